@@ -1,0 +1,83 @@
+import type { Params } from '../../shared/strings/entry.ts';
+import { pickPlural, pickString, STRINGS } from '../../shared/strings-dict.ts';
+import { isUiLang, setCurrentLang, UI_LOCALES, type UiLang } from '../../shared/ui-lang.ts';
+import { sundrel } from './sundrel.ts';
+
+const STORED_AS = 'ui:lang';
+const ATTRIBUTES = {
+  'data-i18n-title': 'title',
+  'data-i18n-placeholder': 'placeholder',
+  'data-i18n-aria': 'aria-label',
+};
+
+export function sysUiLang(tag: string): UiLang {
+  const language = tag.toLowerCase().split('-')[0];
+  return language === 'ru' || language === 'hy' ? language : 'en';
+}
+
+// Only a conscious choice is stored, so the system's language is read once for each page.
+let systemLang: UiLang | undefined;
+const systemDefault = (): UiLang => {
+  systemLang ??= navigator.language ? sysUiLang(navigator.language) : 'ru';
+  return systemLang;
+};
+
+export function uiLang(): UiLang {
+  let stored: unknown;
+  try {
+    stored = localStorage.getItem(STORED_AS);
+  } catch {}
+  return isUiLang(stored) ? stored : systemDefault();
+}
+
+/** Tells the main process and the shared modules the language in force. Called once when the page starts. */
+export function startI18n(): void {
+  report(uiLang());
+  applyI18nDom(document);
+}
+
+export function setUiLang(lang: unknown): UiLang {
+  const chosen = isUiLang(lang) ? lang : 'ru';
+  try {
+    localStorage.setItem(STORED_AS, chosen);
+  } catch {}
+  report(chosen);
+  return chosen;
+}
+
+function report(lang: UiLang): void {
+  setCurrentLang(lang);
+  void sundrel()
+    ?.setUiLang(lang)
+    .catch(() => undefined);
+}
+
+const warned = new Set<string>();
+
+export function t(key: string, params?: Params): string {
+  const text = pickString(STRINGS, key, uiLang(), params);
+  if (text === key && !STRINGS[key] && !warned.has(key)) {
+    warned.add(key);
+    // biome-ignore lint/suspicious/noConsole: a missing text is a fault of the build, seen in the developer tools
+    console.warn(`[i18n] нет строки для ключа: ${key}`);
+  }
+  return text;
+}
+
+export const tp = (key: string, n: number | string): string => pickPlural(STRINGS, key, uiLang(), n);
+
+export const uiLocale = (): string => UI_LOCALES[uiLang()];
+
+/** Fills the texts of the page, or of one part of it, from its `data-i18n` attributes. */
+export function applyI18nDom(root: ParentNode | null | undefined): void {
+  if (!root?.querySelectorAll) return;
+  for (const element of root.querySelectorAll<HTMLElement>('[data-i18n]')) {
+    element.textContent = t(element.dataset.i18n ?? '');
+  }
+  for (const [from, to] of Object.entries(ATTRIBUTES)) {
+    for (const element of root.querySelectorAll(`[${from}]`)) {
+      element.setAttribute(to, t(element.getAttribute(from) ?? ''));
+    }
+  }
+  document.documentElement.lang = uiLang();
+}

@@ -1,0 +1,29 @@
+import { accessBridge } from './access.ts';
+import { appBridge } from './app.ts';
+import { chatsBridge } from './chats.ts';
+import { claudeBridge } from './claude.ts';
+import { codexBridge } from './codex.ts';
+import type { Bridge } from './contract.ts';
+import { detachBridge } from './detach.ts';
+import { enginesBridge } from './engines.ts';
+import { filesBridge } from './files.ts';
+import { outboxBridge } from './outbox.ts';
+import { settingsBridge } from './settings.ts';
+import { updatesBridge } from './updates.ts';
+
+/** Every method of `window.sundrel`, one file for each service area. Both preload scripts are made from it. */
+export const bridge = {
+  ...accessBridge,
+  ...appBridge,
+  ...chatsBridge,
+  ...claudeBridge,
+  ...codexBridge,
+  ...detachBridge,
+  ...enginesBridge,
+  ...filesBridge,
+  ...outboxBridge,
+  ...settingsBridge,
+  ...updatesBridge,
+};
+
+export type Sundrel = Bridge<typeof bridge>;

@@ -1,0 +1,51 @@
+import { accessStrings } from './access.ts';
+import { baseStrings } from './base.ts';
+import { chatsStrings } from './chats.ts';
+import { claudeStrings } from './claude.ts';
+import { codexStrings } from './codex.ts';
+import { commonStrings } from './common.ts';
+import { composerStrings } from './composer.ts';
+import { enginesStrings } from './engines.ts';
+import type { Strings } from './entry.ts';
+import { feedStrings } from './feed.ts';
+import { filesStrings } from './files.ts';
+import { frameStrings } from './frame.ts';
+import { historyStrings } from './history.ts';
+import { limitsStrings } from './limits.ts';
+import { outboxStrings } from './outbox.ts';
+import { plansStrings } from './plans.ts';
+import { safeStrings } from './safe.ts';
+import { selectionStrings } from './selection.ts';
+import { sendStrings } from './send.ts';
+import { settingsStrings } from './settings.ts';
+import { shellStrings } from './shell.ts';
+import { turnsStrings } from './turns.ts';
+import { updatesStrings } from './updates.ts';
+import { windowsStrings } from './windows.ts';
+
+/** One file for each service or window area: a key belongs to the area that shows it. */
+export const AREAS: readonly Strings[] = [
+  commonStrings,
+  accessStrings,
+  baseStrings,
+  chatsStrings,
+  claudeStrings,
+  codexStrings,
+  composerStrings,
+  enginesStrings,
+  feedStrings,
+  filesStrings,
+  frameStrings,
+  historyStrings,
+  limitsStrings,
+  outboxStrings,
+  plansStrings,
+  safeStrings,
+  selectionStrings,
+  sendStrings,
+  settingsStrings,
+  shellStrings,
+  turnsStrings,
+  updatesStrings,
+  windowsStrings,
+];

@@ -1,0 +1,3 @@
+import type { Strings } from './entry.ts';
+
+export const historyStrings: Strings = {};

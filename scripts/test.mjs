@@ -1,0 +1,31 @@
+// npm test: prepares a fresh clone, checks, builds, runs every test; the last line counts them.
+import { spawnSync } from 'node:child_process';
+import { readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from './build.mjs';
+import { setup } from './setup.mjs';
+
+setup();
+const run = (program, args) => spawnSync(program, args, { stdio: 'inherit' }).status === 0;
+const checked = run('npm', ['run', '--silent', 'check']);
+await build();
+
+const results = join(tmpdir(), `varnolt-tests-${process.pid}.json`);
+const passed = run('npx', [
+  'vitest',
+  'run',
+  '--reporter=default',
+  '--reporter=json',
+  `--outputFile.json=${results}`,
+]);
+const { numPassedTests, numFailedTests, numPendingTests, numTodoTests } = JSON.parse(
+  readFileSync(results, 'utf8'),
+);
+rmSync(results);
+
+const failed = numFailedTests + (checked ? 0 : 1) + (passed || numFailedTests > 0 ? 0 : 1);
+const skipped = numPendingTests + numTodoTests;
+if (!checked) console.log('The check failed: see above.');
+console.log(`${numPassedTests} passed, ${failed} failed${skipped > 0 ? `, ${skipped} skipped` : ''}`);
+process.exit(failed > 0 || numPassedTests === 0 ? 1 : 0);
