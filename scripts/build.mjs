@@ -1,6 +1,35 @@
 // Bundles the main process and the window's page into dist/.
-import { cpSync, mkdirSync, rmSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, rmSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
+
+/** The scripts that put the bridge into the page: two for Chromium, one for the other shell. */
+function bridgeScripts(common, bundle) {
+  if (!existsSync('app/src/renderer/bridge')) return [];
+  const browser = {
+    ...common,
+    sourcemap: false,
+    outdir: 'dist/bridge',
+    platform: 'browser',
+    target: 'chrome130',
+  };
+  return [
+    bundle({
+      ...browser,
+      entryPoints: {
+        isolated: 'app/src/renderer/bridge/isolated.ts',
+        page: 'app/src/renderer/bridge/page.ts',
+      },
+      format: 'iife',
+    }),
+    bundle({
+      ...browser,
+      entryPoints: { preload: 'app/src/renderer/bridge/preload.ts' },
+      outExtension: { '.js': '.cjs' },
+      format: 'cjs',
+      external: ['electron'],
+    }),
+  ];
+}
 
 export async function build() {
   const { build: bundle } = await import('esbuild');
@@ -28,6 +57,7 @@ export async function build() {
       target: 'chrome130',
       format: 'iife',
     }),
+    ...bridgeScripts(common, bundle),
   ]);
 }
 

@@ -21,6 +21,7 @@ const mayUse = {
   'control-core': ['shared'],
   'control-adapters': ['shared', 'control-core'],
   brain: ['shared'],
+  'renderer/bridge': ['shared'],
   'renderer/base': ['shared'],
   'renderer/state': ['shared', 'renderer/base'],
   ...Object.fromEntries(

@@ -1,7 +1,7 @@
 // Makes a fresh clone ready: packages, then the programs the workspace drives. Needs nothing but Node and npm.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const PROGRAMS = [
@@ -26,6 +26,8 @@ const run = (program, args, env = process.env) =>
 function installPackages() {
   const lock = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex');
   const stamp = 'node_modules/.installed-lock';
+  // Several work trees may share one folder through a link; npm would empty it for all of them.
+  if (lstatSync('node_modules', { throwIfNoEntry: false })?.isSymbolicLink()) return;
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
   if (!run('npm', ['ci', '--ignore-scripts', '--loglevel=error']))
     throw new Error('npm could not install the packages');
