@@ -1,4 +1,11 @@
-import { CMD_DEEP_FLAGS, CMD_FILTERS, CMD_FLAGS, CMD_VERBS, type CmdVerb, type FlagRow } from './cmd-tables.ts';
+import {
+  CMD_DEEP_FLAGS,
+  CMD_FILTERS,
+  CMD_FLAGS,
+  CMD_VERBS,
+  type CmdVerb,
+  type FlagRow,
+} from './cmd-tables.ts';
 
 export { CMD_VERBS, type CmdVerb } from './cmd-tables.ts';
 
