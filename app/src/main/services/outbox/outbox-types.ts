@@ -1,0 +1,128 @@
+export type OutboxAgent = 'claude' | 'codex';
+
+export type OutboxState =
+  'queued' | 'dispatching' | 'sent' | 'accepted' | 'completed' | 'canceled' | 'failed' | 'needs_decision';
+
+export type Hold = 'restart' | 'acct' | 'mode' | 'save';
+
+/** What a window column runs under: `mode` for Claude, `sandbox` for Codex. */
+export interface ModeNow {
+  mode?: string;
+  sandbox?: string;
+  web?: boolean;
+}
+
+export interface ModeSnap extends ModeNow {
+  /** The agent's permission mode: `ask`, `edits` or `auto`. */
+  perm?: string;
+}
+
+export interface TurnSettings {
+  model?: string;
+  effort?: string;
+  mode?: string;
+  sandbox?: string;
+  web: boolean;
+  fork: boolean;
+}
+
+export interface TextAttachment {
+  kind: 'text';
+  name: string;
+  content: string;
+  truncated: boolean;
+}
+
+/** `spool` and `vault` are file names; records of the first format hold absolute paths there. */
+export interface ImageAttachment {
+  kind: 'image';
+  name: string;
+  spool: string | null;
+  ext: string;
+  contentHash?: string;
+  vault?: string;
+}
+
+export type Attachment = TextAttachment | ImageAttachment;
+
+export interface ResendPrep {
+  id: string;
+  runId: string;
+  modeSnap: ModeSnap;
+}
+
+/** What the journal's `put` line holds of a message. */
+export interface JournaledRecord {
+  v: number;
+  qid: string;
+  crid: string | null;
+  runId: string;
+  agent: OutboxAgent;
+  chatId: string;
+  acct: string;
+  seq: number;
+  state: OutboxState;
+  stateAt: number;
+  hold: Hold | null;
+  reason: string | null;
+  text: string;
+  quotes: string[];
+  atts: Attachment[];
+  extraProfiles: string[];
+  settings: TurnSettings;
+  brainSel: Record<string, unknown> | null;
+  modeSnap: ModeSnap;
+  view: { instanceId: string };
+  attemptId: string | null;
+  appTurnId: string | null;
+}
+
+export const RUNTIME_FLAGS = [
+  'cancelPending',
+  'pendComplete',
+  'pendRequeue',
+  'ansPending',
+  'qSaved',
+  'advanceRetryOn',
+  'sweepOn',
+  'restartResume',
+  'wakeRetried',
+] as const;
+
+export type RuntimeFlag = (typeof RUNTIME_FLAGS)[number];
+
+/** One queued message. Only the record store assigns its fields. */
+export interface OutboxRecord extends JournaledRecord, Partial<Record<RuntimeFlag, boolean>> {
+  qOrphan?: boolean;
+  qOrphanDisk?: boolean;
+  pendPrep?: ResendPrep | null;
+  resendOk?: boolean;
+  sawSent?: boolean;
+  retrySpins?: number;
+}
+
+export interface PutLine {
+  t: 'put';
+  at: number;
+  rec: JournaledRecord;
+}
+
+export interface StLine {
+  t: 'st';
+  at: number;
+  qid: string;
+  s: OutboxState;
+  attemptId?: string;
+  appTurnId?: string;
+  reason?: string | null;
+  hold?: Hold | null;
+  qOrphan?: boolean;
+  resendOk?: boolean;
+  resendPrep?: ResendPrep;
+  resendSeal?: string;
+  runId?: string;
+  modeSnap?: ModeSnap;
+}
+
+/** What a caller adds to a transition. */
+export type TransitionExtra = Omit<Partial<StLine>, 't' | 'at' | 'qid' | 's'>;
