@@ -1,0 +1,2 @@
+export * from './real-path.ts';
+export * from './secret-files.ts';

@@ -1,0 +1,55 @@
+import { basename } from 'node:path';
+
+/** What marks a file of secrets by its name. The classifier and the agents' deny rules both read it. */
+export const SECRET_FILE = {
+  exts: ['key', 'pem', 'p12', 'pfx', 'keystore', 'jks', 'asc', 'p8', 'ppk'],
+  sshKeys: ['id_rsa', 'id_dsa', 'id_ecdsa', 'id_ed25519'],
+  exactNames: ['credentials', '.netrc', '.pgpass', 'auth.json', '.npmrc'],
+  substrings: [
+    ...['secret', 'credential', 'password', 'passwd', 'token', 'apikey', 'api_key', 'api-key'],
+    ...['accesskey', 'access_key', 'privatekey', 'private_key'],
+  ],
+  /** Code is named after what it does ("password-reset.tsx"): only its content can tell. */
+  codeExts: [
+    ...['css', 'scss', 'sass', 'less', 'styl', 'js', 'mjs', 'cjs', 'jsx', 'ts', 'mts', 'cts', 'tsx', 'vue'],
+    ...['svelte', 'html', 'htm', 'py', 'rb', 'go', 'rs', 'java', 'kt', 'swift', 'php', 'c', 'h', 'cc', 'cpp'],
+    ...['hpp', 'cs', 'm', 'mm', 'dart', 'lua', 'sh'],
+  ],
+} as const satisfies Record<string, readonly string[]>;
+
+/** Judges the last name only: ask for the path as written and for its real path. */
+export function isSecretFile(path: string): boolean {
+  const name = basename(path).toLowerCase();
+  const dot = name.lastIndexOf('.');
+  const extension = name.slice(dot + 1);
+  if (dot >= 0 && has(SECRET_FILE.exts, extension)) return true;
+  if (name === '.env' || name.startsWith('.env.')) return true;
+  if (has(SECRET_FILE.sshKeys, name) || has(SECRET_FILE.exactNames, name)) return true;
+  const isCode = dot > 0 && has(SECRET_FILE.codeExts, extension);
+  return !isCode && hasSecretWord(name);
+}
+
+/**
+ * Patterns that close these files in any folder of a project.
+ * Without the secret words: they would close design tokens and sign-in pages to the agent for good.
+ */
+export function secretProjectDenyGlobs(): string[] {
+  return [
+    // A star doesn't match a leading dot, so ".key" needs its own pattern.
+    ...SECRET_FILE.exts.flatMap((extension) => [`**/*.${extension}`, `**/.${extension}`]),
+    '**/.env',
+    '**/.env.*',
+    ...[...SECRET_FILE.sshKeys, ...SECRET_FILE.exactNames].map((name) => `**/${name}`),
+  ];
+}
+
+/** A word counts where it ends a word of the name, also in the plural: "token2", "my-secrets.txt", not "tokenizer". */
+const SECRET_WORD = new RegExp(`(?:${SECRET_FILE.substrings.join('|')})(?:s?(?![a-z]))`);
+
+function hasSecretWord(name: string): boolean {
+  return SECRET_WORD.test(name);
+}
+
+function has(list: readonly string[], word: string): boolean {
+  return list.includes(word);
+}

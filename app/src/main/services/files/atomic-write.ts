@@ -1,0 +1,137 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { fchmodSync, fstatSync, fsyncSync, linkSync, lstatSync, openSync, renameSync, rmSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { crashHold } from '../../core/crash-hold.ts';
+import { t } from '../../core/i18n.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
+import { closeQuietly, codeOf, fsyncDir, removeQuietly, writeAll } from './durable.ts';
+import { isAllowedPath } from './path-belt.ts';
+
+/** Identifies the file before it takes its name: device and inode stay the same after publication. */
+export interface CommitReceipt {
+  readonly path: string;
+  readonly temporaryPath: string;
+  readonly device: string;
+  readonly inode: string;
+  readonly mode: number;
+  readonly contentHash: string;
+}
+
+export interface AtomicWriteOptions {
+  /** Exactly these permission bits, whatever the umask. Else the old file's mode is lost. */
+  mode?: number | undefined;
+  /** A write into a project: its folder must be enabled and no crash may be held. A function tests another place. */
+  checkParent?: boolean | ((folder: string) => boolean);
+  /** Never replaces an existing file: EEXIST. */
+  createOnly?: boolean;
+  /** Records the receipt durably and answers true, or nothing is published. */
+  beforeCommit?: (receipt: CommitReceipt) => boolean;
+}
+
+/** Leaves the whole new content under the name, on disk, or fails. The folder must exist. */
+export function writeFileAtomic(
+  file: string,
+  data: string | Uint8Array,
+  options: AtomicWriteOptions = {},
+): void {
+  const { beforeCommit, createOnly } = options;
+  if (beforeCommit !== undefined && typeof beforeCommit !== 'function') {
+    throw new TypeError('FILE_COMMIT_RECEIPT_REQUIRED');
+  }
+  const folder = dirname(file);
+  const realFolder = beforeCommit && resolveSafe(folder);
+  refuseOutside(folder, options);
+  if (options.checkParent && crashHold()) {
+    throw Object.assign(new Error(t('main.errnet.hold')), { code: 'CRASH_HOLD' });
+  }
+  // Before any effect: a folder that can't be fixed on disk can't hold a durable file.
+  fsyncDirSafe(folder);
+
+  const mode = options.mode === undefined ? undefined : options.mode & 0o777;
+  const temporary = createTemporary(file, mode ?? 0o666);
+  let published = false;
+  try {
+    const bytes = typeof data === 'string' ? Buffer.from(data) : data;
+    writeAll(temporary.fd, bytes);
+    if (mode !== undefined) fchmodSync(temporary.fd, mode);
+    fsyncSync(temporary.fd);
+
+    if (beforeCommit) {
+      if (beforeCommit(receiptOf(file, temporary, bytes)) !== true)
+        throw new Error('FILE_COMMIT_NOT_RECORDED');
+      if (resolveSafe(folder) !== realFolder) throw new Error(t('main.files.destOutside'));
+    }
+    refuseOutside(folder, options);
+    if (!isFileOf(temporary.fd, temporary.path)) throw new Error(t('main.files.tmpSwapped'));
+
+    if (createOnly === true) {
+      linkSync(temporary.path, file);
+      rmSync(temporary.path);
+    } else {
+      renameSync(temporary.path, file);
+    }
+    published = true;
+    fsyncDirSafe(folder);
+    if (!isFileOf(temporary.fd, file)) {
+      removeForeignEntry(file);
+      throw new Error(t('main.files.fileSwapped'));
+    }
+  } catch (error) {
+    if (!published) removeQuietly(temporary.path);
+    throw error;
+  } finally {
+    closeQuietly(temporary.fd);
+  }
+}
+
+/** Proves that a folder can be fixed on disk, or fixes what was changed in it. */
+export function fsyncDirSafe(folder: string): void {
+  fsyncDir(folder);
+}
+
+interface Temporary {
+  readonly fd: number;
+  readonly path: string;
+}
+
+function refuseOutside(folder: string, { checkParent }: AtomicWriteOptions): void {
+  if (!checkParent) return;
+  const isInside = typeof checkParent === 'function' ? checkParent : isAllowedPath;
+  if (!isInside(folder)) throw new Error(t('main.files.destOutside'));
+}
+
+function createTemporary(file: string, mode: number): Temporary {
+  for (let attempt = 1; ; attempt += 1) {
+    const path = `${file}.${randomBytes(6).toString('hex')}.tmp`;
+    try {
+      return { fd: openSync(path, 'wx', mode), path };
+    } catch (error) {
+      if (codeOf(error) !== 'EEXIST') throw error;
+      if (attempt === 2) throw new Error(t('main.files.tmpBusy'));
+    }
+  }
+}
+
+function receiptOf(path: string, temporary: Temporary, bytes: Uint8Array): CommitReceipt {
+  const stat = fstatSync(temporary.fd, { bigint: true });
+  return Object.freeze({
+    path,
+    temporaryPath: temporary.path,
+    device: String(stat.dev),
+    inode: String(stat.ino),
+    mode: Number(stat.mode) & 0o777,
+    contentHash: createHash('sha256').update(bytes).digest('hex'),
+  });
+}
+
+/** Looks at the name itself: a link there is never followed, and a FIFO can't hang the process. */
+function isFileOf(fd: number, path: string): boolean {
+  const own = fstatSync(fd, { bigint: true });
+  const named = lstatSync(path, { bigint: true, throwIfNoEntry: false });
+  return named?.isFile() === true && named.dev === own.dev && named.ino === own.ino;
+}
+
+/** A link or a FIFO put in the new file's place goes; another program's file stays. */
+function removeForeignEntry(path: string): void {
+  if (lstatSync(path, { throwIfNoEntry: false })?.isFile() === false) removeQuietly(path);
+}

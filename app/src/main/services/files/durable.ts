@@ -1,0 +1,164 @@
+import {
+  closeSync,
+  fstatSync,
+  fsyncSync,
+  ftruncateSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writeSync,
+} from 'node:fs';
+import { dirname, resolve } from 'node:path';
+import { t } from '../../core/i18n.ts';
+
+/** Set on an append's error when the file may still hold bytes of the refused line: the journal needs quarantine. */
+export interface TornTail {
+  tornTail?: true;
+}
+
+/** These say that a folder can't be fsynced here. EACCES, EPERM and EBADF are real refusals and stay as they are. */
+const UNSUPPORTED = new Set(['EINVAL', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS']);
+
+/** Fixes on disk which names the folder holds. */
+export function fsyncDir(dir: string): void {
+  if (process.platform === 'win32') throw unsupported();
+  let fd: number | undefined;
+  try {
+    fd = openSync(dir, 'r');
+    fsyncSync(fd);
+  } catch (error) {
+    const code = codeOf(error);
+    throw code && UNSUPPORTED.has(code) ? unsupported(code) : error;
+  } finally {
+    if (fd !== undefined) closeQuietly(fd);
+  }
+}
+
+/** Creates every missing folder of the path and fixes each in its parent. */
+export function mkdirsDurable(dir: string, mode?: number, retried = false): void {
+  const missing = missingLevels(resolve(dir));
+  for (const level of missing) {
+    try {
+      mkdirSync(level, { mode });
+    } catch (error) {
+      if (codeOf(error) !== 'EEXIST') throw error;
+    }
+    fsyncDir(dirname(level));
+  }
+  if (missing.length > 0) return;
+  try {
+    // An empty folder may be left from a call whose fsync failed: that it is there doesn't prove it will stay.
+    if (readdirSync(dir).length > 0) return;
+  } catch (error) {
+    if (codeOf(error) !== 'ENOENT' || retried) throw error;
+    mkdirsDurable(dir, mode, true);
+    return;
+  }
+  fsyncDir(dirname(resolve(dir)));
+}
+
+/** Appends to the last byte and fsyncs. True when the file is new. A failed append is cut off again. */
+export function appendDurable(file: string, data: string | Uint8Array, mode = 0o600): boolean {
+  const size = sizeOf(file);
+  const isNew = size === undefined;
+  if (!size) fixEmptyFile(file, isNew, mode);
+  const fd = openSync(file, 'a', mode);
+  try {
+    appendOrCutBack(fd, typeof data === 'string' ? Buffer.from(data) : data);
+  } finally {
+    closeQuietly(fd);
+  }
+  return isNew;
+}
+
+export function writeAll(fd: number, bytes: Uint8Array): void {
+  for (let done = 0; done < bytes.length; ) {
+    const taken = writeSync(fd, bytes, done, bytes.length - done);
+    if (!taken) throw new Error(t('main.dur.shortWrite'));
+    done += taken;
+  }
+}
+
+export function closeQuietly(fd: number): void {
+  try {
+    closeSync(fd);
+  } catch {
+    // The fsync before it has already answered.
+  }
+}
+
+export function codeOf(error: unknown): string | undefined {
+  return (error as NodeJS.ErrnoException | undefined)?.code;
+}
+
+function unsupported(osCode?: string): Error {
+  const text = t('main.dur.unsupported');
+  return Object.assign(new Error(osCode ? `${text} (${osCode})` : text), { code: 'durabilityUnsupported' });
+}
+
+function missingLevels(dir: string): string[] {
+  const missing: string[] = [];
+  for (let level = dir; !exists(level); level = dirname(level)) {
+    missing.unshift(level);
+    if (dirname(level) === level) break;
+  }
+  return missing;
+}
+
+/** A dangling link exists: else creating over it would pass for success. */
+function exists(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+}
+
+function sizeOf(file: string): number | undefined {
+  return statSync(file, { throwIfNoEntry: false })?.size;
+}
+
+/** The name must be on disk before a byte that matters stands under it. */
+function fixEmptyFile(file: string, isNew: boolean, mode: number): void {
+  const fd = openSync(file, 'a', mode);
+  try {
+    try {
+      fsyncSync(fd);
+    } finally {
+      closeQuietly(fd);
+    }
+    fsyncDir(dirname(file));
+  } catch (error) {
+    if (isNew) removeQuietly(file);
+    throw error;
+  }
+}
+
+function appendOrCutBack(fd: number, bytes: Uint8Array): void {
+  let before: number | undefined;
+  try {
+    before = fstatSync(fd).size;
+    writeAll(fd, bytes);
+    fsyncSync(fd);
+  } catch (error) {
+    if (before === undefined || !cutBack(fd, before)) (error as TornTail).tornTail = true;
+    throw error;
+  }
+}
+
+function cutBack(fd: number, size: number): boolean {
+  try {
+    ftruncateSync(fd, size);
+    fsyncSync(fd);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function removeQuietly(file: string): void {
+  try {
+    rmSync(file);
+  } catch {
+    // The next attempt meets an empty file and fixes it again.
+  }
+}

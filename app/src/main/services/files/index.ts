@@ -1,0 +1,18 @@
+export { ATTACH_TEXT_EXT, FS_SKIP, IMG_MIME } from '../../../shared/file-types.ts';
+export { AI_TEXT_LIMIT } from '../../core/text.ts';
+export {
+  type AtomicWriteOptions,
+  type CommitReceipt,
+  fsyncDirSafe,
+  writeFileAtomic,
+} from './atomic-write.ts';
+export { mkdirsDurable } from './durable.ts';
+export { type DirEntry, type DirListing, listDirSafe } from './list-dir.ts';
+export {
+  hasSkippedSegment,
+  isAllowedPath,
+  isWritablePath,
+  type WriteDenyReason,
+  writeDenyReason,
+} from './path-belt.ts';
+export { configurePlaces, enabledRoots, ensureUploadsDir, isChatAttachment, isInUploads } from './places.ts';

@@ -1,0 +1,34 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { t } from '../../core/i18n.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
+import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
+
+export interface DirEntry {
+  readonly name: string;
+  readonly path: string;
+  /** A link to a folder is no folder here: the tree would leave the project through it. */
+  readonly dir: boolean;
+}
+
+export type DirListing =
+  | { readonly ok: true; readonly dir: string; readonly entries: readonly DirEntry[] }
+  | { readonly ok: false; readonly error: string };
+
+/** Lists a folder of an enabled project: folders first, by name, hidden files too, service folders never. */
+export function listDirSafe(dir: string): DirListing {
+  if (!isAllowedPath(dir)) return { ok: false, error: t('main.files.projectOff') };
+  if (hasSkippedSegment(dir) || hasSkippedSegment(resolveSafe(dir))) {
+    return { ok: false, error: t('main.files.serviceFolder') };
+  }
+  try {
+    const byName = new Intl.Collator().compare;
+    const entries = readdirSync(dir, { withFileTypes: true })
+      .filter(({ name }) => !isSkippedName(name))
+      .map((entry) => ({ name: entry.name, path: join(dir, entry.name), dir: entry.isDirectory() }))
+      .sort((a, b) => Number(b.dir) - Number(a.dir) || byName(a.name, b.name));
+    return { ok: true, dir, entries };
+  } catch (error) {
+    return { ok: false, error: (error as Error).message };
+  }
+}

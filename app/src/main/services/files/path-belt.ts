@@ -1,0 +1,39 @@
+import { sep } from 'node:path';
+import { FS_SKIP } from '../../../shared/file-types.ts';
+import { isSecretFile, isWithin, multiNamed, resolveSafe } from '../../core/safe/index.ts';
+import { enabledRoots } from './places.ts';
+
+export type WriteDenyReason =
+  | 'main.files.fileOutOfAccess'
+  | 'main.files.serviceFolder'
+  | 'main.files.writeSecretDenied'
+  | 'main.files.writeManyNames';
+
+/** Inside the enabled projects, and nothing more: service folders and secrets are `writeDenyReason`'s. */
+export function isAllowedPath(path: string): boolean {
+  const real = resolveSafe(path);
+  return enabledRoots().some((root) => isWithin(real, resolveSafe(root)));
+}
+
+/** The dictionary key of the first reason against touching this file, or the empty text. */
+export function writeDenyReason(path: string): WriteDenyReason | '' {
+  if (!isAllowedPath(path)) return 'main.files.fileOutOfAccess';
+  // A harmless name may link to a secret file, and a secret name to a harmless one.
+  const names = [path, resolveSafe(path)];
+  if (names.some(hasSkippedSegment)) return 'main.files.serviceFolder';
+  if (names.some(isSecretFile)) return 'main.files.writeSecretDenied';
+  return multiNamed(path) === false ? '' : 'main.files.writeManyNames';
+}
+
+/** The test of every path of an agent's step, reads included. */
+export function isWritablePath(path: string): boolean {
+  return writeDenyReason(path) === '';
+}
+
+export function hasSkippedSegment(path: string): boolean {
+  return path.split(sep).some(isSkippedName);
+}
+
+export function isSkippedName(name: string): boolean {
+  return FS_SKIP.has(name.toLowerCase());
+}
