@@ -1,0 +1,35 @@
+import { buildAskText } from '../../../shared/compose-core.ts';
+
+export { buildAskText };
+
+/** Agents get these two in this form whatever the interface language. */
+const ONLY_ATTACHMENTS = 'Посмотри прикреплённое.';
+const RESUME_NOTE =
+  '[App: interrupted] Your work on this message was cut off (the app restarted or the computer slept). ' +
+  'Check what is already done (files, your previous steps) and continue from where you stopped. ' +
+  'Do not redo finished steps.';
+
+export interface AskRecord {
+  readonly text?: string;
+  readonly quotes?: unknown;
+  readonly atts?: unknown;
+  readonly restartResume?: unknown;
+}
+
+/** The turn text of a queued message, built anew for each attempt. */
+export function askTextOf(rec: AskRecord): string {
+  const quotes = Array.isArray(rec.quotes) ? rec.quotes.map(quoteText).filter(Boolean) : [];
+  const hasAttachments = Array.isArray(rec.atts) && rec.atts.length > 0;
+  const message = buildAskText(
+    (rec.text ?? '').trim(),
+    quotes.map((text) => ({ text })),
+    hasAttachments ? ONLY_ATTACHMENTS : '',
+  );
+  return rec.restartResume === true ? `${RESUME_NOTE}\n\n${message}` : message;
+}
+
+function quoteText(quote: unknown): string {
+  if (typeof quote === 'string') return quote;
+  const text = (quote as { text?: unknown } | null)?.text;
+  return typeof text === 'string' ? text : '';
+}
