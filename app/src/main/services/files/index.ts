@@ -6,6 +6,7 @@ export {
   fsyncDirSafe,
   writeFileAtomic,
 } from './atomic-write.ts';
+export { isCloudPlaceholder } from './cloud-placeholder.ts';
 export { mkdirsDurable } from './durable.ts';
 export { type DirEntry, type DirListing, listDirSafe } from './list-dir.ts';
 export {
@@ -16,3 +17,4 @@ export {
   writeDenyReason,
 } from './path-belt.ts';
 export { configurePlaces, enabledRoots, ensureUploadsDir, isChatAttachment, isInUploads } from './places.ts';
+export { safeName } from './safe-name.ts';

@@ -1,0 +1,13 @@
+import { extname } from 'node:path';
+
+/** Leaves room for a time stamp and a counter in front, also when every letter takes four bytes. */
+const NAME_MAX = 50;
+
+/** A file's name as one segment that can't lead out of its folder. */
+export function safeName(name: string): string {
+  const clean = name.replace(/[^\p{L}\p{M}\p{N}._-]+/gu, '_').replace(/^\.+/, '');
+  const letters = [...clean];
+  if (letters.length <= NAME_MAX) return clean || 'file';
+  const extension = [...extname(clean)].slice(0, 10);
+  return [...letters.slice(0, NAME_MAX - extension.length), ...extension].join('');
+}
