@@ -74,8 +74,10 @@ export function readRaw(): { raw: string; readFailed: boolean } {
   return { raw: bytes.toString('utf8'), readFailed: false };
 }
 
+/** Forgets what it knew of the disk. */
 export function reset(): void {
   dirsReady = false;
+  openTail = false;
 }
 
 function healTail(bytes: Buffer): Buffer {
