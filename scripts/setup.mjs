@@ -20,29 +20,32 @@ const onPath = (name) =>
     }
   });
 
-const run = (program, args, env = process.env) =>
-  spawnSync(program, args, { stdio: 'inherit', env }).status === 0;
+const run = (program, args, options = {}) =>
+  spawnSync(program, args, { stdio: 'inherit', ...options }).status === 0;
 
-function installPackages() {
-  const lock = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex');
-  const stamp = 'node_modules/.installed-lock';
+function installPackages(folder) {
+  const modules = join(folder, 'node_modules');
   // Several work trees may share one folder through a link; npm would empty it for all of them.
-  if (lstatSync('node_modules', { throwIfNoEntry: false })?.isSymbolicLink()) return;
+  if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
+  const lock = createHash('sha256')
+    .update(readFileSync(join(folder, 'package-lock.json')))
+    .digest('hex');
+  const stamp = join(modules, '.installed-lock');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
-  if (!run('npm', ['ci', '--ignore-scripts', '--loglevel=error']))
-    throw new Error('npm could not install the packages');
+  if (!run('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { cwd: folder }))
+    throw new Error(`npm could not install the packages of ${folder}`);
   writeFileSync(stamp, lock);
 }
 
-function installPrograms() {
+function installPrograms(programs) {
   if (process.platform !== 'linux') return;
-  const missing = PROGRAMS.filter(({ names }) => !names.some(onPath));
+  const missing = programs.filter(({ names }) => !names.some(onPath));
   if (missing.length === 0) return;
   const packages = missing.map(({ debian }) => debian);
   if (process.getuid?.() === 0 && onPath('apt-get')) {
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    run('apt-get', ['update', '-qq'], env);
-    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], env);
+    run('apt-get', ['update', '-qq'], { env });
+    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], { env });
     if (missing.every(({ names }) => names.some(onPath))) return;
   }
   console.error(
@@ -52,6 +55,12 @@ function installPrograms() {
 }
 
 export function setup() {
-  installPackages();
-  installPrograms();
+  installPackages('.');
+  installPrograms(PROGRAMS);
+}
+
+/** The real agent programs, pinned, for the tests and the demo. */
+export function setupAgentPrograms() {
+  installPrograms([{ names: ['ip'], debian: 'iproute2', needed: false }]);
+  installPackages('app/test/programs');
 }

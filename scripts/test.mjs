@@ -4,21 +4,16 @@ import { readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from './build.mjs';
-import { setup } from './setup.mjs';
+import { setup, setupAgentPrograms } from './setup.mjs';
+import { vitest } from './vitest.mjs';
 
 setup();
-const run = (program, args) => spawnSync(program, args, { stdio: 'inherit' }).status === 0;
-const checked = run('npm', ['run', '--silent', 'check']);
+setupAgentPrograms();
+const checked = spawnSync('npm', ['run', '--silent', 'check'], { stdio: 'inherit' }).status === 0;
 await build();
 
 const results = join(tmpdir(), `varnolt-tests-${process.pid}.json`);
-const passed = run('npx', [
-  'vitest',
-  'run',
-  '--reporter=default',
-  '--reporter=json',
-  `--outputFile.json=${results}`,
-]);
+const passed = vitest(['--reporter=default', '--reporter=json', `--outputFile.json=${results}`]);
 const { numPassedTests, numFailedTests, numPendingTests, numTodoTests } = JSON.parse(
   readFileSync(results, 'utf8'),
 );

@@ -1,0 +1,148 @@
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+
+/** One piece of an answer of the service. */
+type Block =
+  | { type: 'text'; text: string }
+  | { type: 'thinking'; thinking: string; signature: string }
+  | { type: 'tool_use'; id: string; name: string; input: unknown };
+
+interface Content {
+  readonly type: string;
+  readonly text?: string;
+  readonly content?: unknown;
+}
+
+interface Request {
+  readonly model: string;
+  readonly stream?: boolean;
+  readonly system?: unknown;
+  readonly messages: readonly { role: string; content: string | readonly Content[] }[];
+}
+
+interface Plan {
+  readonly blocks: readonly Block[];
+  readonly pauseMs: number;
+  readonly failure?: number;
+  readonly cut?: boolean;
+}
+
+export interface ClaudeService {
+  readonly url: string;
+  readonly requests: readonly Request[];
+  close(): void;
+}
+
+const usage = {
+  input_tokens: 50,
+  cache_creation_input_tokens: 0,
+  cache_read_input_tokens: 0,
+  output_tokens: 20,
+};
+
+/**
+ * A loopback double of the model service behind Claude Code. A mark in the newest message chooses the answer:
+ * `@@think`, `@@slow`, `@@long KB`, `@@cut` (connection lost in mid-answer), `@@fail STATUS`,
+ * `@@tool {"name":"Bash","input":{...}}`; anything else gets a plain greeting.
+ */
+export function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
+  const requests: Request[] = [];
+  let count = 0;
+
+  function plan({ messages }: Request): Plan {
+    const last = messages.findLast(({ role }) => role === 'user')?.content ?? '';
+    const parts = typeof last === 'string' ? [{ type: 'text', text: last }] : last;
+    const result = parts.find(({ type }) => type === 'tool_result') as Content | undefined;
+    const say = (text: string): Block => ({ type: 'text', text });
+    if (result)
+      return { blocks: [say(`The tool said: ${JSON.stringify(result.content).slice(0, 200)}`)], pauseMs: 0 };
+
+    const text = parts.map((part) => part.text ?? '').join('\n');
+    const [, mark, rest = ''] = /@@(\w+)(?: ([^\n]*))?/.exec(text) ?? [];
+    if (mark === 'think') {
+      const thinking: Block = { type: 'thinking', thinking: 'Let me think about it.', signature: 'c2ln' };
+      return { blocks: [thinking, say('Thought and answered.')], pauseMs: 0 };
+    }
+    if (mark === 'slow') return { blocks: [say('word '.repeat(200))], pauseMs: 100 };
+    if (mark === 'long')
+      return { blocks: [say('A line of a long answer.\n'.repeat(Number(rest) * 40))], pauseMs: 0 };
+    if (mark === 'cut') return { blocks: [say('An answer that breaks off here.')], pauseMs: 20, cut: true };
+    if (mark === 'fail') return { blocks: [], pauseMs: 0, failure: Number(rest) || 500 };
+    if (mark === 'tool') {
+      const { name, input } = JSON.parse(rest) as { name: string; input: unknown };
+      count += 1;
+      return {
+        blocks: [say('I will use a tool.'), { type: 'tool_use', id: `toolu_${count}`, name, input }],
+        pauseMs: 0,
+      };
+    }
+    return { blocks: [say(greeting)], pauseMs: 0 };
+  }
+
+  const server = createServer(async (request, response) => {
+    const chunks: Buffer[] = [];
+    for await (const chunk of request) chunks.push(chunk as Buffer);
+    if (request.url?.startsWith('/v1/messages/count_tokens'))
+      return json(response, 200, { input_tokens: 100 });
+    if (!request.url?.startsWith('/v1/messages')) {
+      return json(response, 404, { type: 'error', error: { type: 'not_found_error', message: 'not here' } });
+    }
+    const body = JSON.parse(Buffer.concat(chunks).toString()) as Request;
+    requests.push(body);
+    count += 1;
+    await answer(response, body, plan(body), `msg_${count}`);
+  });
+
+  return new Promise((resolve) => {
+    server.listen(0, '127.0.0.1', () => {
+      const close = () => {
+        server.closeAllConnections();
+        server.close();
+      };
+      resolve({ url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, requests, close });
+    });
+  });
+}
+
+function json(response: ServerResponse, status: number, body: unknown): void {
+  response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
+}
+
+async function answer(response: ServerResponse, body: Request, plan: Plan, id: string): Promise<void> {
+  const { blocks, pauseMs, failure, cut } = plan;
+  if (failure)
+    return json(response, failure, { type: 'error', error: { type: 'api_error', message: 'made to fail' } });
+  const stop = blocks.at(-1)?.type === 'tool_use' ? 'tool_use' : 'end_turn';
+  const message = { id, type: 'message', role: 'assistant', model: body.model, stop_sequence: null, usage };
+  if (!body.stream) return json(response, 200, { ...message, content: blocks, stop_reason: stop });
+
+  response.writeHead(200, { 'content-type': 'text/event-stream', 'request-id': `req_${id}` });
+  const send = (type: string, data: object) =>
+    response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`);
+  send('message_start', { message: { ...message, content: [], stop_reason: null } });
+  for (const [index, block] of blocks.entries()) {
+    const delta = (fields: object) => send('content_block_delta', { index, delta: fields });
+    if (block.type === 'text') {
+      send('content_block_start', { index, content_block: { type: 'text', text: '' } });
+      const pieces = block.text.match(/.{1,24}/gs) ?? [];
+      for (const [at, text] of pieces.entries()) {
+        if (response.destroyed) return;
+        if (cut && at > pieces.length / 2) return void response.destroy();
+        delta({ type: 'text_delta', text });
+        if (pauseMs) await wait(pauseMs);
+      }
+    } else if (block.type === 'thinking') {
+      send('content_block_start', { index, content_block: { ...block, thinking: '', signature: '' } });
+      delta({ type: 'thinking_delta', thinking: block.thinking });
+      delta({ type: 'signature_delta', signature: block.signature });
+    } else {
+      send('content_block_start', { index, content_block: { ...block, input: {} } });
+      delta({ type: 'input_json_delta', partial_json: JSON.stringify(block.input) });
+    }
+    send('content_block_stop', { index });
+  }
+  send('message_delta', { delta: { stop_reason: stop, stop_sequence: null }, usage });
+  send('message_stop', {});
+  response.end();
+}
