@@ -1,0 +1,98 @@
+import { isAbsolute } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { readStepEffectSignals } from '../../../control-core/step-effect-report.ts';
+import type { CmdParseResult } from '../../../shared/cmd-parse.ts';
+import { DESTRUCTIVE_FLAG_RE, DESTRUCTIVE_RE, redirectWritesFile } from './destructive-signs.ts';
+import { isSystemReadPath } from './system-read-path.ts';
+
+export type AskKind = 'edit' | 'command' | 'tool' | 'subagent';
+
+export interface AskInput {
+  path?: string;
+  command?: string;
+  /** The tool is not the engine's own. */
+  outsideTool?: boolean;
+  /** The tool's path operands, see `toolPathOperands`. */
+  paths?: unknown;
+  /** A known reading tool. */
+  readOnly?: boolean;
+}
+
+/** Whatever is not handed in proves nothing. */
+export interface AskDeps {
+  isSafePath?(path: string): boolean;
+  isSecretPath?(path: string): boolean;
+  /** A copy or move would replace an existing file. */
+  targetTaken?: boolean;
+  parseCmd?(command: string): CmdParseResult;
+  /** Only for a turn with full access in the autonomous mode. */
+  readAnywhere?(path: string): boolean;
+}
+
+/** Whether the person's card is obligatory, also in the autonomous mode. The same at every access level. */
+export function alwaysAsk(kind: AskKind | (string & {}), input: AskInput, deps: AskDeps = {}): boolean {
+  const tests: Tests = {
+    safe: (path) => deps.isSafePath?.(path) ?? false,
+    secret: (path) => deps.isSecretPath?.(path) ?? true,
+    readAnywhere: (path) => deps.readAnywhere?.(path) ?? false,
+  };
+  if (kind === 'edit') return !input.path || !tests.safe(input.path);
+  if (kind === 'command') return commandAsks(input.command ?? '', deps, tests);
+  return kind === 'tool' && input.outsideTool === true && toolAsks(input, tests);
+}
+
+interface Tests {
+  safe(path: string): boolean;
+  secret(path: string): boolean;
+  readAnywhere(path: string): boolean;
+}
+
+function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
+  if (!command.trim()) return true;
+  const reads = provenRead(command);
+  if (!reads && destroys(command)) return true;
+  if (pathLikeWords(command).some(tests.secret)) return true;
+  if (deps.targetTaken === true) return true;
+  // A line that nobody can parse and that shows no dangerous sign is judged by the step door.
+  const paths = (deps.parseCmd?.(command).links ?? []).flatMap((link) => link.paths);
+  return paths.some((path) => {
+    if (tests.secret(path)) return true;
+    if (!isAbsolute(path) || tests.safe(path)) return false;
+    return !(reads && (isSystemReadPath(path) || tests.readAnywhere(path)));
+  });
+}
+
+function provenRead(command: string): boolean {
+  try {
+    return readStepEffectSignals(command).effectState === 'READ_ONLY';
+  } catch {
+    return false;
+  }
+}
+
+const destroys = (command: string) =>
+  DESTRUCTIVE_RE.test(command) || DESTRUCTIVE_FLAG_RE.test(command) || redirectWritesFile(command);
+
+// Only path-like words: prose that mentions a token raises no card. "=" and "@" stand before an uploaded file's name.
+const pathLikeWords = (command: string) =>
+  command.split(/[\s;&|<>()'"`=@]+/).filter((word) => word.includes('/') || /^[.~]/.test(word));
+
+function toolAsks({ paths, readOnly }: AskInput, tests: Tests): boolean {
+  const operands = (Array.isArray(paths) ? paths : []).map((path) => String(path ?? '')).filter(Boolean);
+  if (operands.length === 0) return readOnly !== true;
+  return operands.some((operand) => {
+    if (/^https?:/i.test(operand)) return false;
+    const path = diskPath(operand);
+    if (path === null || tests.secret(path)) return true;
+    return !tests.safe(path) && !(readOnly === true && tests.readAnywhere(path));
+  });
+}
+
+function diskPath(operand: string): string | null {
+  if (!/^file:/i.test(operand)) return operand;
+  try {
+    return fileURLToPath(operand);
+  } catch {
+    return null;
+  }
+}
