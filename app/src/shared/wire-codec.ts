@@ -39,7 +39,12 @@ function mapFields(source: object, change: (value: unknown) => unknown): object 
   const copy = {};
   for (const [key, value] of Object.entries(source)) {
     if (key === '__proto__')
-      Object.defineProperty(copy, key, { value: change(value), enumerable: true, configurable: true, writable: true });
+      Object.defineProperty(copy, key, {
+        value: change(value),
+        enumerable: true,
+        configurable: true,
+        writable: true,
+      });
     else (copy as Record<string, unknown>)[key] = change(value);
   }
   return copy;
@@ -56,7 +61,8 @@ export function createCodec(base64: Base64): Codec {
     if (typeof value === 'bigint') return { $: 'bigint', v: String(value) };
     if (typeof value !== 'object') throw new TypeError(`A ${typeof value} can't be sent`);
     if (Array.isArray(value)) return Array.from(value, pack);
-    if (value instanceof String || value instanceof Number || value instanceof Boolean) return pack(value.valueOf());
+    if (value instanceof String || value instanceof Number || value instanceof Boolean)
+      return pack(value.valueOf());
     if (value instanceof Date) return { $: 'date', v: value.getTime() };
     if (value instanceof Map) return { $: 'map', v: [...value].map((entry) => entry.map(pack)) };
     if (value instanceof Set) return { $: 'set', v: [...value].map(pack) };

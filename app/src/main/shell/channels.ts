@@ -1,4 +1,4 @@
-import type { ChannelRegistry, PageCall } from './types.ts';
+import type { ChannelRegistry, PageCall } from '../core/shell-types.ts';
 
 type Listener = (event: PageCall, ...args: never[]) => unknown;
 

@@ -1,10 +1,10 @@
 // Runs in a world of its own beside the page: holds the channel to the host where no page script can reach it.
 import type { Table } from '../../shared/channels/contract.ts';
 import { bridge } from '../../shared/channels/index.ts';
+import type { PageSetup, ToPage, ToShell } from '../../shared/page-protocol.ts';
 import { createCodec } from '../../shared/wire-codec.ts';
 import { guardWindow } from './guard-window.ts';
 import { bridgeMethods } from './methods.ts';
-import type { PageSetup, ToPage, ToShell } from '../../shared/page-protocol.ts';
 import type { PageAnswer, PageCall } from './port.ts';
 
 interface World {

@@ -13,7 +13,11 @@ function start({ origin, handover, now }: PageSetup): void {
   const { port1: port, port2 } = new MessageChannel();
   // Taken now: a page script that replaces these later sees nothing of what passes.
   const { apply } = Reflect;
-  const { post, parse, PromiseOf } = { post: MessagePort.prototype.postMessage, parse: JSON.parse, PromiseOf: Promise };
+  const { post, parse, PromiseOf } = {
+    post: MessagePort.prototype.postMessage,
+    parse: JSON.parse,
+    PromiseOf: Promise,
+  };
   const dataOf = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data')?.get as () => PageAnswer;
   const calls: Record<number, Call> = Object.create(null);
   let last = 0;
@@ -54,7 +58,10 @@ function start({ origin, handover, now }: PageSetup): void {
     };
   };
   const methods = Object.entries(bridge).map(([name, method]) => [name, asking(name, method)]);
-  Object.defineProperty(window, 'sundrel', { value: Object.freeze(Object.fromEntries(methods)), enumerable: true });
+  Object.defineProperty(window, 'sundrel', {
+    value: Object.freeze(Object.fromEntries(methods)),
+    enumerable: true,
+  });
 }
 
 const place = globalThis as { __setup?: PageSetup };

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import type { Cancellable } from '../../core/shell-types.ts';
 import { cancellable } from './contents.ts';
 
 interface Closable {
@@ -19,6 +20,12 @@ export class App extends EventEmitter {
     super();
     this.#parts = parts;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
+  }
+
+  override on(event: 'before-quit', listener: (event: Cancellable) => void): this;
+  override on(event: 'window-all-closed' | 'second-instance', listener: () => void): this;
+  override on(event: string, listener: (...args: never[]) => void): this {
+    return super.on(event, listener as () => void);
   }
 
   async whenReady(): Promise<void> {}

@@ -36,7 +36,8 @@ export function findProgram(names: readonly string[], path = process.env.PATH ??
 
 export function startBrowser({ profile, headless, devtools }: BrowserOptions): Browser {
   const program = findProgram(PROGRAMS);
-  if (!program) throw new Error('Chromium is missing. Install it, for example with: sudo apt-get install chromium');
+  if (!program)
+    throw new Error('Chromium is missing. Install it, for example with: sudo apt-get install chromium');
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   rmSync(portFile(profile), { force: true });
   const args = [
@@ -62,7 +63,10 @@ export function startBrowser({ profile, headless, devtools }: BrowserOptions): B
     ...(devtools ? ['--remote-debugging-port=0'] : []),
   ];
   // In a process group of its own: Ctrl+C in the terminal reaches the workspace first, which then closes its windows.
-  const child = spawn(program, args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true });
+  const child = spawn(program, args, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    detached: true,
+  });
   const [, , , write, read] = child.stdio as unknown as [null, null, null, Writable, Readable];
   return { pipe: new Pipe(write, read), exited: exitOf(child), kill: () => void child.kill('SIGKILL') };
 }

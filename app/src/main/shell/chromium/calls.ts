@@ -1,6 +1,6 @@
 import type { ToShell } from '../../../shared/page-protocol.ts';
+import type { PageCall } from '../../core/shell-types.ts';
 import type { Channels } from '../channels.ts';
-import type { PageCall } from '../types.ts';
 import type { Contents } from './contents.ts';
 import { codec } from './values.ts';
 
@@ -15,6 +15,10 @@ export async function receiveCall(channels: Channels, sender: Contents, message:
     const value = codec.pack(await channels.ask(event, message.channel, args));
     sender.push({ kind: 'answer', id, value });
   } catch (error) {
-    sender.push({ kind: 'answer', id, error: codec.pack(error instanceof Error ? error : new Error(String(error))) });
+    sender.push({
+      kind: 'answer',
+      id,
+      error: codec.pack(error instanceof Error ? error : new Error(String(error))),
+    });
   }
 }

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { ToPage, ToShell } from '../../../shared/page-protocol.ts';
-import type { Cancellable, OpenAnswer, OpenRequest, Page } from '../types.ts';
+import type { Cancellable, OpenAnswer, OpenRequest, Page } from '../../core/shell-types.ts';
 import type { Session } from './pipe.ts';
 import { codec } from './values.ts';
 
@@ -17,8 +17,12 @@ export interface Target {
 
 /** An event that its listeners may refuse. */
 export function cancellable(): Cancellable & { refused: boolean } {
-  const event = { refused: false, preventDefault: () => void (event.refused = true) };
-  return event;
+  return {
+    refused: false,
+    preventDefault() {
+      this.refused = true;
+    },
+  };
 }
 
 interface Wiring {

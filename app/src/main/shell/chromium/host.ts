@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
+import type { OpenRequest, PageCall } from '../../core/shell-types.ts';
 import type { Channels } from '../channels.ts';
-import type { OpenRequest, PageCall } from '../types.ts';
 import type { Browser } from './browser.ts';
 import type { Contents, Target } from './contents.ts';
 import type { Injection } from './injection.ts';
@@ -88,7 +88,8 @@ export class Host {
     root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const session = this.#browser?.pipe.session(sessionId);
       if (!session) return;
-      if (targetInfo.type !== 'page') return void session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
+      if (targetInfo.type !== 'page')
+        return void session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
       this.#arrived({ session, id: targetInfo.targetId }, targetInfo.openerId);
     });
     root.on('Target.detachedFromTarget', ({ sessionId }) => this.#browser?.pipe.drop(sessionId));
@@ -96,10 +97,17 @@ export class Host {
     root.on('Target.targetCrashed', ({ targetId }) => this.#open.get(targetId)?.contents?.crash('crashed'));
     root.on('Fetch.requestPaused', (request) => void this.#answerRequest(request).catch(() => undefined));
     const ask = (...args: Parameters<typeof root.send>) => root.send(...args).catch(() => undefined);
-    void ask('Fetch.enable', { patterns: [{ urlPattern: `${ORIGIN}/*` }, { urlPattern: '*', resourceType: 'Document' }] });
+    void ask('Fetch.enable', {
+      patterns: [{ urlPattern: `${ORIGIN}/*` }, { urlPattern: '*', resourceType: 'Document' }],
+    });
     void ask('Target.setDiscoverTargets', { discover: true });
     const filter = [{ type: 'page' }, { type: 'iframe' }];
-    void ask('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter });
+    void ask('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter,
+    });
   }
 
   #arrived(target: Target, opener: string | undefined): void {
@@ -138,7 +146,8 @@ export class Host {
     const inside = request.url.startsWith(`${ORIGIN}/`);
     if (open && resourceType === 'Document') {
       const allowed = request.url.startsWith(EMPTY) || open.contents?.mayNavigate(request.url);
-      if (!allowed) return void (await root?.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
+      if (!allowed)
+        return void (await root?.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
       await this.#parts.injection.refresh(open.target, (channel) => this.#answerNow(open.contents, channel));
     }
     if (!inside) return void (await root?.send('Fetch.continueRequest', { requestId }));

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { bridge } from '../../../shared/channels/index.ts';
+import type { WindowOptions } from '../../core/shell-types.ts';
 import { Channels } from '../channels.ts';
-import type { WindowOptions } from '../types.ts';
 import { App } from './app.ts';
 import { devtoolsAddress, startBrowser } from './browser.ts';
 import { receiveCall } from './calls.ts';
@@ -9,6 +9,7 @@ import { Contents } from './contents.ts';
 import { Host } from './host.ts';
 import { createInjection } from './injection.ts';
 import { createOrigin } from './origin.ts';
+import { openExternal } from './system.ts';
 import { ChromiumWindow } from './window.ts';
 
 export interface ChromiumOptions {
@@ -53,7 +54,11 @@ export function createChromiumShell({ dataFolder, programFolder, env }: Chromium
     adopt(opener, request, target) {
       const contents = newContents();
       const connected = host.connect(contents, target, false).then(() => target);
-      opener.emit('did-create-window', keep(new ChromiumWindow(contents, host, origin, connected, {})), request);
+      opener.emit(
+        'did-create-window',
+        keep(new ChromiumWindow(contents, host, origin, connected, {})),
+        request,
+      );
     },
   });
   const app = new App({ windows, quit: () => host.quit() });
@@ -77,5 +82,5 @@ export function createChromiumShell({ dataFolder, programFolder, env }: Chromium
     process.stdout.write(`devtools ${await devtoolsAddress(profile)}\n`);
   }
 
-  return { app, ipcMain: channels, BrowserWindow, preload: 'bridge' };
+  return { app, ipcMain: channels, BrowserWindow, preload: 'bridge', openExternal };
 }

@@ -50,7 +50,9 @@ export function createInjection(folder: string, table: Table): Injection {
     async refresh(target, answer) {
       const old = installed.get(target);
       if (old === undefined || immediate.length === 0) return;
-      const now = Object.fromEntries(immediate.map(({ channel }) => [channel, JSON.stringify(answer(channel) ?? null)]));
+      const now = Object.fromEntries(
+        immediate.map(({ channel }) => [channel, JSON.stringify(answer(channel) ?? null)]),
+      );
       await target.session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: old });
       await addPageScript(target, now);
     },

@@ -53,7 +53,11 @@ export function createOrigin(folder: string, change: (html: string) => string): 
         const type = TYPES[extname(file)];
         if (!type) throw new Error('not a page file');
         const body = await readFile(file);
-        return { status: 200, type, body: extname(file) === '.html' ? Buffer.from(change(body.toString())) : body };
+        return {
+          status: 200,
+          type,
+          body: extname(file) === '.html' ? Buffer.from(change(body.toString())) : body,
+        };
       } catch {
         return { status: 404, type: 'text/plain', body: Buffer.alloc(0) };
       }

@@ -68,7 +68,8 @@ export class Pipe {
   #send(session: string | undefined, method: string, params: object = {}): Promise<unknown> {
     const id = ++this.#lastId;
     return new Promise((resolve, reject) => {
-      if (!this.#sessions.has(session) || this.#write.destroyed) return reject(new Error(`${method}: the page is gone`));
+      if (!this.#sessions.has(session) || this.#write.destroyed)
+        return reject(new Error(`${method}: the page is gone`));
       this.#waiting.set(id, { session, resolve, reject });
       this.#write.write(`${JSON.stringify({ id, method, params, sessionId: session })}\0`);
     });

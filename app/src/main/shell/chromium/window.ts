@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { ToShell } from '../../../shared/page-protocol.ts';
-import type { Window, WindowOptions } from '../types.ts';
+import type { Window, WindowOptions } from '../../core/shell-types.ts';
 import { type Contents, cancellable, type Target } from './contents.ts';
 import type { Host } from './host.ts';
 import type { Origin } from './origin.ts';
@@ -14,7 +14,13 @@ export class ChromiumWindow extends EventEmitter implements Window {
   #focused = false;
   #minimized = false;
 
-  constructor(contents: Contents, host: Host, origin: Origin, target: Promise<Target>, options: WindowOptions) {
+  constructor(
+    contents: Contents,
+    host: Host,
+    origin: Origin,
+    target: Promise<Target>,
+    options: WindowOptions,
+  ) {
     super();
     this.id = contents.id;
     this.webContents = contents;
@@ -88,8 +94,14 @@ export class ChromiumWindow extends EventEmitter implements Window {
     await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
   }
 
-  async #size(targetId: string, session: Target['session'], { x, y, width, height }: WindowOptions): Promise<void> {
-    const bounds = Object.fromEntries(Object.entries({ left: x, top: y, width, height }).filter(([, at]) => at !== undefined));
+  async #size(
+    targetId: string,
+    session: Target['session'],
+    { x, y, width, height }: WindowOptions,
+  ): Promise<void> {
+    const bounds = Object.fromEntries(
+      Object.entries({ left: x, top: y, width, height }).filter(([, at]) => at !== undefined),
+    );
     if (Object.keys(bounds).length === 0) return;
     const { windowId } = await session.send('Browser.getWindowForTarget', { targetId });
     await session.send('Browser.setWindowBounds', { windowId, bounds });

@@ -1,5 +1,4 @@
-// What the workspace asks of the desktop shell, in Electron's shape. `electron.ts` proves the shape against Electron's own
-// types; `chromium/` gives the same with an installed Chromium.
+// What the workspace asks of the desktop shell, in Electron's shape. The shell's folder provides it; services use these types.
 
 export interface Cancellable {
   preventDefault(): void;
@@ -32,8 +31,7 @@ export interface OpenRequest {
 }
 
 export type OpenAnswer =
-  | { action: 'deny' }
-  | { action: 'allow'; overrideBrowserWindowOptions?: WindowOptions };
+  { action: 'deny' } | { action: 'allow'; overrideBrowserWindowOptions?: WindowOptions };
 
 export interface MenuRequest {
   x: number;
