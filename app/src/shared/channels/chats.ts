@@ -1,1 +1,66 @@
-export const chatsBridge = {};
+import type { ChatIndexEntry, ChatMessage, ChatSnapshot } from '../chat-records.ts';
+import { event, invoke } from './contract.ts';
+
+/** `error` is for the log; the window shows texts of its own. */
+export type ChatRefusal = { readonly ok: false; readonly error: string; readonly partial?: true };
+export type ChatWrite = { readonly ok: true; readonly duplicate?: true } | ChatRefusal;
+export type ChatList =
+  { readonly ok: true; readonly chats: readonly ChatIndexEntry[]; readonly migrated: boolean } | ChatRefusal;
+export type LoadedChat =
+  { readonly ok: true; readonly messages: ChatMessage[]; readonly total: number } | ChatRefusal;
+export interface LoadOptions {
+  readonly offset?: number;
+  readonly limit?: number;
+}
+/** A place in the journal, or better the message's own id. */
+export type MessageAddress = number | { readonly cid: string };
+export type ChatsDiskUsage =
+  | {
+      readonly ok: true;
+      readonly chatsBytes: number;
+      readonly backupBytes: number;
+      readonly backupCount: number;
+    }
+  | ChatRefusal;
+
+export interface ExportRequest {
+  readonly title?: string;
+  readonly messages?: readonly { readonly role?: string; readonly text?: string }[];
+  readonly labels?: { readonly you?: string; readonly agent?: string };
+  /** A ready document, written as it is. */
+  readonly doc?: string;
+  readonly ext?: string;
+}
+export type ExportAnswer =
+  | { readonly ok: true; readonly path: string }
+  | { readonly ok: false; readonly canceled: true }
+  | { readonly ok: false; readonly canceled?: never; readonly error: string };
+
+export const chatsBridge = {
+  chatsList: invoke<[agent: string], ChatList>('chats:list'),
+  chatsLoad: invoke<[agent: string, chatId: string, options?: LoadOptions], LoadedChat>('chats:load'),
+  chatsAppend: invoke<
+    [agent: string, chatId: string, message: ChatMessage, snapshot?: ChatSnapshot],
+    ChatWrite
+  >('chats:append'),
+  chatsPatch: invoke<
+    [agent: string, chatId: string, address: MessageAddress, set: Partial<ChatMessage>],
+    ChatWrite
+  >('chats:patch'),
+  chatsUpdateMeta: invoke<[agent: string, chatId: string, snapshot: ChatSnapshot], ChatWrite>(
+    'chats:update-meta',
+  ),
+  chatsReplace: invoke<
+    [agent: string, chatId: string, messages: readonly ChatMessage[], snapshot?: ChatSnapshot],
+    ChatWrite
+  >('chats:replace'),
+  chatsDelete: invoke<[agent: string, chatId: string], ChatWrite>('chats:delete'),
+  chatsMigrate: invoke<[agent: string, chats: readonly unknown[]], ChatWrite>('chats:migrate'),
+  chatsDiskUsage: invoke<[], ChatsDiskUsage>('chats:disk-usage'),
+  chatsDeleteBackups: invoke<
+    [],
+    { readonly ok: true; readonly deleted: number; readonly freedBytes: number } | ChatRefusal
+  >('chats:delete-backups'),
+  onChatsSpaceWarning: event<[warning: { readonly bytes: number }]>('chats:space-warning'),
+  exportChat: invoke<[request: ExportRequest], ExportAnswer>('chat:export'),
+};

@@ -1,3 +1,24 @@
 import type { Strings } from './entry.ts';
 
-export const chatsStrings: Strings = {};
+export const chatsStrings: Strings = {
+  'main.chats.deletePartial': {
+    ru: 'Чат убран из списка, но файл переписки удалить не удалось: {reason}',
+    en: 'The chat is gone from the list, but its file could not be deleted: {reason}',
+    hy: 'Զրույցը հանվել է ցանկից, բայց նրա ֆայլը չհաջողվեց ջնջել՝ {reason}',
+  },
+  'main.export.empty': {
+    ru: 'Сохранять нечего: в чате нет сообщений',
+    en: 'There is nothing to save: the chat has no messages',
+    hy: 'Պահելու բան չկա. զրույցում հաղորդագրություններ չկան',
+  },
+  'main.export.fallbackName': { ru: 'Чат', en: 'Chat', hy: 'Զրույց' },
+  'main.export.chatHead': { ru: 'Чат', en: 'Chat', hy: 'Զրույց' },
+  'main.export.mdFilter': { ru: 'Текст с разметкой', en: 'Markdown', hy: 'Markdown' },
+  'main.export.txtFilter': { ru: 'Простой текст', en: 'Plain text', hy: 'Պարզ տեքստ' },
+  'main.export.dsFilter': { ru: 'Дизайн-система', en: 'Design system', hy: 'Դիզայն-համակարգ' },
+  'main.export.archFilter': { ru: 'План дома', en: 'House plan', hy: 'Տան հատակագիծ' },
+  'main.export.pdfFilter': { ru: 'Документ PDF', en: 'PDF document', hy: 'PDF փաստաթուղթ' },
+  'main.export.htmlFilter': { ru: 'Веб-страница', en: 'Web page', hy: 'Վեբ էջ' },
+  'export.you': { ru: 'Ты:', en: 'You:', hy: 'Դու՝' },
+  'export.agent': { ru: 'Агент:', en: 'Agent:', hy: 'Գործակալ՝' },
+};

@@ -1,0 +1,55 @@
+import type { ChatWrite } from '../../../../shared/channels/chats.ts';
+import { warn } from '../../../core/log.ts';
+import { metaChanged, metaForJournal, sanitizeMeta } from './chat-fields.ts';
+import { currentEntry, loadIndex, saveIndex, upsertIndexEntry } from './chat-index.ts';
+import { journalMoved, positionOfCid } from './cid-positions.ts';
+import { BAD_REQUEST, CHAT_TOO_BIG, reasonOf, refuse, TOO_MANY_CHATS } from './errors.ts';
+import { validAgent, validId } from './ids.ts';
+import { previewOf } from './index-entry.ts';
+import { appendLines, healJournalTail, sizeOfLines } from './journal.ts';
+import { CHAT_MESSAGES_MAX, CHATS_PER_AGENT_MAX, withinChatBytes } from './limits.ts';
+import { messageLine, tooBig, validMessage } from './message.ts';
+import { journalPath } from './places.ts';
+import { maybeWarnSpace } from './space-warning.ts';
+
+/** Adds one message. A message whose `cid` the journal already holds is never added again. */
+export function appendMessage(
+  agent: string,
+  chatId: string,
+  message: unknown,
+  snapshot?: unknown,
+): ChatWrite {
+  if (!validAgent(agent) || !validId(chatId)) return refuse(BAD_REQUEST);
+  if (!validMessage(message)) return refuse('неверное сообщение');
+  const line = messageLine(message);
+  if (line === undefined || tooBig(line)) return refuse('сообщение слишком большое');
+  try {
+    const { cid } = message;
+    if (cid && positionOfCid(agent, chatId, cid) !== undefined) return { ok: true, duplicate: true };
+    const entry = currentEntry(agent, chatId);
+    if (!entry && loadIndex(agent).chats.size >= CHATS_PER_AGENT_MAX) return refuse(TOO_MANY_CHATS);
+    const position = entry?.count ?? 0;
+    if (position + 1 > CHAT_MESSAGES_MAX) return refuse('в чате слишком много сообщений');
+
+    const fields = sanitizeMeta(snapshot);
+    const meta = JSON.stringify({ __meta: metaForJournal(fields, snapshot) });
+    const lines = !entry || metaChanged(entry, fields) ? [meta, line] : [line];
+    const healed = healJournalTail(journalPath(agent, chatId));
+    if (!withinChatBytes(healed + sizeOfLines(lines))) return refuse(CHAT_TOO_BIG);
+
+    const before = { bytes: entry?.bytes ?? 0, mtimeMs: entry?.mtimeMs ?? 0 };
+    const written = appendLines(agent, chatId, lines, healed);
+    journalMoved(agent, chatId, before, written, { cid, position });
+    const preview = previewOf([message]);
+    Object.assign(upsertIndexEntry(agent, chatId, snapshot), written, {
+      count: position + 1,
+      ...(preview && { preview }),
+    });
+    saveIndex(agent);
+    maybeWarnSpace();
+    return { ok: true };
+  } catch (error) {
+    warn(`[chat-store] append ${agent}/${chatId}:`, reasonOf(error));
+    return refuse(`не удалось сохранить сообщение: ${reasonOf(error)}`);
+  }
+}

@@ -1,0 +1,73 @@
+import { chmodSync, closeSync, copyFileSync, fsyncSync, openSync, unlinkSync } from 'node:fs';
+import { basename, dirname, isAbsolute, join, relative } from 'node:path';
+import { warn } from '../../../core/log.ts';
+import { fsyncDirSafe, mkdirsDurable } from '../../files/index.ts';
+import { BAD_REQUEST, codeOf, isMissing, reasonOf } from './errors.ts';
+import { validAgent, validAttachmentName, validId } from './ids.ts';
+import { attDir } from './places.ts';
+
+export type SavedAttachment =
+  | { readonly ok: true; readonly path: string }
+  | { readonly ok: false; readonly error: string; readonly code?: string };
+
+/** Keeps a copy of a file with the chat. The same name again writes the same copy anew. */
+export function saveAttachment(
+  agent: string,
+  chatId: string,
+  name: unknown,
+  sourcePath: string,
+): SavedAttachment {
+  if (!validAgent(agent) || !validId(chatId)) return { ok: false, error: BAD_REQUEST };
+  if (!validAttachmentName(name)) return { ok: false, error: 'неверное имя вложения' };
+  const path = join(attDir(agent, chatId), name);
+  try {
+    mkdirsDurable(dirname(path), 0o700);
+    copyFileSync(sourcePath, path);
+    chmodSync(path, 0o600);
+    fixOnDisk(path);
+    return { ok: true, path };
+  } catch (error) {
+    warn(`[chat-store] вложение ${agent}/${chatId}:`, reasonOf(error));
+    return { ok: false, error: `не удалось сохранить вложение: ${reasonOf(error)}`, code: codeOf(error) };
+  }
+}
+
+/** The question line that names the copy is durable: the copy must not be the one thing a power cut takes. */
+function fixOnDisk(path: string): void {
+  const fd = openSync(path, 'r');
+  try {
+    fsyncSync(fd);
+  } finally {
+    closeSync(fd);
+  }
+  fsyncDirSafe(dirname(path));
+}
+
+export function attachmentPath(
+  agent: string,
+  chatId: string,
+  name: unknown,
+): { readonly ok: true; readonly path: string } | { readonly ok: false } {
+  if (!validAgent(agent) || !validId(chatId) || !validAttachmentName(name)) return { ok: false };
+  return { ok: true, path: join(attDir(agent, chatId), name) };
+}
+
+/** Removes one copy, named by itself or by an older full path, which must lie in this chat's own folder. */
+export function deleteAttachment(
+  agent: string,
+  chatId: string,
+  reference: unknown,
+): { readonly ok: boolean; readonly missing?: true } {
+  if (!validAgent(agent) || !validId(chatId)) return { ok: false };
+  const given = String(reference ?? '');
+  const folder = attDir(agent, chatId);
+  const name = isAbsolute(given) ? basename(given) : given;
+  if (!validAttachmentName(name) || (isAbsolute(given) && relative(folder, given) !== name))
+    return { ok: false };
+  try {
+    unlinkSync(join(folder, name));
+    return { ok: true };
+  } catch (error) {
+    return isMissing(error) ? { ok: true, missing: true } : { ok: false };
+  }
+}

@@ -1,0 +1,132 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import type { ChatIndexEntry } from '../../../../shared/chat-records.ts';
+import { warn } from '../../../core/log.ts';
+import { writeFileAtomic } from '../../files/index.ts';
+import { applySnapshot, isRecord } from './chat-fields.ts';
+import { isMissing, reasonOf } from './errors.ts';
+import { validId } from './ids.ts';
+import { entryFromJournal } from './index-entry.ts';
+import { fingerprintOf, sameFingerprint } from './journal.ts';
+import { agentDir, ensureAgentDir, indexPath, journalPath } from './places.ts';
+
+const SCHEMA_VERSION = 1;
+const JOURNAL_ENDING = '.jsonl';
+
+export interface ChatIndex {
+  migratedAt: number | null;
+  /** A map, so that no forged id reaches an inherited member. */
+  readonly chats: Map<string, ChatIndexEntry>;
+}
+
+const cache = new Map<string, ChatIndex>();
+
+/** The agent's index in memory: read or rebuilt at its first use, then kept for the life of the process. */
+export function loadIndex(agent: string): ChatIndex {
+  const cached = cache.get(agent);
+  if (cached) return cached;
+  const index = readIndex(agent) ?? { migratedAt: null, chats: new Map() };
+  cache.set(agent, index);
+  try {
+    if (adoptOrphans(agent, index) > 0) saveIndex(agent);
+  } catch (error) {
+    warn(`[chat-store] подшивка журналов-сирот ${agent} не удалась:`, reasonOf(error));
+  }
+  return index;
+}
+
+/** Nothing when the file is missing or damaged: the journals alone are enough to make it anew. */
+function readIndex(agent: string): ChatIndex | undefined {
+  try {
+    const stored: unknown = JSON.parse(readFileSync(indexPath(agent), 'utf8'));
+    if (!isRecord(stored) || !isRecord(stored.chats)) return undefined;
+    const entries = Object.entries(stored.chats).filter(([, entry]) => isRecord(entry));
+    return {
+      migratedAt: typeof stored.migratedAt === 'number' ? stored.migratedAt : null,
+      chats: new Map(entries as [string, ChatIndexEntry][]),
+    };
+  } catch (error) {
+    if (!isMissing(error))
+      warn(`[chat-store] index ${agent} повреждён — пересобираю из журналов:`, reasonOf(error));
+    return undefined;
+  }
+}
+
+export function saveIndex(agent: string): void {
+  const index = cache.get(agent);
+  if (!index) return;
+  ensureAgentDir(agent);
+  const chats = Object.fromEntries(index.chats);
+  writeFileAtomic(
+    indexPath(agent),
+    JSON.stringify({ version: SCHEMA_VERSION, migratedAt: index.migratedAt, chats }),
+  );
+}
+
+/** Takes in journals the index doesn't name, written before the process died and before their index was. */
+function adoptOrphans(agent: string, index: ChatIndex): number {
+  let adopted = 0;
+  for (const name of namesIn(agentDir(agent))) {
+    const chatId = name.slice(0, -JOURNAL_ENDING.length);
+    if (!name.endsWith(JOURNAL_ENDING) || !validId(chatId) || index.chats.has(chatId)) continue;
+    try {
+      const entry = entryFromJournal(agent, chatId);
+      if (entry) index.chats.set(chatId, entry);
+      if (entry) adopted += 1;
+    } catch (error) {
+      warn(`[chat-store] подшивка ${agent}/${name} не удалась — пропускаю:`, reasonOf(error));
+    }
+  }
+  return adopted;
+}
+
+function namesIn(dir: string): readonly string[] {
+  try {
+    return readdirSync(dir);
+  } catch {
+    return [];
+  }
+}
+
+/** Makes an entry agree with its journal. True when it changed; a journal that can't be read is thrown. */
+export function reconcileEntry(agent: string, index: ChatIndex, chatId: string): boolean {
+  const entry = index.chats.get(chatId);
+  if (!entry || sameFingerprint(entry, fingerprintOf(journalPath(agent, chatId)))) return false;
+  setEntry(index, chatId, entryFromJournal(agent, chatId));
+  return true;
+}
+
+export function setEntry(index: ChatIndex, chatId: string, entry: ChatIndexEntry | undefined): void {
+  if (entry) index.chats.set(chatId, entry);
+  else index.chats.delete(chatId);
+}
+
+/** The chat's entry, judged from the journal's truth, for a write that may create the chat. */
+export function currentEntry(agent: string, chatId: string): ChatIndexEntry | undefined {
+  const index = loadIndex(agent);
+  reconcileEntry(agent, index, chatId);
+  // A journal that a failed delete left behind counts as well: its lines are there.
+  if (!index.chats.has(chatId) && fingerprintOf(journalPath(agent, chatId)).bytes > 0)
+    setEntry(index, chatId, entryFromJournal(agent, chatId));
+  return index.chats.get(chatId);
+}
+
+/** Updates or makes the entry in memory; the caller adds what it knows of the journal and saves. */
+export function upsertIndexEntry(agent: string, chatId: string, snapshot: unknown): ChatIndexEntry {
+  const { chats } = loadIndex(agent);
+  const now = Date.now();
+  const entry = chats.get(chatId) ?? {
+    id: chatId,
+    title: '',
+    archived: false,
+    createdAt: now,
+    updatedAt: now,
+    count: 0,
+  };
+  chats.set(chatId, entry);
+  applySnapshot(entry, snapshot);
+  entry.updatedAt ||= now;
+  return entry;
+}
+
+/** A new data folder is a new store. */
+export const forgetIndexes = (): void => cache.clear();

@@ -1,0 +1,40 @@
+import { rmSync, unlinkSync } from 'node:fs';
+import type { ChatWrite } from '../../../../shared/channels/chats.ts';
+import { t } from '../../../core/i18n.ts';
+import { warn } from '../../../core/log.ts';
+import { loadIndex, saveIndex } from './chat-index.ts';
+import { BAD_REQUEST, isMissing, reasonOf, refuse } from './errors.ts';
+import { validAgent, validId } from './ids.ts';
+import { attDir, journalPath } from './places.ts';
+
+/** Takes the chat out of the list before any file goes: the list never points at what is no longer there. */
+export function deleteChat(agent: string, chatId: string): ChatWrite {
+  if (!validAgent(agent) || !validId(chatId)) return refuse(BAD_REQUEST);
+  const log = (error: unknown) => warn(`[chat-store] delete ${agent}/${chatId}:`, reasonOf(error));
+  const { chats } = loadIndex(agent);
+  const entry = chats.get(chatId);
+  if (entry) {
+    chats.delete(chatId);
+    try {
+      saveIndex(agent);
+    } catch (error) {
+      chats.set(chatId, entry);
+      log(error);
+      return refuse(`не удалось удалить чат: ${reasonOf(error)}`);
+    }
+  }
+  try {
+    unlinkSync(journalPath(agent, chatId));
+  } catch (error) {
+    if (!isMissing(error)) {
+      log(error);
+      return { ok: false, partial: true, error: t('main.chats.deletePartial', { reason: reasonOf(error) }) };
+    }
+  }
+  try {
+    rmSync(attDir(agent, chatId), { recursive: true, force: true });
+  } catch (error) {
+    warn(`[chat-store] уборка вложений ${agent}/${chatId}:`, reasonOf(error));
+  }
+  return { ok: true };
+}

@@ -1,0 +1,15 @@
+import type { ChatRefusal } from '../../../../shared/channels/chats.ts';
+
+export const codeOf = (error: unknown): string => {
+  const code = (error as NodeJS.ErrnoException | undefined)?.code;
+  return typeof code === 'string' ? code : '';
+};
+export const isMissing = (error: unknown): boolean => codeOf(error) === 'ENOENT';
+export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+// These texts are for the log of whoever asked: the person reads the window's own.
+export const refuse = (error: string): ChatRefusal => ({ ok: false, error });
+export const BAD_REQUEST = 'неверный запрос';
+export const NO_CHAT = 'чата больше нет';
+export const CHAT_TOO_BIG = 'чат слишком большой';
+export const TOO_MANY_CHATS = 'слишком много чатов';

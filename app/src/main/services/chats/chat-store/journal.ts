@@ -1,0 +1,142 @@
+import { closeSync, fstatSync, openSync, readFileSync, readSync, statSync } from 'node:fs';
+import { basename } from 'node:path';
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { warn } from '../../../core/log.ts';
+import { appendDurable } from '../../files/durable.ts';
+import { isRecord } from './chat-fields.ts';
+import { isMissing } from './errors.ts';
+import { PATCH_KEYS } from './patch-fields.ts';
+import { ensureAgentDir, journalPath } from './places.ts';
+
+const JOURNAL_MODE = 0o666;
+const LINE_FEED = 0x0a;
+
+export interface Journal {
+  /** In file order, with every later change of their own fields applied. */
+  readonly messages: ChatMessage[];
+  /** Raw chat fields: a cleared one stands as `null`. */
+  readonly meta: Record<string, unknown>;
+  readonly skipped: number;
+  readonly bytes: number;
+}
+
+/** Tells whether a journal is still the one that was read. */
+export interface Fingerprint {
+  readonly bytes: number;
+  readonly mtimeMs: number;
+}
+
+const ABSENT: Fingerprint = { bytes: 0, mtimeMs: 0 };
+
+export const sameFingerprint = (a: Partial<Fingerprint>, b: Fingerprint): boolean =>
+  a.bytes === b.bytes && a.mtimeMs === b.mtimeMs;
+
+export function fingerprintOf(path: string): Fingerprint {
+  try {
+    const stat = statSync(path);
+    return { bytes: stat.size, mtimeMs: stat.mtimeMs };
+  } catch {
+    return ABSENT;
+  }
+}
+
+/** Folds a journal's text. A broken line is skipped and counted; what stands around it is read. */
+export function parseJournal(text: string, name: string, bytes: number): Journal {
+  const messages: ChatMessage[] = [];
+  const meta: Record<string, unknown> = {};
+  let skipped = 0;
+  // Not split: a file damaged into nothing but line feeds would need a list too long for the engine.
+  for (let start = 0, end = 0; end !== -1; start = end + 1) {
+    end = text.indexOf('\n', start);
+    const line = text.slice(start, end === -1 ? undefined : end);
+    if (line.trim() !== '' && !foldLine(line, messages, meta)) skipped += 1;
+  }
+  if (skipped > 0) warn(`[chat-store] журнал ${name}: пропущено битых строк — ${skipped}`);
+  return { messages, meta, skipped, bytes };
+}
+
+function foldLine(line: string, messages: ChatMessage[], meta: Record<string, unknown>): boolean {
+  const record = parseObject(line);
+  if (!record) return false;
+  if (typeof record.__meta === 'object' && record.__meta !== null) {
+    Object.assign(meta, record.__meta);
+    return true;
+  }
+  if (typeof record.__patch === 'number') return patch(messages[record.__patch], record.set);
+  if (typeof record.role !== 'string') return false;
+  messages.push(record as unknown as ChatMessage);
+  return true;
+}
+
+function parseObject(line: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(line);
+    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function patch(target: ChatMessage | undefined, set: unknown): boolean {
+  if (!target || !isRecord(set)) return false;
+  for (const key of PATCH_KEYS) {
+    if (Object.hasOwn(set, key)) Object.assign(target, { [key]: set[key] });
+  }
+  return true;
+}
+
+/** A missing journal is an empty one; any other failure is thrown. */
+export function readJournal(path: string): Journal {
+  let bytes: Buffer;
+  try {
+    bytes = readFileSync(path);
+  } catch (error) {
+    if (isMissing(error)) return { messages: [], meta: {}, skipped: 0, bytes: 0 };
+    throw error;
+  }
+  return parseJournal(bytes.toString(), basename(path), bytes.length);
+}
+
+/** Gives a line torn by a crash its line feed, so that the next one isn't glued to it. Answers the journal's size. */
+export function healJournalTail(path: string): number {
+  const { size, whole } = endOf(path);
+  if (whole) return size;
+  appendDurable(path, '\n', JOURNAL_MODE);
+  return size + 1;
+}
+
+function endOf(path: string): { size: number; whole: boolean } {
+  let fd: number;
+  try {
+    fd = openSync(path, 'r');
+  } catch (error) {
+    if (isMissing(error)) return { size: 0, whole: true };
+    throw error;
+  }
+  try {
+    const { size } = fstatSync(fd);
+    if (size === 0) return { size, whole: true };
+    const last = Buffer.alloc(1);
+    readSync(fd, last, 0, 1, size - 1);
+    return { size, whole: last[0] === LINE_FEED };
+  } finally {
+    closeSync(fd);
+  }
+}
+
+/** Appends whole lines in one durable write: all of them are on disk, or none is. */
+export function appendLines(
+  agent: string,
+  chatId: string,
+  lines: readonly string[],
+  healedSize: number,
+): Fingerprint {
+  ensureAgentDir(agent);
+  const path = journalPath(agent, chatId);
+  const data = Buffer.from(`${lines.join('\n')}\n`);
+  appendDurable(path, data, JOURNAL_MODE);
+  return { bytes: healedSize + data.length, mtimeMs: fingerprintOf(path).mtimeMs };
+}
+
+export const sizeOfLines = (lines: readonly string[]): number =>
+  lines.reduce((total, line) => total + Buffer.byteLength(line) + 1, 0);

@@ -1,0 +1,27 @@
+import type { ChatList } from '../../../../shared/channels/chats.ts';
+import { warn } from '../../../core/log.ts';
+import { loadIndex, reconcileEntry, saveIndex } from './chat-index.ts';
+import { reasonOf, refuse } from './errors.ts';
+import { validAgent } from './ids.ts';
+
+/** An agent's chats, newest first, without reading a journal that hasn't changed. */
+export function listChats(agent: string): ChatList {
+  if (!validAgent(agent)) return refuse('неизвестный агент');
+  const index = loadIndex(agent);
+  let changed = false;
+  for (const chatId of [...index.chats.keys()]) {
+    try {
+      changed = reconcileEntry(agent, index, chatId) || changed;
+    } catch (error) {
+      // One chat that can't be read must not hide the others; its entry stays until it can.
+      warn(`[chat-store] журнал ${agent}/${chatId} не читается, запись осталась прежней:`, reasonOf(error));
+    }
+  }
+  try {
+    if (changed) saveIndex(agent);
+  } catch (error) {
+    warn(`[chat-store] починка index ${agent}:`, reasonOf(error));
+  }
+  const chats = [...index.chats.values()].sort((a, b) => (b.updatedAt ?? 0) - (a.updatedAt ?? 0));
+  return { ok: true, chats, migrated: index.migratedAt !== null };
+}

@@ -1,0 +1,34 @@
+import type { ChatWrite } from '../../../../shared/channels/chats.ts';
+import { warn } from '../../../core/log.ts';
+import { isRecord } from './chat-fields.ts';
+import { loadIndex, reconcileEntry, saveIndex } from './chat-index.ts';
+import { positionOfCid } from './cid-positions.ts';
+import { appendControlLine } from './control-line.ts';
+import { BAD_REQUEST, CHAT_TOO_BIG, NO_CHAT, reasonOf, refuse } from './errors.ts';
+import { validAgent, validCid, validId } from './ids.ts';
+import { cleanPatch } from './patch-fields.ts';
+
+/** Changes a stored message's own fields, by its `cid` or by its place in the journal. */
+export function patchMessage(agent: string, chatId: string, address: unknown, set: unknown): ChatWrite {
+  if (!validAgent(agent) || !validId(chatId)) return refuse(BAD_REQUEST);
+  try {
+    const cid = isRecord(address) && validCid(address.cid) ? address.cid : undefined;
+    const position = cid ? positionOfCid(agent, chatId, cid) : address;
+    if (position === undefined && cid) return refuse('нет такого сообщения');
+    if (!Number.isSafeInteger(position) || (position as number) < 0) return refuse('неверный индекс');
+    const clean = cleanPatch(set);
+    if (!clean) return refuse('пустая правка');
+
+    const index = loadIndex(agent);
+    reconcileEntry(agent, index, chatId);
+    const entry = index.chats.get(chatId);
+    if (!entry) return refuse(NO_CHAT);
+    if ((position as number) >= entry.count) return refuse('нет такого сообщения');
+    if (!appendControlLine(agent, entry, { __patch: position, set: clean })) return refuse(CHAT_TOO_BIG);
+    saveIndex(agent);
+    return { ok: true };
+  } catch (error) {
+    warn(`[chat-store] patch ${agent}/${chatId}:`, reasonOf(error));
+    return refuse(`не удалось сохранить оценку: ${reasonOf(error)}`);
+  }
+}

@@ -1,0 +1,25 @@
+import { loadIndex } from './chat-index.ts';
+import { validAgent, validId } from './ids.ts';
+import { type Journal, readJournal } from './journal.ts';
+import { journalPath } from './places.ts';
+
+export interface ChatContinuation {
+  readonly title: string;
+  readonly sessionId: string;
+  readonly threadId: string;
+  readonly acct: string;
+  readonly forkPending: boolean;
+}
+
+/** What an engine needs to go on with a chat. From memory, and a copy: nobody changes the index through it. */
+export function getChatMeta(agent: string, chatId: string): ChatContinuation | undefined {
+  if (!validAgent(agent) || !validId(chatId)) return undefined;
+  const entry = loadIndex(agent).chats.get(chatId);
+  if (!entry) return undefined;
+  const { title = '', sessionId = '', threadId = '', acct = '', forkPending } = entry;
+  return { title, sessionId, threadId, acct, forkPending: forkPending === true };
+}
+
+/** The folded journal for services that can't wait: at start-up and when a turn begins. */
+export const readJournalSync = (agent: string, chatId: string): Journal | undefined =>
+  validAgent(agent) && validId(chatId) ? readJournal(journalPath(agent, chatId)) : undefined;
