@@ -11,7 +11,7 @@ import { syncBuiltinESMExports } from 'node:module';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Home, openHome } from './outbox-fixture.ts';
-import { journalPath, readRaw, spoolDir, writeLine } from './outbox-journal.ts';
+import { journalPath, readRaw, rewriteJournal, saveEvidence, spoolDir, writeLine } from './outbox-journal.ts';
 import type { StLine } from './outbox-types.ts';
 
 let home: Home;
@@ -96,4 +96,15 @@ test('folders that could not be made are made by the next line', () => {
   writeLine(line('q1'));
   expect(existsSync(journalPath())).toBe(true);
   expect(home.damaged).toBe(false);
+});
+
+test('a damaged journal is kept as evidence and written anew from its good lines', () => {
+  writeLine(line('q1'));
+  const damaged = `${text('q1')}garbage\n${text('q2')}`;
+  writeFileSync(journalPath(), damaged);
+  saveEvidence('run7');
+  rewriteJournal([text('q1').trimEnd(), text('q2').trimEnd()]);
+  writeLine(line('q3'));
+  expect(readRaw().raw).toBe(text('q1') + text('q2') + text('q3'));
+  expect(readFileSync(`${journalPath()}.corrupt-run7`, 'utf8')).toBe(damaged);
 });

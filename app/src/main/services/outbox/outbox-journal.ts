@@ -1,5 +1,6 @@
 import { closeSync, fsyncSync, ftruncateSync, openSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { writeFileAtomic } from '../files/atomic-write.ts';
 import { appendDurable, mkdirsDurable } from '../files/durable.ts';
 import type { PutLine, StLine } from './outbox-types.ts';
 
@@ -72,6 +73,17 @@ export function readRaw(): { raw: string; readFailed: boolean } {
     }
   }
   return { raw: bytes.toString('utf8'), readFailed: false };
+}
+
+/** Keeps a damaged journal beside the new one, named after the run that found the damage. */
+export function saveEvidence(runId: string): void {
+  writeFileAtomic(`${journalPath()}.corrupt-${runId}`, readFileSync(journalPath()), { mode: 0o600 });
+}
+
+/** Writes the journal anew from its good lines, as they stood. Only after `saveEvidence`. */
+export function rewriteJournal(lines: readonly string[]): void {
+  writeFileAtomic(journalPath(), lines.map((line) => `${line}\n`).join(''), { mode: 0o600 });
+  openTail = false;
 }
 
 /** Forgets what it knew of the disk. */

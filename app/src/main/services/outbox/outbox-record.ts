@@ -1,3 +1,4 @@
+import { warn } from '../../core/log.ts';
 import { applyReplayed, applySeal, applyTransition } from './outbox-apply.ts';
 import { writeLine } from './outbox-journal.ts';
 import { forgetReceipts, noteReceipt } from './outbox-receipts.ts';
@@ -33,7 +34,12 @@ const byCrid = new Map<string, string>();
 /** The unsettled messages of each chat, so that a pass costs what waits, not what ever was sent. */
 const unsettled = new Map<string, Set<OutboxRecord>>();
 
-let cfg: RecordConfig = { now: Date.now, log: () => {}, onEvent: () => {}, onTerminal: () => {} };
+let cfg: RecordConfig = {
+  now: Date.now,
+  log: (text) => warn(`[outbox] ${text}`),
+  onEvent: () => {},
+  onTerminal: () => {},
+};
 
 export function init(config: RecordConfig): void {
   cfg = config;

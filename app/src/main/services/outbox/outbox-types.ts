@@ -1,29 +1,10 @@
-export type OutboxAgent = 'claude' | 'codex';
+import type { Hold, ModeNow, OutboxAgent, OutboxState, TurnSettings } from '../../../shared/outbox-events.ts';
 
-export type OutboxState =
-  'queued' | 'dispatching' | 'sent' | 'accepted' | 'completed' | 'canceled' | 'failed' | 'needs_decision';
-
-export type Hold = 'restart' | 'acct' | 'mode' | 'save';
-
-/** What a window column runs under: `mode` for Claude, `sandbox` for Codex. */
-export interface ModeNow {
-  mode?: string;
-  sandbox?: string;
-  web?: boolean;
-}
+export type { Hold, ModeNow, OutboxAgent, OutboxState, TurnSettings };
 
 export interface ModeSnap extends ModeNow {
   /** The agent's permission mode: `ask`, `edits` or `auto`. */
   perm?: string;
-}
-
-export interface TurnSettings {
-  model?: string;
-  effort?: string;
-  mode?: string;
-  sandbox?: string;
-  web: boolean;
-  fork: boolean;
 }
 
 export interface TextAttachment {
