@@ -1,16 +1,49 @@
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import * as i18n from './core/i18n.ts';
-import { log } from './core/log.ts';
+import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
+import { createMainWindow, createSenderCheck } from './services/window/main-window.ts';
+import { openShell, type Shell } from './shell/index.ts';
 import { type Step, startInOrder, stopInOrder } from './steps.ts';
 
 const QUIT_WAIT_MS = 2_000;
+const INDEX = join(dirname(fileURLToPath(import.meta.url)), 'renderer', 'index.html');
 
-const START: readonly Step[] = [
-  { name: 'data folder', run: () => userDataDir() },
-  { name: 'hello', run: () => log(`[varnolt] ${i18n.uiLang()}`) },
-];
+const shell = await openShell({ dataFolder: userDataDir() });
+if (shell) await run(shell);
 
-const STOP: readonly Step[] = [];
+async function run(shell: Shell): Promise<void> {
+  let mainWindow: Window | undefined;
+  const validateSender = createSenderCheck(() => mainWindow);
 
-await startInOrder(START);
-await stopInOrder(STOP, QUIT_WAIT_MS);
+  const openWindow = () => {
+    const { BrowserWindow, preload, openExternal } = shell;
+    mainWindow = createMainWindow({ BrowserWindow, preload, openExternal, indexPath: INDEX });
+    mainWindow.on('closed', () => {
+      mainWindow = undefined;
+    });
+    return mainWindow.loadFile(INDEX);
+  };
+
+  const start: readonly Step[] = [
+    {
+      name: 'language',
+      run: () =>
+        shell.ipcMain.handle(
+          'ui:lang',
+          (event, lang: string) => validateSender(event) && i18n.setUiLang(lang),
+        ),
+    },
+    { name: 'main window', run: openWindow },
+  ];
+  const stop: readonly Step[] = [];
+
+  shell.app.on('second-instance', () => mainWindow?.focus());
+  shell.app.on('window-all-closed', () => shell.app.quit());
+  shell.app.on('before-quit', (event) => {
+    event.preventDefault();
+    void stopInOrder(stop, QUIT_WAIT_MS).then(() => shell.app.exit(0));
+  });
+  await startInOrder(start);
+}

@@ -1,0 +1,111 @@
+// What the workspace asks of the desktop shell, in Electron's shape. The shell's folder provides it; services use these types.
+
+export interface Cancellable {
+  preventDefault(): void;
+}
+
+export interface WindowOptions {
+  title?: string;
+  x?: number;
+  y?: number;
+  width?: number;
+  height?: number;
+  minWidth?: number;
+  minHeight?: number;
+  backgroundColor?: string;
+  titleBarStyle?: 'default' | 'hidden' | 'hiddenInset';
+  trafficLightPosition?: { x: number; y: number };
+  webPreferences?: {
+    /** The bridge script: `preload` of the shell, or none for a page without a bridge. */
+    preload?: string;
+    contextIsolation?: boolean;
+    nodeIntegration?: boolean;
+    sandbox?: boolean;
+    webSecurity?: boolean;
+  };
+}
+
+export interface OpenRequest {
+  url: string;
+  frameName: string;
+}
+
+export type OpenAnswer =
+  { action: 'deny' } | { action: 'allow'; overrideBrowserWindowOptions?: WindowOptions };
+
+export interface MenuRequest {
+  x: number;
+  y: number;
+  selectionText: string;
+  isEditable: boolean;
+}
+
+export interface Page {
+  readonly id: number;
+  readonly session: { setSpellCheckerLanguages(languages: string[]): void };
+  send(channel: string, ...args: unknown[]): void;
+  isDestroyed(): boolean;
+  getURL(): string;
+  reload(): void;
+  printToPDF(options: { printBackground?: boolean; preferCSSPageSize?: boolean }): Promise<Buffer>;
+  setWindowOpenHandler(handler: (details: OpenRequest) => OpenAnswer): void;
+  on(event: 'will-navigate', listener: (event: Cancellable, url: string) => void): unknown;
+  on(event: 'will-redirect', listener: (event: Cancellable, url: string) => void): unknown;
+  on(event: 'did-create-window', listener: (window: Window, details: OpenRequest) => void): unknown;
+  on(
+    event: 'did-start-navigation',
+    listener: (details: { isSameDocument: boolean; isMainFrame: boolean }) => void,
+  ): unknown;
+  on(event: 'did-finish-load', listener: () => void): unknown;
+  on(
+    event: 'did-fail-load',
+    listener: (
+      event: Cancellable,
+      code: number,
+      description: string,
+      url: string,
+      isMainFrame: boolean,
+    ) => void,
+  ): unknown;
+  on(
+    event: 'render-process-gone',
+    listener: (event: Cancellable, details: { reason: string }) => void,
+  ): unknown;
+  on(event: 'context-menu', listener: (event: Cancellable, params: MenuRequest) => void): unknown;
+}
+
+export interface Window {
+  readonly id: number;
+  readonly webContents: Page;
+  loadFile(path: string): Promise<void>;
+  close(): void;
+  /** Ends the window without asking anyone. */
+  destroy(): void;
+  isDestroyed(): boolean;
+  focus(): void;
+  isFocused(): boolean;
+  /** Raises the window without giving it the focus. */
+  moveTop(): void;
+  minimize(): void;
+  restore(): void;
+  isMinimized(): boolean;
+  isVisible(): boolean;
+  on(event: 'close', listener: (event: Cancellable) => void): unknown;
+  on(event: 'closed', listener: () => void): unknown;
+  on(event: 'focus', listener: () => void): unknown;
+  on(event: 'blur', listener: () => void): unknown;
+  on(event: 'minimize', listener: () => void): unknown;
+  on(event: 'restore', listener: () => void): unknown;
+  removeListener(event: 'focus', listener: () => void): unknown;
+}
+
+/** A call from a page. An immediate channel answers through `returnValue`. */
+export interface PageCall {
+  readonly sender: Page;
+  returnValue?: unknown;
+}
+
+export interface ChannelRegistry {
+  handle(channel: string, answer: (event: PageCall, ...args: never[]) => unknown): void;
+  on(channel: string, listener: (event: PageCall, ...args: never[]) => void): unknown;
+}

@@ -1,0 +1,93 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { accessSync, constants, mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
+import { Pipe } from './pipe.ts';
+
+const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome'];
+/** Shown until the page itself is there: the page's own dark ground, so that nothing flashes white. */
+const EMPTY_PAGE = 'data:text/html,<title>VARNOLT</title><html style="background:%23131316">';
+
+export interface BrowserOptions {
+  profile: string;
+  headless: boolean;
+  /** Opens a debugging port on loopback, through which any local process could drive the workspace. */
+  devtools: boolean;
+}
+
+export interface Browser {
+  readonly pipe: Pipe;
+  readonly exited: Promise<void>;
+  kill(): void;
+}
+
+export function findProgram(names: readonly string[], path = process.env.PATH ?? ''): string | undefined {
+  const files = names.flatMap((name) => path.split(delimiter).map((folder) => join(folder, name)));
+  return files.find((file) => {
+    try {
+      accessSync(file, constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+export function startBrowser({ profile, headless, devtools }: BrowserOptions): Browser {
+  const program = findProgram(PROGRAMS);
+  if (!program)
+    throw new Error('Chromium is missing. Install it, for example with: sudo apt-get install chromium');
+  mkdirSync(profile, { recursive: true, mode: 0o700 });
+  rmSync(portFile(profile), { force: true });
+  const args = [
+    '--remote-debugging-pipe',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-quic',
+    '--disable-domain-reliability',
+    '--no-pings',
+    '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+    '--password-store=basic',
+    '--enable-unsafe-swiftshader',
+    `--user-data-dir=${profile}`,
+    '--class=varnolt',
+    // A page address or a plain "about:blank" here would open a window with tabs and an address bar.
+    `--app=${EMPTY_PAGE}`,
+    // The browser's sandbox refuses to run as root; --test-type hides the warning about that.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ...(headless ? ['--headless'] : []),
+    ...(devtools ? ['--remote-debugging-port=0'] : []),
+  ];
+  // In a process group of its own: Ctrl+C in the terminal reaches the workspace first, which then closes its windows.
+  const child = spawn(program, args, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    detached: true,
+  });
+  const [, , , write, read] = child.stdio as unknown as [null, null, null, Writable, Readable];
+  return { pipe: new Pipe(write, read), exited: exitOf(child), kill: () => void child.kill('SIGKILL') };
+}
+
+function exitOf(child: ChildProcess): Promise<void> {
+  return new Promise((resolve) => {
+    child.once('exit', () => resolve());
+    child.once('error', () => resolve());
+  });
+}
+
+const portFile = (profile: string) => join(profile, 'DevToolsActivePort');
+
+/** The address that the browser announces in its profile some moments after its start. */
+export async function devtoolsAddress(profile: string): Promise<string> {
+  for (let tries = 0; tries < 200; tries++) {
+    try {
+      const port = readFileSync(portFile(profile), 'utf8').split('\n')[0];
+      if (port) return `http://127.0.0.1:${port}`;
+    } catch {}
+    await wait(50);
+  }
+  throw new Error('The browser announced no debugging port');
+}

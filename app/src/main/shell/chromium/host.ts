@@ -1,0 +1,181 @@
+import { randomBytes } from 'node:crypto';
+import type { OpenRequest, PageCall } from '../../core/shell-types.ts';
+import type { Channels } from '../channels.ts';
+import type { Browser } from './browser.ts';
+import type { Contents, Target } from './contents.ts';
+import type { Injection } from './injection.ts';
+import { ORIGIN, type Origin } from './origin.ts';
+import type { Pipe } from './pipe.ts';
+
+/** Opened by the host itself, so that a new window begins without an address bar. */
+const EMPTY = `${ORIGIN}/.empty/`;
+
+interface Parts {
+  launch(): Browser;
+  origin: Origin;
+  injection: Injection;
+  channels: Channels;
+  /** Gives a window to a page that another page has opened. */
+  adopt(opener: Contents, request: OpenRequest, target: Target): void;
+}
+
+interface Open {
+  contents: Contents | undefined;
+  target: Target;
+  requests: OpenRequest[];
+}
+
+interface PausedRequest {
+  requestId: string;
+  request: { url: string };
+  frameId: string;
+  resourceType: string;
+}
+
+/** Keeps the browser and its pages: gives every window its page, answers the pages' requests and calls. */
+export class Host {
+  readonly #parts: Parts;
+  readonly #open = new Map<string, Open>();
+  readonly #expected = new Map<string, (target: Target) => void>();
+  #browser: Browser | undefined;
+  #first: Promise<Target> | undefined;
+
+  constructor(parts: Parts) {
+    this.#parts = parts;
+  }
+
+  /** Starts the browser, if it isn't running; its first page waits for the first window. */
+  warmUp(): void {
+    if (this.#browser) return;
+    const browser = this.#parts.launch();
+    this.#browser = browser;
+    this.#first = new Promise((resolve) => this.#expected.set('', resolve));
+    void browser.exited.then(() => this.#exited(browser));
+    this.#watch(browser.pipe);
+  }
+
+  /** A page for `contents`, in a bare window. */
+  async openPage(contents: Contents, bridge: boolean): Promise<Target> {
+    this.warmUp();
+    const first = this.#first;
+    this.#first = undefined;
+    const target = await (first ?? this.#openFromAnother());
+    await this.connect(contents, target, bridge);
+    return target;
+  }
+
+  async connect(contents: Contents, target: Target, bridge: boolean): Promise<void> {
+    const open = this.#open.get(target.id);
+    if (open) open.contents = contents;
+    contents.attach(target);
+    await this.#parts.injection.install(target, bridge);
+  }
+
+  async closePage(target: Target): Promise<void> {
+    await this.#browser?.pipe.root.send('Target.closeTarget', { targetId: target.id }).catch(() => undefined);
+  }
+
+  async quit(): Promise<void> {
+    const browser = this.#browser;
+    if (!browser) return;
+    browser.pipe.root.send('Browser.close').catch(() => undefined);
+    const timer = setTimeout(() => browser.kill(), 2_000);
+    await browser.exited;
+    clearTimeout(timer);
+  }
+
+  #watch({ root }: Pipe): void {
+    root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const session = this.#browser?.pipe.session(sessionId);
+      if (!session) return;
+      if (targetInfo.type !== 'page')
+        return void session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
+      this.#arrived({ session, id: targetInfo.targetId }, targetInfo.openerId);
+    });
+    root.on('Target.detachedFromTarget', ({ sessionId }) => this.#browser?.pipe.drop(sessionId));
+    root.on('Target.targetDestroyed', ({ targetId }) => this.#gone(targetId));
+    root.on('Target.targetCrashed', ({ targetId }) => this.#open.get(targetId)?.contents?.crash('crashed'));
+    root.on('Fetch.requestPaused', (request) => void this.#answerRequest(request).catch(() => undefined));
+    const ask = (...args: Parameters<typeof root.send>) => root.send(...args).catch(() => undefined);
+    void ask('Fetch.enable', {
+      patterns: [{ urlPattern: `${ORIGIN}/*` }, { urlPattern: '*', resourceType: 'Document' }],
+    });
+    void ask('Target.setDiscoverTargets', { discover: true });
+    const filter = [{ type: 'page' }, { type: 'iframe' }];
+    void ask('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter,
+    });
+  }
+
+  #arrived(target: Target, opener: string | undefined): void {
+    const open: Open = { contents: undefined, target, requests: [] };
+    this.#open.set(target.id, open);
+    target.session.on('Page.windowOpen', ({ url, windowName, userGesture }) => {
+      // Without a touch of the person the browser opens nothing.
+      if (userGesture) open.requests.push({ url, frameName: windowName });
+    });
+    const from = opener === undefined ? undefined : this.#open.get(opener);
+    const request = from?.requests.shift() ?? { url: '', frameName: '' };
+    const expected = this.#expected.get(request.url);
+    if (expected) {
+      this.#expected.delete(request.url);
+      expected(target);
+    } else if (from?.contents?.openHandler(request).action === 'allow') {
+      this.#parts.adopt(from.contents, request, target);
+    } else void this.closePage(target);
+  }
+
+  async #openFromAnother(): Promise<Target> {
+    const [another] = this.#open.values();
+    if (!another) throw new Error('No window is open');
+    const address = EMPTY + randomBytes(12).toString('hex');
+    const opened = new Promise<Target>((resolve) => this.#expected.set(address, resolve));
+    await another.target.session.send('Runtime.evaluate', {
+      expression: `void window.open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`,
+      userGesture: true,
+    });
+    return opened;
+  }
+
+  async #answerRequest({ requestId, request, frameId, resourceType }: PausedRequest): Promise<void> {
+    const root = this.#browser?.pipe.root;
+    const open = this.#open.get(frameId);
+    const inside = request.url.startsWith(`${ORIGIN}/`);
+    if (open && resourceType === 'Document') {
+      const allowed = request.url.startsWith(EMPTY) || open.contents?.mayNavigate(request.url);
+      if (!allowed)
+        return void (await root?.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
+      await this.#parts.injection.refresh(open.target, (channel) => this.#answerNow(open.contents, channel));
+    }
+    if (!inside) return void (await root?.send('Fetch.continueRequest', { requestId }));
+    const { status, type, body } = await this.#parts.origin.answer(request.url);
+    await root?.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: [{ name: 'content-type', value: type }],
+      body: body.toString('base64'),
+    });
+  }
+
+  #answerNow(sender: Contents | undefined, channel: string): unknown {
+    if (!sender) return undefined;
+    const event: PageCall = { sender };
+    this.#parts.channels.tell(event, channel, []);
+    return event.returnValue;
+  }
+
+  #gone(id: string): void {
+    const open = this.#open.get(id);
+    this.#open.delete(id);
+    open?.contents?.end();
+  }
+
+  #exited(browser: Browser): void {
+    if (this.#browser !== browser) return;
+    this.#browser = undefined;
+    for (const id of [...this.#open.keys()]) this.#gone(id);
+  }
+}

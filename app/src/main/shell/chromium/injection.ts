@@ -1,0 +1,60 @@
+import { randomBytes } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Table } from '../../../shared/channels/contract.ts';
+import type { PageSetup } from '../../../shared/page-protocol.ts';
+import { type Target, WORLD } from './contents.ts';
+import { ORIGIN } from './origin.ts';
+
+/** Puts the bridge into pages before any script of their own runs. */
+export interface Injection {
+  install(target: Target, bridge: boolean): Promise<void>;
+  /** Gives the page that loads next fresh immediate answers. */
+  refresh(target: Target, answer: (channel: string) => unknown): Promise<void>;
+}
+
+export function createInjection(folder: string, table: Table): Injection {
+  const handover = randomBytes(18).toString('hex');
+  const read = (name: string) => readFileSync(join(folder, name), 'utf8');
+  const scripts = { isolated: read('isolated.js'), page: read('page.js') };
+  const immediate = Object.values(table).filter(({ kind }) => kind === 'now');
+  const installed = new WeakMap<Target, string>();
+
+  const source = (script: string, setup: Partial<PageSetup>) =>
+    `globalThis.__setup = ${JSON.stringify({ handover, origin: ORIGIN, now: {}, ...setup })};${script}`;
+
+  const addPageScript = async (target: Target, now: PageSetup['now']) => {
+    const { identifier } = await target.session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: source(scripts.page, { now }),
+    });
+    installed.set(target, identifier);
+  };
+
+  return {
+    async install(target, bridge) {
+      const { send } = target.session;
+      // Sent together: a page that still waits for its start answers none of these one by one.
+      await Promise.all([
+        send('Page.enable'),
+        send('Runtime.enable'),
+        send('Runtime.addBinding', { name: '__toShell', executionContextName: WORLD }),
+        send('Page.addScriptToEvaluateOnNewDocument', {
+          source: source(scripts.isolated, { bridge }),
+          worldName: WORLD,
+        }),
+        bridge && addPageScript(target, {}),
+        send('Runtime.runIfWaitingForDebugger'),
+      ]);
+    },
+
+    async refresh(target, answer) {
+      const old = installed.get(target);
+      if (old === undefined || immediate.length === 0) return;
+      const now = Object.fromEntries(
+        immediate.map(({ channel }) => [channel, JSON.stringify(answer(channel) ?? null)]),
+      );
+      await target.session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: old });
+      await addPageScript(target, now);
+    },
+  };
+}

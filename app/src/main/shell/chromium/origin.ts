@@ -1,0 +1,66 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join, relative, sep } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+/** The page's address inside the browser. It never leaves the machine: every request to it is answered here. */
+export const ORIGIN = 'https://varnolt.invalid';
+
+const TYPES: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+  '.mp3': 'audio/mpeg',
+};
+
+export interface Answer {
+  status: number;
+  type: string;
+  body: Buffer;
+}
+
+/** The files under one folder, at a private https address: `file:` pages may have no workers, modules or lasting storage. */
+export interface Origin {
+  addressOf(file: string): string;
+  /** The file address behind a private one; any other address stays as it is. */
+  fileAddress(address: string): string;
+  answer(address: string): Promise<Answer>;
+}
+
+export function createOrigin(folder: string, change: (html: string) => string): Origin {
+  const fileOf = (address: string) => fileURLToPath(`file://${join('/', new URL(address).pathname)}`);
+  return {
+    addressOf(file) {
+      const inside = relative(folder, file);
+      if (inside.startsWith('..')) throw new Error(`${file} is not a page of the workspace`);
+      return ORIGIN + pathToFileURL(join('/', inside.split(sep).join('/'))).pathname;
+    },
+    fileAddress(address) {
+      if (!address.startsWith(`${ORIGIN}/`)) return address;
+      const { pathname, search, hash } = new URL(address);
+      return pathToFileURL(folder).href + pathname + search + hash;
+    },
+    async answer(address) {
+      try {
+        // The address parser has removed every step up, so the file stays inside the folder.
+        const file = join(folder, fileOf(address));
+        const type = TYPES[extname(file)];
+        if (!type) throw new Error('not a page file');
+        const body = await readFile(file);
+        return {
+          status: 200,
+          type,
+          body: extname(file) === '.html' ? Buffer.from(change(body.toString())) : body,
+        };
+      } catch {
+        return { status: 404, type: 'text/plain', body: Buffer.alloc(0) };
+      }
+    },
+  };
+}

@@ -1,0 +1,6 @@
+import { createCodec } from '../../../shared/wire-codec.ts';
+
+export const codec = createCodec({
+  encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
+  decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
+});

@@ -1,0 +1,123 @@
+import { EventEmitter } from 'node:events';
+import type { ToShell } from '../../../shared/page-protocol.ts';
+import type { Window, WindowOptions } from '../../core/shell-types.ts';
+import { type Contents, cancellable, type Target } from './contents.ts';
+import type { Host } from './host.ts';
+import type { Origin } from './origin.ts';
+
+export class ChromiumWindow extends EventEmitter implements Window {
+  readonly id: number;
+  readonly webContents: Contents;
+  readonly #host: Host;
+  readonly #origin: Origin;
+  readonly #target: Promise<Target>;
+  #focused = false;
+  #minimized = false;
+
+  constructor(
+    contents: Contents,
+    host: Host,
+    origin: Origin,
+    target: Promise<Target>,
+    options: WindowOptions,
+  ) {
+    super();
+    this.id = contents.id;
+    this.webContents = contents;
+    this.#host = host;
+    this.#origin = origin;
+    this.#target = target;
+    contents.on('close-wanted', () => this.close());
+    contents.on('window-state', (kind: ToShell['kind']) => void this.#note(kind).catch(() => undefined));
+    contents.on('ended', () => this.emit('closed'));
+    target.then(({ id, session }) => this.#size(id, session, options)).catch(() => undefined);
+  }
+
+  async loadFile(path: string): Promise<void> {
+    await this.#target;
+    await this.webContents.load(this.#origin.addressOf(path));
+  }
+
+  close(): void {
+    if (this.isDestroyed()) return;
+    const event = cancellable();
+    this.emit('close', event);
+    if (!event.refused) this.destroy();
+  }
+
+  destroy(): void {
+    this.#target.then((target) => this.#host.closePage(target)).catch(() => undefined);
+  }
+
+  isDestroyed(): boolean {
+    return this.webContents.isDestroyed();
+  }
+
+  isFocused(): boolean {
+    return this.#focused;
+  }
+
+  isMinimized(): boolean {
+    return this.#minimized;
+  }
+
+  isVisible(): boolean {
+    return !this.isDestroyed() && !this.#minimized;
+  }
+
+  focus(): void {
+    this.#with(async ({ session }) => {
+      if (this.#minimized) await this.#setState('normal');
+      await session.send('Page.bringToFront');
+    });
+  }
+
+  moveTop(): void {
+    this.focus();
+  }
+
+  minimize(): void {
+    this.#with(() => this.#setState('minimized'));
+  }
+
+  restore(): void {
+    this.#with(() => this.#setState('normal'));
+  }
+
+  #with(act: (target: Target) => Promise<unknown>): void {
+    this.#target.then(act).catch(() => undefined);
+  }
+
+  async #setState(windowState: 'normal' | 'minimized'): Promise<void> {
+    const { session } = await this.#target;
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+  }
+
+  async #size(
+    targetId: string,
+    session: Target['session'],
+    { x, y, width, height }: WindowOptions,
+  ): Promise<void> {
+    const bounds = Object.fromEntries(
+      Object.entries({ left: x, top: y, width, height }).filter(([, at]) => at !== undefined),
+    );
+    if (Object.keys(bounds).length === 0) return;
+    const { windowId } = await session.send('Browser.getWindowForTarget', { targetId });
+    await session.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  async #note(kind: ToShell['kind']): Promise<void> {
+    if (kind === 'focus' || kind === 'blur') {
+      this.#focused = kind === 'focus';
+      this.emit(kind);
+      return;
+    }
+    const { session } = await this.#target;
+    const { bounds } = await session.send('Browser.getWindowForTarget');
+    const minimized = bounds.windowState === 'minimized';
+    if (minimized === this.#minimized) return;
+    this.#minimized = minimized;
+    this.emit(minimized ? 'minimize' : 'restore');
+  }
+}

@@ -1,0 +1,26 @@
+import { dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { createChromiumShell } from './chromium/index.ts';
+import { takeFolder } from './chromium/one-copy.ts';
+
+export type Shell = ReturnType<typeof createChromiumShell>;
+
+export interface ShellOptions {
+  dataFolder: string;
+  /** Holds the built page and bridge. */
+  programFolder?: string;
+  env?: NodeJS.ProcessEnv;
+}
+
+/**
+ * Opens the desktop shell. The browser starts at once, so that it warms up while the services load.
+ * Nothing when another copy owns the data folder: that one has shown its window.
+ */
+export async function openShell(options: ShellOptions): Promise<Shell | undefined> {
+  const { dataFolder, env = process.env } = options;
+  const programFolder = options.programFolder ?? dirname(fileURLToPath(import.meta.url));
+  let shell: Shell | undefined;
+  if (!(await takeFolder(dataFolder, () => shell?.app.emit('second-instance')))) return undefined;
+  shell = createChromiumShell({ dataFolder, programFolder, env });
+  return shell;
+}

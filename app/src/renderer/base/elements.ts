@@ -1,0 +1,59 @@
+/** The field takes the height of its text, at most 160 px; the engine keeps it so, with no work while typing. */
+export function autoGrow(field?: HTMLTextAreaElement | null): void {
+  field?.style.setProperty('field-sizing', 'content');
+  field?.style.setProperty('max-height', '160px');
+}
+
+/** An on/off switch. A caller may disable or set it later; only the person's toggle is reported. */
+export function makeSwitch(
+  on: unknown,
+  onChange: (on: boolean) => void,
+  disabled?: unknown,
+): HTMLLabelElement {
+  const label = document.createElement('label');
+  label.className = 'switch';
+  const box = document.createElement('input');
+  box.type = 'checkbox';
+  box.checked = !!on;
+  box.disabled = !!disabled;
+  const track = document.createElement('i');
+  track.className = 'track';
+  box.addEventListener('change', () => {
+    if (!box.disabled) onChange(box.checked);
+  });
+  label.append(box, track);
+  return label;
+}
+
+/** Makes an element that is no button work from the keyboard. The caller wires the click. */
+export function keyActivate(
+  element: HTMLElement | null | undefined,
+  onActivate: (event: KeyboardEvent) => void,
+  role = 'button',
+): void {
+  if (!element || typeof onActivate !== 'function') return;
+  element.setAttribute('role', role);
+  element.tabIndex = 0;
+  element.addEventListener('keydown', (event) => {
+    if (!['Enter', ' ', 'Spacebar'].includes(event.key)) return;
+    event.preventDefault();
+    onActivate(event);
+  });
+}
+
+/** Moves a popup placed by its left and top back into the window. One anchored by its bottom keeps its height. */
+export function clampPopupToViewport(popup?: HTMLElement | null, margin = 8): void {
+  const view = popup?.ownerDocument.defaultView;
+  if (!popup || !view) return;
+  const root = view.getComputedStyle(popup.ownerDocument.documentElement);
+  const zoom = Number.parseFloat(root.getPropertyValue('--app-zoom'));
+  const scale = zoom > 0 ? zoom : 1;
+  const clamp = (side: 'left' | 'top', size: number, room: number) => {
+    const at = Number.parseFloat(popup.style[side]);
+    if (!Number.isFinite(at)) return;
+    const inside = Math.max(margin, Math.min(at, room / scale - margin - size));
+    if (Math.round(inside) !== Math.round(at)) popup.style[side] = `${Math.round(inside)}px`;
+  };
+  clamp('left', popup.offsetWidth, view.innerWidth);
+  if (!popup.style.bottom) clamp('top', popup.offsetHeight, view.innerHeight);
+}

@@ -1,0 +1,65 @@
+import { escapeHtml, escapeQuotes } from './markup.ts';
+
+// Left out on purpose: endings that code uses after a dot far more often than files do (log, env, map, key, id).
+const EXTENSIONS = new Set(
+  `bash bat c cc cfg conf cpp cs css csv dart diff doc docx ejs fish gif go gradle graphql h heic hpp htm html
+  ico ini ipynb java jpeg jpg js json json5 jsonc jsonl jsx kt less lua m4a md mdx mjs cjs mm mov mp3 mp4 mts cts
+  odt otf patch pdf php plist png pptx prisma proto ps1 py r rb rs rst rtf sass scala scss sh sql sqlite svelte svg
+  swift tar tex tf toml ts tsv tsx ttf txt vue wasm wav webm webp woff woff2 xls xlsx xml yaml yml zip zsh`.split(
+    /\s+/,
+  ),
+);
+
+const FILE_BADGE: Readonly<Record<string, string>> = {
+  markdown: 'MD',
+  htm: 'HTML',
+  jpeg: 'JPG',
+  yml: 'YAML',
+  mjs: 'JS',
+  cjs: 'JS',
+  mts: 'TS',
+  cts: 'TS',
+  docx: 'DOC',
+  xlsx: 'XLS',
+  pptx: 'PPT',
+  sqlite: 'DB',
+  ipynb: 'NB',
+};
+
+const LINES = /(?::(\d[\d,-]*)|\s*\(line (\d+)\)?)$/;
+const SCHEME = /^[a-z][\w+.-]*:/i;
+const CMD_RE =
+  /^(?:\$\s+)?(?:sudo\s+)?(?:\S*\/)?(?:awk|bash|brew|bun|cargo|cat|cd|chmod|cp|curl|deno|docker|git|go|grep|head|ls|make|mkdir|mv|node|npm|npx|open|pip3?|pnpm|python3?|rg|rm|sed|sh|swift|tail|touch|tsc|uv|vim?|wget|yarn|zsh)\s+\S|\s(?:--?\w|~?\/)/;
+
+export interface FileRef {
+  readonly name: string;
+  readonly ext: string;
+  readonly lines: string;
+}
+
+/** A path that ends in a known kind of file, with an optional line part. Only an absolute one may hold blanks. */
+export function fileRef(text: string): FileRef | undefined {
+  const line = LINES.exec(text);
+  const path = line ? text.slice(0, line.index) : text;
+  if (SCHEME.test(path) || /[\n<>|"*?]/.test(path) || (!/^~?\//.test(path) && /[\s{}=,;]/.test(path)))
+    return undefined;
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  const dot = name.lastIndexOf('.');
+  const ext = name.slice(dot + 1).toLowerCase();
+  if (dot < 1 || !EXTENSIONS.has(ext)) return undefined;
+  return { name, ext, lines: line?.[1] ?? line?.[2] ?? '' };
+}
+
+/** The chip of an inline code that names a file; a command that names one stays code. */
+export function fileChip(code: string): string | undefined {
+  const text = code.trim();
+  const ref = CMD_RE.test(text) ? undefined : fileRef(text);
+  return ref && fileChipFrom(escapeHtml(text), escapeHtml(ref.name), ref.ext, ref.lines);
+}
+
+/** All parts arrive escaped. */
+export function fileChipFrom(fullEsc: string, name: string, ext: string, lines: string): string {
+  const badge = (FILE_BADGE[ext] ?? ext.toUpperCase()).slice(0, 5);
+  const line = lines && `<span class="md-file-line">:${lines}</span>`;
+  return `<span class="md-file" draggable="true" title="${escapeQuotes(fullEsc)}"><span class="md-file-badge">${badge}</span><span class="md-file-name">${name}</span>${line}</span>`;
+}

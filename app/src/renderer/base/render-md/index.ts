@@ -1,0 +1,32 @@
+import { ticksAfter } from './fences.ts';
+import type { Source } from './links.ts';
+import { type Blocks, fill, withoutPlaceholders } from './markup.ts';
+import { ITEM, textMarkup } from './structure.ts';
+import { roomFor, type TableRoom } from './tables.ts';
+
+export type { Source } from './links.ts';
+export { roomFor, type TableRoom } from './tables.ts';
+
+/** Markdown as markup that is safe to insert: nothing of the text becomes markup of its own. */
+export function renderMd(src: string, sources?: readonly Source[], room: TableRoom = roomFor(src)): string {
+  const blocks: Blocks = [];
+  const text = withoutPlaceholders(src).replaceAll('\r\n', '\n');
+  return fill(textMarkup(text, { blocks, sources, room, depth: 0, quoted: false }), blocks);
+}
+
+/**
+ * Where the part of a growing text begins that more text can still change; `from` is an earlier answer.
+ * What stands before it renders on its own as it does within the whole.
+ */
+export function settledLength(text: string, from = 0): number {
+  let settled = from;
+  let afterBlank = false;
+  let ticks = 0;
+  for (let at = from, end = text.indexOf('\n', at); end !== -1; at = end + 1, end = text.indexOf('\n', at)) {
+    const line = text.slice(at, end);
+    if (afterBlank && /^\S/.test(line) && !ITEM.test(line)) settled = at;
+    ticks = ticksAfter(line, ticks);
+    afterBlank = ticks === 0 && !line.trim();
+  }
+  return settled;
+}

@@ -1,0 +1,200 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { renderMd, settledLength } from './index.ts';
+import { parseTables } from './tables.ts';
+
+localStorage.setItem('ui:lang', 'ru');
+
+const show = (text: string, sources?: Parameters<typeof renderMd>[1]) => {
+  const root = document.createElement('div');
+  root.innerHTML = renderMd(text, sources);
+  return root;
+};
+
+test.each([
+  ['text\nnext line', '<p>text<br>next line</p>'],
+  ['# One\n###### Six\n####### no', '<h1>One</h1><h6>Six</h6><p>####### no</p>'],
+  ['a\n---\nb\n\n***', '<p>a</p><p>b</p>'],
+  ['> a\n> **b**\n\nc', '<blockquote><p>a<br><strong>b</strong></p></blockquote><p>c</p>'],
+  ['- a\n- b\n  - c\n\ntext', '<ul><li>a</li><li>b<ul><li>c</li></ul></li></ul><p>text</p>'],
+  ['1. a\n\n   more\n2. b', '<ol><li>a<p>more</p></li><li>b</li></ol>'],
+  ['3. a\n- b', '<ol start="3"><li>a</li></ol><ul><li>b</li></ul>'],
+  ['In\n2024. it was', '<p>In<br>2024. it was</p>'],
+  [
+    '1. ```sh\n   ls\n   ```\n2. b',
+    '<ol><li><pre class="code-block"><code>ls</code></pre></li><li>b</li></ol>',
+  ],
+  ['```js\na < b\n\n  c', '<pre class="code-block"><code>a &lt; b\n\n  c</code></pre>'],
+  ['````\n```\n````\nx', '<pre class="code-block"><code>```</code></pre><p>x</p>'],
+  ['2 * 3 * 4, a*b*c, my__var__x', '<p>2 * 3 * 4, a*b*c, my__var__x</p>'],
+  ['**a *b* c** и *d*', '<p><strong>a <em>b</em> c</strong> и <em>d</em></p>'],
+  ['`a*b*` и ``c`d``', '<p><code>a*b*</code> и <code>c`d</code></p>'],
+  ['a | b\nno divider', '<p>a | b<br>no divider</p>'],
+])('%j', (text, markup) => expect(renderMd(text)).toBe(markup));
+
+test('a table has one cell for each heading, aligned like it', () => {
+  const table = show(
+    '| a | b | c |\n|:--|:-:|--:|\n| 1 |\n| `x` | **2** | [d](https://d.io) | 4 |',
+  ).querySelector('table');
+  const rows = [...(table?.rows ?? [])].map((row) =>
+    [...row.cells].map((cell) => `${cell.textContent} ${cell.style.textAlign}`),
+  );
+  expect(rows).toEqual([
+    ['a left', 'b center', 'c right'],
+    ['1 left', ' center', ' right'],
+    ['x left', '2 center', 'd right'],
+  ]);
+  expect(table?.querySelector('a')?.href).toBe('https://d.io/');
+});
+
+test.each([
+  ['`src/app.ts:12-20`', 'TS|app.ts|:12-20'],
+  ['`/Users/a/My notes/plan.md (line 7)`', 'MD|plan.md|:7'],
+  ['[see](/Users/a/My notes/plan.md)', 'MD|plan.md'],
+  ['[logo](img/logo.png)', 'PNG|logo.png'],
+  ['`git add app.ts`', undefined],
+  ['`/bin/cat notes.txt`', undefined],
+  ['`console.log`', undefined],
+  ['[x](file:///a/b.md)', undefined],
+])('%s names a file: %s', (text, chip) => {
+  const element = show(text).querySelector('.md-file');
+  expect(element && [...element.children].map((part) => part.textContent).join('|')).toBe(chip ?? null);
+});
+
+test('only web addresses become links, only pictures of files become pictures', () => {
+  const root = show(
+    '[a](javascript:alert) ![cap](shots/a.png) ![](b.svg) ![web](https://x.io/c.png) [](https://no.io) (https://host/__init__.py).',
+  );
+  expect([...root.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
+    'https://x.io/c.png',
+    'https://no.io',
+    'https://host/__init__.py',
+  ]);
+  expect(
+    [...root.querySelectorAll('.md-img')].map((slot) => `${slot.textContent} ${slot.getAttribute('title')}`),
+  ).toEqual(['cap shots/a.png', 'b.svg b.svg']);
+  expect(root.querySelector('.md-link')?.getAttribute('title')).toBe('javascript:alert');
+  expect(root.textContent).toContain('(https://host/__init__.py).');
+});
+
+test('footnotes lead to their sources', () => {
+  const sources = [
+    { url: 'https://www.a.io/x (1)' },
+    { url: 'not an address' },
+    { url: 'javascript:alert(1)' },
+  ];
+  const root = show('Yes.[1][2] ([3]) [9] [0] [1](https://own.io)', sources);
+  expect(root.textContent).toBe('Yes. a.io источник 2 (источник 3) [9] [0] 1');
+  expect([...root.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
+    'https://www.a.io/x%20%281%29',
+    'https://own.io',
+  ]);
+});
+
+test('every task line has its row, in order, with its text last', () => {
+  const root = show(
+    '- [x] one\n  - [ ] two\n* [Х] three\n```\n- [ ] code\n```\n- [~] four\n- [link](a)\n> - [ ] quoted',
+  );
+  const rows = [...root.querySelectorAll('.md-task')];
+  expect(
+    rows.map((row) => `${row.lastElementChild?.textContent} ${row.firstElementChild?.className}`),
+  ).toEqual(['one md-task-box done', 'two md-task-box', 'three md-task-box done', 'four md-task-box half']);
+});
+
+test('a drawing is a picture once it is whole', () => {
+  const svg = '<svg viewBox="0 0 1 1"><script>alert(1)</script></svg>';
+  const picture = show(`\`\`\`SVG\n${svg}\n\`\`\``).querySelector('img');
+  expect(decodeURIComponent(picture?.src ?? '')).toContain('<svg xmlns="http://www.w3.org/2000/svg" viewBox');
+  expect(show(`\`\`\`svg\n${svg.slice(0, 30)}`).textContent).toBe('Рисую…');
+  for (const code of [`<svg>\uD83D</svg>`, `<svg>${'a'.repeat(200_000)}</svg>`, 'no svg'])
+    expect(show(`\`\`\`svg\n${code}\n\`\`\``).querySelector('pre')?.textContent).toBe(code);
+});
+
+const HOSTILE = [
+  '<img src=x onerror=alert(1)><script>alert(1)</script>',
+  '[a](https://x.io/"onmouseover="alert(1))',
+  "[a](https://x.io/'onmouseover='alert(1))",
+  '![a](/x"onerror="alert(1).png) `/x"onclick="a.ts`',
+  '[x](/a`" onclick="alert(1)`b) [`a.ts`](`"onclick="`)',
+  '\uFFFF0\uFFFF `code` \uFFFF0\uFFFF',
+  '| a |\n|---|\n| <b onclick=alert(1)>x</b> [l](https://x"onclick="y) |',
+  'https://x.io/"onclick="alert(1) https://x.io/<script>',
+  '```svg\n<svg onload="alert(1)"><a xlink:href="javascript:x"/></svg>\n```',
+  '```"onclick="x\ncode\n```',
+];
+
+test('hostile texts stay texts', () => {
+  const root = show(HOSTILE.join('\n\n'), [{ url: 'https://x.io/"onclick="y' }]);
+  const allowed = new Set([
+    'class',
+    'title',
+    'draggable',
+    'href',
+    'target',
+    'rel',
+    'alt',
+    'src',
+    'open',
+    'style',
+  ]);
+  const elements = [...root.querySelectorAll('*')];
+  expect(
+    elements.flatMap((element) => element.getAttributeNames()).filter((name) => !allowed.has(name)),
+  ).toEqual([]);
+  expect(root.querySelectorAll('script, b, svg')).toHaveLength(0);
+  expect([...root.querySelectorAll('img')].filter((image) => !image.closest('.md-svg'))).toEqual([]);
+  for (const link of root.querySelectorAll('a')) expect(link.href).toMatch(/^https:/);
+});
+
+const MEGABYTE = 1_000_000;
+test.each([
+  '[',
+  '![a](',
+  '[a](b ',
+  '\n',
+  ' ',
+  '`',
+  '``` ',
+  '*',
+  '**a ',
+  '*a ',
+  '__a ',
+  '|',
+  '- ',
+  '> ',
+  '#',
+  '# ',
+  '&',
+  'https://',
+  '(',
+  '[1]',
+  '- [ ] ',
+  '1. ',
+  '\t-\n',
+  '>\n',
+  '```\n',
+  '|-|\n',
+  '<svg>',
+])('a megabyte of %j is looked through once', (piece) => {
+  // Going back at every sign would take longer than the test may.
+  const markup = renderMd(piece.repeat(MEGABYTE / piece.length), [{ url: 'https://a.io' }]);
+  expect(markup.length).toBeLessThan(50 * MEGABYTE);
+});
+
+test('a wide heading over many short rows stays text', () => {
+  const table = `${'|a'.repeat(50_000)}\n${'|-'.repeat(50_000)}\n${'|\n'.repeat(50_000)}`;
+  expect(parseTables(table, []).length).toBe(table.length);
+});
+
+test('the settled part of a growing answer renders on its own as within the whole', () => {
+  const text =
+    'Intro\n\n- a\n\n- b\n\n  more\n\nEnd of list\n\n```js\n\nx\n\n```\n\n| a |\n|---|\n| 1 |\n\n1. one\n\n2. two\n\n> q\n\n## Head\ntext\n\nlast';
+  const whole = renderMd(text);
+  const cuts = new Set<number>();
+  for (let length = 0, settled = 0; length <= text.length; length += 1) {
+    settled = settledLength(text.slice(0, length), settled);
+    cuts.add(settled);
+    expect(renderMd(text.slice(0, settled)) + renderMd(text.slice(settled))).toBe(whole);
+  }
+  expect(cuts.size).toBe(6);
+});

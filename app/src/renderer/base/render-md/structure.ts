@@ -1,0 +1,116 @@
+import { takeFences } from './fences.ts';
+import { inlineHtml } from './inline.ts';
+import type { Source } from './links.ts';
+import { type Blocks, isPlaceholder } from './markup.ts';
+import { parseTables, type TableRoom } from './tables.ts';
+
+export interface Place {
+  readonly blocks: Blocks;
+  readonly sources: readonly Source[] | undefined;
+  readonly room: TableRoom;
+  /** How many lists and quotations stand around it. */
+  readonly depth: number;
+  readonly quoted: boolean;
+}
+
+/** Deeper lists go on at this level, deeper quotations keep their marks. */
+const DEEPEST = 8;
+const HEADING = /^(#{1,6})\s+(.+)$/;
+export const ITEM = /^( *)([-*]|\d{1,9}[.)])(?:[ \t]+(.*))?$/;
+const TASK = /^\[([xXхХ~ ]?)\]\s+(\S.*)$/;
+
+const isDivider = (line: string) =>
+  /^ *[-*_]/.test(line) && /^(?:-{3,}|\*{3,}|_{3,})$/.test(line.replace(/\s+/g, ''));
+const isNumber = (marker: string | undefined) => marker !== '-' && marker !== '*';
+const indentOf = (line: string) => line.length - line.trimStart().length;
+const deeper = (place: Place): Place => ({ ...place, depth: place.depth + 1 });
+
+/** The markup of a text, with placeholders for what stands in `blocks`. */
+export function textMarkup(text: string, place: Place): string {
+  const withoutBlocks = parseTables(takeFences(text, place.blocks), place.blocks, place.room);
+  const lines = withoutBlocks.split('\n').map((line) => line.trimEnd());
+  return linesMarkup(
+    lines.map((line) => line.replace(/^[ \t]+/, (blank) => blank.replaceAll('\t', '    '))),
+    place,
+  );
+}
+
+function linesMarkup(lines: readonly string[], place: Place): string {
+  const inline = (text: string) => inlineHtml(text, place.blocks, place.sources);
+  const shown: string[] = [];
+  let paragraph: string[] = [];
+  const endParagraph = () => {
+    if (paragraph.length > 0) shown.push(`<p>${inline(paragraph.join('\n'))}</p>`);
+    paragraph = [];
+  };
+  for (let at = 0; at < lines.length; ) {
+    const line = lines[at] as string;
+    const block = blockAt(lines, at, place, paragraph.length > 0);
+    if (block || !line) endParagraph();
+    else paragraph.push(line.trim());
+    if (block) shown.push(block.markup);
+    at = block?.end ?? at + 1;
+  }
+  endParagraph();
+  return shown.join('');
+}
+
+/** What begins at a line and is no paragraph. */
+function blockAt(lines: readonly string[], at: number, place: Place, inParagraph: boolean) {
+  const line = lines[at] as string;
+  if (isDivider(line)) return { markup: '', end: at + 1 };
+  if (isPlaceholder(line)) return { markup: line.trim(), end: at + 1 };
+  const [, marks, title] = HEADING.exec(line) ?? [];
+  if (marks && title) {
+    const markup = inlineHtml(title, place.blocks, place.sources);
+    return { markup: `<h${marks.length}>${markup}</h${marks.length}>`, end: at + 1 };
+  }
+  if (line.startsWith('>') && place.depth < DEEPEST) return quotation(lines, at, place);
+  const [, , marker, text] = ITEM.exec(line) ?? [];
+  // "In\n2024. ..." is a sentence, not a list.
+  const beginsList =
+    marker && (!inParagraph || (text && (!isNumber(marker) || Number.parseInt(marker, 10) === 1)));
+  return beginsList && place.depth <= DEEPEST ? list(lines, at, place) : undefined;
+}
+
+function quotation(lines: readonly string[], at: number, place: Place) {
+  let end = at;
+  while (lines[end]?.startsWith('>')) end += 1;
+  const quoted = lines.slice(at, end).map((line) => line.replace(/^> ?/, ''));
+  const markup = textMarkup(quoted.join('\n'), { ...deeper(place), quoted: true });
+  return { markup: `<blockquote>${markup}</blockquote>`, end };
+}
+
+/** An item holds the lines indented under it, also after a blank line. */
+function list(lines: readonly string[], from: number, place: Place) {
+  const [, blank = '', first = ''] = ITEM.exec(lines[from] as string) ?? [];
+  const numbered = isNumber(first);
+  const items: string[][] = [];
+  let end = from;
+  for (; end < lines.length; end += 1) {
+    const line = lines[end] as string;
+    const indent = indentOf(line);
+    const inside = indent > blank.length + 1;
+    const [, , marker, text = ''] = (inside && place.depth < DEEPEST ? null : ITEM.exec(line)) ?? [];
+    const continues = marker && !isDivider(line) && (inside || isNumber(marker) === numbered);
+    if (continues) items.push([text]);
+    else if (!line || inside)
+      items.at(-1)?.push(line.slice(Math.min(indent, blank.length + first.length + 1)));
+    else break;
+  }
+  const shown = items.map((item) => itemMarkup(item, numbered, deeper(place))).join('');
+  const start = Number.parseInt(first, 10);
+  const markup = numbered
+    ? `<ol${start === 1 ? '' : ` start="${start}"`}>${shown}</ol>`
+    : `<ul>${shown}</ul>`;
+  return { markup, end };
+}
+
+function itemMarkup(lines: readonly string[], numbered: boolean, place: Place): string {
+  const [, mark, text] = (numbered || place.quoted ? null : TASK.exec(lines[0] ?? '')) ?? [];
+  if (text === undefined) return `<li>${linesMarkup(lines, place).replace(/^<p>([\s\S]*?)<\/p>/, '$1')}</li>`;
+  const state = mark === '~' ? ' half' : mark?.trim() ? ' done' : '';
+  const box = `<span class="md-task-box${state}">${state === ' done' ? '✓' : ''}</span>`;
+  const row = `<div class="md-task">${box}<span>${inlineHtml(text, place.blocks, place.sources)}</span></div>`;
+  return `<li class="md-task-item">${row}${linesMarkup(lines.slice(1), place)}</li>`;
+}

@@ -1,0 +1,69 @@
+import { cellInline } from './inline.ts';
+import { type Blocks, keep } from './markup.ts';
+
+const withoutOuterBars = (line: string) => line.trim().replace(/^\|/, '').replace(/\|$/, '');
+
+export const isTableDivider = (line: string): boolean =>
+  withoutOuterBars(line)
+    .split('|')
+    .every((cell) => /^:?-+:?$/.test(cell.trim()));
+
+/** One alignment for each cell of a divider row. */
+export const tableAlign = (line: string): (string | undefined)[] =>
+  withoutOuterBars(line)
+    .split('|')
+    .map((cell) => {
+      const [start, end] = [cell.trim().startsWith(':'), cell.trim().endsWith(':')];
+      return end ? (start ? 'center' : 'right') : start ? 'left' : undefined;
+    });
+
+export function splitRow(line: string): string[] {
+  const cells = line.split('|');
+  if (!cells[0]?.trim()) cells.shift();
+  if (!cells.at(-1)?.trim()) cells.pop();
+  return cells;
+}
+
+/** How many cells the tables of a text may still have. */
+export interface TableRoom {
+  cells: number;
+}
+
+/** Short rows under a wide heading are filled up, so a small text could ask for billions of cells. */
+export const roomFor = (text: string): TableRoom => ({ cells: text.length + 200_000 });
+
+/** Replaces every table by a line with its placeholder. */
+export function parseTables(src: string, blocks: Blocks, room: TableRoom = roomFor(src)): string {
+  if (!src.includes('|')) return src;
+  const lines = src.split('\n');
+  const shown: string[] = [];
+  for (let at = 0; at < lines.length; at += 1) {
+    const header = lines[at] as string;
+    const divider = lines[at + 1] ?? '';
+    if (!header.includes('|') || !divider.includes('|') || !isTableDivider(divider)) {
+      shown.push(header);
+      continue;
+    }
+    const columns = splitRow(header);
+    let end = at + 2;
+    while (lines[end]?.includes('|')) end += 1;
+    const cells = columns.length * (end - at - 1);
+    const table = lines.slice(at, end);
+    const indent = header.slice(0, header.length - header.trimStart().length);
+    if (cells > room.cells) shown.push(...table);
+    else {
+      room.cells -= cells;
+      shown.push(indent + keep(blocks, tableMarkup(columns, table, blocks)));
+    }
+    at = end - 1;
+  }
+  return shown.join('\n');
+}
+
+function tableMarkup(columns: readonly string[], table: readonly string[], blocks: Blocks): string {
+  const aligned = tableAlign(table[1] as string).map((side) => (side ? ` style="text-align:${side}"` : ''));
+  const row = (tag: string, cells: readonly string[]) =>
+    `<tr>${columns.map((_, at) => `<${tag}${aligned[at] ?? ''}>${cellInline(cells[at] ?? '', blocks)}</${tag}>`).join('')}</tr>`;
+  const body = table.slice(2).map((line) => row('td', splitRow(line)));
+  return `<div class="md-table-wrap"><table class="md-table"><thead>${row('th', columns)}</thead><tbody>${body.join('')}</tbody></table></div>`;
+}

@@ -1,0 +1,38 @@
+/** So wide that one conscious turn of the wheel leaves it and a slip doesn't. */
+export const STICK_BOTTOM_PX = 80;
+
+/** A feed follows its end until the person scrolls away from it; the latch is kept with the element. */
+export interface Feed extends HTMLElement {
+  _stickInit?: boolean;
+  _pinBottom?: boolean;
+  /** Where `scrollDown` itself scrolled to: that scroll event is no gesture. */
+  _lastAutoTop?: number;
+}
+
+export const atBottom = (feed?: Feed | null): boolean =>
+  !!feed && feed.scrollHeight - feed.scrollTop - feed.clientHeight < STICK_BOTTOM_PX;
+
+/** A module that listens to the same scrolling calls this first, so that it reads the new state. */
+export function initStickToBottom(feed?: Feed | null): void {
+  if (!feed?.addEventListener || feed._stickInit) return;
+  feed._stickInit = true;
+  feed._pinBottom ??= true;
+  feed.addEventListener('scroll', () => {
+    if (feed.scrollTop !== feed._lastAutoTop) feed._pinBottom = atBottom(feed);
+  });
+}
+
+export function stickToBottom(feed?: Feed | null): boolean {
+  if (!feed) return false;
+  return feed._stickInit ? !!feed._pinBottom : atBottom(feed);
+}
+
+/** `force` is an explicit move down: from then on the feed follows its end again. */
+export function scrollDown(feed?: Feed | null, force = false): void {
+  if (!feed) return;
+  initStickToBottom(feed);
+  if (!force && !stickToBottom(feed)) return;
+  feed.scrollTop = feed.scrollHeight;
+  feed._lastAutoTop = feed.scrollTop;
+  if (force) feed._pinBottom = true;
+}

@@ -1,0 +1,15 @@
+import type { Method, Table } from '../../shared/channels/contract.ts';
+import type { Methods, Wire } from './wire.ts';
+
+type Listener = (payload: unknown) => void;
+
+/** The plain method behind each line of the table. */
+export function bridgeMethods(table: Table, wire: Wire): Methods {
+  const plain = ({ kind, channel }: Method) => {
+    if (kind === 'invoke') return (...args: unknown[]) => wire.invoke(channel, ...args);
+    if (kind === 'send') return (...args: unknown[]) => wire.send(channel, ...args);
+    if (kind === 'now') return () => wire.now(channel);
+    return (listener: Listener) => wire.on(channel, listener);
+  };
+  return Object.fromEntries(Object.entries(table).map(([name, method]) => [name, plain(method)]));
+}

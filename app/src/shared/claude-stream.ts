@@ -1,0 +1,74 @@
+/** What a finished turn cost and how full the model's memory is. */
+export interface TurnUsage {
+  readonly used: number;
+  /** 0 when nobody knows the model's window. */
+  readonly window: number;
+  readonly model: string;
+  readonly estimate?: boolean;
+  readonly cost: number;
+  readonly inputTokens: number;
+  readonly outputTokens: number;
+  readonly cacheRead: number;
+  readonly cacheCreation: number;
+}
+
+export type StepOutcome = 'SUCCEEDED' | 'FAILED' | 'DECLINED' | 'UNKNOWN';
+
+export interface PlanItem {
+  readonly text: string;
+  readonly status: 'todo' | 'doing' | 'done';
+}
+
+/** One event of a running Claude turn on its way to the window; `id` is the turn. `done` or `error` comes once, last. */
+export type ClaudeStreamData = { readonly id: string } & (
+  | { readonly type: 'delta'; readonly text: string }
+  | { readonly type: 'think' }
+  | {
+      readonly type: 'tool';
+      readonly toolId: string;
+      readonly label: string;
+      readonly actKind: string;
+      readonly actName: string;
+      readonly screen?: true;
+      readonly agentId?: string;
+    }
+  | {
+      readonly type: 'tool_done';
+      readonly toolId: string;
+      readonly outcome: StepOutcome;
+      readonly ok: boolean;
+      readonly agentId?: string;
+    }
+  | { readonly type: 'note'; readonly text: string; readonly agentId?: string }
+  | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
+  | {
+      readonly type: 'subagent';
+      readonly agentId: string;
+      readonly status: 'running' | 'done' | 'failed' | 'stopped';
+      readonly label: string;
+      readonly instanceId: string;
+      readonly model?: string;
+      readonly heartbeat?: true;
+      readonly reason?: string;
+    }
+  | { readonly type: 'subwait'; readonly waitedMs: number; readonly live: number }
+  | { readonly type: 'ratelimit'; readonly info: unknown }
+  | {
+      readonly type: 'relay';
+      readonly steerId: string;
+      readonly instanceId: string;
+      readonly accepted: boolean;
+      readonly reason?: string;
+    }
+  | { readonly type: 'compaction'; readonly phase: 'start' | 'done' | 'failed' }
+  | {
+      readonly type: 'done';
+      readonly text?: string;
+      readonly interrupted?: true;
+      readonly steer?: true;
+      readonly sessionId?: string;
+      readonly usage?: TurnUsage;
+      readonly compact?: { readonly ok: boolean; readonly postTokens?: number; readonly error?: string };
+    }
+  | { readonly type: 'error'; readonly text: string }
+);

@@ -1,0 +1,46 @@
+const SILENCE_PEAK_DBFS = -45;
+const SILENCE_PEAK = 10 ** (SILENCE_PEAK_DBFS / 20);
+
+/** The very same samples, or none when even the loudest is silence. */
+export function dropIfSilent(samples: Float32Array): Float32Array {
+  if (samples.length === 0) return samples;
+  let peak = 0;
+  for (const sample of samples) peak = Math.max(peak, Math.abs(sample));
+  return peak < SILENCE_PEAK ? new Float32Array(0) : samples;
+}
+
+/** A recogniser sometimes loops on a phrase: three and more equal parts between commas become one. */
+export function cleanRepeats(text?: string | null): string {
+  if (!text) return text ?? '';
+  const parts = text.split(/,\s*/);
+  const kept: string[] = [];
+  for (let at = 0, next = 0; at < parts.length; at = next) {
+    const key = keyOf(parts[at]);
+    next = at + 1;
+    while (key && next < parts.length && keyOf(parts[next]) === key) next += 1;
+    kept.push(...parts.slice(at, next - at >= 3 ? at + 1 : next));
+  }
+  return kept.join(', ').replace(/\s+/g, ' ').trim();
+}
+
+const keyOf = (part = '') => part.trim().toLowerCase();
+
+export interface TermFix {
+  readonly to: string;
+  readonly from: readonly string[];
+}
+
+/** One term on each line: the right word, a colon, and what the recogniser makes of it, separated by commas. */
+export function parseDict(text?: string | null): TermFix[] {
+  return (text ?? '').split('\n').flatMap((line) => {
+    const colon = line.indexOf(':');
+    if (colon === -1) return [];
+    const to = line.slice(0, colon).trim();
+    const from = line
+      .slice(colon + 1)
+      .split(',')
+      .map((variant) => variant.trim())
+      .filter(Boolean);
+    return to && from.length > 0 ? [{ to, from }] : [];
+  });
+}

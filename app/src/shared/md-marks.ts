@@ -1,0 +1,58 @@
+// What is strong, what is emphasis and what is a link: the renderer and the plain copy must agree on it.
+
+/** Its text may hold single asterisks, so `**bold with *stress* inside**` is one piece. */
+export const STRONG = /\*\*(?!\s)([^*]+(?:\*(?!\*)[^*]+)*)(?<!\s)\*\*/g;
+export const EMPHASIS = /(?<![*\p{L}\p{N}_])\*(?!\s)([^*\n]+)(?<!\s)\*(?![\p{L}\p{N}_])/gu;
+
+export interface MdLink {
+  readonly source: string;
+  readonly image: boolean;
+  readonly text: string;
+  readonly address: string;
+}
+
+/** Answers where the next sign stands. Each stretch of the text is looked through once, however often it is asked. */
+function nextOf(text: string, sign: RegExp): (from: number) => number {
+  const pattern = new RegExp(sign, 'g');
+  let at = -1;
+  return (from) => {
+    if (at < from) {
+      pattern.lastIndex = from;
+      at = pattern.exec(text)?.index ?? Number.POSITIVE_INFINITY;
+    }
+    return at;
+  };
+}
+
+/**
+ * Replaces `[text](address)` and `![text](address)`. A path from the root or the home folder may hold blanks,
+ * any other address none. Scanned by hand: a pattern would go back for every "[" of a long text.
+ */
+export function replaceLinks(text: string, replace: (link: MdLink) => string): string {
+  const closing = nextOf(text, /\]/);
+  const end = nextOf(text, /\)/);
+  const blank = nextOf(text, /\s/);
+  const lineEnd = nextOf(text, /\n/);
+  let shown = '';
+  let done = 0;
+  for (let open = text.indexOf('['); open !== -1; ) {
+    const close = closing(open + 1);
+    if (close === Number.POSITIVE_INFINITY) break;
+    const start = close + 2;
+    const stop = text[close + 1] === '(' ? end(start) : 0;
+    if (stop === Number.POSITIVE_INFINITY) break;
+    const isPath = text[start] === '/' || text.startsWith('~/', start);
+    if (stop > start && stop < (isPath ? lineEnd : blank)(start)) {
+      const image = open > done && text[open - 1] === '!';
+      const from = image ? open - 1 : open;
+      const link = { source: text.slice(from, stop + 1), image, text: text.slice(open + 1, close) };
+      shown += text.slice(done, from) + replace({ ...link, address: text.slice(start, stop) });
+      done = stop + 1;
+      open = text.indexOf('[', done);
+    } else {
+      // Every "[" before this "]" fails with it.
+      open = text.indexOf('[', close + 1);
+    }
+  }
+  return shown + text.slice(done);
+}

@@ -1,0 +1,45 @@
+import { replaceLinks, STRONG } from './md-marks.ts';
+
+const EMPHASIS_OVER_LINES = /(?<![*\p{L}\p{N}_])\*(?!\s)([^*]+)(?<!\s)\*(?![\p{L}\p{N}_])/gu;
+
+/** Markdown as plain text, for pasting elsewhere, quoting and reading aloud. List marks and tables stay. */
+export function mdToPlainPrompt(md?: string | null): string {
+  const unmarked = (md ?? '')
+    .replace(/```[^\n]*\n?/g, '')
+    .replace(/`([^`]+)`/g, '$1')
+    .replace(/^#{1,6}[^\S\n]+/gm, '')
+    .replace(STRONG, '$1')
+    .replace(EMPHASIS_OVER_LINES, '$1')
+    .replace(/^[^\S\n]{0,3}>[^\S\n]?/gm, '');
+  return replaceLinks(unmarked, (link) => link.text || link.source)
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+}
+
+const isDivider = (row: string) => /^[\s:|-]*$/.test(row);
+
+/** The rows of all tables of a text, tab-separated, for a spreadsheet. */
+export function mdTablesToText(md?: string | null): string {
+  return (md ?? '')
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line.length > 1 && line.startsWith('|') && line.endsWith('|'))
+    .map((line) => line.slice(1, -1))
+    .filter((row) => !isDivider(row))
+    .map((row) =>
+      row
+        .split('|')
+        .map((cell) => cell.trim())
+        .join('\t'),
+    )
+    .join('\n');
+}
+
+/** Whether a text holds the divider row of a table. */
+export function hasMdTable(md?: string | null): boolean {
+  for (const [run] of (md ?? '').matchAll(/\|[\s:|-]+/g)) {
+    const hyphen = run.indexOf('-');
+    if (hyphen !== -1 && run.lastIndexOf('|') > hyphen) return true;
+  }
+  return false;
+}

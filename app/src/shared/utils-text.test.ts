@@ -1,0 +1,84 @@
+import { afterEach, expect, test } from 'vitest';
+import { cleanRepeats, dropIfSilent, parseDict } from './dictation-text.ts';
+import { setCurrentLang } from './ui-lang.ts';
+import {
+  chatTitleFrom,
+  fmtBytes,
+  fmtVerDate,
+  fmtVerDateShort,
+  formatTokens,
+  gitStatusLabel,
+  hexToRgb,
+  NEW_CHAT_SENTINEL,
+} from './utils-text.ts';
+
+afterEach(() => void setCurrentLang('ru'));
+
+test('sizes in the language of the interface', () => {
+  const sizes = [0, 'x', -1, 1023, 1024, 1536, 1_048_575, 5 * 2 ** 40].map(fmtBytes);
+  expect(sizes).toEqual(['0 Б', '0 Б', '0 Б', '1023 Б', '1 КБ', '1.5 КБ', '1024 КБ', '5120 ГБ']);
+  setCurrentLang('en');
+  expect(fmtBytes(2048)).toBe('2 KB');
+});
+
+test('compact counts', () => {
+  expect([0, 999, 5234, 99_960, 120_400, 999_700, 1_340_000].map(formatTokens)).toEqual([
+    '0',
+    '999',
+    '5.2k',
+    '100k',
+    '120k',
+    '1M',
+    '1.3M',
+  ]);
+});
+
+test.each([
+  ['  \n# Почини   письма\nи ещё', 'Почини письма'],
+  ['', NEW_CHAT_SENTINEL],
+  ['***', NEW_CHAT_SENTINEL],
+  [
+    'Посмотри, почему письма о заказе уходят дважды, и почини это',
+    'Посмотри, почему письма о заказе уходят дважды, и почини это',
+  ],
+  [
+    'Посмотри, почему письма о заказе уходят дважды, и почини это сегодня',
+    'Посмотри, почему письма о заказе уходят дважды, и почини это…',
+  ],
+  [`${'😀'.repeat(40)}a`, `${'😀'.repeat(30)}…`],
+])('the title of %j', (text, title) => expect(chatTitleFrom(text)).toBe(title));
+
+test('dates, git words and colours', () => {
+  expect([fmtVerDate('2025-12-31T18:40:00'), fmtVerDateShort('2025-12-31T18:40:00')]).toEqual([
+    '31.12.2025 18:40',
+    '31.12 18:40',
+  ]);
+  expect([fmtVerDate('x'), fmtVerDateShort(undefined)]).toEqual(['', '']);
+  expect(['M', '??', ' D', 'UU', 'R100'].map(gitStatusLabel)).toEqual([
+    'изменён',
+    'новый',
+    'удалён',
+    'конфликт',
+    'переименован',
+  ]);
+  expect(hexToRgb('#6cc27a')).toEqual([108, 194, 122]);
+});
+
+test('silence is dropped whole, speech comes back as it was', () => {
+  const speech = new Float32Array([0, -0.0057]);
+  expect(dropIfSilent(speech)).toBe(speech);
+  expect(dropIfSilent(new Float32Array([0.0056]))).toHaveLength(0);
+});
+
+test.each([
+  ['Да, да,  ДА, нет', 'Да, нет'],
+  ['да,да,\nнет', 'да, да, нет'],
+  [',,,, a', ', , , , a'],
+])('repeats in %j', (text, clean) => expect(cleanRepeats(text)).toBe(clean));
+
+test('the term dictionary skips what is no entry', () => {
+  expect(parseDict('Слова\nVS Code: вс код , в с код,\nGit:\n: x\nA: b: c')).toEqual([
+    { to: 'VS Code', from: ['вс код', 'в с код'] },
+    { to: 'A', from: ['b: c'] },
+  ]);
+});

@@ -1,0 +1,99 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import type {} from '../src/renderer/base/sundrel.ts';
+
+const START_LIMIT_MS = 30_000;
+const SHOTS = '.shots';
+
+export interface WorkspaceOptions {
+  /** The person's home folder: temporary, since agents' programs and the browser write there. */
+  home: string;
+  /** The data folder. Start again with the same one to see what survived. */
+  data: string;
+  env?: NodeJS.ProcessEnv;
+}
+
+export interface Workspace {
+  readonly page: Page;
+  readonly pid: number;
+  /** Everything the workspace has printed so far. */
+  output(): string;
+  /** Saves a picture of the window as `.shots/NAME.png`. */
+  shot(name: string): Promise<void>;
+  /** Ends the main process without a warning, as a crash would. */
+  kill9(): Promise<void>;
+  /** Quits as a person would. */
+  stop(): Promise<void>;
+}
+
+/** Starts the built workspace as a person would and answers when its window is ready. Build it first: `npm run build`. */
+export async function startWorkspace({ home, data, env = {} }: WorkspaceOptions): Promise<Workspace> {
+  mkdirSync(home, { recursive: true });
+  mkdirSync(data, { recursive: true });
+  const child = spawn(process.execPath, ['--enable-source-maps', 'dist/main.mjs'], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: {
+      ...process.env,
+      HOME: home,
+      XDG_DATA_HOME: undefined,
+      XDG_CONFIG_HOME: undefined,
+      VARNOLT_USER_DATA: data,
+      VARNOLT_HEADLESS: '1',
+      VARNOLT_DEVTOOLS: '1',
+      ...env,
+    },
+  });
+  const exited = new Promise<void>((resolve) => child.once('exit', () => resolve()));
+  const lines: string[] = [];
+  const address = await readAddress(child, lines);
+  const browser = await chromium.connectOverCDP(address);
+  const page = findMainPage(browser);
+
+  const end = async (signal: NodeJS.Signals) => {
+    child.kill(signal);
+    await exited;
+    await browser.close().catch(() => undefined);
+  };
+  return {
+    page,
+    pid: child.pid as number,
+    output: () => lines.join('\n'),
+    async shot(name) {
+      mkdirSync(SHOTS, { recursive: true });
+      await page.screenshot({ path: join(SHOTS, `${name}.png`) });
+    },
+    kill9: () => end('SIGKILL'),
+    stop: () => end('SIGTERM'),
+  };
+}
+
+function findMainPage(browser: Browser): Page {
+  const pages = browser.contexts().flatMap((context) => context.pages());
+  const page = pages.find((candidate) => candidate.url().endsWith('/index.html'));
+  if (!page) throw new Error(`No main window among: ${pages.map((other) => other.url()).join(', ')}`);
+  return page;
+}
+
+function readAddress(child: ChildProcess, lines: string[]): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const fail = (why: string) => {
+      child.kill('SIGKILL');
+      reject(new Error(`${why}\n${lines.join('\n')}`));
+    };
+    const timer = setTimeout(() => fail('The window did not open in time'), START_LIMIT_MS);
+    child.once('exit', () => fail('The workspace ended before its window opened'));
+    for (const stream of [child.stdout, child.stderr]) {
+      if (!stream) continue;
+      createInterface({ input: stream }).on('line', (line) => {
+        lines.push(line);
+        const address = /^devtools (\S+)$/.exec(line)?.[1];
+        if (!address) return;
+        clearTimeout(timer);
+        resolve(address);
+      });
+    }
+  });
+}
