@@ -1,0 +1,24 @@
+/** With these a second message waits for the end of the running turn, and goes by itself. */
+const WAITS_FOR_TURN: ReadonlySet<string> = new Set([
+  'closed',
+  'empty',
+  'imageTooBig',
+  'imageUnreadable',
+  'inject',
+  'missed',
+  'modeChanged',
+  'noAck',
+  'noTurn',
+  'stdinBusy',
+  'stopped',
+  'taskSource',
+  'textTooBig',
+  'tooBig',
+  'tooMany',
+  'turnFailed',
+  'writeFailed',
+]);
+
+/** Why a message stands in the queue again: its start was refused, in a word or a message of the engine. The person decides. */
+export const startWasRefused = (reason: string | null): reason is string =>
+  Boolean(reason) && !WAITS_FOR_TURN.has(reason as string);
