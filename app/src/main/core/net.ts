@@ -1,0 +1,15 @@
+/** One web request under one time limit, from sending to the last byte of the body. The caller's own signal is not used. */
+export function fetchWithTimeout(
+  url: string | URL,
+  options: RequestInit | undefined,
+  ms: number,
+  fetchImpl: typeof fetch = fetch,
+): Promise<Response> {
+  return fetchImpl(url, { ...options, signal: AbortSignal.timeout(ms) });
+}
+
+/** An abort counts too: who has a stop of its own asks for that first. */
+export function isTimeoutError(error: unknown): boolean {
+  const { name, isTimeout } = (error ?? {}) as { name?: unknown; isTimeout?: unknown };
+  return name === 'TimeoutError' || name === 'AbortError' || isTimeout === true;
+}
