@@ -1,1 +1,111 @@
-export const filesBridge = {};
+import { event, invoke } from './contract.ts';
+
+export interface Refusal {
+  readonly ok: false;
+  readonly error: string;
+}
+
+export interface DirEntry {
+  readonly name: string;
+  readonly path: string;
+  /** A link to a folder is no folder here: the tree would leave the project through it. */
+  readonly dir: boolean;
+}
+
+export type DirListing =
+  { readonly ok: true; readonly dir: string; readonly entries: readonly DirEntry[] } | Refusal;
+
+export type FileView =
+  | {
+      readonly ok: true;
+      readonly kind: 'text';
+      readonly name: string;
+      readonly content: string;
+      readonly truncated: boolean;
+      /** Sent back with a save, which is refused when the file has changed since. */
+      readonly mtimeMs: number;
+    }
+  | { readonly ok: true; readonly kind: 'image'; readonly name: string; readonly dataUrl: string }
+  | { readonly ok: true; readonly kind: 'binary'; readonly name: string; readonly note: string }
+  | Refusal;
+
+export type SaveAnswer =
+  { readonly ok: true; readonly mtimeMs: number } | (Refusal & { readonly conflict?: true });
+
+export type AttachmentRecord =
+  | { readonly name: string; readonly kind: 'image' | 'file'; readonly path: string }
+  | { readonly name: string; readonly kind: 'text'; readonly content: string; readonly truncated: boolean }
+  | { readonly name: string; readonly kind: 'doc-error'; readonly error: string };
+
+export interface AttachOptions {
+  /** For windows whose model can't read documents from the disk. */
+  readonly extractDocs?: boolean;
+}
+
+export type ResolvedFile =
+  | { readonly ok: true; readonly path: string; readonly moved: boolean }
+  | { readonly ok: false; readonly reason: 'noRoots' | 'notFound' }
+  | { readonly ok: false; readonly reason: 'many'; readonly candidates: readonly string[] };
+
+export interface DocSearchHit {
+  readonly path: string;
+  readonly name: string;
+  /** Begins with the project folder's name. */
+  readonly rel: string;
+  /** The line around the match; empty when the name matched. */
+  readonly snippet: string;
+}
+
+export type DocSearchAnswer =
+  | { readonly ok: true; readonly hits: readonly DocSearchHit[]; readonly more: boolean }
+  | { readonly ok: false };
+
+export interface FsChange {
+  readonly root: string;
+  /** The folders whose entries changed. */
+  readonly dirs?: readonly string[];
+  /** In place of `dirs` when the system didn't say what changed. */
+  readonly all?: true;
+}
+
+export interface CloudPlace {
+  readonly id: string;
+  readonly name: string;
+  readonly path: string;
+}
+
+export interface StorageState {
+  readonly ok: boolean;
+  readonly kind: 'local' | 'cloud' | 'folder';
+  readonly id: string;
+  /** Where a new project goes right now. */
+  readonly path: string;
+  readonly local: string;
+  readonly missing: boolean;
+  readonly cloud: readonly CloudPlace[];
+}
+
+export const filesBridge = {
+  pickFolder: invoke<[], string | null>('dialog:pickFolder'),
+  attachFile: invoke<[kind?: string, options?: AttachOptions], readonly AttachmentRecord[]>('attach:add'),
+  attachPaths: invoke<[paths: readonly string[], options?: AttachOptions], readonly AttachmentRecord[]>(
+    'attach:paths',
+  ),
+  attachDropped: invoke<[paths: readonly string[], options?: AttachOptions], readonly AttachmentRecord[]>(
+    'attach:dropped',
+  ),
+  chooseProject: invoke<[], string | null>('project:choose'),
+  createProjectFolder: invoke<[name: string], string | null>('project:create'),
+  projectFromDrop: invoke<[path: string], string | null>('project:dropped'),
+  pathExists: invoke<[path: string], { ok: true; exists: boolean } | { ok: false }>('path:exists'),
+  listDir: invoke<[dir?: string], DirListing>('fs:list'),
+  searchDocs: invoke<[query: string], DocSearchAnswer>('fs:search'),
+  resolveFile: invoke<[name: string], ResolvedFile | Refusal>('file:resolve'),
+  readFile: invoke<[path: string], FileView>('file:read'),
+  writeFile: invoke<[path: string, content: string, expectedMtimeMs?: number | null], SaveAnswer>(
+    'file:write',
+  ),
+  onFsChanged: event<[change: FsChange]>('fs:changed'),
+  storageGet: invoke<[], StorageState | { ok: false }>('storage:get'),
+  storageSet: invoke<[kind: string, id?: string], StorageState | { ok: false }>('storage:set'),
+};

@@ -56,4 +56,114 @@ export const filesStrings: Strings = {
     en: 'Another program replaced the file right after it was written',
     hy: 'Գրելուց անմիջապես հետո ֆայլը փոխարինվել է այլ ծրագրի կողմից',
   },
+  'main.files.outside': {
+    ru: 'Файл лежит вне включённых проектов, прочитать его нельзя',
+    en: 'The file lies outside the enabled projects and cannot be read',
+    hy: 'Ֆայլը միացված նախագծերից դուրս է, այն կարդալ հնարավոր չէ',
+  },
+  'main.files.badOffset': {
+    ru: 'Начало фрагмента должно быть целым числом не меньше нуля',
+    en: 'The offset must be a whole number, zero or more',
+    hy: 'Հատվածի սկիզբը պետք է լինի զրո կամ դրական ամբողջ թիվ',
+  },
+  'main.files.badChunk': {
+    ru: 'Размер фрагмента должен быть целым числом от 2 до {max}',
+    en: 'The chunk size must be a whole number from 2 to {max}',
+    hy: 'Հատվածի չափը պետք է լինի ամբողջ թիվ՝ 2-ից մինչև {max}',
+  },
+  'main.files.secret': {
+    ru: 'В этом файле хранятся секреты, он закрыт',
+    en: 'This file holds secrets and it is closed',
+    hy: 'Այս ֆայլում գաղտնիքներ են պահվում, այն փակ է',
+  },
+  'main.files.isDir': {
+    ru: 'Это папка, а не файл',
+    en: 'This is a folder, not a file',
+    hy: 'Սա պանակ է, ոչ թե ֆայլ',
+  },
+  'main.files.hardlink': {
+    ru: 'У файла есть второе имя, возможно вне проекта, прочитать его нельзя',
+    en: 'The file has a second name, perhaps outside the project, and cannot be read',
+    hy: 'Ֆայլն ունի երկրորդ անուն, հնարավոր է՝ նախագծից դուրս, այն կարդալ հնարավոր չէ',
+  },
+  'main.files.image': {
+    ru: 'Это изображение, а не текст',
+    en: 'This is an image, not a text',
+    hy: 'Սա պատկեր է, ոչ թե տեքստ',
+  },
+  'main.files.tooBig': {
+    ru: 'Файл слишком большой, чтобы читать его как текст',
+    en: 'The file is too big to be read as text',
+    hy: 'Ֆայլը չափազանց մեծ է՝ որպես տեքստ կարդալու համար',
+  },
+  'main.files.binary': {
+    ru: 'Это не текстовый файл',
+    en: 'This is not a text file',
+    hy: 'Սա տեքստային ֆայլ չէ',
+  },
+  'main.files.readFailed': {
+    ru: 'Не удалось прочитать файл: {err}',
+    en: 'Could not read the file: {err}',
+    hy: 'Չհաջողվեց կարդալ ֆայլը․ {err}',
+  },
+  'main.files.secretHidden': {
+    ru: 'В этом файле хранятся секреты, поэтому VARNOLT его не показывает',
+    en: 'This file holds secrets, so VARNOLT does not show it',
+    hy: 'Այս ֆայլում գաղտնիքներ են պահվում, ուստի VARNOLT-ն այն ցույց չի տալիս',
+  },
+  'main.files.manyNames': {
+    ru: 'У файла есть второе имя, возможно вне проекта, поэтому он не показан',
+    en: 'The file has a second name, perhaps outside the project, so it is not shown',
+    hy: 'Ֆայլն ունի երկրորդ անուն, հնարավոր է՝ նախագծից դուրս, ուստի այն չի ցուցադրվում',
+  },
+  'main.files.tooBigView': {
+    ru: 'Файл слишком большой для просмотра',
+    en: 'The file is too big to show',
+    hy: 'Ֆայլը չափազանց մեծ է դիտելու համար',
+  },
+  'main.files.binaryFile': {
+    ru: 'Это не текст, показать нечего',
+    en: 'This is not text, there is nothing to show',
+    hy: 'Սա տեքստ չէ, ցուցադրելու բան չկա',
+  },
+  'main.files.writeConflict': {
+    ru: 'Файл на диске изменился, пока он был открыт',
+    en: 'The file on disk has changed while it was open',
+    hy: 'Ֆայլը սկավառակի վրա փոխվել է, մինչ բաց էր',
+  },
+  'main.files.notUtf8': {
+    ru: 'Файл записан не в UTF-8: сохранение испортило бы его текст',
+    en: 'The file is not in UTF-8: saving would spoil its text',
+    hy: 'Ֆայլը UTF-8 կոդավորմամբ չէ․ պահպանումը կփչացներ դրա տեքստը',
+  },
+  'main.files.imgFilter': {
+    ru: 'Изображения',
+    en: 'Images',
+    hy: 'Պատկերներ',
+  },
+  'main.files.allFilter': {
+    ru: 'Все файлы',
+    en: 'All files',
+    hy: 'Բոլոր ֆայլերը',
+  },
+  'main.files.docUnread': {
+    ru: 'VARNOLT пока не умеет читать такие документы',
+    en: 'VARNOLT cannot read such documents yet',
+    hy: 'VARNOLT-ը դեռ չի կարող կարդալ նման փաստաթղթեր',
+  },
+  'main.files.secretsBlockedTitle': {
+    ru: 'Файлы с секретами не прикреплены',
+    en: 'Files with secrets were not attached',
+    hy: 'Գաղտնիքներ պարունակող ֆայլերը չեն կցվել',
+  },
+  'main.files.secretsBlockedMsg': {
+    ru: 'В этих файлах хранятся пароли, ключи или токены. Они не прикреплены и не попадут к агенту.',
+    en: 'These files hold passwords, keys or tokens. They were not attached and will not reach the agent.',
+    hy: 'Այս ֆայլերում պահվում են գաղտնաբառեր, բանալիներ կամ թոքեններ։ Դրանք չեն կցվել և չեն հասնի գործակալին։',
+  },
+  'main.files.gotIt': {
+    ru: 'Понятно',
+    en: 'Got it',
+    hy: 'Պարզ է',
+  },
 };

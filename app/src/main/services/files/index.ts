@@ -8,7 +8,9 @@ export {
 } from './atomic-write.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
 export { mkdirsDurable } from './durable.ts';
-export { type DirEntry, type DirListing, listDirSafe } from './list-dir.ts';
+export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
+export { type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
+export { listDirSafe } from './list-dir.ts';
 export {
   hasSkippedSegment,
   isAllowedPath,
@@ -17,4 +19,7 @@ export {
   writeDenyReason,
 } from './path-belt.ts';
 export { configurePlaces, enabledRoots, ensureUploadsDir, isChatAttachment, isInUploads } from './places.ts';
+export { resolveProjectFile } from './resolve-file.ts';
 export { safeName } from './safe-name.ts';
+export { AI_FILE_MAX_BYTES } from './text-file.ts';
+export { VIEW_IMG_MAX_BYTES } from './viewer.ts';

@@ -1,19 +1,9 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import type { DirListing } from '../../../shared/channels/files.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
-
-export interface DirEntry {
-  readonly name: string;
-  readonly path: string;
-  /** A link to a folder is no folder here: the tree would leave the project through it. */
-  readonly dir: boolean;
-}
-
-export type DirListing =
-  | { readonly ok: true; readonly dir: string; readonly entries: readonly DirEntry[] }
-  | { readonly ok: false; readonly error: string };
 
 /** Lists a folder of an enabled project: folders first, by name, hidden files too, service folders never. */
 export function listDirSafe(dir: string): DirListing {

@@ -1,0 +1,198 @@
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { filesBridge } from '../../../shared/channels/files.ts';
+import { setCrashHold } from '../../core/crash-hold.ts';
+import { t } from '../../core/i18n.ts';
+import { ATTACH_MAX_FILES, type OpenDialogOptions, register } from './file-channels.ts';
+
+type Answer = (event: string, ...args: unknown[]) => unknown;
+
+let dir: string;
+let approved: string[];
+/** What the person picks in the next dialog. */
+let picked: string[];
+let told: { detail: string }[];
+let channels: Map<string, Answer>;
+const ask = (method: keyof typeof filesBridge, ...args: unknown[]) =>
+  channels.get(filesBridge[method].channel)?.('window', ...args);
+const project = (...names: string[]) => join(dir, 'project', ...names);
+
+beforeEach(() => {
+  dir = realpathSync(mkdtempSync(join(tmpdir(), 'channels-')));
+  for (const folder of ['project/sub', 'outside', 'data/design', 'documents'])
+    mkdirSync(join(dir, folder), { recursive: true });
+  vi.stubEnv('VARNOLT_USER_DATA', join(dir, 'data'));
+  [approved, picked, told, channels] = [[], [], [], new Map()];
+  const window = { isDestroyed: () => false, webContents: { send: () => {} } };
+  const handle = (channel: string, answer: (event: string, ...args: never[]) => unknown) =>
+    channels.set(channel, answer as Answer);
+  register<string, typeof window>(
+    { handle, on: handle },
+    {
+      validateSender: (event) => event === 'window',
+      getMainWindow: () => window,
+      dialog: {
+        showOpenDialog: async (_window: unknown, _options?: OpenDialogOptions) => ({ filePaths: picked }),
+        showMessageBox: async (_window, options) => told.push(options),
+      },
+      getProjectDir: () => project(),
+      getEnabledRoots: () => [project()],
+      getDocumentsDir: () => join(dir, 'documents'),
+      approveRoot: (path) => approved.push(path),
+      isApprovedRoot: (path) => approved.includes(path),
+    },
+  );
+});
+afterEach(() => {
+  setCrashHold(false);
+  vi.unstubAllEnvs();
+  rmSync(dir, { recursive: true });
+});
+
+test('a foreign sender gets nothing', async () => {
+  const answers = [...channels.values()].map((answer) => answer('stranger', project('sub')));
+  for (const answer of await Promise.all(answers)) {
+    const isEmpty = answer === null || (Array.isArray(answer) && answer.length === 0);
+    expect(isEmpty || (answer as { ok: boolean }).ok === false).toBe(true);
+  }
+  expect(approved).toEqual([]);
+});
+
+test.each([
+  ['  a/b:c\n ', 'a b c'],
+  ['x'.repeat(100), 'x'.repeat(80)],
+  ['taken', 'taken 2'],
+  ['...', null],
+  [' / ', null],
+  [undefined, null],
+])('a project named %j gets the folder %j', (name, folder) => {
+  mkdirSync(join(dir, 'documents', 'taken'));
+  const made = ask('createProjectFolder', name) as string | null;
+  expect(made && basename(made)).toBe(folder);
+  expect(approved).toEqual(made ? [made] : []);
+});
+
+test('only folders that the person chose are known to exist', async () => {
+  const outside = join(dir, 'outside');
+  expect(ask('pathExists', outside)).toEqual({ ok: true, exists: false });
+  picked = [outside];
+  expect(await ask('pickFolder')).toBe(outside);
+  expect(approved).toEqual([]);
+  expect(await ask('chooseProject')).toBe(outside);
+  expect(ask('pathExists', outside)).toEqual({ ok: true, exists: true });
+  writeFileSync(join(dir, 'file'), '');
+  expect(ask('projectFromDrop', join(dir, 'file'))).toBe(null);
+  expect(ask('projectFromDrop', project('sub'))).toBe(project('sub'));
+});
+
+test('the viewer shows text, images and why it shows nothing', () => {
+  const put = (name: string, content: string | Buffer) => writeFileSync(project(name), content);
+  put('long.txt', 'я'.repeat(200_001));
+  put('zero.txt', Buffer.concat([Buffer.alloc(999, 'a'), Buffer.alloc(1)]));
+  put('late-zero.txt', Buffer.concat([Buffer.alloc(1000, 'a'), Buffer.alloc(1)]));
+  put('dot.PNG', 'png');
+  put('big.txt', '');
+  truncateSync(project('big.txt'), 3 * 1024 * 1024);
+  put('.env', 'KEY=1');
+  symlinkSync('.env', project('harmless.txt'));
+  mkdirSync(project('.git'));
+  put('.git/config', '');
+  put('../outside/x', '');
+
+  const view = (name: string) => ask('readFile', project(name));
+  expect(view('long.txt')).toMatchObject({ kind: 'text', truncated: true, content: 'я'.repeat(200_000) });
+  expect(view('late-zero.txt')).toMatchObject({ kind: 'text', truncated: false });
+  expect(view('dot.PNG')).toMatchObject({ kind: 'image', dataUrl: 'data:image/png;base64,cG5n' });
+  expect(view('zero.txt')).toMatchObject({ kind: 'binary', note: t('main.files.binaryFile') });
+  expect(view('big.txt')).toMatchObject({ kind: 'binary', note: t('main.files.tooBigView') });
+  expect(view('harmless.txt')).toMatchObject({ kind: 'binary', note: t('main.files.secretHidden') });
+  expect(view('.git/config')).toEqual({ ok: false, error: t('main.files.serviceFolder') });
+  expect(view('../outside/x')).toEqual({ ok: false, error: t('main.files.fileOutOfAccess') });
+  expect(view('none')).toMatchObject({ ok: false, error: expect.stringContaining('ENOENT') });
+});
+
+test('a save meets a change on the other side', () => {
+  const file = project('run.sh');
+  writeFileSync(file, 'old', { mode: 0o755 });
+  const { mtimeMs } = ask('readFile', file) as { mtimeMs: number };
+  const saved = ask('writeFile', file, 'mine', mtimeMs) as { mtimeMs: number };
+  expect(saved).toEqual({ ok: true, mtimeMs: statSync(file).mtimeMs });
+  expect(statSync(file).mode & 0o777).toBe(0o755);
+
+  const conflict = { ok: false, conflict: true, error: t('main.files.writeConflict') };
+  expect(ask('writeFile', file, 'again', saved.mtimeMs - 1)).toEqual(conflict);
+  expect(readFileSync(file, 'utf8')).toBe('mine');
+  expect(ask('writeFile', file, 'over', null)).toMatchObject({ ok: true });
+  rmSync(file);
+  expect(ask('writeFile', file, 'again', saved.mtimeMs)).toEqual(conflict);
+  expect(existsSync(file)).toBe(false);
+});
+
+test('a save goes through a link and spoils no foreign letters', () => {
+  writeFileSync(project('real.md'), 'old');
+  symlinkSync('real.md', project('link.md'));
+  expect(ask('writeFile', project('link.md'), 'new')).toMatchObject({ ok: true });
+  expect(lstatSync(project('link.md')).isSymbolicLink()).toBe(true);
+  expect(readFileSync(project('real.md'), 'utf8')).toBe('new');
+
+  const koi8 = Buffer.from([0xd0, 0xd2, 0xc9]);
+  writeFileSync(project('old.txt'), koi8);
+  expect(ask('readFile', project('old.txt'))).toMatchObject({ ok: true, kind: 'text' });
+  expect(ask('writeFile', project('old.txt'), 'x')).toEqual({ ok: false, error: t('main.files.notUtf8') });
+  expect(readFileSync(project('old.txt'))).toEqual(koi8);
+});
+
+test('the design store is saved, its neighbours are not, and a crash holds both', () => {
+  const design = join(dir, 'data', 'design', 'my.design.json');
+  expect(ask('writeFile', design, '{}')).toMatchObject({ ok: true });
+  expect(ask('writeFile', join(dir, 'data', 'storage.json'), '{}')).toMatchObject({ ok: false });
+  symlinkSync(join(dir, 'outside', 'x'), join(dir, 'data', 'design', 'out'));
+  expect(ask('writeFile', join(dir, 'data', 'design', 'out'), '{}')).toMatchObject({ ok: false });
+  setCrashHold(true);
+  expect(ask('writeFile', design, '[]')).toMatchObject({ ok: false });
+  expect(readFileSync(design, 'utf8')).toBe('{}');
+});
+
+test('attachments: text inside, the rest as copies, secrets named and left out', async () => {
+  const put = (name: string, content: string) => {
+    writeFileSync(project(name), content);
+    return project(name);
+  };
+  symlinkSync(put('.env', 'KEY=1'), project('notes.txt'));
+  const outside = join(dir, 'outside', 'x.zip');
+  writeFileSync(outside, 'zip');
+  const paths = [
+    put('a.md', 'я'.repeat(8001)),
+    put('b.png', 'png'),
+    project('notes.txt'),
+    project('sub'),
+    outside,
+  ];
+  const records = (await ask('attachPaths', paths)) as { name: string; kind: string; path?: string }[];
+  expect(records).toMatchObject([
+    { name: 'a.md', kind: 'text', content: 'я'.repeat(8000), truncated: true },
+    { name: 'b.png', kind: 'image' },
+  ]);
+  expect(readFileSync(records[1]?.path ?? '', 'utf8')).toBe('png');
+  expect(told).toMatchObject([{ detail: 'notes.txt' }]);
+  expect(await ask('attachDropped', [outside])).toMatchObject([{ name: 'x.zip', kind: 'file' }]);
+
+  picked = Array.from({ length: ATTACH_MAX_FILES + 1 }, () => project('b.png'));
+  expect(await ask('attachFile', 'image')).toHaveLength(ATTACH_MAX_FILES);
+  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 2);
+});

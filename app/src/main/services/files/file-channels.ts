@@ -1,0 +1,179 @@
+import { homedir } from 'node:os';
+import { type Registry, serve } from '../../../shared/channels/contract.ts';
+import { type AttachmentRecord, filesBridge } from '../../../shared/channels/files.ts';
+import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
+import { t } from '../../core/i18n.ts';
+import { warn } from '../../core/log.ts';
+import { PATH_MAX_LEN } from '../../core/safe/index.ts';
+import { attachmentsFromPaths } from './attachments.ts';
+import { search } from './doc-search.ts';
+import { type EventWindow, init as initWatch } from './fs-watch.ts';
+import { listDirSafe } from './list-dir.ts';
+import { isExistingFile, isFolder } from './look-up.ts';
+import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
+import { configurePlaces, enabledRoots } from './places.ts';
+import { createProjectFolder } from './project-folders.ts';
+import { isOpenableCandidate, resolveProjectFile } from './resolve-file.ts';
+import * as storagePlace from './storage-place.ts';
+import { saveFile, viewFile } from './viewer.ts';
+
+/** The most attachments of one pick or one drop. */
+export const ATTACH_MAX_FILES = 20;
+
+export interface OpenDialogOptions {
+  defaultPath?: string;
+  properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory')[];
+  filters?: { name: string; extensions: string[] }[];
+}
+
+export interface MessageOptions {
+  type: 'info';
+  title: string;
+  message: string;
+  detail: string;
+  buttons: string[];
+}
+
+export interface FilesDeps<Event, Window extends EventWindow> {
+  readonly validateSender: (event: Event) => boolean;
+  readonly getMainWindow: () => Window | null | undefined;
+  readonly dialog: {
+    showOpenDialog(window: Window, options: OpenDialogOptions): Promise<{ filePaths: string[] }>;
+    showOpenDialog(options: OpenDialogOptions): Promise<{ filePaths: string[] }>;
+    showMessageBox(window: Window, options: MessageOptions): Promise<unknown>;
+  };
+  /** The agents' working folder. */
+  readonly getProjectDir: () => string | undefined;
+  readonly getEnabledRoots: () => readonly string[];
+  readonly getDocumentsDir: () => string;
+  /** The registry of folders that the person has chosen; without it no folder is approved. */
+  readonly approveRoot?: (path: string) => void;
+  readonly isApprovedRoot?: (path: string) => boolean;
+  /** Admits the owner's own feedback file to the viewer. */
+  readonly ownerReadablePath?: (path: string) => boolean;
+}
+
+export function register<Event, Window extends EventWindow>(
+  registry: Registry<Event>,
+  deps: FilesDeps<Event, Window>,
+): void {
+  const { validateSender, getMainWindow, dialog } = deps;
+  configurePlaces(deps);
+  storagePlace.configureStoragePlace({ documentsDir: deps.getDocumentsDir });
+  initWatch({ getMainWindow, isSkipped: hasSkippedSegment });
+
+  const untrusted = () => ({ ok: false, error: t('main.untrustedWindow') }) as const;
+
+  async function pick(options: OpenDialogOptions): Promise<string[]> {
+    const window = getMainWindow();
+    const full = { defaultPath: deps.getProjectDir() || homedir(), ...options };
+    const { filePaths } = await (window ? dialog.showOpenDialog(window, full) : dialog.showOpenDialog(full));
+    return filePaths;
+  }
+
+  async function pickFolder(options?: OpenDialogOptions): Promise<string | null> {
+    const [folder] = await pick({ properties: ['openDirectory', 'createDirectory'], ...options });
+    return folder ?? null;
+  }
+
+  function approve(folder: string | null): string | null {
+    if (folder) deps.approveRoot?.(folder);
+    return folder;
+  }
+
+  const attach = (paths: readonly string[], extractDocs: unknown): Promise<AttachmentRecord[]> =>
+    attachmentsFromPaths(paths, extractDocs === true, async (refused) => {
+      const window = getMainWindow();
+      if (!window) return;
+      await dialog.showMessageBox(window, {
+        type: 'info',
+        title: t('main.files.secretsBlockedTitle'),
+        message: t('main.files.secretsBlockedMsg'),
+        detail: refused.join('\n'),
+        buttons: [t('main.files.gotIt')],
+      });
+    });
+
+  const attachGiven = (paths: unknown, extractDocs: unknown, admits: (path: string) => boolean) =>
+    attach(
+      pathsOf(paths)
+        .filter((path) => isExistingFile(path) && admits(path))
+        .slice(0, ATTACH_MAX_FILES),
+      extractDocs,
+    );
+
+  serve(registry, filesBridge, {
+    pickFolder: (event) => (validateSender(event) ? pickFolder() : null),
+
+    attachFile: async (event, kind, options) => {
+      if (!validateSender(event)) return [];
+      const images = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'svg'];
+      const filters = [
+        { name: t('main.files.imgFilter'), extensions: images },
+        { name: t('main.files.allFilter'), extensions: ['*'] },
+      ];
+      const picked = await pick({
+        properties: ['openFile', 'multiSelections'],
+        ...(kind === 'image' && { filters }),
+      });
+      const dropped = picked.length - ATTACH_MAX_FILES;
+      if (dropped > 0) warn(`attach: more than ${ATTACH_MAX_FILES} files picked — skipped ${dropped}`);
+      return attach(picked.slice(0, ATTACH_MAX_FILES), options?.extractDocs);
+    },
+    attachPaths: (event, paths, options) =>
+      validateSender(event) ? attachGiven(paths, options?.extractDocs, isAllowedPath) : [],
+    // Dropped from outside by the person: their choice, like the file dialog.
+    attachDropped: (event, paths, options) =>
+      validateSender(event) ? attachGiven(paths, options?.extractDocs, () => true) : [],
+
+    chooseProject: async (event) => (validateSender(event) ? approve(await pickFolder()) : null),
+    createProjectFolder: (event, name) =>
+      validateSender(event) ? approve(createProjectFolder(storagePlace.base(), name)) : null,
+    projectFromDrop: (event, path) => {
+      const [folder] = pathsOf([path]);
+      return validateSender(event) && folder && isFolder(folder) ? approve(folder) : null;
+    },
+    pathExists: (event, path) => {
+      if (!validateSender(event)) return { ok: false };
+      // The disk is asked for approved folders only: the window may not find out which others exist.
+      const [folder] = pathsOf([path]);
+      return { ok: true, exists: Boolean(folder && deps.isApprovedRoot?.(folder) && isFolder(folder)) };
+    },
+
+    listDir: (event, dir) =>
+      validateSender(event) ? listDirSafe(pathOf(dir) || deps.getProjectDir() || '') : untrusted(),
+    searchDocs: (event, query) =>
+      validateSender(event)
+        ? search(query, {
+            roots: enabledRoots(),
+            isSkippedName,
+            isOpenable: isOpenableCandidate,
+            textExt: ATTACH_TEXT_EXT,
+          })
+        : { ok: false },
+    resolveFile: (event, name) => (validateSender(event) ? resolveProjectFile(pathOf(name)) : untrusted()),
+    readFile: (event, path) =>
+      validateSender(event) ? viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false)) : untrusted(),
+    writeFile: (event, path, content, expectedMtimeMs) =>
+      validateSender(event) ? saveFile(pathOf(path), content, expectedMtimeMs) : untrusted(),
+
+    storageGet: (event) => (validateSender(event) ? storagePlace.state() : { ok: false }),
+    storageSet: (event, kind, id) => {
+      if (!validateSender(event)) return { ok: false };
+      const start = process.platform === 'darwin' && isFolder('/Volumes') ? '/Volumes' : homedir();
+      return storagePlace.choose(String(kind ?? ''), String(id ?? ''), () =>
+        pickFolder({ defaultPath: start }),
+      );
+    },
+  });
+}
+
+function pathsOf(given: unknown): string[] {
+  return Array.isArray(given) ? given.map(pathOf).filter(Boolean) : [];
+}
+
+/** A longer path can't exist: it is dropped before the disk is asked. */
+function pathOf(given: unknown): string {
+  const path = String(given ?? '');
+  return path.length <= PATH_MAX_LEN ? path : '';
+}

@@ -1,0 +1,90 @@
+import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { FsChange } from '../../../shared/channels/files.ts';
+import { type FsEvent, init, onFsChange, syncWatchRoots } from './fs-watch.ts';
+import { hasSkippedSegment } from './path-belt.ts';
+
+let dir: string;
+let sent: FsChange[];
+const heard: FsEvent[] = [];
+onFsChange((event) => heard.push(event));
+
+beforeEach(() => {
+  dir = realpathSync(mkdtempSync(join(tmpdir(), 'watch-')));
+  for (const folder of ['one/sub', 'one/.git/objects', 'two'])
+    mkdirSync(join(dir, folder), { recursive: true });
+  sent = [];
+  heard.length = 0;
+  const webContents = { send: (_channel: string, change: unknown) => sent.push(change as FsChange) };
+  init({ getMainWindow: () => ({ isDestroyed: () => false, webContents }), isSkipped: hasSkippedSegment });
+});
+afterEach(() => {
+  syncWatchRoots([]);
+  rmSync(dir, { recursive: true, force: true });
+});
+
+const touch = (path: string) => writeFileSync(join(dir, path), String(Math.random()));
+const dirsOf = (root: string) =>
+  sent.filter((change) => change.root === join(dir, root)).flatMap(({ dirs }) => dirs);
+const names = () => heard.flatMap((event) => ('filename' in event ? [event.filename] : []));
+
+/** Watching begins in the background: a probe shows when it has. */
+async function watching(...roots: string[]): Promise<void> {
+  syncWatchRoots(roots.map((root) => join(dir, root)));
+  const probed = () => heard.flatMap((event) => ('filename' in event ? [event.root] : []));
+  for (const root of roots) {
+    await vi.waitFor(() => {
+      touch(`${root}/probe`);
+      expect(probed()).toContain(join(dir, root));
+    }, 5000);
+  }
+  await sleep(400);
+  sent.length = 0;
+  heard.length = 0;
+}
+
+test('changes in one window of time are one event for each project', async () => {
+  await watching('one', 'two');
+  for (const path of ['one/sub/a', 'one/sub/b', 'one/c', 'two/d']) touch(path);
+  await vi.waitFor(() => expect(sent).toHaveLength(2), 1000);
+  expect(sent).toEqual([
+    { root: join(dir, 'one'), dirs: [join(dir, 'one/sub'), join(dir, 'one')] },
+    { root: join(dir, 'two'), dirs: [join(dir, 'two')] },
+  ]);
+});
+
+test('new and moved folders are followed', async () => {
+  await watching('one');
+  mkdirSync(join(dir, 'one/x/y'), { recursive: true });
+  touch('one/x/y/early');
+  await vi.waitFor(() => expect(dirsOf('one')).toContain(join(dir, 'one/x/y')), 1000);
+  renameSync(join(dir, 'one/x'), join(dir, 'one/z'));
+  await vi.waitFor(() => expect(dirsOf('one')).toContain(join(dir, 'one/z/y')), 1000);
+  sent.length = 0;
+  touch('one/z/y/late');
+  await vi.waitFor(() => expect(dirsOf('one')).toEqual([join(dir, 'one/z/y')]), 1000);
+});
+
+test('service folders reach the listeners and not the window', async () => {
+  await watching('one');
+  touch('one/.git/HEAD');
+  await vi.waitFor(() => expect(names()).toContain('.git/HEAD'), 1000);
+  await sleep(400);
+  expect(sent).toEqual([]);
+});
+
+test('a dropped project sends nothing more; a lost one is watched again when it is back', async () => {
+  await watching('one', 'two');
+  touch('one/a');
+  await vi.waitFor(() => expect(names()).toContain('a'), 1000);
+  syncWatchRoots([join(dir, 'two'), join(dir, 'two')]);
+  expect(heard.at(-1)).toEqual({ roots: [join(dir, 'two')] });
+  rmSync(join(dir, 'two'), { recursive: true });
+  await sleep(400);
+  expect(dirsOf('one')).toEqual([]);
+  mkdirSync(join(dir, 'two'));
+  await watching('two');
+});

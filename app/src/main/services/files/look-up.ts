@@ -1,0 +1,18 @@
+import { type Stats, statSync } from 'node:fs';
+
+/** Follows links; a failing look-up is a plain no. */
+export function isExistingFile(path: string): boolean {
+  return lookUp(path)?.isFile() === true;
+}
+
+export function isFolder(path: string): boolean {
+  return lookUp(path)?.isDirectory() === true;
+}
+
+function lookUp(path: string): Stats | undefined {
+  try {
+    return statSync(path, { throwIfNoEntry: false });
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,91 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { search } from './doc-search.ts';
+import { configurePlaces } from './places.ts';
+import { isOpenableCandidate, resolveProjectFile } from './resolve-file.ts';
+
+let dir: string;
+let roots: string[];
+const deep = Array.from({ length: 12 }, (_, level) => `d${level}`).join('/');
+
+beforeAll(() => {
+  dir = realpathSync(mkdtempSync(join(tmpdir(), 'resolve-')));
+  vi.stubEnv('VARNOLT_USER_DATA', join(dir, 'data'));
+  roots = [join(dir, 'one'), join(dir, 'two')];
+  configurePlaces({ getEnabledRoots: () => roots });
+  const put = (path: string, text = '') => {
+    mkdirSync(dirname(join(dir, path)), { recursive: true });
+    writeFileSync(join(dir, path), text);
+  };
+  for (const path of ['one/src/Only.ts', 'one/src/same.ts', 'two/src/same.ts', 'one/.git/hidden', 'one/.env'])
+    put(path);
+  for (const path of [`one/${deep}/deep.ts`, `one/${deep}/d12/deeper.ts`, 'outside/out.ts']) put(path);
+  for (const path of ['data/design/mine.design.json', 'data/design/VARNOLT.design.json']) put(path);
+  for (let copy = 0; copy < 6; copy += 1) {
+    put(`one/many${copy}/six.ts`);
+    mkdirSync(join(dir, `one/links${copy}`));
+    symlinkSync(join(dir, 'outside/out.ts'), join(dir, `one/links${copy}/real.ts`));
+  }
+  put('two/a/b/c/real.ts');
+  put('two/notes/Отчёт.md', `${'слово '.repeat(30)}ЗДЕСЬ\nискомое${' слово'.repeat(30)}`);
+  put('two/notes/secret.md', 'искомое');
+  put('two/искомое.bin');
+});
+afterAll(() => {
+  vi.unstubAllEnvs();
+  rmSync(dir, { recursive: true });
+});
+
+test.each([
+  ['only.TS', 'one/src/Only.ts', true],
+  ['src/same.ts', 'one/src/same.ts', false],
+  ['/gone/Only.ts', 'one/src/Only.ts', true],
+  ['real.ts', 'two/a/b/c/real.ts', true],
+  ['deep.ts', `one/${deep}/deep.ts`, true],
+  ['mine.design.json', 'data/design/mine.design.json', false],
+])('%s is %s', async (asked, path, moved) => {
+  expect(await resolveProjectFile(asked)).toEqual({ ok: true, path: join(dir, path), moved });
+});
+
+test.each([
+  '',
+  'none.ts',
+  'hidden',
+  '.env',
+  'out.ts',
+  'deeper.ts',
+  'VARNOLT.design.json',
+  '../outside/out.ts',
+])('"%s" is not found', async (asked) =>
+  expect(await resolveProjectFile(asked)).toEqual({ ok: false, reason: 'notFound' }),
+);
+
+test('several files of one name are told apart by the person', async () => {
+  const same = roots.map((root) => join(root, 'src/same.ts'));
+  expect(await resolveProjectFile('same.ts')).toEqual({ ok: false, reason: 'many', candidates: same });
+  expect(await resolveProjectFile('six.ts')).toMatchObject({ reason: 'many', candidates: { length: 5 } });
+});
+
+test('with no project on, only the design store answers', async () => {
+  const before = roots;
+  roots = [];
+  expect(await resolveProjectFile('only.ts')).toEqual({ ok: false, reason: 'noRoots' });
+  expect(await resolveProjectFile('mine.design.json')).toMatchObject({ ok: true });
+  roots = before;
+});
+
+test('the search finds names first, then a line of text, and no secret file', async () => {
+  const deps = { roots, isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
+  const answer = await search(' ИСКОМОЕ ', deps);
+  expect(answer).toMatchObject({
+    ok: true,
+    more: false,
+    hits: [{ rel: 'two/искомое.bin', snippet: '' }, {}],
+  });
+  const text = answer.ok ? answer.hits[1] : undefined;
+  expect(text).toMatchObject({ name: 'Отчёт.md', rel: 'two/notes/Отчёт.md' });
+  expect(text?.snippet).toMatch(/^….*слово ЗДЕСЬ искомое слово.*…$/);
+  expect(await search('и', deps)).toEqual({ ok: true, hits: [], more: false });
+});

@@ -1,0 +1,77 @@
+import { readdir } from 'node:fs/promises';
+import { basename, isAbsolute, join } from 'node:path';
+import type { ResolvedFile } from '../../../shared/channels/files.ts';
+import { isSecretFile, resolveSafe } from '../../core/safe/index.ts';
+import { isExistingFile } from './look-up.ts';
+import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
+import { designDir, enabledRoots, isDesignStore } from './places.ts';
+
+const CHIP_SCAN_MAX_ENTRIES = 20_000;
+const CHIP_SCAN_MAX_DEPTH = 12;
+const CHIP_MAX_MATCHES = 5;
+/** The built-in design system opens only from the owner's settings, by its full path. */
+const BUILT_IN_DESIGN = 'varnolt.design.json';
+
+/** The file that an agent meant by a name, a relative path or a path that is out of date. Never its content. */
+export async function resolveProjectFile(raw: unknown): Promise<ResolvedFile> {
+  const asked = String(raw ?? '').trim();
+  const roots = enabledRoots();
+  const design = designStoreFile(asked);
+  const found = (path: string, moved = false): ResolvedFile => ({ ok: true, path, moved });
+
+  if (design && isAbsolute(asked)) return found(design);
+  if (roots.length === 0) return design ? found(design) : { ok: false, reason: 'noRoots' };
+  if (asked === '') return { ok: false, reason: 'notFound' };
+  const direct = isAbsolute(asked) ? [asked] : roots.map((root) => join(root, asked));
+  const open = direct.find(isOpenableCandidate);
+  if (open) return found(open);
+
+  const matches = await findByBaseName(roots, basename(asked));
+  if (matches.length > 1) return { ok: false, reason: 'many', candidates: matches };
+  const [moved] = matches;
+  if (moved) return found(moved, true);
+  return design ? found(design) : { ok: false, reason: 'notFound' };
+}
+
+/** Whether a path may be offered for opening. */
+export function isOpenableCandidate(path: string): boolean {
+  const names = [path, resolveSafe(path)];
+  return (
+    isAllowedPath(path) && !names.some(hasSkippedSegment) && !names.some(isSecretFile) && isExistingFile(path)
+  );
+}
+
+/** Looks at every folder level in turn and lets the process answer others between two folders. */
+async function findByBaseName(roots: readonly string[], name: string): Promise<string[]> {
+  const wanted = name.toLowerCase();
+  const found: string[] = [];
+  let entriesLeft = CHIP_SCAN_MAX_ENTRIES;
+  const queue = roots.map((folder) => ({ folder, depth: 0 }));
+  for (const { folder, depth } of queue) {
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    for (const entry of entries) {
+      if (entriesLeft <= 0 || found.length >= CHIP_MAX_MATCHES) return found;
+      entriesLeft -= 1;
+      if (isSkippedName(entry.name)) continue;
+      const path = join(folder, entry.name);
+      if (entry.isDirectory()) {
+        if (depth < CHIP_SCAN_MAX_DEPTH) queue.push({ folder: path, depth: depth + 1 });
+      } else if (entry.name.toLowerCase() === wanted && isOpenableCandidate(path)) {
+        // Tested at once: five links that lead outside must not hide the real file.
+        found.push(path);
+      }
+    }
+  }
+  return found;
+}
+
+function designStoreFile(asked: string): string | undefined {
+  const name = basename(asked).toLowerCase();
+  if (!name.endsWith('.design.json') || name === BUILT_IN_DESIGN) return undefined;
+  try {
+    const path = isAbsolute(asked) ? asked : join(designDir(), basename(asked));
+    return isDesignStore(path) && isExistingFile(path) ? path : undefined;
+  } catch {
+    return undefined;
+  }
+}

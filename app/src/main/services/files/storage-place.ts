@@ -1,0 +1,124 @@
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import type { CloudPlace, StorageState } from '../../../shared/channels/files.ts';
+import { userDataDir } from '../../core/user-data.ts';
+import { writeFileAtomic } from './atomic-write.ts';
+import { isFolder } from './look-up.ts';
+
+/** Folder names that the providers' own programs give, with or without "-account" behind. */
+const PROVIDERS = [
+  ['Dropbox', 'Dropbox'],
+  ['GoogleDrive', 'Google Drive'],
+  ['OneDrive', 'OneDrive'],
+  ['Box', 'Box'],
+  ['YandexDisk', 'Yandex Disk'],
+] as const;
+
+interface Choice {
+  readonly kind: StorageState['kind'];
+  readonly id?: string;
+  readonly path?: string;
+}
+
+/** The shell's answer to where the person's documents lie. */
+let documentsDir = (): string => join(homedir(), 'Documents');
+
+export function configureStoragePlace(deps: { documentsDir: () => string }): void {
+  documentsDir = deps.documentsDir;
+}
+
+/** The folder for new projects right now: the chosen one, or this computer while that is away. */
+export function base(): string {
+  const { kind, path } = readChoice();
+  return kind !== 'local' && path !== undefined && isFolder(path) ? path : defaultLocal();
+}
+
+export function defaultLocal(): string {
+  const projects = join(documentsDir(), 'проекты');
+  return isFolder(projects) ? projects : documentsDir();
+}
+
+export function state(ok = true): StorageState {
+  const { kind, id, path } = readChoice();
+  const current = base();
+  return {
+    ok,
+    kind,
+    id: kind === 'cloud' ? (id ?? '') : '',
+    path: current,
+    local: defaultLocal(),
+    missing: kind !== 'local' && path !== current,
+    cloud: cloudPlaces(),
+  };
+}
+
+/** Cloud drives that a provider's own program keeps on this computer. */
+export function cloudPlaces(home = homedir()): CloudPlace[] {
+  const iCloud = join(home, 'Library', 'Mobile Documents', 'com~apple~CloudDocs');
+  const places: CloudPlace[] = isFolder(iCloud) ? [{ id: 'icloud', name: 'iCloud Drive', path: iCloud }] : [];
+  const storage = join(home, 'Library', 'CloudStorage');
+  for (const entry of namesIn(storage)) {
+    const provider = PROVIDERS.find(([prefix]) => entry === prefix || entry.startsWith(`${prefix}-`));
+    const folder = join(storage, entry);
+    if (!provider || !isFolder(folder)) continue;
+    const drives =
+      provider[0] === 'GoogleDrive' ? ['My Drive', 'Мой диск'].map((name) => join(folder, name)) : [];
+    places.push({ id: `cs:${entry}`, name: provider[1], path: drives.find(isFolder) ?? folder });
+  }
+  return places;
+}
+
+/** A cloud place is taken from our own list and a folder from the system's dialog: the window sends no path. */
+export async function choose(
+  kind: string,
+  id: string,
+  pickFolder: () => Promise<string | null>,
+): Promise<StorageState> {
+  try {
+    if (kind === 'local') save({ kind });
+    else if (kind === 'folder') {
+      const path = await pickFolder();
+      if (path) save({ kind, path });
+    } else if (kind === 'cloud') {
+      const place = cloudPlaces().find((known) => known.id === id);
+      if (!place) return state(false);
+      const path = join(place.path, 'VARNOLT');
+      mkdirSync(path, { recursive: true });
+      save({ kind, id, path });
+    } else return state(false);
+    return state();
+  } catch {
+    return state(false);
+  }
+}
+
+function choiceFile(): string {
+  return join(userDataDir(), 'storage.json');
+}
+
+function save(choice: Choice): void {
+  writeFileAtomic(choiceFile(), JSON.stringify(choice, null, 2));
+}
+
+function readChoice(): Choice {
+  try {
+    const { kind, id, path } = JSON.parse(readFileSync(choiceFile(), 'utf8')) as Record<string, unknown>;
+    if (kind !== 'cloud' && kind !== 'folder') return { kind: 'local' };
+    return {
+      kind,
+      ...(typeof id === 'string' && { id }),
+      ...(typeof path === 'string' && { path }),
+    };
+  } catch {
+    return { kind: 'local' };
+  }
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
+}

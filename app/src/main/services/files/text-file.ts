@@ -1,0 +1,50 @@
+import { closeSync, openSync, readFileSync, readSync, type Stats, statSync } from 'node:fs';
+import { extname } from 'node:path';
+import { IMG_MIME } from '../../../shared/file-types.ts';
+import { isSecretFile, multiNamed, resolveSafe } from '../../core/safe/index.ts';
+import { hasSkippedSegment } from './path-belt.ts';
+
+/** The largest file that is read as text, for a model or for the viewer. */
+export const AI_FILE_MAX_BYTES = 2 * 1024 * 1024;
+const BINARY_HEAD_BYTES = 1000;
+
+export type TextFile =
+  | { readonly closed: 'serviceFolder' | 'secret' }
+  | { readonly closed: 'folder' | 'manyNames' | 'image' | 'tooBig' | 'binary'; readonly stat: Stats }
+  | { readonly closed?: undefined; readonly stat: Stats; readonly bytes: Buffer };
+
+/** Reads a text file whole, or says what closes it. Whether the place may be read at all is asked before. */
+export function openTextFile(path: string): TextFile {
+  const names = [path, resolveSafe(path)];
+  if (names.some(hasSkippedSegment)) return { closed: 'serviceFolder' };
+  if (names.some(isSecretFile)) return { closed: 'secret' };
+  const stat = statSync(path);
+  if (stat.isDirectory()) return { closed: 'folder', stat };
+  if (multiNamed(path) !== false) return { closed: 'manyNames', stat };
+  // A pipe or a device would hold the process for good.
+  if (!stat.isFile()) return { closed: 'binary', stat };
+  if (imageMime(path)) return { closed: 'image', stat };
+  if (stat.size > AI_FILE_MAX_BYTES) return { closed: 'tooBig', stat };
+  const bytes = readFileSync(path);
+  if (bytes.subarray(0, BINARY_HEAD_BYTES).includes(0)) return { closed: 'binary', stat };
+  return { stat, bytes };
+}
+
+export function imageMime(path: string): string | undefined {
+  return IMG_MIME[extname(path).toLowerCase()];
+}
+
+/** The first bytes of a file as text. */
+export function readHeadSync(path: string, bytes: number): string {
+  const head = Buffer.alloc(bytes);
+  const fd = openSync(path, 'r');
+  try {
+    let filled = 0;
+    for (let taken = -1; taken !== 0 && filled < bytes; filled += taken) {
+      taken = readSync(fd, head, filled, bytes - filled, filled);
+    }
+    return head.toString('utf8', 0, filled);
+  } finally {
+    closeSync(fd);
+  }
+}

@@ -1,0 +1,82 @@
+import { isUtf8 } from 'node:buffer';
+import { readFileSync, type Stats, statSync } from 'node:fs';
+import { basename } from 'node:path';
+import type { FileView, SaveAnswer } from '../../../shared/channels/files.ts';
+import { t } from '../../core/i18n.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
+import { writeFileAtomic } from './atomic-write.ts';
+import { isAllowedPath, writeDenyReason } from './path-belt.ts';
+import { isChatAttachment, isDesignStore, isInUploads } from './places.ts';
+import { AI_FILE_MAX_BYTES, imageMime, openTextFile } from './text-file.ts';
+
+export const VIEW_IMG_MAX_BYTES = 20 * 1024 * 1024;
+const VIEW_TEXT_MAX = 200_000;
+
+const NOTES = {
+  secret: 'main.files.secretHidden',
+  manyNames: 'main.files.manyNames',
+  tooBig: 'main.files.tooBigView',
+  binary: 'main.files.binaryFile',
+} as const;
+
+/** A file as the person sees it: unmasked, since it is their own. `ownerMayRead` admits the owner's own files. */
+export function viewFile(path: string, ownerMayRead: (path: string) => boolean): FileView {
+  const note = (key: string) => ({ ok: true, kind: 'binary', name: basename(path), note: t(key) }) as const;
+  const places = [isAllowedPath, ownerMayRead, isChatAttachment, isInUploads, isDesignStore];
+  try {
+    if (!places.some((admits) => admits(path))) return refuse('main.files.fileOutOfAccess');
+    const file = openTextFile(path);
+    if (file.closed === 'serviceFolder') return refuse('main.files.serviceFolder');
+    if (file.closed === 'folder') return refuse('main.files.isDir');
+    if (file.closed === 'image') {
+      if (file.stat.size > VIEW_IMG_MAX_BYTES) return note('main.files.tooBigView');
+      const dataUrl = `data:${imageMime(path)};base64,${readFileSync(path).toString('base64')}`;
+      return { ok: true, kind: 'image', name: basename(path), dataUrl };
+    }
+    if (file.closed) return note(NOTES[file.closed]);
+    const text = file.bytes.toString('utf8');
+    return {
+      ok: true,
+      kind: 'text',
+      name: basename(path),
+      content: text.slice(0, VIEW_TEXT_MAX),
+      truncated: text.length > VIEW_TEXT_MAX,
+      mtimeMs: file.stat.mtimeMs,
+    };
+  } catch (error) {
+    return { ok: false, error: (error as Error).message };
+  }
+}
+
+/** Saves over the file only if it is still the one that was read; without a mark, over whatever is there. */
+export function saveFile(path: string, content: string, expectedMtimeMs?: number | null): SaveAnswer {
+  try {
+    // Through a link to the file behind it: a rename onto the link would cut it off.
+    const target = resolveSafe(path);
+    const inStore = isDesignStore(path);
+    const reason = inStore ? '' : writeDenyReason(path) || writeDenyReason(target);
+    if (reason) return refuse(reason);
+
+    const before = statSync(target, { throwIfNoEntry: false });
+    if (expectedMtimeMs != null && before?.mtimeMs !== expectedMtimeMs) {
+      return { ...refuse('main.files.writeConflict'), conflict: true };
+    }
+    if (before && !holdsText(target, before)) return refuse('main.files.notUtf8');
+    writeFileAtomic(target, String(content), {
+      mode: before?.mode,
+      checkParent: inStore ? isDesignStore : true,
+    });
+    return { ok: true, mtimeMs: statSync(target).mtimeMs };
+  } catch (error) {
+    return { ok: false, error: (error as Error).message };
+  }
+}
+
+/** The viewer shows foreign bytes as replacement characters: saving those would spoil every letter. */
+function holdsText(path: string, stat: Stats): boolean {
+  return !stat.isFile() || stat.size > AI_FILE_MAX_BYTES || isUtf8(readFileSync(path));
+}
+
+function refuse(key: string): { ok: false; error: string } {
+  return { ok: false, error: t(key) };
+}
