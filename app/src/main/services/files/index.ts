@@ -19,6 +19,7 @@ export {
   writeDenyReason,
 } from './path-belt.ts';
 export { configurePlaces, enabledRoots, ensureUploadsDir, isChatAttachment, isInUploads } from './places.ts';
+export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { safeName } from './safe-name.ts';
 export { AI_FILE_MAX_BYTES } from './text-file.ts';

@@ -1,0 +1,95 @@
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { linkSync, mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { t } from '../../core/i18n.ts';
+import { configurePlaces } from './places.ts';
+import { type AiChunk, readTextForAi } from './read-for-ai.ts';
+import { AI_FILE_MAX_BYTES } from './text-file.ts';
+
+const SECRET = `sk-${'a1B2'.repeat(10)}`;
+let dir: string;
+const path = (name: string) => join(dir, name);
+const read = (name: string, offset?: number, maxChars?: number) =>
+  readTextForAi(path(name), offset, maxChars) as AiChunk;
+
+beforeAll(() => {
+  dir = realpathSync(mkdtempSync(join(tmpdir(), 'read-')));
+  configurePlaces({ getEnabledRoots: () => [path('project')] });
+  mkdirSync(path('project/.git'), { recursive: true });
+  const put = (name: string, content: string | Buffer) => writeFileSync(path(name), content);
+  put('project/faces.txt', 'a😀b');
+  put('project/key.txt', `ключ ${SECRET} конец`);
+  put('project/latin1.txt', Buffer.from([0x61, 0xe9]));
+  put('project/full.txt', 'x'.repeat(AI_FILE_MAX_BYTES));
+  put('project/over.txt', 'x'.repeat(AI_FILE_MAX_BYTES + 1));
+  put('project/zero.txt', 'a\0');
+  put('project/image.svg', '<svg/>');
+  put('project/.git/config', '');
+  put('project/.env', '');
+  put('outside.txt', 'outside');
+  symlinkSync('.env', path('project/linked.txt'));
+  linkSync(path('outside.txt'), path('project/second.txt'));
+  execFileSync('mkfifo', [path('project/pipe.txt')]);
+});
+afterAll(() => rmSync(dir, { recursive: true }));
+
+test('chunks never split a character and share the revision', () => {
+  const first = read('project/faces.txt', 0, 2);
+  expect(first).toMatchObject({ ok: true, name: 'faces.txt', content: 'a', nextOffset: 1, truncated: true });
+  const second = read('project/faces.txt', 2, 3);
+  expect(second).toMatchObject({
+    content: '😀b',
+    offset: 1,
+    nextOffset: null,
+    truncated: false,
+    totalChars: 4,
+  });
+  expect(second.revision).toBe(createHash('sha256').update('a😀b').digest('hex'));
+  expect(first.revision).toBe(second.revision);
+  expect(read('project/faces.txt', 99)).toMatchObject({ ok: true, content: '', offset: 4, truncated: false });
+  expect(read('project/full.txt')).toMatchObject({ ok: true, contentMatchesSource: true });
+});
+
+test('secrets are masked, and the answer says how far the text is the file’s own', () => {
+  const masked = read('project/key.txt');
+  expect(masked.content).toMatch(/^ключ .* конец$/);
+  expect(masked.content).not.toContain(SECRET.slice(5));
+  expect(masked.contentMatchesSource).toBe(false);
+  expect(masked.sourcePrefixEnd).toBeGreaterThanOrEqual('ключ '.length);
+  expect(read('project/latin1.txt')).toMatchObject({
+    contentMatchesSource: false,
+    sourceTotalChars: null,
+    sourcePrefixEnd: null,
+  });
+});
+
+test.each([
+  ['outside.txt', 'outside'],
+  ['project/.git/config', 'serviceFolder'],
+  ['project/linked.txt', 'secret'],
+  ['project', 'isDir'],
+  ['project/second.txt', 'hardlink'],
+  ['project/image.svg', 'image'],
+  ['project/over.txt', 'tooBig'],
+  ['project/zero.txt', 'binary'],
+  ['project/pipe.txt', 'binary'],
+])('%s is refused: %s', (name, reason) => {
+  expect(readTextForAi(path(name))).toEqual({ ok: false, error: t(`main.files.${reason}`) });
+});
+
+test('bad numbers are refused; a place outside opens only when it is admitted', () => {
+  const badChunk = { ok: false, error: t('main.files.badChunk', { max: AI_FILE_MAX_BYTES }) };
+  expect([1, 2.5, AI_FILE_MAX_BYTES + 1].map((max) => read('project/faces.txt', 0, max))).toEqual(
+    Array(3).fill(badChunk),
+  );
+  expect(read('project/faces.txt', -1)).toEqual({ ok: false, error: t('main.files.badOffset') });
+  expect(read('project/none.txt')).toMatchObject({ error: expect.stringContaining('ENOENT') });
+  rmSync(path('project/second.txt'));
+  expect(readTextForAi(path('outside.txt'), 0, 10, () => true)).toMatchObject({
+    ok: true,
+    content: 'outside',
+  });
+});
