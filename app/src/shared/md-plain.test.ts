@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { stripCiteMarkers } from './cite-markers.ts';
 import { hasMdTable, mdTablesToText, mdToPlainPrompt } from './md-plain.ts';
 import { ANSWER_CID_MAX, answerCid } from './turn-cid.ts';
 
@@ -24,39 +23,15 @@ test('the rows of all tables, without their dividers', () => {
   ]);
 });
 
-const mark = '\uE200cite\uE202turn0search1\uE202turn2view3\uE201';
-test.each([
-  [`one ${mark} two`, 'one two'],
-  [`one${mark}${mark}two`, 'one two'],
-  [`${mark} one ${mark}\ntwo ${mark}`, 'one\ntwo'],
-  ['one \uE200any\nthing\uE201 two', 'one two'],
-  ['one \uE200cite\uE202turn0search1', 'one'],
-  ['one \uE202 turn0view1 two', 'one two'],
-  ['\uE202cited \uE200turn2view0abc', 'cited turn2view0abc'],
-  [null, null],
-  [undefined, undefined],
-])('citation marks: %j', (raw, clean) => expect(stripCiteMarkers(raw as string)).toBe(clean));
-
 const MEGABYTE = 1_000_000;
-test.each([
-  '[',
-  '\n',
-  ' ',
-  '`',
-  '*',
-  '**a ',
-  '|',
-  '| ',
-  '\uE200',
-  '\uE200 ',
-  '\uE202cite',
-  ' \uE200\uE201',
-  '\uE201 ',
-])('a megabyte of %j is looked through once', (piece) => {
-  const text = piece.repeat(MEGABYTE / piece.length);
-  for (const work of [mdToPlainPrompt, mdTablesToText, hasMdTable, stripCiteMarkers])
-    expect(String(work(text)).length).toBeLessThanOrEqual(text.length);
-});
+test.each(['[', '\n', ' ', '`', '*', '**a ', '|', '| '])(
+  'a megabyte of %j is looked through once',
+  (piece) => {
+    const text = piece.repeat(MEGABYTE / piece.length);
+    for (const work of [mdToPlainPrompt, mdTablesToText, hasMdTable])
+      expect(String(work(text)).length).toBeLessThanOrEqual(text.length);
+  },
+);
 
 test('the id of an answer line begins with its letter and stays short', () => {
   expect([answerCid('tmb1x2y3zabcdef'), answerCid(undefined)]).toEqual(['atmb1x2y3zabcdef', 'a']);

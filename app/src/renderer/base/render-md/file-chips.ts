@@ -1,13 +1,14 @@
+import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 import { escapeHtml, escapeQuotes } from './markup.ts';
 
-// Left out on purpose: endings that code uses after a dot far more often than files do (log, env, map, key, id).
+const OTHER_FILES =
+  'doc docx gif heic ico ipynb mov mp3 mp4 m4a odt otf pdf plist pptx prisma rtf sqlite tar ttf txt wasm wav woff2 xls xlsx zip';
+// Code has these after a dot far more often than a file name does.
+const AMBIGUOUS = new Set(['log', 'm', 'properties', 'r']);
 const EXTENSIONS = new Set(
-  `bash bat c cc cfg conf cpp cs css csv dart diff doc docx ejs fish gif go gradle graphql h heic hpp htm html
-  ico ini ipynb java jpeg jpg js json json5 jsonc jsonl jsx kt less lua m4a md mdx mjs cjs mm mov mp3 mp4 mts cts
-  odt otf patch pdf php plist png pptx prisma proto ps1 py r rb rs rst rtf sass scala scss sh sql sqlite svelte svg
-  swift tar tex tf toml ts tsv tsx ttf txt vue wasm wav webm webp woff woff2 xls xlsx xml yaml yml zip zsh`.split(
-    /\s+/,
-  ),
+  [...ATTACH_TEXT_EXT, ...Object.keys(IMG_MIME), ...OTHER_FILES.split(' ')]
+    .map((ext) => ext.replace('.', ''))
+    .filter((ext) => !AMBIGUOUS.has(ext)),
 );
 
 const FILE_BADGE: Readonly<Record<string, string>> = {

@@ -1,0 +1,44 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { flashDismiss, flashStatus, markSaved } from './toast.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+const shown = (page = document) => [...page.querySelectorAll('.toast')].map((toast) => toast.textContent);
+
+test('a notice shows text, in the window it belongs to, and goes by itself', () => {
+  const other = document.implementation.createHTMLDocument();
+  flashStatus('<b>done</b>');
+  flashStatus('there', other.body);
+  expect([shown(), shown(other)]).toEqual([['<b>done</b>'], ['there']]);
+  vi.advanceTimersByTime(2200);
+  expect([shown(), shown(other)]).toEqual([[], []]);
+});
+
+test.each([
+  [20_000, 20_000],
+  [0, 30_000],
+  [Number.NaN, 30_000],
+])('a warning with a life of %d ms lives %d ms or until it is closed', (asked, lives) => {
+  flashDismiss('read this', asked);
+  vi.advanceTimersByTime(lives - 1);
+  expect(shown()).toEqual(['read this✕']);
+  vi.advanceTimersByTime(1);
+  expect(shown()).toEqual([]);
+  flashDismiss('again', asked, 'Close').querySelector('button')?.click();
+  expect([shown(), vi.getTimerCount()]).toEqual([[], 0]);
+});
+
+test('a saved mark keeps the first label', () => {
+  const button = document.createElement('button');
+  button.textContent = 'Save';
+  markSaved(button, 'Saved');
+  vi.advanceTimersByTime(1000);
+  markSaved(button, 'Saved again');
+  expect(button.textContent).toBe('Saved');
+  vi.advanceTimersByTime(1000);
+  expect(button.textContent).toBe('Save');
+});

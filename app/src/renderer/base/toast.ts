@@ -1,0 +1,54 @@
+import { t } from './i18n.ts';
+
+const PLAIN_MS = 2200;
+const WARNING_MS = 30_000;
+const SAVED_MS = 2000;
+
+function toast(text: string, page: Document, variant = ''): HTMLElement {
+  const element = page.createElement('div');
+  element.className = `toast${variant}`;
+  element.setAttribute('role', 'status');
+  element.textContent = text;
+  // Straight into the body: there an open dialog doesn't take it for its background.
+  page.body.append(element);
+  return element;
+}
+
+/** Tells something for a moment, in the window of `near` when that is a separate one. */
+export function flashStatus(text: string, near?: Node | null): void {
+  const element = toast(text, near?.ownerDocument ?? document);
+  setTimeout(() => element.remove(), PLAIN_MS);
+}
+
+/** A warning to be read, with a button that closes it. */
+export function flashDismiss(text: string, ms?: number, closeLabel?: string): HTMLElement {
+  const element = toast(text, document, ' toast-warn');
+  const timer = setTimeout(() => element.remove(), typeof ms === 'number' && ms > 0 ? ms : WARNING_MS);
+  const close = document.createElement('button');
+  close.type = 'button';
+  close.className = 't-x';
+  close.textContent = '✕';
+  if (closeLabel) {
+    close.title = closeLabel;
+    close.setAttribute('aria-label', closeLabel);
+  }
+  close.addEventListener('click', () => {
+    clearTimeout(timer);
+    element.remove();
+  });
+  element.append(close);
+  return element;
+}
+
+/** The button says for a moment that its work is saved. */
+export function markSaved(button: HTMLElement | null | undefined, text?: string): void {
+  if (!button || button.dataset.savedLabel !== undefined) return;
+  button.dataset.savedLabel = button.textContent ?? '';
+  button.textContent = text ?? t('common.savedCheck');
+  button.classList.add('is-saved');
+  setTimeout(() => {
+    button.textContent = button.dataset.savedLabel ?? '';
+    delete button.dataset.savedLabel;
+    button.classList.remove('is-saved');
+  }, SAVED_MS);
+}

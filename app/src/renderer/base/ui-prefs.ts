@@ -1,0 +1,41 @@
+import { t } from './i18n.ts';
+import { readStored, writeStored } from './stored.ts';
+
+const ENTER_SENDS = 'ui:enterSends';
+const NOTIFY_DONE = 'ui:notifyDone';
+
+export const enterSends = (): boolean => (readStored(ENTER_SENDS) ?? '1') === '1';
+
+/** Stored in both cases, so that a later default never overrides a choice. */
+export const setEnterSends = (on: boolean): void => writeStored(ENTER_SENDS, on ? '1' : '0');
+
+/** Shift always does the opposite of plain Enter. */
+export const enterShouldSend = (shiftKey: boolean): boolean => enterSends() !== shiftKey;
+
+export const isNotifyDoneOn = (): boolean => readStored(NOTIFY_DONE) === '1';
+export const setNotifyDone = (on: boolean): void => writeStored(NOTIFY_DONE, on ? '1' : null);
+
+/** Announces a finished turn to a person who is in another application. */
+export function notifyTurnDone(): void {
+  if (!isNotifyDoneOn() || document.hasFocus()) return;
+  showDoneNotification();
+  playDoneBeep();
+}
+
+// A notice never disturbs the end of a turn: both kinds swallow their failures.
+export function showDoneNotification(): void {
+  try {
+    new Notification(t('appset.notifyBanner.title'), { body: t('appset.notifyBanner.body'), silent: true });
+  } catch {}
+}
+
+export function playDoneBeep(): void {
+  try {
+    const audio = new AudioContext();
+    const tone = new OscillatorNode(audio, { type: 'sine', frequency: 880 });
+    tone.connect(new GainNode(audio, { gain: 0.05 })).connect(audio.destination);
+    tone.addEventListener('ended', () => void audio.close().catch(() => undefined));
+    tone.start();
+    tone.stop(audio.currentTime + 0.15);
+  } catch {}
+}
