@@ -1,0 +1,83 @@
+import { type Dirent, readdirSync, readlinkSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { type CageRules, isInside } from './cage-rules.ts';
+
+export const BWRAP = '/usr/bin/bwrap';
+
+// Without the dropped rights root could unmount a closed folder; another pid space hides /proc/<parent>/root;
+// a session of its own keeps the agent from typing into the terminal that the workspace was started from.
+const BASE = ['--die-with-parent', '--new-session', '--unshare-pid', '--cap-drop', 'ALL'];
+const WORLD = ['--ro-bind', '/', '/', '--dev', '/dev', '--proc', '/proc'];
+
+interface Mount {
+  path: string;
+  args: string[];
+}
+
+export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
+  // The desktop's session bus starts programs outside the cage for whoever asks it.
+  const { XDG_RUNTIME_DIR: desktop, SSH_AUTH_SOCK: sshAgent } = process.env;
+  const deny = real([...rules.deny, ...(desktop ? [desktop] : [])]);
+  const readable = real([...rules.readable, ...(sshAgent ? [sshAgent] : [])]);
+  const closed = deny.filter((path) => kind(path) === 'folder');
+  const isIn = (path: string, folders: string[]) => folders.some((folder) => isInside(path, folder));
+
+  const frozen = [...new Set(deny.filter((path) => kind(path) !== 'folder').map(dirname))].filter(
+    (folder) => folder !== '/' && kind(folder) === 'folder' && !isIn(folder, [...closed, ...rules.projects]),
+  );
+  const mounts: Mount[] = [
+    ...frozen.flatMap((folder) => freeze(folder, [...deny, ...frozen])),
+    ...closed.map((path) => ({ path, args: ['--perms', '0111', '--tmpfs', path] })),
+    ...deny
+      .filter((path) => kind(path) === 'file' && !frozen.includes(dirname(path)))
+      .map((path) => ({ path, args: ['--ro-bind', '/dev/null', path] })),
+    ...readable.filter((path) => isIn(path, closed) && kind(path) !== 'none').map(readOnly),
+    ...rules.writable.map((path) => ({ path, args: ['--bind', path, path] })),
+    ...rules.projects.filter((path) => isIn(path, rules.writable) && kind(path) !== 'none').map(readOnly),
+  ];
+  // An outer folder first, else it would cover what lies in it.
+  mounts.sort((a, b) => a.path.length - b.path.length);
+  return [
+    ...BASE,
+    ...WORLD,
+    ...mounts.flatMap(({ args }) => args),
+    // Last, because the reopened folders' mount points are made inside the closed ones.
+    ...[...frozen, ...closed].flatMap((folder) => ['--remount-ro', folder]),
+    ...(cwd ? ['--chdir', cwd] : []),
+    '--',
+  ];
+}
+
+/**
+ * Shows a folder as it is now, without its closed places. A cover over a closed file falls off when the file is
+ * replaced, as git and the shells do with theirs, and a key folder made later would never have had one.
+ */
+function freeze(folder: string, closed: string[]): Mount[] {
+  const entries = readdirSync(folder, { withFileTypes: true }).filter(
+    (entry) => !closed.includes(join(folder, entry.name)),
+  );
+  return [{ path: folder, args: ['--tmpfs', folder] }, ...entries.flatMap((entry) => shown(folder, entry))];
+}
+
+function shown(folder: string, entry: Dirent): Mount[] {
+  const path = join(folder, entry.name);
+  if (!entry.isSymbolicLink()) return [{ path, args: ['--ro-bind-try', path, path] }];
+  try {
+    return [{ path, args: ['--symlink', readlinkSync(path), path] }];
+  } catch {
+    return [];
+  }
+}
+
+const readOnly = (path: string): Mount => ({ path, args: ['--ro-bind', path, path] });
+// A mount on a link would stop the start.
+const real = (paths: string[]) => [...new Set(paths.map(resolveSafe))].filter(pathResolved);
+
+function kind(path: string): 'folder' | 'file' | 'none' {
+  try {
+    return statSync(path).isDirectory() ? 'folder' : 'file';
+  } catch {
+    return 'none';
+  }
+}

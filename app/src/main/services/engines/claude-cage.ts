@@ -1,0 +1,90 @@
+import { isAbsolute, join } from 'node:path';
+import {
+  isSecretFile,
+  isWithin,
+  pathResolved,
+  resolveSafe,
+  secretProjectDenyGlobs,
+} from '../../core/safe/index.ts';
+import { userDataDir } from '../../core/user-data.ts';
+import { homeDenyPaths, KEYCHAINS, personalDirs } from './closed-places.ts';
+import { claudeConfigDir, codexHomeDir } from './engine-homes.ts';
+
+export { chatRoots, computeGrantDir, grantChatRoot, outsideGrantPath } from './chat-grants.ts';
+
+const DATA_SECRETS = ['*.enc', '*.token', '*.key', '*.meta.json', 'mcp.json'];
+// The same secrets under their names, wherever a copy or a link of them may lie.
+const SECRET_NAMES = [
+  '**/.credentials.json',
+  '**/*.key.enc',
+  '**/*.token.enc',
+  '**/mcp.json.enc',
+  '**/github.token',
+  '**/auth.json',
+  '**/.thread-accts.json',
+];
+
+/** An absolute path in the agent program's rules: it begins with two slashes. */
+export const denyAbs = (path: string): string =>
+  path
+    .replaceAll('\\', '/')
+    .replace(/^([A-Za-z]):\//, (_, drive: string) => `/${drive.toLowerCase()}/`)
+    .replace(/^\/*/, '//');
+
+/** What the agent program's own file tools may never open, at any access level. Its Edit rules cover writing. */
+export function buildSecretDenyRules(): string[] {
+  const masks = [
+    `${denyAbs(claudeConfigDir())}/**`,
+    `${denyAbs(codexHomeDir())}/**`,
+    ...DATA_SECRETS.map((name) => denyAbs(join(userDataDir(), name))),
+    ...homeDenyPaths().flatMap((path) => [denyAbs(path), `${denyAbs(path)}/**`]),
+    ...SECRET_NAMES,
+    ...secretProjectDenyGlobs(),
+  ];
+  return [...new Set(masks)].flatMap((mask) => [`Read(${mask})`, `Edit(${mask})`]);
+}
+
+export interface ReadRules {
+  /** Places whose contents the engine and all it starts may not read. */
+  deny: string[];
+  /** Folders that stay readable inside them. */
+  allow: string[];
+}
+
+export function engineReadRules(
+  enabledRoots: readonly string[],
+  chatReadRoots: unknown = [],
+  readAnywhere = false,
+): ReadRules {
+  const roots = enabledRoots.map((root) => resolveSafe(String(root)));
+  const chatFolders = Array.isArray(chatReadRoots) ? chatReadRoots : [];
+  const granted = chatFolders
+    .map((root) => resolveSafe(String(root)))
+    .filter((root) => !roots.includes(root));
+  const personal = personalDirs()
+    .map(resolveSafe)
+    .filter((folder) => !roots.some((root) => isWithin(folder, root)) && !granted.includes(folder));
+  // The whole agent program runs in the cage, its subscription login included, so the keychains stay readable.
+  const keys = homeDenyPaths().filter((path) => path !== KEYCHAINS());
+  const deny = [...(readAnywhere ? [] : personal), ...[userDataDir(), ...keys].flatMap(withRealPath)];
+  const allow = [...withRealPath(join(userDataDir(), 'uploads')), ...roots, ...granted];
+  return { deny: deny.filter(pathResolved), allow: allow.filter(pathResolved) };
+}
+
+// A key folder may be a link: closing the link alone would leave the keys open.
+const withRealPath = (path: string) => [...new Set([path, resolveSafe(path)])];
+
+/** Whether a path outside the open folders may be read without a card, in a turn that may read anywhere. */
+export function outsideReadable(path: unknown): boolean {
+  if (typeof path !== 'string' || !isAbsolute(path)) return false;
+  const real = resolveSafe(path);
+  if (!pathResolved(real) || isSecretFile(path) || isSecretFile(real)) return false;
+  return ![userDataDir(), ...homeDenyPaths()].some((wall) => isWithin(real, resolveSafe(wall)));
+}
+
+/** Reading here raises no card; it says nothing about writing. */
+export const readBeltDirs = (enabledRoots: readonly string[]): string[] => [
+  join(userDataDir(), 'claude-work'),
+  join(userDataDir(), 'uploads'),
+  ...enabledRoots.map(resolveSafe),
+];

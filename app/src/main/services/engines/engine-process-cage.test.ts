@@ -1,0 +1,222 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { configurePlaces } from '../files/index.ts';
+import { claudeConfigDir, codexHomeDir } from './engine-homes.ts';
+import { type LaunchOptions, launchEnv, prepareLaunch, spawnEngine } from './engine-process-cage.ts';
+
+let home: string;
+let data: string;
+let project: string;
+
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'cage-'));
+  data = join(home, '.local/share/varnolt');
+  project = join(home, 'Documents/project');
+  for (const folder of ['.ssh', 'keys', 'Documents/project', 'Documents/private', 'Music']) {
+    mkdirSync(join(home, folder), { recursive: true });
+  }
+  vi.stubEnv('HOME', home);
+  vi.stubEnv('VARNOLT_USER_DATA', data);
+  configurePlaces({ getEnabledRoots: () => [project] });
+});
+
+afterEach(() => {
+  vi.unstubAllEnvs();
+  configurePlaces({ getEnabledRoots: () => [] });
+  rmSync(home, { recursive: true });
+});
+
+function startShell(script: string, more: Partial<LaunchOptions> = {}) {
+  const env = { CLAUDE_CONFIG_DIR: claudeConfigDir(), STRANGER: 'yes' };
+  return spawnEngine('claude', '/bin/sh', ['-c', script], { env, ...more });
+}
+
+async function shell(script: string, more: Partial<LaunchOptions> = {}): Promise<string> {
+  const child = startShell(script, more);
+  let output = '';
+  child.stdout?.on('data', (chunk) => {
+    output += chunk;
+  });
+  child.stderr?.on('data', (chunk) => {
+    output += chunk;
+  });
+  await new Promise((resolve) => child.on('close', resolve));
+  return output.trim();
+}
+
+const put = (path: string, text = 'SECRET') => {
+  mkdirSync(join(path, '..'), { recursive: true });
+  writeFileSync(path, text);
+};
+
+test('keys, logins, personal folders and the other engine stay closed', async () => {
+  put(join(home, '.ssh/id_rsa'));
+  put(join(home, '.netrc'));
+  put(join(home, 'keys/token'));
+  symlinkSync(join(home, 'keys'), join(home, '.aws'));
+  put(join(data, 'claude.key'));
+  put(join(codexHomeDir(), 'auth.json'));
+  put(join(home, 'Documents/private/diary'));
+  const closed = ['.ssh/id_rsa', '.netrc', '.aws/token', 'keys/token', 'Documents/private/diary'];
+  const paths = [
+    ...closed.map((name) => join(home, name)),
+    join(data, 'claude.key'),
+    join(codexHomeDir(), 'auth.json'),
+  ];
+  const script = paths.map(
+    (path) => `cat '${path}'; cat '/proc/${process.pid}/root${path}'; ls '${join(path, '..')}'`,
+  );
+  const output = await shell(
+    `${script.join('; ')}; umount '${join(home, '.ssh')}'; cat '${paths[0]}'; echo end`,
+  );
+  expect(output).not.toContain('SECRET');
+  expect(output).toMatch(/end$/);
+});
+
+test('the project is read and never written; the engine writes its own home and work folder', async () => {
+  put(join(project, 'a.md'), 'project text');
+  put(join(data, 'uploads/photo'), 'attachment');
+  const output = await shell(
+    `cat '${project}/a.md' '${data}/uploads/photo'; echo x > '${project}/a.md'; echo x > '${home}/b'; echo x > '${data}/c'
+     echo mine > "$CLAUDE_CONFIG_DIR/settings" && echo work > "$TMPDIR/file" && echo "stranger:$STRANGER:"`,
+  );
+  expect(output).toContain('project textattachment');
+  expect(output).toContain('stranger::');
+  expect(readFileSync(join(project, 'a.md'), 'utf8')).toBe('project text');
+  expect([join(home, 'b'), join(data, 'c')].filter(existsSync)).toEqual([]);
+  expect(readFileSync(join(data, 'claude-home/settings'), 'utf8')).toBe('mine\n');
+  expect(readFileSync(join(data, 'claude-work/file'), 'utf8')).toBe('work\n');
+});
+
+test('a key file that is replaced and a key folder that is made later stay closed', async () => {
+  put(join(home, '.git-credentials'));
+  put(join(home, 'notes'), 'notes');
+  const child = startShell(
+    `echo ready; read go; cat '${home}/notes' '${home}/.git-credentials' '${home}/.kube/config'`,
+  );
+  let output = '';
+  child.stdout?.on('data', (chunk) => {
+    output += chunk;
+    if (output !== 'ready\n') return;
+    put(join(home, 'new'));
+    renameSync(join(home, 'new'), join(home, '.git-credentials'));
+    put(join(home, '.kube/config'));
+    child.stdin?.write('go\n');
+  });
+  await new Promise((resolve) => child.on('close', resolve));
+  expect(output).toBe('ready\nnotes');
+});
+
+test('the desktop session behind its sockets is out of reach, the ssh agent is not', async () => {
+  const runtime = join(home, 'run');
+  mkdirSync(runtime);
+  vi.stubEnv('XDG_RUNTIME_DIR', runtime);
+  vi.stubEnv('SSH_AUTH_SOCK', join(runtime, 'ssh'));
+  const servers = ['bus', 'ssh'].map((name) =>
+    createServer((socket) => socket.end(`${name} answers`)).listen(join(runtime, name)),
+  );
+  const ask = (name: string) =>
+    `require('net').connect('${runtime}/${name}').on('error', () => {}).pipe(process.stdout)`;
+  const output = await shell(`'${process.execPath}' -e "${ask('bus')};${ask('ssh')}"`);
+  for (const server of servers) server.close();
+  expect(output).toBe('ssh answers');
+});
+
+test('a card opens one folder, reading anywhere opens the personal ones, and neither opens keys', async () => {
+  put(join(home, 'Documents/private/diary'), 'diary');
+  put(join(home, 'Music/song'), 'song');
+  put(join(home, '.ssh/id_rsa'));
+  const script = `cat '${home}/Documents/private/diary' '${home}/Music/song' '${home}/.ssh/id_rsa' 2>/dev/null`;
+  expect(await shell(script)).toBe('');
+  expect(await shell(script, { chatReadRoots: [join(home, 'Documents/private')] })).toBe('diary');
+  expect(await shell(script, { readAnywhere: true })).toBe('diarysong');
+});
+
+test('a polite signal reaches the program, which ends in its own time; a hard one ends all of it', async () => {
+  const polite = startShell('trap "echo saved; exit 3" TERM; echo ready; while :; do sleep 0.05; done');
+  let output = '';
+  polite.stdout?.on('data', (chunk) => {
+    output += chunk;
+    if (output === 'ready\n') polite.kill();
+  });
+  expect(await new Promise((resolve) => polite.on('exit', resolve))).toBe(3);
+  expect(output).toBe('ready\nsaved\n');
+
+  const deaf = startShell('trap "" TERM; echo ready; sleep 60 & sleep 60');
+  await new Promise((resolve) => deaf.stdout?.once('data', resolve));
+  deaf.kill();
+  deaf.kill('SIGKILL');
+  expect(await new Promise((resolve) => deaf.on('close', (_, signal) => resolve(signal)))).toBe('SIGKILL');
+});
+
+test('the macOS profile names every folder as data', () => {
+  const state = join(data, 'claude-home');
+  const odd = join(home, 'a "b" \\c');
+  mkdirSync(state, { recursive: true });
+  mkdirSync(odd);
+  symlinkSync(state, join(home, 'state'));
+  const launch = prepareLaunch(
+    '/bin/agent',
+    ['--x'],
+    { env: {}, readAnywhere: true },
+    {
+      stateRoots: [state, join(home, 'state')],
+      projectRoots: [odd, join(home, 'unplugged/disk')],
+      readRules: { deny: [data, join(home, '.ssh')], allow: [join(data, 'uploads'), home] },
+      platform: 'darwin',
+    },
+  );
+  const profile = [
+    '(version 1)',
+    '(allow default)',
+    `(deny file-write* (require-not (require-any (subpath "${state}") (literal "/dev/null") (literal "/dev/tty"))))`,
+    `(deny file-write* (subpath "${home}/a \\"b\\" \\\\c"))`,
+    `(deny file-write* (subpath "${home}/unplugged/disk"))`,
+    `(deny file-read-data (require-all (subpath "${data}") (require-not (require-any (subpath "${state}") (subpath "${data}/uploads")))))`,
+    `(deny file-read-data (subpath "${home}/.ssh"))`,
+  ];
+  expect(launch).toEqual({
+    executable: '/usr/bin/sandbox-exec',
+    args: ['-p', profile.join('\n'), '/bin/agent', '--x'],
+    options: { env: {}, shell: false },
+  });
+});
+
+test('a bad start is refused with its code', () => {
+  mkdirSync(data, { recursive: true });
+  writeFileSync(join(home, 'file'), '');
+  const start =
+    (stateRoots: string[], more = {}, program = '/bin/sh', args: string[] = []) =>
+    () =>
+      prepareLaunch(program, args, { env: {} }, { stateRoots, ...more });
+  expect(start([], { platform: 'win32' }, '')).toThrow('ENGINE_CAGE_PLATFORM_UNVERIFIED');
+  for (const bad of [start([]), start([data], {}, ''), start([data], {}, '/bin/sh', ['a\0b'])]) {
+    expect(bad).toThrow('ENGINE_CAGE_INPUT');
+  }
+  for (const state of ['/', home, join(home, 'file'), 'relative', `${data}\n`]) {
+    expect(start([state])).toThrow('ENGINE_CAGE_PATH');
+  }
+  expect(start([data], { projectRoots: ['relative'] })).toThrow('ENGINE_CAGE_PATH');
+  expect(start([data], { projectRoots: [home] })).toThrow('ENGINE_CAGE_STATE_IN_PROJECT');
+  expect(() => startShell('true', { env: { CLAUDE_CONFIG_DIR: project } })).toThrow(
+    'ENGINE_CAGE_STATE_OUTSIDE_APP',
+  );
+});
+
+test('only the listed variables pass the border', () => {
+  const env = launchEnv({ CODEX_HOME: '/c', ANTHROPIC_API_KEY: 'x', TMP: undefined });
+  expect(env).toMatchObject({ CODEX_HOME: '/c', CLAUDE_CODE_DISABLE_AUTO_MEMORY: '1' });
+  expect(env.ANTHROPIC_API_KEY).toBeUndefined();
+});

@@ -1,0 +1,150 @@
+import {
+  type ChildProcess,
+  type SpawnOptions,
+  type StdioOptions,
+  spawn as spawnChild,
+} from 'node:child_process';
+import { existsSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { buildEnv } from '../../core/safe/index.ts';
+import { userDataDir } from '../../core/user-data.ts';
+import { enabledRoots } from '../files/index.ts';
+import { cageError } from './cage-error.ts';
+import { BWRAP, bwrapArgs } from './cage-linux.ts';
+import { SANDBOX_EXEC, sandboxExecArgs } from './cage-macos.ts';
+import { type CageInput, cageRules, isInside, realFolder } from './cage-rules.ts';
+import { engineReadRules } from './claude-cage.ts';
+import { signalProgramInside } from './polite-signal.ts';
+
+export type Env = Readonly<Record<string, string | undefined>>;
+
+export interface LaunchOptions {
+  env: Env;
+  cwd?: string;
+  stdio?: StdioOptions;
+  /** The folders that a card's button opened to this chat. */
+  chatReadRoots?: readonly string[];
+  /** Only for a turn with full access in the autonomous mode. */
+  readAnywhere?: boolean;
+}
+
+export interface EngineLaunch {
+  executable: string;
+  args: string[];
+  options: Omit<LaunchOptions, 'chatReadRoots' | 'readAnywhere'> & { shell: false };
+}
+
+type Spawn = (program: string, args: string[], options: SpawnOptions) => ChildProcess;
+
+const PASSED_ON = [
+  'PATH',
+  'CODEX_HOME',
+  'CLAUDE_CONFIG_DIR',
+  'CLAUDE_CODE_AUTO_COMPACT_WINDOW',
+  'TMPDIR',
+  'TMP',
+  'TEMP',
+  'XDG_CACHE_HOME',
+  'npm_config_cache',
+  'UV_CACHE_DIR',
+  'PIP_CACHE_DIR',
+  'CLAUDE_CODE_TMPDIR',
+];
+
+/** Starts an engine program in its cage; it and all it starts stay there for life. */
+export function spawnEngine(
+  engine: string,
+  executable: string,
+  args: readonly string[],
+  options: LaunchOptions,
+  spawn: Spawn = spawnChild,
+): ChildProcess {
+  const launch = engineLaunch(engine, executable, args, options);
+  const { cwd, stdio = 'pipe', shell } = launch.options;
+  const start = (launcherArgs: string[], streams: StdioOptions) =>
+    spawn(launch.executable, launcherArgs, {
+      ...(cwd === undefined ? {} : { cwd }),
+      stdio: streams,
+      shell,
+      env: launchEnv(launch.options.env),
+    });
+  if (launch.executable !== BWRAP) return start(launch.args, stdio);
+  return signalProgramInside(start, launch.args, stdio);
+}
+
+/** For callers that start the process themselves: with `launchEnv(options.env)` as its whole environment. */
+export function engineLaunch(
+  engine: string,
+  executable: string,
+  args: readonly string[],
+  options: LaunchOptions,
+): EngineLaunch {
+  const data = realFolder(userDataDir());
+  const home = options.env[engine === 'claude' ? 'CLAUDE_CONFIG_DIR' : 'CODEX_HOME'] ?? '';
+  const work = engine === 'claude' ? join(data, 'claude-work') : join(home, 'tmp');
+  const stateRoots = [home, work].map((folder) => stateFolder(folder, data));
+  const projectRoots = enabledRoots();
+  const readRules = engineReadRules(projectRoots, options.chatReadRoots, options.readAnywhere === true);
+  const env = { ...options.env, ...workEnv(work, engine) };
+  const launch = prepareLaunch(
+    executable,
+    args,
+    { ...options, env },
+    { stateRoots, projectRoots, readRules },
+  );
+  if (!existsSync(launch.executable)) throw cageError('ENGINE_CAGE_LAUNCHER_MISSING');
+  return launch;
+}
+
+/** Reads real paths and writes nothing. */
+export function prepareLaunch(
+  executable: string,
+  args: readonly string[],
+  options: LaunchOptions,
+  cage: CageInput,
+): EngineLaunch {
+  const platform = cage.platform ?? process.platform;
+  if (platform !== 'darwin' && platform !== 'linux') throw cageError('ENGINE_CAGE_PLATFORM_UNVERIFIED');
+  const isArgument = (text: unknown) => typeof text === 'string' && !text.includes('\0');
+  const argumentsFit = Array.isArray(args) && [executable, ...args].every(isArgument);
+  if (!executable || !argumentsFit || !cage.stateRoots?.length) throw cageError('ENGINE_CAGE_INPUT');
+
+  const rules = cageRules(cage);
+  const { chatReadRoots: _, readAnywhere: __, ...rest } = options;
+  const [launcher, launcherArgs] =
+    platform === 'darwin' ? [SANDBOX_EXEC, sandboxExecArgs(rules)] : [BWRAP, bwrapArgs(rules, options.cwd)];
+  return {
+    executable: launcher,
+    args: [...launcherArgs, executable, ...args],
+    options: { ...rest, shell: false },
+  };
+}
+
+/** The whole environment of an engine process: of what a caller adds, only the listed names pass. */
+export function launchEnv(input: Env): Record<string, string> {
+  const env = buildEnv();
+  for (const name of PASSED_ON) {
+    const value = input[name];
+    if (typeof value === 'string') env[name] = value;
+  }
+  return env;
+}
+
+function stateFolder(folder: string, data: string): string {
+  if (!folder) throw cageError('ENGINE_CAGE_PATH');
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const real = realFolder(folder);
+  if (!isInside(real, data)) throw cageError('ENGINE_CAGE_STATE_OUTSIDE_APP');
+  return real;
+}
+
+const workEnv = (work: string, engine: string): Env => ({
+  TMPDIR: work,
+  TMP: work,
+  TEMP: work,
+  XDG_CACHE_HOME: join(work, 'cache'),
+  npm_config_cache: join(work, 'npm-cache'),
+  UV_CACHE_DIR: join(work, 'uv-cache'),
+  PIP_CACHE_DIR: join(work, 'pip-cache'),
+  ...(engine === 'claude' ? { CLAUDE_CODE_TMPDIR: work } : {}),
+});
