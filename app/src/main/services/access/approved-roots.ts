@@ -1,0 +1,173 @@
+import { existsSync, readFileSync, renameSync } from 'node:fs';
+import { join } from 'node:path';
+import { warn } from '../../core/log.ts';
+import { pathResolved, redactSecrets, resolveSafe } from '../../core/safe/index.ts';
+import { userDataDir } from '../../core/user-data.ts';
+import { writeFileAtomic } from '../files/index.ts';
+
+/** The seal over the protection settings: it tells when a file was changed behind our back. */
+export interface Seal {
+  readonly intact: (file: string) => boolean;
+  readonly stamp: (file: string) => void;
+}
+
+interface Store {
+  version: number;
+  /** Once true, the window's own lists add nothing any more. */
+  initialized: boolean;
+  roots: string[];
+}
+
+let seal: Seal | undefined;
+let cache: Store | undefined;
+/** Set after damage: what the window sends then is exactly what must not be trusted. */
+let strict = false;
+
+export function init(deps: { readonly seal?: Seal }): void {
+  seal = deps.seal;
+  cache = undefined;
+  strict = false;
+}
+
+/** Adds a folder that the person chose in a way the window can't fake. */
+export function approve(path: string): void {
+  const store = load();
+  if (add(store, [path])) save(store);
+}
+
+export function isApprovedRoot(path: string): boolean {
+  return load().roots.includes(resolveSafe(path));
+}
+
+/** Tells the approved folders from the rest. `seedPaths`, all the window's projects, count at the first start only. */
+export function gate(paths: unknown, seedPaths?: unknown): { accepted: string[]; rejected: string[] } {
+  const [asked, seeds] = [textsOf(paths), textsOf(seedPaths)];
+  const store = load();
+  if (!store.initialized) {
+    // An empty first call would lock an empty list for good.
+    if (asked.length + seeds.length === 0) return { accepted: [], rejected: [] };
+    store.initialized = true;
+    add(store, [...asked, ...seeds]);
+    save(store);
+    return { accepted: asked, rejected: [] };
+  }
+  if (store.roots.length === 0 && !strict && add(store, seeds)) save(store);
+  const isApproved = (path: string) => store.roots.includes(resolveSafe(path));
+  return { accepted: asked.filter(isApproved), rejected: asked.filter((path) => !isApproved(path)) };
+}
+
+function add(store: Store, paths: readonly string[]): boolean {
+  const before = store.roots.length;
+  const real = paths.map(resolveSafe).filter(pathResolved);
+  store.roots = [...new Set([...store.roots, ...real])];
+  return store.roots.length > before;
+}
+
+function load(): Store {
+  cache ??= read();
+  return cache;
+}
+
+function read(): Store {
+  const [file, marker] = [storeFile(), markerFile()];
+  if (seal && !(seal.intact(file) && seal.intact(marker))) {
+    return strictStore('changed outside the app after the seal check');
+  }
+  const wasInitialized = existsSync(marker);
+  let text: string;
+  try {
+    text = readFileSync(file, 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') {
+      return wasInitialized
+        ? strictStore('реестр корней пропал, но маркер инициализации есть')
+        : emptyStore();
+    }
+    tell('сбой чтения реестра корней:', error);
+    return wasInitialized ? strictStore('реестр корней не читается') : emptyStore();
+  }
+  try {
+    const store = parse(text);
+    // The marker stands only beside an initialized list: this one was changed, and must not be seeded again.
+    if (wasInitialized && !store.initialized) throw new Error('initialized');
+    if (store.initialized) mark();
+    return store;
+  } catch (error) {
+    quarantine();
+    if (wasInitialized) return strictStore('битый реестр корней при наличии маркера инициализации');
+    tell('битый реестр корней (маркера нет) — миграционный старт:', error);
+    return emptyStore();
+  }
+}
+
+function parse(text: string): Store {
+  const given = JSON.parse(text) as Record<string, unknown> | null;
+  if (typeof given !== 'object' || given === null || Array.isArray(given)) throw new Error('no record');
+  const store = emptyStore();
+  if (typeof given.version === 'number') store.version = given.version;
+  store.initialized = given.initialized === true;
+  add(store, textsOf(given.roots));
+  return store;
+}
+
+function emptyStore(): Store {
+  return { version: 1, initialized: false, roots: [] };
+}
+
+function strictStore(reason: string): Store {
+  strict = true;
+  const advice = 'список корней пуст — переодобрите папки через «выбрать папку» в настройках';
+  warn(`[approved-roots] СТРОГИЙ РЕЖИМ (${reason}): ${advice}`);
+  return { ...emptyStore(), initialized: true };
+}
+
+/** Set aside, never deleted. */
+function quarantine(): void {
+  try {
+    renameSync(storeFile(), `${storeFile()}.corrupt`);
+    seal?.stamp(storeFile());
+  } catch (error) {
+    tell('не удалось увести битый реестр в .corrupt:', error);
+  }
+}
+
+/** A failed save is only told: the person's choice holds while the workspace runs. */
+function save(store: Store): void {
+  try {
+    writeFileAtomic(storeFile(), JSON.stringify(store), { mode: 0o600 });
+    seal?.stamp(storeFile());
+    if (store.initialized) mark();
+  } catch (error) {
+    tell('не удалось сохранить реестр корней:', error);
+  }
+}
+
+/** Says by its presence that the list was initialized, also when the list itself is damaged or gone. */
+function mark(): void {
+  const marker = markerFile();
+  if (existsSync(marker)) return;
+  try {
+    writeFileAtomic(marker, '', { mode: 0o600 });
+    seal?.stamp(marker);
+  } catch (error) {
+    tell('не удалось сохранить маркер инициализации:', error);
+  }
+}
+
+function storeFile(): string {
+  return join(userDataDir(), 'project-roots.json');
+}
+
+function markerFile(): string {
+  return join(userDataDir(), 'project-roots.initialized');
+}
+
+function textsOf(list: unknown): string[] {
+  return Array.isArray(list)
+    ? list.filter((text): text is string => typeof text === 'string' && text !== '')
+    : [];
+}
+
+function tell(what: string, error: unknown): void {
+  warn(`[approved-roots] ${what}`, redactSecrets((error as Error).message));
+}
