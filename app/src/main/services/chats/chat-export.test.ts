@@ -1,0 +1,67 @@
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { ExportRequest } from '../../../shared/channels/chats.ts';
+import { register } from './chat-export.ts';
+
+const dir = mkdtempSync(join(tmpdir(), 'export-'));
+const chat = {
+  title: 'Сад/огород: план',
+  messages: [
+    { role: 'user', text: ' why ' },
+    { role: 'bot', text: ' ' },
+    { role: 'bot', text: '**because**' },
+  ],
+  labels: { you: 'You:', agent: 'Agent:' },
+};
+
+/** The person's part: picks a name in the dialog, or closes it. */
+async function save(request: ExportRequest, pick: string | undefined) {
+  const channels = new Map<string, (event: never, request: never) => unknown>();
+  const suggested: unknown[] = [];
+  register(
+    { handle: (channel, answer) => channels.set(channel, answer), on: () => {} },
+    {
+      validateSender: () => true,
+      getMainWindow: () => null,
+      dialog: {
+        showSaveDialog: async (options: unknown) => {
+          suggested.push(options);
+          return pick ? { canceled: false, filePath: join(dir, pick) } : { canceled: true };
+        },
+      },
+    },
+  );
+  const sender = { printToPDF: async () => Buffer.from('%PDF') };
+  const answer = await channels.get('chat:export')?.({ sender } as never, request as never);
+  return { answer, suggested: suggested[0], text: () => readFileSync(join(dir, pick ?? ''), 'utf8') };
+}
+
+test('a chat becomes Markdown, or plain text when the person picks it', async () => {
+  const markdown = await save(chat, 'a.md');
+  expect(markdown.suggested).toMatchObject({ defaultPath: 'Сад огород план.md' });
+  expect(markdown.answer).toEqual({ ok: true, path: join(dir, 'a.md') });
+  expect(markdown.text()).toBe('# Сад/огород: план\n\n**You:**\n\nwhy\n\n**Agent:**\n\n**because**\n');
+  expect((await save(chat, 'a.TXT')).text()).toBe('Сад/огород: план\n\nYou:\nwhy\n\nAgent:\n**because**\n');
+});
+
+test('a ready document is written as it is, under its own kind', async () => {
+  const sheet = { title: 'x'.repeat(100), doc: ' {}\n', ext: 'design.json' };
+  const saved = await save(sheet, 'b.txt');
+  expect(saved.suggested).toMatchObject({
+    defaultPath: `${'x'.repeat(80)}.design.json`,
+    filters: [{ extensions: ['json'] }],
+  });
+  expect(saved.text()).toBe(' {}\n');
+  expect((await save({ doc: 'pdf', ext: 'pdf' }, 'b.pdf')).text()).toBe('%PDF');
+});
+
+test('nothing to save, a closed dialog and a failed write are told apart', async () => {
+  expect(await save({ doc: ' \n' }, 'c.md')).toMatchObject({ answer: { ok: false }, suggested: undefined });
+  expect((await save(chat, undefined)).answer).toEqual({ ok: false, canceled: true });
+  expect((await save(chat, 'none/c.md')).answer).toEqual({
+    ok: false,
+    error: expect.stringContaining('ENOENT'),
+  });
+});

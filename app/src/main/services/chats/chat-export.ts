@@ -1,0 +1,110 @@
+import { writeFile } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { chatsBridge, type ExportAnswer, type ExportRequest } from '../../../shared/channels/chats.ts';
+import { type Registry, serve } from '../../../shared/channels/contract.ts';
+import { t } from '../../core/i18n.ts';
+import { formatChat, safeBaseName } from './chat-text.ts';
+
+export { formatChat, safeBaseName } from './chat-text.ts';
+
+interface PrintablePage {
+  printToPDF(options: { preferCSSPageSize: boolean; printBackground: boolean }): Promise<Uint8Array>;
+}
+
+interface SaveOptions {
+  readonly defaultPath: string;
+  readonly filters: { name: string; extensions: string[] }[];
+}
+
+/** The system's save dialog, over a window or free-standing. */
+interface SaveDialog<Window> {
+  showSaveDialog(window: Window, options: SaveOptions): Promise<SaveChoice>;
+  showSaveDialog(options: SaveOptions): Promise<SaveChoice>;
+}
+interface SaveChoice {
+  readonly canceled: boolean;
+  readonly filePath?: string;
+}
+
+export interface ChatExportDeps<Event, Window> {
+  validateSender(event: Event): boolean;
+  readonly dialog: SaveDialog<Window>;
+  getMainWindow(): Window | null | undefined;
+}
+
+/** Ready documents that are saved as files of their own kind. */
+const OWN_KINDS: Readonly<Record<string, { readonly filter: string; readonly extension: string }>> = {
+  'design.json': { filter: 'main.export.dsFilter', extension: 'json' },
+  'arch.json': { filter: 'main.export.archFilter', extension: 'json' },
+  pdf: { filter: 'main.export.pdfFilter', extension: 'pdf' },
+  html: { filter: 'main.export.htmlFilter', extension: 'html' },
+};
+
+export function register<Event extends { readonly sender: PrintablePage }, Window>(
+  registry: Registry<Event>,
+  deps: ChatExportDeps<Event, Window>,
+): void {
+  serve(registry, chatsBridge, {
+    exportChat: async (event, request): Promise<ExportAnswer> => {
+      if (!deps.validateSender(event)) return { ok: false, error: t('main.untrustedWindow') };
+      try {
+        return await exportChat(event.sender, request ?? {}, deps);
+      } catch (error) {
+        return { ok: false, error: error instanceof Error ? error.message : String(error) };
+      }
+    },
+  });
+}
+
+/** The only path ever written is the one the person picks in the dialog. */
+async function exportChat<Event, Window>(
+  page: PrintablePage,
+  request: ExportRequest,
+  { dialog, getMainWindow }: ChatExportDeps<Event, Window>,
+): Promise<ExportAnswer> {
+  const doc = typeof request.doc === 'string' && request.doc.trim() !== '' ? request.doc : undefined;
+  const messages = Array.isArray(request.messages) ? request.messages : [];
+  if (doc === undefined && messages.length === 0) return { ok: false, error: t('main.export.empty') };
+
+  const options = saveOptions(request, doc !== undefined);
+  const window = getMainWindow();
+  const { canceled, filePath } = await (window
+    ? dialog.showSaveDialog(window, options)
+    : dialog.showSaveDialog(options));
+  if (canceled || !filePath) return { ok: false, canceled: true };
+
+  if (doc !== undefined && request.ext === 'pdf')
+    await writeFile(filePath, await page.printToPDF({ preferCSSPageSize: true, printBackground: true }));
+  else await writeFile(filePath, doc ?? chatText(request, messages, filePath));
+  return { ok: true, path: filePath };
+}
+
+function saveOptions({ title, ext = '' }: ExportRequest, isDocument: boolean): SaveOptions {
+  const name = safeBaseName(title, t('main.export.fallbackName'));
+  const kind = isDocument && Object.hasOwn(OWN_KINDS, ext) ? OWN_KINDS[ext] : undefined;
+  if (kind)
+    return {
+      defaultPath: `${name}.${ext}`,
+      filters: [{ name: t(kind.filter), extensions: [kind.extension] }],
+    };
+  return {
+    defaultPath: `${name}.md`,
+    filters: [
+      { name: t('main.export.mdFilter'), extensions: ['md'] },
+      { name: t('main.export.txtFilter'), extensions: ['txt'] },
+    ],
+  };
+}
+
+function chatText(
+  { title, labels }: ExportRequest,
+  messages: NonNullable<ExportRequest['messages']>,
+  path: string,
+): string {
+  return formatChat({
+    title: title?.trim() || t('main.export.chatHead'),
+    messages,
+    labels: { you: labels?.you || t('export.you'), agent: labels?.agent || t('export.agent') },
+    format: extname(path).toLowerCase() === '.txt' ? 'txt' : 'md',
+  });
+}

@@ -1,0 +1,134 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { expect, onTestFinished, test } from 'vitest';
+import { answerCid } from '../../../shared/turn-cid.ts';
+import * as chats from './chat-store/index.ts';
+import { openStore } from './chat-store/testing.ts';
+import * as draft from './turn-draft.ts';
+
+/** A draft keeper whose clock and timers the test moves. */
+function keeper(data = mkdtempSync(join(tmpdir(), 'draft-')), store: Partial<draft.DraftConfig> = {}) {
+  const dir = join(data, 'drafts');
+  const events: object[] = [];
+  const log: string[] = [];
+  const timers: { run: () => void; at: number }[] = [];
+  let time = 1_000;
+  draft.init({
+    draftsDir: () => dir,
+    saveAnswer: (agent, chatId, message, meta) => chats.appendMessage(agent, chatId, message, meta).ok,
+    answerLine: (appTurnId, text, sourceQids, { native }, cut) => ({
+      msg: { role: 'bot', cid: answerCid(appTurnId), text, sourceQids, cut },
+      meta: native.claudeSessionId ? { sessionId: native.claudeSessionId } : {},
+    }),
+    sendEvt: (event) => events.push(event),
+    now: () => time,
+    timer: () => (run, ms) => {
+      timers.push({ run, at: time + ms });
+      return {};
+    },
+    log: (text) => log.push(text),
+    ...store,
+  });
+  return {
+    dir,
+    events,
+    log,
+    timers,
+    names: () => readdirSync(dir),
+    onDisk: () => JSON.parse(readFileSync(join(dir, readdirSync(dir)[0] ?? ''), 'utf8')),
+    pass(ms: number) {
+      time += ms;
+      const due = timers.filter(({ at }) => at <= time);
+      for (const timer of due) timers.splice(timers.indexOf(timer), 1);
+      for (const { run } of due) run();
+    },
+  };
+}
+const say = (text: string, extra = {}) => draft.update('claude', 'c1', 'turn/1', text, extra);
+
+test('a workspace killed in the middle of an answer starts again with the question once and the answer cut', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'killed-'));
+  const script = join(data, 'child.mjs');
+  const entryPoints = [join(import.meta.dirname, 'drafting-child.ts')];
+  await build({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });
+  const child = spawn(process.execPath, [script, data], { stdio: ['ignore', 'pipe', 'inherit'] });
+  onTestFinished(() => void child.kill('SIGKILL'));
+  let shown = 0;
+  for await (const chunk of child.stdout) {
+    shown = Number(String(chunk).trim().split('\n').at(-1));
+    if (shown > 2_000) break;
+  }
+  child.kill('SIGKILL');
+  if (child.exitCode === null && child.signalCode === null) await once(child, 'exit');
+
+  const store = openStore({ data });
+  const outbox = join(data, 'outbox');
+  for (const start of ['first', 'second']) {
+    const { events } = keeper(outbox);
+    draft.resurrect();
+    expect(events).toHaveLength(start === 'first' ? 1 : 0);
+    store.restart();
+    const chat = await chats.loadChat('claude', 'c1');
+    expect(chat).toMatchObject({
+      total: 2,
+      messages: [
+        { role: 'user', cid: 'q1' },
+        { role: 'bot', cid: 'aturn-1', cut: 'died', sourceQids: ['q1'] },
+      ],
+    });
+    expect(chat.ok && chat.messages[1]?.text?.length).toBeGreaterThan(1_000);
+  }
+  expect(chats.getChatMeta('claude', 'c1')).toMatchObject({ title: 'T', sessionId: 's1' });
+});
+
+test('the first words go to disk at once, then the newest text now and then', () => {
+  const { names, onDisk, pass, timers } = keeper();
+  say(' ', { qid: 'q1' });
+  say('one');
+  expect([names(), onDisk()]).toMatchObject([
+    ['claude-turn_1.json'],
+    { text: 'one', qid: 'q1', appTurnId: 'turn/1' },
+  ]);
+  pass(400);
+  for (let n = 0; n < 50; n += 1) say(`one ${n}`);
+  say('');
+  expect([onDisk().text, timers.length]).toEqual(['one', 1]);
+  pass(1_100);
+  expect([onDisk().text, timers.length]).toEqual(['one 49', 0]);
+  say('one 50');
+  draft.clear('claude', 'turn/1');
+  pass(2_000);
+  expect(names()).toEqual([]);
+});
+
+test('a disk that fails is tried three times more, then again when there is new text', () => {
+  const { dir, log, names, pass } = keeper();
+  writeFileSync(dir, 'no folder');
+  say('one');
+  for (let n = 0; n < 9; n += 1) pass(1_500);
+  expect(log).toHaveLength(4);
+  rmSync(dir);
+  say('one two');
+  expect(names()).toEqual(['claude-turn_1.json']);
+});
+
+test('a start removes what can never be an answer, and leaves what it could not read or save', () => {
+  const { dir, events, names } = keeper(undefined, { saveAnswer: () => false });
+  mkdirSync(join(dir, 'unreadable.json'), { recursive: true });
+  const good = { agent: 'claude', chatId: 'c1', appTurnId: 't1', text: 'half', qid: '', native: {} };
+  for (const [name, content] of [
+    ['torn.json', '{"agent":'],
+    ['null.json', 'null'],
+    ['blank.json', JSON.stringify({ ...good, text: ' ' })],
+    ['refused.json', JSON.stringify(good)],
+    ['x.json.tmp.1', 'half written'],
+  ] as const)
+    writeFileSync(join(dir, name), content);
+  draft.resurrect();
+  expect(names().sort()).toEqual(['refused.json', 'unreadable.json', 'x.json.tmp.1']);
+  expect(events).toEqual([]);
+});

@@ -1,0 +1,216 @@
+import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts';
+import type { OutboxAgent, OutboxEvent } from '../../../shared/outbox-events.ts';
+import { warn } from '../../core/log.ts';
+import { draftNames, readDraft, removeDraft, removeDraftFile, writeDraft } from './draft-file.ts';
+import type { SaveDone } from './turn-rescue.ts';
+
+const THROTTLE_MS = 1_500;
+/** Retries that a draft arms by itself after failed writes. */
+const MAX_FLUSH_FAILS = 3;
+const NATIVE_KEYS = ['claudeSessionId', 'codexThreadId', 'codexAcct'] as const;
+
+export type NativeIds = { readonly [K in (typeof NATIVE_KEYS)[number]]?: string };
+
+export interface DraftConfig {
+  draftsDir(): string;
+  saveAnswer(
+    agent: string,
+    chatId: string,
+    message: ChatMessage,
+    meta: ChatSnapshot,
+    done: SaveDone,
+  ): boolean;
+  /** The one builder of answer lines. */
+  answerLine(
+    appTurnId: string,
+    text: string,
+    qids: readonly string[],
+    info: { readonly native: NativeIds },
+    cut: 'died',
+  ): { readonly msg: ChatMessage & { cid: string }; readonly meta: ChatSnapshot };
+  sendEvt(event: OutboxEvent): void;
+  now(): number;
+  timer(): (work: () => void, ms: number) => { unref?(): unknown };
+  log?(text: string): void;
+}
+
+interface Draft {
+  readonly agent: string;
+  readonly chatId: string;
+  readonly appTurnId: string;
+  qid: string;
+  text: string;
+  readonly native: Record<string, string>;
+  /** Time of the last attempt to write; 0 before the first. */
+  wroteAt: number;
+  /** The one pending write. */
+  pending: object | undefined;
+  dirty: boolean;
+  fails: number;
+}
+
+let config: DraftConfig | undefined;
+const drafts = new Map<string, Draft>();
+
+const keyOf = (agent: string, appTurnId: string): string => JSON.stringify([agent, appTurnId]);
+const log = (text: string): void => (config?.log ?? warn)(`[turn-draft] ${text}`);
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** Forgets what is in memory. The files stay: only a confirmed answer or the next start decides about them. */
+export function init(given: DraftConfig): void {
+  for (const key of drafts.keys()) forget(key);
+  config = given;
+}
+
+/** Called for every piece of an answer: cheap, since it writes at once only the first text and then now and then. */
+export function update(
+  agent: string,
+  chatId: string,
+  appTurnId: string,
+  text: string | undefined,
+  extra: { readonly qid?: string; readonly native?: NativeIds } = {},
+): void {
+  if (!config || !agent || !chatId || !appTurnId) return;
+  const draft = draftOf(agent, chatId, appTurnId);
+  if (extra.qid && extra.qid !== draft.qid) Object.assign(draft, { qid: extra.qid, dirty: true });
+  for (const key of NATIVE_KEYS) {
+    const id = extra.native?.[key];
+    if (!id || id === draft.native[key]) continue;
+    draft.native[key] = id;
+    draft.dirty = true;
+  }
+  // An empty text is the display being reset: it must not erase the answer.
+  if (text !== draft.text && !isBlank(text)) Object.assign(draft, { text, dirty: true, fails: 0 });
+  if (!draft.dirty || !draft.text) return;
+  const wait = draft.wroteAt === 0 ? 0 : draft.wroteAt + THROTTLE_MS - config.now();
+  if (wait > 0) arm(draft, wait);
+  else write(draft);
+}
+
+// A long text isn't looked at: each piece of an answer would cost a copy of all that came before it.
+const isBlank = (text = ''): boolean => text.length < 1_000 && text.trim() === '';
+
+function draftOf(agent: string, chatId: string, appTurnId: string): Draft {
+  const key = keyOf(agent, appTurnId);
+  const known = drafts.get(key);
+  if (known) return known;
+  const draft: Draft = {
+    agent,
+    chatId,
+    appTurnId,
+    qid: '',
+    text: '',
+    native: {},
+    wroteAt: 0,
+    pending: undefined,
+    dirty: false,
+    fails: 0,
+  };
+  drafts.set(key, draft);
+  return draft;
+}
+
+/** One pending write for each draft: it carries whatever is newest then. It never keeps the process alive. */
+function arm(draft: Draft, ms: number): void {
+  if (draft.pending || !config) return;
+  const pending = {};
+  draft.pending = pending;
+  const timer = config.timer()(() => {
+    // Cleared or written meanwhile: a cleared draft is never brought back.
+    if (draft.pending !== pending) return;
+    draft.pending = undefined;
+    if (draft.dirty) write(draft);
+  }, ms);
+  timer.unref?.();
+}
+
+function write(draft: Draft): void {
+  if (!config) return;
+  draft.pending = undefined;
+  draft.wroteAt = config.now();
+  const { agent, chatId, appTurnId, qid, text, native } = draft;
+  try {
+    writeDraft(config.draftsDir(), { agent, chatId, appTurnId, qid, text, native, ts: draft.wroteAt });
+    Object.assign(draft, { dirty: false, fails: 0 });
+  } catch (error) {
+    log(`черновик хода не записан (${messageOf(error)})`);
+    draft.fails += 1;
+    if (draft.fails <= MAX_FLUSH_FAILS) arm(draft, THROTTLE_MS);
+  }
+}
+
+/** The answer is in the journal, or there is none. */
+export function clear(agent: string, appTurnId: string): void {
+  if (!config) return;
+  const dir = config.draftsDir();
+  forget(keyOf(agent, appTurnId));
+  attemptRemoval(() => removeDraft(dir, agent, appTurnId));
+}
+
+function forget(key: string): void {
+  const draft = drafts.get(key);
+  if (draft) draft.pending = undefined;
+  drafts.delete(key);
+}
+
+function attemptRemoval(remove: () => void): void {
+  try {
+    remove();
+  } catch (error) {
+    log(`черновик не удалён (${messageOf(error)})`);
+  }
+}
+
+/** Puts every draft that an earlier run left behind into its chat, as an answer that died with the workspace. */
+export function resurrect(): void {
+  if (!config) return;
+  const dir = config.draftsDir();
+  let names: readonly string[] = [];
+  try {
+    names = draftNames(dir);
+  } catch (error) {
+    log(`папка черновиков не читается (${messageOf(error)})`);
+  }
+  for (const name of names) {
+    try {
+      resurrectOne(config, dir, name);
+    } catch (error) {
+      log(`черновик оставлен до следующего запуска (${name}: ${messageOf(error)})`);
+    }
+  }
+}
+
+function resurrectOne(cfg: DraftConfig, dir: string, name: string): void {
+  const stored = readDraft(dir, name);
+  const remove = () => attemptRemoval(() => removeDraftFile(dir, name));
+  if (!stored) {
+    remove();
+    log(`черновик не прочитан, удалён (${name})`);
+    return;
+  }
+  const [text, agent, chatId, qid] = [stored.text, stored.agent, stored.chatId, stored.qid].map(textOf);
+  const appTurnId = String(stored.appTurnId ?? '');
+  if (!text?.trim() || !agent || !chatId || !appTurnId) {
+    remove();
+    return;
+  }
+  const native = (typeof stored.native === 'object' && stored.native) || {};
+  const { msg, meta } = cfg.answerLine(appTurnId, text, qid ? [qid] : [], { native }, 'died');
+  let told = false;
+  const done = (saved: boolean) => {
+    if (!saved || told) return;
+    told = true;
+    remove();
+    cfg.sendEvt({
+      kind: 'answerSaved',
+      agent: agent as OutboxAgent,
+      chatId,
+      appTurnId,
+      cid: msg.cid,
+      msg,
+    });
+  };
+  done(cfg.saveAnswer(agent, chatId, msg, meta, done));
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
