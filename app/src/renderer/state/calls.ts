@@ -1,0 +1,104 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { OutboxAgent } from '../../shared/outbox-events.ts';
+import type { PendingClaude } from './turns.ts';
+import type { Attachment, Chat, Quote } from './windows.ts';
+
+type SaveMessage = (changed: ChatMessage) => void;
+type SendChoice = { readonly model?: string; readonly effort?: string };
+
+interface FeedCalls {
+  startThinking(line: HTMLElement, live: PendingClaude['live']): number | undefined;
+  startLivePhase(dock: HTMLElement): void;
+  /** The live block of an earlier turn goes: whatever still ticks in it stops. */
+  stopAgentDots(dock: HTMLElement): void;
+  closeFeedFold(turn: PendingClaude): void;
+  closeAnswerSegment(turn: PendingClaude, lifted?: boolean, draft?: boolean): void;
+  dropThinkingInWindow(instanceId: string): void;
+  addBotText(
+    history: HTMLElement,
+    text: string,
+    msg: ChatMessage,
+    onSave: SaveMessage,
+    onBranch?: () => void,
+    branchTitle?: string,
+  ): void;
+  planQuoteLabel(text: string): string | undefined;
+  planSendQuotes(col: HTMLElement, text: string): readonly Quote[];
+}
+
+interface ComposerCalls {
+  renderAttach(instanceId: string): void;
+  renderQuote(instanceId: string): void;
+  makeAttachTrigger(chip: HTMLElement, attachment: Attachment): void;
+  msgHoverBar(
+    bubble: HTMLElement,
+    getText: () => string,
+    msg: ChatMessage | undefined,
+    persist: SaveMessage | undefined,
+  ): void;
+  claudeSendChoice(
+    instanceId: string,
+    text: string,
+    atts: readonly Attachment[],
+    quotes: readonly Quote[],
+  ): SendChoice;
+  codexSendChoice(
+    instanceId: string,
+    agent: string,
+    text: string,
+    atts: readonly Attachment[],
+    quotes: readonly Quote[],
+  ): SendChoice;
+}
+
+interface ChatsCalls {
+  ensureClaudeChat(instanceId: string): Chat;
+  ensureCodexChat(instanceId: string): Chat;
+  /** A loaded chat of the agent, also one that no window shows. */
+  findLoadedChat(agent: string, chatId: string): Chat | null;
+  botDisplayText(msg: ChatMessage): string;
+  branchClaudeChatFrom(instanceId: string, chat: Chat, msg: ChatMessage): void;
+  branchCodexChatFrom(instanceId: string, chat: Chat, msg: ChatMessage): void;
+  codexBranchTitle(): string;
+  persistChatMeta(agent: string, chat: Chat): void;
+  persistMessagePatch(agent: string, chat: Chat, msg: ChatMessage): void;
+  refreshProjectChats(): void;
+  chatQuoteLabel(text: string): string | undefined;
+  chatSendQuotes(text: string): Promise<readonly Quote[]>;
+  /** The colour of the project that the window's chat belongs to. */
+  chatColorOf(col: HTMLElement): string | undefined;
+}
+
+interface FrameCalls {
+  renderTabs(screen: HTMLElement | null): void;
+  syncTabBusy(col: HTMLElement): void;
+}
+
+interface BrainCalls {
+  buildBrainState(agent: string, extraProfiles: readonly string[]): Record<string, unknown>;
+  maybeSuggestThenSend(col: HTMLElement): void;
+  removeRouteSuggest(col: HTMLElement): void;
+}
+
+interface OtherCalls {
+  outboxAttachChat(agent: OutboxAgent, instanceId: string): Promise<{ ok: boolean; reason?: string }>;
+  /** Takes the text as the answer to the window's open question; false when there is none. */
+  answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean;
+  /** Dictation that still runs takes the send over. */
+  micSendWhenDone(col: HTMLElement): boolean;
+  studioCommand(text: string): string | undefined;
+  openStudio(col: HTMLElement, file: string | null, view: string): void;
+  studioQuoteLabel(text: string): string | undefined;
+}
+
+export type Calls = FeedCalls & ComposerCalls & ChatsCalls & FrameCalls & BrainCalls & OtherCalls;
+
+const table: Partial<Calls> = {};
+
+/** What one room needs of another that stands above it or beside it. A room that isn't built yet has no entry. */
+export const calls: Readonly<Partial<Calls>> = table;
+
+/** Each module fills in its own entries, in its `start...()`. */
+export function offer(entries: Partial<Calls>): void {
+  Object.assign(table, entries);
+}

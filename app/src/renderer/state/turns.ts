@@ -1,0 +1,73 @@
+import type { Chat } from './windows.ts';
+
+/** What the timer line reads: the last sign of life, and how many steps are open. */
+export interface LiveBeat {
+  lastBeat: number;
+  openTools: number;
+}
+
+/** The parts of a turn's bubble. */
+export interface TurnZones {
+  readonly bubble: HTMLElement;
+  readonly worksEl: HTMLElement;
+  readonly worksSummaryEl: HTMLElement;
+  readonly preambleEl: HTMLElement;
+  readonly timelineEl: HTMLElement;
+  readonly worksNotesEl: HTMLElement;
+  readonly answerEl: HTMLElement;
+  readonly liveDockEl: HTMLElement;
+  readonly thinkingEl: HTMLElement;
+  thinkingTimer: number | undefined;
+  readonly live: LiveBeat;
+  turnStartedAt: number;
+}
+
+/** A running turn in the window. The stream's receivers fill what is optional. */
+export interface PendingClaude extends TurnZones {
+  /** The feed the turn draws into. */
+  readonly history: HTMLElement;
+  readonly steps: Map<string, HTMLElement>;
+  readonly instanceId: string;
+  /** The turn's own chat; the window may show another one meanwhile. */
+  readonly chat: Chat | null;
+  readonly usageMeta: { type: string; model?: string; [figure: string]: unknown };
+  hadTool: boolean;
+  preRaw: string;
+  finalRaw: string;
+  liveRaw: string;
+  raw?: string;
+  gotAnswer?: boolean;
+  interrupted?: boolean;
+  /** The column on which the engine runs the turn, when a reload moved its display. */
+  readonly engineIid?: string | null;
+  readonly agent?: string;
+  readonly task?: string;
+  readonly viaCodexEngine?: boolean;
+  readonly brainState?: unknown;
+}
+
+/** A running compaction of a chat. */
+export interface PendingCompaction {
+  readonly compact: true;
+  readonly note: HTMLElement;
+  readonly history: HTMLElement;
+  readonly instanceId: string;
+}
+
+export type PendingTurn = PendingClaude | PendingCompaction;
+
+/** Claude's turns and compactions, by turn id. */
+export const pending = new Map<string, PendingTurn>();
+/** The turns of every other agent, by turn id. */
+export const codexPending = new Map<string, PendingTurn>();
+
+export const pendingOf = (agent: string): Map<string, PendingTurn> =>
+  agent === 'claude' ? pending : codexPending;
+
+export const isCompaction = (turn: PendingTurn): turn is PendingCompaction => 'compact' in turn;
+
+/** Random, since the queue takes a known id for the same message again, also after a reload. */
+export function nextReqId(prefix: string): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(12));
+  return prefix + Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}

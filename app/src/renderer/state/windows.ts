@@ -1,0 +1,108 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+
+export interface Chat {
+  id: string;
+  title: string;
+  messages: ChatMessage[];
+  updatedAt: number;
+  customTitle?: string;
+  sessionId?: string | null;
+  threadId?: string | null;
+  forkPending?: boolean;
+  project?: string;
+}
+
+/** A passage that goes with the next message. */
+export interface Quote {
+  readonly text: string;
+}
+
+/** A file that waits above the composer, or went with a message. */
+export interface Attachment {
+  readonly kind: 'text' | 'image' | 'file';
+  readonly name: string;
+  readonly path?: string;
+  readonly content?: string;
+  readonly truncated?: boolean;
+}
+
+/** What the composer is set to: `mode` for Claude, `sandbox` for Codex. */
+export interface ComposerConfig {
+  mode?: string;
+  sandbox?: string;
+  web?: boolean;
+  model?: string;
+  effort?: string;
+  autoModel?: boolean;
+  autoEffort?: boolean;
+  lastAutoModel?: string;
+  lastAutoEffort?: string;
+  subModel?: string;
+}
+
+interface WindowRecord {
+  /** The chat the window shows. */
+  chat: Chat | null;
+  /** A turn or a compaction runs. Only the busy functions write it. */
+  busy: boolean;
+  /** The turn the window waits for: the end of any other leaves the window as it is. */
+  currentId: string | null;
+  quotes: Quote[];
+  attachments: Attachment[];
+  cfg: ComposerConfig | null;
+  /** The note about a refused subscription to the queue stands in the feed. */
+  attachFailNoted?: boolean;
+}
+
+export interface ClaudeInst extends WindowRecord {
+  session: string | null;
+  /** The next message branches off, since the turn before it was stopped. */
+  justStopped: boolean;
+  web: boolean;
+  ringUpdate: ((usage: unknown) => void) | null;
+}
+
+/** The window of any agent but Claude. */
+export interface CodexInst extends WindowRecord {
+  threadId: string | null;
+  history: { role: string; content: string }[];
+  /** A stop was sent and the engine's own end of the turn has not come yet. */
+  stopping?: boolean;
+}
+
+export const claudeInstances = new Map<string, ClaudeInst>();
+export const codexInstances = new Map<string, CodexInst>();
+
+const newWindow = (): WindowRecord => ({
+  chat: null,
+  busy: false,
+  currentId: null,
+  quotes: [],
+  attachments: [],
+  cfg: null,
+});
+
+export function cInst(id = 'claude-1'): ClaudeInst {
+  return getOrMake(claudeInstances, id, () => ({
+    ...newWindow(),
+    session: null,
+    justStopped: false,
+    web: true,
+    ringUpdate: null,
+  }));
+}
+
+export function xInst(id = ''): CodexInst {
+  return getOrMake(codexInstances, id, () => ({ ...newWindow(), threadId: null, history: [] }));
+}
+
+export const instOf = (agent: string, id: string): ClaudeInst | CodexInst =>
+  agent === 'claude' ? cInst(id) : xInst(id);
+
+function getOrMake<T>(registry: Map<string, T>, id: string, make: () => T): T {
+  const known = registry.get(id);
+  if (known) return known;
+  const made = make();
+  registry.set(id, made);
+  return made;
+}

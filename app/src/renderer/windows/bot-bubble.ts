@@ -1,0 +1,55 @@
+import { keyActivate } from '../base/elements.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
+import { calls } from '../state/calls.ts';
+import type { TurnZones } from '../state/turns.ts';
+import { el } from './el.ts';
+
+const timers = new WeakMap<Element, number>();
+
+/** The bubble of a new turn. What still moved of earlier turns in this window ends here. */
+export function addBotBubble(history: HTMLElement): TurnZones {
+  for (const dock of (history.closest('.agent-col') ?? history).querySelectorAll<HTMLElement>(
+    '.turn-live-dock',
+  ))
+    endLiveBlock(dock);
+
+  const preambleEl = el('div', 'preamble');
+  const timelineEl = el('div', 'timeline');
+  const worksSummaryEl = el('div', 'works-summary');
+  const worksEl = el('div', 'works', worksSummaryEl, el('div', 'works-body', preambleEl, timelineEl));
+  const answerEl = el('div', 'answer');
+  const thinkingEl = el('div', 'thinking-line');
+  const liveDockEl = el('div', 'turn-live-dock', thinkingEl);
+  const bubble = el('div', 'bubble', worksEl, answerEl, liveDockEl);
+
+  const toggle = (): void => void worksEl.classList.toggle('collapsed');
+  worksSummaryEl.addEventListener('click', toggle);
+  keyActivate(worksSummaryEl, toggle);
+  history.append(el('div', 'bubble-row bot', bubble));
+
+  const live = { lastBeat: Date.now(), openTools: 0 };
+  const thinkingTimer = calls.startThinking?.(thinkingEl, live);
+  if (thinkingTimer !== undefined) timers.set(liveDockEl, thinkingTimer);
+  calls.startLivePhase?.(liveDockEl);
+  scrollDown(history, true);
+  return {
+    bubble,
+    worksEl,
+    worksSummaryEl,
+    preambleEl,
+    timelineEl,
+    worksNotesEl: timelineEl,
+    answerEl,
+    liveDockEl,
+    thinkingEl,
+    thinkingTimer,
+    live,
+    turnStartedAt: Date.now(),
+  };
+}
+
+function endLiveBlock(dock: HTMLElement): void {
+  calls.stopAgentDots?.(dock);
+  window.clearInterval(timers.get(dock));
+  dock.remove();
+}

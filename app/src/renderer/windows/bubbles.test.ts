@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { offer } from '../state/calls.ts';
+import { nextReqId } from '../state/turns.ts';
+import { cInst, codexInstances, xInst } from '../state/windows.ts';
+import { addBotBubble } from './bot-bubble.ts';
+import { addSysNote } from './sys-note.ts';
+import { addUserBubble } from './user-bubble.ts';
+
+let feed: HTMLElement;
+beforeEach(() => {
+  document.body.innerHTML = '<div class="agent-col"><div class="agent-history"></div></div>';
+  feed = document.querySelector('.agent-history') as HTMLElement;
+});
+
+const textOf = (selector: string): (string | null)[] =>
+  [...document.querySelectorAll(selector)].map((element) => element.textContent);
+
+test('a long quote is cut and put on one line; its hint holds it whole', () => {
+  const quote = `a\n  b${'c'.repeat(250)}`;
+  const row = addUserBubble(feed, '<b>hi</b>', [], [{ text: quote }, { text: '' }]);
+  const line = row.querySelector<HTMLElement>('.bubble-quote');
+  expect(line?.textContent).toBe(`💬 a b${'c'.repeat(195)}…`);
+  expect(line?.title).toBe(quote);
+  expect(textOf('.bubble-text')).toEqual(['<b>hi</b>']);
+});
+
+test('only a message of the queue gets its address', () => {
+  const drawn = (cid: string) =>
+    addUserBubble(feed, 'hi', [], [], { msg: { role: 'user', cid } }).dataset.qid;
+  expect([drawn('q12'), drawn('V1StGXR8')]).toEqual(['q12', undefined]);
+});
+
+test('a message sent into a running turn stands there, while the turn is in the page', () => {
+  const { timelineEl } = addBotBubble(feed);
+  const inside = addUserBubble(feed, 'more', [], [], { appendTo: timelineEl, queued: true });
+  expect(inside.parentElement).toBe(timelineEl);
+  timelineEl.closest('.bubble-row')?.remove();
+  expect(addUserBubble(feed, 'more', [], [], { appendTo: timelineEl }).parentElement).toBe(feed);
+});
+
+test('a new turn ends what still moved of the one before', () => {
+  const stopped = vi.spyOn(window, 'clearInterval');
+  offer({ startThinking: () => 77 });
+  const first = addBotBubble(feed);
+  const second = addBotBubble(feed);
+  expect(stopped).toHaveBeenCalledWith(77);
+  expect([first.liveDockEl.isConnected, second.liveDockEl.isConnected]).toEqual([false, true]);
+  second.worksSummaryEl.click();
+  expect(second.worksEl.className).toBe('works collapsed');
+});
+
+test('notes stand above the last answer, in their order', () => {
+  addSysNote(feed, 'first');
+  addBotBubble(feed).answerEl.textContent = 'answer';
+  addSysNote(feed, 'second');
+  addSysNote(feed, 'third');
+  expect(textOf('.agent-history > .sys-note, .bubble > .sys-note, .answer')).toEqual([
+    'first',
+    'second',
+    'third',
+    'answer',
+  ]);
+});
+
+test('a window has one record; ids of messages never repeat', () => {
+  expect(cInst()).toBe(cInst('claude-1'));
+  expect(xInst()).toBe(codexInstances.get(''));
+  const ids = new Set(Array.from({ length: 100 }, () => nextReqId('m')));
+  expect(ids.size).toBe(100);
+  for (const id of ids) expect(id).toMatch(/^m[0-9a-f]{24}$/);
+});

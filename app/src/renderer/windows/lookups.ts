@@ -1,0 +1,33 @@
+/** The window's element anywhere in the page, closed ones included. */
+export function colOfInstance(instanceId: string | null | undefined): HTMLElement | null {
+  if (!instanceId) return null;
+  return document.querySelector(`.agent-col[data-instance-id="${CSS.escape(instanceId)}"]`);
+}
+
+/** The agent's primary window, open or closed. */
+export const colOf = (agent: string): HTMLElement | null => colOfInstance(`${agent}-1`);
+
+export const toggleOf = (agent: string): HTMLElement | null =>
+  document.querySelector(`.agent-toggle[data-agent="${CSS.escape(agent)}"]`);
+
+/** The agent's open windows in page order, background tabs included. */
+export const openWindowsOf = (agent: string): HTMLElement[] =>
+  openIn(document).filter((col) => col.dataset.agent === agent);
+
+export const groupOf = (element: Element | null | undefined): HTMLElement | null =>
+  element?.closest<HTMLElement>('.group') ?? null;
+
+export const gbodyOf = (screen: Element | null | undefined): HTMLElement | null =>
+  screen?.querySelector<HTMLElement>('.gbody') ?? null;
+
+export const allGroups = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.agents > .group')];
+
+export const winsInGroup = (screen: Element | null | undefined): HTMLElement[] =>
+  screen ? openIn(screen) : [];
+
+export const feedOf = (col: Element | null | undefined): HTMLElement | null =>
+  col?.querySelector<HTMLElement>('.agent-history') ?? null;
+
+const openIn = (root: ParentNode): HTMLElement[] => [
+  ...root.querySelectorAll<HTMLElement>('.agent-col:not(.is-closed)'),
+];

@@ -1,0 +1,73 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
+import { calls } from '../state/calls.ts';
+import type { Attachment, Quote } from '../state/windows.ts';
+import { el, icon } from './el.ts';
+
+export interface UserBubbleOptions {
+  /** The saved message, when the bubble is drawn from history. */
+  msg?: ChatMessage;
+  persist?: (changed: ChatMessage) => void;
+  queued?: boolean;
+  /** The feed of a running turn: the message stands where it was sent. */
+  appendTo?: HTMLElement | null;
+}
+
+const QUOTE_SHOWN = 200;
+
+/** Draws the person's message and returns its row. */
+export function addUserBubble(
+  history: HTMLElement,
+  text: string,
+  atts: readonly Attachment[] = [],
+  quotes: readonly Quote[] = [],
+  { msg, persist, queued, appendTo }: UserBubbleOptions = {},
+): HTMLElement {
+  const bubble = el('div', 'bubble');
+  const row = el('div', 'bubble-row user', bubble);
+  const col = history.closest<HTMLElement>('.agent-col');
+  const color = col && calls.chatColorOf?.(col);
+  if (color) row.style.setProperty('--chat-color', color);
+
+  addQuoteLines(row, quotes);
+  if (atts.length > 0) bubble.append(el('div', 'bubble-atts', ...atts.map(attachmentChip)));
+  if (text) bubble.append(el('div', 'bubble-text', text));
+  if (text || quotes.length > 0) calls.msgHoverBar?.(bubble, () => text, msg, persist);
+
+  if (msg?.cid?.startsWith('q')) row.dataset.qid = msg.cid;
+  if (queued) row.dataset.queued = '1';
+  (appendTo?.isConnected ? appendTo : history).append(row);
+  scrollDown(history, true);
+  return row;
+}
+
+/** Quotes stand above whatever else the bubble holds. */
+export function addQuoteLines(row: HTMLElement, quotes: readonly Quote[]): void {
+  const bubble = row.querySelector('.bubble');
+  const lines = quotes.filter(({ text }) => text).map(({ text }) => quoteLine(text));
+  const last = [...(bubble?.querySelectorAll(':scope > .bubble-quote') ?? [])].at(-1);
+  if (last) last.after(...lines);
+  else bubble?.prepend(...lines);
+}
+
+function quoteLine(text: string): HTMLElement {
+  const label =
+    calls.planQuoteLabel?.(text) ?? calls.chatQuoteLabel?.(text) ?? calls.studioQuoteLabel?.(text);
+  const cut = text.length > QUOTE_SHOWN ? `${text.slice(0, QUOTE_SHOWN).trim()}…` : text;
+  const line = el('div', 'bubble-quote');
+  if (!label) line.append(el('span', 'sign quote', '💬 '));
+  line.append(el('span', 'cut', (label ?? cut).replace(/\s+/g, ' ')));
+  line.title = text;
+  return line;
+}
+
+function attachmentChip(attachment: Attachment): HTMLElement {
+  const chip = el(
+    'span',
+    'att-chip',
+    icon(attachment.kind === 'image' ? 'image' : 'clip'),
+    el('span', 'att-label', attachment.name),
+  );
+  calls.makeAttachTrigger?.(chip, attachment);
+  return chip;
+}
