@@ -19,6 +19,7 @@ import { selectionStrings } from './selection.ts';
 import { sendStrings } from './send.ts';
 import { settingsStrings } from './settings.ts';
 import { shellStrings } from './shell.ts';
+import { toolsStrings } from './tools.ts';
 import { turnsStrings } from './turns.ts';
 import { updatesStrings } from './updates.ts';
 import { windowsStrings } from './windows.ts';
@@ -45,6 +46,7 @@ export const AREAS: readonly Strings[] = [
   sendStrings,
   settingsStrings,
   shellStrings,
+  toolsStrings,
   turnsStrings,
   updatesStrings,
   windowsStrings,
