@@ -30,7 +30,7 @@ export interface DraftConfig {
   ): { readonly msg: ChatMessage & { cid: string }; readonly meta: ChatSnapshot };
   sendEvt(event: OutboxEvent): void;
   now(): number;
-  timer(): (work: () => void, ms: number) => { unref?(): unknown };
+  timer(): (work: () => void, ms: number) => unknown;
   log?(text: string): void;
 }
 
@@ -120,8 +120,8 @@ function arm(draft: Draft, ms: number): void {
     if (draft.pending !== pending) return;
     draft.pending = undefined;
     if (draft.dirty) write(draft);
-  }, ms);
-  timer.unref?.();
+  }, ms) as Partial<NodeJS.Timeout> | undefined;
+  timer?.unref?.();
 }
 
 function write(draft: Draft): void {

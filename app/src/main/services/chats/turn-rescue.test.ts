@@ -14,10 +14,7 @@ function ladder(store: Partial<rescue.RescuePorts> = {}) {
   const outcomes: boolean[] = [];
   rescue.configure({
     append: chats.appendMessage,
-    hasSaved: async (agent, chatId, cid) => {
-      const chat = await chats.loadChat(agent, chatId);
-      return chat.ok && chat.messages.some((message) => message.cid === cid);
-    },
+    hasSaved: chats.hasMessage,
     setTimer: (run, ms) => waiting.push({ run, ms }),
     log: (line) => log.push(line),
     ...store,

@@ -10,7 +10,7 @@ export { listChats } from './list-chats.ts';
 export { loadChat } from './load-chat.ts';
 export { migrateChats } from './migrate-chats.ts';
 export { patchMessage } from './patch-message.ts';
-export { getChatMeta, readJournalSync } from './read-chat.ts';
+export { getChatMeta, hasMessage, readJournalSync } from './read-chat.ts';
 export { type ChatStoreDeps, register } from './register.ts';
 export { replaceChat } from './replace-chat.ts';
 export { updateMeta } from './update-meta.ts';

@@ -1,4 +1,5 @@
 import { loadIndex } from './chat-index.ts';
+import { positionOfCid } from './cid-positions.ts';
 import { validAgent, validId } from './ids.ts';
 import { type Journal, readJournal } from './journal.ts';
 import { journalPath } from './places.ts';
@@ -19,6 +20,10 @@ export function getChatMeta(agent: string, chatId: string): ChatContinuation | u
   const { title = '', sessionId = '', threadId = '', acct = '', forkPending } = entry;
   return { title, sessionId, threadId, acct, forkPending: forkPending === true };
 }
+
+/** Whether the chat's journal holds a message with this id. A journal that can't be read rejects. */
+export const hasMessage = async (agent: string, chatId: string, cid: string | undefined): Promise<boolean> =>
+  validAgent(agent) && validId(chatId) && !!cid && positionOfCid(agent, chatId, cid) !== undefined;
 
 /** The folded journal for services that can't wait: at start-up and when a turn begins. */
 export const readJournalSync = (agent: string, chatId: string): Journal | undefined =>
