@@ -9,6 +9,7 @@ import {
   setAccentShade,
   setTheme,
 } from './appearance.ts';
+import { t } from './i18n.ts';
 import { buildSizePick } from './look-picks.ts';
 import { enterShouldSend, isNotifyDoneOn, notifyTurnDone, setEnterSends, setNotifyDone } from './ui-prefs.ts';
 
@@ -82,9 +83,11 @@ test('Enter sends unless the person chose otherwise; Shift does the opposite', (
 
 test('a finished turn is announced only to who wants it and looks elsewhere', () => {
   const told: unknown[] = [];
-  const Notification = (title: string, options: object) => {
-    told.push([title, options]);
-  };
+  class Notification {
+    constructor(title: string) {
+      told.push(title);
+    }
+  }
   let focused = false;
   vi.stubGlobal('Notification', Notification);
   document.hasFocus = () => focused;
@@ -93,7 +96,7 @@ test('a finished turn is announced only to who wants it and looks elsewhere', ()
   notifyTurnDone();
   focused = true;
   notifyTurnDone();
-  expect(told).toHaveLength(1);
+  expect(told).toEqual([t('appset.notifyBanner.title')]);
   setNotifyDone(false);
   expect([isNotifyDoneOn(), localStorage.getItem('ui:notifyDone')]).toEqual([false, null]);
 });

@@ -3,6 +3,16 @@ import type { Strings } from './entry.ts';
 export const baseStrings: Strings = {
   'md.viz.done': { ru: 'Рисунок', en: 'Drawing', hy: 'Նկար' },
   'md.viz.pending': { ru: 'Рисую…', en: 'Drawing…', hy: 'Նկարում եմ…' },
+  'tokenCost.name': {
+    ru: 'Показывать цену в токенах',
+    en: 'Show token costs',
+    hy: 'Ցույց տալ արժեքը տոկեններով',
+  },
+  'tokenCost.sub': {
+    ru: 'Сколько места в памяти агента занимают правила и специалисты',
+    en: 'How much of the agent’s memory rules and specialists take up',
+    hy: 'Որքան տեղ են զբաղեցնում կանոններն ու մասնագետները գործակալի հիշողության մեջ',
+  },
   'unit.bytes': { ru: 'Б', en: 'B', hy: 'Բ' },
   'unit.kb': { ru: 'КБ', en: 'KB', hy: 'ԿԲ' },
   'unit.mb': { ru: 'МБ', en: 'MB', hy: 'ՄԲ' },

@@ -1,3 +1,58 @@
 import type { Strings } from './entry.ts';
 
-export const limitsStrings: Strings = {};
+export const limitsStrings: Strings = {
+  'claudeLimits.name.session': { ru: '5 часов', en: '5 hours', hy: '5 ժամ' },
+  'claudeLimits.name.weekly_all': { ru: 'Неделя', en: 'Week', hy: 'Շաբաթ' },
+  'claudeLimits.name.weekly_scoped': { ru: 'Неделя', en: 'Week', hy: 'Շաբաթ' },
+  'claudeLimits.name.overage_included': {
+    ru: 'Сверх подписки',
+    en: 'Beyond the plan',
+    hy: 'Բաժանորդագրությունից ավել',
+  },
+  'claudeLimits.name.other': { ru: 'Другой лимит', en: 'Other limit', hy: 'Այլ սահմանաչափ' },
+  'claudeLimits.label.session': { ru: '5 ч', en: '5 h', hy: '5 ժ' },
+  'claudeLimits.label.weekly_all': { ru: 'нед.', en: 'week', hy: 'շաբ.' },
+  'claudeLimits.label.weekly_scoped': { ru: 'нед.', en: 'week', hy: 'շաբ.' },
+  'claudeLimits.label.overage_included': { ru: 'сверх', en: 'extra', hy: 'ավել' },
+  'claudeLimits.label.other': { ru: 'другой', en: 'other', hy: 'այլ' },
+  'codex.limit.gen.days': { ru: 'лимита на {n} дн.', en: '{n}-day limit', hy: '{n}-օրյա սահմանաչափի' },
+  'codex.limit.gen.hours': { ru: 'лимита на {n} ч', en: '{n}-hour limit', hy: '{n}-ժամյա սահմանաչափի' },
+  'codex.limit.name.days': { ru: 'лимит на {n} дн.', en: '{n}-day limit', hy: '{n}-օրյա սահմանաչափը' },
+  'codex.limit.name.hours': { ru: 'лимит на {n} ч', en: '{n}-hour limit', hy: '{n}-ժամյա սահմանաչափը' },
+  'limit.banner.exhausted': {
+    ru: '{name} исчерпан{reset}',
+    en: '{name} used up{reset}',
+    hy: '{name} սպառվել է{reset}',
+  },
+  'limit.banner.resetSuffix': {
+    ru: ', обновится {inText}',
+    en: ', renews {inText}',
+    hy: ', կթարմացվի {inText}',
+  },
+  'limit.banner.used': {
+    ru: 'Израсходовано {pct} % {gen}{reset}',
+    en: '{pct}% of the {gen} used{reset}',
+    hy: 'Ծախսվել է {gen} {pct} %-ը{reset}',
+  },
+  'limit.gen.fiveHour': { ru: 'пятичасового лимита', en: 'five-hour limit', hy: 'հնգժամյա սահմանաչափի' },
+  'limit.gen.week': { ru: 'недельного лимита', en: 'weekly limit', hy: 'շաբաթական սահմանաչափի' },
+  'limit.name.fiveHour': { ru: 'пятичасовой лимит', en: 'five-hour limit', hy: 'հնգժամյա սահմանաչափը' },
+  'limit.name.overage': {
+    ru: 'лимит сверх подписки',
+    en: 'limit beyond the plan',
+    hy: 'բաժանորդագրությունից ավել սահմանաչափը',
+  },
+  'limit.name.week': { ru: 'недельный лимит', en: 'weekly limit', hy: 'շաբաթական սահմանաչափը' },
+  'limit.name.weekOf': {
+    ru: 'недельный лимит {model}',
+    en: 'weekly limit of {model}',
+    hy: '{model}-ի շաբաթական սահմանաչափը',
+  },
+  'limits.window.5h': { ru: '5 часов', en: '5 hours', hy: '5 ժամ' },
+  'limits.window.days': { ru: '{d} дн.', en: '{d} days', hy: '{d} օր' },
+  'limits.window.hours': { ru: '{h} ч', en: '{h} h', hy: '{h} ժ' },
+  'limits.window.week': { ru: 'Неделя', en: 'Week', hy: 'Շաբաթ' },
+  'time.inDH': { ru: 'через {d} дн. {h} ч', en: 'in {d} d {h} h', hy: '{d} օր {h} ժ հետո' },
+  'time.inHM': { ru: 'через {h} ч {m} мин', en: 'in {h} h {m} min', hy: '{h} ժ {m} ր հետո' },
+  'time.inM': { ru: 'через {m} мин', en: 'in {m} min', hy: '{m} ր հետո' },
+};
