@@ -141,7 +141,9 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
     if (TERMINAL.has(r.state)) removeUnasked(r);
     else if (isOurs && r.state === 'dispatching') {
       const reason = answer.reason || 'startFailed';
-      decideFate(r, reason === 'settings' ? 'failed' : 'queued', reason, takeBackQuestion(r));
+      const debt = takeBackQuestion(r);
+      // A stop whose line is still to be written has decided already.
+      if (!r.cancelPending) decideFate(r, reason === 'settings' ? 'failed' : 'queued', reason, debt);
     }
     return;
   }

@@ -153,12 +153,9 @@ function linkVault(r: OutboxRecord): boolean {
 function settleCutOff(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): void {
   if (r.hold === 'save') rewriteQuestion(r);
   const answered = factsFor(r, chats)?.settled.has(r.qid);
-  if (!answered) {
-    settle(r, 'needs_decision', { reason: 'restart' });
-    return;
-  }
-  if (r.state === 'accepted' || settle(r, 'accepted', { reason: null }))
-    settle(r, 'completed', { reason: null });
+  const extra: TransitionExtra = { reason: answered ? null : 'restart', ...(r.hold && { hold: null }) };
+  if (!answered) settle(r, 'needs_decision', extra);
+  else if (r.state === 'accepted' || settle(r, 'accepted', extra)) settle(r, 'completed', extra);
 }
 
 /** The engine had it, but its question never reached the chat: better without a lost picture than not at all. */

@@ -14,9 +14,12 @@ export interface Started {
 
 /** Everything of one run. A second call after `vi.resetModules()` is a new start of the workspace. */
 export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
-  const [outbox, chatStore, ask] = await Promise.all([
+  const [outbox, store, turnRescue, turnDraft, turnReplay, ask] = await Promise.all([
     import('./outbox.ts'),
     import('../chats/chat-store/index.ts'),
+    import('../chats/turn-rescue.ts'),
+    import('../chats/turn-draft.ts'),
+    import('../chats/turn-replay.ts'),
     import('./compose-ask.ts'),
   ]);
   const uploads = join(dir, 'uploads');
@@ -26,10 +29,24 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
     send: (_channel: string, event: unknown) => void events.push(event as NumberedOutboxEvent),
     isDestroyed: () => false,
   };
-  chatStore.register(
+  store.register(
     { handle: () => {}, on: () => {} },
     { validateSender: () => true, getUserDataDir: () => dir, getMainWindow: () => null },
   );
+  /** While true, nothing can be written to the queue's journal, or to the chats. */
+  const fails = { queue: false, chats: false };
+  const full = { ok: false as const, error: 'no space' };
+  const chatStore = {
+    ...store,
+    appendMessage: (...message: Parameters<typeof store.appendMessage>) =>
+      fails.chats ? full : store.appendMessage(...message),
+    replaceChat: (...chat: Parameters<typeof store.replaceChat>) =>
+      fails.chats ? full : store.replaceChat(...chat),
+  };
+  turnRescue.configure({
+    append: chatStore.appendMessage,
+    hasSaved: store.hasMessage,
+  });
 
   const engine = {
     started: [] as Started[],
@@ -56,14 +73,13 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
     busy: () => engine.isBusy,
   };
   outbox.configure({
-    dataDir: () => dir,
+    dataDir: () => (fails.queue ? join(dir, 'gone') : dir),
     uploadsDir: () => uploads,
     chatStore,
-    saveAnswer: (...answer) =>
-      chatStore.appendMessage(...(answer.slice(0, 4) as [string, string, object, object])).ok,
-    hasLiveTurn: () => false,
-    turnDraft: { init: () => {}, clear: () => {}, resurrect: () => {} },
-    turnReplay: { begin: () => {}, watch: () => {}, end: () => {}, reattach: () => ({ ok: false }) },
+    saveAnswer: turnRescue.saveWithRetry,
+    hasLiveTurn: turnRescue.hasLive,
+    turnDraft,
+    turnReplay,
     engines: { claude: port, codex: port },
     policySnap: (agent) => ({ perm: perm[agent] ?? 'ask' }),
     currentAcct: () => '',
@@ -78,7 +94,9 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
     engine,
     events,
     page,
+    fails,
     perm,
+    turnDraft,
     uploads,
     /** A message typed into column w1 of chat c1. */
     submit(text: string, fields: object = {}): string {
@@ -100,8 +118,8 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
       return (chatStore.readJournalSync(agent, chatId)?.messages ?? []).map(
         ({ role, cid, text, sourceQids, cut }) => ({
           role,
-          cid,
           text,
+          ...(role === 'user' && { cid }),
           ...(sourceQids && { sourceQids }),
           ...(cut && { cut }),
         }),

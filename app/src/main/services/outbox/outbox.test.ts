@@ -6,19 +6,14 @@ import { openRun, type Run, settled } from './outbox-run.ts';
 
 let dir: string;
 let run: Run;
-/** Another start of the workspace over the same folder. */
-const restart = async () => {
-  vi.resetModules();
-  run = await openRun(dir);
-};
 beforeEach(async () => {
   dir = mkdtempSync(join(tmpdir(), 'outbox-'));
-  await restart();
+  vi.resetModules();
+  run = await openRun(dir);
 });
 afterEach(() => rmSync(dir, { recursive: true }));
 
-const answered = (text: string, ...sourceQids: string[]) =>
-  expect.objectContaining({ role: 'bot', text, sourceQids });
+const answered = (text: string, ...sourceQids: string[]) => ({ role: 'bot', text, sourceQids });
 const asked = (cid: string, text: string) => ({ role: 'user', cid, text });
 
 test('a second message joins the running turn, and one answer covers both', async () => {
@@ -45,4 +40,110 @@ test('a second message joins the running turn, and one answer covers both', asyn
   expect(engine.started).toHaveLength(1);
   expect(run.chatStore.getChatMeta('claude', 'c1')?.sessionId).toBe('s1');
   expect(events.map(({ rev }) => rev)).toEqual(events.map((_, index) => index + 1));
+});
+
+test('what the turn did not answer goes out again, with its question in the chat once', async () => {
+  const { outbox, engine } = run;
+  const first = run.submit('one');
+  await settled();
+  const turnId = engine.started[0]?.appTurnId ?? '';
+  outbox.turnConfirmed('claude', turnId);
+  const [taken, recalled, unseen] = ['two', 'three', 'four'].map((text) => run.submit(text));
+  await settled();
+  const ids = engine.injected.map((frame) => frame.attemptId);
+  for (const id of ids.slice(0, 2)) outbox.injectAck('claude', turnId, id);
+  outbox.injectRecall('claude', turnId, ids[1] ?? '');
+  run.end(engine.started[0], { clean: true, answer: 'done', answeredAttempts: [ids[0] ?? '', 'foreign'] });
+  expect(run.chat()).toEqual([
+    asked(first, 'one'),
+    asked(taken ?? '', 'two'),
+    answered('done', first, taken ?? ''),
+  ]);
+
+  await settled();
+  expect(engine.started[1]).toMatchObject({ qid: recalled });
+  outbox.turnConfirmed('claude', engine.started[1]?.appTurnId ?? '');
+  run.end(engine.started[1], { clean: true, answer: 'three done' });
+  await settled();
+  run.end(engine.started[2], { clean: true, answer: ' \n' });
+  expect(run.chat().slice(3)).toEqual([
+    asked(recalled ?? '', 'three'),
+    answered('three done', recalled ?? ''),
+    asked(unseen ?? '', 'four'),
+  ]);
+  expect(run.events.at(-3)).toMatchObject({ kind: 'turnEmpty' });
+  expect(run.shown()).toEqual([]);
+});
+
+test('a stop ends the turn with everything in it, an error leaves the message to the person', async () => {
+  const { outbox, engine } = run;
+  const first = run.submit('one');
+  const second = run.submit('two');
+  await settled();
+  outbox.injectAck('claude', engine.started[0]?.appTurnId ?? '', engine.injected[0]?.attemptId ?? '');
+  run.end(engine.started[0], { clean: false, stopped: true, answer: 'half' });
+  await settled();
+  expect(engine.started).toHaveLength(1);
+  expect(run.chat().slice(1)).toEqual([asked(second, 'two'), { ...answered('half', first), cut: 'stopped' }]);
+  expect(run.shown()).toEqual([]);
+
+  const third = run.submit('three');
+  await settled();
+  run.end(engine.started[1], { clean: false, answer: 'broke' });
+  await settled();
+  expect(run.shown()).toEqual([{ text: 'three', state: 'failed', hold: null, reason: 'turnFailed' }]);
+  expect(outbox.decide('codex', third, 'resend')).toEqual({ ok: false, error: 'unknown' });
+  expect(outbox.decide('claude', third, 'resend')).toEqual({ ok: true });
+  await settled();
+  run.end(engine.started[2], { clean: true, answer: 'whole' });
+  expect(run.chat().slice(3)).toEqual([
+    asked(third, 'three'),
+    { ...answered('broke', third), cut: 'failed' },
+    answered('whole', third),
+  ]);
+  expect(outbox.decide('claude', third, 'resend')).toEqual({ ok: false, error: 'state' });
+});
+
+test('a refused start says why and leaves no question behind', async () => {
+  const { outbox, engine } = run;
+  for (const [refusal, shown] of [
+    [async () => ({ ok: false, reason: 'refused' }), { state: 'queued', reason: 'refused' }],
+    [async () => ({ ok: false }), { state: 'queued', reason: 'startFailed' }],
+    [() => Promise.reject(new Error('ENGINE_CAGE_PATH')), { state: 'queued', reason: 'ENGINE_CAGE_PATH' }],
+    [async () => ({ ok: false, reason: 'settings' }), { state: 'failed', reason: 'settings' }],
+  ] as const) {
+    engine.start = refusal;
+    const qid = run.submit('hello');
+    await settled();
+    expect(run.shown()).toEqual([{ text: 'hello', hold: null, ...shown }]);
+    expect(run.chat()).toEqual([]);
+    expect(outbox.decide('claude', qid, 'discard')).toEqual({ ok: true });
+    await settled();
+  }
+  expect(run.events.some(({ kind }) => kind === 'turnStarted')).toBe(false);
+});
+
+test('a stop while the start is prepared discards the message for good', async () => {
+  const { engine } = run;
+  engine.start = async () => {
+    run.end(engine.started[0], { clean: false, stopped: true, answer: '' });
+    return { ok: false, reason: 'stopped' };
+  };
+  run.submit('hello');
+  await settled();
+  expect(engine.started).toHaveLength(1);
+  expect(run.shown()).toEqual([]);
+  expect(run.chat()).toEqual([]);
+});
+
+test('a turn that is over before its start answers never marks the window busy', async () => {
+  const { engine, events } = run;
+  engine.start = async () => {
+    run.end(engine.started[0], { clean: true, answer: 'quick' });
+    return { ok: true };
+  };
+  run.submit('hello');
+  await settled();
+  expect(run.chat()).toHaveLength(2);
+  expect(events.some(({ kind }) => kind === 'turnStarted')).toBe(false);
 });
