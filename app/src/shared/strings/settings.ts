@@ -1,3 +1,45 @@
 import type { Strings } from './entry.ts';
 
-export const settingsStrings: Strings = {};
+export const settingsStrings: Strings = {
+  'main.set.noTrash': {
+    ru: 'Корзина системы недоступна, ничего не удалено',
+    en: 'The system trash is not available, nothing was removed',
+    hy: 'Համակարգի աղբարկղը հասանելի չէ, ոչինչ չի հեռացվել',
+  },
+  'menu.about': { ru: 'О программе {name}', en: 'About {name}', hy: '{name}-ի մասին' },
+  'menu.services': { ru: 'Службы', en: 'Services', hy: 'Ծառայություններ' },
+  'menu.hide': { ru: 'Скрыть {name}', en: 'Hide {name}', hy: 'Թաքցնել {name}-ը' },
+  'menu.hideOthers': { ru: 'Скрыть остальные', en: 'Hide Others', hy: 'Թաքցնել մյուսները' },
+  'menu.showAll': { ru: 'Показать все', en: 'Show All', hy: 'Ցույց տալ բոլորը' },
+  'menu.quit': { ru: 'Завершить {name}', en: 'Quit {name}', hy: 'Փակել {name}-ը' },
+  'menu.edit': { ru: 'Правка', en: 'Edit', hy: 'Խմբագրում' },
+  'menu.undo': { ru: 'Отменить', en: 'Undo', hy: 'Հետարկել' },
+  'menu.redo': { ru: 'Повторить', en: 'Redo', hy: 'Կրկնել' },
+  'menu.cut': { ru: 'Вырезать', en: 'Cut', hy: 'Կտրել' },
+  'menu.copy': { ru: 'Скопировать', en: 'Copy', hy: 'Պատճենել' },
+  'menu.paste': { ru: 'Вставить', en: 'Paste', hy: 'Փակցնել' },
+  'menu.pasteMatch': {
+    ru: 'Вставить и согласовать стиль',
+    en: 'Paste and Match Style',
+    hy: 'Փակցնել և հարմարեցնել ոճը',
+  },
+  'menu.delete': { ru: 'Удалить', en: 'Delete', hy: 'Ջնջել' },
+  'menu.selectAll': { ru: 'Выбрать все', en: 'Select All', hy: 'Նշել բոլորը' },
+  'menu.view': { ru: 'Вид', en: 'View', hy: 'Տեսք' },
+  'menu.reload': { ru: 'Перезагрузить', en: 'Reload', hy: 'Վերաբեռնել' },
+  'menu.forceReload': { ru: 'Перезагрузить без кэша', en: 'Force Reload', hy: 'Վերաբեռնել առանց քեշի' },
+  'menu.devTools': { ru: 'Инструменты разработчика', en: 'Developer Tools', hy: 'Մշակողի գործիքներ' },
+  'menu.resetZoom': { ru: 'Реальный размер', en: 'Actual Size', hy: 'Իրական չափ' },
+  'menu.zoomIn': { ru: 'Увеличить', en: 'Zoom In', hy: 'Խոշորացնել' },
+  'menu.zoomOut': { ru: 'Уменьшить', en: 'Zoom Out', hy: 'Փոքրացնել' },
+  'menu.fullscreen': { ru: 'Полноэкранный режим', en: 'Full Screen', hy: 'Ամբողջ էկրանով' },
+  'menu.window': { ru: 'Окно', en: 'Window', hy: 'Պատուհան' },
+  'menu.minimize': { ru: 'Свернуть', en: 'Minimize', hy: 'Ծալել' },
+  'menu.zoom': { ru: 'Изменить масштаб', en: 'Zoom', hy: 'Փոխել չափը' },
+  'menu.front': {
+    ru: 'Все окна — на передний план',
+    en: 'Bring All to Front',
+    hy: 'Բոլոր պատուհանները՝ առջև',
+  },
+  'menu.close': { ru: 'Закрыть окно', en: 'Close Window', hy: 'Փակել պատուհանը' },
+};

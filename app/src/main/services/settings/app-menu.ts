@@ -1,0 +1,83 @@
+import { setOnLangChange, t } from '../../core/i18n.ts';
+
+export interface MenuItem {
+  readonly label?: string;
+  /** The system's own action, with its own key. */
+  readonly role?: string;
+  readonly type?: 'separator';
+  readonly submenu?: readonly MenuItem[];
+}
+
+export interface AppMenuDeps<Built> {
+  readonly menu: {
+    buildFromTemplate(template: readonly MenuItem[]): Built;
+    setApplicationMenu(menu: Built): void;
+  };
+  readonly platform?: string;
+  readonly appName?: string;
+}
+
+const SEPARATOR: MenuItem = { type: 'separator' };
+
+/** Only macOS has a menu of the application; it follows the interface language. */
+export function install<Built>(deps: AppMenuDeps<Built>): boolean {
+  const { menu, platform = process.platform, appName } = deps;
+  if (platform !== 'darwin') return false;
+  const build = () => menu.setApplicationMenu(menu.buildFromTemplate(menuTemplate(appName)));
+  build();
+  setOnLangChange(build);
+  return true;
+}
+
+export function menuTemplate(appName?: string): MenuItem[] {
+  const name = appName || 'VARNOLT';
+  const item = (role: string, key: string = role): MenuItem => ({ role, label: t(`menu.${key}`, { name }) });
+  return [
+    {
+      label: name,
+      submenu: [
+        item('about'),
+        SEPARATOR,
+        item('services'),
+        SEPARATOR,
+        item('hide'),
+        item('hideOthers'),
+        item('unhide', 'showAll'),
+        SEPARATOR,
+        item('quit'),
+      ],
+    },
+    {
+      label: t('menu.edit'),
+      submenu: [
+        item('undo'),
+        item('redo'),
+        SEPARATOR,
+        item('cut'),
+        item('copy'),
+        item('paste'),
+        item('pasteAndMatchStyle', 'pasteMatch'),
+        item('delete'),
+        item('selectAll'),
+      ],
+    },
+    {
+      label: t('menu.view'),
+      submenu: [
+        item('reload'),
+        item('forceReload'),
+        item('toggleDevTools', 'devTools'),
+        SEPARATOR,
+        item('resetZoom'),
+        item('zoomIn'),
+        item('zoomOut'),
+        SEPARATOR,
+        item('togglefullscreen', 'fullscreen'),
+      ],
+    },
+    {
+      label: t('menu.window'),
+      submenu: [item('minimize'), item('zoom'), SEPARATOR, item('front'), SEPARATOR, item('close')],
+    },
+  ];
+}

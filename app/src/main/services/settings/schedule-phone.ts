@@ -1,0 +1,37 @@
+import { writeFileAtomic } from '../files/index.ts';
+
+const FILE_MAX_BYTES = 256 * 1024;
+const ITEMS_MAX = 200;
+
+type Item = Readonly<Record<string, unknown>>;
+
+/** Hands the person's reminders to the bot bridge, which picks them up beside its socket. */
+export function write(socketPath: string, payload: unknown): { ok: true } | { ok: false; error: string } {
+  try {
+    const given = (typeof payload === 'object' && payload !== null ? payload : {}) as Item;
+    const record = {
+      tzOffsetMin: Number.isInteger(given.tzOffsetMin) ? given.tzOffsetMin : 0,
+      list: itemsOf(given.list).map(({ id, text, time, days, alarm }) => ({
+        id,
+        text,
+        time: typeof time === 'string' ? time : '',
+        days: Array.isArray(days) ? days : [],
+        alarm: alarm === true,
+      })),
+      say: itemsOf(given.say).map(({ id, text }) => ({ id, text })),
+    };
+    const json = JSON.stringify(record);
+    if (Buffer.byteLength(json) > FILE_MAX_BYTES) return { ok: false, error: 'too-large' };
+    writeFileAtomic(`${socketPath}.reminders.json`, json, { mode: 0o600 });
+    return { ok: true };
+  } catch (error) {
+    return { ok: false, error: (error as Error).message };
+  }
+}
+
+function itemsOf(list: unknown): Item[] {
+  const items = Array.isArray(list) ? (list as (Item | null | undefined)[]) : [];
+  return items
+    .filter((item): item is Item => typeof item?.id === 'string' && typeof item.text === 'string')
+    .slice(0, ITEMS_MAX);
+}

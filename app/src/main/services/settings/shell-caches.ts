@@ -1,0 +1,56 @@
+import type { Dirent } from 'node:fs';
+import { lstat, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { t } from '../../core/i18n.ts';
+import { isFolder } from '../files/look-up.ts';
+
+/** What the shell builds again by itself. Nothing else in the data folder is ever measured or cleared. */
+const CACHE_DIRS = [
+  ...['Cache', 'Code Cache', 'GPUCache', 'DawnCache', 'DawnGraphiteCache', 'DawnWebGPUCache'],
+  ...['ShaderCache', 'GrShaderCache'],
+];
+/** The data folder itself, or the browser's profile in it. */
+const PROFILES = ['', 'browser', 'browser/Default'];
+
+export function cachePaths(dataFolder: string): string[] {
+  return PROFILES.flatMap((profile) => CACHE_DIRS.map((name) => join(dataFolder, profile, name))).filter(
+    isFolder,
+  );
+}
+
+export async function cacheSize(dataFolder: string): Promise<number> {
+  let total = 0;
+  for (const path of cachePaths(dataFolder)) total += await dirSize(path);
+  return total;
+}
+
+/** Links count nothing, and neither does what can't be read. */
+export async function dirSize(path: string): Promise<number> {
+  const stat = await lstat(path).catch(() => undefined);
+  if (!stat?.isDirectory()) return stat?.isFile() ? stat.size : 0;
+  const entries: Dirent[] = await readdir(path, { withFileTypes: true }).catch(() => []);
+  let total = 0;
+  for (const entry of entries) total += await dirSize(join(path, entry.name));
+  return total;
+}
+
+/** Into the system's trash, from where the person can take them back. */
+export async function clearCaches(
+  dataFolder: string,
+  trash: ((path: string) => Promise<unknown>) | undefined,
+): Promise<{ freed: number; trashed: string[] }> {
+  if (typeof trash !== 'function') throw new Error(t('main.set.noTrash'));
+  const trashed: string[] = [];
+  let freed = 0;
+  for (const path of cachePaths(dataFolder)) {
+    const size = await dirSize(path);
+    try {
+      await trash(path);
+      trashed.push(path);
+      freed += size;
+    } catch {
+      // In use or closed to us: it stays, and the next is tried.
+    }
+  }
+  return { freed, trashed };
+}

@@ -1,0 +1,119 @@
+import { execFileSync } from 'node:child_process';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { answersFrom, createFileDialogs } from './file-dialogs.ts';
+import { createLoginItem } from './login-item.ts';
+import { createPowerMonitor, createPowerSaveBlocker } from './power.ts';
+import { trashItem } from './trash.ts';
+
+let dir: string;
+beforeEach(() => {
+  dir = mkdtempSync(join(tmpdir(), 'linux-'));
+  vi.stubEnv('XDG_DATA_HOME', join(dir, 'data'));
+  vi.stubEnv('XDG_CONFIG_HOME', join(dir, 'config'));
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
+  rmSync(dir, { recursive: true });
+});
+
+const has = (program: string) => {
+  try {
+    return execFileSync('which', [program], { stdio: 'pipe' }).length > 0;
+  } catch {
+    return false;
+  }
+};
+
+test('the trash keeps namesakes apart and knows the way back', async () => {
+  const item = join(dir, 'отчёт 1%.txt');
+  for (const text of ['first', 'second']) {
+    writeFileSync(item, text);
+    await trashItem(item);
+  }
+  expect(existsSync(item)).toBe(false);
+  const trash = join(dir, 'data', 'Trash');
+  expect(readFileSync(join(trash, 'files', 'отчёт 1%.txt.2'), 'utf8')).toBe('second');
+  const note = readFileSync(join(trash, 'info', 'отчёт 1%.txt.trashinfo'), 'utf8');
+  const [, path = '', date] = /^\[Trash Info\]\nPath=(.*)\nDeletionDate=(\S+)\n$/.exec(note) ?? [];
+  expect(decodeURIComponent(path)).toBe(item);
+  expect(Math.abs(new Date(date ?? '').getTime() - Date.now())).toBeLessThan(60_000);
+  await expect(trashItem(item)).rejects.toThrow('ENOENT');
+});
+
+test('the entry for the login starts exactly the command', ({ skip }) => {
+  const made = join(dir, `a "b" $HOME \`c\` \\ 100%f`);
+  const login = createLoginItem(['/usr/bin/touch', made]);
+  expect(login.getLoginItemSettings()).toEqual({ openAtLogin: false });
+  login.setLoginItemSettings({ openAtLogin: true });
+  expect(login.getLoginItemSettings()).toEqual({ openAtLogin: true });
+  const entry = join(dir, 'config', 'autostart', 'varnolt.desktop');
+  if (!has('gio')) skip('no desktop to start it');
+  execFileSync('gio', ['launch', entry], { stdio: 'pipe' });
+  return vi
+    .waitFor(() => expect(existsSync(made)).toBe(true))
+    .then(() => {
+      writeFileSync(entry, `${readFileSync(entry, 'utf8')}Hidden=true\n`);
+      expect(login.getLoginItemSettings()).toEqual({ openAtLogin: false });
+      login.setLoginItemSettings({ openAtLogin: false });
+      expect(existsSync(entry)).toBe(false);
+    });
+});
+
+test('the sleep lock is held by a child that ends with its pipe', async () => {
+  const program = join(dir, 'inhibit');
+  writeFileSync(program, `#!/bin/sh\ncat\ntouch ${dir}/released\n`);
+  chmodSync(program, 0o755);
+  const blocker = createPowerSaveBlocker(program);
+  const id = blocker.start('prevent-app-suspension');
+  expect(blocker.isStarted(id)).toBe(true);
+  blocker.stop(id);
+  await vi.waitFor(() => expect(existsSync(join(dir, 'released'))).toBe(true));
+
+  const absent = createPowerSaveBlocker(join(dir, 'none'));
+  const lost = absent.start('prevent-app-suspension');
+  await vi.waitFor(() => expect(absent.isStarted(lost)).toBe(false));
+});
+
+test('a wake shows in the two clocks', () => {
+  vi.useFakeTimers();
+  let [asleep, woke] = [0, 0];
+  const monitor = createPowerMonitor({ wall: () => Date.now() + asleep, awake: () => Date.now() });
+  monitor.on('resume', () => {
+    woke += 1;
+  });
+  vi.advanceTimersByTime(60_000);
+  expect(woke).toBe(0);
+  asleep = 3_600_000;
+  vi.advanceTimersByTime(60_000);
+  expect(woke).toBe(1);
+});
+
+test('file dialogs ask for what was asked and tell a cancel', async () => {
+  const asked: (readonly string[])[] = [];
+  const answers = ['/a\n/b c', undefined, '/saved'];
+  const dialogs = createFileDialogs(async (args) => {
+    asked.push(args);
+    return answers.shift();
+  });
+  mkdirSync(join(dir, 'project'));
+  const filters = [{ name: 'Images', extensions: ['png'] }];
+  const options = { defaultPath: join(dir, 'project'), properties: ['multiSelections'], filters };
+  expect(await dialogs.showOpenDialog({}, options)).toEqual({ canceled: false, filePaths: ['/a', '/b c'] });
+  expect(asked[0]).toContain(`--filename=${dir}/project/`);
+  expect(asked[0]).toContain('--file-filter=Images | *.[pP][nN][gG]');
+  expect(await dialogs.showOpenDialog({ properties: ['openDirectory'] })).toEqual({
+    canceled: true,
+    filePaths: [],
+  });
+  expect(asked[1]).toEqual(['--file-selection', '--directory']);
+  expect(await dialogs.showSaveDialog({}, {})).toEqual({ canceled: false, filePath: '/saved' });
+
+  const scripted = createFileDialogs(answersFrom(join(dir, 'answers')));
+  expect(await scripted.showOpenDialog({})).toMatchObject({ canceled: true });
+  writeFileSync(join(dir, 'answers'), '/picked\n');
+  expect(await scripted.showOpenDialog({})).toMatchObject({ filePaths: ['/picked'] });
+});
