@@ -17,6 +17,8 @@ export function createProjectFolder(parent: string, name: unknown): string | nul
   for (let number = 1; number <= TRIES; number += 1) {
     const folder = join(parent, number === 1 ? clean : `${clean} ${number}`);
     try {
+      // A fresh system may have no documents folder yet.
+      mkdirSync(parent, { recursive: true });
       mkdirSync(folder);
       return folder;
     } catch (error) {
