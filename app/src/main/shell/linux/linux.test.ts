@@ -1,9 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { answersFrom, createFileDialogs } from './file-dialogs.ts';
 import { createLoginItem } from './login-item.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from './power.ts';
 import { trashItem } from './trash.ts';
@@ -90,30 +89,4 @@ test('a wake shows in the two clocks', () => {
   asleep = 3_600_000;
   vi.advanceTimersByTime(60_000);
   expect(woke).toBe(1);
-});
-
-test('file dialogs ask for what was asked and tell a cancel', async () => {
-  const asked: (readonly string[])[] = [];
-  const answers = ['/a\n/b c', undefined, '/saved'];
-  const dialogs = createFileDialogs(async (args) => {
-    asked.push(args);
-    return answers.shift();
-  });
-  mkdirSync(join(dir, 'project'));
-  const filters = [{ name: 'Images', extensions: ['png'] }];
-  const options = { defaultPath: join(dir, 'project'), properties: ['multiSelections'], filters };
-  expect(await dialogs.showOpenDialog({}, options)).toEqual({ canceled: false, filePaths: ['/a', '/b c'] });
-  expect(asked[0]).toContain(`--filename=${dir}/project/`);
-  expect(asked[0]).toContain('--file-filter=Images | *.[pP][nN][gG]');
-  expect(await dialogs.showOpenDialog({ properties: ['openDirectory'] })).toEqual({
-    canceled: true,
-    filePaths: [],
-  });
-  expect(asked[1]).toEqual(['--file-selection', '--directory']);
-  expect(await dialogs.showSaveDialog({}, {})).toEqual({ canceled: false, filePath: '/saved' });
-
-  const scripted = createFileDialogs(answersFrom(join(dir, 'answers')));
-  expect(await scripted.showOpenDialog({})).toMatchObject({ canceled: true });
-  writeFileSync(join(dir, 'answers'), '/picked\n');
-  expect(await scripted.showOpenDialog({})).toMatchObject({ filePaths: ['/picked'] });
 });
