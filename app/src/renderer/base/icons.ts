@@ -33,3 +33,12 @@ export const svgStopSquare = (): SVGSVGElement =>
     [['rect', { x: 6, y: 6, width: 12, height: 12, rx: 2.5, fill: 'currentColor', stroke: 'none' }]],
     {},
   );
+
+export const svgCopy = (): SVGSVGElement =>
+  svgShapes(
+    [
+      ['rect', { x: 8.5, y: 8.5, width: 11.5, height: 11.5, rx: 2.5 }],
+      ['path', { d: 'M15.5 5.3A1.8 1.8 0 0 0 13.7 4H6a2 2 0 0 0-2 2v7.7a1.8 1.8 0 0 0 1.3 1.8' }],
+    ],
+    { fill: 'none', stroke: 'currentColor', 'stroke-width': '1.8', ...ROUND },
+  );

@@ -1,6 +1,13 @@
 import type { Strings } from './entry.ts';
 
 export const baseStrings: Strings = {
+  'copy.title': { ru: 'Копировать', en: 'Copy', hy: 'Պատճենել' },
+  'copy.done': { ru: 'Скопировано', en: 'Copied', hy: 'Պատճենված է' },
+  'copy.failed': { ru: 'Не удалось скопировать', en: 'Could not copy', hy: 'Չհաջողվեց պատճենել' },
+  'copy.tableTitle': { ru: 'Копировать таблицу', en: 'Copy the table', hy: 'Պատճենել աղյուսակը' },
+  'copy.tableDone': { ru: 'Таблица скопирована', en: 'Table copied', hy: 'Աղյուսակը պատճենված է' },
+  'copy.codeTitle': { ru: 'Копировать код', en: 'Copy the code', hy: 'Պատճենել կոդը' },
+  'copy.codeDone': { ru: 'Код скопирован', en: 'Code copied', hy: 'Կոդը պատճենված է' },
   'md.viz.done': { ru: 'Рисунок', en: 'Drawing', hy: 'Նկար' },
   'md.viz.pending': { ru: 'Рисую…', en: 'Drawing…', hy: 'Նկարում եմ…' },
   'tokenCost.name': {

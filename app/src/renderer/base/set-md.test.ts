@@ -1,0 +1,69 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { growMd, setMd } from './set-md.ts';
+
+const copied: string[] = [];
+let element: HTMLElement;
+beforeEach(() => {
+  localStorage.setItem('ui:lang', 'en');
+  copied.length = 0;
+  const copyText = async (text: string) => ({ ok: copied.push(text) > 0 });
+  Object.assign(window, { sundrel: { copyText } });
+  element = document.createElement('div');
+  document.body.replaceChildren(element);
+});
+afterEach(() => void vi.restoreAllMocks());
+
+test('tables and code blocks get one button each that copies their source', async () => {
+  const md = '| a | b |\n|:--|--:|\n| `x` | 1 |\n\n```js\na < b\n```';
+  setMd(element, `\uE200cite\uE201${md}`);
+  setMd(element, md);
+  const buttons = [...element.querySelectorAll('button')];
+  expect(buttons.map((button) => button.title)).toEqual(['Copy the table', 'Copy the code']);
+  for (const button of buttons) button.click();
+  await vi.waitFor(() => expect(document.querySelectorAll('.toast')).toHaveLength(2));
+  expect(copied).toEqual(['| a | b |\n| :--- | ---: |\n| x | 1 |', 'a < b']);
+  expect([...document.querySelectorAll('.toast')].map((toast) => toast.textContent)).toEqual([
+    'Table copied',
+    'Code copied',
+  ]);
+});
+
+test('a copy that nobody can make says so', async () => {
+  Object.assign(window, { sundrel: { copyText: async () => ({ ok: false }) } });
+  vi.stubGlobal('navigator', {});
+  setMd(element, '```\nx\n```');
+  element.querySelector('button')?.click();
+  await vi.waitFor(() => expect(document.querySelector('.toast')?.textContent).toBe('Could not copy'));
+  vi.unstubAllGlobals();
+});
+
+test('a growing answer looks as if drawn whole, and its finished blocks stay the same elements', () => {
+  const text =
+    'One\n\n- two\n\n- three\n\n```js\n\ncode\n```\n\n| a |\n|---|\n| 1 |\n\nEnd of it\n\nlast **word**';
+  const whole = document.createElement('div');
+  let first: Element | null = null;
+  for (let length = 1; length <= text.length; length += 1) {
+    growMd(element, text.slice(0, length));
+    setMd(whole, text.slice(0, length));
+    expect(element.innerHTML).toBe(whole.innerHTML);
+    if (length === 50) first = element.firstElementChild;
+  }
+  expect(element.firstElementChild).toBe(first);
+  element.replaceChildren();
+  growMd(element, 'New');
+  expect(element.innerHTML).toBe('<p>New</p>');
+});
+
+test('a fault of the renderer leaves the plain text', () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const draw = vi.spyOn(document, 'createElement').mockImplementationOnce(() => {
+    throw new Error('broken');
+  });
+  setMd(element, '**bold**');
+  expect([element.textContent, draw.mock.calls.length > 0, log.mock.calls.length]).toEqual([
+    '**bold**',
+    true,
+    1,
+  ]);
+});
