@@ -1,7 +1,7 @@
 import { homedir } from 'node:os';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { type AttachmentRecord, filesBridge } from '../../../shared/channels/files.ts';
-import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
+import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { PATH_MAX_LEN } from '../../core/safe/index.ts';
@@ -107,7 +107,7 @@ export function register<Event, Window extends EventWindow>(
 
     attachFile: async (event, kind, options) => {
       if (!validateSender(event)) return [];
-      const images = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'svg'];
+      const images = Object.keys(IMG_MIME).map((extension) => extension.slice(1));
       const filters = [
         { name: t('main.files.imgFilter'), extensions: images },
         { name: t('main.files.allFilter'), extensions: ['*'] },
