@@ -23,8 +23,30 @@ export interface AccessLevel {
   readonly isDefault: boolean;
 }
 
+/** How much an agent may do without a card, from strict to weak. */
+export type PermMode = 'ask' | 'edits' | 'auto';
+/** Whether the person ever allowed Codex to run without its own write limits. */
+export type CodexCeiling = 'sandboxed' | 'danger-full-access';
+
+export interface PolicyAnswer<Value extends string> {
+  ok: boolean;
+  /** The value in force after the call. */
+  value?: Value;
+  changed?: boolean;
+  error?: string;
+}
+
+interface PolicyChange {
+  agent: string;
+  value: string;
+}
+
 export const accessBridge = {
   accessLevels: invoke<[], { ok: true; levels: readonly AccessLevel[] } | { ok: false; error: string }>(
     'access:levels',
   ),
+  permGet: invoke<[agent: string], PolicyAnswer<PermMode>>('perm:get'),
+  permSet: invoke<[change: PolicyChange], PolicyAnswer<PermMode>>('perm:set'),
+  cxsandboxGet: invoke<[agent: string], PolicyAnswer<CodexCeiling>>('cxsandbox:get'),
+  cxsandboxSet: invoke<[change: PolicyChange], PolicyAnswer<CodexCeiling>>('cxsandbox:set'),
 };

@@ -39,4 +39,37 @@ export const accessStrings: Strings = {
     en: 'The list of access levels is not available right now',
     hy: 'Մուտքի մակարդակների ցանկն այժմ հասանելի չէ',
   },
+  'main.confirm.cancel': { ru: 'Отмена', en: 'Cancel', hy: 'Չեղարկել' },
+  'main.perm.editsTitle': {
+    ru: 'Правки без вопросов',
+    en: 'Edits without asking',
+    hy: 'Խմբագրում առանց հարցի',
+  },
+  'main.perm.editsAsk': {
+    ru: 'Разрешить агенту {agent} менять файлы без вопросов?',
+    en: 'Let {agent} change files without asking?',
+    hy: 'Թույլ տա՞լ {agent} գործակալին փոխել ֆայլերն առանց հարցնելու։',
+  },
+  'main.perm.editsDetail': {
+    ru: 'Правки в открытых папках пойдут сразу. О командах, защищённых файлах и всём, что вне этих папок, агент по-прежнему спросит.',
+    en: 'Edits in the open folders will go ahead at once. The agent will still ask about commands, protected files and everything outside those folders.',
+    hy: 'Բաց թղթապանակներում փոփոխությունները կկատարվեն անմիջապես։ Հրամանների, պաշտպանված ֆայլերի և այդ թղթապանակներից դուրս ամեն ինչի մասին գործակալը դարձյալ կհարցնի։',
+  },
+  'main.perm.editsConfirm': { ru: 'Разрешить правки', en: 'Allow edits', hy: 'Թույլատրել խմբագրումը' },
+  'main.perm.autonomyTitle': { ru: 'Автономный режим', en: 'Autonomous mode', hy: 'Ինքնավար ռեժիմ' },
+  'main.perm.autonomyAsk': {
+    ru: 'Разрешить агенту {agent} работать автономно?',
+    en: 'Let {agent} work autonomously?',
+    hy: 'Թույլ տա՞լ {agent} գործակալին աշխատել ինքնավար։',
+  },
+  'main.perm.autonomyDetail': {
+    ru: 'Агент будет менять файлы и запускать команды, не спрашивая о каждом шаге. Об опасном он всё равно спросит, а пароли и ключи останутся закрыты.',
+    en: 'The agent will change files and run commands without asking about each step. It will still ask before anything dangerous, and passwords and keys stay closed.',
+    hy: 'Գործակալը կփոխի ֆայլերը և կգործարկի հրամաններ՝ առանց ամեն քայլի մասին հարցնելու։ Վտանգավոր քայլից առաջ այն դարձյալ կհարցնի, իսկ գաղտնաբառերն ու բանալիները կմնան փակ։',
+  },
+  'main.perm.autonomyConfirm': {
+    ru: 'Включить автономность',
+    en: 'Turn on autonomy',
+    hy: 'Միացնել ինքնավարությունը',
+  },
 };

@@ -1,0 +1,46 @@
+import { accessBridge, type PermMode } from '../../../shared/channels/access.ts';
+import { t } from '../../core/i18n.ts';
+import { createPolicyStore } from './policy-store.ts';
+
+const AGENT_NAMES: ReadonlyMap<string, string> = new Map([
+  ['claude', 'Claude'],
+  ['codex', 'Codex'],
+  ['gpt', 'GPT'],
+  ['deepseek', 'DeepSeek'],
+  ['gemini', 'Gemini'],
+  ['grok', 'Grok'],
+  ['perplexity', 'Perplexity'],
+  ['varnolt', 'VARNOLT'],
+  ['ollama', 'Ollama'],
+  ['elevenlabs', 'ElevenLabs'],
+  ['fal', 'fal'],
+  ['wavespeed', 'WaveSpeed'],
+]);
+
+const store = createPolicyStore<PermMode>({
+  tag: 'perm-policy',
+  fileName: 'perm-policy.json',
+  storeKey: 'policy',
+  agents: [...AGENT_NAMES.keys()],
+  values: ['ask', 'edits', 'auto'],
+  getChannel: accessBridge.permGet.channel,
+  setChannel: accessBridge.permSet.channel,
+  logRead: 'could not be read, every agent asks',
+  logWrite: 'could not be saved',
+  confirmTexts(agent, wanted) {
+    const name = wanted === 'edits' ? 'edits' : 'autonomy';
+    return {
+      title: t(`main.perm.${name}Title`),
+      message: t(`main.perm.${name}Ask`, { agent: AGENT_NAMES.get(agent) ?? agent }),
+      detail: t(`main.perm.${name}Detail`),
+      confirmLabel: t(`main.perm.${name}Confirm`),
+    };
+  },
+});
+
+export const { init, register } = store;
+
+/** How much an agent may do without a card; `ask` whenever that is not known. */
+export const getPolicy = (agent: string): PermMode => store.get(agent);
+
+export const editsAllowed = (agent: string): boolean => getPolicy(agent) !== 'ask';

@@ -1,0 +1,138 @@
+import { mkdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { PolicyAnswer } from '../../../shared/channels/access.ts';
+import type { Registry } from '../../../shared/channels/contract.ts';
+import { t } from '../../core/i18n.ts';
+import { warn } from '../../core/log.ts';
+import { redactSecrets } from '../../core/safe/index.ts';
+import type { Page } from '../../core/shell-types.ts';
+import { userDataDir } from '../../core/user-data.ts';
+import { writeFileAtomic } from '../files/index.ts';
+import type { ConfirmDangerous, DangerousQuestion } from './native-confirm.ts';
+
+export interface PolicyConfig<Value extends string> {
+  /** Stands in brackets before the log lines. */
+  tag: string;
+  fileName: string;
+  /** The member of the file that holds the values. */
+  storeKey: string;
+  agents: readonly string[];
+  /** From strict to weak. The first is the default and stands for every unknown word. */
+  values: readonly [Value, ...Value[]];
+  getChannel: string;
+  setChannel: string;
+  logRead: string;
+  logWrite: string;
+  confirmTexts(agent: string, wanted: Value): ConfirmTexts;
+}
+
+export type ConfirmTexts = Omit<DangerousQuestion, 'wc' | 'cancelLabel'>;
+
+/** Tells a file that was changed from outside since the workspace wrote it. */
+export interface Seal {
+  intact(path: string): boolean;
+  stamp(path: string): void;
+}
+
+export interface PolicyEvent {
+  sender: Page;
+}
+
+export interface PolicyDeps<Event extends PolicyEvent> {
+  validateSender(event: Event): boolean;
+  confirmDangerous?: ConfirmDangerous;
+}
+
+interface Written<Value> {
+  ok: boolean;
+  /** The value in force after the call. */
+  value: Value;
+  error?: string;
+}
+
+const message = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** One switch for each agent. Windows ask for a change; only a yes in the system's own dialog weakens it. */
+export function createPolicyStore<Value extends string>(config: PolicyConfig<Value>) {
+  const { agents, values } = config;
+  const safeValue = values[0];
+  const onScale = (value: unknown): Value => values.find((known) => known === value) ?? safeValue;
+  const file = () => join(userDataDir(), config.fileName);
+  const log = (words: string, error: unknown) =>
+    warn(`[${config.tag}] ${words}: ${redactSecrets(message(error))}`);
+
+  let seal: Seal | undefined;
+  let cache: Record<string, Value> | undefined;
+
+  function load(): Record<string, Value> {
+    if (cache) return cache;
+    let stored: Record<string, unknown> = {};
+    try {
+      if (seal && !seal.intact(file())) throw new Error('changed outside the app after the seal check');
+      stored = JSON.parse(readFileSync(file(), 'utf8'))[config.storeKey] ?? {};
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') log(config.logRead, error);
+    }
+    cache = Object.fromEntries(agents.map((agent) => [agent, onScale(stored[agent])]));
+    return cache;
+  }
+
+  const get = (agent: string): Value => (agents.includes(agent) ? onScale(load()[agent]) : safeValue);
+
+  /** The file first, then the memory: a change that did not reach the disk is not in force. */
+  function write(agent: string, value: Value): Written<Value> {
+    if (get(agent) === value) return { ok: true, value };
+    const next = { ...load(), [agent]: value };
+    try {
+      mkdirSync(userDataDir(), { recursive: true });
+      writeFileAtomic(file(), JSON.stringify({ version: 1, [config.storeKey]: next }), { mode: 0o600 });
+      seal?.stamp(file());
+    } catch (error) {
+      log(config.logWrite, error);
+      return { ok: false, value: get(agent), error: message(error) };
+    }
+    cache = next;
+    return { ok: true, value };
+  }
+
+  async function change(
+    agent: string,
+    wanted: Value,
+    confirm: (texts: ConfirmTexts) => Promise<boolean>,
+  ): Promise<PolicyAnswer<Value>> {
+    const current = get(agent);
+    const isWeaker = values.indexOf(wanted) > values.indexOf(current);
+    if (isWeaker && !(await confirm(config.confirmTexts(agent, wanted)))) {
+      return { ok: true, value: get(agent), changed: false };
+    }
+    const written = write(agent, wanted);
+    return { ...written, changed: written.ok && wanted !== current };
+  }
+
+  return {
+    get,
+    init(deps: { seal?: Seal } = {}): void {
+      seal = deps.seal;
+      cache = undefined;
+    },
+    register<Event extends PolicyEvent>(registry: Registry<Event>, deps: PolicyDeps<Event>): void {
+      const { validateSender, confirmDangerous } = deps;
+      registry.handle(
+        config.getChannel,
+        (event: Event, agent: string): PolicyAnswer<Value> =>
+          validateSender(event) ? { ok: true, value: get(agent) } : { ok: false },
+      );
+      registry.handle(
+        config.setChannel,
+        async (event: Event, asked: { agent: string; value: unknown }): Promise<PolicyAnswer<Value>> => {
+          if (!validateSender(event) || !agents.includes(asked?.agent)) return { ok: false };
+          return change(asked.agent, onScale(asked.value), async (texts) =>
+            confirmDangerous
+              ? confirmDangerous({ ...texts, wc: event.sender, cancelLabel: t('main.confirm.cancel') })
+              : false,
+          );
+        },
+      );
+    },
+  };
+}
