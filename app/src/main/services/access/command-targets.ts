@@ -1,0 +1,73 @@
+import { isAbsolute } from 'node:path';
+import { programName } from '../../../control-core/step-effect-report.ts';
+import { CMD_VERBS, cmdParse } from '../../../shared/cmd-parse.ts';
+import { toAbsolute } from '../../core/safe/index.ts';
+import { searchPatternWords } from './search-patterns.ts';
+
+/** A command as a text, or as the list of words in which the Codex engine hands it over. */
+export type RawCommand = string | readonly string[];
+
+const WORD = '/[^\\s"\'`<>|;&)]+';
+const ABSOLUTE_WORD = new RegExp(`(?<![^\\s"'\`=(<>])${WORD}`, 'gu');
+const QUOTED_PATH = /"(\/[^"$`\\]*)"|'(\/[^']*)'/gu;
+const PROGRAM_POSITION = new RegExp(`(?:^|[;&|(\\n])\\s*["']?(${WORD})`, 'gu');
+const SHELL_LINE = /[\s;&|(]/;
+/** A comment marker or a regular expression inside a script. */
+const CODE_WORD = /^\/+$|\\/;
+// The system owns these places and no agent can write there: such a path is a program, never a target.
+const OS_OWNED_DIRS = ['/bin/', '/sbin/', '/usr/bin/', '/usr/sbin/', '/usr/libexec/', '/System/', '/dev/'];
+
+/** The absolute paths a command names, also those it may not touch. */
+export function commandTargets(raw: RawCommand, cwd?: string): string[] {
+  const isList = typeof raw !== 'string';
+  const tokens = (isList ? [...raw] : [raw]).map((token) => String(token ?? ''));
+  const programs = programsOf(tokens, isList);
+  const patterns = searchPatternWords(tokens.join(' '));
+  const parsed = (cmdParse(raw).links ?? [])
+    .flatMap((link) => link.paths)
+    .filter((path) => !/^[~$]/.test(path))
+    .map((path) => absArg(path, cwd));
+  // A drawn word is one path, spaces and all; only an interpreter gets whole lines in a word.
+  const wholeWords = isList && CMD_VERBS.get(programName(tokens[0] ?? '')) !== 'script';
+  const written = tokens.flatMap((token) => (wholeWords && isAbsolute(token) ? [token] : pathsIn(token)));
+  const targets = [...parsed, ...written].filter(
+    (path) =>
+      isAbsolute(path) &&
+      !CODE_WORD.test(path) &&
+      !programs.has(path) &&
+      !patterns.has(path) &&
+      !OS_OWNED_DIRS.some((folder) => path.startsWith(folder)),
+  );
+  return [...new Set(targets)];
+}
+
+/** The target to show for a command: the first outside the belt, else the first. */
+export function commandTarget(
+  raw: RawCommand,
+  inBelt?: (path: string) => boolean,
+  cwd?: string,
+): string | null {
+  const targets = commandTargets(raw, cwd);
+  return targets.find((path) => inBelt?.(path) === false) ?? targets[0] ?? null;
+}
+
+/** Never guesses the workspace's own folder for a relative word. */
+export function absArg(word: string, cwd: string | undefined): string {
+  if (word === '' || isAbsolute(word)) return word;
+  return cwd !== undefined && isAbsolute(cwd) ? toAbsolute(word, cwd) : '';
+}
+
+function programsOf(tokens: string[], isList: boolean): ReadonlySet<string> {
+  // Later in a list of words an absolute word is a target, unless it stands in a shell line of its own.
+  const lines = isList ? tokens.filter((token) => SHELL_LINE.test(token)) : tokens;
+  const placed = lines.flatMap((line) => [...line.matchAll(PROGRAM_POSITION)].map((match) => match[1] ?? ''));
+  return new Set([...(isList ? tokens.slice(0, 1) : []), ...placed]);
+}
+
+function pathsIn(text: string): string[] {
+  const quoted = [...text.matchAll(QUOTED_PATH)].map((match) => match[1] ?? match[2] ?? '');
+  const words = [...text.matchAll(ABSOLUTE_WORD)].map(([word]) => word);
+  // The piece before the first space of a quoted path is no path.
+  const isPiece = (word: string) => quoted.some((path) => path !== word && path.startsWith(word));
+  return [...quoted, ...words.filter((word) => !isPiece(word))];
+}
