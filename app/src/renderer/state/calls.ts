@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
 import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import type { PendingClaude } from './turns.ts';
 import type { Attachment, Chat, Quote } from './windows.ts';
@@ -7,6 +7,8 @@ type SaveMessage = (changed: ChatMessage) => void;
 type SendChoice = { readonly model?: string; readonly effort?: string };
 
 interface FeedCalls {
+  buildWelcomeInto(col: HTMLElement): void;
+  setupScrollDownBtn(col: HTMLElement): void;
   startThinking(line: HTMLElement, live: PendingClaude['live']): number | undefined;
   startLivePhase(dock: HTMLElement): void;
   /** The live block of an earlier turn goes: whatever still ticks in it stops. */
@@ -27,9 +29,12 @@ interface FeedCalls {
 }
 
 interface ComposerCalls {
+  /** Joins what stands around a new window's field: settings, attachments, the context ring. */
+  wireClaudeComposer(col: HTMLElement): void;
+  wireCodexComposer(col: HTMLElement): void;
   renderAttach(instanceId: string): void;
   renderQuote(instanceId: string): void;
-  makeAttachTrigger(chip: HTMLElement, attachment: Attachment): void;
+  makeAttachTrigger(chip: HTMLElement, attachment: StoredAttachment): void;
   msgHoverBar(
     bubble: HTMLElement,
     getText: () => string,
@@ -54,6 +59,7 @@ interface ComposerCalls {
 interface ChatsCalls {
   ensureClaudeChat(instanceId: string): Chat;
   ensureCodexChat(instanceId: string): Chat;
+  chatDisplayTitle(chat: Chat): string;
   /** A loaded chat of the agent, also one that no window shows. */
   findLoadedChat(agent: string, chatId: string): Chat | null;
   botDisplayText(msg: ChatMessage): string;
@@ -69,13 +75,7 @@ interface ChatsCalls {
   chatColorOf(col: HTMLElement): string | undefined;
 }
 
-interface FrameCalls {
-  renderTabs(screen: HTMLElement | null): void;
-  syncTabBusy(col: HTMLElement): void;
-}
-
 interface BrainCalls {
-  buildBrainState(agent: string, extraProfiles: readonly string[]): Record<string, unknown>;
   maybeSuggestThenSend(col: HTMLElement): void;
   removeRouteSuggest(col: HTMLElement): void;
 }
@@ -91,7 +91,7 @@ interface OtherCalls {
   studioQuoteLabel(text: string): string | undefined;
 }
 
-export type Calls = FeedCalls & ComposerCalls & ChatsCalls & FrameCalls & BrainCalls & OtherCalls;
+export type Calls = FeedCalls & ComposerCalls & ChatsCalls & BrainCalls & OtherCalls;
 
 const table: Partial<Calls> = {};
 

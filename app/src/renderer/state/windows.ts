@@ -1,3 +1,4 @@
+import type { SentAttachment } from '../../shared/channels/outbox.ts';
 import type { ChatMessage } from '../../shared/chat-records.ts';
 
 export interface Chat {
@@ -17,14 +18,8 @@ export interface Quote {
   readonly text: string;
 }
 
-/** A file that waits above the composer, or went with a message. */
-export interface Attachment {
-  readonly kind: 'text' | 'image' | 'file';
-  readonly name: string;
-  readonly path?: string;
-  readonly content?: string;
-  readonly truncated?: boolean;
-}
+/** A file that waits above the composer. */
+export type Attachment = SentAttachment & { readonly name: string };
 
 /** What the composer is set to: `mode` for Claude, `sandbox` for Codex. */
 export interface ComposerConfig {
@@ -98,6 +93,10 @@ export function xInst(id = ''): CodexInst {
 
 export const instOf = (agent: string, id: string): ClaudeInst | CodexInst =>
   agent === 'claude' ? cInst(id) : xInst(id);
+
+/** Never brings the record of a closed window back. */
+export const knownInst = (agent: string, id: string): ClaudeInst | CodexInst | undefined =>
+  (agent === 'claude' ? claudeInstances : codexInstances).get(id);
 
 function getOrMake<T>(registry: Map<string, T>, id: string, make: () => T): T {
   const known = registry.get(id);

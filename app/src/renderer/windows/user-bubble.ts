@@ -1,7 +1,7 @@
-import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls.ts';
-import type { Attachment, Quote } from '../state/windows.ts';
+import type { Quote } from '../state/windows.ts';
 import { el, icon } from './el.ts';
 
 export interface UserBubbleOptions {
@@ -19,7 +19,7 @@ const QUOTE_SHOWN = 200;
 export function addUserBubble(
   history: HTMLElement,
   text: string,
-  atts: readonly Attachment[] = [],
+  atts: readonly StoredAttachment[] = [],
   quotes: readonly Quote[] = [],
   { msg, persist, queued, appendTo }: UserBubbleOptions = {},
 ): HTMLElement {
@@ -61,12 +61,12 @@ function quoteLine(text: string): HTMLElement {
   return line;
 }
 
-function attachmentChip(attachment: Attachment): HTMLElement {
+function attachmentChip(attachment: StoredAttachment): HTMLElement {
   const chip = el(
     'span',
     'att-chip',
     icon(attachment.kind === 'image' ? 'image' : 'clip'),
-    el('span', 'att-label', attachment.name),
+    el('span', 'att-label', attachment.name ?? ''),
   );
   calls.makeAttachTrigger?.(chip, attachment);
   return chip;

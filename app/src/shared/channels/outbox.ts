@@ -22,7 +22,7 @@ export interface SubmitPayload {
   readonly extraProfiles?: readonly string[];
   readonly settings?: Partial<TurnSettings>;
   readonly modeNow?: ModeNow;
-  readonly brainSel?: Readonly<Record<string, unknown>> | null;
+  readonly brainSel?: object | null;
 }
 
 export type OutboxRefusal = { readonly ok: false; readonly error: string };

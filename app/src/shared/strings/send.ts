@@ -1,3 +1,120 @@
 import type { Strings } from './entry.ts';
 
-export const sendStrings: Strings = {};
+export const sendStrings: Strings = {
+  'send.send': { ru: 'Отправить', en: 'Send', hy: 'Ուղարկել' },
+  'send.stop': { ru: 'Остановить', en: 'Stop', hy: 'Կանգնեցնել' },
+  'queue.sendAgain': { ru: 'Отправить', en: 'Send', hy: 'Ուղարկել' },
+  'queue.continue': { ru: 'Продолжить', en: 'Continue', hy: 'Շարունակել' },
+  'queue.discard': { ru: 'Убрать', en: 'Remove', hy: 'Հեռացնել' },
+  'queue.canceledStopped': {
+    ru: 'Не отправлено: работа остановлена',
+    en: 'Not sent: the work was stopped',
+    hy: 'Չի ուղարկվել. աշխատանքը կանգնեցված է',
+  },
+  'queue.failedNoSpace': {
+    ru: 'Не отправлено: на диске нет места для вложений',
+    en: 'Not sent: no disk space for the attachments',
+    hy: 'Չի ուղարկվել. սկավառակում տեղ չկա կցված ֆայլերի համար',
+  },
+  'queue.failedSettings': {
+    ru: 'Не отправлено: Codex не принял чужие настройки в папке проекта',
+    en: 'Not sent: Codex did not accept foreign settings in the project folder',
+    hy: 'Չի ուղարկվել. Codex-ը չընդունեց նախագծի պանակի օտար կարգավորումները',
+  },
+  'queue.failedTurn': {
+    ru: 'Ответ прервался. Отправить ещё раз?',
+    en: 'The answer broke off. Send again?',
+    hy: 'Պատասխանն ընդհատվեց։ Ուղարկե՞լ նորից',
+  },
+  'queue.restartCut': {
+    ru: 'Работу прервал перезапуск. Продолжить?',
+    en: 'A restart cut the work off. Continue?',
+    hy: 'Վերագործարկումն ընդհատեց աշխատանքը։ Շարունակե՞լ',
+  },
+  'queue.needsDecision': {
+    ru: 'Неизвестно, дошло ли сообщение. Отправить ещё раз?',
+    en: 'It is unknown whether the message arrived. Send again?',
+    hy: 'Հայտնի չէ՝ հաղորդագրությունը հասե՞լ է։ Ուղարկե՞լ նորից',
+  },
+  'queue.restartUnsent': {
+    ru: 'Не отправлено: приложение перезапускалось',
+    en: 'Not sent: the application was restarted',
+    hy: 'Չի ուղարկվել. հավելվածը վերագործարկվել է',
+  },
+  'queue.startRefused': {
+    ru: 'Не отправлено: {why}',
+    en: 'Not sent: {why}',
+    hy: 'Չի ուղարկվել. {why}',
+  },
+  'queue.why.journal': {
+    ru: 'вопрос не удалось записать в чат',
+    en: 'the question could not be saved in the chat',
+    hy: 'հարցը չհաջողվեց պահպանել զրույցում',
+  },
+  'queue.why.notReady': {
+    ru: 'агент ещё запускается',
+    en: 'the agent is still starting',
+    hy: 'գործակալը դեռ մեկնարկում է',
+  },
+  'queue.why.brain': {
+    ru: 'не удалось собрать правила для агента',
+    en: 'the rules for the agent could not be put together',
+    hy: 'չհաջողվեց հավաքել գործակալի կանոնները',
+  },
+  'queue.why.other': {
+    ru: 'агент не запустился',
+    en: 'the agent did not start',
+    hy: 'գործակալը չմեկնարկեց',
+  },
+  'queue.blockedMode': {
+    ru: 'Права агента изменились. Отправить?',
+    en: 'The agent’s rights have changed. Send?',
+    hy: 'Գործակալի իրավունքները փոխվել են։ Ուղարկե՞լ',
+  },
+  'queue.waitingAcct': {
+    ru: 'Ждёт аккаунта, из которого написано',
+    en: 'Waiting for the account it was written from',
+    hy: 'Սպասում է այն հաշվին, որից գրվել է',
+  },
+  'queue.savePending': {
+    ru: 'Агент получил сообщение, но оно ещё не сохранено в чате',
+    en: 'The agent has the message, but it is not saved in the chat yet',
+    hy: 'Գործակալը ստացել է հաղորդագրությունը, բայց այն դեռ պահպանված չէ զրույցում',
+  },
+  'queue.submitNoSpace': {
+    ru: 'Не отправлено: на диске нет места',
+    en: 'Not sent: the disk is full',
+    hy: 'Չի ուղարկվել. սկավառակում տեղ չկա',
+  },
+  'queue.submitFailed': {
+    ru: 'Не отправлено. Попробуйте ещё раз',
+    en: 'Not sent. Please try again',
+    hy: 'Չի ուղարկվել։ Փորձեք նորից',
+  },
+  'queue.attachFailed': {
+    ru: 'Очередь сообщений этого чата пока не отвечает',
+    en: 'This chat’s message queue is not answering yet',
+    hy: 'Այս զրույցի հաղորդագրությունների հերթը դեռ չի պատասխանում',
+  },
+  'queue.journalDamaged': {
+    ru: 'Журнал очереди повреждён. Новые сообщения сохраняются, но уйдут только после перезапуска VARNOLT',
+    en: 'The queue’s journal is damaged. New messages are kept, but will be sent only after VARNOLT is restarted',
+    hy: 'Հերթի մատյանը վնասված է։ Նոր հաղորդագրությունները պահպանվում են, բայց կուղարկվեն միայն VARNOLT-ը վերագործարկելուց հետո',
+  },
+  'queue.decideFailed': {
+    ru: 'Решение не сохранилось. Нажмите ещё раз',
+    en: 'Your decision was not saved. Please press again',
+    hy: 'Որոշումը չպահպանվեց։ Սեղմեք նորից',
+  },
+  'queue.turnEmpty': {
+    ru: 'Агент закончил и ничего не написал',
+    en: 'The agent finished without writing anything',
+    hy: 'Գործակալն ավարտեց և ոչինչ չգրեց',
+  },
+  'chat.fallbackAttachment': { ru: 'Вложение', en: 'Attachment', hy: 'Կցված ֆայլ' },
+  'stop.cancelNotSaved': {
+    ru: 'Отмена ждущих сообщений пока не записана на диск. Они всё равно не уйдут',
+    en: 'Canceling the waiting messages is not on disk yet. They will not be sent in any case',
+    hy: 'Սպասող հաղորդագրությունների չեղարկումը դեռ գրված չէ սկավառակում։ Դրանք միևնույն է չեն ուղարկվի',
+  },
+};

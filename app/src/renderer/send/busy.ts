@@ -1,0 +1,35 @@
+import { notifyTurnDone } from '../base/ui-prefs.ts';
+import { type ClaudeInst, type CodexInst, cInst, knownInst, xInst } from '../state/windows.ts';
+import { colOf, colOfInstance } from '../windows/lookups.ts';
+import { syncTabBusy } from '../windows/tabs.ts';
+import { paintSendButton } from './send-button.ts';
+
+/** Whether a new message in this window would wait. */
+export function isSendBusy(col: HTMLElement): boolean {
+  const { agent = '', instanceId = '' } = col.dataset;
+  const inst = knownInst(agent, instanceId);
+  return Boolean(inst?.busy || (inst && 'stopping' in inst && inst.stopping));
+}
+
+export const anyAgentBusy = (): boolean =>
+  [...document.querySelectorAll<HTMLElement>('.agent-col')].some(isSendBusy);
+
+export function setClaudeBusy(instanceId: string, busy: boolean): void {
+  setBusy(cInst(instanceId), colOfInstance(instanceId) ?? colOf('claude'), busy);
+}
+
+export function setCodexBusy(instanceId: string, busy: boolean): void {
+  setBusy(xInst(instanceId), colOfInstance(instanceId), busy);
+}
+
+function setBusy(inst: ClaudeInst | CodexInst, col: HTMLElement | null, busy: boolean): void {
+  const wasBusy = inst.busy;
+  inst.busy = busy;
+  if (col) {
+    col.classList.toggle('is-busy', busy);
+    paintSendButton(col);
+    syncTabBusy(col);
+  }
+  // The one common point at which any engine's turn is over.
+  if (wasBusy && !busy) notifyTurnDone();
+}

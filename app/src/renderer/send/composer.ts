@@ -1,0 +1,65 @@
+import { autoGrow } from '../base/elements.ts';
+import { enterShouldSend } from '../base/ui-prefs.ts';
+import { calls } from '../state/calls.ts';
+import { instOf } from '../state/windows.ts';
+import { performSend } from './perform-send.ts';
+import { hasSomethingToSend, inputOf, paintSendButton } from './send-button.ts';
+import { stopColumn } from './stop.ts';
+
+/** Joins a new window's composer to the send path. */
+export function wireComposer(col: HTMLElement): void {
+  const input = inputOf(col);
+  autoGrow(input);
+  paintSendButton(col);
+  col.querySelector('.composer .send')?.addEventListener('click', () => {
+    if (calls.micSendWhenDone?.(col)) return;
+    if (isBusy(col) && !hasSomethingToSend(col)) stopColumn(col);
+    else send(col);
+  });
+  input?.addEventListener('input', () => {
+    paintSendButton(col);
+    calls.removeRouteSuggest?.(col);
+    delete col.dataset.suggestedFor;
+  });
+  input?.addEventListener('keydown', (event) => {
+    // While a word is being composed, Enter only accepts it.
+    if (event.key !== 'Enter' || event.isComposing || !enterShouldSend(event.shiftKey)) return;
+    event.preventDefault();
+    if (!calls.micSendWhenDone?.(col)) send(col);
+  });
+}
+
+const isBusy = (col: HTMLElement): boolean => col.classList.contains('is-busy');
+
+/** A message into running work goes as it is; before a new turn a specialist may be proposed. */
+function send(col: HTMLElement): void {
+  if (calls.maybeSuggestThenSend && !isBusy(col)) calls.maybeSuggestThenSend(col);
+  else sendInColumn(col);
+}
+
+/** Takes what the composer holds, clears it at once and sends the copy. */
+export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: readonly string[] }): void {
+  const input = inputOf(col);
+  if (!input) return;
+  const { agent = '', instanceId = '' } = col.dataset;
+  const text = input.value.trim();
+  const studioView = calls.studioCommand?.(text);
+  if (studioView) {
+    input.value = '';
+    calls.openStudio?.(col, null, studioView);
+    return;
+  }
+  const inst = instOf(agent, instanceId);
+  const { attachments: atts, quotes } = inst;
+  if (!text && atts.length === 0 && quotes.length === 0) return;
+  if (text && atts.length === 0 && calls.answerOpenQuestion?.(col, text, input)) return;
+
+  input.value = '';
+  inst.attachments = [];
+  inst.quotes = [];
+  calls.renderAttach?.(instanceId);
+  calls.renderQuote?.(instanceId);
+  paintSendButton(col);
+  const extraProfiles = options?.extraProfiles ?? [];
+  void performSend(col, { text, atts, quotes, ...(extraProfiles.length > 0 && { extraProfiles }) });
+}

@@ -1,0 +1,130 @@
+import type { Decision } from '../../shared/channels/outbox.ts';
+import type { OutboxAgent, QueuedMessage } from '../../shared/outbox-events.ts';
+import { startWasRefused } from '../../shared/outbox-reasons.ts';
+import { STRINGS } from '../../shared/strings-dict.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { knownInst } from '../state/windows.ts';
+import { el } from '../windows/el.ts';
+import { feedOf } from '../windows/lookups.ts';
+import { addSysNote } from '../windows/sys-note.ts';
+import { addUserBubble } from '../windows/user-bubble.ts';
+
+/** Shows on a message's bubble what the queue says of it. Waiting and working are silent. */
+export function applyRecState(rec: QueuedMessage): void {
+  const row = outboxRow(rec, rec.state !== 'completed' && rec.state !== 'canceled');
+  if (!row) return;
+  if (rec.state === 'queued') row.dataset.queued = '1';
+  const problem = problemOf(rec);
+  if (problem) decisionTag(rec, row, problem.text, problem.resend);
+  else if (rec.state === 'canceled') cancelQueueTagOnRow(row, 'queue.canceledStopped');
+  else if (rec.hold === 'save' && isInFlight(rec)) labelRow(row, t('queue.savePending'));
+  else clearQueueTag(row, rec.state === 'queued');
+}
+
+interface Problem {
+  readonly text: string;
+  /** Label of the button that sends again; without one the message can only be removed. */
+  readonly resend?: string;
+}
+
+const FAILED: Readonly<Record<string, string>> = {
+  attNoSpace: 'queue.failedNoSpace',
+  settings: 'queue.failedSettings',
+};
+
+/** What only the person can settle. */
+function problemOf({ state, hold, reason, restart }: QueuedMessage): Problem | undefined {
+  const ask = (key: string, resend = 'queue.sendAgain'): Problem => ({ text: t(key), resend: t(resend) });
+  if (state === 'failed') return ask(FAILED[reason ?? ''] ?? 'queue.failedTurn');
+  if (state === 'needs_decision') {
+    return reason === 'restart' ? ask('queue.restartCut', 'queue.continue') : ask('queue.needsDecision');
+  }
+  if (state !== 'queued') return undefined;
+  if (hold === 'restart' || restart) return ask('queue.restartUnsent');
+  if (hold === 'mode') return ask('queue.blockedMode');
+  if (hold === 'acct') return { text: t('queue.waitingAcct') };
+  if (!startWasRefused(reason)) return undefined;
+  return { text: t('queue.startRefused', { why: whyRefused(reason) }), resend: t('queue.sendAgain') };
+}
+
+/** An engine gives one of its words, or a sentence for the person. */
+function whyRefused(reason: string): string {
+  if (STRINGS[`queue.why.${reason}`]) return t(`queue.why.${reason}`);
+  return /^\w*$/.test(reason) ? t('queue.why.other') : reason;
+}
+
+const isInFlight = ({ state }: QueuedMessage): boolean =>
+  state === 'dispatching' || state === 'sent' || state === 'accepted';
+
+/** The message's row in the first window that shows its chat. */
+export function outboxRow(rec: QueuedMessage, createMissing: boolean): HTMLElement | null {
+  const feed = feedOf(windowsOfChat(rec.agent, rec.chatId)[0]);
+  if (!feed) return null;
+  const known = rowWith(feed, 'qid', rec.qid);
+  if (known) return known;
+  // The event overtook the answer to the send: the bubble stands already.
+  const sent = rec.crid ? rowWith(feed, 'crid', rec.crid) : null;
+  const row = sent ?? (createMissing ? drawRow(feed, rec) : null);
+  if (row) row.dataset.qid = rec.qid;
+  return row;
+}
+
+export const windowsOfChat = (agent: string, chatId: string): HTMLElement[] =>
+  [...document.querySelectorAll<HTMLElement>(`.agent-col[data-agent="${agent}"]`)].filter(
+    (col) => knownInst(agent, col.dataset.instanceId ?? '')?.chat?.id === chatId,
+  );
+
+export const rowWith = (feed: HTMLElement, mark: 'qid' | 'crid', id: string): HTMLElement | null =>
+  feed.querySelector<HTMLElement>(`.bubble-row.user[data-${mark}="${CSS.escape(id)}"]`);
+
+function drawRow(feed: HTMLElement, { text, atts, quotes }: QueuedMessage): HTMLElement {
+  const shownQuotes = quotes.map((quote) => ({ text: quote }));
+  return addUserBubble(feed, text, atts, shownQuotes, { queued: true });
+}
+
+/** A press changes nothing here: the queue answers an accepted decision with the message's new state. */
+function decisionTag(
+  { agent, qid }: { agent: OutboxAgent; qid: string },
+  row: HTMLElement,
+  text: string,
+  resend?: string,
+): void {
+  const button = (label: string, decision: Decision) => {
+    const made = el('button', 'btn', label);
+    made.addEventListener('click', () => {
+      void sundrel()
+        .outboxDecide(agent, qid, decision)
+        .catch(() => ({ ok: false }))
+        .then(({ ok }) => ok || noteDecideFailed(row));
+    });
+    return made;
+  };
+  const tag = labelRow(row, text);
+  if (resend) tag.append(button(resend, 'resend'));
+  tag.append(button(t('queue.discard'), 'discard'));
+}
+
+/** Marks a message as not sent, for good. */
+export function cancelQueueTagOnRow(row: HTMLElement | null, key: string): void {
+  if (!row) return;
+  labelRow(row, t(key)).classList.add('canceled');
+  delete row.dataset.queued;
+}
+
+export function clearQueueTag(row: HTMLElement, isWaiting = false): void {
+  row.querySelector('.queue-tag')?.remove();
+  if (!isWaiting) delete row.dataset.queued;
+}
+
+function labelRow(row: HTMLElement, text: string): HTMLElement {
+  const tag = el('div', 'queue-tag', el('span', '', text));
+  row.querySelector('.queue-tag')?.remove();
+  row.append(tag);
+  return tag;
+}
+
+function noteDecideFailed(row: HTMLElement): void {
+  const feed = row.closest<HTMLElement>('.agent-history');
+  if (feed) addSysNote(feed, t('queue.decideFailed'));
+}

@@ -1,0 +1,88 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { AnswerSaved, OutboxEvent } from '../../shared/outbox-events.ts';
+import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
+import { t } from '../base/i18n.ts';
+import { calls } from '../state/calls.ts';
+import { isCompaction, pendingOf } from '../state/turns.ts';
+import type { Chat } from '../state/windows.ts';
+import { feedOf } from '../windows/lookups.ts';
+import { windowsOfChat } from './queue-row.ts';
+
+// The main process writes the journal of Claude's and Codex's chats. What is loaded here follows it.
+
+const loadedChat = (agent: string, chatId: string): Chat | null =>
+  calls.findLoadedChat?.(agent, chatId) ?? null;
+
+export function mirrorSavedQuestion({ agent, chatId, msg }: Extract<OutboxEvent, { kind: 'saved' }>): void {
+  const chat = loadedChat(agent, chatId);
+  if (!chat?.messages || chat.messages.some(({ cid }) => cid === msg.cid)) return;
+  chat.messages.push(msg);
+  if (!chat.title || chat.title === NEW_CHAT_SENTINEL) {
+    chat.title = chatTitleFrom(msg.text || msg.attachments?.[0]?.name || t('chat.fallbackAttachment'));
+    calls.persistChatMeta?.(agent, chat);
+  }
+  chat.updatedAt = Date.now();
+  calls.refreshProjectChats?.();
+}
+
+export function mirrorDroppedQuestion({
+  agent,
+  chatId,
+  qid,
+}: Extract<OutboxEvent, { kind: 'dropped' }>): void {
+  const chat = loadedChat(agent, chatId);
+  const at = chat?.messages?.findIndex(({ cid }) => cid === qid) ?? -1;
+  if (at >= 0) chat?.messages.splice(at, 1);
+}
+
+export function mirrorSavedAnswer({ agent, chatId, appTurnId, msg }: AnswerSaved): void {
+  const chat = loadedChat(agent, chatId);
+  // A line that was there already has been shown, too.
+  if (!chat || putOrFillAnswer(chat, msg) !== msg) return;
+  const turn = pendingOf(agent).get(appTurnId);
+  const liveBubble = turn && !isCompaction(turn) ? turn.bubble : null;
+  for (const col of windowsOfChat(agent, chatId)) {
+    const feed = feedOf(col);
+    if (feed && !(liveBubble && feed.contains(liveBubble)))
+      drawAnswer(feed, agent, col.dataset.instanceId ?? '', chat, msg);
+  }
+  calls.refreshProjectChats?.();
+}
+
+function drawAnswer(
+  feed: HTMLElement,
+  agent: string,
+  instanceId: string,
+  chat: Chat,
+  msg: ChatMessage,
+): void {
+  const text = calls.botDisplayText?.(msg) ?? msg.text ?? '';
+  const save = (changed: ChatMessage) => calls.persistMessagePatch?.(agent, chat, changed);
+  if (agent === 'claude') {
+    const branch = msg.sid ? () => calls.branchClaudeChatFrom?.(instanceId, chat, msg) : undefined;
+    calls.addBotText?.(feed, text, msg, save, branch);
+  } else {
+    const branch = chat.threadId ? () => calls.branchCodexChatFrom?.(instanceId, chat, msg) : undefined;
+    calls.addBotText?.(feed, text, msg, save, branch, calls.codexBranchTitle?.());
+  }
+}
+
+/**
+ * The one way an answer enters the loaded chat. The window and the main process tell of the same answer in either
+ * order: the second only fills what the first left empty.
+ */
+export function putOrFillAnswer(chat: Chat | null | undefined, msg: ChatMessage): ChatMessage | null {
+  if (!chat?.messages || !msg.cid) return null;
+  chat.updatedAt = Date.now();
+  const known = chat.messages.find(({ cid }) => cid === msg.cid);
+  if (!known) {
+    chat.messages.push(msg);
+    return msg;
+  }
+  const missing = Object.entries(msg).filter(
+    ([field, value]) => value != null && known[field as keyof ChatMessage] == null,
+  );
+  Object.assign(known, Object.fromEntries(missing));
+  if (!known.text && msg.text) known.text = msg.text;
+  return known;
+}

@@ -1,0 +1,175 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { QueuedMessage } from '../../shared/outbox-events.ts';
+import { setUiLang } from '../base/i18n.ts';
+import { offer } from '../state/calls.ts';
+import { cInst } from '../state/windows.ts';
+import { answered, openPage, queued } from './fixture.ts';
+
+let page: ReturnType<typeof openPage>;
+beforeEach(() => {
+  page = openPage();
+  setUiLang('en');
+});
+const rows = () => [...page.feed.querySelectorAll<HTMLElement>('.bubble-row.user')];
+
+test('Enter draws the bubble, empties the composer and hands the message over', async () => {
+  const inst = cInst('claude-1');
+  Object.assign(inst, {
+    cfg: { mode: 'folder' },
+    justStopped: true,
+    quotes: [{ text: 'said' }],
+    attachments: [{ kind: 'image', name: 'cat.png', path: '/cat.png' }],
+  });
+  page.type('  say hello ');
+  expect(rows().map((row) => row.querySelector('.bubble-text')?.textContent)).toEqual(['say hello']);
+  expect([page.input.value, inst.quotes, inst.attachments]).toEqual(['', [], []]);
+  await answered();
+  const modeNow = { mode: 'folder', web: true };
+  expect(page.bridge.submitted).toEqual([
+    expect.objectContaining({
+      crid: rows()[0]?.dataset.crid,
+      chatId: 'c1',
+      instanceId: 'claude-1',
+      text: 'say hello',
+      quotes: ['said'],
+      atts: [{ kind: 'image', name: 'cat.png', path: '/cat.png' }],
+      settings: { ...modeNow, fork: true },
+      modeNow,
+    }),
+  ]);
+  expect([rows()[0]?.dataset.qid, inst.justStopped]).toEqual(['q1', false]);
+});
+
+test.each([
+  ['a word is being composed', 'こんにちは', { isComposing: true }],
+  ['a new line is meant', 'hello', { shiftKey: true }],
+  ['there is nothing to say', ' \n ', {}],
+])('Enter sends nothing when %s', async (_, text, key) => {
+  page.type(text, key);
+  await answered();
+  expect([rows(), page.bridge.submitted, page.input.value]).toEqual([[], [], text]);
+});
+
+test('a message whose quotes are still being read keeps its place before the next', async () => {
+  let read = (_quotes: { text: string }[]) => {};
+  offer({
+    chatSendQuotes: (text) =>
+      text === 'one' ? new Promise((resolve) => (read = resolve)) : Promise.resolve([]),
+  });
+  page.type('one');
+  page.type('two');
+  await answered();
+  expect([rows().length, page.bridge.submitted.length]).toEqual([2, 0]);
+  read([{ text: 'another chat' }]);
+  await answered();
+  expect(page.bridge.submitted.map(({ text, quotes }) => [text, quotes])).toEqual([
+    ['one', ['another chat']],
+    ['two', []],
+  ]);
+  expect(rows()[0]?.querySelector('.bubble-quote')?.textContent).toBe('💬 another chat');
+  offer({ chatSendQuotes: async () => [] });
+});
+
+test.each([
+  ['disk', 'Not sent: the disk is full'],
+  ['textTooLong', 'Not sent. Please try again'],
+])('a message refused with %s says so and keeps its text', async (error, tag) => {
+  page.bridge.submit = async () => ({ ok: false, error });
+  cInst('claude-1').justStopped = true;
+  page.type('hello');
+  await answered();
+  expect([page.tags(), rows()[0]?.dataset.queued, cInst('claude-1').justStopped]).toEqual([
+    [tag],
+    undefined,
+    true,
+  ]);
+});
+
+test('an event that overtakes the answer finds the bubble', async () => {
+  page.bridge.submit = async () => {
+    page.event({ kind: 'state', rec: queued({ qid: 'q1', crid: page.bridge.submitted[0]?.crid ?? '' }) });
+    return { ok: true, qid: 'q1' };
+  };
+  page.type('hello');
+  await answered();
+  expect(rows().map((row) => row.dataset.qid)).toEqual(['q1']);
+});
+
+const cases: [Partial<QueuedMessage>, string[]][] = [
+  [{}, []],
+  [{ state: 'sent' }, []],
+  [{ state: 'completed' }, []],
+  [{ state: 'canceled' }, ['Not sent: the work was stopped']],
+  [{ state: 'failed', reason: 'turnFailed' }, ['The answer broke off. Send again? | Send | Remove']],
+  [
+    { state: 'failed', reason: 'attNoSpace' },
+    ['Not sent: no disk space for the attachments | Send | Remove'],
+  ],
+  [
+    { state: 'needs_decision', reason: 'restart' },
+    ['A restart cut the work off. Continue? | Continue | Remove'],
+  ],
+  [{ restart: true }, ['Not sent: the application was restarted | Send | Remove']],
+  [{ hold: 'mode' }, ['The agent’s rights have changed. Send? | Send | Remove']],
+  [{ hold: 'acct' }, ['Waiting for the account it was written from | Remove']],
+  [{ reason: 'missed' }, []],
+  [{ reason: 'notReady' }, ['Not sent: the agent is still starting | Send | Remove']],
+  [{ reason: 'Install Claude Code first.' }, ['Not sent: Install Claude Code first. | Send | Remove']],
+  [{ state: 'accepted', hold: 'save' }, ['The agent has the message, but it is not saved in the chat yet']],
+];
+test.each(cases)('the bubble of %o shows %o', (fields, tags) => {
+  page.event({ kind: 'state', rec: queued({ hold: 'mode' }) });
+  page.event({ kind: 'state', rec: queued(fields) });
+  expect([rows().length, page.tags()]).toEqual([1, tags]);
+});
+
+test('a finished message without a bubble draws none', () => {
+  page.event({ kind: 'state', rec: queued({ state: 'canceled' }) });
+  expect(rows()).toEqual([]);
+});
+
+test('a decision goes to the queue; one that was not saved can be pressed again', async () => {
+  page.event({ kind: 'state', rec: queued({ state: 'failed' }) });
+  page.bridge.decide = async () => ({ ok: false });
+  const [resend] = page.feed.querySelectorAll<HTMLButtonElement>('.queue-tag .btn');
+  resend?.click();
+  await answered();
+  expect(page.bridge.told).toEqual([['claude', 'q1', 'resend']]);
+  expect([page.notes(), resend?.isConnected]).toEqual([
+    ['Your decision was not saved. Please press again'],
+    true,
+  ]);
+});
+
+test('a window that misses an event asks for its queue again', async () => {
+  cInst('claude-2').chat = page.chats[1];
+  page.bridge.attach = async () => ({
+    ok: true,
+    rev: 8,
+    records: [queued()],
+    turnLive: false,
+    damaged: true,
+  });
+  const rec = queued({ state: 'completed' });
+  for (const step of [1, 1, 0, 1]) page.event({ kind: 'state', rec }, step);
+  expect(page.bridge.attached).toEqual([]);
+  page.event({ kind: 'state', rec }, 2);
+  await answered();
+  expect(page.bridge.attached).toEqual(['claude-1', 'claude-2']);
+  expect(rows()).toHaveLength(1);
+  expect(page.notes()).toHaveLength(1);
+});
+
+test('a queue that does not answer is noted once and asked once more', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const { outboxAttachChat } = await import('./queue-events.ts');
+  page.bridge.attach = async () => ({ ok: false, error: 'args' });
+  expect(await outboxAttachChat('claude', 'claude-1')).toEqual({ ok: false, reason: 'attach-failed' });
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect([page.bridge.attached.length, page.notes().length]).toEqual([2, 1]);
+  expect(await outboxAttachChat('claude', 'claude-2')).toEqual({ ok: false, reason: 'no-chat' });
+  page.first.classList.add('is-closed');
+  expect(await outboxAttachChat('claude', 'claude-1')).toEqual({ ok: false, reason: 'column-hidden' });
+});

@@ -1,0 +1,120 @@
+import type { SubmitAnswer, SubmitPayload } from '../../shared/channels/outbox.ts';
+import type { ModeNow, OutboxAgent } from '../../shared/outbox-events.ts';
+import { buildBrainState } from '../base/brain-selections.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { calls } from '../state/calls.ts';
+import { isCompaction, nextReqId, type PendingClaude, pendingOf } from '../state/turns.ts';
+import { type Attachment, cInst, instOf, knownInst, type Quote } from '../state/windows.ts';
+import { feedOf } from '../windows/lookups.ts';
+import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
+import { cancelQueueTagOnRow } from './queue-row.ts';
+
+export interface Message {
+  readonly text: string;
+  readonly atts: readonly Attachment[];
+  readonly quotes: readonly Quote[];
+  readonly extraProfiles?: readonly string[];
+  /** Quotes that have to be read first. The bubble doesn't wait for them. */
+  readonly lateQuotes?: Promise<readonly Quote[]> | undefined;
+}
+
+export interface SendOptions {
+  /** The message stands in the feed already. */
+  readonly skipBubble?: boolean;
+}
+
+const REFUSED: Readonly<Record<string, string>> = {
+  attNoSpace: 'queue.submitNoSpace',
+  disk: 'queue.submitNoSpace',
+  crashHold: 'main.errnet.hold',
+};
+
+/** The last send of each window: its next one waits for it, so that messages keep their order. */
+const lastSends = new Map<string, Promise<void>>();
+
+/** Hands a message to the queue. Its fate comes back as events. */
+export async function submitToOutbox(
+  col: HTMLElement,
+  message: Message,
+  options?: SendOptions,
+): Promise<void> {
+  const agent = col.dataset.agent as OutboxAgent;
+  const instanceId = col.dataset.instanceId ?? '';
+  const feed = feedOf(col);
+  const isClaude = agent === 'claude';
+  const chat = isClaude ? calls.ensureClaudeChat?.(instanceId) : calls.ensureCodexChat?.(instanceId);
+  if (!feed || !chat) return;
+
+  const { text, atts, quotes, extraProfiles = [] } = message;
+  const choice = isClaude
+    ? calls.claudeSendChoice?.(instanceId, text, atts, quotes)
+    : calls.codexSendChoice?.(instanceId, agent, text, atts, quotes);
+  const modeNow = modeNowOf(agent, instanceId);
+  const brainSel = buildBrainState(agent, extraProfiles);
+  const requestId = nextReqId('m');
+  const row = options?.skipBubble ? null : drawWaiting(agent, instanceId, feed, message);
+  // An event about the message may arrive before the answer to the call.
+  if (row) row.dataset.crid = requestId;
+
+  const handOver = async (): Promise<void> => {
+    const late = (await message.lateQuotes?.catch(() => [])) ?? [];
+    if (row) addQuoteLines(row, late);
+    const isBranch = isClaude && Boolean(cInst(instanceId).justStopped || chat.forkPending);
+    const answer = await submit(requestId, {
+      agent,
+      chatId: chat.id,
+      instanceId,
+      text,
+      quotes: [...quotes, ...late].map((quote) => quote.text).filter(Boolean),
+      atts,
+      extraProfiles,
+      settings: { ...choice, ...modeNow, fork: isBranch },
+      modeNow,
+      brainSel,
+    });
+    if (!answer.ok) cancelQueueTagOnRow(row, REFUSED[answer.error] ?? 'queue.submitFailed');
+    else {
+      if (row) row.dataset.qid = answer.qid;
+      if (isClaude) cInst(instanceId).justStopped = false;
+    }
+  };
+  const sent = (lastSends.get(instanceId) ?? Promise.resolve()).then(handOver);
+  lastSends.set(instanceId, sent);
+  await sent;
+}
+
+/** What the window runs under, in the form the queue compares later. */
+export function modeNowOf(agent: OutboxAgent, instanceId: string): ModeNow {
+  const { cfg } = instOf(agent, instanceId);
+  if (agent !== 'claude') return { ...(cfg?.sandbox && { sandbox: cfg.sandbox }), web: Boolean(cfg?.web) };
+  return { ...(cfg?.mode && { mode: cfg.mode }), web: Boolean(cInst(instanceId).web) };
+}
+
+/** The window's live turn; a compaction is none. */
+export function liveTurnOf(agent: string, instanceId: string): PendingClaude | null {
+  const inst = knownInst(agent, instanceId);
+  const turn = inst?.busy && inst.currentId ? pendingOf(agent).get(inst.currentId) : undefined;
+  return turn && !isCompaction(turn) ? turn : null;
+}
+
+function drawWaiting(agent: string, instanceId: string, feed: HTMLElement, message: Message): HTMLElement {
+  const turn = liveTurnOf(agent, instanceId);
+  const timeline = turn?.timelineEl.isConnected ? turn.timelineEl : null;
+  if (turn && timeline) {
+    // What the agent has said so far stays above the message, later steps come below it.
+    calls.closeFeedFold?.(turn);
+    calls.closeAnswerSegment?.(turn, true);
+  }
+  return addUserBubble(feed, message.text, message.atts, message.quotes, {
+    queued: true,
+    appendTo: timeline,
+  });
+}
+
+async function submit(requestId: string, payload: SubmitPayload): Promise<SubmitAnswer> {
+  try {
+    return await sundrel().submitMessage(requestId, payload);
+  } catch {
+    return { ok: false, error: 'ipc' };
+  }
+}

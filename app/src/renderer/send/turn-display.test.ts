@@ -1,0 +1,96 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import type { TurnStarted } from '../../shared/outbox-events.ts';
+import { setUiLang } from '../base/i18n.ts';
+import { pending } from '../state/turns.ts';
+import { cInst } from '../state/windows.ts';
+import { isSendBusy } from './busy.ts';
+import { answered, newChat, openPage, queued } from './fixture.ts';
+import { putOrFillAnswer } from './saved-lines.ts';
+
+let page: ReturnType<typeof openPage>;
+beforeEach(() => {
+  page = openPage();
+  setUiLang('en');
+});
+
+const ofChat = { agent: 'claude', chatId: 'c1' } as const;
+const started = (fields: Partial<TurnStarted> = {}): TurnStarted => ({
+  kind: 'turnStarted',
+  ...ofChat,
+  qid: 'q1',
+  appTurnId: 't1',
+  instanceId: 'claude-1',
+  settings: { web: true, fork: false },
+  text: 'hello',
+  extraProfiles: [],
+  ...fields,
+});
+const botRows = () => page.feed.querySelectorAll('.bubble-row.bot').length;
+const send = () => page.first.querySelector('.send') as HTMLButtonElement;
+
+test('a started turn has its bubble and makes the window busy; Stop frees it', async () => {
+  page.event({ kind: 'state', rec: queued({ restart: true }) });
+  page.event(started({ startedAt: 5, engineIid: 'claude-7', resumed: true }));
+  expect([botRows(), page.tags(), isSendBusy(page.first), send().title]).toEqual([1, [], true, 'Stop']);
+  expect(pending.get('t1')).toMatchObject({ turnStartedAt: 5, chat: page.chats[0] });
+
+  page.input.value = 'and more';
+  page.input.dispatchEvent(new Event('input'));
+  expect(send().title).toBe('Send');
+  page.input.value = '';
+  page.input.dispatchEvent(new Event('input'));
+  send().click();
+  expect([isSendBusy(page.first), cInst('claude-1').justStopped, send().disabled]).toEqual([
+    false,
+    true,
+    true,
+  ]);
+  await answered();
+  expect(page.bridge.told).toEqual([[{ instanceId: 'claude-7' }], ['claude', 'c1', 'stopped']]);
+  expect(page.notes()).toEqual([
+    'Canceling the waiting messages is not on disk yet. They will not be sent in any case',
+  ]);
+});
+
+test('a turn of a chat that the person left draws nothing', () => {
+  page.event(started({ chatId: 'c2' }));
+  expect([botRows(), isSendBusy(page.first), pending.size]).toEqual([0, false, 0]);
+});
+
+test('a message sent into a running turn stands in its feed', async () => {
+  page.event(started());
+  page.type('and the folders');
+  expect(page.feed.querySelector('.timeline .bubble-row.user')?.textContent).toBe('and the folders');
+  await answered();
+  expect(page.bridge.submitted).toHaveLength(1);
+});
+
+test('saved lines enter the loaded chat once, in any order', () => {
+  const question = { role: 'user', cid: 'q1', text: 'Count the files' };
+  const answer = { role: 'bot', cid: 'at1', text: 'three', sourceQids: ['q1'] };
+  cInst('claude-2').chat = page.chats[0];
+  page.event(started());
+  for (let twice = 0; twice < 2; twice++) {
+    page.event({ kind: 'saved', ...ofChat, qid: 'q1', msg: { ...question } });
+    page.event({ kind: 'answerSaved', ...ofChat, appTurnId: 't1', cid: 'at1', msg: { ...answer } });
+  }
+  expect(page.chats[0]).toMatchObject({ title: 'Count the files', messages: [question, answer] });
+  // The live bubble of the first window shows it already.
+  expect([page.feed, page.second].map((place) => place.querySelectorAll('p').length)).toEqual([0, 1]);
+
+  page.event({ kind: 'dropped', ...ofChat, qid: 'q1' });
+  expect(page.chats[0].messages).toEqual([answer]);
+  page.event({ kind: 'turnEmpty', ...ofChat, appTurnId: 't1' });
+  expect(page.notes()).toHaveLength(2);
+});
+
+test('an answer told twice only gains what was missing', () => {
+  const chat = newChat('c1');
+  const first = putOrFillAnswer(chat, { role: 'bot', cid: 'a1', text: '', sourceQids: ['q1'] });
+  const again = { role: 'bot', cid: 'a1', text: 'shown', cut: 'stopped', sourceQids: ['q2'] } as const;
+  expect(putOrFillAnswer(chat, again)).toBe(first);
+  putOrFillAnswer(chat, { role: 'bot', cid: 'a1', text: 'other' });
+  expect(chat.messages).toEqual([{ ...again, sourceQids: ['q1'] }]);
+  expect(putOrFillAnswer(chat, { role: 'bot', text: 'nameless' })).toBeNull();
+});

@@ -1,0 +1,46 @@
+import { t } from '../base/i18n.ts';
+import { wireComposer } from '../send/composer.ts';
+import { calls } from '../state/calls.ts';
+import { agentLabel } from './agents.ts';
+import { el } from './el.ts';
+import { allGroups, gbodyOf } from './lookups.ts';
+import { renderTabs } from './tabs.ts';
+
+/** A working window of an agent, not yet in the page. */
+export function drawAgentWindow(agent: string, instanceId: string): HTMLElement {
+  const label = agentLabel(agent);
+  const input = el('textarea', 'input');
+  input.rows = 1;
+  input.placeholder = t('windows.write', { agent: label });
+  const send = el('button', 'send');
+  const composer = el(
+    'div',
+    'composer',
+    el('div', 'composer-top', input),
+    el('div', 'composer-bottom', el('div', 'composer-actions'), send),
+  );
+  const col = el(
+    'div',
+    'agent-col',
+    el('div', 'agent-head', el('span', 'agent-name for-readers', label)),
+    el('div', 'agent-history'),
+    el('div', 'composer-row', composer),
+  );
+  col.dataset.agent = agent;
+  col.dataset.instanceId = instanceId;
+
+  wireComposer(col);
+  if (agent === 'claude') calls.wireClaudeComposer?.(col);
+  if (agent === 'codex') calls.wireCodexComposer?.(col);
+  calls.setupScrollDownBtn?.(col);
+  calls.buildWelcomeInto?.(col);
+  return col;
+}
+
+/** The page begins with one window, Claude's. */
+export function startWindows(): void {
+  const [screen] = allGroups();
+  if (!screen) return;
+  gbodyOf(screen)?.append(drawAgentWindow('claude', 'claude-1'));
+  renderTabs(screen);
+}
