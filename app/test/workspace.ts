@@ -21,6 +21,8 @@ export interface Workspace {
   readonly pid: number;
   /** Everything the workspace has printed so far. */
   output(): string;
+  /** The shell's question that stands above the window, or the next one: `(await dialog()).getByRole('button', { name })`. */
+  dialog(): Promise<Page>;
   /** Saves a picture of the window as `.shots/NAME.png`. */
   shot(name: string): Promise<void>;
   /** Ends the main process without a warning, as a crash would. */
@@ -61,6 +63,13 @@ export async function startWorkspace({ home, data, env = {} }: WorkspaceOptions)
     page,
     pid: child.pid as number,
     output: () => lines.join('\n'),
+    async dialog() {
+      const asking = (candidate: Page) => candidate.url().includes('/.empty/');
+      const open = page.context().pages().find(asking);
+      const box = open ?? (await page.context().waitForEvent('page'));
+      await box.getByRole('alertdialog').waitFor();
+      return box;
+    },
     async shot(name) {
       mkdirSync(SHOTS, { recursive: true });
       await page.screenshot({ path: join(SHOTS, `${name}.png`) });

@@ -99,6 +99,85 @@ export interface Window {
   removeListener(event: 'focus', listener: () => void): unknown;
 }
 
+export interface MessageBoxOptions {
+  type?: 'none' | 'info' | 'error' | 'question' | 'warning';
+  title?: string;
+  message: string;
+  detail?: string;
+  buttons?: string[];
+  defaultId?: number;
+  /** The answer of Escape and of closing the dialog. */
+  cancelId?: number;
+}
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+
+export interface SaveDialogOptions {
+  title?: string;
+  defaultPath?: string;
+  filters?: FileFilter[];
+}
+
+export interface OpenDialogOptions extends SaveDialogOptions {
+  properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory' | 'showHiddenFiles')[];
+}
+
+/** Each dialog belongs to the window given first, or to none. */
+export interface Dialogs {
+  showMessageBox(window: Window, options: MessageBoxOptions): Promise<{ response: number }>;
+  showMessageBox(options: MessageBoxOptions): Promise<{ response: number }>;
+  showOpenDialog(
+    window: Window,
+    options: OpenDialogOptions,
+  ): Promise<{ canceled: boolean; filePaths: string[] }>;
+  showOpenDialog(options: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>;
+  showSaveDialog(
+    window: Window,
+    options: SaveDialogOptions,
+  ): Promise<{ canceled: boolean; filePath: string }>;
+  showSaveDialog(options: SaveDialogOptions): Promise<{ canceled: boolean; filePath: string }>;
+  showErrorBox(title: string, content: string): void;
+}
+
+export type MenuRole =
+  | 'about'
+  | 'services'
+  | 'hide'
+  | 'hideOthers'
+  | 'unhide'
+  | 'quit'
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'pasteAndMatchStyle'
+  | 'delete'
+  | 'selectAll'
+  | 'reload'
+  | 'forceReload'
+  | 'toggleDevTools'
+  | 'resetZoom'
+  | 'zoomIn'
+  | 'zoomOut'
+  | 'togglefullscreen'
+  | 'minimize'
+  | 'zoom'
+  | 'front'
+  | 'close';
+
+export interface MenuEntry {
+  type?: 'normal' | 'separator' | 'submenu';
+  label?: string;
+  enabled?: boolean;
+  role?: MenuRole;
+  submenu?: MenuEntry[];
+  click?: () => void;
+}
+
 /** A call from a page. An immediate channel answers through `returnValue`. */
 export interface PageCall {
   readonly sender: Page;

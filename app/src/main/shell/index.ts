@@ -3,13 +3,15 @@ import { fileURLToPath } from 'node:url';
 import { createChromiumShell } from './chromium/index.ts';
 import { takeFolder } from './chromium/one-copy.ts';
 
-export type Shell = ReturnType<typeof createChromiumShell>;
+export type Shell = Awaited<ReturnType<typeof createChromiumShell>>;
 
 export interface ShellOptions {
   dataFolder: string;
   /** Holds the built page and bridge. */
   programFolder?: string;
   env?: NodeJS.ProcessEnv;
+  /** Called last, when no window is left. */
+  endProcess?(code: number): void;
 }
 
 /**
@@ -17,10 +19,10 @@ export interface ShellOptions {
  * Nothing when another copy owns the data folder: that one has shown its window.
  */
 export async function openShell(options: ShellOptions): Promise<Shell | undefined> {
-  const { dataFolder, env = process.env } = options;
+  const { dataFolder, env = process.env, endProcess = process.exit } = options;
   const programFolder = options.programFolder ?? dirname(fileURLToPath(import.meta.url));
   let shell: Shell | undefined;
   if (!(await takeFolder(dataFolder, () => shell?.app.emit('second-instance')))) return undefined;
-  shell = createChromiumShell({ dataFolder, programFolder, env });
+  shell = await createChromiumShell({ dataFolder, programFolder, env, endProcess });
   return shell;
 }

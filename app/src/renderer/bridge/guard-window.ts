@@ -11,12 +11,44 @@ function opensBrowserPart({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): b
   return shiftKey || !FREE_WITHOUT_SHIFT.has(letter);
 }
 
+/** The address of a link whose press would open a window of the browser. */
+function newWindowLink(event: MouseEvent): string | undefined {
+  const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href !== '');
+  if (!(link instanceof HTMLAnchorElement)) return undefined;
+  const apart = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+  return apart || link.target === '_blank' ? link.href : undefined;
+}
+
 /** Makes a browser's page behave as a window of the workspace. */
-export function guardWindow(tell: (message: ToShell) => void, closeAsks: boolean): void {
-  // The host answers in place of the browser's own "leave the page?" question.
+export function guardWindow(tell: (message: ToShell) => unknown, closeAsks: boolean): void {
+  // The shell answers in place of the browser's own "leave the page?" question.
   if (closeAsks) addEventListener('beforeunload', (event) => event.preventDefault());
   addEventListener('keydown', (event) => opensBrowserPart(event) && event.preventDefault(), true);
+  for (const press of ['click', 'auxclick'] as const) {
+    addEventListener(press, (event) => {
+      const url = event.defaultPrevented ? undefined : newWindowLink(event);
+      if (url === undefined) return;
+      event.preventDefault();
+      tell({ kind: 'open', url });
+    });
+  }
   addEventListener('focus', () => tell({ kind: 'focus' }));
   addEventListener('blur', () => tell({ kind: 'blur' }));
   document.addEventListener('visibilitychange', () => tell({ kind: 'visibility' }));
+}
+
+let hold: HTMLDialogElement | undefined;
+
+/** Keeps the page from taking input while the shell's dialog stands above it; a press calls the dialog to the front. */
+export function holdPage(held: boolean, tell: (message: ToShell) => unknown): void {
+  hold?.remove();
+  hold = undefined;
+  if (!held) return;
+  hold = document.createElement('dialog');
+  hold.style.cssText =
+    'position:fixed;inset:0;width:100%;height:100%;max-width:none;max-height:none;border:0;outline:none;background:var(--scrim)';
+  hold.addEventListener('cancel', (event) => event.preventDefault());
+  hold.addEventListener('mousedown', () => tell({ kind: 'held-press' }));
+  document.body.append(hold);
+  hold.showModal();
 }

@@ -1,78 +1,58 @@
-// Runs in a world of its own beside the page: holds the channel to the host where no page script can reach it.
+// Runs in a world of its own beside the page: holds the line to the shell where no page script can reach it.
 import type { Table } from '../../shared/channels/contract.ts';
 import { bridge } from '../../shared/channels/index.ts';
 import type { PageSetup, ToPage, ToShell } from '../../shared/page-protocol.ts';
-import { createCodec } from '../../shared/wire-codec.ts';
-import { guardWindow } from './guard-window.ts';
+import { createCalls } from './calls.ts';
+import { reportContextMenu, showMenu } from './context-menu.ts';
+import { guardWindow, holdPage } from './guard-window.ts';
+import { createReceiver, createSender } from './lines.ts';
+import { showMessageBox } from './message-box.ts';
 import { bridgeMethods } from './methods.ts';
-import type { PageAnswer, PageCall } from './port.ts';
+import { NO_ANSWER, OPEN, type PageAnswer, type PageCall } from './port.ts';
+import type { Methods } from './wire.ts';
 
 interface World {
   __setup?: PageSetup;
-  /** Made by the host for this world alone. */
+  /** Made by the shell for this world alone. */
   __toShell?: (line: string) => void;
-  __fromShell?: (line: string) => void;
+  __fromShell?: (line: string, away: boolean) => void;
 }
+type Tell = (message: ToShell) => Promise<void> | undefined;
 
-interface Bytes extends Uint8Array {
-  toBase64(): string;
-}
-
-const { pack, unpack } = createCodec({
-  encode: (bytes) => (bytes as Bytes).toBase64(),
-  decode: (text) => (Uint8Array as unknown as { fromBase64(text: string): Uint8Array }).fromBase64(text),
-});
-
-function start({ origin, handover, bridge: bridged, now }: PageSetup, toShell: (line: string) => void): void {
-  const tell = (message: ToShell) => toShell(JSON.stringify(message));
-  guardWindow(tell, bridged);
-  if (!bridged || location.origin !== origin) return;
-
-  const answers = new Map<number, (value: unknown, error?: unknown) => void>();
-  const listeners = new Map<string, Set<(payload: unknown) => void>>();
-  let last = 0;
-
-  (globalThis as World).__fromShell = (line) => {
+function start(setup: PageSetup, toShell: (line: string) => void): void {
+  const sendLine = createSender(toShell, setup.road);
+  const tell: Tell = (message) => sendLine(JSON.stringify(message));
+  const calls = createCalls(tell, setup.now);
+  (globalThis as World).__fromShell = createReceiver((line) => {
     const message = JSON.parse(line) as ToPage;
-    if (message.kind === 'event') {
-      const payload = unpack(message.payload);
-      for (const listener of listeners.get(message.channel) ?? []) listener(payload);
-      return;
-    }
-    answers.get(message.id)?.(unpack(message.value), message.error && unpack(message.error));
-    answers.delete(message.id);
-  };
-
-  const methods = bridgeMethods(bridge, {
-    invoke: (channel, ...args) =>
-      new Promise((resolve, reject) => {
-        const id = ++last;
-        tell({ kind: 'invoke', id, channel, args: pack(args) });
-        answers.set(id, (value, error) => (error ? reject(error) : resolve(value)));
-      }),
-    send: (channel, ...args) => tell({ kind: 'send', channel, args: pack(args) }),
-    now: (channel) => JSON.parse(now[channel] ?? 'null'),
-    on(channel, listener) {
-      const known = listeners.get(channel) ?? new Set();
-      listeners.set(channel, known.add(listener));
-      return () => known.delete(listener);
-    },
+    if (message.kind === 'menu') {
+      showMenu(message.lines, message.x, message.y, (index) => tell({ kind: 'menu-choice', index }));
+    } else if (message.kind === 'ask') {
+      showMessageBox(message.box, (index) => tell({ kind: 'box-answer', index }));
+    } else if (message.kind === 'hold') holdPage(message.held, tell);
+    else calls.receive(message);
   });
+  guardWindow(tell, setup.bridge);
+  reportContextMenu(tell);
+  if (!setup.bridge || location.origin !== setup.origin) return;
 
   const takePort = (event: Event) => {
     event.stopImmediatePropagation();
     const [port] = (event as MessageEvent).ports;
-    if (port) servePage(port, methods);
+    if (port) servePage(port, bridgeMethods(bridge, calls), tell);
   };
-  addEventListener(handover, takePort, { once: true });
+  addEventListener(setup.handover, takePort, { once: true });
 }
 
 /** Answers the page's calls by running the methods here. */
-function servePage(port: MessagePort, methods: ReturnType<typeof bridgeMethods>): void {
+function servePage(port: MessagePort, methods: Methods, tell: Tell): void {
   const subscriptions = new Map<number, () => void>();
-  const answer = (...message: PageAnswer) => port.postMessage(message);
+  const answer = (...message: PageAnswer) => {
+    if (message[0] !== NO_ANSWER) port.postMessage(message);
+  };
   port.onmessage = async ({ data }: MessageEvent<PageCall>) => {
     const [call, name, args] = data;
+    if (name === OPEN) return void tell({ kind: 'open', url: String(args[0]) });
     if (name === '') {
       subscriptions.get(call)?.();
       subscriptions.delete(call);

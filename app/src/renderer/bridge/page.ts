@@ -1,67 +1,62 @@
-// Runs in the page before its own scripts and leaves one frozen object there. The channel itself stays in the isolated world.
+// Runs in the page before its own scripts and leaves one frozen object there. The line to the shell stays in a world apart.
 import type { Method } from '../../shared/channels/contract.ts';
 import { bridge } from '../../shared/channels/index.ts';
 import type { PageSetup } from '../../shared/page-protocol.ts';
-import type { PageAnswer } from './port.ts';
+import { NO_ANSWER, OPEN, type PageAnswer } from './port.ts';
 
-interface Call {
-  settle(value: unknown, error: unknown): void;
-}
+type Settle = (value: unknown, error: unknown) => void;
 
 function start({ origin, handover, now }: PageSetup): void {
   if (window !== window.top || location.origin !== origin) return;
-  const { port1: port, port2 } = new MessageChannel();
   // Taken now: a page script that replaces these later sees nothing of what passes.
   const { apply } = Reflect;
-  const { post, parse, PromiseOf } = {
-    post: MessagePort.prototype.postMessage,
-    parse: JSON.parse,
-    PromiseOf: Promise,
-  };
+  const [parse, PromiseOf, post] = [JSON.parse, Promise, MessagePort.prototype.postMessage];
   const dataOf = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data')?.get as () => PageAnswer;
-  const calls: Record<number, Call> = Object.create(null);
-  let last = 0;
+  const waiting: Record<number, Settle> = Object.create(null);
+  let last = NO_ANSWER;
 
+  const { port1: port, port2 } = new MessageChannel();
   dispatchEvent(new MessageEvent(handover, { ports: [port2] }));
   port.onmessage = (event) => {
     const [call, value, error] = apply(dataOf, event, []);
-    calls[call]?.settle(value, error);
+    waiting[call]?.(value, error);
   };
 
-  const ask = (method: string, args: unknown[], call: Call): number => {
-    const id = ++last;
-    calls[id] = call;
-    apply(post, port, [[id, method, args]]);
-    return id;
+  const tell = (call: number, method: string, args: unknown[]) => apply(post, port, [[call, method, args]]);
+  const ask = (method: string, args: unknown[], settle: Settle): (() => void) => {
+    const call = ++last;
+    tell(call, method, args);
+    waiting[call] = settle;
+    return () => delete waiting[call] && tell(call, '', []);
   };
-  const asking = (name: string, { kind, channel }: Method) => {
+  const methodOf = (name: string, { kind, channel }: Method) => {
     if (kind === 'now') return () => parse(now[channel] ?? 'null');
+    if (kind === 'send') return (...args: unknown[]) => tell(NO_ANSWER, name, args);
     if (kind === 'event')
-      return (listener: (payload: unknown) => void) => {
-        const id = ask(name, [], { settle: (payload) => listener(payload) });
-        return () => {
-          delete calls[id];
-          apply(post, port, [[id, '', []]]);
-        };
-      };
-    return (...args: unknown[]) => {
-      if (kind === 'send') return void ask(name, args, { settle: () => undefined });
-      return new PromiseOf((resolve, reject) => {
-        const id = ask(name, args, {
-          settle(value, error) {
-            delete calls[id];
-            if (error === undefined) resolve(value);
-            else reject(error);
-          },
+      return (listener: (payload: unknown) => void) => ask(name, [], (value) => listener(value));
+    return (...args: unknown[]) =>
+      new PromiseOf((resolve, reject) => {
+        const end = ask(name, args, (value, error) => {
+          end();
+          if (error === undefined) resolve(value);
+          else reject(error);
         });
       });
-    };
   };
-  const methods = Object.entries(bridge).map(([name, method]) => [name, asking(name, method)]);
-  Object.defineProperty(window, 'sundrel', {
-    value: Object.freeze(Object.fromEntries(methods)),
-    enumerable: true,
-  });
+  const methods = Object.entries(bridge).map(([name, method]) => [name, methodOf(name, method)]);
+  const value = Object.freeze(Object.fromEntries(methods));
+  Object.defineProperty(window, 'sundrel', { value, enumerable: true });
+  sendOutside((address) => tell(NO_ANSWER, OPEN, [address]));
+}
+
+/** Only an empty page may become a window. Any other address goes to the shell, and the page gets no window of it. */
+function sendOutside(tell: (address: string) => void): void {
+  const { open } = window;
+  window.open = (address = '', name, features) => {
+    if (address === '' || address === 'about:blank') return open.call(window, address, name, features);
+    tell(new URL(address, location.href).href);
+    return null;
+  };
 }
 
 const place = globalThis as { __setup?: PageSetup };

@@ -3,7 +3,7 @@ import { isSameFileNav } from './nav-guard.ts';
 
 const SIZE = { width: 1440, height: 900, minWidth: 820, minHeight: 420 };
 /** The page's own ground in its dark look. */
-export const DARK_GROUND = '#131316';
+export const DARK_GROUND = '#0e0f11';
 
 export interface MainWindowDeps {
   BrowserWindow: new (options: WindowOptions) => Window;

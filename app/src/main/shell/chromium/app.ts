@@ -9,6 +9,7 @@ interface Closable {
 interface Parts {
   windows: ReadonlySet<Closable>;
   quit(): Promise<void>;
+  endProcess(code: number): void;
 }
 
 /** The running program: its events and its end. */
@@ -35,12 +36,14 @@ export class App extends EventEmitter {
     if (this.#quitting) return;
     const event = cancellable();
     this.emit('before-quit', event);
-    if (!event.refused) this.exit(0);
+    if (!event.refused) void this.exit(0);
   }
 
-  exit(code = 0): void {
+  /** Closes every window without asking, then ends the process. */
+  async exit(code = 0): Promise<void> {
     if (this.#quitting) return;
     this.#quitting = true;
-    void this.#parts.quit().finally(() => process.exit(code));
+    await this.#parts.quit();
+    this.#parts.endProcess(code);
   }
 }

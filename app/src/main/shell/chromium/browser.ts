@@ -7,7 +7,7 @@ import { Pipe } from './pipe.ts';
 
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome'];
 /** Shown until the page itself is there: the page's own dark ground, so that nothing flashes white. */
-const EMPTY_PAGE = 'data:text/html,<title>VARNOLT</title><html style="background:%23131316">';
+const EMPTY_PAGE = 'data:text/html,<title>VARNOLT</title><html style="background:%230e0f11">';
 
 export interface BrowserOptions {
   profile: string;

@@ -1,12 +1,10 @@
-import type { ToShell } from '../../../shared/page-protocol.ts';
 import type { PageCall } from '../../core/shell-types.ts';
 import type { Channels } from '../channels.ts';
-import type { Contents } from './contents.ts';
+import type { Contents, PageMessage } from './contents.ts';
 import { codec } from './values.ts';
 
 /** Hands a page's call to its channel, and the answer back. */
-export async function receiveCall(channels: Channels, sender: Contents, message: ToShell): Promise<void> {
-  if (message.kind !== 'invoke' && message.kind !== 'send') return;
+export async function receiveCall(channels: Channels, sender: Contents, message: PageMessage): Promise<void> {
   const event: PageCall = { sender };
   const args = codec.unpack(message.args) as unknown[];
   if (message.kind === 'send') return channels.tell(event, message.channel, args);

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
-import type { ToPage, ToShell } from '../../../shared/page-protocol.ts';
+import { LONG_LINE, type MessageBox, type ToPage, type ToShell } from '../../../shared/page-protocol.ts';
 import type { Cancellable, OpenAnswer, OpenRequest, Page } from '../../core/shell-types.ts';
+import type { BigLines } from './big-lines.ts';
 import type { Session } from './pipe.ts';
 import { codec } from './values.ts';
 
@@ -25,14 +26,21 @@ export function cancellable(): Cancellable & { refused: boolean } {
   };
 }
 
+export type PageMessage = Extract<ToShell, { kind: 'invoke' | 'send' }>;
+
 interface Wiring {
+  lines: BigLines;
   fileAddress(address: string): string;
-  receive(page: Contents, message: ToShell): void;
+  /** A call on a channel. */
+  call(page: Contents, message: PageMessage): void;
 }
 
 /** The page behind a window: `webContents` in Electron's words. */
 export class Contents extends EventEmitter implements Page {
   readonly id: number;
+  /** Marks the long lines of this page. */
+  readonly key: string;
+  lastMenuSpot = { x: 0, y: 0 };
   readonly session = { setSpellCheckerLanguages: (_languages: string[]): void => undefined };
   openHandler: (details: OpenRequest) => OpenAnswer = () => ({ action: 'deny' });
   readonly #wiring: Wiring;
@@ -40,14 +48,15 @@ export class Contents extends EventEmitter implements Page {
   #world: number | undefined;
   #address = '';
   #ended = false;
-  /** A navigation of our own: nobody is asked. */
-  #navigating = false;
+  /** Where a navigation of our own leads, until it has arrived: nobody is asked about it. */
+  #loading: string | undefined;
   #wanted = { address: '', at: 0 };
 
   constructor(id: number, wiring: Wiring) {
     super();
     this.id = id;
     this.#wiring = wiring;
+    this.key = wiring.lines.keyFor((line) => this.#receive(line));
   }
 
   isDestroyed(): boolean {
@@ -68,18 +77,73 @@ export class Contents extends EventEmitter implements Page {
 
   push(message: ToPage): void {
     if (!this.#target || this.#world === undefined) return;
+    const line = JSON.stringify(message);
+    const away = line.length > LONG_LINE;
     const call = {
-      functionDeclaration: 'function (line) { __fromShell(line) }',
-      arguments: [{ value: JSON.stringify(message) }],
+      functionDeclaration: 'function (line, away) { __fromShell(line, away) }',
+      arguments: [{ value: away ? this.#wiring.lines.offer(line) : line }, { value: away }],
       executionContextId: this.#world,
     };
     this.#target.session.send('Runtime.callFunctionOn', call).catch(() => undefined);
   }
 
+  #receive(line: string): void {
+    const message = JSON.parse(line) as ToShell;
+    switch (message.kind) {
+      case 'invoke':
+      case 'send':
+        this.#wiring.call(this, message);
+        break;
+      case 'open':
+        this.openHandler({ url: message.url, frameName: '' });
+        break;
+      case 'menu':
+        this.lastMenuSpot = message;
+        this.emit('context-menu', cancellable(), message);
+        break;
+      case 'menu-choice':
+      case 'box-answer':
+        this.emit(message.kind, message.index);
+        break;
+      default:
+        this.emit('window-state', message.kind);
+    }
+  }
+
+  /** Runs one of the browser's editing commands where the page's cursor stands. */
+  edit(command: string): void {
+    const key = { type: 'keyDown' as const, commands: [command] };
+    this.#target?.session.send('Input.dispatchKeyEvent', key).catch(() => undefined);
+  }
+
+  /** What a dialog above this page takes over: its marks of theme and density, and its place. */
+  async describe(): Promise<Pick<MessageBox, 'look' | 'above'>> {
+    const expression = `({
+      look: Object.fromEntries([...document.documentElement.attributes].map(({ name, value }) => [name, value])),
+      above: { x: screenX, y: screenY, width: outerWidth, height: outerHeight },
+    })`;
+    return (await this.evaluate(expression)) as Pick<MessageBox, 'look' | 'above'>;
+  }
+
+  /** Runs an expression in the world beside the page, as if the person had just touched it. */
+  async evaluate(expression: string): Promise<unknown> {
+    if (!this.#target || this.#world === undefined) throw new Error('The window has no page');
+    const act = {
+      expression,
+      contextId: this.#world,
+      userGesture: true,
+      awaitPromise: true,
+      returnByValue: true,
+    };
+    const { result, exceptionDetails } = await this.#target.session.send('Runtime.evaluate', act);
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
   async load(address: string): Promise<void> {
     if (!this.#target) throw new Error('The window has no page yet');
     const loaded = new Promise<void>((resolve) => this.once('did-stop-loading', resolve));
-    this.#navigating = true;
+    this.#loading = address;
     this.#address = address;
     const { errorText } = await this.#target.session.send('Page.navigate', { url: address });
     if (errorText) throw new Error(errorText);
@@ -108,7 +172,7 @@ export class Contents extends EventEmitter implements Page {
       if (this.#world === executionContextId) this.#world = undefined;
     });
     session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
-      if (executionContextId === this.#world) this.#wiring.receive(this, JSON.parse(payload) as ToShell);
+      if (executionContextId === this.#world) this.#receive(payload);
     });
     session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
       if (frameId === id) this.#wanted = { address: url, at: Date.now() };
@@ -120,18 +184,21 @@ export class Contents extends EventEmitter implements Page {
       this.emit('did-start-navigation', { isSameDocument, isMainFrame: true });
     });
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === id && !frame.unreachableUrl) this.#address = frame.url;
+      if (frame.id !== id) return;
+      if ((frame.unreachableUrl ?? frame.url) === this.#loading) this.#loading = undefined;
+      if (!frame.unreachableUrl) this.#address = frame.url;
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       const accept = type === 'beforeunload' ? this.#mayLeave() : false;
       session.send('Page.handleJavaScriptDialog', { accept }).catch(() => undefined);
     });
-    session.on('Page.loadEventFired', () => this.#loaded(session));
+    // What the window showed before may still finish while the next page is on its way.
+    session.on('Page.loadEventFired', () => this.#loading === undefined && this.#loaded(session));
   }
 
   /** Answers the browser's question whether the page may be left: for another page, or because the window closes. */
   #mayLeave(): boolean {
-    if (this.#navigating) return true;
+    if (this.#loading !== undefined) return true;
     if (Date.now() - this.#wanted.at > SAME_ACT_MS) {
       this.emit('close-wanted');
       return false;
@@ -140,14 +207,13 @@ export class Contents extends EventEmitter implements Page {
   }
 
   mayNavigate(address: string): boolean {
-    if (this.#navigating) return true;
+    if (this.#loading !== undefined) return true;
     const event = cancellable();
     this.emit('will-navigate', event, this.#wiring.fileAddress(address));
     return !event.refused;
   }
 
   #loaded(session: Session): void {
-    this.#navigating = false;
     this.#wanted.at = 0;
     // The browser skips its question before closing unless the person has touched the page: this stands in for it.
     session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined);
@@ -162,6 +228,7 @@ export class Contents extends EventEmitter implements Page {
 
   end(): void {
     this.#ended = true;
+    this.#wiring.lines.forget(this.key);
     this.#world = undefined;
     this.#target = undefined;
     this.emit('ended');

@@ -4,11 +4,17 @@ import type { Channels } from '../channels.ts';
 import type { Browser } from './browser.ts';
 import type { Contents, Target } from './contents.ts';
 import type { Injection } from './injection.ts';
-import { ORIGIN, type Origin } from './origin.ts';
+import { EMPTY, ORIGIN, type Origin } from './origin.ts';
 import type { Pipe } from './pipe.ts';
 
-/** Opened by the host itself, so that a new window begins without an address bar. */
-const EMPTY = `${ORIGIN}/.empty/`;
+/** What the workspace's own page may do without a question of the browser. */
+const PERMISSIONS = [
+  'loopback-network',
+  'local-network-access',
+  'clipboard-read',
+  'clipboard-write',
+  'notifications',
+];
 
 interface Parts {
   launch(): Browser;
@@ -68,7 +74,7 @@ export class Host {
     const open = this.#open.get(target.id);
     if (open) open.contents = contents;
     contents.attach(target);
-    await this.#parts.injection.install(target, bridge);
+    await this.#parts.injection.install(target, contents.key, bridge);
   }
 
   async closePage(target: Target): Promise<void> {
@@ -100,6 +106,9 @@ export class Host {
     void ask('Fetch.enable', {
       patterns: [{ urlPattern: `${ORIGIN}/*` }, { urlPattern: '*', resourceType: 'Document' }],
     });
+    for (const name of PERMISSIONS) {
+      void ask('Browser.setPermission', { origin: ORIGIN, permission: { name }, setting: 'granted' });
+    }
     void ask('Target.setDiscoverTargets', { discover: true });
     const filter = [{ type: 'page' }, { type: 'iframe' }];
     void ask('Target.setAutoAttach', {
@@ -133,10 +142,9 @@ export class Host {
     if (!another) throw new Error('No window is open');
     const address = EMPTY + randomBytes(12).toString('hex');
     const opened = new Promise<Target>((resolve) => this.#expected.set(address, resolve));
-    await another.target.session.send('Runtime.evaluate', {
-      expression: `void window.open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`,
-      userGesture: true,
-    });
+    const expression = `void window.open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`;
+    if (another.contents) await another.contents.evaluate(expression);
+    else await another.target.session.send('Runtime.evaluate', { expression, userGesture: true });
     return opened;
   }
 

@@ -3,11 +3,14 @@ import { bridge } from '../../../shared/channels/index.ts';
 import type { WindowOptions } from '../../core/shell-types.ts';
 import { Channels } from '../channels.ts';
 import { App } from './app.ts';
+import { BigLines } from './big-lines.ts';
 import { devtoolsAddress, startBrowser } from './browser.ts';
 import { receiveCall } from './calls.ts';
 import { Contents } from './contents.ts';
+import { createDialogs } from './dialogs.ts';
 import { Host } from './host.ts';
 import { createInjection } from './injection.ts';
+import { Menu } from './menu.ts';
 import { createOrigin } from './origin.ts';
 import { openExternal } from './system.ts';
 import { ChromiumWindow } from './window.ts';
@@ -17,24 +20,28 @@ export interface ChromiumOptions {
   /** The built page and bridge: `renderer/` and `bridge/`. */
   programFolder: string;
   env: NodeJS.ProcessEnv;
+  endProcess(code: number): void;
 }
 
-export function createChromiumShell({ dataFolder, programFolder, env }: ChromiumOptions) {
+export async function createChromiumShell(options: ChromiumOptions) {
+  const { dataFolder, programFolder, env, endProcess } = options;
   const profile = join(dataFolder, 'browser');
   const devtools = env.VARNOLT_DEVTOOLS === '1';
   const headless = env.VARNOLT_HEADLESS === '1';
   const channels = new Channels();
-  const origin = createOrigin(join(programFolder, 'renderer'), (html) => html);
+  const lines = await BigLines.open();
+  // The page's own policy lets it reach no other address of this machine.
+  const openRoad = (html: string) =>
+    html.replace("connect-src 'self'", `connect-src 'self' ${lines.address}`);
+  const origin = createOrigin(join(programFolder, 'renderer'), openRoad);
   const windows = new Set<ChromiumWindow>();
   let lastId = 0;
 
   const newContents = () =>
     new Contents(++lastId, {
+      lines,
       fileAddress: origin.fileAddress,
-      receive(page, message) {
-        if (message.kind === 'invoke' || message.kind === 'send') void receiveCall(channels, page, message);
-        else page.emit('window-state', message.kind);
-      },
+      call: (page, message) => void receiveCall(channels, page, message),
     });
 
   const keep = (window: ChromiumWindow): ChromiumWindow => {
@@ -49,7 +56,7 @@ export function createChromiumShell({ dataFolder, programFolder, env }: Chromium
   const host = new Host({
     launch: () => startBrowser({ profile, headless, devtools }),
     origin,
-    injection: createInjection(join(programFolder, 'bridge'), bridge),
+    injection: createInjection(join(programFolder, 'bridge'), bridge, lines.address),
     channels,
     adopt(opener, request, target) {
       const contents = newContents();
@@ -61,7 +68,14 @@ export function createChromiumShell({ dataFolder, programFolder, env }: Chromium
       );
     },
   });
-  const app = new App({ windows, quit: () => host.quit() });
+  const app = new App({ windows, quit: () => host.quit(), endProcess });
+  const dialog = createDialogs({
+    env,
+    openBox() {
+      const contents = newContents();
+      return new ChromiumWindow(contents, host, origin, host.openPage(contents, false), {});
+    },
+  });
   host.warmUp();
 
   /** In Electron's shape, so that callers write `new shell.BrowserWindow(options)` for either shell. */
@@ -82,5 +96,5 @@ export function createChromiumShell({ dataFolder, programFolder, env }: Chromium
     process.stdout.write(`devtools ${await devtoolsAddress(profile)}\n`);
   }
 
-  return { app, ipcMain: channels, BrowserWindow, preload: 'bridge', openExternal };
+  return { app, ipcMain: channels, BrowserWindow, Menu, dialog, preload: 'bridge', openExternal };
 }

@@ -8,12 +8,12 @@ import { ORIGIN } from './origin.ts';
 
 /** Puts the bridge into pages before any script of their own runs. */
 export interface Injection {
-  install(target: Target, bridge: boolean): Promise<void>;
+  install(target: Target, key: string, bridge: boolean): Promise<void>;
   /** Gives the page that loads next fresh immediate answers. */
   refresh(target: Target, answer: (channel: string) => unknown): Promise<void>;
 }
 
-export function createInjection(folder: string, table: Table): Injection {
+export function createInjection(folder: string, table: Table, roadAddress: string): Injection {
   const handover = randomBytes(18).toString('hex');
   const read = (name: string) => readFileSync(join(folder, name), 'utf8');
   const scripts = { isolated: read('isolated.js'), page: read('page.js') };
@@ -31,7 +31,7 @@ export function createInjection(folder: string, table: Table): Injection {
   };
 
   return {
-    async install(target, bridge) {
+    async install(target, key, bridge) {
       const { send } = target.session;
       // Sent together: a page that still waits for its start answers none of these one by one.
       await Promise.all([
@@ -39,7 +39,7 @@ export function createInjection(folder: string, table: Table): Injection {
         send('Runtime.enable'),
         send('Runtime.addBinding', { name: '__toShell', executionContextName: WORLD }),
         send('Page.addScriptToEvaluateOnNewDocument', {
-          source: source(scripts.isolated, { bridge }),
+          source: source(scripts.isolated, { bridge, road: { address: roadAddress, key } }),
           worldName: WORLD,
         }),
         bridge && addPageScript(target, {}),

@@ -5,6 +5,12 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 /** The page's address inside the browser. It never leaves the machine: every request to it is answered here. */
 export const ORIGIN = 'https://varnolt.invalid';
 
+/** Pages of the shell itself: the start of every window, and message boxes. */
+export const EMPTY = `${ORIGIN}/.empty/`;
+const EMPTY_PAGE = `<!doctype html><meta charset="utf-8"><title>VARNOLT</title>
+<link rel="stylesheet" href="/look/tokens.css"><link rel="stylesheet" href="/look/components.css">
+<style>body { background: var(--float); } .message-box { padding-top: 20px; } .modal-title { padding: 0 24px; }</style><body>`;
+
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
@@ -47,6 +53,7 @@ export function createOrigin(folder: string, change: (html: string) => string): 
       return pathToFileURL(folder).href + pathname + search + hash;
     },
     async answer(address) {
+      if (address.startsWith(EMPTY)) return { status: 200, type: 'text/html', body: Buffer.from(EMPTY_PAGE) };
       try {
         // The address parser has removed every step up, so the file stays inside the folder.
         const file = join(folder, fileOf(address));

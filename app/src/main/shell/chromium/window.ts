@@ -3,7 +3,7 @@ import type { ToShell } from '../../../shared/page-protocol.ts';
 import type { Window, WindowOptions } from '../../core/shell-types.ts';
 import { type Contents, cancellable, type Target } from './contents.ts';
 import type { Host } from './host.ts';
-import type { Origin } from './origin.ts';
+import { EMPTY, type Origin } from './origin.ts';
 
 export class ChromiumWindow extends EventEmitter implements Window {
   readonly id: number;
@@ -36,6 +36,22 @@ export class ChromiumWindow extends EventEmitter implements Window {
   async loadFile(path: string): Promise<void> {
     await this.#target;
     await this.webContents.load(this.#origin.addressOf(path));
+  }
+
+  async loadEmpty(): Promise<void> {
+    await this.#target;
+    await this.webContents.load(EMPTY);
+  }
+
+  /** Keeps the page from taking input until the answered function is called; a press on it calls `onPress`. */
+  hold(onPress: () => void): () => void {
+    const press = (kind: string) => kind === 'held-press' && onPress();
+    this.webContents.on('window-state', press);
+    this.webContents.push({ kind: 'hold', held: true });
+    return () => {
+      this.webContents.off('window-state', press);
+      this.webContents.push({ kind: 'hold', held: false });
+    };
   }
 
   close(): void {
@@ -108,6 +124,7 @@ export class ChromiumWindow extends EventEmitter implements Window {
   }
 
   async #note(kind: ToShell['kind']): Promise<void> {
+    if (kind === 'held-press') return;
     if (kind === 'focus' || kind === 'blur') {
       this.#focused = kind === 'focus';
       this.emit(kind);

@@ -1,0 +1,52 @@
+import type { MessageBox } from '../../../shared/page-protocol.ts';
+import type { Dialogs, MessageBoxOptions } from '../../core/shell-types.ts';
+import { pickFiles, pickTarget } from './file-dialogs.ts';
+import type { ChromiumWindow } from './window.ts';
+
+interface Parts {
+  /** A small bare window without a bridge. */
+  openBox(): ChromiumWindow;
+  env: NodeJS.ProcessEnv;
+}
+
+const NO_OWNER = { look: {} };
+
+export function createDialogs({ openBox, env }: Parts): Dialogs {
+  const showMessageBox = async (owner: ChromiumWindow | undefined, options: MessageBoxOptions) => {
+    const { title = 'VARNOLT', message, detail = '', buttons = ['OK'], defaultId = 0 } = options;
+    const cancelId = options.cancelId ?? 0;
+    const place = (await owner?.webContents.describe().catch(() => undefined)) ?? NO_OWNER;
+    const box: MessageBox = { title, message, detail, buttons, defaultId, cancelId, ...place };
+    const window = openBox();
+    const release = owner?.hold(() => window.focus());
+    try {
+      return { response: await ask(window, box), checkboxChecked: false };
+    } finally {
+      release?.();
+      window.destroy();
+    }
+  };
+
+  return {
+    // The owner may be left out, as in Electron.
+    showMessageBox: (...args: [unknown, MessageBoxOptions] | [MessageBoxOptions]) =>
+      args.length === 2
+        ? showMessageBox(args[0] as ChromiumWindow, args[1])
+        : showMessageBox(undefined, args[0]),
+    showErrorBox: (title, content) =>
+      void showMessageBox(undefined, { title, message: title, detail: content }).catch(() => undefined),
+    showOpenDialog: (...args: unknown[]) => pickFiles(args.at(-1) as object, env),
+    showSaveDialog: (...args: unknown[]) => pickTarget(args.at(-1) as object, env),
+  } as Dialogs;
+}
+
+/** Closing the window is the same answer as Escape. */
+async function ask(window: ChromiumWindow, box: MessageBox): Promise<number> {
+  const answered = new Promise<number>((resolve) => {
+    window.webContents.once('box-answer', resolve);
+    window.once('closed', () => resolve(box.cancelId));
+  });
+  await window.loadEmpty();
+  window.webContents.push({ kind: 'ask', box });
+  return answered;
+}
