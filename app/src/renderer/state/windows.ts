@@ -1,17 +1,7 @@
 import type { SentAttachment } from '../../shared/channels/outbox.ts';
-import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { Chat } from './chats.ts';
 
-export interface Chat {
-  id: string;
-  title: string;
-  messages: ChatMessage[];
-  updatedAt: number;
-  customTitle?: string;
-  sessionId?: string | null;
-  threadId?: string | null;
-  forkPending?: boolean;
-  project?: string;
-}
+export type { Chat } from './chats.ts';
 
 /** A passage that goes with the next message. */
 export interface Quote {

@@ -2,7 +2,14 @@ import type { ChatIndexEntry, ChatMessage, ChatSnapshot } from '../chat-records.
 import { event, invoke } from './contract.ts';
 
 /** `error` is for the log; the window shows texts of its own. */
-export type ChatRefusal = { readonly ok: false; readonly error: string; readonly partial?: true };
+export type ChatRefusal = {
+  readonly ok: false;
+  readonly error: string;
+  /** The chat left the list, but not the disk. */
+  readonly partial?: true;
+  /** The chat or the message isn't there, perhaps not yet. */
+  readonly missing?: true;
+};
 export type ChatWrite = { readonly ok: true; readonly duplicate?: true } | ChatRefusal;
 export type ChatList =
   { readonly ok: true; readonly chats: readonly ChatIndexEntry[]; readonly migrated: boolean } | ChatRefusal;

@@ -87,8 +87,11 @@ test('a patch finds its message by id or place, and keeps only what may change',
     [2, set, 'нет такого сообщения'],
     [1, { dur: 700_000, reaction: 'ok' }, 'пустая правка'],
   ] as const)
-    expect(chats.patchMessage('claude', 'c1', address, change)).toEqual({ ok: false, error });
-  expect(chats.patchMessage('claude', 'gone', 0, set)).toEqual({ ok: false, error: 'чата больше нет' });
+    expect(chats.patchMessage('claude', 'c1', address, change)).toMatchObject({ ok: false, error });
+  expect(chats.patchMessage('claude', 'gone', 0, set)).toMatchObject({
+    error: 'чата больше нет',
+    missing: true,
+  });
   expect(existsSync(store.path('claude', 'gone.jsonl'))).toBe(false);
   const changed = { ...answer, rating: 'up', comment: null, reaction: '👍🏽', dur: 1 };
   expect(await chats.loadChat('claude', 'c1')).toEqual({

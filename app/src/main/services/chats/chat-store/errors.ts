@@ -9,7 +9,8 @@ export const reasonOf = (error: unknown): string => (error instanceof Error ? er
 
 // These texts are for the log of whoever asked: the person reads the window's own.
 export const refuse = (error: string): ChatRefusal => ({ ok: false, error });
+/** Whoever asked may try again: the line may still be on its way. */
+export const refuseMissing = (error: string): ChatRefusal => ({ ok: false, error, missing: true });
 export const BAD_REQUEST = 'неверный запрос';
-export const NO_CHAT = 'чата больше нет';
 export const CHAT_TOO_BIG = 'чат слишком большой';
 export const TOO_MANY_CHATS = 'слишком много чатов';

@@ -100,7 +100,8 @@ function write(agent: ChatAgent, { chatId, fields, messages, held, lines }: Merg
     return;
   }
   const clean = sanitizeMeta(fields);
-  const isNewer = (clean.updatedAt ?? 0) > (loadIndex(agent).chats.get(chatId)?.updatedAt ?? 0);
+  // As new counts as newer: a window's copy of an unconfirmed change may carry the time of the last message.
+  const isNewer = (clean.updatedAt ?? 0) >= (loadIndex(agent).chats.get(chatId)?.updatedAt ?? 0);
   const meta = isNewer ? [JSON.stringify({ __meta: metaForJournal(clean, fields) })] : [];
   if (meta.length + lines.length === 0) return;
   const written = appendLines(

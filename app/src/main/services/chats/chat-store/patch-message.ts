@@ -4,7 +4,7 @@ import { isRecord } from './chat-fields.ts';
 import { loadIndex, reconcileEntry, saveIndex } from './chat-index.ts';
 import { positionOfCid } from './cid-positions.ts';
 import { appendControlLine } from './control-line.ts';
-import { BAD_REQUEST, CHAT_TOO_BIG, NO_CHAT, reasonOf, refuse } from './errors.ts';
+import { BAD_REQUEST, CHAT_TOO_BIG, reasonOf, refuse, refuseMissing } from './errors.ts';
 import { validAgent, validCid, validId } from './ids.ts';
 import { cleanPatch } from './patch-fields.ts';
 
@@ -14,7 +14,7 @@ export function patchMessage(agent: string, chatId: string, address: unknown, se
   try {
     const cid = isRecord(address) && validCid(address.cid) ? address.cid : undefined;
     const position = cid ? positionOfCid(agent, chatId, cid) : address;
-    if (position === undefined && cid) return refuse('нет такого сообщения');
+    if (position === undefined && cid) return refuseMissing('нет такого сообщения');
     if (!Number.isSafeInteger(position) || (position as number) < 0) return refuse('неверный индекс');
     const clean = cleanPatch(set);
     if (!clean) return refuse('пустая правка');
@@ -22,8 +22,8 @@ export function patchMessage(agent: string, chatId: string, address: unknown, se
     const index = loadIndex(agent);
     reconcileEntry(agent, index, chatId);
     const entry = index.chats.get(chatId);
-    if (!entry) return refuse(NO_CHAT);
-    if ((position as number) >= entry.count) return refuse('нет такого сообщения');
+    if (!entry) return refuseMissing('чата больше нет');
+    if ((position as number) >= entry.count) return refuseMissing('нет такого сообщения');
     if (!appendControlLine(agent, entry, { __patch: position, set: clean })) return refuse(CHAT_TOO_BIG);
     saveIndex(agent);
     return { ok: true };

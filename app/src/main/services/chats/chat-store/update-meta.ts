@@ -3,7 +3,7 @@ import { warn } from '../../../core/log.ts';
 import { metaChanged, metaForJournal, sanitizeMeta } from './chat-fields.ts';
 import { loadIndex, reconcileEntry, saveIndex, upsertIndexEntry } from './chat-index.ts';
 import { appendControlLine } from './control-line.ts';
-import { BAD_REQUEST, CHAT_TOO_BIG, NO_CHAT, reasonOf, refuse } from './errors.ts';
+import { BAD_REQUEST, CHAT_TOO_BIG, reasonOf, refuse, refuseMissing } from './errors.ts';
 import { validAgent, validId } from './ids.ts';
 
 /** Changes a chat's fields. A chat that isn't there is never made by it. */
@@ -13,7 +13,7 @@ export function updateMeta(agent: string, chatId: string, snapshot: unknown): Ch
     const index = loadIndex(agent);
     reconcileEntry(agent, index, chatId);
     const entry = index.chats.get(chatId);
-    if (!entry) return refuse(NO_CHAT);
+    if (!entry) return refuseMissing('чата больше нет');
     const fields = sanitizeMeta(snapshot);
     const record = { __meta: metaForJournal(fields, snapshot) };
     if (metaChanged(entry, fields) && !appendControlLine(agent, entry, record)) return refuse(CHAT_TOO_BIG);

@@ -1,0 +1,71 @@
+import { t } from '../base/i18n.ts';
+import { chatDisplayTitle } from '../state/chat-record.ts';
+import { byRecency, type Chat, chatsOf } from '../state/chats.ts';
+import { el, icon } from '../windows/el.ts';
+import { colOf, openWindowsOf } from '../windows/lookups.ts';
+import { openClaudeChat, startNewClaudeChat } from './claude-chats.ts';
+
+const SHOWN = 30;
+
+let isDue = false;
+let isExpanded = false;
+
+/** Every change of a chat asks for this: the list is drawn once for each frame. */
+export function refreshProjectChats(): void {
+  if (isDue) return;
+  isDue = true;
+  requestAnimationFrame(() => {
+    isDue = false;
+    const list = document.getElementById('chat-list');
+    if (list) drawList(list);
+  });
+}
+
+function drawList(list: HTMLElement): void {
+  const chats = chatsOf('claude')
+    .filter(({ archived }) => !archived)
+    .sort(byRecency);
+  const focused =
+    list.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.chatId;
+  const rows = chats.slice(0, isExpanded ? undefined : SHOWN).map(chatRow);
+  list.replaceChildren(...rows, ...(chats.length > SHOWN ? [moreButton(chats.length - SHOWN)] : []));
+  if (focused) rows.find((row) => row.dataset.chatId === focused)?.focus();
+}
+
+function chatRow(chat: Chat): HTMLButtonElement {
+  const title = chatDisplayTitle(chat);
+  const row = el('button', 'chat-row', icon('claude', 'mark-agent'), el('span', 'chat-title cut', title));
+  row.type = 'button';
+  row.title = `Claude · ${title}`;
+  row.dataset.chatId = chat.id;
+  row.addEventListener('click', () => openClaudeChat(claudeWindow(), chat));
+  return row;
+}
+
+function moreButton(hidden: number): HTMLButtonElement {
+  const label = isExpanded ? t('projChats.less') : t('projChats.more', { n: hidden });
+  const button = el('button', 'chats-more', label);
+  button.type = 'button';
+  button.addEventListener('click', () => {
+    isExpanded = !isExpanded;
+    refreshProjectChats();
+  });
+  return button;
+}
+
+const claudeWindow = (): string =>
+  (openWindowsOf('claude')[0] ?? colOf('claude'))?.dataset.instanceId ?? 'claude-1';
+
+/** The way to a new chat, at the head of the drawer. */
+export function addNewChatButton(head: Element | null): void {
+  const button = el('button', 'iconbtn', icon('newchat'));
+  button.type = 'button';
+  button.title = t('agent.newChat');
+  button.dataset.i18nTitle = 'agent.newChat';
+  button.addEventListener('click', () => {
+    const instanceId = claudeWindow();
+    startNewClaudeChat(instanceId);
+    document.querySelector<HTMLElement>(`[data-instance-id="${CSS.escape(instanceId)}"] textarea`)?.focus();
+  });
+  head?.append(button);
+}

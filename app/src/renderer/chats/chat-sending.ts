@@ -1,0 +1,89 @@
+import type { ChatWrite } from '../../shared/channels/chats.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { type AgentStore, carries, chatIdOf, needsMessages, storeOf, type Write } from './agent-store.ts';
+import { changedMetaOf, chatMetaOf, patchOf, rememberStored } from './chat-snapshot.ts';
+import { updateSafetyCopy } from './safety-copy.ts';
+import { warn } from './warn.ts';
+
+const RETRY_MS = 30_000;
+const PATCH_ATTEMPTS_MAX = 5;
+const WARN_COOLDOWN_MS = 300_000;
+
+let warnedAt = Number.NEGATIVE_INFINITY;
+
+/** Puts a write among the waiting ones unless one of them carries it already. */
+export function wait(store: AgentStore, write: Write): void {
+  const carrier = store.waiting.find((other) => carries(other, write));
+  if (!carrier) store.waiting.push(write);
+  else if (carrier.kind === 'patch' && write.kind === 'patch')
+    carrier.attempts = Math.min(carrier.attempts, write.attempts);
+}
+
+/** Sends what waits, in order. What needs messages that aren't loaded stays until they are. */
+export function flush(agent: string): void {
+  const store = storeOf(agent);
+  const stays = (write: Write) => needsMessages(write) && store.unloaded.has(chatIdOf(write));
+  const due = store.waiting.filter((write) => !stays(write));
+  store.waiting = store.waiting.filter(stays);
+  for (const write of due) store.inflight.add(write);
+  updateSafetyCopy(agent, store);
+  for (const write of due) void send(agent, store, write);
+}
+
+async function send(agent: string, store: AgentStore, write: Write): Promise<void> {
+  const answer = await call(agent, write).catch(
+    (error): ChatWrite => ({ ok: false, error: (error as Error)?.message || 'ошибка вызова' }),
+  );
+  store.inflight.delete(write);
+  if (answer?.ok !== true) sendAgain(agent, store, write, answer);
+  updateSafetyCopy(agent, store);
+}
+
+async function call(agent: string, write: Write): Promise<ChatWrite> {
+  const bridge = sundrel();
+  if (write.kind === 'delete') return bridge.chatsDelete(agent, write.id);
+  const { chat } = write;
+  if (write.kind === 'patch') {
+    const { cid } = write.msg;
+    const address = cid ? { cid } : chat.messages.indexOf(write.msg);
+    return bridge.chatsPatch(agent, chat.id, address, patchOf(write.msg));
+  }
+  const now = chatMetaOf(chat);
+  const changed = changedMetaOf(chat);
+  const answer = await (write.kind === 'append'
+    ? bridge.chatsAppend(agent, chat.id, write.msg, changed)
+    : write.kind === 'meta'
+      ? bridge.chatsUpdateMeta(agent, chat.id, changed)
+      : bridge.chatsReplace(agent, chat.id, chat.messages, changed));
+  // A repeated message changes nothing, its fields neither.
+  if (answer?.ok && !answer.duplicate) rememberStored(chat, now);
+  return answer;
+}
+
+/** Each write goes again as what it is: a whole chat in its place would erase what the main process wrote meanwhile. */
+function sendAgain(agent: string, store: AgentStore, write: Write, answer: ChatWrite | undefined): void {
+  // A line that isn't there yet, or a chat without its first message, is no fault to tell the person of.
+  if (!(answer && 'missing' in answer)) {
+    const reason = answer && 'error' in answer && answer.error;
+    warnChatStoreFailed(`чат ${agent}`, reason || 'нет ответа');
+  }
+  if (write.kind !== 'delete' && store.deleted.has(write.chat.id)) return;
+  if (write.kind === 'patch') {
+    write.attempts += 1;
+    if (write.attempts >= PATCH_ATTEMPTS_MAX) return;
+  }
+  wait(store, write);
+  store.retryTimer ??= window.setTimeout(() => {
+    store.retryTimer = undefined;
+    flush(agent);
+  }, RETRY_MS);
+}
+
+export function warnChatStoreFailed(what: string, error: unknown): void {
+  warn(`Хранилище чатов: не удалось сохранить ${what}:`, error);
+  if (performance.now() - warnedAt < WARN_COOLDOWN_MS) return;
+  warnedAt = performance.now();
+  flashStatus(t('chat.saveFail'));
+}

@@ -1,0 +1,79 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { calls } from '../state/calls.ts';
+import { newChatObject } from '../state/chat-record.ts';
+import { type Chat, chatsOf } from '../state/chats.ts';
+import { isCompaction, pending } from '../state/turns.ts';
+import { cInst } from '../state/windows.ts';
+import { colOf, colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
+import { addUserBubble } from '../windows/user-bubble.ts';
+import { botDisplayText } from './answer-text.ts';
+import { chatStoreEnsureLoaded, chatStoreInit } from './chat-loading.ts';
+import { noteOrphanTurn } from './orphan-turn.ts';
+import { persistMessagePatch } from './persist-chat.ts';
+
+const AGENT = 'claude';
+
+export const initClaudeChats = (): Promise<void> => chatStoreInit(AGENT);
+
+/** The window's chat; a window without one gets a new chat, which is stored with its first message. */
+export function ensureClaudeChat(instanceId: string): Chat {
+  const inst = cInst(instanceId);
+  if (!inst.chat) {
+    inst.chat = newChatObject(AGENT, Date.now());
+    chatsOf(AGENT).unshift(inst.chat);
+  }
+  return inst.chat;
+}
+
+/** Empties the window for a new chat. A turn that runs stays with its own chat. */
+export function startNewClaudeChat(instanceId: string): void {
+  const inst = cInst(instanceId);
+  inst.chat = null;
+  inst.session = null;
+  // The queue forgets which chat this window showed: no question to the person goes astray.
+  sundrel().outboxDetach(instanceId);
+  const col = colOfInstance(instanceId) ?? colOf(AGENT);
+  feedOf(col)?.replaceChildren();
+  inst.ringUpdate?.({ used: 0, window: 0 });
+  calls.renderTabs?.(groupOf(col));
+}
+
+/** Shows a saved chat in a window. Messages that aren't loaded yet follow, if the window still shows it then. */
+export function openClaudeChat(instanceId: string, chat: Chat): void {
+  const inst = cInst(instanceId);
+  void chatStoreEnsureLoaded(AGENT, chat).then((merged) => {
+    if (merged && inst.chat === chat) openClaudeChat(instanceId, chat);
+  });
+  inst.chat = chat;
+  inst.session = chat.sessionId ?? null;
+  const col = colOfInstance(instanceId) ?? colOf(AGENT);
+  const feed = feedOf(col);
+  if (!feed) return;
+  feed.replaceChildren();
+  for (const msg of chat.messages) drawMessage(instanceId, chat, feed, msg);
+  reattachLiveClaudeBubble(instanceId, chat, feed);
+  void calls.outboxAttachChat?.(AGENT, instanceId);
+  void noteOrphanTurn(AGENT, instanceId, chat, feed);
+  calls.renderTabs?.(groupOf(col));
+}
+
+function drawMessage(instanceId: string, chat: Chat, feed: HTMLElement, msg: ChatMessage): void {
+  const persist = (changed: ChatMessage) => persistMessagePatch(AGENT, chat, changed);
+  if (msg.role === 'user') {
+    const quotes = (msg.quotes ?? [msg.quote ?? '']).filter(Boolean).map((text) => ({ text }));
+    addUserBubble(feed, msg.text ?? '', msg.attachments ?? [], quotes, { msg, persist });
+    return;
+  }
+  const branch = msg.sid ? () => calls.branchClaudeChatFrom?.(instanceId, chat, msg) : undefined;
+  calls.addBotText?.(feed, botDisplayText(msg), msg, persist, branch);
+}
+
+/** A turn of this chat that runs in this window goes on in its own bubble, at the end of the feed. */
+function reattachLiveClaudeBubble(instanceId: string, chat: Chat, feed: HTMLElement): void {
+  const { busy, currentId } = cInst(instanceId);
+  const turn = busy && currentId ? pending.get(currentId) : undefined;
+  if (!turn || isCompaction(turn) || turn.chat !== chat) return;
+  const row = turn.bubble.closest('.bubble-row') ?? turn.bubble;
+  if (!row.isConnected) feed.append(row);
+}

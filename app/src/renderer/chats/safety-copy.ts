@@ -1,0 +1,67 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { t } from '../base/i18n.ts';
+import { flashStatus } from '../base/toast.ts';
+import { type Chat, chatsOf } from '../state/chats.ts';
+import type { AgentStore } from './agent-store.ts';
+import { changedMetaOf } from './chat-snapshot.ts';
+import { warn } from './warn.ts';
+
+const WARN_COOLDOWN_MS = 300_000;
+
+export const copyKey = (agent: string): string => `sundrel.chats.${agent}`;
+const corruptKey = (agent: string): string => `sundrel.chatsCorrupt.${agent}`;
+
+let warnedAt = Number.NEGATIVE_INFINITY;
+
+/**
+ * Keeps in the page's own storage what the store hasn't confirmed, so that a crash loses none of it: the next start
+ * hands it over. Without the store it keeps all chats.
+ */
+export function updateSafetyCopy(agent: string, store: AgentStore): void {
+  if (!setCorruptAside(agent, store)) return;
+  const chats = store.mode === 'local' ? chatsOf(agent) : [...store.legacy, ...unconfirmedChats(store)];
+  try {
+    if (chats.length > 0 || store.mode === 'local')
+      localStorage.setItem(copyKey(agent), JSON.stringify(chats));
+    else localStorage.removeItem(copyKey(agent));
+  } catch (error) {
+    warnChatSaveFailed(agent, error);
+  }
+}
+
+/** Unreadable text is the last trace of somebody's chats: nothing is written over it before it has its own place. */
+function setCorruptAside(agent: string, store: AgentStore): boolean {
+  if (store.corrupt === undefined) return true;
+  try {
+    localStorage.setItem(corruptKey(agent), store.corrupt);
+    store.corrupt = undefined;
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Each chat with its changes and only the messages under way: the store adds what it lacks and removes nothing. */
+function unconfirmedChats({ inflight, waiting }: AgentStore): object[] {
+  const copies = new Map<Chat, Set<ChatMessage>>();
+  for (const write of [...inflight, ...waiting]) {
+    if (write.kind === 'delete') continue;
+    const messages = copies.get(write.chat) ?? new Set();
+    copies.set(write.chat, messages);
+    if (write.kind === 'append') messages.add(write.msg);
+    if (write.kind === 'replace') for (const msg of write.chat.messages) messages.add(msg);
+  }
+  return [...copies].map(([chat, messages]) => ({
+    id: chat.id,
+    updatedAt: chat.updatedAt,
+    ...changedMetaOf(chat),
+    messages: [...messages],
+  }));
+}
+
+export function warnChatSaveFailed(what: string, error: unknown): void {
+  warn(`Чаты не сохранились в хранилище окна (${what}):`, error);
+  if (performance.now() - warnedAt < WARN_COOLDOWN_MS) return;
+  warnedAt = performance.now();
+  flashStatus(t('chat.saveQuotaFull'));
+}

@@ -1,0 +1,26 @@
+import { fmtBytes } from '../../shared/utils-text.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { offer } from '../state/calls.ts';
+import { findLoadedChat } from '../state/chats.ts';
+import { botDisplayText } from './answer-text.ts';
+import { addNewChatButton, refreshProjectChats } from './chat-list.ts';
+import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';
+import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
+
+export function startChats(): void {
+  offer({
+    botDisplayText,
+    ensureClaudeChat,
+    findLoadedChat,
+    persistChatMeta,
+    persistMessagePatch,
+    refreshProjectChats,
+  });
+  addNewChatButton(document.querySelector('#left-drawer .drawer-head'));
+  sundrel()?.onChatsSpaceWarning(({ bytes }) =>
+    flashStatus(t('chat.spaceWarning', { size: fmtBytes(bytes) })),
+  );
+  void initClaudeChats();
+}
