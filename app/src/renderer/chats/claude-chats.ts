@@ -6,6 +6,7 @@ import { type Chat, chatsOf } from '../state/chats.ts';
 import { isCompaction, pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
 import { colOf, colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
+import { renderTabs } from '../windows/tabs.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { botDisplayText } from './answer-text.ts';
 import { chatStoreEnsureLoaded, chatStoreInit } from './chat-loading.ts';
@@ -36,7 +37,8 @@ export function startNewClaudeChat(instanceId: string): void {
   const col = colOfInstance(instanceId) ?? colOf(AGENT);
   feedOf(col)?.replaceChildren();
   inst.ringUpdate?.({ used: 0, window: 0 });
-  calls.renderTabs?.(groupOf(col));
+  if (col) calls.buildWelcomeInto?.(col);
+  renderTabs(groupOf(col));
 }
 
 /** Shows a saved chat in a window. Messages that aren't loaded yet follow, if the window still shows it then. */
@@ -55,7 +57,7 @@ export function openClaudeChat(instanceId: string, chat: Chat): void {
   reattachLiveClaudeBubble(instanceId, chat, feed);
   void calls.outboxAttachChat?.(AGENT, instanceId);
   void noteOrphanTurn(AGENT, instanceId, chat, feed);
-  calls.renderTabs?.(groupOf(col));
+  renderTabs(groupOf(col));
 }
 
 function drawMessage(instanceId: string, chat: Chat, feed: HTMLElement, msg: ChatMessage): void {

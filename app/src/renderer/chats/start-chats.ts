@@ -3,6 +3,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { offer } from '../state/calls.ts';
+import { chatDisplayTitle } from '../state/chat-record.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { botDisplayText } from './answer-text.ts';
 import { addNewChatButton, refreshProjectChats } from './chat-list.ts';
@@ -12,6 +13,7 @@ import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
 export function startChats(): void {
   offer({
     botDisplayText,
+    chatDisplayTitle,
     ensureClaudeChat,
     findLoadedChat,
     persistChatMeta,

@@ -1,20 +1,20 @@
 // @vitest-environment happy-dom
 import { renameSync, writeFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
-import * as chatStore from '../../main/services/chats/chat-store/index.ts';
-import { openStore, type StoreForTests } from '../../main/services/chats/chat-store/testing.ts';
-import { chatsBridge } from '../../shared/channels/chats.ts';
-import { newChatObject, newUserMessage } from '../state/chat-record.ts';
-import { chatsOf, findLoadedChat } from '../state/chats.ts';
-import { forgetStores } from './agent-store.ts';
-import { chatStoreEnsureLoaded, chatStoreInit } from './chat-loading.ts';
+import * as chatStore from '../src/main/services/chats/chat-store/index.ts';
+import { openStore, type StoreForTests } from '../src/main/services/chats/chat-store/testing.ts';
+import { forgetStores } from '../src/renderer/chats/agent-store.ts';
+import { chatStoreEnsureLoaded, chatStoreInit } from '../src/renderer/chats/chat-loading.ts';
 import {
   persistChatDelete,
   persistChatMessage,
   persistChatMeta,
   persistChatReplace,
   persistMessagePatch,
-} from './persist-chat.ts';
+} from '../src/renderer/chats/persist-chat.ts';
+import { newChatObject, newUserMessage } from '../src/renderer/state/chat-record.ts';
+import { chatsOf, findLoadedChat } from '../src/renderer/state/chats.ts';
+import { chatsBridge } from '../src/shared/channels/chats.ts';
 
 const COPY = 'sundrel.chats.claude';
 const question = (cid: string, text = cid) => ({ role: 'user', cid, text });
