@@ -29,7 +29,7 @@ export interface DispatchConfig extends ladders.LadderConfig {
   watcherOf(agent: string, chatId: string, prefer?: string): WatcherRow | null;
   windowAlive(): boolean;
   wc(): PageHandle | null;
-  engines(): Readonly<Record<string, EnginePort>>;
+  engines(): Readonly<Partial<Record<string, EnginePort>>>;
   currentAcct(): string;
   policySnap(agent: string): { perm: string };
   sendEvt(event: OutboxEvent): void;
@@ -86,11 +86,14 @@ function isHeld(r: OutboxRecord): boolean {
   return hold !== null;
 }
 
-const engineOf = (r: OutboxRecord): EnginePort => {
-  const engine = cfg.engines()[r.agent];
-  if (!engine) throw new Error(`no engine for ${r.agent}`);
-  return engine;
+/** Stands for an engine that isn't there: the message stays, with a reason the window shows. */
+const NO_ENGINE: EnginePort = {
+  start: async () => ({ ok: false, reason: 'notReady' }),
+  inject: () => ({ ok: false, reason: 'noTurn' }),
+  busy: () => false,
 };
+
+const engineOf = (r: OutboxRecord): EnginePort => cfg.engines()[r.agent] ?? NO_ENGINE;
 
 const attemptNew = (): string => `at${cfg.now().toString(36)}${randomBytes(3).toString('hex')}`;
 

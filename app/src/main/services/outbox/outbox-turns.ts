@@ -172,7 +172,6 @@ function endClean(turn: OutboxTurn, appTurnId: string, answer: string, info: Tur
   const sourceQids = [turn.originQid, ...covered.map((inject) => inject.qid)];
   const origin = originOf(turn, appTurnId);
   const answered = covered.map((inject) => getRec(inject.qid)).filter((r) => r !== undefined);
-  for (const r of answered) keepQuestion(r);
   const settled = origin ? [origin, ...answered] : answered;
 
   if (!answer.trim()) {

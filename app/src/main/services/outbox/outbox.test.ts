@@ -75,6 +75,24 @@ test('what the turn did not answer goes out again, with its question in the chat
   expect(run.shown()).toEqual([]);
 });
 
+test('a message that joins the same turn twice stands in the chat once', async () => {
+  const { outbox, engine } = run;
+  const first = run.submit('one');
+  await settled();
+  const turnId = engine.started[0]?.appTurnId ?? '';
+  const second = run.submit('two');
+  outbox.injectAck('claude', turnId, engine.injected[0]?.attemptId ?? '');
+  outbox.injectRecall('claude', turnId, engine.injected[0]?.attemptId ?? '');
+  expect(run.chat()).toEqual([asked(first, 'one')]);
+  outbox.kick('claude', 'c1');
+  await settled();
+  const again = engine.injected[1]?.attemptId ?? '';
+  outbox.injectMiss('claude', turnId, engine.injected[0]?.attemptId ?? '');
+  outbox.injectAck('claude', turnId, again);
+  run.end(engine.started[0], { clean: true, answer: 'both', answeredAttempts: [again] });
+  expect(run.chat()).toEqual([asked(first, 'one'), asked(second, 'two'), answered('both', first, second)]);
+});
+
 test('a stop ends the turn with everything in it, an error leaves the message to the person', async () => {
   const { outbox, engine } = run;
   const first = run.submit('one');

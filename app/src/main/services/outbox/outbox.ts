@@ -45,7 +45,7 @@ export interface OutboxDeps {
   turnDraft: Pick<typeof turnDraft, 'init' | 'clear' | 'resurrect'>;
   /** Shows a running turn again to a reloaded window. */
   turnReplay: Pick<typeof turnReplay, 'begin' | 'watch' | 'end' | 'reattach'>;
-  engines: Readonly<Record<OutboxAgent, EnginePort>>;
+  engines: Readonly<Partial<Record<OutboxAgent, EnginePort>>>;
   /** The agent's permission mode now. */
   policySnap(agent: string): { perm: string };
   wokeRecently?(): boolean;

@@ -75,6 +75,24 @@ test('a question that finds no room is written later, before its message is fini
   expect(run.chat().map(({ text }) => text)).toEqual(['one', 'done', 'answered', 'recalled']);
 });
 
+test('an answered message is not sent again while its answer is still on the way to the disk', async () => {
+  const first = run.submit('one');
+  await settled();
+  const second = run.submit('two');
+  run.fails.chats = true;
+  run.outbox.injectAck('claude', turnId(), attempt());
+  run.outbox.turnEnded('claude', turnId(), { clean: true, answer: 'both', answeredAttempts: [attempt()] });
+  await wait(1.5);
+  run.fails.chats = false;
+  await wait(1);
+  expect(run.chat().map(({ text }) => text)).toEqual(['one', 'two']);
+  run.outbox.turnClosed('claude', turnId());
+  await wait(5);
+  expect(run.chat().at(-1)).toEqual({ role: 'bot', text: 'both', sourceQids: [first, second] });
+  expect(states()).toEqual([]);
+  expect(run.engine.started).toHaveLength(1);
+});
+
 test('fates that the queue could not write are written when the disk is back', async () => {
   run.submit('one');
   await settled();

@@ -51,8 +51,7 @@ export function keepQuestion(r: OutboxRecord): void {
     () => {
       if (TERMINAL.has(r.state) || r.hold !== 'save' || r.qSaved) return true;
       if (!writeKept(r)) return false;
-      // The answer may still be on its way to the disk: then its outcome ends the hold.
-      if (!r.ansPending) clearSaveHold(r);
+      clearSaveHold(r);
       return true;
     },
     () =>
