@@ -3,9 +3,11 @@ import { fileURLToPath } from 'node:url';
 import * as i18n from './core/i18n.ts';
 import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
+import * as outbox from './services/outbox/outbox.ts';
 import { createMainWindow, createSenderCheck } from './services/window/main-window.ts';
 import { openShell, type Shell } from './shell/index.ts';
 import { type Step, startInOrder, stopInOrder } from './steps.ts';
+import { wireServices } from './wiring.ts';
 
 const QUIT_WAIT_MS = 2_000;
 const INDEX = join(dirname(fileURLToPath(import.meta.url)), 'renderer', 'index.html');
@@ -26,6 +28,13 @@ async function run(shell: Shell): Promise<void> {
     return mainWindow.loadFile(INDEX);
   };
 
+  const enabledRoots: readonly string[] = [];
+  const { claude } = wireServices(shell, {
+    validateSender,
+    getMainWindow: () => mainWindow,
+    getEnabledRoots: () => enabledRoots,
+  });
+
   const start: readonly Step[] = [
     {
       name: 'language',
@@ -36,8 +45,9 @@ async function run(shell: Shell): Promise<void> {
         ),
     },
     { name: 'main window', run: openWindow },
+    { name: 'queue', run: outbox.load },
   ];
-  const stop: readonly Step[] = [];
+  const stop: readonly Step[] = [{ name: 'killClaude', run: claude.killClaude }];
 
   shell.app.on('second-instance', () => mainWindow?.focus());
   shell.app.on('window-all-closed', () => shell.app.quit());

@@ -1,3 +1,109 @@
 import type { Strings } from './entry.ts';
 
-export const claudeStrings: Strings = {};
+export const claudeStrings: Strings = {
+  'agent.claudeModel.opus': {
+    ru: 'Самая сильная: для трудных и долгих задач',
+    en: 'The strongest: for hard and long work',
+    hy: 'Ամենաուժեղը՝ դժվար և երկար գործերի համար',
+  },
+  'agent.claudeModel.sonnet': {
+    ru: 'Для повседневной работы с кодом и текстом',
+    en: 'For everyday work with code and text',
+    hy: 'Կոդի և տեքստի ամենօրյա աշխատանքի համար',
+  },
+  'agent.claudeModel.haiku': {
+    ru: 'Самая быстрая: для коротких вопросов',
+    en: 'The fastest: for short questions',
+    hy: 'Ամենաարագը՝ կարճ հարցերի համար',
+  },
+  'agent.claudeLimit.opus': {
+    ru: 'Быстро расходует лимит подписки',
+    en: 'Uses up the subscription limit quickly',
+    hy: 'Արագ է սպառում բաժանորդագրության սահմանաչափը',
+  },
+  'agent.claudeLimit.sonnet': {
+    ru: 'Умеренно расходует лимит подписки',
+    en: 'Uses the subscription limit moderately',
+    hy: 'Չափավոր է սպառում բաժանորդագրության սահմանաչափը',
+  },
+  'agent.claudeLimit.haiku': {
+    ru: 'Почти не расходует лимит подписки',
+    en: 'Hardly uses the subscription limit',
+    hy: 'Գրեթե չի սպառում բաժանորդագրության սահմանաչափը',
+  },
+  'main.claude.limitBase': {
+    ru: 'Лимит подписки Claude исчерпан.',
+    en: 'The Claude subscription limit is used up.',
+    hy: 'Claude-ի բաժանորդագրության սահմանաչափը սպառվել է։',
+  },
+  'main.limitReset': {
+    ru: ' Он обновится в {when}.',
+    en: ' It resets at {when}.',
+    hy: ' Այն կթարմանա {when}-ին։',
+  },
+  'main.claude.limitTail': {
+    ru: ' Сообщение можно отправить снова, когда лимит обновится, или выбрать другого агента.',
+    en: ' Send the message again after the reset, or choose another agent.',
+    hy: ' Ուղարկեք հաղորդագրությունը նորից, երբ սահմանաչափը թարմանա, կամ ընտրեք այլ գործակալ։',
+  },
+  'main.claude.reloginNeeded': {
+    ru: 'Claude не принял вход. Войдите заново в настройках, в разделе «Подключения».',
+    en: 'Claude did not accept the login. Sign in again in the settings, under Connections.',
+    hy: 'Claude-ը չընդունեց մուտքը։ Նորից մուտք գործեք կարգավորումների «Միացումներ» բաժնում։',
+  },
+  'main.claude.connLost': {
+    ru: 'Связь с Claude прервалась посреди ответа. Показанная часть сохранена; напишите «продолжай», и Claude закончит.',
+    en: 'The connection to Claude broke in mid-answer. The part shown is saved; write "continue" and Claude will finish.',
+    hy: 'Claude-ի հետ կապը խզվեց պատասխանի կեսին։ Ցուցադրված մասը պահպանված է․ գրեք «շարունակիր», և Claude-ը կավարտի։',
+  },
+  'main.claude.startFail': {
+    ru: 'Не удалось запустить Claude: {err}',
+    en: 'Claude could not be started: {err}',
+    hy: 'Չհաջողվեց գործարկել Claude-ը՝ {err}',
+  },
+  'main.claude.notInstalled': {
+    ru: 'Программа Claude Code не установлена. Установите её в настройках, в разделе «Подключения», и отправьте сообщение снова.',
+    en: 'The Claude Code program is not installed. Install it in the settings, under Connections, and send the message again.',
+    hy: 'Claude Code ծրագիրը տեղադրված չէ։ Տեղադրեք այն կարգավորումների «Միացումներ» բաժնում և նորից ուղարկեք հաղորդագրությունը։',
+  },
+  'main.claude.settingsFail': {
+    ru: 'Не удалось записать правила защиты для Claude, поэтому он не запущен. Проверьте, есть ли место на диске.',
+    en: 'The protection rules for Claude could not be written, so it was not started. Check that there is space on the disk.',
+    hy: 'Չհաջողվեց գրել Claude-ի պաշտպանության կանոնները, ուստի այն չի գործարկվել։ Ստուգեք՝ սկավառակում տեղ կա՞։',
+  },
+  'main.claude.idle': {
+    ru: 'Claude слишком долго молчал, и ход остановлен. Показанная часть ответа сохранена.',
+    en: 'Claude was silent for too long, so the turn was stopped. The part of the answer shown is saved.',
+    hy: 'Claude-ը չափազանց երկար լռեց, և քայլը կանգնեցվեց։ Պատասխանի ցուցադրված մասը պահպանված է։',
+  },
+  'main.claude.exited': {
+    ru: 'Claude завершился, не закончив ответ (код {code}). Отправьте сообщение ещё раз.',
+    en: 'Claude ended before it had finished the answer (code {code}). Send the message again.',
+    hy: 'Claude-ը փակվեց՝ չավարտելով պատասխանը (կոդ {code})։ Ուղարկեք հաղորդագրությունը նորից։',
+  },
+  'main.claude.noReason': {
+    ru: 'Claude сообщил об ошибке, но не назвал причину. Отправьте сообщение ещё раз.',
+    en: 'Claude reported an error but gave no reason. Send the message again.',
+    hy: 'Claude-ը հայտնեց սխալի մասին, բայց չնշեց պատճառը։ Ուղարկեք հաղորդագրությունը նորից։',
+  },
+  'main.claude.image.tooBig': {
+    ru: 'Картинка слишком большая для Claude. Уменьшите её и отправьте снова.',
+    en: 'The picture is too large for Claude. Make it smaller and send it again.',
+    hy: 'Նկարը չափազանց մեծ է Claude-ի համար։ Փոքրացրեք այն և նորից ուղարկեք։',
+  },
+  'main.claude.image.unreadable': {
+    ru: 'Приложенную картинку не удалось прочитать. Приложите её заново.',
+    en: 'The attached picture could not be read. Attach it again.',
+    hy: 'Կցված նկարը չհաջողվեց կարդալ։ Կցեք այն նորից։',
+  },
+  'main.brain.requiredUnavailable': {
+    ru: 'Обязательные правила агентов не загрузились, поэтому ход не начат: {reason}',
+    en: 'The mandatory rules for agents could not be loaded, so the turn was not started: {reason}',
+    hy: 'Գործակալների պարտադիր կանոնները չբեռնվեցին, ուստի քայլը չի սկսվել՝ {reason}',
+  },
+  'main.control.stepCheckFailed': {
+    ru: 'Рабочее место не смогло проверить этот шаг, поэтому он не выполнен.',
+    en: 'The workspace could not check this step, so it was not carried out. Do not try it again; go on without it, or tell the person what you need.',
+    hy: 'Աշխատատեղը չկարողացավ ստուգել այս քայլը, ուստի այն չի կատարվել։',
+  },
+};

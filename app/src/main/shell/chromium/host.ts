@@ -156,7 +156,7 @@ export class Host {
       const allowed = request.url.startsWith(EMPTY) || open.contents?.mayNavigate(request.url);
       if (!allowed)
         return void (await root?.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
-      await this.#parts.injection.refresh(open.target, (channel) => this.#answerNow(open.contents, channel));
+      this.#parts.injection.refresh(open.target, (channel) => this.#answerNow(open.contents, channel));
     }
     if (!inside) return void (await root?.send('Fetch.continueRequest', { requestId }));
     const { status, type, body } = await this.#parts.origin.answer(request.url);

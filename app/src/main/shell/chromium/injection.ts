@@ -10,7 +10,7 @@ import { ORIGIN } from './origin.ts';
 export interface Injection {
   install(target: Target, key: string, bridge: boolean): Promise<void>;
   /** Gives the page that loads next fresh immediate answers. */
-  refresh(target: Target, answer: (channel: string) => unknown): Promise<void>;
+  refresh(target: Target, answer: (channel: string) => unknown): void;
 }
 
 export function createInjection(folder: string, table: Table, roadAddress: string): Injection {
@@ -18,16 +18,17 @@ export function createInjection(folder: string, table: Table, roadAddress: strin
   const read = (name: string) => readFileSync(join(folder, name), 'utf8');
   const scripts = { isolated: read('isolated.js'), page: read('page.js') };
   const immediate = Object.values(table).filter(({ kind }) => kind === 'now');
-  const installed = new WeakMap<Target, string>();
+  const installed = new WeakMap<Target, Promise<{ identifier: string }>>();
 
   const source = (script: string, setup: Partial<PageSetup>) =>
     `globalThis.__setup = ${JSON.stringify({ handover, origin: ORIGIN, now: {}, ...setup })};${script}`;
 
-  const addPageScript = async (target: Target, now: PageSetup['now']) => {
-    const { identifier } = await target.session.send('Page.addScriptToEvaluateOnNewDocument', {
+  const addPageScript = (target: Target, now: PageSetup['now']) => {
+    const added = target.session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: source(scripts.page, { now }),
     });
-    installed.set(target, identifier);
+    installed.set(target, added);
+    return added;
   };
 
   return {
@@ -47,14 +48,17 @@ export function createInjection(folder: string, table: Table, roadAddress: strin
       ]);
     },
 
-    async refresh(target, answer) {
+    // Not awaited: while the page's document is held back, the page answers nothing. The order of the pipe is enough.
+    refresh(target, answer) {
       const old = installed.get(target);
       if (old === undefined || immediate.length === 0) return;
       const now = Object.fromEntries(
         immediate.map(({ channel }) => [channel, JSON.stringify(answer(channel) ?? null)]),
       );
-      await target.session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: old });
-      await addPageScript(target, now);
+      old
+        .then((script) => target.session.send('Page.removeScriptToEvaluateOnNewDocument', script))
+        .catch(() => undefined);
+      addPageScript(target, now).catch(() => undefined);
     },
   };
 }

@@ -1,0 +1,52 @@
+import coreLayer from '../../../../data/brain/core-layer.json' with { type: 'json' };
+import { t } from '../../core/i18n.ts';
+import { redactSecrets } from '../../core/safe/index.ts';
+
+const REASON_CHARS = 500;
+
+interface Sender {
+  send(channel: string, data: unknown): void;
+  isDestroyed(): boolean;
+}
+
+interface TurnPayload {
+  readonly id: string;
+  readonly opts: { readonly userSource?: unknown; readonly skills?: string | undefined };
+}
+
+/** The rules that stand first in every prompt of every agent. */
+export function coreText(rules: readonly { id: string; body: string }[] = coreLayer): string {
+  if (rules.length === 0) throw new Error('Core registry is empty.');
+  return rules.map(({ id, body }) => `- [${id}] ${body}`).join('\n');
+}
+
+/**
+ * A copy of the payload with the rules in its options; without them no turn starts and the window is told.
+ * A source of the person's words is believed only when the queue itself vouches for it.
+ */
+export function sealPayload<Payload extends TurnPayload>(
+  _agent: string,
+  event: { readonly sender: Sender; readonly __outbox?: true },
+  payload: Payload,
+  channel: string,
+  assemble: () => string = coreText,
+): (Payload & { readonly opts: { readonly skills: string } }) | undefined {
+  try {
+    const userSource = event.__outbox ? payload.opts.userSource : undefined;
+    return { ...payload, opts: { ...payload.opts, userSource, skills: assemble() } };
+  } catch (error) {
+    const reason = redactSecrets(error instanceof Error ? error.message : String(error)).slice(
+      0,
+      REASON_CHARS,
+    );
+    if (!event.sender.isDestroyed()) {
+      event.sender.send(channel, {
+        id: payload.id,
+        type: 'error',
+        text: t('main.brain.requiredUnavailable', { reason }),
+      });
+      event.sender.send(channel, { id: payload.id, type: 'done' });
+    }
+    return undefined;
+  }
+}

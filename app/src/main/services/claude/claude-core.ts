@@ -1,0 +1,95 @@
+import type { ChildProcess } from 'node:child_process';
+import type { LevelId } from '../../../shared/channels/access.ts';
+import type { UserContent } from './claude-relay.ts';
+import type { AppWindow, ClaudeEvent, ClaudeTurnPayload, TurnEndReport } from './claude-types.ts';
+import type { ClaudeWindows } from './claude-windows.ts';
+
+const AGENT = 'claude';
+export type ClaudeAgent = typeof AGENT;
+
+export interface NativeIds {
+  readonly claudeSessionId: string;
+}
+
+/** The person's words and rights that a turn was opened with. */
+export interface TurnPrompt {
+  readonly content: UserContent;
+  readonly level: LevelId;
+  readonly web: boolean;
+  readonly policy: { readonly perm: string };
+}
+
+export interface LaunchedClaude {
+  readonly child: ChildProcess;
+  readonly usedResume: boolean;
+  readonly usedReplayFlag: boolean;
+}
+
+/** A start that was refused before any process existed; `reason` is a closed word for the queue. */
+export class LaunchRefused extends Error {
+  readonly reason: string;
+
+  constructor(reason: string, message: string) {
+    super(message);
+    this.reason = reason;
+  }
+}
+
+/** Everything the engine asks of its neighbours, handed in where the workspace is wired together. */
+export interface ClaudePorts {
+  /** The queue: what a turn proved, how it ended, and that it is over. */
+  readonly outbox: {
+    turnConfirmed(agent: ClaudeAgent, turnId: string, native: NativeIds): unknown;
+    turnEnded(agent: ClaudeAgent, turnId: string, report: TurnEndReport): unknown;
+    turnClosed(agent: ClaudeAgent, turnId: string): unknown;
+  };
+  /** The registry of running turns. */
+  readonly liveTurns: {
+    begin(agent: ClaudeAgent, turnId: string, turn: { chatId: string; instanceId: string }): unknown;
+    discard(agent: ClaudeAgent, turnId: string): unknown;
+  };
+  /** Keeps the shown part of an answer on disk while it types. */
+  readonly draft: {
+    update(
+      agent: ClaudeAgent,
+      chatId: string,
+      turnId: string,
+      text: string,
+      extra: { qid?: string; native: NativeIds },
+    ): unknown;
+  };
+  readonly permissions: { cancelFor(instanceId: string, reason: 'stop' | 'turn-end' | 'restart'): unknown };
+  /** Starts the program in its cage; throws `LaunchRefused`. */
+  launch(payload: ClaudeTurnPayload, prompt: TurnPrompt, forceNoResume: boolean): LaunchedClaude;
+  buildPrompt(payload: ClaudeTurnPayload, resumed: boolean): TurnPrompt;
+  /** Judges a shown answer; a word means that the agent got it back and writes on. */
+  holdWordForAnswer(fields: {
+    readonly providerId: ClaudeAgent;
+    readonly requestId: string;
+    readonly text: string;
+    readonly question: string;
+    handToAgent(word: string): boolean;
+  }): Promise<string | undefined> | undefined;
+  observeControlShadowRoute(route: string, outcome: 'ERROR' | 'STOPPED'): void;
+  readonly power: { setBusy(source: ClaudeAgent, count: number, names?: readonly string[]): void };
+}
+
+/** What the modules of the engine share. */
+export interface ClaudeCore {
+  readonly ports: ClaudePorts;
+  readonly windows: ClaudeWindows;
+  runClaudeAsk(
+    event: ClaudeEvent,
+    payload: ClaudeTurnPayload,
+    forceNoResume?: boolean,
+    attempt?: number,
+  ): void;
+  syncPower(): void;
+}
+
+export function sendTo(
+  wc: AppWindow | undefined,
+  data: { id: string; type: string } & Record<string, unknown>,
+): void {
+  if (wc && !wc.isDestroyed()) wc.send('claude:stream', data);
+}

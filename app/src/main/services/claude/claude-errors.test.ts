@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { friendlyClaudeError, isConnLost, isTransientClaudeError } from './claude-errors.ts';
+
+test.each([
+  [{ api_error_status: 529, result: 'x' }, '', true],
+  [{ api_error_status: 429, result: 'rate limit' }, '', false],
+  [null, 'API Error: 503 Service not there', true],
+  [null, 'API Error: 5031', false],
+  [{ result: 'Overloaded' }, '', true],
+  [null, '', false],
+])('a passing failure of the service: %j %j', (result, text, transient) => {
+  expect(isTransientClaudeError(result, text)).toBe(transient);
+});
+
+test.each([
+  ['Usage limit reached. Resets at 3:45 pm', /15:45/],
+  ['usage limit, resets 12:05 AM', /00:05/],
+  ['limit reached, try again at 9:00', /09:00/],
+  ['limit reached, resets 3 pm', /^[^0-9]*$/],
+  ['usage limit: connection closed', /[Лл]имит/],
+  ['401, connection reset', /[Вв]ойдите/],
+  ['Connection closed mid-response', /[Сс]вязь/],
+  ['MCP server terminated unexpectedly', /^MCP server terminated unexpectedly$/],
+])('the card for %j', (raw, card) => {
+  expect(friendlyClaudeError(raw)).toMatch(card);
+});
+
+test('a limit that mentions a closed connection is no lost connection', () => {
+  expect(isConnLost('usage limit, connection closed')).toBe(false);
+  expect(isConnLost('socket hang up')).toBe(true);
+});

@@ -1,0 +1,60 @@
+import type { ChildProcess } from 'node:child_process';
+import { basename, isAbsolute } from 'node:path';
+import { t } from '../../core/i18n.ts';
+import { findBin } from '../../core/safe/index.ts';
+import { claudeModeFor } from '../access/access-levels.ts';
+import { claudeConfigDir } from '../engines/engine-homes.ts';
+import { spawnEngine } from '../engines/engine-process-cage.ts';
+import { type LaunchedClaude, LaunchRefused, type TurnPrompt } from './claude-core.ts';
+import { type ClaudeBundle, removeCredsFile } from './claude-creds-file.ts';
+import { claudeLaunchArgs, claudeToolSet } from './claude-launch-args.ts';
+import { claudeRunEnv, claudeWorkDir } from './claude-run-env.ts';
+import { cleanupStaleSettings, ensureClaudeSettings } from './claude-settings-file.ts';
+import type { ClaudeTurnPayload } from './claude-types.ts';
+
+export interface LaunchDeps {
+  loadClaudeBundle(): ClaudeBundle | null;
+  /** The rules of conduct, after the core layer. */
+  conduct(): string;
+}
+
+/** The settings file of every living process: nobody may remove it under its hands. */
+const settingsInUse = new Map<ChildProcess, string>();
+
+/** Starts the program in its cage; what stands in the way refuses the start before anything exists. */
+export function launchClaude(
+  deps: LaunchDeps,
+  { opts }: ClaudeTurnPayload,
+  prompt: TurnPrompt,
+  forceNoResume: boolean,
+): LaunchedClaude {
+  const program = findBin('claude');
+  if (!isAbsolute(program)) throw new LaunchRefused('notInstalled', t('main.claude.notInstalled'));
+
+  const toolSet = claudeToolSet({ claudeMode: claudeModeFor(prompt.level), opts });
+  const settingsPath = ensureClaudeSettings(toolSet.gateMatcher);
+  if (!settingsPath) throw new LaunchRefused('settings', t('main.claude.settingsFail'));
+  cleanupStaleSettings(claudeConfigDir(), [...settingsInUse.values(), basename(settingsPath)]);
+
+  const args = claudeLaunchArgs({ toolSet, settingsPath, opts, forceNoResume });
+  const rules = [opts.skills, deps.conduct()].filter(Boolean).join('\n\n');
+  const child = spawnEngine('claude', program, [...args, '--append-system-prompt', rules], {
+    cwd: claudeWorkDir(),
+    env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
+    stdio: 'pipe',
+  });
+  settingsInUse.set(child, basename(settingsPath));
+  child.once('close', () => forget(child));
+  child.once('error', () => forget(child));
+  return {
+    child,
+    usedResume: args.includes('--resume'),
+    usedReplayFlag: args.includes('--replay-user-messages'),
+  };
+}
+
+/** With the last process the login leaves the disk. */
+function forget(child: ChildProcess): void {
+  settingsInUse.delete(child);
+  if (settingsInUse.size === 0) removeCredsFile();
+}

@@ -1,0 +1,63 @@
+import { StringDecoder } from 'node:string_decoder';
+import { warn } from '../../core/log.ts';
+import { redactSecrets } from '../../core/safe/index.ts';
+import { frameLine } from './claude-relay.ts';
+import type { ClaudeRun } from './claude-run-state.ts';
+import type { Frame } from './claude-types.ts';
+
+const STDERR_MAX_CHARS = 65_536;
+const LOG_LINE_CHARS = 200;
+
+/** True when the frame was handed to the program's input. A full pipe still takes it. */
+export function writeFrame({ proc }: ClaudeRun, frame: unknown): boolean {
+  const line = frameLine(frame);
+  const { stdin } = proc.child;
+  if (!line || !stdin?.writable) return false;
+  try {
+    stdin.write(line);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** An ended input lets the program exit by itself. */
+export function closeStdin({ proc }: ClaudeRun): void {
+  try {
+    proc.child.stdin?.end();
+  } catch {}
+}
+
+/** Cuts a byte stream into lines; a character or a line that a chunk cuts in two comes whole with the next. */
+export function lineReader(onLine: (line: string) => void): (chunk: Buffer) => void {
+  const decoder = new StringDecoder('utf8');
+  // The pieces of an unfinished line are joined once, when it ends: a line of many megabytes costs its length.
+  let pieces: string[] = [];
+  return (chunk) => {
+    const lines = decoder.write(chunk).split('\n');
+    const rest = lines.pop() ?? '';
+    for (const line of lines) {
+      const whole = pieces.length > 0 ? pieces.join('') + line : line;
+      pieces = [];
+      onLine(whole);
+    }
+    if (rest) pieces.push(rest);
+  };
+}
+
+/** A frame of a line, or nothing for a blank, broken or foreign one: one bad line must not end paid work. */
+export function parseFrame(line: string): Frame | undefined {
+  if (line.trim() === '') return undefined;
+  try {
+    const frame: unknown = JSON.parse(line);
+    if (typeof frame === 'object' && frame !== null && !Array.isArray(frame)) return frame as Frame;
+  } catch {}
+  warn('[claude] строка программы пропущена:', redactSecrets(line).slice(0, LOG_LINE_CHARS));
+  return undefined;
+}
+
+/** Masked before it is cut, so that the cut can't leave half a key that nobody recognises. */
+export function keepStderr(run: ClaudeRun, text: string): void {
+  run.stderr += text;
+  if (run.stderr.length > STDERR_MAX_CHARS) run.stderr = redactSecrets(run.stderr).slice(-STDERR_MAX_CHARS);
+}

@@ -1,0 +1,38 @@
+import { sendTo } from './claude-core.ts';
+import type { ClaudeRun } from './claude-run-state.ts';
+
+export const send = (run: ClaudeRun, data: { type: string } & Record<string, unknown>): void =>
+  sendTo(run.event.sender, { id: run.id, ...data });
+
+/** A piece of the answer, already masked: to the window, and into the draft that survives a crash. */
+function showText(run: ClaudeRun, text: string): void {
+  if (!text) return;
+  run.shown += text;
+  send(run, { type: 'delta', text });
+  const { chatId, qid } = run.payload.opts;
+  if (!chatId) return;
+  const native = { claudeSessionId: run.sessionId };
+  run.core.ports.draft.update('claude', chatId, run.id, run.shown, { ...(qid ? { qid } : {}), native });
+}
+
+export function feedText(run: ClaudeRun, text: string): void {
+  run.gotText = true;
+  showText(run, run.redactor.feed(text));
+}
+
+/** Two messages of one turn are two paragraphs; else their words run together in the saved answer. */
+export function beginText(run: ClaudeRun): void {
+  run.openThink = false;
+  if (run.shown && !run.shown.endsWith('\n')) showText(run, '\n\n');
+}
+
+export function beginThinking(run: ClaudeRun): void {
+  if (!run.openThink) send(run, { type: 'think' });
+  run.openThink = true;
+}
+
+/** What the redactor still holds goes out before anything that follows the text. */
+export function flushStream(run: ClaudeRun): void {
+  run.openThink = false;
+  showText(run, run.redactor.flush());
+}

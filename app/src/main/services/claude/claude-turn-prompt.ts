@@ -1,0 +1,73 @@
+import rules from '../../../../data/claude-prompt-rules.json' with { type: 'json' };
+import type { LevelId } from '../../../shared/channels/access.ts';
+import { t } from '../../core/i18n.ts';
+import { migrateLevel } from '../access/access-levels.ts';
+import { buildHistoryBlock } from '../outbox/history-carry.ts';
+import { LaunchRefused, type TurnPrompt } from './claude-core.ts';
+import { relayImageBlocks } from './claude-images.ts';
+import type { UserContent } from './claude-relay.ts';
+import type { ClaudeTurnPayload } from './claude-types.ts';
+import { turnHint } from './plan-items.ts';
+
+export interface PromptDeps {
+  getPolicy(agent: 'claude'): string;
+  getEnabledRoots(): readonly string[];
+  /** The chat's own copies of attached pictures lie there. */
+  isChatAttachment(path: string): boolean;
+}
+
+/** A command to the program itself, such as a compaction, goes without any wrapping. */
+const isBare = ({ prompt, connLostRetry }: ClaudeTurnPayload) =>
+  prompt.startsWith('/') || connLostRetry === true;
+
+/** The turn's text around the person's words, and the rights that the whole run lives by. */
+export function buildClaudeTurnPrompt(
+  deps: PromptDeps,
+  payload: ClaudeTurnPayload,
+  resumed: boolean,
+): TurnPrompt {
+  const { opts, prompt } = payload;
+  const level = migrateLevel(opts.mode);
+  const text = isBare(payload) ? prompt : wrapped(deps, payload, level, resumed);
+  return {
+    content: withImages(deps, payload, text),
+    level,
+    web: opts.web !== false,
+    policy: { perm: deps.getPolicy('claude') },
+  };
+}
+
+function wrapped(
+  deps: PromptDeps,
+  { opts, prompt }: ClaudeTurnPayload,
+  level: LevelId,
+  resumed: boolean,
+): string {
+  const roots = deps.getEnabledRoots();
+  const files = (opts.attachments ?? []).flatMap((file) =>
+    file.kind === 'text'
+      ? [
+          `<file name=${JSON.stringify(file.name)}${file.truncated ? ' cut="true"' : ''}>\n${file.content}\n</file>`,
+        ]
+      : [],
+  );
+  const folders =
+    roots.length > 0 ? `Enabled folders:\n${roots.join('\n')}` : 'No project folder is enabled.';
+  const context = [...rules[level], folders, turnHint()].join('\n\n');
+  return [
+    resumed ? '' : buildHistoryBlock(opts.history),
+    `<workspace>\n${context}\n</workspace>`,
+    ...files,
+    prompt,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}
+
+function withImages(deps: PromptDeps, { opts }: ClaudeTurnPayload, text: string): UserContent {
+  const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
+  if (paths.length === 0) return text;
+  const images = relayImageBlocks(paths, Buffer.byteLength(text), deps.isChatAttachment);
+  if ('error' in images) throw new LaunchRefused('attachment', t(`main.claude.image.${images.error}`));
+  return [...images.blocks, { type: 'text', text }];
+}

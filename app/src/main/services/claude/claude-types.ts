@@ -1,0 +1,88 @@
+import type { ChildProcess } from 'node:child_process';
+
+/** The page of an application window, as far as the engine needs it. */
+export interface AppWindow {
+  send(channel: string, data: unknown): void;
+  isDestroyed(): boolean;
+}
+
+export interface ClaudeEvent {
+  readonly sender: AppWindow;
+  /** Set by the main process only: the call comes from the queue. It lives on the event, never in a payload. */
+  readonly __outbox?: true;
+}
+
+export interface CarriedMessage {
+  readonly role: 'user' | 'bot';
+  readonly text: string;
+}
+
+export type TurnAttachment =
+  | { readonly kind: 'image'; readonly name: string; readonly path: string }
+  | { readonly kind: 'text'; readonly name: string; readonly content: string; readonly truncated: boolean };
+
+export interface ClaudeTurnOpts {
+  readonly model?: string | undefined;
+  readonly effort?: string | undefined;
+  /** The chat's session to resume. */
+  readonly sessionId?: string | undefined;
+  readonly fork?: boolean | undefined;
+  /** The access level word of the record's settings. */
+  readonly mode?: string | undefined;
+  readonly web?: boolean | undefined;
+  readonly attachments?: readonly TurnAttachment[];
+  readonly brainState?: unknown;
+  readonly instanceId?: string | undefined;
+  readonly chatId?: string | undefined;
+  readonly qid?: string | undefined;
+  readonly userSource?: unknown;
+  readonly history?: readonly CarriedMessage[];
+  /** The assembled system prompt, added by the core seal. */
+  readonly skills?: string | undefined;
+}
+
+export type StartReceipt = { readonly ok: true } | { readonly ok: false; readonly reason: string };
+
+export interface ClaudeTurnPayload {
+  /** The app turn id; for a compaction the window's request id. */
+  readonly id: string;
+  readonly prompt: string;
+  readonly opts: ClaudeTurnOpts;
+  /** Answers the queue once: the process exists, or the reason why it doesn't. */
+  __outboxStart?: ((ok: boolean, reason?: string) => void) | undefined;
+  readonly connLostRetry?: boolean;
+  readonly emptyRetry?: boolean;
+}
+
+export interface TurnEndReport {
+  readonly clean: boolean;
+  readonly stopped: boolean;
+  readonly answer: string;
+  readonly answeredAttempts: readonly string[];
+  readonly native: { readonly claudeSessionId: string };
+}
+
+/** The running program of a window's current turn, with what other modules may do to it. */
+export interface ClaudeProc {
+  readonly child: ChildProcess;
+  readonly instanceId: string;
+  readonly turnId: string;
+  /** Snapshots of the start: a second message joins only a turn that was opened under the same rights. */
+  readonly policy: { readonly perm: string };
+  readonly windowLevel: string;
+  readonly windowWeb: boolean;
+  stoppedByUser: boolean;
+  idleTimer: NodeJS.Timeout | undefined;
+  armIdle(): void;
+  clearIdle(): void;
+}
+
+export interface ClaudeWin {
+  readonly instanceId: string;
+  proc: ClaudeProc | undefined;
+  /** The application window that owns the instance, set at each turn's start. */
+  wc: AppWindow | undefined;
+}
+
+/** A frame of the program: any JSON object; every field is checked where it is read. */
+export type Frame = Readonly<Record<string, unknown>>;

@@ -1,0 +1,30 @@
+import type { ClaudeWin } from './claude-types.ts';
+
+/** One record for each agent window, so that no turn, stop or new process touches another window. */
+export class ClaudeWindows {
+  readonly #wins = new Map<string, ClaudeWin>();
+
+  ensureWin(instanceId: string): ClaudeWin {
+    const known = this.#wins.get(instanceId);
+    if (known) return known;
+    const win: ClaudeWin = { instanceId, proc: undefined, wc: undefined };
+    this.#wins.set(instanceId, win);
+    return win;
+  }
+
+  winOf(instanceId: string): ClaudeWin | undefined {
+    return this.#wins.get(instanceId);
+  }
+
+  all(): readonly ClaudeWin[] {
+    return [...this.#wins.values()];
+  }
+
+  remove(win: ClaudeWin): void {
+    if (this.#wins.get(win.instanceId) === win) this.#wins.delete(win.instanceId);
+  }
+
+  clear(): void {
+    this.#wins.clear();
+  }
+}

@@ -1,0 +1,47 @@
+import { uiLang } from './core/i18n.ts';
+import { agentConduct } from './services/access/conduct.ts';
+import { sealPayload } from './services/brain/core-gateway.ts';
+import * as chatStore from './services/chats/chat-store/index.ts';
+import * as turnDraft from './services/chats/turn-draft.ts';
+import * as turnRescue from './services/chats/turn-rescue.ts';
+import { createClaude } from './services/claude/claude.ts';
+import { launchClaude } from './services/claude/claude-launch.ts';
+import { buildClaudeTurnPrompt } from './services/claude/claude-turn-prompt.ts';
+import type { TurnAttachment } from './services/claude/claude-types.ts';
+import * as files from './services/files/index.ts';
+import { askTextOf } from './services/outbox/compose-ask.ts';
+import * as outbox from './services/outbox/outbox.ts';
+import type { OutboxRecord } from './services/outbox/outbox-types.ts';
+import type { Workspace } from './wiring.ts';
+
+/** The Claude engine with its neighbours. What isn't built yet answers with the narrowest thing that is true. */
+export function wireClaude({ getEnabledRoots }: Workspace) {
+  const promptDeps = { getPolicy: () => 'ask', getEnabledRoots, isChatAttachment: files.isChatAttachment };
+  const launchDeps = { loadClaudeBundle: () => null, conduct: () => agentConduct(uiLang()) };
+  return createClaude<OutboxRecord>({
+    outbox,
+    liveTurns: {
+      begin: (agent, turnId, { chatId, instanceId }) => turnRescue.begin(agent, turnId, chatId, instanceId),
+      discard: turnRescue.discard,
+    },
+    draft: turnDraft,
+    permissions: { cancelFor: () => undefined },
+    power: { setBusy: () => undefined },
+    buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(promptDeps, payload, resumed),
+    launch: (payload, prompt, forceNoResume) => launchClaude(launchDeps, payload, prompt, forceNoResume),
+    holdWordForAnswer: () => undefined,
+    observeControlShadowRoute: () => undefined,
+    starter: { seal: sealPayload, refreshNeeded: () => false, refresh: async () => undefined },
+    chatStore,
+    record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf },
+  });
+}
+
+/** The chat's own copies: a path read at the start stays valid for the whole turn. */
+function attachmentsOf(record: OutboxRecord): TurnAttachment[] {
+  return record.atts.flatMap((file): TurnAttachment[] => {
+    if (file.kind === 'text') return [file];
+    const path = outbox.attPath(record, file, true);
+    return path ? [{ kind: 'image', name: file.name, path }] : [];
+  });
+}

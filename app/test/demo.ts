@@ -1,0 +1,25 @@
+import { spawn } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { installRealClaude } from './doubles/claude-program.ts';
+import { startClaudeService } from './doubles/claude-service.ts';
+
+// Kept between starts, so that chats and windows come back.
+const folder = process.env.VARNOLT_DEMO ?? join(tmpdir(), 'varnolt-demo');
+const home = join(folder, 'home');
+mkdirSync(home, { recursive: true });
+
+const service = await startClaudeService('Привет! Я двойник Claude: настоящая программа, но ответ придуман.');
+installRealClaude(home, service.url);
+console.log(
+  'Marks in a message choose the answer: @@think  @@slow  @@long 20  @@cut  @@fail 500  @@tool {"name":"Read","input":{"file_path":"/etc/hostname"}}',
+);
+
+const env = { ...process.env, HOME: home, VARNOLT_USER_DATA: join(folder, 'data') };
+const child = spawn(process.execPath, ['--enable-source-maps', 'dist/main.mjs'], { stdio: 'inherit', env });
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => child.kill(signal));
+child.on('exit', () => {
+  service.close();
+  process.exit(0);
+});

@@ -1,0 +1,66 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
+import { type ClaudeService, startClaudeService } from './doubles/claude-service.ts';
+import { startWorkspace, type Workspace } from './workspace.ts';
+
+let folder: string;
+let service: ClaudeService;
+let workspace: Workspace | undefined;
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'varnolt-light-'));
+  service = await startClaudeService();
+});
+afterEach(async () => {
+  await workspace?.stop();
+  service.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const payload = (text: string) => ({
+  agent: 'claude',
+  chatId: 'chat-1',
+  instanceId: 'claude-1',
+  text,
+  settings: { model: 'claude-sonnet-4-5', mode: 'folder', web: true },
+});
+
+test.skipIf(!realClaudeMayRun())(
+  'a message through the bridge is answered by the real program, once',
+  async () => {
+    const home = join(folder, 'home');
+    const data = join(folder, 'data');
+    workspace = await startWorkspace({ home, data });
+    installRealClaude(home, service.url);
+    const events = await workspace.page.evaluate(async (message) => {
+      const seen: { type: string; text?: string }[] = [];
+      const over = new Promise<void>((resolve) => {
+        window.sundrel.onClaudeStream((event) => {
+          seen.push(event);
+          if (event.type === 'done' || event.type === 'error') resolve();
+        });
+      });
+      await window.sundrel.outboxAttach('claude', 'chat-1', 'claude-1', { mode: 'folder', web: true });
+      const sent = await window.sundrel.submitMessage('request-0123456789', message as never);
+      if (!sent.ok) return [{ type: 'refused', text: JSON.stringify(sent) }];
+      await over;
+      return seen;
+    }, payload('say hello'));
+    expect(events.filter(({ type }) => type === 'done' || type === 'error')).toMatchObject([
+      { type: 'done' },
+    ]);
+    expect(events.map(({ type, text }) => (type === 'delta' ? text : '')).join('')).toBe(
+      'Hello from the double.',
+    );
+    const journal = join(data, 'chats', 'claude', 'chat-1.jsonl');
+    await expect
+      .poll(() =>
+        readFileSync(journal, 'utf8')
+          .split('\n')
+          .filter((line) => line.includes('"bot"')),
+      )
+      .toHaveLength(1);
+  },
+);
