@@ -45,15 +45,18 @@ function importsOf(file) {
     entries.filter((entry) => entry.moduleRequest),
   );
   const onlyTypes = (entries) => entries.length > 0 && entries.every((entry) => entry.isType);
-  return [
-    ...module.staticImports.map(({ moduleRequest, entries }) => ({
-      from: moduleRequest.value,
-      typeOnly: onlyTypes(entries),
-    })),
-    ...exports.map((entry) => ({ from: entry.moduleRequest.value, typeOnly: entry.isType })),
-  ]
-    .filter(({ from }) => from.startsWith('.'))
-    .map(({ from, typeOnly }) => ({ target: join(dirname(file), from), typeOnly }));
+  return (
+    [
+      ...module.staticImports.map(({ moduleRequest, entries }) => ({
+        from: moduleRequest.value,
+        typeOnly: onlyTypes(entries),
+      })),
+      ...exports.map((entry) => ({ from: entry.moduleRequest.value, typeOnly: entry.isType })),
+    ]
+      // Shipped data lies outside and belongs to everybody.
+      .filter(({ from }) => from.startsWith('.') && !from.endsWith('.json'))
+      .map(({ from, typeOnly }) => ({ target: join(dirname(file), from), typeOnly }))
+  );
 }
 
 const files = readdirSync(root, { recursive: true }).filter(
