@@ -97,6 +97,7 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
     fails,
     perm,
     turnDraft,
+    turnReplay,
     uploads,
     /** A message typed into column w1 of chat c1. */
     submit(text: string, fields: object = {}): string {

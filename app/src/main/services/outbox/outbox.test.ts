@@ -165,3 +165,22 @@ test('a turn that is over before its start answers never marks the window busy',
   expect(run.chat()).toHaveLength(2);
   expect(events.some(({ kind }) => kind === 'turnStarted')).toBe(false);
 });
+
+test('a reloaded window is shown the running turn again', async () => {
+  run.outbox.attach(run.page, 'claude', 'c1', 'w1', {});
+  run.submit('hello');
+  await settled();
+  const id = run.engine.started[0]?.appTurnId;
+  run.page.send('claude:stream', { id, type: 'delta', text: 'a' });
+  expect(run.outbox.reattach('claude', 'c1', 'w2')).toEqual({ ok: false, reason: 'shown' });
+  run.outbox.orphanAll();
+  run.turnReplay.orphanAll();
+  run.events.length = 0;
+  expect(run.outbox.reattach('claude', 'c1', 'w2')).toEqual({ ok: true });
+  expect(run.events).toMatchObject([
+    { kind: 'turnStarted', appTurnId: id, instanceId: 'w2', engineIid: 'w1', resumed: true },
+    { type: 'delta', text: 'a' },
+  ]);
+  run.end(run.engine.started[0], { clean: true, answer: 'a' });
+  expect(run.outbox.reattach('claude', 'c1', 'w2')).toEqual({ ok: false, reason: 'none' });
+});
