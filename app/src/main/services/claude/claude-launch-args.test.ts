@@ -1,0 +1,174 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { installRealClaude, realClaudeMayRun } from '../../../../test/doubles/claude-program.ts';
+import { startClaudeService } from '../../../../test/doubles/claude-service.ts';
+import { configurePlaces } from '../files/index.ts';
+import {
+  type ClaudeLaunch,
+  claudeLaunchArgs,
+  claudeToolSet,
+  configureLaunch,
+  PLAN_TOOLS,
+} from './claude-launch-args.ts';
+import { ensureClaudeSettings } from './claude-settings-file.ts';
+
+let home: string;
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'launch-'));
+  vi.stubEnv('VARNOLT_USER_DATA', home);
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  configureLaunch({});
+  configurePlaces({ getEnabledRoots: () => [] });
+  rmSync(home, { recursive: true });
+});
+
+const plug = { dir: '/plug', agents: 1, skills: 0 };
+const connected = {
+  mcp: {
+    loadMcpConfig() {},
+    serverNames: () => ['notes', 'db'],
+    writeTempMcpConfig: () => '/tmp/servers.json',
+  },
+  claudePluginInfo: () => plug,
+  claudeBridge: () => ({ configPath: '/tmp/screen.json', toolNames: ['mcp__varnolt_computer__click'] }),
+};
+
+test.each([
+  ['plan', false, [], 'Read|Glob|Grep'],
+  ['plan', true, ['WebSearch', 'WebFetch'], 'Read|Glob|Grep|WebFetch|WebSearch'],
+  [
+    'mid',
+    true,
+    ['Edit', 'Write', 'MultiEdit', 'Task', 'WebSearch', 'WebFetch', 'mcp__notes', 'mcp__db'],
+    'Agent|Task|mcp__.*|Read|Glob|Grep|WebFetch|WebSearch',
+  ],
+  [
+    'full',
+    undefined,
+    [
+      ...['Edit', 'Write', 'MultiEdit', 'Task', 'Bash', 'BashOutput', 'KillShell', 'WebSearch', 'WebFetch'],
+      ...['mcp__notes', 'mcp__db'],
+    ],
+    'Agent|Task|Bash|mcp__.*|Read|Glob|Grep|WebFetch|WebSearch',
+  ],
+] as const)('the tools of %s with web %s', (claudeMode, web, more, gateMatcher) => {
+  configureLaunch(connected);
+  const set = claudeToolSet({ claudeMode, opts: { web } });
+  const always: readonly string[] = ['Read', 'Glob', 'Grep', ...PLAN_TOOLS];
+  expect(set.tools.filter((tool) => !always.includes(tool))).toEqual(more);
+  expect(set).toMatchObject({ gateMatcher, permGated: claudeMode !== 'plan', userPlug: plug });
+});
+
+test('a skill of the person brings the tool that calls it', () => {
+  configureLaunch({ claudePluginInfo: () => ({ ...plug, skills: 1 }) });
+  expect(claudeToolSet({ claudeMode: 'plan', opts: {} }).tools).toContain('Skill');
+});
+
+function args(claudeMode: 'plan' | 'mid' | 'full', launch: Partial<ClaudeLaunch> = {}): string[] {
+  const toolSet = claudeToolSet({ claudeMode, opts: {} });
+  return claudeLaunchArgs({ toolSet, settingsPath: '/settings.json', opts: {}, ...launch });
+}
+const valuesOf = (list: readonly string[], name: string) =>
+  list.filter((_value, index) => list[index - 1] === name);
+
+test('connections reach a working level only; the task host reaches every level', () => {
+  configureLaunch(connected);
+  const taskBridge = { configPath: '/tmp/task.json', toolNames: ['mcp__varnolt_task_1__varnolt_command'] };
+  expect(valuesOf(args('plan', { taskBridge }), '--mcp-config')).toEqual(['/tmp/task.json']);
+  const mid = args('mid', { taskBridge });
+  expect(valuesOf(mid, '--mcp-config')).toEqual(['/tmp/servers.json', '/tmp/screen.json', '/tmp/task.json']);
+  expect(valuesOf(mid, '--tools')[0]).toContain(
+    'mcp__varnolt_computer__click,mcp__varnolt_task_1__varnolt_command',
+  );
+  expect(valuesOf(mid, '--allowedTools')).toEqual([PLAN_TOOLS.join(',')]);
+  expect([mid.includes('--disallowedTools'), args('full').includes('--disallowedTools')]).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test('no option of a turn can pose as an argument', () => {
+  const opts = {
+    sessionId: '--evil',
+    model: '--dangerously-skip-permissions',
+    effort: 'high --evil',
+    fork: true,
+  };
+  const list = args('full', { opts });
+  expect(list.filter((value) => /evil|dangerous/.test(value))).toEqual([]);
+  expect(list).not.toContain('--fork-session');
+});
+
+test('a chat goes on in its session, or in a fork of it, unless the run is forced to begin anew', () => {
+  const opts = {
+    sessionId: 'd27489d3-fb14-4c16',
+    fork: true,
+    model: 'claude-sonnet-4-5[1m]',
+    effort: 'minimal',
+  };
+  const list = args('mid', { opts });
+  expect(list.slice(list.indexOf('--resume'))).toEqual(
+    expect.arrayContaining(['--resume', opts.sessionId, '--fork-session']),
+  );
+  expect([...valuesOf(list, '--model'), ...valuesOf(list, '--effort')]).toEqual([opts.model, 'low']);
+  const anew = args('mid', { opts, forceNoResume: true, replay: false, freshSystemPrompt: false });
+  expect(anew.filter((value) => /resume|fork|replay|snapshot/.test(value))).toEqual([]);
+});
+
+test('the agent sees the enabled folders and the attachments', () => {
+  configurePlaces({ getEnabledRoots: () => [home] });
+  expect(valuesOf(args('plan'), '--add-dir')).toEqual([home, join(home, 'uploads')]);
+});
+
+/** Starts the real program as a turn does and answers with the tools it offers to the model. */
+async function offeredTools(claudeMode: 'plan' | 'mid' | 'full'): Promise<string[]> {
+  const service = await startClaudeService();
+  const toolSet = claudeToolSet({ claudeMode, opts: {} });
+  const settingsPath = ensureClaudeSettings(toolSet.gateMatcher) ?? '';
+  const list = claudeLaunchArgs({
+    toolSet,
+    settingsPath,
+    opts: { effort: 'high', model: 'claude-sonnet-4-5' },
+  });
+  const env = { HOME: home, PATH: process.env.PATH, CLAUDE_CONFIG_DIR: join(home, 'claude-home') };
+  const child = spawn(installRealClaude(home, service.url), [...list, '--append-system-prompt', 'Be kind.'], {
+    cwd: home,
+    env,
+    stdio: ['pipe', 'pipe', 'inherit'],
+  });
+  try {
+    const message = { role: 'user', content: [{ type: 'text', text: 'hello' }] };
+    child.stdin.write(`${JSON.stringify({ type: 'user', message })}\n`);
+    for await (const line of createInterface({ input: child.stdout })) {
+      const frame = JSON.parse(line) as { subtype?: string; tools?: string[] };
+      if (frame.subtype === 'init') return frame.tools ?? [];
+    }
+    return [];
+  } finally {
+    const closed = new Promise((resolve) => child.on('close', resolve));
+    child.kill();
+    await closed;
+    service.close();
+  }
+}
+
+test.skipIf(!realClaudeMayRun())(
+  'the real program takes the arguments and offers the tools of each level',
+  async () => {
+    const [plan, mid, full] = [
+      await offeredTools('plan'),
+      await offeredTools('mid'),
+      await offeredTools('full'),
+    ];
+    const hands = ['Edit', 'Write', 'Task', 'Bash'];
+    const inEach = [plan, mid, full].map((tools) => hands.filter((tool) => tools.includes(tool)));
+    expect(inEach).toEqual([[], ['Edit', 'Write', 'Task'], hands]);
+    expect(plan).toEqual(expect.arrayContaining(['Read', 'Glob', 'Grep', 'TaskCreate', 'WebSearch']));
+  },
+);
