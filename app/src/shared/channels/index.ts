@@ -3,6 +3,7 @@ import { appBridge } from './app.ts';
 import { chatsBridge } from './chats.ts';
 import { claudeBridge } from './claude.ts';
 import { codexBridge } from './codex.ts';
+import { connectionsBridge } from './connections.ts';
 import type { Bridge } from './contract.ts';
 import { detachBridge } from './detach.ts';
 import { enginesBridge } from './engines.ts';
@@ -18,6 +19,7 @@ export const bridge = {
   ...chatsBridge,
   ...claudeBridge,
   ...codexBridge,
+  ...connectionsBridge,
   ...detachBridge,
   ...enginesBridge,
   ...filesBridge,

@@ -12,6 +12,7 @@ import { filesStrings } from './files.ts';
 import { frameStrings } from './frame.ts';
 import { historyStrings } from './history.ts';
 import { limitsStrings } from './limits.ts';
+import { loginsStrings } from './logins.ts';
 import { outboxStrings } from './outbox.ts';
 import { plansStrings } from './plans.ts';
 import { safeStrings } from './safe.ts';
@@ -39,6 +40,7 @@ export const AREAS: readonly Strings[] = [
   frameStrings,
   historyStrings,
   limitsStrings,
+  loginsStrings,
   outboxStrings,
   plansStrings,
   safeStrings,

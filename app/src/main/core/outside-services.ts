@@ -1,0 +1,21 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { warn } from './log.ts';
+import { redactSecrets } from './safe/index.ts';
+import { userDataDir } from './user-data.ts';
+
+/** The file in the data folder where addresses and ids of outside services stand: none is built in. */
+export const SERVICES_FILE = 'services.json';
+
+/** One setting of an outside service; the empty text when it isn't set. Read anew, so that a change needs no restart. */
+export function outsideService(name: string): string {
+  try {
+    const settings = JSON.parse(readFileSync(join(userDataDir(), SERVICES_FILE), 'utf8'));
+    const value: unknown = Object.hasOwn(settings, name) ? settings[name] : '';
+    return typeof value === 'string' ? value.trim() : '';
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
+      warn(`[${SERVICES_FILE}]`, redactSecrets(error instanceof Error ? error.message : String(error)));
+    return '';
+  }
+}

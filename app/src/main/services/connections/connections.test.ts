@@ -1,0 +1,141 @@
+import { spawn } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { LoginEvent } from '../claude/claude-login.ts';
+import type { OpenPty } from '../claude/claude-setup-login.ts';
+import { deleteClaudeToken, loadClaudeBundle } from '../claude/claude-token.ts';
+import { cancelLogins, register } from './connections.ts';
+
+let home: string;
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'connections-'));
+  vi.stubEnv('VARNOLT_USER_DATA', home);
+  vi.stubEnv('HOME', home);
+  mkdirSync(join(home, '.local/bin'), { recursive: true });
+  mkdirSync(join(home, 'codex-home-codex'));
+  writeFileSync(join(home, 'services.json'), '{"claudeTokenPrefix":"pre-"}');
+});
+afterEach(() => {
+  cancelLogins();
+  deleteClaudeToken();
+  vi.unstubAllEnvs();
+  rmSync(home, { recursive: true });
+});
+
+const program = (name: string, script: string) =>
+  writeFileSync(join(home, '.local/bin', name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+
+/** The program in a process group of its own, over plain pipes. */
+const openPty: OpenPty = (file, args, { env, cwd }) => {
+  const child = spawn(file, args, { env, cwd, detached: true, stdio: ['pipe', 'pipe', 'ignore'] });
+  return {
+    onData: (listener) => child.stdout.on('data', listener),
+    onExit: (listener) => child.on('close', listener),
+    write: (text) => child.stdin.write(text),
+    stop: () => void (child.pid && process.kill(-child.pid, 'SIGTERM')),
+  };
+};
+
+function connect() {
+  const heard: unknown[][] = [];
+  const opened: string[] = [];
+  const own: LoginEvent = {
+    sender: { send: (...message) => void heard.push(message), isDestroyed: () => false },
+  };
+  const channels = new Map<string, (event: LoginEvent, ...args: never[]) => unknown>();
+  const registry = {
+    handle: (channel: string, answer: (event: LoginEvent, ...args: never[]) => unknown) =>
+      void channels.set(channel, answer),
+    on() {},
+  };
+  const killClaude = vi.fn();
+  register(registry, {
+    validateSender: (event) => event === own,
+    openExternal: async (url) => opened.push(url),
+    installer: { installed: (engine) => engine !== 'gpt', install: async () => ({ ok: true }) },
+    killClaude,
+    codex: {
+      codexLoginStatus: async () => ({ ok: existsSync(codexLogin()), detail: '' }),
+      stopAppServerForAuth() {},
+      codexEnv: () => ({ PATH: process.env.PATH ?? '', CODEX_HOME: join(home, 'codex-home-codex') }),
+    },
+    openPty,
+    claudeOAuth: false,
+  });
+  const call = (channel: string, argument?: string, event = own) =>
+    channels.get(channel)?.(event, argument as never) as Promise<Record<string, unknown>>;
+  return { call, heard, opened, killClaude };
+}
+const codexLogin = () => join(home, 'codex-home-codex', 'auth.json');
+const token = `pre-${'aB3_'.repeat(10)}`;
+
+test('a foreign page learns nothing and starts nothing', async () => {
+  const { call } = connect();
+  const foreign: LoginEvent = { sender: { send() {}, isDestroyed: () => false } };
+  expect((await call('connections:status', undefined, foreign)).claude).toEqual({
+    ok: false,
+    detail: 'Нет доступа',
+  });
+  for (const channel of [
+    'connections:install',
+    'connections:login',
+    'connections:logout',
+    'claude:submitCode',
+  ])
+    expect(await call(channel, 'claude', foreign)).toMatchObject({ ok: false });
+  expect(await call('connections:login', 'other')).toMatchObject({ error: 'Неизвестный агент' });
+  expect(await call('connections:status')).toMatchObject({
+    codex: { ok: false },
+    gpt: { notInstalled: true },
+  });
+});
+
+test("the program's own login: the pasted code goes in, the token comes off its screen", async () => {
+  program('claude', `printf 'Paste code: '; read code; printf "\\r\\n%s" "pre-$code"; sleep 60`);
+  const { call, heard } = connect();
+  expect(await call('claude:submitCode', 'x')).toMatchObject({ ok: false, loginDead: true });
+  const first = call('connections:login', 'claude');
+  expect(await call('connections:login', 'claude')).toMatchObject({ ok: false });
+  expect(await first).toMatchObject({ ok: true, needsCode: true });
+  expect(await call('claude:submitCode', ' ')).toMatchObject({ error: 'Вставьте код' });
+  expect(await call('claude:submitCode', token.slice(4))).toEqual({ ok: true });
+  await vi.waitFor(() => expect(heard).toEqual([['connections:changed']]), 5_000);
+  expect(loadClaudeBundle()).toMatchObject({ accessToken: token, legacy: true });
+});
+
+test('a logout while the program logs in: its token is not stored and nothing is reported', async () => {
+  program('claude', `trap 'printf "%s\\n" "${token}"; exit' TERM; echo ready; while :; do sleep 0.05; done`);
+  const { call, heard, killClaude } = connect();
+  await call('connections:login', 'claude');
+  expect(await call('connections:logout', 'claude')).toEqual({ ok: true });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect([loadClaudeBundle(), heard, killClaude.mock.calls.length]).toEqual([null, [], 1]);
+});
+
+test('a program that gives no token says so', async () => {
+  program('claude', 'exit 1');
+  const { call, heard } = connect();
+  expect(await call('connections:login', 'claude')).toMatchObject({ ok: false });
+  expect(heard).toEqual([['claude:loginError', expect.stringContaining('не выдала токен')]]);
+});
+
+test('a Codex login that comes to nothing gives the old one back; a new one replaces it', async () => {
+  program('codex', 'echo "Open https://login.example/a?b=1 now"; [ -z "$CODEX_HOME" ] || exit 1');
+  writeFileSync(codexLogin(), 'old');
+  const { call, heard, opened } = connect();
+  const answer = call('connections:login', 'codex');
+  await vi.waitFor(() => expect(existsSync(codexLogin())).toBe(false));
+  expect(await answer).toMatchObject({ ok: true, url: 'https://login.example/a?b=1' });
+  expect(opened).toEqual(['https://login.example/a?b=1']);
+  await vi.waitFor(() => expect(heard.length).toBeGreaterThan(0), 5_000);
+  expect(readFileSync(codexLogin(), 'utf8')).toBe('old');
+
+  program('codex', 'printf new > "$CODEX_HOME/auth.json"');
+  await call('connections:login', 'gpt');
+  expect(readFileSync(codexLogin(), 'utf8')).toBe('new');
+  await call('connections:logout', 'gpt');
+  connect();
+  expect(existsSync(codexLogin())).toBe(false);
+});

@@ -1,0 +1,174 @@
+import {
+  type ConnectionAnswer,
+  type ConnectionEngine,
+  connectionsBridge,
+  type LoginStatus,
+} from '../../../shared/channels/connections.ts';
+import { type Registry, serve } from '../../../shared/channels/contract.ts';
+import { findBin } from '../../core/cli-paths.ts';
+import { t } from '../../core/i18n.ts';
+import { claudeStatus, resetUsageCache } from '../claude/claude-account.ts';
+import {
+  cancelClaudeOAuthLogin,
+  type LoginEvent,
+  startClaudeLoginOAuth,
+  submitOAuthCode,
+  tell,
+} from '../claude/claude-login.ts';
+import { resetAuthCache } from '../claude/claude-oauth.ts';
+import { type LoginProcess, type OpenPty, startClaudeLogin } from '../claude/claude-setup-login.ts';
+import { deleteClaudeToken } from '../claude/claude-token.ts';
+import {
+  bringBackCodexLogin,
+  type CodexLoginPort,
+  removeCodexLogin,
+  startCodexLogin,
+  stopServer,
+} from './codex-login.ts';
+
+/** The login in the browser; without it the program logs in by its own command, under a pseudo-terminal. */
+const CLAUDE_LOGIN_OAUTH = true;
+
+export interface ConnectionsDeps<Event extends LoginEvent> {
+  validateSender(event: Event): boolean;
+  openExternal(url: string): Promise<unknown>;
+  readonly installer: {
+    installed(engine: ConnectionEngine): boolean;
+    install(engine: ConnectionEngine): Promise<ConnectionAnswer>;
+  };
+  /** Ends every Claude process: they carry the login that is left. */
+  killClaude(): unknown;
+  readonly codex: CodexLoginPort;
+  readonly openPty?: OpenPty;
+  /** Which of the two Claude logins is used. */
+  readonly claudeOAuth?: boolean;
+}
+
+let loginBusy = false;
+let loginProcess: LoginProcess | undefined;
+
+const refuse = (key: string): ConnectionAnswer => ({ ok: false, error: t(key) });
+const failed = (error: unknown): ConnectionAnswer => ({
+  ok: false,
+  error: error instanceof Error ? error.message : String(error),
+});
+const isEngine = (engine: unknown): engine is ConnectionEngine =>
+  engine === 'claude' || engine === 'codex' || engine === 'gpt';
+
+/** Ends whatever login is under way: its late result is not stored and not reported. */
+export function cancelLogins(): void {
+  cancelClaudeOAuthLogin();
+  const process = loginProcess;
+  loginProcess = undefined;
+  if (!process) return;
+  process.cancelled = true;
+  try {
+    process.stop();
+  } catch {}
+}
+
+function take(process: LoginProcess): void {
+  loginProcess = process;
+  void process.ended.then(() => {
+    if (loginProcess === process) loginProcess = undefined;
+  });
+}
+
+export function register<Event extends LoginEvent>(
+  registry: Registry<Event>,
+  deps: ConnectionsDeps<Event>,
+): void {
+  // A crash in the middle of a login must not cost the old one.
+  bringBackCodexLogin();
+
+  const guarded =
+    <Argument>(work: (event: Event, argument: Argument) => Promise<ConnectionAnswer>) =>
+    async (event: Event, argument: Argument): Promise<ConnectionAnswer> => {
+      if (!deps.validateSender(event)) return refuse('main.untrustedWindow');
+      return work(event, argument).catch(failed);
+    };
+  const forEngine = (work: (event: Event, engine: ConnectionEngine) => Promise<ConnectionAnswer>) =>
+    guarded<ConnectionEngine>(async (event, engine) =>
+      isEngine(engine) ? work(event, engine) : refuse('main.app.unknownAgent'),
+    );
+
+  serve(registry, connectionsBridge, {
+    connectionsStatus: (event) => statusOfAll(deps, event),
+    installEngine: forEngine(async (event, engine) => {
+      const result = await deps.installer.install(engine).catch(failed);
+      tell(event, 'connections:changed');
+      return result;
+    }),
+    login: forEngine(async (event, engine) => {
+      if (loginBusy) return refuse('main.app.loginBusy');
+      loginBusy = true;
+      try {
+        cancelLogins();
+        return await startLogin(deps, event, engine);
+      } finally {
+        loginBusy = false;
+      }
+    }),
+    logout: forEngine(async (event, engine) => {
+      if (engine === 'claude') logoutClaude(deps);
+      else {
+        await stopServer(deps.codex);
+        removeCodexLogin();
+        tell(event, 'connections:changed');
+      }
+      return { ok: true };
+    }),
+    submitClaudeCode: guarded<string>(async (_event, text) => submitCode(String(text ?? '').trim())),
+  });
+}
+
+async function statusOfAll<Event extends LoginEvent>(
+  deps: ConnectionsDeps<Event>,
+  event: Event,
+): Promise<Record<ConnectionEngine, LoginStatus>> {
+  if (!deps.validateSender(event)) {
+    const closed = { ok: false, detail: t('main.noAccess') };
+    return { claude: closed, codex: closed, gpt: closed };
+  }
+  const marked = (engine: ConnectionEngine, status: LoginStatus): LoginStatus =>
+    deps.installer.installed(engine) ? status : { ...status, notInstalled: true };
+  return {
+    claude: marked('claude', await claudeStatus()),
+    codex: marked('codex', await deps.codex.codexLoginStatus('codex')),
+    gpt: marked('gpt', await deps.codex.codexLoginStatus('gpt')),
+  };
+}
+
+async function startLogin<Event extends LoginEvent>(
+  deps: ConnectionsDeps<Event>,
+  event: Event,
+  engine: ConnectionEngine,
+): Promise<ConnectionAnswer> {
+  const { openExternal, openPty, claudeOAuth = CLAUDE_LOGIN_OAUTH } = deps;
+  if (engine === 'claude' && (claudeOAuth || !openPty)) return startClaudeLoginOAuth(event, openExternal);
+  const changed = () => tell(event, 'connections:changed');
+  const login =
+    engine === 'claude'
+      ? startClaudeLogin(event, openPty as OpenPty, findBin('claude'))
+      : await startCodexLogin(engine, { ...deps.codex, openExternal, changed });
+  take(login.process);
+  return login.answer;
+}
+
+/** First whatever could still store a login, then the login itself, then those who work with it. */
+function logoutClaude({ killClaude }: { killClaude(): unknown }): void {
+  cancelLogins();
+  deleteClaudeToken();
+  resetAuthCache();
+  resetUsageCache();
+  killClaude();
+}
+
+async function submitCode(text: string): Promise<ConnectionAnswer> {
+  if (!text) return refuse('main.app.emptyCode');
+  const answer = submitOAuthCode(text);
+  if (answer) return answer;
+  if (!loginProcess?.write) return { ok: false, error: t('main.app.loginNotStarted'), loginDead: true };
+  loginProcess.write(`${text}\n`);
+  return { ok: true };
+}

@@ -1,0 +1,31 @@
+import { event, invoke } from './contract.ts';
+
+/** Whether an agent is logged in, and the line that says so. */
+export interface LoginStatus {
+  readonly ok: boolean;
+  readonly detail: string;
+  /** The program is missing: logging in may work, no turn can start. */
+  readonly notInstalled?: true;
+  readonly needsRelogin?: true;
+  readonly method?: 'oauth' | 'token';
+  readonly email?: string;
+  readonly orgName?: string;
+  readonly plan?: string;
+}
+
+export type ConnectionAnswer =
+  | { readonly ok: true; readonly needsCode?: true; readonly note?: string; readonly url?: string }
+  | { readonly ok: false; readonly error: string; readonly loginDead?: true };
+
+export type ConnectionEngine = 'claude' | 'codex' | 'gpt';
+
+export const connectionsBridge = {
+  connectionsStatus: invoke<[], Readonly<Record<ConnectionEngine, LoginStatus>>>('connections:status'),
+  installEngine: invoke<[engine: ConnectionEngine], ConnectionAnswer>('connections:install'),
+  login: invoke<[engine: ConnectionEngine], ConnectionAnswer>('connections:login'),
+  logout: invoke<[engine: ConnectionEngine], ConnectionAnswer>('connections:logout'),
+  /** The code that the person copied from the browser. */
+  submitClaudeCode: invoke<[text: string], ConnectionAnswer>('claude:submitCode'),
+  onConnectionsChanged: event<[]>('connections:changed'),
+  onClaudeLoginError: event<[text: string]>('claude:loginError'),
+};
