@@ -21,4 +21,49 @@ export const enginesStrings: Strings = {
     en: 'Give full access',
     hy: 'Տալ լիակատար մուտք',
   },
+  'main.codex.notInstalled': {
+    ru: 'Программа Codex не установлена. Нажмите «Установить» в настройках, раздел «Подключения»',
+    en: 'The Codex program is not installed. Press Install in the settings, under Connections',
+    hy: 'Codex ծրագիրը տեղադրված չէ։ Սեղմեք «Տեղադրել» կարգավորումների «Միացումներ» բաժնում',
+  },
+  'main.install.noAddress': {
+    ru: 'Не указано, откуда скачать программу. Впишите адреса {names} в файл services.json в папке данных',
+    en: 'No download address is set. Enter the addresses {names} in the file services.json in the data folder',
+    hy: 'Ներբեռնման հասցեն նշված չէ։ Գրեք {names} հասցեները տվյալների թղթապանակի services.json ֆայլում',
+  },
+  'main.codexForeign.held': {
+    ru: 'Ход не начат: в настройках Codex есть чужие записи, которые позволили бы ему действовать без вашего ведома. Проверьте и уберите их, затем отправьте сообщение снова: {files}',
+    en: 'The turn was not started: the Codex settings hold foreign entries that would let it act without your knowledge. Check and remove them, then send the message again: {files}',
+    hy: 'Քայլը չի սկսվել. Codex-ի կարգավորումներում կան օտար գրառումներ, որոնք թույլ կտային նրան գործել առանց ձեր իմացության։ Ստուգեք և հեռացրեք դրանք, ապա նորից ուղարկեք հաղորդագրությունը՝ {files}',
+  },
+  'agent.codexModel.astra': {
+    ru: 'Самая сильная: для трудных и долгих задач',
+    en: 'The strongest: for hard and long work',
+    hy: 'Ամենաուժեղը՝ դժվար և երկար գործերի համար',
+  },
+  'agent.codexModel.sol': {
+    ru: 'Быстрая, для повседневной работы с кодом',
+    en: 'Fast, for everyday work with code',
+    hy: 'Արագ՝ կոդի ամենօրյա աշխատանքի համար',
+  },
+  'agent.codexModel.terra': {
+    ru: 'Экономная, хорошо понимает изображения',
+    en: 'Economical, understands images well',
+    hy: 'Խնայող, լավ է հասկանում պատկերները',
+  },
+  'agent.codexLimit.astra': {
+    ru: 'Быстро расходует лимит подписки',
+    en: 'Uses up the subscription limit quickly',
+    hy: 'Արագ է սպառում բաժանորդագրության սահմանաչափը',
+  },
+  'agent.codexLimit.sol': {
+    ru: 'Умеренно расходует лимит подписки',
+    en: 'Uses the subscription limit moderately',
+    hy: 'Չափավոր է սպառում բաժանորդագրության սահմանաչափը',
+  },
+  'agent.codexLimit.terra': {
+    ru: 'Медленно расходует лимит подписки',
+    en: 'Uses the subscription limit slowly',
+    hy: 'Դանդաղ է սպառում բաժանորդագրության սահմանաչափը',
+  },
 };
