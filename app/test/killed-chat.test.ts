@@ -1,0 +1,56 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
+import { type ClaudeService, startClaudeService } from './doubles/claude-service.ts';
+import { startWorkspace, type Workspace } from './workspace.ts';
+
+let folder: string;
+let service: ClaudeService;
+let workspace: Workspace | undefined;
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'varnolt-killed-'));
+  service = await startClaudeService();
+});
+afterEach(async () => {
+  await workspace?.stop();
+  service.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test.skipIf(!realClaudeMayRun())(
+  'killed in the middle of an answer, the workspace starts again with the question once and the answer cut',
+  async () => {
+    const places = { home: join(folder, 'home'), data: join(folder, 'data') };
+    const drafts = join(places.data, 'outbox', 'drafts');
+    workspace = await startWorkspace(places);
+    installRealClaude(places.home, service.url);
+    const input = workspace.page.locator('.agent-col[data-agent="claude"] textarea');
+    await input.fill('@@slow why');
+    await input.press('Enter');
+    await expect.poll(() => existsSync(drafts) && readdirSync(drafts).length, { timeout: 20_000 }).toBe(1);
+    await workspace.kill9();
+
+    for (const start of ['first', 'second']) {
+      workspace = await startWorkspace(places);
+      const rows = workspace.page.locator('.chat-row');
+      await rows.first().click();
+      await expect.poll(() => rows.count(), start).toBe(1);
+      const chats = join(places.data, 'chats', 'claude');
+      const journal = readdirSync(chats).find((name) => name.endsWith('.jsonl')) ?? '';
+      const messages = readFileSync(join(chats, journal), 'utf8')
+        .split('\n')
+        .filter((line) => line.includes('"role"'))
+        .map((line) => JSON.parse(line));
+      expect(messages).toMatchObject([
+        { role: 'user', text: '@@slow why' },
+        { role: 'bot', text: expect.stringContaining('word'), cut: 'died', sourceQids: [messages[0].cid] },
+      ]);
+      await expect.poll(() => workspace?.page.locator('.bubble-row.user').count()).toBe(1);
+      await workspace.shot(`killed-${start}`);
+      await workspace.stop();
+    }
+    workspace = undefined;
+  },
+);
