@@ -36,7 +36,7 @@ test.skipIf(!realClaudeMayRun())(
       workspace = await startWorkspace(places);
       const rows = workspace.page.locator('.chat-row');
       await rows.first().click();
-      await expect.poll(() => rows.count(), start).toBe(1);
+      await expect.poll(() => rows.count()).toBe(1);
       const chats = join(places.data, 'chats', 'claude');
       const journal = readdirSync(chats).find((name) => name.endsWith('.jsonl')) ?? '';
       const messages = readFileSync(join(chats, journal), 'utf8')
