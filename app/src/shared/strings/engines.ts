@@ -66,4 +66,44 @@ export const enginesStrings: Strings = {
     en: 'Uses the subscription limit slowly',
     hy: 'Դանդաղ է սպառում բաժանորդագրության սահմանաչափը',
   },
+  'main.custom.unknownEngine': {
+    ru: 'Для этого агента нет своих агентов и навыков',
+    en: 'This agent has no custom agents or skills',
+    hy: 'Այս գործակալը չունի սեփական գործակալներ և հմտություններ',
+  },
+  'main.custom.kindUnsupported': {
+    ru: 'Этот агент такого не поддерживает',
+    en: 'This agent does not support that',
+    hy: 'Այս գործակալը դա չի աջակցում',
+  },
+  'main.custom.badName': {
+    ru: 'Имя не подходит или уже занято. Годятся строчные латинские буквы, цифры и дефис, до 64 знаков',
+    en: 'The name does not fit or is already taken. Use lower-case Latin letters, digits and hyphens, up to 64 characters',
+    hy: 'Անունը չի համապատասխանում կամ արդեն զբաղված է։ Թույլատրվում են լատինատառ փոքրատառեր, թվանշաններ և գծիկ՝ մինչև 64 նիշ',
+  },
+  'main.custom.needDescription': {
+    ru: 'Опишите одним предложением, когда это использовать (до {max} знаков)',
+    en: 'Say in one sentence when to use it (up to {max} characters)',
+    hy: 'Մեկ նախադասությամբ նկարագրեք, թե երբ օգտագործել (մինչև {max} նիշ)',
+  },
+  'main.custom.needText': {
+    ru: 'Напишите инструкции (до {max} знаков)',
+    en: 'Write the instructions (up to {max} characters)',
+    hy: 'Գրեք հրահանգները (մինչև {max} նիշ)',
+  },
+  'main.custom.saveFailed': {
+    ru: 'Не удалось сохранить: {err}',
+    en: 'Could not be saved: {err}',
+    hy: 'Չհաջողվեց պահպանել՝ {err}',
+  },
+  'main.custom.badNameRemove': {
+    ru: 'С таким именем здесь ничего нет',
+    en: 'There is nothing here by that name',
+    hy: 'Այս անունով այստեղ ոչինչ չկա',
+  },
+  'main.custom.removeFailed': {
+    ru: 'Не удалось удалить: {err}',
+    en: 'Could not be removed: {err}',
+    hy: 'Չհաջողվեց ջնջել՝ {err}',
+  },
 };

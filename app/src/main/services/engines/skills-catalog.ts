@@ -1,0 +1,56 @@
+import {
+  chmodSync,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+
+const CATALOG_MARKER = '.varnolt-catalog';
+/** Engines that bring such a skill themselves. */
+const BARRED: ReadonlyMap<string, readonly string[]> = new Map([['codex', ['skill-creator']]]);
+
+let shipped = '';
+
+/** Tells where the ready skills lie; before that there are none. */
+export function init(deps: { folder: string }): void {
+  shipped = deps.folder;
+}
+
+export function allowed(engine: string, id: unknown): id is string {
+  if (!shipped || typeof id !== 'string' || !/^[a-z0-9][a-z0-9-]{0,63}$/.test(id)) return false;
+  return !BARRED.get(engine)?.includes(id) && existsSync(join(shipped, id, 'SKILL.md'));
+}
+
+export const isCatalog = (dir: string, name: string): boolean => existsSync(join(dir, name, CATALOG_MARKER));
+
+/** Replaces an earlier copy whole. */
+export function install(dir: string, id: string): void {
+  const target = join(dir, id);
+  rmSync(target, { recursive: true, force: true });
+  mkdirSync(target, { recursive: true });
+  // First, so that a copy cut short is never taken for the person's own skill.
+  writeFileSync(join(target, CATALOG_MARKER), '');
+  copyFolder(join(shipped, id), target);
+}
+
+/** The skill is the person's own from now on. */
+export const disown = (dir: string, name: string): void =>
+  rmSync(join(dir, name, CATALOG_MARKER), { force: true });
+
+function copyFolder(from: string, to: string): void {
+  mkdirSync(to, { recursive: true });
+  for (const entry of readdirSync(from, { withFileTypes: true })) {
+    const [source, target] = [join(from, entry.name), join(to, entry.name)];
+    if (entry.isDirectory()) {
+      copyFolder(source, target);
+    } else {
+      copyFileSync(source, target);
+      if (statSync(source).mode & 0o111) chmodSync(target, 0o755);
+    }
+  }
+}
