@@ -100,7 +100,10 @@ export function openPage() {
     /** The texts under the person's bubbles, buttons included. */
     tags: (): (string | null)[] =>
       [...document.querySelectorAll('.queue-tag')].map(({ children }) =>
-        [...children].map((child) => child.textContent).join(' | '),
+        [...children]
+          .flatMap((part) => [...part.childNodes])
+          .map((part) => part.textContent)
+          .join(' | '),
       ),
     notes: (): (string | null)[] =>
       [...document.querySelectorAll('.sys-note')].map(({ textContent }) => textContent),

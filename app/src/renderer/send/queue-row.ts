@@ -31,12 +31,14 @@ interface Problem {
 const FAILED: Readonly<Record<string, string>> = {
   attNoSpace: 'queue.failedNoSpace',
   settings: 'queue.failedSettings',
+  'claude.settings': 'main.claude.settingsFail',
 };
 
 /** What only the person can settle. */
-function problemOf({ state, hold, reason, restart }: QueuedMessage): Problem | undefined {
+function problemOf({ agent, state, hold, reason, restart }: QueuedMessage): Problem | undefined {
   const ask = (key: string, resend = 'queue.sendAgain'): Problem => ({ text: t(key), resend: t(resend) });
-  if (state === 'failed') return ask(FAILED[reason ?? ''] ?? 'queue.failedTurn');
+  if (state === 'failed')
+    return ask(FAILED[`${agent}.${reason}`] ?? FAILED[reason ?? ''] ?? 'queue.failedTurn');
   if (state === 'needs_decision') {
     return reason === 'restart' ? ask('queue.restartCut', 'queue.continue') : ask('queue.needsDecision');
   }
@@ -45,13 +47,15 @@ function problemOf({ state, hold, reason, restart }: QueuedMessage): Problem | u
   if (hold === 'mode') return ask('queue.blockedMode');
   if (hold === 'acct') return { text: t('queue.waitingAcct') };
   if (!startWasRefused(reason)) return undefined;
-  return { text: t('queue.startRefused', { why: whyRefused(reason) }), resend: t('queue.sendAgain') };
+  return { text: whyRefused(agent, reason), resend: t('queue.sendAgain') };
 }
 
 /** An engine gives one of its words, or a sentence for the person. */
-function whyRefused(reason: string): string {
-  if (STRINGS[`queue.why.${reason}`]) return t(`queue.why.${reason}`);
-  return /^\w*$/.test(reason) ? t('queue.why.other') : reason;
+function whyRefused(agent: string, reason: string): string {
+  if (STRINGS[`main.${agent}.${reason}`]) return t(`main.${agent}.${reason}`);
+  if (/\s/.test(reason)) return reason;
+  const why = STRINGS[`queue.why.${reason}`] ? reason : 'other';
+  return t('queue.startRefused', { why: t(`queue.why.${why}`) });
 }
 
 const isInFlight = ({ state }: QueuedMessage): boolean =>
@@ -100,9 +104,9 @@ function decisionTag(
     });
     return made;
   };
-  const tag = labelRow(row, text);
-  if (resend) tag.append(button(resend, 'resend'));
-  tag.append(button(t('queue.discard'), 'discard'));
+  const buttons = el('span', 'queue-btns', button(t('queue.discard'), 'discard'));
+  if (resend) buttons.prepend(button(resend, 'resend'));
+  labelRow(row, text).append(buttons);
 }
 
 /** Marks a message as not sent, for good. */

@@ -5,7 +5,8 @@ import { t } from '../base/i18n.ts';
 import { calls } from '../state/calls.ts';
 import { isCompaction, pendingOf } from '../state/turns.ts';
 import type { Chat } from '../state/windows.ts';
-import { feedOf } from '../windows/lookups.ts';
+import { feedOf, groupOf } from '../windows/lookups.ts';
+import { renderTabs } from '../windows/tabs.ts';
 import { windowsOfChat } from './queue-row.ts';
 
 // The main process writes the journal of Claude's and Codex's chats. What is loaded here follows it.
@@ -20,6 +21,7 @@ export function mirrorSavedQuestion({ agent, chatId, msg }: Extract<OutboxEvent,
   if (!chat.title || chat.title === NEW_CHAT_SENTINEL) {
     chat.title = chatTitleFrom(msg.text || msg.attachments?.[0]?.name || t('chat.fallbackAttachment'));
     calls.persistChatMeta?.(agent, chat);
+    for (const col of windowsOfChat(agent, chatId)) renderTabs(groupOf(col));
   }
   chat.updatedAt = Date.now();
   calls.refreshProjectChats?.();

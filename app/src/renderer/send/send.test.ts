@@ -100,7 +100,7 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
   [{}, []],
   [{ state: 'sent' }, []],
   [{ state: 'completed' }, []],
-  [{ state: 'canceled' }, ['Not sent: the work was stopped']],
+  [{ state: 'canceled' }, ['Canceled']],
   [{ state: 'failed', reason: 'turnFailed' }, ['The answer broke off. Send again? | Send | Remove']],
   [
     { state: 'failed', reason: 'attNoSpace' },
@@ -115,7 +115,8 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
   [{ hold: 'acct' }, ['Waiting for the account it was written from | Remove']],
   [{ reason: 'missed' }, []],
   [{ reason: 'notReady' }, ['Not sent: the agent is still starting | Send | Remove']],
-  [{ reason: 'Install Claude Code first.' }, ['Not sent: Install Claude Code first. | Send | Remove']],
+  [{ reason: 'Install it first.' }, ['Install it first. | Send | Remove']],
+  [{ reason: 'refused' }, ['Not sent: the agent did not start | Send | Remove']],
   [{ state: 'accepted', hold: 'save' }, ['The agent has the message, but it is not saved in the chat yet']],
 ];
 test.each(cases)('the bubble of %o shows %o', (fields, tags) => {

@@ -6,11 +6,7 @@ export const sendStrings: Strings = {
   'queue.sendAgain': { ru: 'Отправить', en: 'Send', hy: 'Ուղարկել' },
   'queue.continue': { ru: 'Продолжить', en: 'Continue', hy: 'Շարունակել' },
   'queue.discard': { ru: 'Убрать', en: 'Remove', hy: 'Հեռացնել' },
-  'queue.canceledStopped': {
-    ru: 'Не отправлено: работа остановлена',
-    en: 'Not sent: the work was stopped',
-    hy: 'Չի ուղարկվել. աշխատանքը կանգնեցված է',
-  },
+  'queue.canceledStopped': { ru: 'Отменено', en: 'Canceled', hy: 'Չեղարկված է' },
   'queue.failedNoSpace': {
     ru: 'Не отправлено: на диске нет места для вложений',
     en: 'Not sent: no disk space for the attachments',
