@@ -38,6 +38,8 @@ export interface ChatMessage {
   appTurnId?: string;
   /** The questions that this answer settles. */
   sourceQids?: readonly string[];
+  /** The main process finished and saved it while its window was gone. */
+  rescued?: boolean;
   /** Why an answer was cut short. */
   cut?: 'stopped' | 'failed' | 'died';
 }

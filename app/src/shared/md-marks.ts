@@ -1,3 +1,5 @@
+import { nextOf } from './next-of.ts';
+
 // What is strong, what is emphasis and what is a link: the renderer and the plain copy must agree on it.
 
 /** Its text may hold single asterisks, so `**bold with *stress* inside**` is one piece. */
@@ -9,19 +11,6 @@ export interface MdLink {
   readonly image: boolean;
   readonly text: string;
   readonly address: string;
-}
-
-/** Answers where the next sign stands. Each stretch of the text is looked through once, however often it is asked. */
-function nextOf(text: string, sign: RegExp): (from: number) => number {
-  const pattern = new RegExp(sign, 'g');
-  let at = -1;
-  return (from) => {
-    if (at < from) {
-      pattern.lastIndex = from;
-      at = pattern.exec(text)?.index ?? Number.POSITIVE_INFINITY;
-    }
-    return at;
-  };
 }
 
 /**

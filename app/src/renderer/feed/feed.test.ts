@@ -1,0 +1,180 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { runTurn } from '../turns/fixture.ts';
+import { applyCompaction } from './compaction-line.ts';
+import type { FeedTurn } from './feed-turn.ts';
+import { appendFeedStep, closeFeedFold, closeFeedStep, type ToolEvent } from './fold.ts';
+import { idleLiveAction, setReadProgress, thinkingLiveAction, writingLiveAction } from './live-phase.ts';
+import { addBotText } from './saved-answer.ts';
+import { finishStepMark, type StepRow, stepsWeight } from './step-row.ts';
+import { collectWorkLog } from './work-log.ts';
+
+let turn: FeedTurn;
+beforeEach(() => {
+  turn = runTurn().turn;
+});
+
+const textOf = (selector: string) =>
+  [...document.querySelectorAll(selector)].map((element) => element.textContent);
+const step = (actKind: string, actName: string, label = `${actKind} ${actName}`, toolId = ''): StepRow => {
+  const row = appendFeedStep(turn, { actKind, actName, label, ...(toolId && { toolId }) } as ToolEvent);
+  if (toolId) turn.steps.set(toolId, row);
+  return row;
+};
+const close = (toolId: string, outcome: string) => closeFeedStep(turn, { toolId, outcome });
+const look = (row: StepRow) => `${row.textContent} ${row.className}`;
+
+test('the same action in a row is one row that counts it', () => {
+  for (let n = 0; n < 8; n += 1) step('read', 'a.ts');
+  step('read', 'b.ts');
+  step('read', 'a.ts');
+  expect(textOf('.step')).toEqual(['▸read a.ts ×8', '▸read b.ts', '▸read a.ts']);
+  expect(stepsWeight(document.querySelectorAll<StepRow>('.step'))).toBe(10);
+});
+
+test('a row shows the worst end of its repeats; a doubt can be settled later', () => {
+  const row = step('cmd', '', 'test', '1');
+  expect([close('1', 'SUCCEEDED'), close('1', 'FAILED'), close('none', 'FAILED'), look(row)]).toEqual([
+    true,
+    false,
+    false,
+    '✓test step done',
+  ]);
+  step('cmd', '', 'test', '2');
+  expect(look(row)).toBe('▸test ×2 step');
+  close('2', 'UNKNOWN');
+  expect(look(row)).toBe('·test ×2 step unconfirmed');
+  expect([close('2', 'FAILED'), look(row), row._lastOutcome]).toEqual([
+    false,
+    '✕test ×2 step done failed',
+    'UNKNOWN',
+  ]);
+});
+
+test('a row still open at the end says how the turn ended', () => {
+  const row = step('cmd', '', 'test', '1');
+  finishStepMark(row);
+  expect([look(row), row.title]).toEqual(['·test step unconfirmed', 'The agent did not say how this ended']);
+  finishStepMark(row, { interrupted: true });
+  expect([look(row), row.title]).toEqual(['⏹test step aborted', '']);
+});
+
+test('folds tell what was done; a note ends their run', () => {
+  step('read', 'a.ts');
+  expect(textOf('.fold-head')).toEqual(['Read a.ts']);
+  step('read', 'b.ts');
+  step('search', 'src');
+  step('edit', 'a.ts');
+  expect(textOf('.fold-head')).toEqual(['Read 2 files, searched in src', 'Changed a.ts']);
+  step('search', 'lib');
+  expect(textOf('.fold-head')[0]).toBe('Read 2 files, searched the files');
+  closeFeedFold(turn);
+  step('read', 'b.ts');
+  expect(textOf('.fold-head')).toHaveLength(3);
+});
+
+test('a long fold shows five rows and the rest on demand', () => {
+  for (let n = 0; n < 8; n += 1) step('cmd', '', `command ${n}`);
+  const head = document.querySelector<HTMLElement>('.fold-head');
+  head?.click();
+  expect([document.querySelectorAll('.step:not(.is-hidden)').length, textOf('.fold-more')]).toEqual([
+    5,
+    ['3 more steps'],
+  ]);
+  document.querySelector<HTMLElement>('.fold-more')?.click();
+  step('cmd', '', 'one more');
+  expect([document.querySelectorAll('.is-hidden').length, textOf('.fold-more')]).toEqual([0, []]);
+  expect(document.querySelector('.fold')?.className).toBe('fold open');
+});
+
+test('the live line says the one thing that matters now, and stays the same element', () => {
+  const line = document.querySelector('.live-step');
+  const phases = [
+    () => writingLiveAction(turn),
+    () => step('cmd', ''),
+    () => writingLiveAction(turn),
+    () => step('todo', ''),
+    () => setReadProgress(turn, { current: 100, total: 500 }),
+    () => setReadProgress(turn, { current: 501, total: 500 }),
+    () => idleLiveAction(turn),
+    () => thinkingLiveAction(turn, 'The plan'),
+  ].map((event) => {
+    event();
+    return line?.textContent;
+  });
+  expect(phases).toEqual([
+    'Writing the answer',
+    'Running a command',
+    'Running a command',
+    'Running a command',
+    'Reading a file: 100 of 500',
+    'Reading a file: 100 of 500',
+    'Thinking',
+    'The plan',
+  ]);
+  expect([line?.isConnected, line?.nextElementSibling]).toEqual([true, null]);
+});
+
+test('a file read to its end is told by its step', () => {
+  const row = step('read', 'a.ts');
+  step('read', 'a.ts');
+  expect(setReadProgress(turn, { current: 5, total: 5, fullFile: true }, row)).toBe(false);
+  expect(look(row)).toBe('▸read a.ts ×2, the whole file read step');
+});
+
+test('compaction is one line that changes in place and ends the fold', () => {
+  step('cmd', '');
+  for (const phase of ['start', 'done']) applyCompaction(turn, phase);
+  step('cmd', '');
+  expect([textOf('.feed-line'), textOf('.fold-head').length]).toEqual([
+    ['The chat’s memory has been compacted'],
+    2,
+  ]);
+});
+
+test('a work log is bounded, and holds no piece of an entry', () => {
+  const note = (text: string) =>
+    turn.timelineEl.insertAdjacentHTML('beforeend', `<div class="work-note">${text}</div>`);
+  expect(collectWorkLog(turn)).toBeNull();
+  note('x'.repeat(2500));
+  for (let n = 0; n < 400; n += 1) note(`${n}`);
+  const log = collectWorkLog(turn);
+  expect([log?.items.length, log?.cut, log?.items[0]?.text]).toEqual([300, true, `${'x'.repeat(2000)}…`]);
+});
+
+test('a saved answer looks as it did at its end', () => {
+  const feed = document.querySelector('.agent-history') as HTMLElement;
+  feed.replaceChildren();
+  const items = [
+    { k: 'note', text: 'Before' },
+    { k: 'step', text: 'read', n: 8 },
+    { k: 'step', text: 'test', st: 'f' },
+    { k: 'note', text: '**Lifted** ⟦ПАМЯТЬ: tea⟧', l: 1 },
+    { k: 'user', text: 'And this', qid: 'q1' },
+    { k: 'user', text: 'Unknown', qid: 'q2' },
+    { k: 'think', text: 'Old thought' },
+    { k: 'step', text: 'odd', st: 'x' },
+  ];
+  const message: ChatMessage = {
+    role: 'bot',
+    text: 'Before. Done.',
+    work: { items, cut: true, from: 8 } as never,
+    rescued: true,
+  };
+  const taken = new Map([['q1', { role: 'user', text: 'And this' }]]);
+  addBotText(feed, 'Before. Done.', message, undefined, undefined, undefined, taken);
+  const shown = [...(feed.querySelector('.bubble')?.children ?? [])].map((part) =>
+    (part.querySelector('.works-summary') ?? part).textContent?.trim(),
+  );
+  expect(shown).toEqual([
+    'The window restarted; the answer was saved without it',
+    '✕9 steps taken',
+    'Lifted',
+    'And this',
+    '·1 step taken',
+    'Done.',
+    '',
+  ]);
+  expect(textOf('.work-note.service')).toEqual(['The rest of the work is not recorded: it is too long']);
+});

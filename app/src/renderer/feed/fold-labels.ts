@@ -1,0 +1,42 @@
+import { t, tp } from '../base/i18n.ts';
+import type { ActKind } from './act-kinds.ts';
+
+/** What a fold holds of one kind. */
+export interface FoldPart {
+  readonly kind: ActKind;
+  /** Different files, or actions where there is no file. */
+  readonly count: number;
+  /** What the one action was about. */
+  readonly name: string;
+}
+
+const WORDS: Readonly<Partial<Record<ActKind, string>>> = {
+  read: 'feed.word.file',
+  edit: 'feed.word.file',
+  write: 'feed.word.file',
+  image: 'feed.word.image',
+  cmd: 'feed.word.cmd',
+  subagent: 'feed.word.subagent',
+  other: 'works.stepN',
+};
+
+const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'other']);
+
+/** "прочитано 6 файлов", "изменён menu.js", "поиск в папке src". */
+export function foldPartLabel({ kind, count, name }: FoldPart): string {
+  const word = WORDS[kind];
+  if (word && count > 1) return t(`feed.fold.${kind}`, { n: count, word: tp(word, count) });
+  return name && NAMED.has(kind) ? t(`feed.fold.${kind}One`, { name }) : t(`feed.fold.${kind}Plain`);
+}
+
+export function foldSummaryLabel(parts: readonly string[]): string {
+  const label = parts.join(', ');
+  return label.slice(0, 1).toUpperCase() + label.slice(1);
+}
+
+/** Files are counted by rows, anything else by steps. */
+export function moreLabel(kinds: readonly ActKind[], weight: number): string {
+  const areFiles = kinds.every((kind) => WORDS[kind] === 'feed.word.file');
+  const n = areFiles ? kinds.length : weight;
+  return t('feed.fold.more', { n, word: tp(areFiles ? 'feed.word.file' : 'works.stepN', n) });
+}

@@ -1,0 +1,169 @@
+import { keyActivate } from '../base/elements.ts';
+import { t } from '../base/i18n.ts';
+import { pinToBottom, timelineAppend } from '../turns/turn-place.ts';
+import { el } from '../windows/el.ts';
+import { ACT_IC, type ActKind, actKindOf, foldKeyOf } from './act-kinds.ts';
+import { feedRow, setRowText } from './feed-row.ts';
+import type { FeedTurn } from './feed-turn.ts';
+import { type FoldPart, foldPartLabel, foldSummaryLabel, moreLabel } from './fold-labels.ts';
+import { setLiveAction } from './live-phase.ts';
+import {
+  closeStep,
+  makeFeedStep,
+  type Outcome,
+  repaintStep,
+  repaintStepMark,
+  type StepRow,
+  stepsWeight,
+} from './step-row.ts';
+
+const FOLD_PREVIEW = 5;
+
+/** Actions that follow each other: one grey line, its steps inside. */
+export interface Fold extends HTMLElement {
+  _head: HTMLElement;
+  _body: HTMLElement;
+  /** The folder that every search so far looked in; empty once they differ. */
+  _place: string | null;
+  /** The person asked for every row. */
+  _expanded: boolean;
+  _more: HTMLElement | null;
+  /** The only row that a repeat may join. */
+  _lastStep: StepRow | null;
+}
+
+export interface ToolEvent {
+  readonly toolId?: string;
+  readonly label?: string;
+  readonly actKind?: string;
+  readonly actName?: string;
+}
+
+export interface ToolDoneEvent {
+  readonly toolId?: string;
+  readonly outcome?: Outcome;
+  readonly ok?: boolean;
+}
+
+/** Draws an action of the agent and answers its row. */
+export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
+  const kind = actKindOf(data.actKind);
+  const base = data.label || t('step.fallback');
+  let row: StepRow | undefined;
+  pinToBottom(turn, () => {
+    const fold = feedFoldFor(turn, kind);
+    const place = data.actName ?? '';
+    if (kind === 'search') fold._place = fold._place === null || fold._place === place ? place : '';
+    const last = fold._lastStep;
+    row = last?.dataset.act === kind && last._key === base ? last : addRow(fold, kind, base);
+    row._name = data.actName ?? '';
+    row._n = (row._n ?? 0) + 1;
+    // The engine closes only what has an id.
+    if (data.toolId) row._await = (row._await ?? 0) + 1;
+    repaintStep(row);
+    repaintStepMark(row);
+    repaintFold(fold);
+    if (fold.classList.contains('open')) repaintFoldMore(fold);
+    setLiveAction(turn, data);
+  });
+  return row as StepRow;
+}
+
+function addRow(fold: Fold, kind: ActKind, base: string): StepRow {
+  const row = makeFeedStep(kind, base);
+  fold._body.append(row);
+  fold._lastStep = row;
+  return row;
+}
+
+/** Closes an action: true only for the first close of its id. */
+export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
+  const row: StepRow | undefined = turn.steps.get(data.toolId ?? '');
+  if (!row || !data.toolId) return false;
+  const first = closeStep(row, data.toolId, data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED'));
+  if (first) turn.live.openTools = Math.max(0, turn.live.openTools - 1);
+  return first;
+}
+
+/** The fold of the current run for this kind of action. */
+export function feedFoldFor(turn: FeedTurn, kind: ActKind): Fold {
+  turn._foldRun ??= new Map();
+  const key = foldKeyOf(kind);
+  const known = turn._foldRun.get(key);
+  // A message sent into the turn takes what follows it out of this feed.
+  if (known && turn.timelineEl.contains(known)) return known;
+  const fold = makeFold(kind);
+  turn._foldRun.set(key, fold);
+  timelineAppend(turn, fold);
+  return fold;
+}
+
+/** Ends the run: the next action opens a new fold, below what stands here now. */
+export function closeFeedFold(turn: FeedTurn): void {
+  turn._foldRun?.clear();
+}
+
+function makeFold(kind: ActKind): Fold {
+  const head = feedRow('fold-head', ACT_IC[kind], '');
+  head.title = t('feed.fold.title');
+  const body = el('div', 'fold-body');
+  const fold: Fold = Object.assign(el('div', 'fold', head, body), {
+    _head: head,
+    _body: body,
+    _place: null,
+    _expanded: false,
+    _more: null,
+    _lastStep: null,
+  });
+  const toggle = () => {
+    head.setAttribute('aria-expanded', String(fold.classList.toggle('open')));
+    repaintFoldMore(fold);
+  };
+  head.setAttribute('aria-expanded', 'false');
+  head.addEventListener('click', toggle);
+  keyActivate(head, toggle);
+  return fold;
+}
+
+const rowsOf = (fold: Fold): StepRow[] => [...fold._body.querySelectorAll<StepRow>(':scope > .step')];
+const kindOf = (row: StepRow) => actKindOf(row.dataset.act);
+
+export function repaintFold(fold: Fold): void {
+  const kinds = new Map<ActKind, StepRow[]>();
+  for (const row of rowsOf(fold)) kinds.set(kindOf(row), [...(kinds.get(kindOf(row)) ?? []), row]);
+  const parts = [...kinds].map(([kind, rows]) => foldPartLabel(partOf(kind, rows, fold._place ?? '')));
+  setRowText(fold._head, foldSummaryLabel(parts));
+}
+
+function partOf(kind: ActKind, rows: readonly StepRow[], place: string): FoldPart {
+  if (kind === 'search') return { kind, count: 1, name: place === '.' ? '' : place };
+  const names = new Set(rows.map((row) => row._name).filter(Boolean));
+  const name = kind === 'other' ? (rows[0]?._base ?? '') : ([...names][0] ?? '');
+  return { kind, count: names.size || stepsWeight(rows), name };
+}
+
+/** Hides what goes beyond the first rows, behind a button that counts it. */
+export function repaintFoldMore(fold: Fold): void {
+  const rows = rowsOf(fold);
+  const hidden = fold._expanded ? [] : rows.slice(FOLD_PREVIEW);
+  for (const row of rows) row.classList.toggle('is-hidden', hidden.includes(row));
+  if (hidden.length === 0) {
+    fold._more?.remove();
+    fold._more = null;
+    return;
+  }
+  fold._more ??= moreButton(fold);
+  fold._more.textContent = moreLabel(hidden.map(kindOf), stepsWeight(hidden));
+  fold._body.append(fold._more);
+}
+
+function moreButton(fold: Fold): HTMLElement {
+  const button = el('button', 'fold-more');
+  button.type = 'button';
+  button.addEventListener('click', (event) => {
+    event.stopPropagation();
+    fold._expanded = true;
+    repaintFoldMore(fold);
+  });
+  return button;
+}

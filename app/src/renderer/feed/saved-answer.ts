@@ -1,0 +1,43 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { t } from '../base/i18n.ts';
+import { setMd } from '../base/set-md.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
+import type { Attachment } from '../state/windows.ts';
+import { el } from '../windows/el.ts';
+import { addUserBubble } from '../windows/user-bubble.ts';
+import { decorateAnswer } from './answer-footer.ts';
+import { appendSavedFeed } from './saved-works.ts';
+import type { WorkLog } from './work-log.ts';
+
+/** Draws a saved answer as its live bubble looked after the turn. `inline`: the messages its turn took in, by their ids. */
+export function addBotText(
+  history: HTMLElement,
+  text: string,
+  msg?: ChatMessage | null,
+  onSave?: ((changed: ChatMessage) => void) | null,
+  onBranch?: (() => void) | null,
+  branchTitle?: string,
+  inline: ReadonlyMap<string, ChatMessage> = new Map(),
+): void {
+  const bubble = el('div', 'bubble');
+  // First into the feed: a message drawn inside looks for its window.
+  history.append(el('div', 'bubble-row bot', bubble));
+  if (msg?.rescued) bubble.append(el('div', 'work-note', t('answer.rescued')));
+  const work = msg?.work as WorkLog | undefined;
+  appendSavedFeed(bubble, work, inline, (message) => {
+    const attachments = (message.attachments ?? []) as readonly Attachment[];
+    const quotes = (message.quotes ?? []).map((quote) => ({ text: quote }));
+    addUserBubble(history, message.text ?? '', attachments, quotes, { appendTo: bubble });
+  });
+  const answer = el('div', 'answer');
+  setMd(answer, lastPart(text, work), msg?.sources);
+  bubble.append(answer);
+  decorateAnswer(bubble, text, msg ?? null, onSave, onBranch, branchTitle);
+  scrollDown(history);
+}
+
+/** The saved text is everything the agent wrote; its earlier words stand in the folded work already. */
+function lastPart(text: string, work?: WorkLog): string {
+  const last = text.slice(work?.from ?? 0);
+  return last.trim() ? last : text;
+}

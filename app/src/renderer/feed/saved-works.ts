@@ -1,0 +1,76 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
+import { t } from '../base/i18n.ts';
+import { setMd } from '../base/set-md.ts';
+import { el } from '../windows/el.ts';
+import type { StepRow } from './step-row.ts';
+import type { WorkItem, WorkLog } from './work-log.ts';
+import { foldWorks, makeWorksPart } from './works-block.ts';
+
+const STEP_LOOKS: Readonly<Record<string, readonly [classes: string, mark: string]>> = {
+  '': ['done', '✓'],
+  a: ['aborted', '⏹'],
+  f: ['done failed', '✕'],
+};
+const UNCONFIRMED = ['unconfirmed', '·'] as const;
+
+/** Draws a saved feed as it looked when its turn had ended: piece by piece around the messages sent into it. */
+export function appendSavedFeed(
+  bubble: HTMLElement,
+  work: WorkLog | null | undefined,
+  followups: ReadonlyMap<string, ChatMessage>,
+  drawMessage: (msg: ChatMessage) => void,
+): void {
+  let part: WorkItem[] = [];
+  let lifted: HTMLElement[] = [];
+  const closePart = (cut?: boolean) => {
+    const works = buildSavedWorks({ items: part, ...(cut && { cut }) });
+    bubble.append(...(works ? [works] : []), ...lifted);
+    part = [];
+    lifted = [];
+  };
+  for (const item of work?.items ?? []) {
+    if (item?.k === 'user') {
+      // One that went back to the queue became a turn of its own and has no place here.
+      const message = followups.get(item.qid ?? '');
+      if (!message) continue;
+      closePart();
+      drawMessage(message);
+    } else if (item?.l && item.text) lifted.push(savedNote(item, 'work-note lifted'));
+    else if (item) part.push(item);
+  }
+  closePart(work?.cut);
+}
+
+function savedNote(item: WorkItem, className: string): HTMLElement {
+  const note = el('div', className);
+  setMd(note, stripMemoryMarkers(item.text));
+  return note;
+}
+
+function savedStep(item: WorkItem): HTMLElement {
+  const state = item.st ?? '';
+  const [classes, mark] = (Object.hasOwn(STEP_LOOKS, state) && STEP_LOOKS[state]) || UNCONFIRMED;
+  const row: StepRow = el('div', `step ${classes}`, el('span', 'mark', mark));
+  const label = document.createElement('span');
+  label.textContent = item.text;
+  row.append(label);
+  if (classes === 'unconfirmed') row.title = t('step.unconfirmed');
+  if (Number.isFinite(item.n) && (item.n as number) > 1) row._n = item.n as number;
+  return row;
+}
+
+/** One folded piece of saved work, or null when nothing in it can be shown. */
+export function buildSavedWorks(work: WorkLog): HTMLElement | null {
+  const shown = work.items.filter((item) => item?.text && item.k !== 'think');
+  if (shown.length === 0) return null;
+  const part = makeWorksPart();
+  part.timeline.append(
+    ...shown.map((item) =>
+      item.k === 'step' ? savedStep(item) : savedNote(item, item.s ? 'work-note service' : 'work-note'),
+    ),
+  );
+  if (work.cut) part.timeline.append(el('div', 'work-note service', t('works.cut')));
+  foldWorks(part);
+  return part.works;
+}

@@ -1,0 +1,100 @@
+import { t } from '../base/i18n.ts';
+import { el } from '../windows/el.ts';
+import type { ActKind } from './act-kinds.ts';
+
+export type Outcome = 'SUCCEEDED' | 'FAILED' | (string & {});
+
+/** One row stands for the same action done once or several times in a row. */
+export interface StepRow extends HTMLElement {
+  /** The label by which a repeat is recognised. */
+  _key?: string;
+  _base?: string;
+  /** The file or folder it was about. */
+  _name?: string;
+  /** How many actions it holds: its weight in every count. */
+  _n?: number;
+  /** The file was read to its end. */
+  _full?: boolean;
+  /** How many of its actions will be closed. */
+  _await?: number;
+  _outcomes?: Map<string, Outcome>;
+  _lastOutcome?: Outcome;
+}
+
+export function makeFeedStep(kind: ActKind, base: string): StepRow {
+  const row: StepRow = el('div', 'step', el('span', 'mark', '▸'), el('span', '', base));
+  row.lastElementChild?.removeAttribute('class');
+  row.dataset.act = kind;
+  return Object.assign(row, {
+    _key: base,
+    _base: base,
+    _n: 0,
+    _full: false,
+    _await: 0,
+    _outcomes: new Map(),
+  });
+}
+
+export const stepRepeatLabel = (n: number): string => ` ×${n}`;
+export const stepReadTail = (): string => t('step.readFull');
+
+export function repaintStep(row: StepRow): void {
+  const repeat = (row._n ?? 0) > 1 ? stepRepeatLabel(row._n as number) : '';
+  const label = row.querySelector(':scope > span:not(.mark)');
+  if (label) label.textContent = `${row._base}${repeat}${row._full ? stepReadTail() : ''}`;
+}
+
+const countOf = (row: StepRow, wanted: (outcome: Outcome) => boolean) =>
+  [...(row._outcomes?.values() ?? [])].filter(wanted).length;
+const failures = (row: StepRow) => countOf(row, (outcome) => outcome === 'FAILED');
+const doubts = (row: StepRow) => countOf(row, (outcome) => outcome !== 'FAILED' && outcome !== 'SUCCEEDED');
+const isOpen = (row: StepRow) => !row._await || (row._outcomes?.size ?? 0) < row._await;
+
+const MARKS = { running: '▸', done: '✓', failed: '✕', unconfirmed: '·', aborted: '⏹' };
+
+function setMark(row: StepRow, state: keyof typeof MARKS): void {
+  const mark = row.querySelector(':scope > .mark');
+  if (mark && mark.textContent !== MARKS[state]) mark.textContent = MARKS[state];
+  row.classList.toggle('done', state === 'done' || state === 'failed');
+  for (const name of ['failed', 'unconfirmed', 'aborted']) row.classList.toggle(name, state === name);
+  if (state === 'unconfirmed') row.title = t('step.unconfirmed');
+  else row.removeAttribute('title');
+}
+
+/** The mark follows the weakest of the row's repeats. */
+export function repaintStepMark(row: StepRow): void {
+  if (isOpen(row)) setMark(row, 'running');
+  else if (failures(row) > 0) setMark(row, 'failed');
+  else setMark(row, doubts(row) > 0 ? 'unconfirmed' : 'done');
+}
+
+/** The turn is over: a row that still waits gets its last mark. */
+export function finishStepMark(row: StepRow, { interrupted = false } = {}): void {
+  if (!isOpen(row)) repaintStepMark(row);
+  else setMark(row, interrupted ? 'aborted' : failures(row) > 0 ? 'failed' : 'unconfirmed');
+}
+
+/** Takes the outcome of one action. Only its first close counts; a later one may settle a doubt. */
+export function closeStep(row: StepRow, toolId: string, outcome: Outcome): boolean {
+  const known = row._outcomes?.get(toolId);
+  const isProven = outcome === 'SUCCEEDED' || outcome === 'FAILED';
+  if (known === undefined) row._lastOutcome = outcome;
+  else if (known !== 'UNKNOWN' || !isProven) return false;
+  row._outcomes?.set(toolId, outcome);
+  repaintStepMark(row);
+  return known === undefined;
+}
+
+export const stepWeight = (row: StepRow): number =>
+  Number.isInteger(row._n) && (row._n as number) >= 1 ? (row._n as number) : 1;
+
+export const stepsWeight = (rows?: Iterable<StepRow> | null): number =>
+  [...(rows ?? [])].reduce((weight, row) => weight + stepWeight(row), 0);
+
+/** The mark of a folded feed: the worst of its steps. */
+export function worksSummaryMark(timeline: ParentNode): string {
+  const state = (['aborted', 'failed', 'unconfirmed'] as const).find((name) =>
+    timeline.querySelector(`.step.${name}`),
+  );
+  return MARKS[state ?? 'done'];
+}

@@ -1,0 +1,61 @@
+import { isContentNote } from '../turns/work-notes.ts';
+import type { FeedTurn } from './feed-turn.ts';
+import { finishStepMark } from './step-row.ts';
+import { collectWorkLog, type WorkLog } from './work-log.ts';
+import { foldWorks, makeWorksPart, type WorksPart } from './works-block.ts';
+
+/**
+ * The one end of a turn's feed. The log reads the last marks and the unfolded order, so it stands between the two.
+ * A turn that goes on in the next bubble (`steer`) is only written down: it must not look finished.
+ */
+export function finishTurnFeed(turn: FeedTurn, { interrupted = false, steer = false } = {}): WorkLog | null {
+  if (!steer) for (const row of new Set(turn.steps.values())) finishStepMark(row, { interrupted });
+  const log = collectWorkLog(turn);
+  if (!steer && (turn.hadTool || hasWorkFeed(turn))) finalizeWorks(turn);
+  // An open list of the turn's files reads itself anew.
+  if (!steer && turn.hadTool) window.dispatchEvent(new CustomEvent('turn-files'));
+  return log;
+}
+
+export const hasWorkFeed = (turn: FeedTurn): boolean =>
+  !!turn.preambleEl.textContent?.trim() || turn.timelineEl.childElementCount > 0;
+
+export function finalizeWorks(turn: FeedTurn): void {
+  const first: WorksPart = { works: turn.worksEl, summary: turn.worksSummaryEl, timeline: turn.timelineEl };
+  const parts = splitWorksByInlineMsgs(turn);
+  for (const part of [first, ...parts]) liftContentNotes(turn, part);
+  // A message before the first action leaves nothing to fold above it.
+  if (parts.length > 0 && !hasWorkFeed(turn)) first.works.hidden = true;
+  else foldWorks(first);
+  for (const part of parts) foldWorks(part);
+}
+
+/** Messages sent into the turn stay in sight, each between the work before and after it. */
+export function splitWorksByInlineMsgs(turn: FeedTurn): WorksPart[] {
+  const parts: WorksPart[] = [];
+  let timeline = turn.timelineEl;
+  for (;;) {
+    const message = timeline.querySelector(':scope > .bubble-row.user');
+    if (!message) return parts;
+    const rest = [...timeline.children].slice([...timeline.children].indexOf(message) + 1);
+    turn.answerEl.before(message);
+    if (rest.length === 0) return parts;
+    const part = makeWorksPart();
+    part.timeline.append(...rest);
+    turn.answerEl.before(part.works);
+    parts.push(part);
+    timeline = part.timeline;
+  }
+}
+
+/** What the person most likely asked for comes out of the fold, to right behind its piece of work. */
+export function liftContentNotes(turn: Pick<FeedTurn, 'answerEl'>, { works, timeline }: WorksPart): void {
+  let target: Element | null = works.nextElementSibling;
+  while (target && target !== turn.answerEl && !target.matches('.bubble-row.user'))
+    target = target.nextElementSibling;
+  for (const note of timeline.querySelectorAll(':scope > .work-note')) {
+    if (!note.classList.contains('lifted') && !isContentNote(note)) continue;
+    note.classList.add('lifted');
+    (target ?? turn.answerEl).before(note);
+  }
+}

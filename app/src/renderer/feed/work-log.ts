@@ -1,0 +1,86 @@
+import { isContentNote } from '../turns/work-notes.ts';
+import type { FeedTurn } from './feed-turn.ts';
+import { type StepRow, stepWeight } from './step-row.ts';
+
+const WORK_LOG_MAX_ITEMS = 300;
+const WORK_LOG_MAX_CHARS = 40_000;
+const WORK_LOG_ITEM_MAX = 2000;
+
+/** One entry of a turn's saved feed. A field is written only when it says something. */
+export interface WorkItem {
+  readonly k: 'note' | 'step' | 'user' | (string & {});
+  readonly text: string;
+  /** A quiet note. */
+  readonly s?: 1;
+  /** It stands outside the fold. */
+  readonly l?: 1;
+  /** Stopped, failed or not confirmed. */
+  readonly st?: 'a' | 'f' | 'u' | (string & {});
+  /** How many actions the step stands for. */
+  readonly n?: number;
+  /** The message's place in the queue. */
+  readonly qid?: string;
+}
+
+export interface WorkLog {
+  readonly items: readonly WorkItem[];
+  /** Where in the answer's text the last part begins; what stands before it is told by the notes. */
+  readonly from?: number;
+  readonly cut?: true;
+}
+
+/** Writes the feed down in its order, before it is folded. */
+export function collectWorkLog(turn: Pick<FeedTurn, 'preambleEl' | 'timelineEl'>): WorkLog | null {
+  const found = turn.timelineEl.querySelectorAll<HTMLElement>('.work-note, .step, .bubble-row.user');
+  const all = [noteItem(turn.preambleEl), ...[...found].map(itemOf)];
+  const items: WorkItem[] = [];
+  let length = 0;
+  let cut = false;
+  for (const item of all) {
+    if (!item || (!item.text && item.k !== 'user')) continue;
+    if (items.length >= WORK_LOG_MAX_ITEMS || length >= WORK_LOG_MAX_CHARS) {
+      cut = true;
+      break;
+    }
+    items.push(item);
+    length += item.text.length;
+  }
+  return items.length > 0 ? { items, ...(cut && { cut }) } : null;
+}
+
+function itemOf(element: HTMLElement): WorkItem | null {
+  if (element.matches('.step')) return stepItem(element);
+  if (element.matches('.work-note')) return noteItem(element);
+  const { qid } = element.dataset;
+  // Without an address it is the next question, no part of this turn.
+  return qid ? { k: 'user', text: shownText(element.querySelector('.bubble-text')), qid } : null;
+}
+
+function noteItem(note: HTMLElement): WorkItem {
+  const isLifted = note.classList.contains('lifted') || (note.matches('.work-note') && isContentNote(note));
+  return {
+    k: 'note',
+    text: shownText(note),
+    ...(note.classList.contains('service') && { s: 1 }),
+    ...(isLifted && { l: 1 }),
+  };
+}
+
+const STATES = { aborted: 'a', failed: 'f', unconfirmed: 'u' } as const;
+
+function stepItem(row: StepRow): WorkItem {
+  const state = (Object.keys(STATES) as (keyof typeof STATES)[]).find((name) => row.classList.contains(name));
+  const weight = stepWeight(row);
+  return {
+    k: 'step',
+    text: shownText(row.querySelector(':scope > span:not(.mark)') ?? row),
+    ...(state && { st: STATES[state] }),
+    ...(weight > 1 && { n: weight }),
+  };
+}
+
+function shownText(element: Element | null): string {
+  const text = (element?.textContent ?? '').trim();
+  if (text.length <= WORK_LOG_ITEM_MAX) return text;
+  return `${text.slice(0, WORK_LOG_ITEM_MAX).replace(/[\uD800-\uDBFF]$/, '')}…`;
+}

@@ -1,0 +1,17 @@
+import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
+import { t } from '../base/i18n.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
+import { setClaudeBusy } from '../send/busy.ts';
+import { type PendingCompaction, pending } from '../state/turns.ts';
+import { cInst } from '../state/windows.ts';
+
+/** A compaction that the person asked for has only a note in the feed, and an end. */
+export function endClaudeCompaction(turn: PendingCompaction, data: ClaudeStreamData): void {
+  if (data.type !== 'done' && data.type !== 'error') return;
+  const failed = data.type === 'error' || data.compact?.ok !== true;
+  turn.note.textContent = t(failed ? 'feed.compact.failed' : 'feed.compact.done');
+  pending.delete(data.id);
+  scrollDown(turn.history);
+  // A late end of an earlier one leaves the window as it is.
+  if (cInst(turn.instanceId).currentId === data.id) setClaudeBusy(turn.instanceId, false);
+}

@@ -1,0 +1,183 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { closeFeedFold } from '../feed/fold.ts';
+import { offer } from '../state/calls.ts';
+import { pending } from '../state/turns.ts';
+import { cInst } from '../state/windows.ts';
+import { addUserBubble } from '../windows/user-bubble.ts';
+import { noteAnswerSaved } from './answer-extras.ts';
+import { runTurn } from './fixture.ts';
+
+let page: ReturnType<typeof runTurn>;
+const stored: unknown[] = [];
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  stored.length = 0;
+  offer({
+    botDisplayText: ({ text, cut }) => (cut ? `${text}\n\n*${cut}*` : (text ?? '')),
+    persistMessagePatch: (_agent, _chat, msg) => void stored.push(msg),
+  });
+  page = runTurn();
+});
+afterEach(() => void vi.useRealTimers());
+
+const textOf = (selector: string) =>
+  [...document.querySelectorAll(selector)].map((element) => element.textContent?.trim());
+const tool = (toolId: string, label: string, outcome?: string) => {
+  page.event({ type: 'tool', toolId, label, actKind: 'cmd', actName: '' });
+  if (outcome)
+    page.event({ type: 'tool_done', toolId, outcome: outcome as 'FAILED', ok: outcome !== 'FAILED' });
+};
+
+test('an answer is typed word by word and finished once', () => {
+  page.event({ type: 'delta', text: 'One two three **fo' });
+  vi.advanceTimersByTime(40);
+  expect(textOf('.answer')).toEqual(['One two']);
+  vi.advanceTimersByTime(1000);
+  expect(textOf('.answer')).toEqual(['One two three']);
+  page.event({ type: 'delta', text: 'ur** ⟦ПАМЯТЬ: likes tea⟧' });
+  page.event({ type: 'done', text: '', sessionId: 's1' });
+  expect([cInst().busy, cInst().session, pending.size]).toEqual([false, 's1', 1]);
+  vi.advanceTimersByTime(2000);
+  expect([textOf('.answer'), textOf('.answer strong'), pending.size]).toEqual([
+    ['One two three four'],
+    ['four'],
+    0,
+  ]);
+  expect(document.querySelectorAll('.answer-foot')).toHaveLength(1);
+  expect(document.querySelector('.turn-live-dock')).toBeNull();
+  expect(cInst().chat?.messages).toMatchObject([
+    { cid: 'aturn', text: 'One two three **four**', sid: 's1', dur: 1 },
+  ]);
+});
+
+test('words before and between actions go into the feed, which folds at the end', () => {
+  page.event({ type: 'delta', text: 'First I look.' });
+  tool('1', 'npm test', 'FAILED');
+  expect([textOf('.preamble'), textOf('.answer'), textOf('.live-step')]).toEqual([
+    ['First I look.'],
+    [''],
+    ['Thinking'],
+  ]);
+  page.event({ type: 'delta', text: 'Now I mend.\n\n```\ncode\n```' });
+  tool('2', 'npm test');
+  expect(textOf('.live-step')).toEqual(['Running a command']);
+  page.event({ type: 'delta', text: 'Done.' });
+  page.event({ type: 'done', text: '' });
+  vi.advanceTimersByTime(1000);
+  expect(textOf('.works.done.collapsed .works-summary')).toEqual(['✕2 steps taken']);
+  expect(textOf('.bubble > .work-note.lifted p')).toEqual(['Now I mend.']);
+  expect(textOf('.answer')).toEqual(['Done.']);
+  const [message] = cInst().chat?.messages ?? [];
+  expect(message?.text?.slice((message.work as { from: number }).from)).toBe('Done.');
+  expect(message?.work?.items).toMatchObject([
+    { k: 'note', text: 'First I look.' },
+    { k: 'step', text: 'npm test', st: 'f' },
+    { k: 'note', l: 1 },
+    { k: 'step', text: 'npm test', st: 'u' },
+  ]);
+});
+
+test.each([
+  ['half an', 'half an\nstopped', 'stopped'],
+  ['', 'stopped', undefined],
+])('Stop after "%s" keeps what was shown, with its mark; the stored text has none', (text, shown, cut) => {
+  if (text) page.event({ type: 'delta', text });
+  page.event({ type: 'done', text: '⏹ Остановлено', interrupted: true });
+  vi.advanceTimersByTime(1000);
+  expect([...document.querySelectorAll('.answer > *')].map((part) => part.textContent).join('\n')).toBe(
+    shown,
+  );
+  expect(cInst().chat?.messages.map((message) => [message.text, message.cut])).toEqual(
+    cut ? [[text, cut]] : [],
+  );
+});
+
+test('an answer that quotes the stop text was not stopped; an empty one says so', () => {
+  page.event({ type: 'done', text: 'It says "⏹ Остановлено"' });
+  vi.advanceTimersByTime(1000);
+  expect(cInst().chat?.messages[0]?.cut).toBeUndefined();
+  page = runTurn();
+  page.event({ type: 'done', text: '' });
+  vi.advanceTimersByTime(1000);
+  expect(textOf('.answer')).toEqual(['The agent finished without an answer']);
+});
+
+test('a failure stands under what was written, and the window is free', () => {
+  page.event({ type: 'delta', text: 'Half of it' });
+  page.event({ type: 'error', text: '<b>lost</b>' });
+  vi.advanceTimersByTime(1000);
+  expect([textOf('.answer'), textOf('.turn-error'), cInst().busy]).toEqual([
+    ['Half of it'],
+    ['<b>lost</b>'],
+    false,
+  ]);
+  expect(cInst().chat?.messages).toMatchObject([{ text: 'Half of it', cut: 'failed' }]);
+});
+
+test('the end of an earlier turn leaves the window busy with its newer one', () => {
+  cInst().currentId = 'newer';
+  page.event({ type: 'done', text: 'late' });
+  expect(cInst().busy).toBe(true);
+});
+
+test.each([true, false])(
+  'the work is stored once the answer has its line, heard of first: %s',
+  (savedFirst) => {
+    const saved = {
+      kind: 'answerSaved',
+      agent: 'claude',
+      chatId: 'chat',
+      appTurnId: 'turn',
+      cid: 'aturn',
+      msg: { role: 'bot' },
+    } as const;
+    page.event({ type: 'delta', text: 'Text' });
+    if (savedFirst) noteAnswerSaved(saved);
+    page.event({ type: 'done', text: '' });
+    expect(stored).toHaveLength(savedFirst ? 1 : 0);
+    if (!savedFirst) noteAnswerSaved(saved);
+    expect(stored).toMatchObject([{ cid: 'aturn', dur: 0 }]);
+  },
+);
+
+test('messages sent into the turn stay between the work before and after them', () => {
+  const say = (text: string, qid: string) => {
+    closeFeedFold(page.turn);
+    addUserBubble(page.feed, text, [], [], {
+      appendTo: page.turn.timelineEl,
+      msg: { role: 'user', cid: qid },
+    });
+  };
+  say('Also this', 'q1');
+  tool('1', 'a', 'SUCCEEDED');
+  tool('2', 'a', 'SUCCEEDED');
+  say('And that', 'q2');
+  tool('3', 'b', 'SUCCEEDED');
+  page.event({ type: 'delta', text: 'Done' });
+  page.event({ type: 'done', text: '' });
+  vi.advanceTimersByTime(1000);
+  const order = [...page.turn.bubble.children].filter((part) => !(part as HTMLElement).hidden);
+  expect(order.map((part) => part.firstElementChild?.textContent ?? part.textContent)).toEqual([
+    'Also this',
+    '✓2 steps taken',
+    'And that',
+    '✓1 step taken',
+    'Done',
+    '',
+  ]);
+});
+
+test('three pulses of waiting make one line', () => {
+  for (const waitedMs of [29_999, 90_000, 121_000]) page.event({ type: 'subwait', waitedMs, live: 2 });
+  expect(textOf('.work-note')).toEqual(['Waiting for helpers: 2, for 2 min']);
+});
+
+test('a helper that failed after its turn is told in its window', () => {
+  page.event({ type: 'done', text: 'Text' });
+  vi.advanceTimersByTime(1000);
+  const event = { type: 'subagent', agentId: 'a', label: 'Check links', instanceId: 'claude-1' } as const;
+  page.event({ ...event, status: 'running' });
+  page.event({ ...event, status: 'failed', reason: 'no network' });
+  expect(textOf('.sys-note')).toEqual(['Helper failed: Check links (no network)']);
+});

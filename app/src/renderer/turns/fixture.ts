@@ -1,0 +1,38 @@
+import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
+import type { FeedTurn } from '../feed/feed-turn.ts';
+import { startLivePhase } from '../feed/live-phase.ts';
+import { offer } from '../state/calls.ts';
+import { pending } from '../state/turns.ts';
+import { cInst, claudeInstances } from '../state/windows.ts';
+import { addBotBubble } from '../windows/bot-bubble.ts';
+import { receiveClaude } from './claude-receiver.ts';
+import { startThinking } from './timer-line.ts';
+
+type Event = ClaudeStreamData extends infer E ? (E extends unknown ? Omit<E, 'id'> : never) : never;
+
+/** A page with one Claude window that runs the turn "turn". For tests. */
+export function runTurn(): { turn: FeedTurn; feed: HTMLElement; event: (data: Event) => void } {
+  localStorage.setItem('ui:lang', 'en');
+  document.body.innerHTML =
+    '<div class="agent-col" data-agent="claude" data-instance-id="claude-1"><div class="agent-history"></div></div>';
+  const feed = document.querySelector('.agent-history') as HTMLElement;
+  offer({ startThinking, startLivePhase });
+  pending.clear();
+  claudeInstances.clear();
+  const chat = { id: 'chat', title: 'Chat', messages: [], updatedAt: 0 };
+  Object.assign(cInst('claude-1'), { chat, busy: true, currentId: 'turn' });
+  const turn: FeedTurn = {
+    ...addBotBubble(feed),
+    history: feed,
+    steps: new Map(),
+    instanceId: 'claude-1',
+    chat,
+    hadTool: false,
+    preRaw: '',
+    finalRaw: '',
+    liveRaw: '',
+    usageMeta: { type: 'chat' },
+  };
+  pending.set('turn', turn);
+  return { turn, feed, event: (data) => receiveClaude({ id: 'turn', ...data } as ClaudeStreamData) };
+}

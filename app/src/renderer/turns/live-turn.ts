@@ -1,0 +1,15 @@
+import type { AnswerSource } from '../../shared/chat-records.ts';
+import type { PendingClaude } from '../state/turns.ts';
+
+/** What the answer of a running turn keeps about itself beside the record of the window. */
+export interface LiveTurn extends PendingClaude {
+  /** How many signs of `liveRaw` are shown. */
+  _typed?: number;
+  _typeTimer?: number | undefined;
+  /** Runs once when everything is shown. */
+  _afterType?: (() => void) | null;
+  sources?: readonly AnswerSource[] | null;
+  /** Stands for generated sound or pictures in copies and in the history. */
+  audioMarker?: string;
+  shotIds?: string[];
+}

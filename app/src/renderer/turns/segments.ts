@@ -1,0 +1,24 @@
+import { stripMemoryMarkers, stripTrailingMemoryMarker } from '../../shared/memory-marker.ts';
+import { setMd } from '../base/set-md.ts';
+import type { FeedTurn } from '../feed/feed-turn.ts';
+import { stopTyping } from './type-answer.ts';
+import { appendWorkNote } from './work-notes.ts';
+
+/**
+ * Cuts the answer where an action, a message of the person or a new draft begins. The first piece stands above the
+ * feed, later ones in it; `lifted` keeps a piece in sight above the message that cut it, a `draft` is dropped.
+ */
+export function closeAnswerSegment(turn: FeedTurn, lifted = false, draft = false): void {
+  stopTyping(turn);
+  const written = turn.hadTool ? turn.finalRaw : turn.preRaw;
+  const segment = stripMemoryMarkers(stripTrailingMemoryMarker(written));
+  if (segment.trim() && !draft) {
+    if (!turn.hadTool && !lifted) setMd(turn.preambleEl, segment);
+    else appendWorkNote(turn, segment)?.classList.toggle('lifted', lifted);
+  }
+  turn.hadTool = true;
+  turn.finalRaw = '';
+  turn.liveRaw = '';
+  turn._typed = 0;
+  turn.answerEl.replaceChildren();
+}

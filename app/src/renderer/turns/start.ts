@@ -1,0 +1,24 @@
+import { sundrel } from '../base/sundrel.ts';
+import { closeFeedFold } from '../feed/fold.ts';
+import { startLivePhase } from '../feed/live-phase.ts';
+import { addBotText } from '../feed/saved-answer.ts';
+import { offer } from '../state/calls.ts';
+import { noteAnswerSaved } from './answer-extras.ts';
+import { receiveClaude } from './claude-receiver.ts';
+import { dropThinkingInWindow } from './live-end.ts';
+import { closeAnswerSegment } from './segments.ts';
+import { startThinking } from './timer-line.ts';
+
+/** From here on running turns are drawn, and saved answers as they looked at their end. */
+export function startTurns(): void {
+  offer({
+    addBotText,
+    closeAnswerSegment,
+    closeFeedFold,
+    dropThinkingInWindow,
+    startLivePhase,
+    startThinking,
+  });
+  sundrel()?.onClaudeStream(receiveClaude);
+  sundrel()?.onOutboxEvent(noteAnswerSaved);
+}
