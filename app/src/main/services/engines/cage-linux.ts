@@ -18,23 +18,21 @@ interface Mount {
 export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
   // The desktop's session bus starts programs outside the cage for whoever asks it.
   const { XDG_RUNTIME_DIR: desktop, SSH_AUTH_SOCK: sshAgent } = process.env;
-  const deny = real([...rules.deny, ...(desktop ? [desktop] : [])]);
-  const readable = real([...rules.readable, ...(sshAgent ? [sshAgent] : [])]);
+  const deny = real([...rules.deny, ...present([desktop ?? ''])]);
+  const readable = real([...rules.readable, ...present([sshAgent ?? ''])]);
   const closed = deny.filter((path) => kind(path) === 'folder');
-  const isIn = (path: string, folders: string[]) => folders.some((folder) => isInside(path, folder));
-
-  const frozen = [...new Set(deny.filter((path) => kind(path) !== 'folder').map(dirname))].filter(
-    (folder) => folder !== '/' && kind(folder) === 'folder' && !isIn(folder, [...closed, ...rules.projects]),
+  const frozen = foldersOf(deny.filter((path) => !closed.includes(path))).filter(
+    (folder) => folder !== '/' && !isIn(folder, [...closed, ...rules.projects]),
   );
-  const mounts: Mount[] = [
+  const covered = deny.filter((path) => kind(path) === 'file' && !frozen.includes(dirname(path)));
+
+  const mounts = [
     ...frozen.flatMap((folder) => freeze(folder, [...deny, ...frozen])),
     ...closed.map((path) => ({ path, args: ['--perms', '0111', '--tmpfs', path] })),
-    ...deny
-      .filter((path) => kind(path) === 'file' && !frozen.includes(dirname(path)))
-      .map((path) => ({ path, args: ['--ro-bind', '/dev/null', path] })),
-    ...readable.filter((path) => isIn(path, closed) && kind(path) !== 'none').map(readOnly),
+    ...covered.map((path) => ({ path, args: ['--ro-bind', '/dev/null', path] })),
+    ...present(readable.filter((path) => isIn(path, closed))).map(readOnly),
     ...rules.writable.map((path) => ({ path, args: ['--bind', path, path] })),
-    ...rules.projects.filter((path) => isIn(path, rules.writable) && kind(path) !== 'none').map(readOnly),
+    ...present(rules.projects.filter((path) => isIn(path, rules.writable))).map(readOnly),
   ];
   // An outer folder first, else it would cover what lies in it.
   mounts.sort((a, b) => a.path.length - b.path.length);
@@ -71,6 +69,9 @@ function shown(folder: string, entry: Dirent): Mount[] {
 }
 
 const readOnly = (path: string): Mount => ({ path, args: ['--ro-bind', path, path] });
+const isIn = (path: string, folders: string[]) => folders.some((folder) => isInside(path, folder));
+const foldersOf = (paths: string[]) => present([...new Set(paths.map((path) => dirname(path)))]);
+const present = (paths: string[]) => paths.filter((path) => kind(path) !== 'none');
 // A mount on a link would stop the start.
 const real = (paths: string[]) => [...new Set(paths.map(resolveSafe))].filter(pathResolved);
 

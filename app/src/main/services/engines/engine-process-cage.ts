@@ -8,7 +8,7 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { buildEnv } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { enabledRoots } from '../files/index.ts';
+import { enabledRoots, ensureUploadsDir } from '../files/index.ts';
 import { cageError } from './cage-error.ts';
 import { BWRAP, bwrapArgs } from './cage-linux.ts';
 import { SANDBOX_EXEC, sandboxExecArgs } from './cage-macos.ts';
@@ -84,6 +84,8 @@ export function engineLaunch(
   const work = engine === 'claude' ? join(data, 'claude-work') : join(home, 'tmp');
   const stateRoots = [home, work].map((folder) => stateFolder(folder, data));
   const projectRoots = enabledRoots();
+  // A folder that is made only later would stay closed to a program that lives on.
+  ensureUploadsDir();
   const readRules = engineReadRules(projectRoots, options.chatReadRoots, options.readAnywhere === true);
   const env = { ...options.env, ...workEnv(work, engine) };
   const launch = prepareLaunch(
