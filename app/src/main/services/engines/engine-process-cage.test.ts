@@ -154,11 +154,15 @@ test('a polite signal reaches the program, which ends in its own time; a hard on
   expect(await new Promise((resolve) => polite.on('exit', resolve))).toBe(3);
   expect(output).toBe('ready\nsaved\n');
 
-  const deaf = startShell('trap "" TERM; echo ready; sleep 60 & sleep 60');
-  await new Promise((resolve) => deaf.stdout?.once('data', resolve));
-  deaf.kill();
-  deaf.kill('SIGKILL');
-  expect(await new Promise((resolve) => deaf.on('close', (_, signal) => resolve(signal)))).toBe('SIGKILL');
+  const ended = async (script: string, signal: NodeJS.Signals) => {
+    const child = startShell(script);
+    await new Promise((resolve) => child.stdout?.once('data', resolve));
+    child.kill();
+    child.kill(signal);
+    return new Promise((resolve) => child.on('close', (_, by) => resolve(by)));
+  };
+  expect(await ended('trap "" TERM; echo ready; sleep 60 & sleep 60', 'SIGKILL')).toBe('SIGKILL');
+  expect(await ended('echo ready; sleep 60', 'SIGTERM')).toBe('SIGTERM');
 });
 
 test('the macOS profile names every folder as data', () => {

@@ -1,4 +1,6 @@
 import type { ChildProcess, StdioOptions } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { constants } from 'node:os';
 import type { Readable } from 'node:stream';
 
 type Start = (args: string[], stdio: StdioOptions) => ChildProcess;
@@ -29,12 +31,25 @@ export function signalProgramInside(
   const signalCage = child.kill.bind(child);
   child.kill = (signal = 'SIGTERM') => {
     const ended = child.exitCode !== null || child.signalCode !== null;
-    if (!pid || ended || signal === 'SIGKILL' || signal === 9) return signalCage(signal);
+    if (!pid || ended || !handles(pid, signal)) return signalCage(signal);
     try {
-      return process.kill(pid, signal);
+      process.kill(pid, signal);
+      Object.assign(child, { killed: true });
+      return true;
     } catch {
       return signalCage(signal);
     }
   };
   return child;
+}
+
+/** The first process of a pid space never gets a signal that it doesn't handle: then the cage ends it. */
+function handles(pid: number, signal: NodeJS.Signals | number): boolean {
+  const bit = (typeof signal === 'number' ? signal : constants.signals[signal]) - 1;
+  try {
+    const masks = readFileSync(`/proc/${pid}/status`, 'utf8').matchAll(/^Sig(?:Ign|Cgt):\s*([0-9a-f]+)/gm);
+    return [...masks].some(([, mask]) => (BigInt(`0x${mask}`) >> BigInt(bit)) & 1n);
+  } catch {
+    return false;
+  }
 }
