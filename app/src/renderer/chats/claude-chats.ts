@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls.ts';
 import { newChatObject } from '../state/chat-record.ts';
@@ -10,6 +11,7 @@ import { renderTabs } from '../windows/tabs.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { botDisplayText } from './answer-text.ts';
 import { chatStoreEnsureLoaded, chatStoreInit } from './chat-loading.ts';
+import { drawHistory } from './draw-history.ts';
 import { noteOrphanTurn } from './orphan-turn.ts';
 import { persistMessagePatch } from './persist-chat.ts';
 
@@ -52,8 +54,7 @@ export function openClaudeChat(instanceId: string, chat: Chat): void {
   const col = colOfInstance(instanceId) ?? colOf(AGENT);
   const feed = feedOf(col);
   if (!feed) return;
-  feed.replaceChildren();
-  for (const msg of chat.messages) drawMessage(instanceId, chat, feed, msg);
+  drawHistory(feed, chat.messages, (page, msg) => drawMessage(instanceId, chat, page, msg));
   reattachLiveClaudeBubble(instanceId, chat, feed);
   void calls.outboxAttachChat?.(AGENT, instanceId);
   void noteOrphanTurn(AGENT, instanceId, chat, feed);
@@ -78,4 +79,5 @@ function reattachLiveClaudeBubble(instanceId: string, chat: Chat, feed: HTMLElem
   if (!turn || isCompaction(turn) || turn.chat !== chat) return;
   const row = turn.bubble.closest('.bubble-row') ?? turn.bubble;
   if (!row.isConnected) feed.append(row);
+  scrollDown(feed, true);
 }

@@ -1,0 +1,40 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { replaceChat } from '../src/main/services/chats/chat-store/index.ts';
+import { openStore } from '../src/main/services/chats/chat-store/testing.ts';
+import { startWorkspace } from './workspace.ts';
+
+test('a long chat opens at its end; the rest comes, whole and in order, as the person scrolls up', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'varnolt-long-'));
+  const data = join(folder, 'data');
+  const texts = Array.from({ length: 200 }, (_, n) => `message ${n}`);
+  openStore({ data });
+  replaceChat(
+    'claude',
+    'c1',
+    texts.map((text) => ({ role: 'user', text })),
+    { title: 'Long', updatedAt: 5 },
+  );
+  const workspace = await startWorkspace({ home: join(folder, 'home'), data });
+  onTestFinished(async () => {
+    await workspace.stop();
+    rmSync(folder, { recursive: true, force: true });
+  });
+  const { page } = workspace;
+  const feed = page.locator('.agent-history');
+  const drawn = () => feed.locator('.bubble-text').allTextContents();
+
+  await page.locator('.chat-row').click();
+  await expect.poll(async () => (await drawn()).at(-1)).toBe('message 199');
+  expect((await drawn()).length).toBeLessThan(texts.length);
+  await expect(feed.getByText('message 199', { exact: true }).isVisible()).resolves.toBe(true);
+  await expect
+    .poll(async () => {
+      await feed.hover();
+      await page.mouse.wheel(0, -2_000);
+      return drawn();
+    })
+    .toEqual(texts);
+});
