@@ -1,0 +1,40 @@
+import type { AppWindow, CodexRole } from './codex-turn.ts';
+
+export type AskAttachment =
+  | { readonly kind: 'image'; readonly name: string; readonly path: string }
+  | { readonly kind: 'text'; readonly name: string; readonly content: string; readonly truncated: boolean };
+
+export interface CodexAskOpts {
+  /** The chat's thread. */
+  readonly threadId?: string | null | undefined;
+  readonly brainState?: unknown;
+  readonly model?: string | null | undefined;
+  readonly effort?: string | null | undefined;
+  /** The window's access level. */
+  readonly sandbox?: unknown;
+  readonly web?: boolean | undefined;
+  readonly instanceId?: string | undefined;
+  readonly chatId?: string | undefined;
+  readonly qid?: string | undefined;
+  readonly userSource?: unknown;
+  readonly attachments?: readonly AskAttachment[];
+  readonly history?: readonly { readonly role: 'user' | 'bot'; readonly text: string }[];
+  /** The layer that the core seal adds. */
+  readonly skills?: string | undefined;
+}
+
+export interface CodexAskRequest {
+  readonly id: string;
+  readonly agent: CodexRole;
+  readonly prompt: string;
+  readonly opts: CodexAskOpts;
+}
+
+export interface AskContext {
+  readonly sender: AppWindow;
+  /** Set by the main process only: the call comes from the queue. */
+  readonly __outbox?: true;
+}
+
+/** Answers the queue once: the turn has begun, or the reason why it didn't, in a word or a sentence for the person. */
+export type StartAnswer = (ok: boolean, reason?: string) => void;

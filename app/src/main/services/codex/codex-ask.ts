@@ -1,0 +1,177 @@
+import { t } from '../../core/i18n.ts';
+import { warn } from '../../core/log.ts';
+import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
+import * as permPolicy from '../access/perm-policy.ts';
+import * as sandboxPolicy from '../engines/codex-sandbox-policy.ts';
+import * as threadRules from '../engines/codex-thread-rules.ts';
+import type { AskContext, CodexAskRequest, StartAnswer } from './codex-ask-types.ts';
+import type { CodexCore } from './codex-core.ts';
+import { friendlyCodexError } from './codex-errors.ts';
+import { applyItem, bindTurn } from './codex-events.ts';
+import { type Frame, frameOf, listOf, messageOf, textOf } from './codex-frames.ts';
+import { holdCodexTurn } from './codex-hold.ts';
+import { armTurnIdle } from './codex-idle.ts';
+import { type ImageInput, imageInputs } from './codex-images.ts';
+import { ServerBusy, serverFor } from './codex-life.ts';
+import { derivePolicy } from './codex-policy.ts';
+import { settlePendingSteers } from './codex-steer.ts';
+import { type OpenedThread, openThread } from './codex-thread.ts';
+import { turnText } from './codex-thread-text.ts';
+import { type CodexTurn, createTurn, send, sendTo } from './codex-turn.ts';
+import { applyTurnStatus, failTurn } from './codex-turn-end.ts';
+
+/** Why a turn can't begin: a word for the queue, or a sentence for the person. Nothing of it reached the agent. */
+class StartRefused extends Error {
+  readonly reason: string;
+
+  constructor(reason: string, message = reason) {
+    super(message);
+    this.reason = reason;
+  }
+}
+
+type Policy = ReturnType<typeof derivePolicy>;
+
+/** Runs one ask from the queue or from a window of the GPT subscription. */
+export async function runCodexAsk(
+  core: CodexCore,
+  context: AskContext,
+  request: CodexAskRequest,
+  answer: StartAnswer = () => undefined,
+): Promise<void> {
+  const { id, agent, opts } = request;
+  const wc = context.sender;
+  core.startingAsks.set(id, { wc, instanceId: opts.instanceId ?? '' });
+  core.syncPower();
+  try {
+    const prepared = await prepare(core, context, request);
+    if (core.pendingStops.has(id)) {
+      endStopped(core, request, wc, prepared.thread);
+      answer(false, 'stopped');
+      return;
+    }
+    // The queue announces the turn to the window now, before the first event of it.
+    answer(true);
+    await new Promise((resolve) => setImmediate(resolve));
+    if (core.pendingStops.has(id)) endStopped(core, request, wc, prepared.thread);
+    else await startTurn(core, wc, request, prepared);
+  } catch (error) {
+    const reason = refusalOf(error);
+    warn(`[codex] ход ${agent} не начат:`, redactSecrets(messageOf(error)));
+    sendTo(wc, { id, type: 'error', text: messageOf(error) });
+    answer(false, reason);
+  } finally {
+    core.startingAsks.delete(id);
+    core.pendingStops.delete(id);
+    core.syncPower();
+  }
+}
+
+function refusalOf(error: unknown): string {
+  if (error instanceof StartRefused) return error.reason;
+  if (error instanceof ServerBusy) return 'serverBusy';
+  return redactSecrets(messageOf(error));
+}
+
+interface Prepared {
+  readonly policy: Policy;
+  readonly thread: OpenedThread;
+  readonly images: readonly ImageInput[];
+  readonly opts: CodexAskRequest['opts'];
+}
+
+async function prepare(core: CodexCore, context: AskContext, request: CodexAskRequest): Promise<Prepared> {
+  const { id, agent } = request;
+  const sealed = core.ports.seal(agent, context, request, 'codex:stream');
+  if (!sealed) throw new StartRefused('brain');
+  const { opts } = sealed;
+  const held = agent === 'codex' && holdCodexTurn();
+  if (held) throw new StartRefused('settings', held);
+  const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
+  const images = imageInputs(paths);
+  if (!images) throw new StartRefused(t('main.codex.image'));
+  const policy = derivePolicy({ ...permPolicy, ...sandboxPolicy }, agent, opts);
+  const readAnywhere = policy.level === 'full' && policy.autonomous;
+  await serverFor(core, id, readAnywhere);
+  const thread = await openThread(core, agent, opts, policy.level, readAnywhere);
+  return { policy, thread, images, opts };
+}
+
+/** Rules that should have come with this turn go with the next one. */
+function forgetRules({ threadId, rules }: OpenedThread): void {
+  if (rules) threadRules.undelivered(threadId);
+}
+
+/** The person stopped it before anything reached the agent: it ends as a stopped turn and never runs later. */
+function endStopped(
+  core: CodexCore,
+  { id }: CodexAskRequest,
+  wc: CodexTurn['wc'],
+  thread: OpenedThread,
+): void {
+  forgetRules(thread);
+  const native = { codexThreadId: '', codexTurnId: '', codexAcct: '' };
+  const end = { clean: false, stopped: true, answer: '', answeredAttempts: [], native };
+  sendTo(wc, { id, type: 'done', threadId: '', acct: '', interrupted: true });
+  core.ports.outbox.turnEnded('codex', id, end);
+  core.ports.outbox.turnClosed('codex', id);
+}
+
+async function startTurn(
+  core: CodexCore,
+  wc: CodexTurn['wc'],
+  { id, agent, prompt }: CodexAskRequest,
+  { policy, thread, images, opts }: Prepared,
+): Promise<void> {
+  const { level, ...startMode } = policy;
+  const { threadId, acct } = thread;
+  const instanceId = opts.instanceId ?? '';
+  const userText = textOf(frameOf(opts.userSource).text);
+  const turn = createTurn({
+    ourId: id,
+    threadId,
+    wc,
+    acct,
+    ag: agent,
+    model: opts.model ?? '',
+    level,
+    autonomous: startMode.autonomous,
+    startMode,
+    instanceId: SAFE_ARG.test(instanceId) ? instanceId : '',
+    userText: userText || undefined,
+    userSource: opts.userSource,
+    rec: { chatId: opts.chatId ?? '', qid: opts.qid ?? '' },
+  });
+  core.codexTurns.set(id, turn);
+  core.startingAsks.delete(id);
+  core.ports.liveTurns.begin('codex', id, { chatId: turn.rec.chatId, instanceId: turn.instanceId });
+  send(turn, { type: 'thread', threadId, acct });
+  try {
+    const { turn: serverTurn } = await core.wire.rpcSend('turn/start', {
+      threadId,
+      input: [{ type: 'text', text: turnText(agent, prompt, opts, thread) }, ...images],
+      approvalPolicy: startMode.approval,
+      ...(opts.model && { model: opts.model }),
+      ...(opts.effort && { effort: opts.effort }),
+    });
+    confirm(core, turn, frameOf(serverTurn));
+  } catch (error) {
+    forgetRules(thread);
+    failTurn(core, turn, redactSecrets(friendlyCodexError(messageOf(error))));
+  }
+  settlePendingSteers(core, turn);
+}
+
+/** The server runs the turn. Its first events may have come, and even ended it, before this answer. */
+function confirm(core: CodexCore, turn: CodexTurn, serverTurn: Frame): void {
+  if (turn.finished) return;
+  const { ourId, threadId, acct } = turn;
+  const turnId = textOf(serverTurn.id);
+  const native = { codexThreadId: threadId, codexTurnId: turnId, codexAcct: acct };
+  core.ports.outbox.turnConfirmed('codex', ourId, native);
+  armTurnIdle(core, turn);
+  bindTurn(core, turn, turnId);
+  for (const item of listOf(serverTurn.items)) if (!turn.finished) applyItem(core, turn, frameOf(item), true);
+  const isOver = ['completed', 'failed', 'interrupted'].includes(textOf(serverTurn.status));
+  if (isOver) applyTurnStatus(core, turn, serverTurn);
+}

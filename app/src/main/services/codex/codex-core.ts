@@ -1,0 +1,87 @@
+import type { ChildProcess } from 'node:child_process';
+import type { AskContext, CodexAskRequest } from './codex-ask-types.ts';
+import type { CompactWaits } from './codex-compact.ts';
+import type { TurnEvidence } from './codex-evidence.ts';
+import type { CodexRegistry } from './codex-registry.ts';
+import type { AppServerWire } from './codex-server.ts';
+import type { CodexRole, CodexTurn } from './codex-turn.ts';
+
+const AGENT = 'codex';
+export type CodexAgent = typeof AGENT;
+
+export interface NativeIds {
+  readonly codexThreadId: string;
+  readonly codexTurnId: string;
+  readonly codexAcct: string;
+}
+
+export interface TurnEndReport {
+  readonly clean: boolean;
+  readonly stopped: boolean;
+  readonly answer: string;
+  readonly answeredAttempts: readonly string[];
+  readonly native: NativeIds;
+}
+
+/** Everything the engine asks of its neighbours, handed in where the workspace is wired together. */
+export interface CodexPorts {
+  /** The queue: what a turn proved, what became of second messages, how the turn ended, and that it is over. */
+  readonly outbox: {
+    turnConfirmed(agent: CodexAgent, turnId: string, native: NativeIds): unknown;
+    turnEnded(agent: CodexAgent, turnId: string, report: TurnEndReport): unknown;
+    turnClosed(agent: CodexAgent, turnId: string): unknown;
+    injectAck(agent: CodexAgent, turnId: string, attemptId: string): unknown;
+    injectMiss(agent: CodexAgent, turnId: string, attemptId: string, reason: string): unknown;
+    injectRecall(agent: CodexAgent, turnId: string, attemptId: string, reason: string): unknown;
+  };
+  /** The registry of running turns. */
+  readonly liveTurns: {
+    begin(agent: CodexAgent, turnId: string, turn: { chatId: string; instanceId: string }): unknown;
+    discard(agent: CodexAgent, turnId: string): unknown;
+  };
+  /** Keeps the shown part of an answer on disk while it types. */
+  readonly draft: {
+    update(
+      agent: CodexAgent,
+      chatId: string,
+      turnId: string,
+      text: string,
+      extra: { qid?: string; native: { codexThreadId: string; codexAcct: string } },
+    ): unknown;
+  };
+  readonly permissions: { cancelFor(instanceId: string, reason: 'stop' | 'turn-end' | 'restart'): unknown };
+  readonly power: { setBusy(source: CodexAgent, count: number, names?: readonly string[]): void };
+  /** Starts the agent server in its cage, on a freshly prepared home. */
+  launch(readAnywhere: boolean): ChildProcess;
+  /** What a server reads only when it starts, and what its cage is built from. */
+  serverSettings(): string;
+  /** Adds the layer that stands first in every agent's prompt; nothing when it failed and the window was told. */
+  seal(
+    agent: CodexRole,
+    event: AskContext,
+    request: CodexAskRequest,
+    channel: string,
+  ): CodexAskRequest | undefined;
+  /** Where the control of the agents hears what a turn did; until it is there, nobody listens. */
+  readonly evidence?: TurnEvidence;
+  /** Judges a shown answer; the word, if any, has gone back to the agent. */
+  holdWordForAnswer(fields: {
+    readonly providerId: CodexRole;
+    readonly requestId: string;
+    readonly text: string;
+    readonly question: string;
+    readonly secretInSource: boolean;
+    handToAgent(word: string): Promise<boolean>;
+  }): unknown;
+  observeControlShadowCodexRoute(role: CodexRole, outcome: 'ERROR' | 'STOPPED'): void;
+}
+
+/** What the modules of the engine share. */
+export interface CodexCore extends CodexRegistry {
+  readonly ports: CodexPorts;
+  readonly wire: AppServerWire;
+  readonly compactWaits: CompactWaits;
+  /** Ends a turn that gave no sign of life; filled in where the modules are joined. */
+  onTurnIdle(turn: CodexTurn): void;
+  syncPower(): void;
+}

@@ -1,0 +1,144 @@
+import { redactSecrets } from '../../core/safe/index.ts';
+import { planItems } from '../claude/plan-items.ts';
+import { noteCodexContextWindow } from '../engines/codex-thread-config.ts';
+import * as threadRules from '../engines/codex-thread-rules.ts';
+import { answerWordToCodex } from './codex-answer.ts';
+import { trackCompaction } from './codex-compact.ts';
+import type { CodexCore } from './codex-core.ts';
+import { friendlyCodexError } from './codex-errors.ts';
+import { CODEX_ITEM_STEPS } from './codex-feed-items.ts';
+import { eventTurnId, type Frame, frameOf, listOf, textOf } from './codex-frames.ts';
+import { armTurnIdle } from './codex-idle.ts';
+import { notePendingItem } from './codex-item-facts.ts';
+import { dropOldest, EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
+import { applyStepItem } from './codex-steps.ts';
+import { applyCollabItem, applySubAgentActivity } from './codex-sub-agents.ts';
+import { applyAgentMessageDelta, beginMessage, completeMessage } from './codex-text.ts';
+import { applyReasoningItem, applyReasoningSummaryDelta } from './codex-thinking.ts';
+import { type CodexTurn, send } from './codex-turn.ts';
+import { applyTurnStatus, failTurn } from './codex-turn-end.ts';
+import { usageOf, windowOf } from './codex-usage.ts';
+
+/** These belong to one turn: they are kept for it while nobody knows which one that is. */
+const OF_A_TURN: ReadonlySet<string> = new Set([
+  'item/started',
+  'item/completed',
+  'item/agentMessage/delta',
+  'item/reasoning/summaryTextDelta',
+  'turn/completed',
+]);
+
+/** A resumed thread repeats the count of its last turn, which must not be taken for the new one. */
+const bindsByThread = (method: string) => method !== 'thread/tokenUsage/updated';
+
+export function handleNotification(core: CodexCore, method: string, params: Frame): void {
+  keepAlive(core, method, params);
+  trackCompaction(core, method, params);
+  const threadId = textOf(params.threadId);
+  const isCompacted = method === 'item/completed' && frameOf(params.item).type === 'contextCompaction';
+  if (method === 'thread/compacted' || isCompacted) threadRules.compacted(threadId);
+  if (method === 'turn/started') noteChildTurn(core, threadId, eventTurnId(params));
+  if (method === 'turn/completed') core.childTurns.delete(threadId);
+
+  const turn = turnOf(core, method, params);
+  if (OF_A_TURN.has(method)) {
+    if (turn) applyTurnEvent(core, turn, method, params);
+    else queueEarlyEvent(core, method, params);
+  } else if (method === 'thread/tokenUsage/updated') applyUsage(turn, frameOf(params.tokenUsage));
+  else if (turn && method === 'turn/plan/updated') applyPlan(turn, params);
+  else if (turn && method === 'error') applyError(core, turn, params);
+}
+
+/** Every word of the server proves that it lives; one without an address speaks for all turns. */
+function keepAlive(core: CodexCore, method: string, params: Frame): void {
+  if (turnOf(core, method, params)) return;
+  const threadId = textOf(params.threadId);
+  for (const turn of liveTurns(core)) if (!threadId || turn.threadId === threadId) armTurnIdle(core, turn);
+}
+
+function noteChildTurn({ childTurns }: CodexCore, threadId: string, turnId: string): void {
+  if (!threadId || !turnId) return;
+  childTurns.delete(threadId);
+  childTurns.set(threadId, turnId);
+  dropOldest(childTurns, TOMBSTONE_CAP);
+}
+
+/** The live turn that an event belongs to. */
+function turnOf(core: CodexCore, method: string, params: Frame): CodexTurn | undefined {
+  const turnId = eventTurnId(params);
+  if (!turnId || core.closedTurnIds.has(turnId)) return undefined;
+  if (!core.turnToOur.has(turnId) && bindsByThread(method)) bind(core, turnId, textOf(params.threadId));
+  const turn = core.codexTurns.get(core.turnToOur.get(turnId) ?? '');
+  if (!turn || turn.finished) return undefined;
+  if ((textOf(params.threadId) || turn.threadId) !== turn.threadId) return undefined;
+  armTurnIdle(core, turn);
+  return turn;
+}
+
+/** Only the one turn that waits for its id on the thread can be meant; with two, the answers to their starts decide. */
+function bind(core: CodexCore, turnId: string, threadId: string): void {
+  if (!threadId || core.compactWaits.waits.has(threadId)) return;
+  const [turn, ...more] = liveTurns(core).filter((each) => each.threadId === threadId && !each.turnId);
+  if (turn && more.length === 0) bindTurn(core, turn, turnId);
+}
+
+/** The turn has its server id now: what came for it before is applied first. */
+export function bindTurn(core: CodexCore, turn: CodexTurn, turnId: string): void {
+  if (turn.turnId && turn.turnId !== turnId) core.turnToOur.delete(turn.turnId);
+  turn.turnId = turnId;
+  core.turnToOur.set(turnId, turn.ourId);
+  const early = core.earlyByTurn.get(turnId) ?? [];
+  core.earlyByTurn.delete(turnId);
+  for (const { method, params } of early) applyTurnEvent(core, turn, method, params);
+}
+
+function queueEarlyEvent({ earlyByTurn, closedTurnIds }: CodexCore, method: string, params: Frame): void {
+  const turnId = eventTurnId(params);
+  if (!turnId || closedTurnIds.has(turnId)) return;
+  if (!earlyByTurn.has(turnId)) dropOldest(earlyByTurn, EARLY_TURNS_CAP - 1);
+  const events = earlyByTurn.get(turnId) ?? [];
+  earlyByTurn.set(turnId, events);
+  if (events.length < EARLY_EVENTS_CAP) events.push({ method, params });
+}
+
+function applyTurnEvent(core: CodexCore, turn: CodexTurn, method: string, params: Frame): void {
+  if (turn.finished) return;
+  if (method === 'item/started' || method === 'item/completed') {
+    notePendingItem(turn, params);
+    applyItem(core, turn, frameOf(params.item), method === 'item/completed');
+  } else if (method === 'item/agentMessage/delta') applyAgentMessageDelta(core, turn, params);
+  else if (method === 'item/reasoning/summaryTextDelta') applyReasoningSummaryDelta(turn, params);
+  else applyTurnStatus(core, turn, frameOf(params.turn));
+}
+
+/** One thing the agent said or did. The server may repeat it. */
+export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompleted: boolean): void {
+  const type = textOf(item.type);
+  if (type === 'agentMessage') {
+    const apply = isCompleted ? completeMessage : beginMessage;
+    apply(core, turn, item, answerWordToCodex(core));
+  } else if (type === 'reasoning') applyReasoningItem(turn, item);
+  else if (type === 'collabAgentToolCall') applyCollabItem(core, turn, item);
+  else if (type === 'subAgentActivity') applySubAgentActivity(core, turn, item);
+  else if (Object.hasOwn(CODEX_ITEM_STEPS, type)) {
+    const spec = CODEX_ITEM_STEPS[type];
+    if (spec) applyStepItem(core, turn, item, spec);
+  }
+}
+
+function applyPlan(turn: CodexTurn, { plan }: Frame): void {
+  const items = planItems(listOf(plan).map(frameOf), ({ step }) => textOf(step));
+  if (items.length > 0) send(turn, { type: 'todo', items });
+}
+
+function applyUsage(turn: CodexTurn | undefined, tokenUsage: Frame): void {
+  const window = windowOf(tokenUsage);
+  if (window) noteCodexContextWindow(window, turn?.model ?? '');
+  const usage = turn && usageOf(turn, tokenUsage);
+  if (usage) send(turn, { type: 'usage', usage });
+}
+
+function applyError(core: CodexCore, turn: CodexTurn, { error, willRetry }: Frame): void {
+  if (willRetry) send(turn, { type: 'phase', phase: 'reconnecting' });
+  else if (textOf(frameOf(error).message)) failTurn(core, turn, redactSecrets(friendlyCodexError(error)));
+}

@@ -1,0 +1,73 @@
+import type { Frame } from './codex-frames.ts';
+import type { AppWindow, CodexTurn } from './codex-turn.ts';
+
+export const TOMBSTONE_CAP = 256;
+export const EARLY_TURNS_CAP = 32;
+export const EARLY_EVENTS_CAP = 512;
+
+/** Whose a turn, a start or a compaction is. */
+export interface Owner {
+  readonly wc: AppWindow | undefined;
+  readonly instanceId: string;
+}
+
+export interface EarlyEvent {
+  readonly method: string;
+  readonly params: Frame;
+}
+
+/** Every turn the engine knows of, by the ids under which others ask for it. */
+export interface CodexRegistry {
+  /** Live turns by the app's turn id. */
+  readonly codexTurns: Map<string, CodexTurn>;
+  /** The server's turn id → the app's. */
+  readonly turnToOur: Map<string, string>;
+  /** The server's ids of closed turns: what it still says of them is not heard. */
+  readonly closedTurnIds: Set<string>;
+  /** Events that came before anyone knew whose they are. */
+  readonly earlyByTurn: Map<string, EarlyEvent[]>;
+  /** Turns with a second message on its way, also after their end. */
+  readonly steerTurns: Map<string, CodexTurn>;
+  /** Asks that have no turn yet. */
+  readonly startingAsks: Map<string, Owner>;
+  /** Those of them that were stopped. */
+  readonly pendingStops: Set<string>;
+  readonly cancelledAsks: Set<string>;
+  /** The running turn of each thread, sub-agents' threads included. */
+  readonly childTurns: Map<string, string>;
+}
+
+export const createRegistry = (): CodexRegistry => ({
+  codexTurns: new Map(),
+  turnToOur: new Map(),
+  closedTurnIds: new Set(),
+  earlyByTurn: new Map(),
+  steerTurns: new Map(),
+  startingAsks: new Map(),
+  pendingStops: new Set(),
+  cancelledAsks: new Set(),
+  childTurns: new Map(),
+});
+
+/** A new server gives new ids: nothing that was kept under the old ones has an owner any more. */
+export function forgetServerIds(registry: CodexRegistry): void {
+  const { codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns } = registry;
+  for (const each of [codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns]) each.clear();
+}
+
+/** Adds as the newest; the oldest makes room. */
+export function remember(ids: Set<string>, id: string): void {
+  ids.delete(id);
+  ids.add(id);
+  dropOldest(ids, TOMBSTONE_CAP);
+}
+
+export function dropOldest(kept: Set<string> | Map<string, unknown>, cap: number): void {
+  for (const oldest of kept.keys()) {
+    if (kept.size <= cap) return;
+    kept.delete(oldest);
+  }
+}
+
+export const liveTurns = ({ codexTurns }: CodexRegistry): CodexTurn[] =>
+  [...codexTurns.values()].filter(({ finished }) => !finished);

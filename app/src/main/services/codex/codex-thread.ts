@@ -1,0 +1,104 @@
+import type { LevelId } from '../../../shared/channels/access.ts';
+import type { ForkAnswer } from '../../../shared/channels/codex.ts';
+import { t } from '../../core/i18n.ts';
+import { warn } from '../../core/log.ts';
+import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
+import { untrustedProjects } from '../engines/codex-foreign-settings.ts';
+import { currentAccountFp, recordThreadAcct, threadOwnerAcct } from '../engines/codex-thread-accts.ts';
+import { codexThreadConfig } from '../engines/codex-thread-config.ts';
+import * as threadRules from '../engines/codex-thread-rules.ts';
+import { enabledRoots } from '../files/index.ts';
+import type { CodexAskOpts } from './codex-ask-types.ts';
+import type { CodexCore } from './codex-core.ts';
+import { friendlyCodexError } from './codex-errors.ts';
+import { frameOf, messageOf, textOf } from './codex-frames.ts';
+import { workFolder } from './codex-launch.ts';
+import { threadRulesText } from './codex-thread-text.ts';
+import type { CodexRole } from './codex-turn.ts';
+
+export interface OpenedThread {
+  readonly threadId: string;
+  readonly acct: string;
+  /** It knows nothing of the chat yet. */
+  readonly isNewThread: boolean;
+  /** The rules to send with the turn; empty when the thread holds them. */
+  readonly rules: string;
+}
+
+const ownThread = (threadId: unknown, acct: string): threadId is string =>
+  typeof threadId === 'string' &&
+  SAFE_ARG.test(threadId) &&
+  acct !== '' &&
+  threadOwnerAcct(threadId) === acct;
+
+/** The chat's own thread when it belongs to the account that is logged in; else a new one. */
+export async function openThread(
+  core: CodexCore,
+  role: CodexRole,
+  opts: CodexAskOpts,
+  level: LevelId,
+  readAnywhere: boolean,
+): Promise<OpenedThread> {
+  const acct = currentAccountFp();
+  const roots = enabledRoots();
+  const cwd = roots[0] ?? workFolder();
+  const model = opts.model ?? '';
+  const settings = {
+    cwd,
+    ...(model && { model }),
+    approvalPolicy: 'untrusted',
+    // The server's own cage is the sandbox: on macOS a second one can't be opened inside it.
+    sandbox: 'danger-full-access',
+    config: {
+      ...codexThreadConfig(model),
+      projects: untrustedProjects(cwd),
+      web_search: opts.web === false ? 'disabled' : 'live',
+    },
+  };
+  const place = {
+    role,
+    level,
+    readAnywhere,
+    workingFolder: cwd,
+    enabledRoots: roots,
+    core: opts.skills ?? '',
+  };
+  const rules = threadRulesText(place);
+  if (ownThread(opts.threadId, acct) && (await resume(core, opts.threadId, settings))) {
+    const { threadId } = opts;
+    return { threadId, acct, isNewThread: false, rules: threadRules.forTurn(threadId, rules) };
+  }
+  const { thread } = await core.wire.rpcSend('thread/start', { ...settings, developerInstructions: rules });
+  const threadId = textOf(frameOf(thread).id);
+  recordThreadAcct(threadId, acct);
+  threadRules.started(threadId, rules);
+  return { threadId, acct, isNewThread: true, rules: '' };
+}
+
+/** False when the server no longer has the thread; the chat then goes on in a new one with its last messages. */
+async function resume(core: CodexCore, threadId: string, settings: object): Promise<boolean> {
+  const server = core.wire.running();
+  try {
+    await core.wire.rpcSend('thread/resume', { threadId, ...settings, excludeTurns: true });
+    return true;
+  } catch (error) {
+    if (core.wire.running() !== server) throw error;
+    warn('[codex] тред не продолжен:', redactSecrets(messageOf(error)));
+    return false;
+  }
+}
+
+/** A second thread that begins with all that was said in the first. */
+export async function forkThreadForBranch(core: CodexCore, threadId: unknown): Promise<ForkAnswer> {
+  const acct = currentAccountFp();
+  if (!ownThread(threadId, acct)) return { ok: false, error: t('main.codex.forkOtherAcct') };
+  try {
+    await core.wire.ensureAppServer();
+    const { thread } = await core.wire.rpcSend('thread/fork', { threadId, excludeTurns: true });
+    const branch = textOf(frameOf(thread).id);
+    recordThreadAcct(branch, acct);
+    return { ok: true, threadId: branch };
+  } catch (error) {
+    return { ok: false, error: redactSecrets(friendlyCodexError(messageOf(error))) };
+  }
+}

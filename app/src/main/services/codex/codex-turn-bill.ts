@@ -1,0 +1,29 @@
+import type { CodexBill } from '../../../shared/codex-stream.ts';
+import { countOf, type Frame, frameOf, isFrame } from './codex-frames.ts';
+
+const KEYS = {
+  input: 'inputTokens',
+  cached: 'cachedInputTokens',
+  output: 'outputTokens',
+  reasoning: 'reasoningOutputTokens',
+} as const;
+
+const bases = new WeakMap<object, CodexBill>();
+
+const each = (count: (key: string, name: keyof CodexBill) => number): CodexBill => ({
+  input: count(KEYS.input, 'input'),
+  cached: count(KEYS.cached, 'cached'),
+  output: count(KEYS.output, 'output'),
+  reasoning: count(KEYS.reasoning, 'reasoning'),
+});
+
+/** What the turn spent so far: the thread's total has grown by all of its requests, the last one is only one of them. */
+export function turnBill(turn: object | undefined, tokenUsage: Frame): CodexBill | undefined {
+  if (!turn || !isFrame(tokenUsage.total)) return undefined;
+  const { total } = tokenUsage;
+  const last = frameOf(tokenUsage.last);
+  // The first report already counts the turn's first request.
+  const base = bases.get(turn) ?? each((key) => Math.max(0, countOf(total[key]) - countOf(last[key])));
+  bases.set(turn, base);
+  return each((key, name) => Math.max(0, countOf(total[key]) - base[name]));
+}

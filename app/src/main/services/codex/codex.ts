@@ -1,0 +1,194 @@
+import { codexBridge } from '../../../shared/channels/codex.ts';
+import { type Registry, serve } from '../../../shared/channels/contract.ts';
+import { t } from '../../core/i18n.ts';
+import { SAFE_ARG } from '../../core/safe/index.ts';
+import { currentAccountFp, migrateThreadAccts } from '../engines/codex-thread-accts.ts';
+import { codexModelCatalog } from '../engines/codex-thread-config.ts';
+import { runCodexAsk } from './codex-ask.ts';
+import type { AskAttachment, AskContext, CodexAskRequest } from './codex-ask-types.ts';
+import { compactCodexThread, createCompactWaits } from './codex-compact.ts';
+import type { CodexCore, CodexPorts } from './codex-core.ts';
+import { handleNotification } from './codex-events.ts';
+import { frameOf, listOf, textOf } from './codex-frames.ts';
+import { armTurnIdle } from './codex-idle.ts';
+import { killAppServer, restartAppServer } from './codex-life.ts';
+import { fetchCodexRateLimits } from './codex-limits.ts';
+import { createRegistry, liveTurns } from './codex-registry.ts';
+import { handleServerRequest } from './codex-requests.ts';
+import { createAppServer } from './codex-server.ts';
+import { type SteerFrame, steerFromOutbox } from './codex-steer.ts';
+import { isBusy, ofWindow, onTurnIdle, stopColumn, stopTurn, stopTurnsBy } from './codex-stop.ts';
+import { forkThreadForBranch } from './codex-thread.ts';
+import type { AppWindow } from './codex-turn.ts';
+
+/** A turn that nobody watches still ends in the queue. */
+const NO_WINDOW: AppWindow = { send: () => undefined, isDestroyed: () => true };
+const CARRIED_CHARS = 4_000;
+const CARRY_HISTORY_LIMIT = 20;
+
+/** A queued message, as far as the engine reads it. */
+export interface QueuedMessage {
+  readonly qid: string;
+  readonly chatId: string;
+  readonly settings: {
+    readonly model?: string;
+    readonly effort?: string;
+    readonly sandbox?: string;
+    readonly web?: boolean;
+  };
+  readonly brainSel: unknown;
+  readonly view: { readonly instanceId: string };
+}
+
+export interface CodexOptions<Rec extends QueuedMessage> extends CodexPorts {
+  readonly chatStore: {
+    getChatMeta(agent: string, chatId: string): { threadId: string } | null | undefined;
+    readJournalSync(
+      agent: string,
+      chatId: string,
+    ): { messages: readonly { role: string; text?: unknown; cid?: string }[] } | null | undefined;
+  };
+  /** What the queue knows of its record: the turn's words, where its pictures lie, and who wrote it. */
+  readonly record: {
+    askTextOf(rec: Rec): string;
+    attachmentsOf(rec: Rec): readonly AskAttachment[];
+    userSourceOf(rec: Rec): unknown;
+  };
+}
+
+export interface CodexDeps {
+  validateSender(event: AskContext): boolean;
+}
+
+/** The Codex engine: one agent server for every window of Codex and of the GPT subscription. */
+export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec>) {
+  const core: CodexCore = {
+    ...createRegistry(),
+    ports: options,
+    compactWaits: createCompactWaits(),
+    wire: createAppServer({
+      launch: options.launch,
+      serverSettings: options.serverSettings,
+      onRequest: (request) => handleServerRequest(core, request),
+      onNotification: (method, params) => handleNotification(core, method, params),
+      onDown: () => restartAppServer(core),
+    }),
+    onTurnIdle: (turn) => onTurnIdle(core, turn),
+    syncPower() {
+      const count = liveTurns(core).length + core.startingAsks.size + core.compactWaits.waits.size;
+      options.power.setBusy('codex', count, count > 0 ? ['codex'] : []);
+    },
+  };
+
+  const attempt = <T>(read: () => T): T | undefined => {
+    try {
+      return read();
+    } catch {
+      return undefined;
+    }
+  };
+
+  /** What the agent should remember of a chat whose thread it can't continue. */
+  function carriedHistory({ chatId, qid }: Rec) {
+    const messages = attempt(() => options.chatStore.readJournalSync('codex', chatId))?.messages ?? [];
+    return messages
+      .filter(({ text, cid }) => typeof text === 'string' && cid !== qid)
+      .slice(-CARRY_HISTORY_LIMIT)
+      .map(({ role, text }) => ({
+        role: role === 'bot' ? ('bot' as const) : ('user' as const),
+        text: String(text).slice(0, CARRIED_CHARS),
+      }));
+  }
+
+  /** A window starts turns of the GPT subscription only; a Codex turn starts from the queue. */
+  function askSub(event: AskContext, request: unknown): void {
+    const { id, agent, prompt, opts } = frameOf(request);
+    if (agent !== 'gpt' || !SAFE_ARG.test(textOf(id)) || core.codexTurns.has(textOf(id))) return;
+    const { attachments, history, ...rest } = frameOf(opts);
+    const ask = {
+      id: textOf(id),
+      agent,
+      prompt: textOf(prompt),
+      opts: { ...rest, attachments: listOf(attachments), history: listOf(history) },
+    } as CodexAskRequest;
+    void runCodexAsk(core, { sender: event.sender }, ask);
+  }
+
+  return {
+    register(registry: Registry<AskContext>, { validateSender }: CodexDeps): void {
+      const untrusted = () => ({ ok: false as const, error: t('main.untrustedWindow') });
+      serve(registry, codexBridge, {
+        askSub: (event, request) => void (validateSender(event) && askSub(event, request)),
+        stopCodex: (event, request) =>
+          void (validateSender(event) && stopTurn(core, frameOf(request).id ?? request)),
+        stopCodexWin: (event, request) =>
+          void (validateSender(event) && stopColumn(core, frameOf(request).instanceId)),
+        codexModels: (event) => (validateSender(event) ? codexModelCatalog() : []),
+        codexLimits: (event) => (validateSender(event) ? fetchCodexRateLimits(options.launch) : null),
+        codexAccount: (event) => (validateSender(event) ? currentAccountFp() : ''),
+        codexMigrateAccts: (event, pairs) =>
+          validateSender(event) ? migrateThreadAccts(pairs) : { ok: false },
+        forkCodexThread: (event, request) =>
+          validateSender(event) ? forkThreadForBranch(core, frameOf(request).threadId) : untrusted(),
+        compactCodexThread: (event, request) => {
+          if (!validateSender(event)) return untrusted();
+          const { threadId, priorCtx, instanceId } = frameOf(request);
+          const column = SAFE_ARG.test(textOf(instanceId)) ? textOf(instanceId) : '';
+          return compactCodexThread(core, threadId, priorCtx, { wc: event.sender, instanceId: column });
+        },
+      });
+    },
+
+    startFromOutbox(
+      rec: Rec,
+      _attemptId: string,
+      appTurnId: string,
+      wc: AppWindow | null,
+    ): Promise<{ readonly ok: true } | { readonly ok: false; readonly reason: string }> {
+      const { settings, chatId, qid, brainSel } = rec;
+      const { model, effort, sandbox, web } = settings;
+      const meta = attempt(() => options.chatStore.getChatMeta('codex', chatId));
+      const request: CodexAskRequest = {
+        id: appTurnId,
+        agent: 'codex',
+        prompt: options.record.askTextOf(rec),
+        opts: {
+          threadId: meta?.threadId || null,
+          ...(brainSel ? { brainState: brainSel } : {}),
+          model: model || null,
+          effort: effort || null,
+          sandbox,
+          instanceId: rec.view.instanceId,
+          chatId,
+          qid,
+          userSource: options.record.userSourceOf(rec),
+          web: Boolean(web),
+          attachments: options.record.attachmentsOf(rec),
+          history: carriedHistory(rec),
+        },
+      };
+      return new Promise((resolve) => {
+        void runCodexAsk(core, { sender: wc ?? NO_WINDOW, __outbox: true }, request, (ok, reason) =>
+          resolve(ok ? { ok: true } : { ok: false, reason: reason || 'refused' }),
+        );
+      });
+    },
+
+    steerFromOutbox: (appTurnId: string, frame: SteerFrame) => steerFromOutbox(core, appTurnId, frame),
+    busyInstance: (instanceId: string): boolean => isBusy(core, (owner) => owner.instanceId === instanceId),
+    busyForWc: (wc: AppWindow | undefined): boolean => wc !== undefined && isBusy(core, ofWindow(wc)),
+    stopColumn: (instanceId: unknown): boolean => stopColumn(core, instanceId),
+    stopTurnsForWc: (wc: AppWindow | undefined): void => void (wc && stopTurnsBy(core, ofWindow(wc))),
+
+    /** After a sleep the silence is counted anew; a turn that waits for the person stays on hold. */
+    rearmIdleWatchdogs(): void {
+      for (const turn of liveTurns(core)) if (turn.idleTimer) armTurnIdle(core, turn);
+      for (const wait of core.compactWaits.waits.values()) wait.arm();
+    },
+
+    /** Before a login and at a logout: no process may go on working under the old account. */
+    stopAppServerForAuth: (): void => restartAppServer(core),
+    killAppServer: (): void => killAppServer(core),
+    fetchCodexRateLimits: () => fetchCodexRateLimits(options.launch),
+  };
+}

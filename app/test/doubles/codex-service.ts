@@ -1,0 +1,129 @@
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+
+interface Entry {
+  readonly type: string;
+  readonly role?: string;
+  readonly content?: readonly { readonly text?: string }[];
+  readonly output?: unknown;
+}
+
+interface Request {
+  readonly model: string;
+  readonly input: readonly Entry[];
+  readonly tools?: readonly unknown[];
+}
+
+type Item = Readonly<Record<string, unknown>> & { readonly type: string; readonly id: string };
+
+export interface CodexService {
+  readonly url: string;
+  readonly requests: readonly Request[];
+  close(): void;
+}
+
+const usage = {
+  input_tokens: 50,
+  input_tokens_details: { cached_tokens: 10 },
+  output_tokens: 20,
+  output_tokens_details: { reasoning_tokens: 0 },
+  total_tokens: 70,
+};
+
+/** The last mark in the person's newest message chooses the answer. */
+const markOf = (text: string) => [...text.matchAll(/@@(\w+)(?: ([^\n]*))?/g)].at(-1) ?? [];
+
+/**
+ * A loopback double of the model service behind the Codex server. Marks: `@@think`, `@@slow`, `@@fail STATUS`,
+ * `@@tool {"name":"exec_command","input":{...}}`, `@@say words`; anything else gets a plain greeting.
+ */
+export function startCodexService(greeting = 'Hello from the double.'): Promise<CodexService> {
+  const requests: Request[] = [];
+  let count = 0;
+  const id = (kind: string) => {
+    count += 1;
+    return `${kind}_${count}`;
+  };
+  const message = (text: string): Item => ({
+    type: 'message',
+    role: 'assistant',
+    id: id('msg'),
+    content: [{ type: 'output_text', text }],
+  });
+
+  function plan({ input }: Request): { items: Item[]; pauseMs?: number; failure?: number } {
+    const asked = input.findLastIndex(({ type, role }) => type === 'message' && role === 'user');
+    const result = input.slice(asked + 1).findLast(({ type }) => type.endsWith('call_output'));
+    if (result) return { items: [message(`The tool said: ${JSON.stringify(result.output).slice(0, 200)}`)] };
+    const text = (input[asked]?.content ?? []).map((part) => part.text ?? '').join('\n');
+    const [, mark, rest = ''] = markOf(text);
+    if (mark === 'think') {
+      const summary = [{ type: 'summary_text', text: '**Looking around**' }];
+      return { items: [{ type: 'reasoning', id: id('rs'), summary }, message('Thought and answered.')] };
+    }
+    if (mark === 'slow') return { items: [message('word '.repeat(200))], pauseMs: 50 };
+    if (mark === 'fail') return { items: [], failure: Number(rest) || 500 };
+    if (mark === 'say') return { items: [message(rest)] };
+    if (mark === 'tool') {
+      const { name, input: args, namespace } = JSON.parse(rest);
+      const call = { type: 'function_call', id: id('fc'), call_id: id('call'), name };
+      return { items: [{ ...call, ...(namespace && { namespace }), arguments: JSON.stringify(args) }] };
+    }
+    return { items: [message(greeting)] };
+  }
+
+  const server = createServer(async (request, response) => {
+    const chunks: Buffer[] = [];
+    for await (const chunk of request) chunks.push(chunk as Buffer);
+    if (request.method !== 'POST' || !request.url?.endsWith('/responses'))
+      return void response.writeHead(404).end('{}');
+    const body = JSON.parse(Buffer.concat(chunks).toString()) as Request;
+    requests.push(body);
+    const { items, pauseMs = 0, failure } = plan(body);
+    if (failure) {
+      const error = { message: 'made to fail', type: 'server_error' };
+      return void response
+        .writeHead(failure, { 'content-type': 'application/json' })
+        .end(JSON.stringify({ error }));
+    }
+    await answer(response, id('resp'), items, pauseMs);
+  });
+
+  return new Promise((resolve) => {
+    server.listen(0, '127.0.0.1', () => {
+      const close = () => {
+        server.closeAllConnections();
+        server.close();
+      };
+      resolve({ url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, requests, close });
+    });
+  });
+}
+
+async function answer(response: ServerResponse, id: string, items: Item[], pauseMs: number): Promise<void> {
+  response.writeHead(200, { 'content-type': 'text/event-stream' });
+  const send = (type: string, data: object) =>
+    response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`);
+  send('response.created', { response: { id } });
+  for (const [index, item] of items.entries()) {
+    const place = { output_index: index, item_id: item.id };
+    if (item.type === 'message') {
+      send('response.output_item.added', { output_index: index, item: { ...item, content: [] } });
+      const [{ text }] = item.content as [{ text: string }];
+      for (const delta of text.match(/.{1,10}/gs) ?? []) {
+        if (response.destroyed) return;
+        send('response.output_text.delta', { ...place, content_index: 0, delta });
+        if (pauseMs) await wait(pauseMs);
+      }
+    } else if (item.type === 'reasoning') {
+      const [{ text }] = item.summary as [{ text: string }];
+      send('response.output_item.added', { output_index: index, item: { ...item, summary: [] } });
+      send('response.reasoning_summary_part.added', { ...place, summary_index: 0 });
+      send('response.reasoning_summary_text.delta', { ...place, summary_index: 0, delta: text });
+    }
+    send('response.output_item.done', { output_index: index, item });
+  }
+  send('response.completed', { response: { id, usage } });
+  response.end();
+}
