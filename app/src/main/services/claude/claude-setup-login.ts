@@ -2,6 +2,7 @@ import { tmpdir } from 'node:os';
 import { StringDecoder } from 'node:string_decoder';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import type { OpenPty, Pty } from '../../core/open-pty.ts';
 import { buildEnv, redactSecrets } from '../../core/safe/index.ts';
 import { createTermScreen } from '../../core/term-screen.ts';
 import { type LoginAnswer, type LoginEvent, tell } from './claude-login.ts';
@@ -17,21 +18,6 @@ const OUTPUT_MAX = 524_288;
 const OUTPUT_KEPT = 262_144;
 const SCREEN_POLL_MS = 500;
 const LIFETIME_MS = 600_000;
-
-/** A program under a pseudo-terminal of its own process group. */
-export interface Pty {
-  onData(listener: (chunk: string | Uint8Array) => void): unknown;
-  onExit(listener: () => void): unknown;
-  write(text: string): void;
-  /** Ends the whole group. */
-  stop(): void;
-}
-
-export type OpenPty = (
-  program: string,
-  args: readonly string[],
-  options: { env: Record<string, string>; cwd: string; cols: number; rows: number },
-) => Pty;
 
 /** A running login that a newer one or a logout may end; a cancelled one stores and reports nothing. */
 export interface LoginProcess {

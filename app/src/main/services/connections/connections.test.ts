@@ -1,10 +1,9 @@
-import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openPty } from '../../core/open-pty.ts';
 import type { LoginEvent } from '../claude/claude-login.ts';
-import type { OpenPty } from '../claude/claude-setup-login.ts';
 import { deleteClaudeToken, loadClaudeBundle } from '../claude/claude-token.ts';
 import { cancelLogins, register } from './connections.ts';
 
@@ -26,17 +25,6 @@ afterEach(() => {
 
 const program = (name: string, script: string) =>
   writeFileSync(join(home, '.local/bin', name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
-
-/** The program in a process group of its own, over plain pipes. */
-const openPty: OpenPty = (file, args, { env, cwd }) => {
-  const child = spawn(file, args, { env, cwd, detached: true, stdio: ['pipe', 'pipe', 'ignore'] });
-  return {
-    onData: (listener) => child.stdout.on('data', listener),
-    onExit: (listener) => child.on('close', listener),
-    write: (text) => child.stdin.write(text),
-    stop: () => void (child.pid && process.kill(-child.pid, 'SIGTERM')),
-  };
-};
 
 function connect() {
   const heard: unknown[][] = [];
@@ -62,7 +50,6 @@ function connect() {
       codexEnv: () => ({ PATH: process.env.PATH ?? '', CODEX_HOME: join(home, 'codex-home-codex') }),
     },
     openPty,
-    claudeOAuth: false,
   });
   const call = (channel: string, argument?: string, event = own) =>
     channels.get(channel)?.(event, argument as never) as Promise<Record<string, unknown>>;

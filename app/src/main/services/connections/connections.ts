@@ -7,6 +7,7 @@ import {
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { findBin } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
+import type { OpenPty } from '../../core/open-pty.ts';
 import { claudeStatus, resetUsageCache } from '../claude/claude-account.ts';
 import {
   cancelClaudeOAuthLogin,
@@ -16,7 +17,8 @@ import {
   tell,
 } from '../claude/claude-login.ts';
 import { resetAuthCache } from '../claude/claude-oauth.ts';
-import { type LoginProcess, type OpenPty, startClaudeLogin } from '../claude/claude-setup-login.ts';
+import { isOAuthSet } from '../claude/claude-oauth-protocol.ts';
+import { type LoginProcess, startClaudeLogin } from '../claude/claude-setup-login.ts';
 import { deleteClaudeToken } from '../claude/claude-token.ts';
 import {
   bringBackCodexLogin,
@@ -38,7 +40,8 @@ export interface ConnectionsDeps<Event extends LoginEvent> {
   };
   /** Ends every Claude process: they carry the login that is left. */
   killClaude(): unknown;
-  readonly codex: CodexLoginPort;
+  /** Missing while there is no Codex engine: its rows then stand as not connected. */
+  readonly codex?: CodexLoginPort;
   readonly openPty?: OpenPty;
   /** Which of the two Claude logins is used. */
   readonly claudeOAuth?: boolean;
@@ -112,7 +115,7 @@ export function register<Event extends LoginEvent>(
     logout: forEngine(async (event, engine) => {
       if (engine === 'claude') logoutClaude(deps);
       else {
-        await stopServer(deps.codex);
+        if (deps.codex) await stopServer(deps.codex);
         removeCodexLogin();
         tell(event, 'connections:changed');
       }
@@ -132,10 +135,11 @@ async function statusOfAll<Event extends LoginEvent>(
   }
   const marked = (engine: ConnectionEngine, status: LoginStatus): LoginStatus =>
     deps.installer.installed(engine) ? status : { ...status, notInstalled: true };
+  const off = { ok: false, detail: t('main.conn.off') };
   return {
     claude: marked('claude', await claudeStatus()),
-    codex: marked('codex', await deps.codex.codexLoginStatus('codex')),
-    gpt: marked('gpt', await deps.codex.codexLoginStatus('gpt')),
+    codex: marked('codex', (await deps.codex?.codexLoginStatus('codex')) ?? off),
+    gpt: marked('gpt', (await deps.codex?.codexLoginStatus('gpt')) ?? off),
   };
 }
 
@@ -144,13 +148,18 @@ async function startLogin<Event extends LoginEvent>(
   event: Event,
   engine: ConnectionEngine,
 ): Promise<ConnectionAnswer> {
-  const { openExternal, openPty, claudeOAuth = CLAUDE_LOGIN_OAUTH } = deps;
-  if (engine === 'claude' && (claudeOAuth || !openPty)) return startClaudeLoginOAuth(event, openExternal);
-  const changed = () => tell(event, 'connections:changed');
-  const login =
-    engine === 'claude'
-      ? startClaudeLogin(event, openPty as OpenPty, findBin('claude'))
-      : await startCodexLogin(engine, { ...deps.codex, openExternal, changed });
+  const { codex, openExternal, openPty } = deps;
+  if (engine !== 'claude') {
+    if (!codex) return refuse('main.app.unknownAgent');
+    const changed = () => tell(event, 'connections:changed');
+    const login = await startCodexLogin(engine, { ...codex, openExternal, changed });
+    take(login.process);
+    return login.answer;
+  }
+  // Where the login service isn't set up, the program's own login still works.
+  const inBrowser = (deps.claudeOAuth ?? CLAUDE_LOGIN_OAUTH) && isOAuthSet();
+  if (inBrowser || !openPty) return startClaudeLoginOAuth(event, openExternal);
+  const login = startClaudeLogin(event, openPty, findBin('claude'));
   take(login.process);
   return login.answer;
 }
@@ -169,6 +178,7 @@ async function submitCode(text: string): Promise<ConnectionAnswer> {
   const answer = submitOAuthCode(text);
   if (answer) return answer;
   if (!loginProcess?.write) return { ok: false, error: t('main.app.loginNotStarted'), loginDead: true };
-  loginProcess.write(`${text}\n`);
+  // Enter: with a line feed the program keeps the code in its field and waits on.
+  loginProcess.write(`${text}\r`);
   return { ok: true };
 }

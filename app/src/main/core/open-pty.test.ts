@@ -1,0 +1,25 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openPty } from './open-pty.ts';
+
+test('a program sees a terminal of the asked size, hears what is typed, and ends with its children', async () => {
+  const cwd = mkdtempSync(join(tmpdir(), 'pty-'));
+  const child = '(trap "" HUP; trap "touch told; exit" TERM; while :; do sleep 0.05; done) &';
+  const script = `stty size; read word; ${child} echo "got $word"; wait`;
+  const env = { PATH: process.env.PATH ?? '' };
+  const terminal = openPty('/bin/sh', ['-c', script], { env, cwd, cols: 400, rows: 50 });
+  let shown = '';
+  terminal.onData((chunk) => {
+    shown += chunk;
+  });
+  const ended = new Promise<void>((resolve) => terminal.onExit(resolve));
+  terminal.write('hello\r');
+  await expect.poll(() => shown).toMatch(/50 400[\s\S]*got hello/);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  terminal.stop();
+  await ended;
+  await expect.poll(() => existsSync(join(cwd, 'told'))).toBe(true);
+  rmSync(cwd, { recursive: true });
+});
