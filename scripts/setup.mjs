@@ -34,6 +34,12 @@ function installPackages(folder) {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
   if (!run('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { cwd: folder }))
     throw new Error(`npm could not install the packages of ${folder}`);
+  // The one package with a part of its own to compile; without a compiler only logins in a terminal are missing.
+  if (
+    existsSync(join(modules, 'node-pty')) &&
+    !run('npm', ['rebuild', 'node-pty', '--silent'], { cwd: folder })
+  )
+    console.error('node-pty could not be built: terminals need python3, make and g++');
   writeFileSync(stamp, lock);
 }
 

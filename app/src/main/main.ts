@@ -3,6 +3,8 @@ import { fileURLToPath } from 'node:url';
 import * as i18n from './core/i18n.ts';
 import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
+import * as turnReplay from './services/chats/turn-replay.ts';
+import * as turnRescue from './services/chats/turn-rescue.ts';
 import * as outbox from './services/outbox/outbox.ts';
 import { createMainWindow, createSenderCheck } from './services/window/main-window.ts';
 import { openShell, type Shell } from './shell/index.ts';
@@ -24,6 +26,11 @@ async function run(shell: Shell): Promise<void> {
     mainWindow = createMainWindow({ BrowserWindow, preload, openExternal, indexPath: INDEX });
     mainWindow.on('closed', () => {
       mainWindow = undefined;
+    });
+    // A page that loads anew has lost every running turn from its screen.
+    mainWindow.webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
+      if (isMainFrame && !isSameDocument)
+        for (const { orphanAll } of [turnRescue, turnReplay, outbox]) orphanAll();
     });
     return mainWindow.loadFile(INDEX);
   };

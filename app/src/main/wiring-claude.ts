@@ -1,23 +1,27 @@
 import { uiLang } from './core/i18n.ts';
 import { agentConduct } from './services/access/conduct.ts';
+import { getPolicy } from './services/access/perm-policy.ts';
 import { sealPayload } from './services/brain/core-gateway.ts';
 import * as chatStore from './services/chats/chat-store/index.ts';
 import * as turnDraft from './services/chats/turn-draft.ts';
 import * as turnRescue from './services/chats/turn-rescue.ts';
 import { createClaude } from './services/claude/claude.ts';
 import { launchClaude } from './services/claude/claude-launch.ts';
+import { isTokenExpired, refreshAccessToken } from './services/claude/claude-oauth.ts';
+import { loadClaudeBundle } from './services/claude/claude-token.ts';
 import { buildClaudeTurnPrompt } from './services/claude/claude-turn-prompt.ts';
 import type { TurnAttachment } from './services/claude/claude-types.ts';
 import * as files from './services/files/index.ts';
 import { askTextOf } from './services/outbox/compose-ask.ts';
 import * as outbox from './services/outbox/outbox.ts';
 import type { OutboxRecord } from './services/outbox/outbox-types.ts';
+import * as power from './services/settings/power.ts';
 import type { Workspace } from './wiring.ts';
 
 /** The Claude engine with its neighbours. What isn't built yet answers with the narrowest thing that is true. */
 export function wireClaude({ getEnabledRoots }: Workspace) {
-  const promptDeps = { getPolicy: () => 'ask', getEnabledRoots, isChatAttachment: files.isChatAttachment };
-  const launchDeps = { loadClaudeBundle: () => null, conduct: () => agentConduct(uiLang()) };
+  const promptDeps = { getPolicy, getEnabledRoots, isChatAttachment: files.isChatAttachment };
+  const launchDeps = { loadClaudeBundle, conduct: () => agentConduct(uiLang()) };
   return createClaude<OutboxRecord>({
     outbox,
     liveTurns: {
@@ -26,15 +30,20 @@ export function wireClaude({ getEnabledRoots }: Workspace) {
     },
     draft: turnDraft,
     permissions: { cancelFor: () => undefined },
-    power: { setBusy: () => undefined },
+    power,
     buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(promptDeps, payload, resumed),
     launch: (payload, prompt, forceNoResume) => launchClaude(launchDeps, payload, prompt, forceNoResume),
     holdWordForAnswer: () => undefined,
     observeControlShadowRoute: () => undefined,
-    starter: { seal: sealPayload, refreshNeeded: () => false, refresh: async () => undefined },
+    starter: { seal: sealPayload, refreshNeeded, refresh: refreshAccessToken },
     chatStore,
     record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf },
   });
+}
+
+function refreshNeeded(): boolean {
+  const login = loadClaudeBundle();
+  return Boolean(login?.refreshToken) && isTokenExpired(login);
 }
 
 /** The chat's own copies: a path read at the start stays valid for the whole turn. */

@@ -2,6 +2,8 @@ import { t } from './core/i18n.ts';
 import type { PageCall, Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
 import * as approvedRoots from './services/access/approved-roots.ts';
+import { getPolicy } from './services/access/perm-policy.ts';
+import * as chatExport from './services/chats/chat-export.ts';
 import * as chatStore from './services/chats/chat-store/index.ts';
 import * as turnDraft from './services/chats/turn-draft.ts';
 import * as turnReplay from './services/chats/turn-replay.ts';
@@ -9,7 +11,10 @@ import * as turnRescue from './services/chats/turn-rescue.ts';
 import * as files from './services/files/index.ts';
 import * as outbox from './services/outbox/outbox.ts';
 import * as outboxChannels from './services/outbox/outbox-channels.ts';
+import * as appSettings from './services/settings/app-settings.ts';
+import * as power from './services/settings/power.ts';
 import type { Shell } from './shell/index.ts';
+import { wireAccess } from './wiring-access.ts';
 import { wireClaude } from './wiring-claude.ts';
 
 /** What every service may ask of the running workspace, always as it is now. */
@@ -21,11 +26,23 @@ export interface Workspace {
 
 /** Hands every service its neighbours, in the order in which they rely on each other. */
 export function wireServices(shell: Shell, workspace: Workspace) {
-  const { ipcMain } = shell;
+  const { ipcMain, dialog, app } = shell;
   const { getEnabledRoots } = workspace;
 
   approvedRoots.init({});
-  files.configurePlaces({ getEnabledRoots });
+  files.register(ipcMain, {
+    ...workspace,
+    dialog,
+    getProjectDir: () => getEnabledRoots()[0] ?? app.getPath('documents'),
+    getDocumentsDir: () => app.getPath('documents'),
+    approveRoot: approvedRoots.approve,
+    isApprovedRoot: approvedRoots.isApprovedRoot,
+  });
+  power.configure(shell);
+  appSettings.register(ipcMain, { ...workspace, app, trashItem: shell.trashItem, botSocketPath });
+  wireAccess(shell, workspace);
+
+  chatExport.register(ipcMain, { ...workspace, dialog });
 
   chatStore.register(ipcMain, { ...workspace, getUserDataDir: userDataDir });
   turnRescue.configure({ append: chatStore.appendMessage, hasSaved: chatStore.hasMessage });
@@ -42,7 +59,8 @@ export function wireServices(shell: Shell, workspace: Workspace) {
     engines: {
       claude: { start: claude.startFromOutbox, inject: claude.relayFromOutbox, busy: claude.busyInstance },
     },
-    policySnap: () => ({ perm: 'ask' }),
+    policySnap: (agent) => ({ perm: getPolicy(agent) }),
+    wokeRecently: power.wokeRecently,
     currentAcct: () => '',
     isInUploads: files.isInUploads,
     fileNote: (name, path) => t('main.outbox.fileAtt', { name, path }),
@@ -51,3 +69,7 @@ export function wireServices(shell: Shell, workspace: Workspace) {
   claude.register(ipcMain, workspace);
   return { claude };
 }
+
+/** The socket of the bot process, which is started apart from the workspace. */
+const botSocketPath = () =>
+  process.env.VARNOLT_LIVE_SESSION_SOCKET ?? `/tmp/varnolt-live-session-${process.getuid?.() ?? 0}.sock`;

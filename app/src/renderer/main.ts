@@ -2,9 +2,17 @@ import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
 import { startChats } from './chats/start-chats.ts';
 import { startSend } from './send/start.ts';
+import { startTurns } from './turns/start.ts';
 import { startWindows } from './windows/agent-window.ts';
 
 // Lower rooms first: each may use what stands above it.
-const STARTS: readonly (() => void)[] = [startI18n, applyAppearance, startSend, startWindows, startChats];
+const STARTS: readonly (() => void)[] = [
+  startI18n,
+  applyAppearance,
+  startTurns,
+  startSend,
+  startWindows,
+  startChats,
+];
 
 for (const start of STARTS) start();
