@@ -65,6 +65,8 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
   if (isFrame(usage)) run.lastUsage = usage;
   for (const block of blocksOf(frame)) {
     if (block.type !== 'tool_use') continue;
+    // The last word is still held back: it belongs before the step.
+    flushStream(run);
     run.openToolIds.add(String(block.id));
     run.hadTool = true;
     send(run, toolStepMsg(block));
