@@ -1,11 +1,17 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import * as i18n from './core/i18n.ts';
+import { log } from './core/log.ts';
 import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
 import * as turnReplay from './services/chats/turn-replay.ts';
 import * as turnRescue from './services/chats/turn-rescue.ts';
+import { withdrawCodexServers } from './services/engines/codex-config-toml.ts';
+import { stopInstall } from './services/engines/engine-install.ts';
+import * as files from './services/files/index.ts';
 import * as outbox from './services/outbox/outbox.ts';
+import * as appMenu from './services/settings/app-menu.ts';
+import * as power from './services/settings/power.ts';
+import * as secretBox from './services/settings/secret-box.ts';
 import { createMainWindow, createSenderCheck } from './services/window/main-window.ts';
 import { openShell, type Shell } from './shell/index.ts';
 import { type Step, startInOrder, stopInOrder } from './steps.ts';
@@ -42,19 +48,24 @@ async function run(shell: Shell): Promise<void> {
     getEnabledRoots: () => enabledRoots,
   });
 
+  const tellPage = () => mainWindow?.webContents.send('power:resumed');
   const start: readonly Step[] = [
+    { name: 'menu', run: () => appMenu.install({ menu: shell.Menu }) },
     {
-      name: 'language',
-      run: () =>
-        shell.ipcMain.handle(
-          'ui:lang',
-          (event, lang: string) => validateSender(event) && i18n.setUiLang(lang),
-        ),
+      name: 'secrets',
+      run: () => log('[secret-box]', JSON.stringify(secretBox.migrateLegacy(files.writeFileAtomic))),
     },
+    // Tool servers' keys that a crash left in the program's settings.
+    { name: 'codex servers', run: withdrawCodexServers },
     { name: 'main window', run: openWindow },
     { name: 'queue', run: outbox.load },
+    { name: 'wake', run: () => watchWake([claude.rearmIdleWatchdogs, tellPage]) },
   ];
-  const stop: readonly Step[] = [{ name: 'killClaude', run: claude.killClaude }];
+  const stop: readonly Step[] = [
+    { name: 'installer', run: stopInstall },
+    { name: 'killClaude', run: claude.killClaude },
+    { name: 'watchers', run: () => files.syncWatchRoots([]) },
+  ];
 
   shell.app.on('second-instance', () => mainWindow?.focus());
   shell.app.on('window-all-closed', () => shell.app.quit());
@@ -63,4 +74,9 @@ async function run(shell: Shell): Promise<void> {
     void stopInOrder(stop, QUIT_WAIT_MS).then(() => shell.app.exit(0));
   });
   await startInOrder(start);
+}
+
+function watchWake(listeners: readonly (() => void)[]): void {
+  for (const listener of listeners) power.onResume(listener);
+  power.watchResume();
 }

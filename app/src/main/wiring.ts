@@ -1,4 +1,4 @@
-import { t } from './core/i18n.ts';
+import * as i18n from './core/i18n.ts';
 import type { PageCall, Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
 import * as approvedRoots from './services/access/approved-roots.ts';
@@ -29,6 +29,9 @@ export function wireServices(shell: Shell, workspace: Workspace) {
   const { ipcMain, dialog, app } = shell;
   const { getEnabledRoots } = workspace;
 
+  ipcMain.handle('ui:lang', (event, lang: string) =>
+    workspace.validateSender(event) ? i18n.setUiLang(lang, event.sender.session) : i18n.uiLang(),
+  );
   approvedRoots.init({});
   files.register(ipcMain, {
     ...workspace,
@@ -63,7 +66,7 @@ export function wireServices(shell: Shell, workspace: Workspace) {
     wokeRecently: power.wokeRecently,
     currentAcct: () => '',
     isInUploads: files.isInUploads,
-    fileNote: (name, path) => t('main.outbox.fileAtt', { name, path }),
+    fileNote: (name, path) => i18n.t('main.outbox.fileAtt', { name, path }),
   });
   outboxChannels.register(ipcMain, { ...workspace, listOrphans: turnRescue.listOrphans });
   claude.register(ipcMain, workspace);

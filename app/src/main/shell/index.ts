@@ -22,7 +22,8 @@ export async function openShell(options: ShellOptions): Promise<Shell | undefine
   const { dataFolder, env = process.env, endProcess = process.exit } = options;
   const programFolder = options.programFolder ?? dirname(fileURLToPath(import.meta.url));
   let shell: Shell | undefined;
-  if (!(await takeFolder(dataFolder, () => shell?.app.emit('second-instance')))) return undefined;
-  shell = await createChromiumShell({ dataFolder, programFolder, env, endProcess });
+  const releaseFolder = await takeFolder(dataFolder, () => shell?.app.emit('second-instance'));
+  if (!releaseFolder) return undefined;
+  shell = await createChromiumShell({ dataFolder, programFolder, env, releaseFolder, endProcess });
   return shell;
 }

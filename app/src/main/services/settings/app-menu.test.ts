@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { setOnLangChange, setUiLang } from '../../core/i18n.ts';
-import { install, type MenuItem } from './app-menu.ts';
+import type { MenuEntry } from '../../core/shell-types.ts';
+import { install } from './app-menu.ts';
 
 afterEach(() => {
   setOnLangChange(null);
@@ -8,10 +9,10 @@ afterEach(() => {
 });
 
 test('the menu of macOS follows the language; elsewhere there is none', () => {
-  const set: (readonly MenuItem[])[] = [];
+  const set: (readonly MenuEntry[])[] = [];
   const menu = {
-    buildFromTemplate: (template: readonly MenuItem[]) => template,
-    setApplicationMenu: (built: readonly MenuItem[]) => set.push(built),
+    buildFromTemplate: (template: readonly MenuEntry[]) => template,
+    setApplicationMenu: (built: readonly MenuEntry[]) => set.push(built),
   };
   expect(install({ menu, platform: 'linux' })).toBe(false);
   expect(install({ menu, platform: 'darwin' })).toBe(true);

@@ -1,23 +1,16 @@
 import { setOnLangChange, t } from '../../core/i18n.ts';
-
-export interface MenuItem {
-  readonly label?: string;
-  /** The system's own action, with its own key. */
-  readonly role?: string;
-  readonly type?: 'separator';
-  readonly submenu?: readonly MenuItem[];
-}
+import type { MenuEntry, MenuRole } from '../../core/shell-types.ts';
 
 export interface AppMenuDeps<Built> {
   readonly menu: {
-    buildFromTemplate(template: readonly MenuItem[]): Built;
+    buildFromTemplate(template: MenuEntry[]): Built;
     setApplicationMenu(menu: Built): void;
   };
   readonly platform?: string;
   readonly appName?: string;
 }
 
-const SEPARATOR: MenuItem = { type: 'separator' };
+const SEPARATOR: MenuEntry = { type: 'separator' };
 
 /** Only macOS has a menu of the application; it follows the interface language. */
 export function install<Built>(deps: AppMenuDeps<Built>): boolean {
@@ -29,9 +22,12 @@ export function install<Built>(deps: AppMenuDeps<Built>): boolean {
   return true;
 }
 
-export function menuTemplate(appName?: string): MenuItem[] {
+export function menuTemplate(appName?: string): MenuEntry[] {
   const name = appName || 'VARNOLT';
-  const item = (role: string, key: string = role): MenuItem => ({ role, label: t(`menu.${key}`, { name }) });
+  const item = (role: MenuRole, key: string = role): MenuEntry => ({
+    role,
+    label: t(`menu.${key}`, { name }),
+  });
   return [
     {
       label: name,

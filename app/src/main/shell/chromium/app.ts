@@ -1,35 +1,58 @@
+import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { Cancellable } from '../../core/shell-types.ts';
+import { createLoginItem } from '../linux/login-item.ts';
+import { getPath } from '../linux/places.ts';
 import { cancellable } from './contents.ts';
 
-interface Closable {
-  close(): void;
-}
-
 interface Parts {
-  windows: ReadonlySet<Closable>;
+  /** The built program; the folder beside it holds its data. */
+  programFolder: string;
   quit(): Promise<void>;
+  /** Lets another copy have the data folder. */
+  releaseFolder(): void;
   endProcess(code: number): void;
 }
 
 /** The running program: its events and its end. */
 export class App extends EventEmitter {
+  readonly isPackaged = false;
+  readonly getPath = getPath;
+  readonly getLoginItemSettings;
+  readonly setLoginItemSettings;
   readonly #parts: Parts;
+  readonly #command: readonly [string, ...string[]];
   #quitting = false;
+  #again = false;
 
   constructor(parts: Parts) {
     super();
     this.#parts = parts;
+    this.#command = [process.execPath, ...process.execArgv, join(parts.programFolder, 'main.mjs')];
+    const loginItem = createLoginItem(this.#command);
+    this.getLoginItemSettings = loginItem.getLoginItemSettings;
+    this.setLoginItemSettings = loginItem.setLoginItemSettings;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
   }
 
   override on(event: 'before-quit', listener: (event: Cancellable) => void): this;
-  override on(event: 'window-all-closed' | 'second-instance', listener: () => void): this;
+  override on(event: 'window-all-closed' | 'second-instance' | 'activate', listener: () => void): this;
   override on(event: string, listener: (...args: never[]) => void): this {
     return super.on(event, listener as () => void);
   }
 
   async whenReady(): Promise<void> {}
+
+  getAppPath(): string {
+    return join(dirname(this.#parts.programFolder), 'app');
+  }
+
+  getVersion(): string {
+    const passport = readFileSync(join(dirname(this.#parts.programFolder), 'package.json'), 'utf8');
+    return (JSON.parse(passport) as { version: string }).version;
+  }
 
   /** Asks `before-quit`; a listener that refuses calls `exit` itself when it has finished. */
   quit(): void {
@@ -39,11 +62,21 @@ export class App extends EventEmitter {
     if (!event.refused) void this.exit(0);
   }
 
+  /** Starts the workspace again once this process has ended its windows. */
+  relaunch(): void {
+    this.#again = true;
+  }
+
   /** Closes every window without asking, then ends the process. */
   async exit(code = 0): Promise<void> {
     if (this.#quitting) return;
     this.#quitting = true;
     await this.#parts.quit();
+    this.#parts.releaseFolder();
+    if (this.#again) {
+      const [program, ...args] = this.#command;
+      spawn(program, args, { detached: true, stdio: 'inherit' }).unref();
+    }
     this.#parts.endProcess(code);
   }
 }

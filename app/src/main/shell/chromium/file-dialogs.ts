@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process';
+import { statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { text } from 'node:stream/consumers';
-import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../core/shell-types.ts';
+import type { OpenDialogOptions, SaveDialogOptions } from '../../core/shell-types.ts';
 import { findProgram } from './browser.ts';
 
 const CANCELLED = 1;
@@ -21,17 +22,24 @@ export async function pickTarget(options: SaveDialogOptions, env: NodeJS.Process
   return { canceled: answer === undefined, filePath: answer ?? '' };
 }
 
-function common({ title, defaultPath, filters }: SaveDialogOptions): string[] {
-  const start = resolve(homedir(), defaultPath ?? '.');
-  const patterns = ({ name, extensions }: FileFilter) =>
-    `--file-filter=${name.replaceAll('|', ' ')} | ${extensions.map((extension) => `*.${extension}`).join(' ')}`;
+function common({ title, defaultPath = '.', filters = [] }: SaveDialogOptions): string[] {
+  const start = resolve(homedir(), defaultPath);
   return [
     `--title=${title ?? 'VARNOLT'}`,
-    // A folder must end in a slash, else it is taken for a name to preselect.
-    `--filename=${defaultPath === undefined ? join(start, '/') : start}`,
-    ...(filters ?? []).map(patterns),
+    // Without the slash a folder would be preselected in its parent instead of opened.
+    `--filename=${isFolder(start) ? join(start, '/') : start}`,
+    ...filters.map(
+      ({ name, extensions }) =>
+        `--file-filter=${name.replaceAll('|', ' ')} | ${extensions.map(anyCase).join(' ')}`,
+    ),
   ];
 }
+
+const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
+
+/** The dialog tells `.PNG` from `.png`. */
+const anyCase = (extension: string) =>
+  `*.${extension.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)}`;
 
 async function ask(args: readonly (string | false)[], env: NodeJS.ProcessEnv): Promise<string | undefined> {
   const program = findProgram(['zenity'], env.PATH);

@@ -2,6 +2,8 @@ import { join } from 'node:path';
 import { bridge } from '../../../shared/channels/index.ts';
 import type { WindowOptions } from '../../core/shell-types.ts';
 import { Channels } from '../channels.ts';
+import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
+import { trashItem } from '../linux/trash.ts';
 import { App } from './app.ts';
 import { BigLines } from './big-lines.ts';
 import { devtoolsAddress, startBrowser } from './browser.ts';
@@ -20,11 +22,12 @@ export interface ChromiumOptions {
   /** The built page and bridge: `renderer/` and `bridge/`. */
   programFolder: string;
   env: NodeJS.ProcessEnv;
+  releaseFolder(): void;
   endProcess(code: number): void;
 }
 
 export async function createChromiumShell(options: ChromiumOptions) {
-  const { dataFolder, programFolder, env, endProcess } = options;
+  const { dataFolder, programFolder, env } = options;
   const profile = join(dataFolder, 'browser');
   const devtools = env.VARNOLT_DEVTOOLS === '1';
   const headless = env.VARNOLT_HEADLESS === '1';
@@ -68,7 +71,7 @@ export async function createChromiumShell(options: ChromiumOptions) {
       );
     },
   });
-  const app = new App({ windows, quit: () => host.quit(), endProcess });
+  const app = new App({ ...options, quit: () => host.quit() });
   const dialog = createDialogs({
     env,
     openBox() {
@@ -96,5 +99,16 @@ export async function createChromiumShell(options: ChromiumOptions) {
     process.stdout.write(`devtools ${await devtoolsAddress(profile)}\n`);
   }
 
-  return { app, ipcMain: channels, BrowserWindow, Menu, dialog, preload: 'bridge', openExternal };
+  return {
+    app,
+    ipcMain: channels,
+    BrowserWindow,
+    Menu,
+    dialog,
+    preload: 'bridge',
+    openExternal,
+    trashItem,
+    powerSaveBlocker: createPowerSaveBlocker(),
+    powerMonitor: createPowerMonitor(),
+  };
 }

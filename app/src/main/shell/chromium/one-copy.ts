@@ -3,10 +3,11 @@ import { realpathSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 
 /**
- * Takes the data folder for this process, or asks the copy that holds it to show itself and answers false.
+ * Takes the data folder for this process and answers how to give it back. When another copy holds it, that one is asked to
+ * show itself, and the answer is nothing.
  * The name lives in the kernel and goes with the process: no crash leaves a lock behind, and two starts can't both take it.
  */
-export async function takeFolder(folder: string, show: () => void): Promise<boolean> {
+export async function takeFolder(folder: string, show: () => void): Promise<(() => void) | undefined> {
   const name = `\0varnolt-${createHash('sha256').update(realpathSync(folder)).digest('hex').slice(0, 32)}`;
   const server = createServer((other) => {
     other.on('error', () => undefined);
@@ -18,9 +19,9 @@ export async function takeFolder(folder: string, show: () => void): Promise<bool
     );
     server.listen(name, () => resolve(true));
   });
-  if (taken) server.unref();
-  else await callOther(name);
-  return taken;
+  if (!taken) return void (await callOther(name));
+  server.unref();
+  return () => void server.close();
 }
 
 const callOther = (name: string) =>
