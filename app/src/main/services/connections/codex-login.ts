@@ -7,7 +7,7 @@ import type { ConnectionAnswer } from '../../../shared/channels/connections.ts';
 import { findCodex } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
-import { redactSecrets } from '../../core/safe/index.ts';
+import { buildEnv, redactSecrets } from '../../core/safe/index.ts';
 import type { LoginProcess } from '../claude/claude-setup-login.ts';
 import { codexHomeDir } from '../engines/engine-homes.ts';
 
@@ -65,7 +65,7 @@ export async function startCodexLogin(engine: 'codex' | 'gpt', deps: CodexLoginD
   putAside();
   const child = spawn(findCodex(), ['login'], {
     cwd: tmpdir(),
-    env: deps.codexEnv(engine),
+    env: { ...buildEnv(), ...deps.codexEnv(engine) },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   const ended = new Promise<void>((resolve) => {

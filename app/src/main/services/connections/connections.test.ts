@@ -47,7 +47,7 @@ function connect() {
     codex: {
       codexLoginStatus: async () => ({ ok: existsSync(codexLogin()), detail: '' }),
       stopAppServerForAuth() {},
-      codexEnv: () => ({ PATH: process.env.PATH ?? '', CODEX_HOME: join(home, 'codex-home-codex') }),
+      codexEnv: () => ({ CODEX_HOME: join(home, 'codex-home-codex') }),
     },
     openPty,
   });
