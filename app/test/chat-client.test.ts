@@ -20,6 +20,7 @@ const COPY = 'sundrel.chats.claude';
 const question = (cid: string, text = cid) => ({ role: 'user', cid, text });
 let store: StoreForTests;
 let called: string[];
+let underWay = 0;
 
 /** A page's new life: nothing in memory, its storage and the store as they were. */
 function loadPage(): Promise<void> {
@@ -28,8 +29,11 @@ function loadPage(): Promise<void> {
   return chatStoreInit('claude');
 }
 
-/** Every answer that is under way has come. */
-const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
+/** Every call is answered, and what its answer brought about is, too. */
+async function settled(): Promise<void> {
+  do await new Promise((resolve) => setTimeout(resolve));
+  while (underWay > 0);
+}
 const texts = (chatId: string) =>
   chatStore.readJournalSync('claude', chatId)?.messages.map(({ text }) => text);
 const chat = (id: string) => findLoadedChat('claude', id) ?? expect.fail(`no chat ${id}`);
@@ -43,7 +47,12 @@ beforeEach(() => {
     name,
     async (...args: unknown[]) => {
       called.push(name);
-      return structuredClone(await store.call(channel, ...structuredClone(args)));
+      underWay += 1;
+      try {
+        return structuredClone(await store.call(channel, ...structuredClone(args)));
+      } finally {
+        underWay -= 1;
+      }
     },
   ]);
   Object.defineProperty(window, 'sundrel', { value: Object.fromEntries(methods), configurable: true });

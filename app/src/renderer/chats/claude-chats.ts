@@ -68,7 +68,9 @@ function drawMessage(instanceId: string, chat: Chat, feed: HTMLElement, msg: Cha
     addUserBubble(feed, msg.text ?? '', msg.attachments ?? [], quotes, { msg, persist });
     return;
   }
-  const branch = msg.sid ? () => calls.branchClaudeChatFrom?.(instanceId, chat, msg) : undefined;
+  const { branchClaudeChatFrom } = calls;
+  const branch =
+    msg.sid && branchClaudeChatFrom ? () => branchClaudeChatFrom(instanceId, chat, msg) : undefined;
   calls.addBotText?.(feed, botDisplayText(msg), msg, persist, branch);
 }
 
