@@ -17,7 +17,8 @@ export function applyRecState(rec: QueuedMessage): void {
   if (rec.state === 'queued') row.dataset.queued = '1';
   const problem = problemOf(rec);
   if (problem) decisionTag(rec, row, problem.text, problem.resend);
-  else if (rec.state === 'canceled') cancelQueueTagOnRow(row, 'queue.canceledStopped');
+  else if (rec.state === 'canceled')
+    cancelQueueTagOnRow(row, row.dataset.queued ? 'queue.canceledUnsent' : 'queue.canceledStopped');
   else if (rec.hold === 'save' && isInFlight(rec)) labelRow(row, t('queue.savePending'));
   else clearQueueTag(row, rec.state === 'queued');
 }

@@ -100,7 +100,7 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
   [{}, []],
   [{ state: 'sent' }, []],
   [{ state: 'completed' }, []],
-  [{ state: 'canceled' }, ['Canceled']],
+  [{ state: 'canceled' }, ['Not sent']],
   [{ state: 'failed', reason: 'turnFailed' }, ['The answer broke off. Send again? | Send | Remove']],
   [
     { state: 'failed', reason: 'attNoSpace' },
@@ -123,6 +123,12 @@ test.each(cases)('the bubble of %o shows %o', (fields, tags) => {
   page.event({ kind: 'state', rec: queued({ hold: 'mode' }) });
   page.event({ kind: 'state', rec: queued(fields) });
   expect([rows().length, page.tags()]).toEqual([1, tags]);
+});
+
+test('a message that was with the agent was stopped, not kept back', () => {
+  for (const state of ['queued', 'accepted', 'canceled'] as const)
+    page.event({ kind: 'state', rec: queued({ state }) });
+  expect(page.tags()).toEqual(['Stopped']);
 });
 
 test('a finished message without a bubble draws none', () => {

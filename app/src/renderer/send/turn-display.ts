@@ -53,6 +53,8 @@ const codexFields = ({ text, extraProfiles }: TurnStarted) => ({
 export function noteEmptyTurn({ agent, chatId }: Extract<OutboxEvent, { kind: 'turnEmpty' }>): void {
   for (const col of windowsOfChat(agent, chatId)) {
     const feed = feedOf(col);
-    if (feed) addSysNote(feed, t('queue.turnEmpty'));
+    const shown = feed?.querySelector('.bubble-row.bot:last-child .answer')?.textContent;
+    // The bubble of the turn itself may say it already.
+    if (feed && shown !== t('answer.empty')) addSysNote(feed, t('queue.turnEmpty'));
   }
 }

@@ -6,7 +6,8 @@ export const sendStrings: Strings = {
   'queue.sendAgain': { ru: 'Отправить', en: 'Send', hy: 'Ուղարկել' },
   'queue.continue': { ru: 'Продолжить', en: 'Continue', hy: 'Շարունակել' },
   'queue.discard': { ru: 'Убрать', en: 'Remove', hy: 'Հեռացնել' },
-  'queue.canceledStopped': { ru: 'Отменено', en: 'Canceled', hy: 'Չեղարկված է' },
+  'queue.canceledStopped': { ru: 'Остановлено', en: 'Stopped', hy: 'Կանգնեցված է' },
+  'queue.canceledUnsent': { ru: 'Не отправлено', en: 'Not sent', hy: 'Չի ուղարկվել' },
   'queue.failedNoSpace': {
     ru: 'Не отправлено: на диске нет места для вложений',
     en: 'Not sent: no disk space for the attachments',
