@@ -5,6 +5,7 @@ import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
 import * as turnReplay from './services/chats/turn-replay.ts';
 import * as turnRescue from './services/chats/turn-rescue.ts';
+import { cancelLogins } from './services/connections/connections.ts';
 import { withdrawCodexServers } from './services/engines/codex-config-toml.ts';
 import { stopInstall } from './services/engines/engine-install.ts';
 import * as files from './services/files/index.ts';
@@ -42,7 +43,7 @@ async function run(shell: Shell): Promise<void> {
   };
 
   const enabledRoots: readonly string[] = [];
-  const { claude } = wireServices(shell, {
+  const { claude, codex } = wireServices(shell, {
     validateSender,
     getMainWindow: () => mainWindow,
     getEnabledRoots: () => enabledRoots,
@@ -59,11 +60,13 @@ async function run(shell: Shell): Promise<void> {
     { name: 'codex servers', run: withdrawCodexServers },
     { name: 'main window', run: openWindow },
     { name: 'queue', run: outbox.load },
-    { name: 'wake', run: () => watchWake([claude.rearmIdleWatchdogs, tellPage]) },
+    { name: 'wake', run: () => watchWake([claude.rearmIdleWatchdogs, codex.rearmIdleWatchdogs, tellPage]) },
   ];
   const stop: readonly Step[] = [
     { name: 'installer', run: stopInstall },
+    { name: 'logins', run: cancelLogins },
     { name: 'killClaude', run: claude.killClaude },
+    { name: 'killAppServer', run: codex.killAppServer },
     { name: 'watchers', run: () => files.syncWatchRoots([]) },
   ];
 

@@ -47,7 +47,7 @@ function refreshNeeded(): boolean {
 }
 
 /** The chat's own copies: a path read at the start stays valid for the whole turn. */
-function attachmentsOf(record: OutboxRecord): TurnAttachment[] {
+export function attachmentsOf(record: OutboxRecord): TurnAttachment[] {
   return record.atts.flatMap((file): TurnAttachment[] => {
     if (file.kind === 'text') return [file];
     const path = outbox.attPath(record, file, true);
