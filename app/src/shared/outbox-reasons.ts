@@ -1,4 +1,4 @@
-/** With these a second message waits for the end of the running turn, and goes by itself. */
+/** With these a message waits for the end of the running turn, and goes by itself. */
 const WAITS_FOR_TURN: ReadonlySet<string> = new Set([
   'closed',
   'empty',
@@ -9,6 +9,7 @@ const WAITS_FOR_TURN: ReadonlySet<string> = new Set([
   'modeChanged',
   'noAck',
   'noTurn',
+  'serverBusy',
   'stdinBusy',
   'stopped',
   'taskSource',

@@ -61,11 +61,18 @@ function drawAnswer(
   const text = calls.botDisplayText?.(msg) ?? msg.text ?? '';
   const save = (changed: ChatMessage) => calls.persistMessagePatch?.(agent, chat, changed);
   if (agent === 'claude') {
-    const branch = msg.sid ? () => calls.branchClaudeChatFrom?.(instanceId, chat, msg) : undefined;
-    calls.addBotText?.(feed, text, msg, save, branch);
+    const { branchClaudeChatFrom: branch } = calls;
+    calls.addBotText?.(
+      feed,
+      text,
+      msg,
+      save,
+      branch && msg.sid ? () => branch(instanceId, chat, msg) : undefined,
+    );
   } else {
-    const branch = chat.threadId ? () => calls.branchCodexChatFrom?.(instanceId, chat, msg) : undefined;
-    calls.addBotText?.(feed, text, msg, save, branch, calls.codexBranchTitle?.());
+    const { branchCodexChatFrom: branch } = calls;
+    const onBranch = branch && chat.threadId ? () => branch(instanceId, chat, msg) : undefined;
+    calls.addBotText?.(feed, text, msg, save, onBranch, calls.codexBranchTitle?.());
   }
 }
 

@@ -14,9 +14,9 @@ export const sendStrings: Strings = {
     hy: 'Չի ուղարկվել. սկավառակում տեղ չկա կցված ֆայլերի համար',
   },
   'queue.failedSettings': {
-    ru: 'Не отправлено: Codex не принял чужие настройки в папке проекта',
-    en: 'Not sent: Codex did not accept foreign settings in the project folder',
-    hy: 'Չի ուղարկվել. Codex-ը չընդունեց նախագծի պանակի օտար կարգավորումները',
+    ru: 'Не отправлено: в папке codex-home-codex среди данных VARNOLT лежат чужие настройки',
+    en: 'Not sent: the folder codex-home-codex in VARNOLT’s data holds foreign settings',
+    hy: 'Չի ուղարկվել. VARNOLT-ի տվյալների codex-home-codex պանակում օտար կարգավորումներ կան',
   },
   'queue.failedTurn': {
     ru: 'Ответ прервался. Отправить ещё раз?',
