@@ -1,5 +1,6 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { t } from './core/i18n.ts';
 import { log } from './core/log.ts';
 import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
@@ -13,6 +14,7 @@ import * as outbox from './services/outbox/outbox.ts';
 import * as appMenu from './services/settings/app-menu.ts';
 import * as power from './services/settings/power.ts';
 import * as secretBox from './services/settings/secret-box.ts';
+import { installGlobalErrorNet } from './services/window/error-net.ts';
 import { createMainWindow, createSenderCheck } from './services/window/main-window.ts';
 import { openShell, type Shell } from './shell/index.ts';
 import { type Step, startInOrder, stopInOrder } from './steps.ts';
@@ -42,11 +44,38 @@ async function run(shell: Shell): Promise<void> {
     return mainWindow.loadFile(INDEX);
   };
 
-  const enabledRoots: readonly string[] = [];
+  let enabledRoots: readonly string[] = [];
   const { claude, codex } = wireServices(shell, {
     validateSender,
     getMainWindow: () => mainWindow,
     getEnabledRoots: () => enabledRoots,
+    setEnabledRoots: (roots) => {
+      enabledRoots = roots;
+    },
+  });
+
+  installGlobalErrorNet({
+    reportDir: () => join(userDataDir(), 'crash-reports'),
+    onCrash: () => {
+      void claude.killClaude();
+      codex.killAppServer();
+    },
+    relaunch: () => {
+      shell.app.relaunch();
+      shell.app.quit();
+    },
+    async showDialog(title, message) {
+      const buttons = [t('main.errnet.restart'), t('main.errnet.continue')];
+      const { response } = await shell.dialog.showMessageBox({
+        type: 'error',
+        title,
+        message,
+        buttons,
+        defaultId: 0,
+        cancelId: 1,
+      });
+      return response === 0;
+    },
   });
 
   const tellPage = () => mainWindow?.webContents.send('power:resumed');

@@ -1,6 +1,7 @@
+import { join } from 'node:path';
 import * as i18n from './core/i18n.ts';
 import { openPty } from './core/open-pty.ts';
-import type { PageCall, Window } from './core/shell-types.ts';
+import type { OpenDialogOptions, PageCall, Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
 import * as approvedRoots from './services/access/approved-roots.ts';
 import { getPolicy } from './services/access/perm-policy.ts';
@@ -19,6 +20,7 @@ import * as outbox from './services/outbox/outbox.ts';
 import * as outboxChannels from './services/outbox/outbox-channels.ts';
 import * as appSettings from './services/settings/app-settings.ts';
 import * as power from './services/settings/power.ts';
+import * as entryChannels from './services/window/entry-channels.ts';
 import type { Shell } from './shell/index.ts';
 import { wireAccess } from './wiring-access.ts';
 import { attachmentsOf, wireClaude } from './wiring-claude.ts';
@@ -29,6 +31,7 @@ export interface Workspace {
   validateSender(event: PageCall): boolean;
   getMainWindow(): Window | undefined;
   getEnabledRoots(): readonly string[];
+  setEnabledRoots(roots: readonly string[]): void;
 }
 
 /** Hands every service its neighbours, in the order in which they rely on each other. */
@@ -36,15 +39,35 @@ export function wireServices(shell: Shell, workspace: Workspace) {
   const { ipcMain, dialog, app } = shell;
   const { getEnabledRoots } = workspace;
 
-  ipcMain.handle('ui:lang', (event, lang: string) =>
-    workspace.validateSender(event) ? i18n.setUiLang(lang, event.sender.session) : i18n.uiLang(),
-  );
+  const getDocumentsDir = () => app.getPath('documents');
+  const fallbackDir = join(userDataDir(), 'no-project');
   approvedRoots.init({});
+  entryChannels.register(ipcMain, {
+    ...workspace,
+    getDocumentsDir,
+    fallbackDir,
+    gate: approvedRoots.gate,
+    enableRoots(roots) {
+      workspace.setEnabledRoots(roots);
+      files.syncWatchRoots(roots);
+    },
+    async pickFolder(start) {
+      const options: OpenDialogOptions = {
+        defaultPath: start,
+        properties: ['openDirectory', 'createDirectory'],
+      };
+      const window = workspace.getMainWindow();
+      const { filePaths } = await (window
+        ? dialog.showOpenDialog(window, options)
+        : dialog.showOpenDialog(options));
+      return filePaths[0];
+    },
+  });
   files.register(ipcMain, {
     ...workspace,
     dialog,
-    getProjectDir: () => getEnabledRoots()[0] ?? app.getPath('documents'),
-    getDocumentsDir: () => app.getPath('documents'),
+    getProjectDir: () => getEnabledRoots()[0] ?? fallbackDir,
+    getDocumentsDir,
     approveRoot: approvedRoots.approve,
     isApprovedRoot: approvedRoots.isApprovedRoot,
   });

@@ -1,6 +1,27 @@
 import { invoke } from './contract.ts';
+import type { Refusal } from './files.ts';
+
+export interface MeasureState {
+  readonly ok: true;
+  /** The folder shown in the settings. */
+  readonly dir: string;
+  /** The person chose it; only then there is something to reset. */
+  readonly isCustom: boolean;
+  readonly canceled?: true;
+}
 
 export const appBridge = {
   /** The window reports its language at its start and at each choice. */
   setUiLang: invoke<[lang: string], unknown>('ui:lang'),
+  /** The enabled folders, and every folder of the window's list. */
+  setProjects: invoke<
+    [paths: readonly string[], allPaths?: readonly string[]],
+    { readonly ok: true; readonly projectDir: string; readonly extra: readonly string[] } | Refusal
+  >('projects:set'),
+  cleanText: invoke<[raw: string, mode?: string], { readonly ok: true; readonly text: string } | Refusal>(
+    'clean:text',
+  ),
+  measureDir: invoke<[], MeasureState | Refusal>('measure:get'),
+  resetMeasureDir: invoke<[], MeasureState | Refusal>('measure:reset'),
+  chooseMeasureDir: invoke<[], MeasureState | Refusal>('measure:choose'),
 };

@@ -1,0 +1,89 @@
+import { statSync } from 'node:fs';
+import { appBridge, type MeasureState } from '../../../shared/channels/app.ts';
+import { type Registry, serve } from '../../../shared/channels/contract.ts';
+import { type SpellPartition, setUiLang, t, uiLang } from '../../core/i18n.ts';
+import { warn } from '../../core/log.ts';
+import { stripPromptEcho } from '../../core/text.ts';
+import * as measureDir from '../settings/measure-dir.ts';
+import { dictationEditor } from './dictation-editor.ts';
+
+type Cleaned = { readonly ok: true; readonly text: string } | { readonly ok: false; readonly error: string };
+
+export interface EntryDeps<Event> {
+  validateSender(event: Event): boolean;
+  getDocumentsDir(): string;
+  /** The system's folder dialog, the only trusted source of a folder; nothing when it was closed. */
+  pickFolder(start: string): Promise<string | undefined>;
+  /** Only folders that the person chose can be enabled. */
+  gate(paths: unknown, allPaths?: unknown): { readonly accepted: string[]; readonly rejected: string[] };
+  /** The new roots take effect here, before the window is answered. */
+  enableRoots(roots: readonly string[]): void;
+  /** The working folder while no project is enabled. */
+  readonly fallbackDir: string;
+  /** One call to a model reached by the person's own key. */
+  readonly runOnce?: (instruction: string) => Promise<Cleaned>;
+  readonly promptInstruction?: (mode: string, text: string) => string | undefined;
+}
+
+const ECHO_MODES = ['prompt', 'media', 'song', 'video', 'scenes'];
+
+const isFolder = (path: string): boolean => {
+  try {
+    return statSync(path).isDirectory();
+  } catch {
+    return false;
+  }
+};
+
+/** The channels that belong to no single service. */
+export function register<Event extends { readonly sender: { readonly session?: SpellPartition } }>(
+  registry: Registry<Event>,
+  deps: EntryDeps<Event>,
+): void {
+  const refused = () => ({ ok: false, error: t('main.untrustedWindow') }) as const;
+  const guarded =
+    <Args extends unknown[], Answer>(work: (...args: Args) => Answer) =>
+    (event: Event, ...args: Args): Answer | ReturnType<typeof refused> =>
+      deps.validateSender(event) ? work(...args) : refused();
+
+  const measureState = (): MeasureState => {
+    const dir = measureDir.get();
+    return { ok: true, dir: dir ?? deps.getDocumentsDir(), isCustom: dir !== undefined };
+  };
+
+  serve(registry, appBridge, {
+    setUiLang: (event, lang) =>
+      deps.validateSender(event) ? setUiLang(lang, event.sender.session) : uiLang(),
+
+    setProjects: guarded((paths, allPaths) => {
+      const { accepted, rejected } = deps.gate(paths, allPaths);
+      if (rejected.length > 0) warn(`[projects:set] пути не одобрены, отклонены: ${rejected.join(', ')}`);
+      const roots = accepted.filter(isFolder);
+      deps.enableRoots(roots);
+      const [projectDir = deps.fallbackDir, ...extra] = roots;
+      return { ok: true, projectDir, extra } as const;
+    }),
+
+    cleanText: guarded(async (raw, mode = 'clean') => {
+      const text = String(raw ?? '').trim();
+      if (!text) return { ok: false, error: t('main.app.empty') } as const;
+      if (!deps.runOnce) return { ok: false, error: t('main.app.noCleaner') } as const;
+      const answer = await deps.runOnce(deps.promptInstruction?.(mode, text) ?? dictationEditor(text));
+      return answer.ok && ECHO_MODES.includes(mode)
+        ? { ...answer, text: stripPromptEcho(answer.text) }
+        : answer;
+    }),
+
+    measureDir: guarded(measureState),
+    resetMeasureDir: guarded(() => {
+      measureDir.reset();
+      return measureState();
+    }),
+    chooseMeasureDir: guarded(async () => {
+      const dir = await deps.pickFolder(measureState().dir);
+      if (!dir) return { ...measureState(), canceled: true } as const;
+      measureDir.set(dir);
+      return measureState();
+    }),
+  });
+}
