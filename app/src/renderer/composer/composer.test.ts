@@ -1,0 +1,185 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import type { AccessLevel, PermMode } from '../../shared/channels/access.ts';
+import { setUiLang } from '../base/i18n.ts';
+import { cInst, claudeInstances, codexInstances, xInst } from '../state/windows.ts';
+import { drawAgentWindow } from '../windows/agent-window.ts';
+import { accessLevelsList, levelFromSaved } from './access-list.ts';
+import { getCodexCfgPersist } from './defaults.ts';
+import { autoEffortFor, complexityOf } from './effort-rules.ts';
+import { claudeSendChoice, codexSendChoice } from './send-choice.ts';
+import { startComposer } from './start.ts';
+
+const level = (id: string, legacy: string[], more: Partial<AccessLevel> = {}): AccessLevel =>
+  ({ id, nameKey: `access.${id}.name`, subKey: `access.${id}.sub`, legacy, ...more }) as AccessLevel;
+const LEVELS = [
+  level('plan', ['read', 'read-only'], { isSafest: true }),
+  level('folder', ['mid', 'workspace-write'], { isDefault: true }),
+  level('full', ['danger-full-access']),
+];
+const models = (ids: string[]) => ids.map((id) => ({ id, name: id, ru: 'common', lim: 'common' }));
+
+let asked: unknown[];
+let granted: { ok: boolean; value?: string };
+let body: HTMLElement;
+
+beforeEach(async () => {
+  localStorage.clear();
+  for (const registry of [claudeInstances, codexInstances]) registry.clear();
+  [asked, granted] = [[], { ok: false }];
+  Object.assign(window, {
+    sundrel: {
+      setUiLang: async () => {},
+      accessLevels: async () => ({ ok: true, levels: LEVELS }),
+      permGet: async () => ({ ok: true, value: 'edits' }),
+      permSet: async ({ agent, value }: { agent: string; value: PermMode }) => {
+        asked.push(`${agent} ${value}`);
+        return { ok: true, value };
+      },
+      cxsandboxGet: async () => granted,
+      cxsandboxSet: async ({ value }: { value: string }) => {
+        asked.push(value);
+        return granted;
+      },
+      claudeModels: () => models(['claude-haiku-4-5', 'claude-sonnet-4-5', 'claude-opus-4-5']),
+      codexModels: () => models(['gpt-6.1-terra', 'gpt-6.2-sol']),
+    },
+  });
+  setUiLang('en');
+  document.body.innerHTML =
+    '<main class="agents"><section class="group"><div class="gbody"></div></section></main>';
+  body = document.querySelector('.gbody') as HTMLElement;
+  startComposer();
+  await settled();
+});
+
+const settled = () => new Promise((done) => setTimeout(done));
+const open = (agent: string, n = 1): HTMLElement => {
+  const col = drawAgentWindow(agent, `${agent}-${n}`);
+  body.append(col);
+  return col;
+};
+const press = async (root: ParentNode, selector: string, text?: string) => {
+  const found = [...root.querySelectorAll<HTMLElement>(selector)];
+  found.find((element) => !text || element.textContent?.includes(text))?.click();
+  await settled();
+};
+const rows = (selector: string) =>
+  [...document.querySelectorAll(`.planpop ${selector}`)].map(
+    (row) => `${row.classList.contains('sel') ? '*' : ''}${row.querySelector('.acc-name')?.textContent}`,
+  );
+
+test.each([
+  ['Спасибо!', 'low'],
+  ['Здравствуйте', 'low'],
+  ["what's new?", 'low'],
+  ['спасибо за помощь', 'high'],
+  ['как настроение', 'medium'],
+  ['покажи код', 'high'],
+  ['кодекс чести', 'high'],
+  ['designer', 'medium'],
+  ['nice design', 'high'],
+  ['у'.repeat(140), 'medium'],
+  ['у'.repeat(141), 'high'],
+])('«%s» asks for %s effort', (text, effort) => {
+  expect(autoEffortFor(text)).toBe(effort);
+});
+
+test('an attachment always means work; only hard words make it hard', () => {
+  expect(autoEffortFor('hi', [{}])).toBe('high');
+  expect(['hi', 'fix it', 'refactor it'].map((text) => complexityOf(text))).toEqual([
+    'easy',
+    'normal',
+    'hard',
+  ]);
+});
+
+test('a stored level is translated; an unknown word narrows access', async () => {
+  await accessLevelsList();
+  const saved = [null, 'workspace-write', 'read', 'danger-full-access', 'weird'];
+  expect(saved.map((word) => levelFromSaved(word))).toEqual(['folder', 'folder', 'plan', 'full', 'plan']);
+  expect(levelFromSaved('weird', [])).toBe('weird');
+});
+
+test('each broken field of the stored settings falls back alone', () => {
+  localStorage.setItem('codex:cfg', JSON.stringify({ effort: 'turbo', web: 'yes', model: 'gpt-6.1-terra' }));
+  expect(getCodexCfgPersist()).toMatchObject({
+    effort: 'low',
+    web: true,
+    model: 'gpt-6.1-terra',
+    autoModel: true,
+  });
+});
+
+test('the automatic choice goes with the message and leaves the own pick alone', () => {
+  open('claude');
+  const { cfg } = cInst('claude-1');
+  const pick = cfg?.model;
+  expect(claudeSendChoice('claude-1', 'refactor the whole parser', [], [])).toEqual({
+    model: 'claude-opus-4-5',
+    effort: 'high',
+  });
+  expect(cfg?.model).toBe(pick);
+  Object.assign(cfg ?? {}, { autoModel: false, autoEffort: false, effort: 'low' });
+  expect(claudeSendChoice('claude-1', 'refactor it', [], [])).toEqual({ model: pick, effort: 'low' });
+  xInst('gpt-1').cfg = { subModel: 'own', effort: 'low', autoEffort: true };
+  expect(codexSendChoice('gpt-1', 'gpt', 'refactor it', [], [])).toEqual({ model: 'own', effort: 'low' });
+});
+
+test('a level picked in one window is kept for new ones, not forced on others', async () => {
+  const [first] = [open('claude'), open('claude', 2)];
+  await press(first, '.cur-access');
+  expect(rows('.acc-list .acc-row')).toEqual(['*Work in the folder', 'Full access']);
+  expect(rows('.perm-row')).toEqual(['Read only', 'Ask', '*Edits by itself', 'Works by itself']);
+  await press(document, '.acc-row', 'Full access');
+  open('claude', 3);
+  expect(['claude-1', 'claude-2', 'claude-3'].map((id) => cInst(id).cfg?.mode)).toEqual([
+    'full',
+    'folder',
+    'full',
+  ]);
+  expect([first.querySelector('.cur-access')?.textContent, document.querySelector('.planpop')]).toEqual([
+    'Full access',
+    null,
+  ]);
+});
+
+test('reading only is left to where the window was before', async () => {
+  const col = open('claude');
+  cInst('claude-1').cfg = { ...cInst('claude-1').cfg, mode: 'full' };
+  await press(col, '.cur-access');
+  await press(document, '.perm-row', 'Read only');
+  expect([cInst('claude-1').cfg?.mode, asked]).toEqual(['plan', []]);
+  await press(col, '.cur-access');
+  await press(document, '.perm-row', 'Works by itself');
+  expect([cInst('claude-1').cfg?.mode, asked]).toEqual(['full', ['claude auto']]);
+});
+
+test('Codex gets full access only when the main process grants it', async () => {
+  const col = open('codex');
+  const pickFull = async () => {
+    await press(col, '.cur-access');
+    await press(document, '.acc-row', 'Full access');
+  };
+  await pickFull();
+  expect(xInst('codex-1').cfg?.sandbox).toBe('folder');
+  granted = { ok: true, value: 'danger-full-access' };
+  await pickFull();
+  expect(xInst('codex-1').cfg?.sandbox).toBe('full');
+  granted = { ok: true, value: 'sandboxed' };
+  await press(col, '.cur-access');
+  expect(xInst('codex-1').cfg?.sandbox).toBe('folder');
+});
+
+test('the chip names model and effort, and a pick turns the automatic choice off', async () => {
+  const col = open('claude');
+  await settled();
+  expect(col.querySelector('.cur-model')?.textContent).toBe('claude-sonnet-4-5 balanced');
+  await press(col, '.cur-model');
+  await press(document, '.acc-row', 'claude-opus-4-5');
+  await press(col, '.cur-model');
+  await press(document, '.menu-row', 'Effort');
+  await press(document, '.acc-row', 'thorough');
+  expect(col.querySelector('.cur-model')?.textContent).toBe('claude-opus-4-5 thorough');
+  expect(cInst('claude-1').cfg).toMatchObject({ autoModel: false, autoEffort: false });
+});

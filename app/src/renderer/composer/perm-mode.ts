@@ -1,0 +1,25 @@
+import type { PermMode } from '../../shared/channels/access.ts';
+import { sundrel } from '../base/sundrel.ts';
+
+const modes = new Map<string, PermMode>();
+
+/** The mode the main process last told; an agent not yet asked about counts as the strict one. */
+export const getPerm = (agent: string): PermMode => modes.get(agent) ?? 'ask';
+export const setPermCache = (agent: string, mode: PermMode): void => void modes.set(agent, mode);
+
+export async function loadPermCache(agents: readonly string[] = ['claude', 'codex']): Promise<void> {
+  for (const agent of agents) {
+    try {
+      const { ok, value } = await sundrel().permGet(agent);
+      if (ok && value) setPermCache(agent, value);
+    } catch {}
+  }
+}
+
+/** The main process decides, and asks the person before it weakens anything. */
+export async function requestPermChange(agent: string, value: PermMode): Promise<void> {
+  try {
+    const answer = await sundrel().permSet({ agent, value });
+    if (answer.value) setPermCache(agent, answer.value);
+  } catch {}
+}

@@ -1,0 +1,51 @@
+import { clampPopupToViewport } from '../base/elements.ts';
+
+let open: { readonly anchor: HTMLElement; close(): void } | undefined;
+
+export const closePopover = (): void => open?.close();
+
+/** Shows a box above its button, one at a time: a press outside or Escape ends it, a second press on the button, too. */
+export function togglePopover(anchor: HTMLElement, draw: () => HTMLElement): void {
+  const wasOpen = open?.anchor === anchor;
+  closePopover();
+  if (wasOpen) return;
+  const box = draw();
+  const outside = (event: Event) => {
+    const target = event.target as Node;
+    if (!box.contains(target) && !anchor.contains(target)) close();
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    close();
+    anchor.focus();
+  };
+  const close = () => {
+    box.remove();
+    anchor.ariaExpanded = 'false';
+    document.removeEventListener('pointerdown', outside, true);
+    document.removeEventListener('keydown', onKey, true);
+    open = undefined;
+  };
+  open = { anchor, close };
+  (document.getElementById('popups') ?? document.body).append(box);
+  placeAboveChip(box, anchor);
+  anchor.ariaExpanded = 'true';
+  document.addEventListener('pointerdown', outside, true);
+  document.addEventListener('keydown', onKey, true);
+  box.querySelector<HTMLElement>('.sel, button')?.focus();
+}
+
+const GAP = 8;
+
+/** The right edges meet, and all the room above the button may be used. */
+export function placeAboveChip(box: HTMLElement, anchor: HTMLElement): void {
+  const root = getComputedStyle(document.documentElement);
+  const zoom = Number.parseFloat(root.getPropertyValue('--app-zoom')) || 1;
+  const at = anchor.getBoundingClientRect();
+  const top = at.top / zoom;
+  box.style.maxHeight = `${Math.max(160, top - 2 * GAP)}px`;
+  box.style.bottom = `${window.innerHeight / zoom - top + GAP}px`;
+  box.style.left = `${at.right / zoom - box.offsetWidth}px`;
+  clampPopupToViewport(box);
+}

@@ -1,0 +1,48 @@
+import { instOf, type Quote } from '../state/windows.ts';
+import { codexCfg } from './defaults.ts';
+import { autoEffortFor, complexityOf } from './effort-rules.ts';
+import { repaintModelChip } from './model-menu.ts';
+import { autoModelFor } from './models.ts';
+
+type Choice = { readonly model?: string; readonly effort?: string };
+
+/** Model and effort of one message, settled at the moment it is sent. */
+export function claudeSendChoice(
+  instanceId: string,
+  text: string,
+  atts: readonly unknown[],
+  quotes: readonly Quote[],
+): Choice {
+  return choose('claude', instanceId, text, atts, quotes);
+}
+
+/** `agent` is Codex or the GPT subscription, which has no effort of its own. */
+export function codexSendChoice(
+  instanceId: string,
+  agent: string,
+  text: string,
+  atts: readonly unknown[],
+  quotes: readonly Quote[],
+): Choice {
+  return choose(agent, instanceId, text, atts, quotes);
+}
+
+function choose(
+  agent: string,
+  instanceId: string,
+  text: string,
+  atts: readonly unknown[],
+  quotes: readonly Quote[],
+): Choice {
+  const { cfg } = instOf(agent, instanceId);
+  if (!cfg) return {};
+  // What the person picked stays: switching the automatic choice off returns to it.
+  if (cfg.autoEffort && agent !== 'gpt') cfg.effort = cfg.lastAutoEffort = autoEffortFor(text, atts, quotes);
+  let model = agent === 'gpt' ? cfg.subModel || codexCfg.model : cfg.model;
+  if (cfg.autoModel) {
+    model = autoModelFor(complexityOf(text, atts, quotes), agent === 'claude' ? 'claude' : 'codex');
+    cfg.lastAutoModel = model;
+  }
+  repaintModelChip(instanceId);
+  return { ...(model && { model }), ...(cfg.effort && { effort: cfg.effort }) };
+}
