@@ -57,6 +57,7 @@ export const codexStrings: Strings = {
     hy: 'պատասխան չկա, պատճառը նշված չէ',
   },
   'main.tool.drawing': { ru: 'Рисует картинку', en: 'Draws a picture', hy: 'Նկար է ստեղծում' },
+  'main.perm.editFiles': { ru: 'Изменение файлов', en: 'File changes', hy: 'Ֆայլերի փոփոխություն' },
   'main.codex.cmdFallback': { ru: 'команда', en: 'command', hy: 'հրաման' },
   'main.codex.image': {
     ru: 'Приложенную картинку не удалось прочитать. Приложите её заново.',

@@ -147,14 +147,15 @@ async function startTurn(
   core.ports.liveTurns.begin('codex', id, { chatId: turn.rec.chatId, instanceId: turn.instanceId });
   send(turn, { type: 'thread', threadId, acct });
   try {
-    const { turn: serverTurn } = await core.wire.rpcSend('turn/start', {
+    const params = {
       threadId,
       input: [{ type: 'text', text: turnText(agent, prompt, opts, thread) }, ...images],
       approvalPolicy: startMode.approval,
       ...(opts.model && { model: opts.model }),
       ...(opts.effort && { effort: opts.effort }),
-    });
-    confirm(core, turn, frameOf(serverTurn));
+    };
+    // Bound before the next line of the server: that line may be an event or a question of this very turn.
+    await core.wire.rpcSend('turn/start', params, (result) => confirm(core, turn, frameOf(result.turn)));
   } catch (error) {
     forgetRules(thread);
     failTurn(core, turn, redactSecrets(friendlyCodexError(messageOf(error))));

@@ -7,6 +7,7 @@ import { friendlyCodexError } from './codex-errors.ts';
 import { eventTurnId, type Frame, frameOf, messageOf, textOf } from './codex-frames.ts';
 import { TURN_IDLE_MS } from './codex-idle.ts';
 import { dropOldest, liveTurns, type Owner, TOMBSTONE_CAP } from './codex-registry.ts';
+import { loadThread } from './codex-thread.ts';
 import { ctxFromTokenUsage, windowOf } from './codex-usage.ts';
 
 const COMPACT_CTX_WAIT_MS = 1_500;
@@ -73,10 +74,6 @@ export async function compactCodexThread(
   }
   return outcome;
 }
-
-/** The server compacts only what it has in memory; after its restart that is nothing. */
-const loadThread = ({ wire }: CodexCore, threadId: string): Promise<Frame> =>
-  wire.rpcSend('thread/resume', { threadId, excludeTurns: true });
 
 function obstacleOf(core: CodexCore, threadId: string): string | undefined {
   if (core.compactWaits.waits.has(threadId)) return 'main.codex.compactInProgress';

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import type { AskContext, CodexAskRequest } from './codex-ask-types.ts';
 import type { CompactWaits } from './codex-compact.ts';
+import type { ActionDoor, PermissionCards, ToolServers } from './codex-door.ts';
 import type { TurnEvidence } from './codex-evidence.ts';
 import type { CodexRegistry } from './codex-registry.ts';
 import type { AppServerWire } from './codex-server.ts';
@@ -64,6 +65,10 @@ export interface CodexPorts {
   ): CodexAskRequest | undefined;
   /** Where the control of the agents hears what a turn did; until it is there, nobody listens. */
   readonly evidence?: TurnEvidence;
+  /** Without a door nothing that an agent asks for is allowed; without cards nothing that needs the person. */
+  readonly door?: ActionDoor;
+  readonly cards?: PermissionCards;
+  readonly toolServers?: ToolServers;
   /** Judges a shown answer; the word, if any, has gone back to the agent. */
   holdWordForAnswer(fields: {
     readonly providerId: CodexRole;

@@ -57,6 +57,13 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
     ...ports,
   });
 
+  const channels = new Map<string, (event: object, ...args: unknown[]) => unknown>();
+  const keep = (channel: string, answer: never) => void channels.set(channel, answer);
+  engine.register({ handle: keep, on: keep }, { validateSender: ({ sender }) => sender !== undefined });
+  const page = { send: () => undefined, isDestroyed: () => false };
+  /** A call of the workspace's own window. */
+  const call = (channel: string, ...args: unknown[]) => channels.get(channel)?.({ sender: page }, ...args);
+
   function start(text: string, { threadId, instanceId = 'codex-1', sandbox = 'folder' }: StartOptions = {}) {
     turns += 1;
     const id = `t${turns}`;
@@ -104,7 +111,7 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
     };
   }
 
-  return { ...engine, start };
+  return { ...engine, start, call, queue };
 }
 
 export type TestEngine = ReturnType<typeof engineOn>;

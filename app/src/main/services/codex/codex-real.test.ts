@@ -1,11 +1,15 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { installRealCodex, realCodexMayRun } from '../../../../test/doubles/codex-program.ts';
 import { type CodexService, startCodexService } from '../../../../test/doubles/codex-service.ts';
+import { configurePlaces } from '../files/index.ts';
+import type { CodexPorts } from './codex-core.ts';
+import type { ActionDoor, DoorCheck, PermissionCards } from './codex-door.ts';
 import { engineOn, type TestEngine } from './codex-fixture.ts';
 import { launchCodexServer } from './codex-launch.ts';
+import { codexLoginStatus } from './codex-login-status.ts';
 
 let home: string;
 let service: CodexService;
@@ -22,20 +26,202 @@ beforeAll(async () => {
   mkdirSync(codexHome, { recursive: true });
   writeFileSync(join(codexHome, 'auth.json'), JSON.stringify({ tokens: { account_id: 'person-1' } }));
 });
-afterEach(() => engine.killAppServer());
+afterEach(() => engine?.killAppServer());
 afterAll(() => {
   service.close();
   Object.assign(process.env, before);
   rmSync(home, { recursive: true, force: true });
 });
 
-test.skipIf(!realCodexMayRun())('a text turn streams, ends once and is reported once', async () => {
-  engine = engineOn(launchCodexServer);
-  const turn = engine.start('say hello');
-  expect(await turn.started).toEqual({ ok: true });
-  await turn.over;
-  expect(turn.shown()).toBe('Hello from the double.');
-  expect(turn.terminals()).toMatchObject([{ type: 'done', threadId: turn.threadId() }]);
-  expect(turn.queue()).toEqual(['confirmed', 'ended', 'closed']);
-  expect(turn.report()).toMatchObject({ clean: true, answer: 'Hello from the double.' });
+const real = (ports: Partial<CodexPorts> = {}) => {
+  engine = engineOn(launchCodexServer, ports);
+  return engine;
+};
+
+const check = Object.assign(() => undefined, { requiresPermission: false }) as DoorCheck;
+const openDoor: ActionDoor = {
+  prepareStepPermission: () => check,
+  prepareChangePermission: () => check,
+  holdWordForStep: () => undefined,
+  holdWordForPatch: () => undefined,
+  isProtectedTarget: () => false,
+  watchRun: () => undefined,
+};
+const cards = (allow: boolean): PermissionCards => ({
+  request: async () => ({ allow }),
+  stepCardFields: () => undefined,
+  isApproved: (_check, answer, isLive) => answer.allow && isLive,
+  approvedWord: () => undefined,
+  refusalWord: () => undefined,
+});
+
+describe.skipIf(!realCodexMayRun())('the real server', () => {
+  test('streams a turn, ends it once, and goes on in the same thread', async () => {
+    const { start } = real();
+    const first = start('say hello');
+    expect(await first.started).toEqual({ ok: true });
+    await first.over;
+    expect(first.shown()).toBe('Hello from the double.');
+    expect(first.terminals()).toMatchObject([{ type: 'done', threadId: first.threadId() }]);
+    expect(first.queue()).toEqual(['confirmed', 'ended', 'closed']);
+    expect(first.report()).toMatchObject({ clean: true, answer: 'Hello from the double.' });
+
+    const second = start('and now @@think', { threadId: first.threadId() });
+    await second.over;
+    expect(second.threadId()).toBe(first.threadId());
+    expect(second.ofType('think')).toMatchObject([{ text: 'Looking around' }]);
+    const sent = JSON.stringify(service.requests.at(-1)?.input);
+    expect(sent).toContain('say hello');
+    expect(sent.split('[Контекст приложения]')).toHaveLength(2);
+  });
+
+  test('a server killed in mid-turn ends the turn; its thread goes on in a new server', async () => {
+    let pid = 0;
+    engine = engineOn((readAnywhere) => {
+      const child = launchCodexServer(readAnywhere);
+      pid = child.pid ?? 0;
+      return child;
+    });
+    const cut = engine.start('@@slow');
+    await expect.poll(cut.shown).toContain('word');
+    process.kill(pid, 'SIGKILL');
+    await cut.over;
+    expect(cut.terminals()).toMatchObject([{ type: 'error' }]);
+    expect(cut.report()).toMatchObject({ clean: false, stopped: false });
+    expect(cut.report()?.answer).toContain('word');
+    const next = engine.start('@@say back again', { threadId: cut.threadId() });
+    await next.over;
+    expect(next.threadId()).toBe(cut.threadId());
+    expect(next.report()).toMatchObject({ clean: true, answer: 'back again' });
+  });
+
+  test('Stop keeps the shown part and is confirmed by the server', async () => {
+    const turn = real().start('@@slow');
+    await expect.poll(turn.shown).toContain('word');
+    engine.call('codex:stop', { id: turn.id });
+    engine.call('codex:stop', { id: turn.id });
+    await turn.over;
+    expect(turn.terminals()).toEqual([
+      { id: turn.id, type: 'done', threadId: turn.threadId(), acct: expect.any(String), interrupted: true },
+    ]);
+    expect(turn.report()).toMatchObject({ stopped: true, clean: false });
+    expect(engine.busyInstance('codex-1')).toBe(false);
+  });
+
+  test('a second message joins the running turn, which then answers it', async () => {
+    const turn = real().start('@@slow');
+    await expect.poll(turn.shown).toContain('word');
+    expect(
+      engine.steerFromOutbox(turn.id, { text: '@@say second', imagePaths: [], attemptId: 'a2' }),
+    ).toEqual({
+      ok: true,
+    });
+    await turn.over;
+    expect(turn.queue()).toEqual(['confirmed', 'took a2', 'ended', 'closed']);
+    expect(turn.report()).toMatchObject({ clean: true, answer: 'second', answeredAttempts: ['a2'] });
+    expect(turn.shown()).toMatch(/word\s+second$/);
+  });
+
+  test.each([
+    ['nothing runs while there is no door', {}, false],
+    ['the person says no', { door: openDoor, cards: cards(false) }, false],
+    ['the person says yes', { door: openDoor, cards: cards(true) }, true],
+  ])('a command: %s', async (_name, ports, runs) => {
+    const file = join(home, 'data/codex-home-codex/tmp', `made-${runs}`);
+    rmSync(file, { force: true });
+    const tool = { name: 'exec_command', input: { cmd: `touch ${file}` } };
+    const turn = real(ports).start(`@@tool ${JSON.stringify(tool)}`);
+    await turn.over;
+    expect(existsSync(file)).toBe(runs);
+    expect(turn.ofType('tool')).toMatchObject([{ actKind: 'cmd' }]);
+    expect(turn.ofType('tool_done')).toMatchObject([{ outcome: runs ? 'SUCCEEDED' : 'DECLINED' }]);
+    expect(turn.report()).toMatchObject({ clean: true });
+  });
+
+  test('a thread is compacted, also by a server that has just been started', async () => {
+    const turn = real().start('say hello');
+    await turn.over;
+    const threadId = turn.threadId();
+    const compact = () => engine.call('codex:compact', { threadId, priorCtx: 0 });
+    expect(await compact()).toEqual({ ok: true, ctxUnconfirmed: true });
+    engine.stopAppServerForAuth();
+    expect(await compact()).toEqual({ ok: true, ctxUnconfirmed: true });
+    expect(await engine.call('codex:compact', { threadId: 'none' })).toMatchObject({ ok: false });
+  });
+
+  test('a branch remembers what was said', async () => {
+    const turn = real().start('say hello');
+    await turn.over;
+    const branch = (await engine.call('codex:fork', { threadId: turn.threadId() })) as { threadId: string };
+    const next = engine.start('go on', { threadId: branch.threadId });
+    await next.over;
+    expect(next.threadId()).toBe(branch.threadId);
+    expect(branch.threadId).not.toBe(turn.threadId());
+    expect(JSON.stringify(service.requests.at(-1)?.input)).toContain('say hello');
+  });
+
+  test('a sub-agent that is still at work when the turn ends is shown as unconfirmed', async () => {
+    const tool = { name: 'spawn_agent', input: { message: '@@slow', agent_type: 'default' } };
+    const turn = real().start(`@@tool ${JSON.stringify({ ...tool, namespace: 'multi_agent_v1' })}`);
+    await turn.over;
+    expect(turn.ofType('subagent')).toMatchObject([
+      { status: 'running', label: '@@slow' },
+      { status: 'stopped', unconfirmed: true },
+    ]);
+  });
+
+  test('a patch is judged by what was announced', async () => {
+    const file = join(home, 'data/codex-home-codex/tmp/new.txt');
+    const patch = `*** Begin Patch\n*** Add File: ${file}\n+hello\n*** End Patch`;
+    const seen: unknown[] = [];
+    const door: ActionDoor = {
+      ...openDoor,
+      prepareChangePermission({ patch: changes }) {
+        seen.push(changes);
+        return check;
+      },
+    };
+    const tool = { name: 'exec_command', input: { cmd: `apply_patch <<'EOF'\n${patch}\nEOF` } };
+    const turn = real({ door, cards: cards(true) }).start(`@@tool ${JSON.stringify(tool)}`);
+    await turn.over;
+    expect(seen).toEqual([[{ path: file, kind: { type: 'add' }, diff: 'hello\n' }]]);
+    expect(readFileSync(file, 'utf8')).toBe('hello\n');
+  });
+
+  test('a project switched on later becomes the working folder of a running chat', async () => {
+    const first = real().start('hi');
+    await first.over;
+    const project = join(home, 'project');
+    mkdirSync(project);
+    configurePlaces({ getEnabledRoots: () => [project] });
+    const second = engine.start('hi', { threadId: first.threadId() });
+    await second.over;
+    configurePlaces({ getEnabledRoots: () => [] });
+    expect(second.threadId()).toBe(first.threadId());
+    expect(JSON.stringify(service.requests.at(-1)?.input)).toContain(`<cwd>${project}</cwd>`);
+  });
+
+  test('being logged in is the program’s own word', async () => {
+    const login = join(home, 'data/codex-home-codex/auth.json');
+    const kept = readFileSync(login);
+    rmSync(login);
+    expect(await codexLoginStatus('codex')).toMatchObject({ ok: false });
+    const claims = Buffer.from(JSON.stringify({ email: 'ann@example.com' })).toString('base64url');
+    const tokens = {
+      id_token: `x.${claims}.x`,
+      access_token: 'x',
+      refresh_token: 'x',
+      account_id: 'person-1',
+    };
+    writeFileSync(login, JSON.stringify({ OPENAI_API_KEY: null, tokens, last_refresh: new Date() }));
+    expect(await codexLoginStatus('codex')).toEqual({
+      ok: true,
+      detail: expect.stringContaining('ann@example.com'),
+    });
+    writeFileSync(login, kept);
+  });
+
+  test('limits come from a server of their own', async () => {
+    expect(await real().call('codex:limits')).toBeNull();
+  });
 });

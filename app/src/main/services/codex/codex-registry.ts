@@ -35,6 +35,8 @@ export interface CodexRegistry {
   readonly cancelledAsks: Set<string>;
   /** The running turn of each thread, sub-agents' threads included. */
   readonly childTurns: Map<string, string>;
+  /** Threads that the server holds in memory, with the settings they were opened under. */
+  readonly loadedThreads: Map<string, string>;
 }
 
 export const createRegistry = (): CodexRegistry => ({
@@ -47,12 +49,14 @@ export const createRegistry = (): CodexRegistry => ({
   pendingStops: new Set(),
   cancelledAsks: new Set(),
   childTurns: new Map(),
+  loadedThreads: new Map(),
 });
 
 /** A new server gives new ids: nothing that was kept under the old ones has an owner any more. */
 export function forgetServerIds(registry: CodexRegistry): void {
-  const { codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns } = registry;
-  for (const each of [codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns]) each.clear();
+  const { codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns, loadedThreads } = registry;
+  for (const each of [codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns, loadedThreads])
+    each.clear();
 }
 
 /** Adds as the newest; the oldest makes room. */

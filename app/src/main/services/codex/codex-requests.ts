@@ -1,51 +1,94 @@
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
+import { askCommand, askFileChange, askMcpTool } from './codex-approvals.ts';
 import type { CodexCore } from './codex-core.ts';
-import { messageOf } from './codex-frames.ts';
+import { frameOf, listOf, messageOf, textOf } from './codex-frames.ts';
+import { bindCommandApproval, bindFileChangeApproval } from './codex-item-facts.ts';
 import { mcpToolApproval, noteMcpAnswer } from './codex-mcp-approvals.ts';
 import { liveTurns } from './codex-registry.ts';
 import type { ServerRequest } from './codex-server.ts';
 import type { CodexTurn } from './codex-turn.ts';
 
-const NOT_NOW = 'The workspace did not allow this.';
+const NOT_ALLOWED = 'The workspace did not allow this.';
 
-/** The server's own word for no, by the form it asked in; nothing for a request that nobody here answers. */
-const DECLINES: Readonly<Record<string, object>> = {
-  'item/commandExecution/requestApproval': { decision: 'decline' },
-  'item/fileChange/requestApproval': { decision: 'decline' },
-  execCommandApproval: { decision: { denied: { rejection: NOT_NOW } } },
-  applyPatchApproval: { decision: { denied: { rejection: NOT_NOW } } },
-  'item/permissions/requestApproval': { permissions: {}, scope: 'turn' },
-  'mcpServer/elicitation/request': { action: 'decline' },
-  'item/tool/requestUserInput': { answers: {} },
-  'item/tool/call': {
-    contentItems: [{ type: 'inputText', text: JSON.stringify({ ok: false, code: 'TASK_TOOL_UNBOUND' }) }],
-    success: false,
+/** The server's words for yes and no, by the form it asked in. A yes covers the one request alone. */
+const APPROVALS: Readonly<Record<string, { readonly ask: typeof askCommand; yes: object; no: object }>> = {
+  'item/commandExecution/requestApproval': {
+    ask: askCommand,
+    yes: { decision: 'accept' },
+    no: { decision: 'decline' },
+  },
+  'item/fileChange/requestApproval': {
+    ask: askFileChange,
+    yes: { decision: 'accept' },
+    no: { decision: 'decline' },
+  },
+  execCommandApproval: {
+    ask: askCommand,
+    yes: { decision: 'approved' },
+    no: { decision: { denied: { rejection: NOT_ALLOWED } } },
+  },
+  applyPatchApproval: {
+    ask: askFileChange,
+    yes: { decision: 'approved' },
+    no: { decision: { denied: { rejection: NOT_ALLOWED } } },
   },
 };
 
-/** Every request gets one answer: without it the turn would hang on the server. */
+/** Every request of the server gets one answer: without it the turn would hang there. */
 export function handleServerRequest(core: CodexCore, request: ServerRequest): void {
-  const { id, method, params } = request;
   try {
-    const turn = requestTurn(core, request);
-    const outside = mcpToolApproval(method, params, turn);
-    if (outside) {
-      noteMcpAnswer(turn, outside.itemId, false);
-      core.wire.rpcReply(id, outside.reply(false));
-      return;
-    }
+    answer(core, request);
   } catch (error) {
     warn('[codex] запрос сервера не проверен:', redactSecrets(messageOf(error)));
+    decline(core, request);
   }
-  decline(core, request);
 }
 
-function decline({ wire }: CodexCore, { id, method }: ServerRequest): void {
-  const answer = Object.hasOwn(DECLINES, method) ? DECLINES[method] : undefined;
-  if (answer) wire.rpcReply(id, answer);
-  else wire.rpcRefuse(id, NOT_NOW);
+/** The method alone says what is asked for; what else a request carries never makes it a command. */
+function answer(core: CodexCore, request: ServerRequest): void {
+  const { id, method, params } = request;
+  const { wire } = core;
+  const turn = requestTurn(core, request);
+  const approval = Object.hasOwn(APPROVALS, method) ? APPROVALS[method] : undefined;
+  if (approval) {
+    const bind = approval.ask === askCommand ? bindCommandApproval : bindFileChangeApproval;
+    const bound = turn && bind(turn, params);
+    const reply = (allowed: boolean) => wire.rpcReply(id, allowed ? approval.yes : approval.no);
+    if (bound) approval.ask(core, method, bound, turn, reply);
+    else decline(core, request);
+    return;
+  }
+  const call = mcpToolApproval(method, params, turn);
+  if (!call) {
+    decline(core, request);
+    return;
+  }
+  askMcpTool(core, call, turn, (allowed) => {
+    noteMcpAnswer(turn, call.itemId, allowed);
+    wire.rpcReply(id, call.reply(allowed));
+  });
 }
+
+function decline({ wire }: CodexCore, { id, method, params }: ServerRequest): void {
+  const approval = Object.hasOwn(APPROVALS, method) ? APPROVALS[method] : undefined;
+  if (approval) wire.rpcReply(id, approval.no);
+  else if (method === 'mcpServer/elicitation/request') wire.rpcReply(id, { action: 'decline' });
+  else if (method === 'item/permissions/requestApproval')
+    wire.rpcReply(id, { permissions: {}, scope: 'turn' });
+  else if (method === 'item/tool/requestUserInput')
+    wire.rpcReply(id, { answers: unanswered(params.questions) });
+  else if (method === 'item/tool/call') wire.rpcReply(id, toolRefusal('TASK_TOOL_UNBOUND'));
+  else wire.rpcRefuse(id, NOT_ALLOWED);
+}
+
+const unanswered = (questions: unknown) =>
+  Object.fromEntries(listOf(questions).map((question) => [textOf(frameOf(question).id), { answers: [] }]));
+
+const toolRefusal = (code: string) => ({
+  contentItems: [{ type: 'inputText', text: JSON.stringify({ ok: false, code }) }],
+  success: false,
+});
 
 /** The live turn that a request names. */
 function requestTurn(core: CodexCore, { params }: ServerRequest): CodexTurn | undefined {

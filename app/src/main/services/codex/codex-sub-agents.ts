@@ -2,7 +2,9 @@ import type { SubAgentStatus } from '../../../shared/codex-stream.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
+import { doorWordToCodex } from './codex-answer.ts';
 import type { CodexCore } from './codex-core.ts';
+import { stepFields } from './codex-evidence.ts';
 import { codexNorm, type Frame, frameOf, isFrame, listOf, textOf } from './codex-frames.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { type CodexTurn, send } from './codex-turn.ts';
@@ -39,6 +41,10 @@ export function applyCollabItem(core: CodexCore, turn: CodexTurn, item: Frame): 
     const status = wordOf(STATES, isFrame(state) ? state.status : state) ?? statusByTool(item);
     if (status) setSubAgent(core, turn, agentId, status, label);
   }
+  // The server hands the task over without asking: a secret in it is told to the agent afterwards.
+  core.ports.evidence?.subAgentTaskWord(turn, stepFields(turn, item.id), item.prompt, (word) =>
+    doorWordToCodex(core, turn, word),
+  );
 }
 
 /** A parent that waits is no proof that its child works. */

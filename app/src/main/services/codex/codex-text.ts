@@ -7,10 +7,9 @@ import { type CodexTurn, type MessageStream, send } from './codex-turn.ts';
 /** The answer as far as the person has seen it: every end of a turn reports exactly this. */
 export const partialOf = ({ finalMsgText }: CodexTurn): string => finalMsgText;
 
-/** What was written before a second message arrived answered the question before it. */
-function markAnswer(turn: CodexTurn): void {
-  turn.gotAnswer = true;
-  for (const steer of turn.relayAcked) steer.answered = true;
+/** Text answers the second messages taken before it came. Its last word is shown late, so showing proves nothing. */
+function markAnswer({ relayAcked }: CodexTurn): void {
+  for (const steer of relayAcked) steer.answered = true;
 }
 
 function noteShown(core: CodexCore, turn: CodexTurn, text: string): void {
@@ -27,7 +26,7 @@ function show(core: CodexCore, turn: CodexTurn, stream: MessageStream, text: str
   const gap = !stream.shown && turn.gotAnswer ? '\n\n' : '';
   stream.shown += text;
   noteShown(core, turn, stream.shown);
-  markAnswer(turn);
+  turn.gotAnswer = true;
   send(turn, { type: 'delta', text: gap + text });
 }
 
@@ -47,6 +46,7 @@ export function applyAgentMessageDelta(core: CodexCore, turn: CodexTurn, params:
   if (!itemId || !delta || turn.msgSeen.has(itemId)) return;
   const stream = streamOf(turn, itemId);
   stream.raw += delta;
+  markAnswer(turn);
   show(core, turn, stream, stream.filter.feed(delta));
 }
 

@@ -13,6 +13,7 @@ import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { frameOf, messageOf, textOf } from './codex-frames.ts';
 import { workFolder } from './codex-launch.ts';
+import { dropOldest, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
 import { threadRulesText } from './codex-thread-text.ts';
 import type { CodexRole } from './codex-turn.ts';
 
@@ -71,21 +72,40 @@ export async function openThread(
   const { thread } = await core.wire.rpcSend('thread/start', { ...settings, developerInstructions: rules });
   const threadId = textOf(frameOf(thread).id);
   recordThreadAcct(threadId, acct);
+  noteLoaded(core, threadId, settings);
   threadRules.started(threadId, rules);
   return { threadId, acct, isNewThread: true, rules: '' };
 }
 
 /** False when the server no longer has the thread; the chat then goes on in a new one with its last messages. */
 async function resume(core: CodexCore, threadId: string, settings: object): Promise<boolean> {
-  const server = core.wire.running();
+  const { wire, loadedThreads } = core;
+  const server = wire.running();
+  const isAnswering = liveTurns(core).some((turn) => turn.threadId === threadId);
+  const isOutdated = loadedThreads.has(threadId) && loadedThreads.get(threadId) !== JSON.stringify(settings);
   try {
-    await core.wire.rpcSend('thread/resume', { threadId, ...settings, excludeTurns: true });
+    // A thread in memory keeps the settings it was opened under, whatever is asked.
+    if (isOutdated && !isAnswering) await wire.rpcSend('thread/unsubscribe', { threadId });
+    await wire.rpcSend('thread/resume', { threadId, ...settings, excludeTurns: true });
+    noteLoaded(core, threadId, settings);
     return true;
   } catch (error) {
-    if (core.wire.running() !== server) throw error;
+    if (wire.running() !== server) throw error;
     warn('[codex] тред не продолжен:', redactSecrets(messageOf(error)));
     return false;
   }
+}
+
+function noteLoaded({ loadedThreads }: CodexCore, threadId: string, settings: object): void {
+  loadedThreads.set(threadId, JSON.stringify(settings));
+  dropOldest(loadedThreads, TOMBSTONE_CAP);
+}
+
+/** Has the server read a thread from the disk, under the settings it had: a new server has none in memory. */
+export async function loadThread(core: CodexCore, threadId: string): Promise<void> {
+  if (core.loadedThreads.has(threadId)) return;
+  await core.wire.rpcSend('thread/resume', { threadId, excludeTurns: true });
+  noteLoaded(core, threadId, {});
 }
 
 /** A second thread that begins with all that was said in the first. */
@@ -97,6 +117,7 @@ export async function forkThreadForBranch(core: CodexCore, threadId: unknown): P
     const { thread } = await core.wire.rpcSend('thread/fork', { threadId, excludeTurns: true });
     const branch = textOf(frameOf(thread).id);
     recordThreadAcct(branch, acct);
+    noteLoaded(core, branch, {});
     return { ok: true, threadId: branch };
   } catch (error) {
     return { ok: false, error: redactSecrets(friendlyCodexError(messageOf(error))) };

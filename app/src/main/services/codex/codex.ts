@@ -13,6 +13,7 @@ import { frameOf, listOf, textOf } from './codex-frames.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { killAppServer, restartAppServer } from './codex-life.ts';
 import { fetchCodexRateLimits } from './codex-limits.ts';
+import { codexLoginStatus } from './codex-login-status.ts';
 import { createRegistry, liveTurns } from './codex-registry.ts';
 import { handleServerRequest } from './codex-requests.ts';
 import { createAppServer } from './codex-server.ts';
@@ -189,6 +190,7 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
     /** Before a login and at a logout: no process may go on working under the old account. */
     stopAppServerForAuth: (): void => restartAppServer(core),
     killAppServer: (): void => killAppServer(core),
+    codexLoginStatus,
     fetchCodexRateLimits: () => fetchCodexRateLimits(options.launch),
   };
 }

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { cmdAct, cmdShellBody, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
+
+test.each([
+  [
+    "/bin/zsh -lc 'sed -n 1,80p docs/plan.md | grep -i note'",
+    'sed -n 1,80p docs/plan.md | grep -i note',
+    'read',
+    'plan.md',
+  ],
+  ['sed -i.bak s/a/b/ notes.txt', 'sed -i.bak s/a/b/ notes.txt', 'edit', 'notes.txt'],
+  ['cat a.md | tee b.md', 'cat a.md | tee b.md', 'edit', 'b.md'],
+  ['rg -n "needle" src', 'rg -n "needle" src', 'search', 'src'],
+  ["find . -name '*.md'", "find . -name '*.md'", 'search', ''],
+  ['ls src/', 'ls src/', 'search', 'src'],
+  ['rm -rf build', 'rm -rf build', 'cmd', ''],
+  ['ssh -c aes128-ctr host', 'ssh -c aes128-ctr host', 'cmd', ''],
+  ["/usr/local/bin/zsh -lc 'ls\n  src'", 'ls src', 'search', 'src'],
+  ['  \n ', 'команда', 'cmd', ''],
+  ['x'.repeat(70), `${'x'.repeat(63)}…`, 'cmd', ''],
+])('%j is told as what it does', (command, label, kind, name) => {
+  expect(codexCmdLabel(command)).toBe(label);
+  expect(cmdAct(command)).toEqual({ kind, name });
+});
+
+test.each<[unknown, string]>([
+  [`/bin/zsh -lc "cat -- 'a.md' 'b.md'"`, "cat -- 'a.md' 'b.md'"],
+  ["bash -lc 'ls -la'", 'ls -la'],
+  [`sh -c 'a'"'"'b'`, "a'b"],
+  ['sh -c ls', 'ls'],
+  ["zsh -lc ''", ''],
+  [['/bin/zsh', '-lc', 'ls "my folder"'], 'ls "my folder"'],
+])('%j runs its body', (command, body) => expect(cmdShellBody(command)).toBe(body));
+
+test.each<[unknown]>([
+  ['zsh -lc "echo $HOME"'],
+  ["zsh -lc 'a' ; rm x"],
+  ["zsh -lc 'a b' c"],
+  ["/bin/zsh  -lc 'ls'"],
+  ["/usr/local/bin/zsh -lc 'ls src'"],
+  ["zsh -lc 'open"],
+  [['/opt/bin/zsh', '-lc', 'ls']],
+  [42],
+])('%j is judged as it stands', (command) => expect(cmdShellBody(command)).toBe(cmdText(command)));

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { friendlyCodexError } from './codex-errors.ts';
+
+const limit = (message: string) => ({ message, codexErrorInfo: 'usageLimitExceeded' });
+
+test.each([
+  ['Try again at Aug 7th, 2026 4:22 AM.', / 7 августа в 04:22/],
+  ['Try again at 12:05 AM', /в 00:05/],
+  ['Try again at 12:30 PM', /в 12:30/],
+  ['Try again at 4:53 p.m.', /в 16:53/],
+  ['Try again at 16:10', /в 16:10/],
+  ['Try again at Foo 7th, 2026 4:22 AM', /обновится в 04:22/],
+  ['Try again later.', /исчерпан\. Сообщение/],
+])('the limit: %s', (message, text) => expect(friendlyCodexError(limit(message))).toMatch(text));
+
+test.each<[unknown, string]>([
+  [
+    'You have hit your usage limit. Try again at 4:53 PM',
+    'You have hit your usage limit. Try again at 4:53 PM',
+  ],
+  [{ message: 'worker quit with fatal: x\nNo space left', codexErrorInfo: null }, 'No space left'],
+  ['rmcp::a\nAuthRequired', 'rmcp::a AuthRequired'],
+  [{ message: 'cut', codexErrorInfo: { httpConnectionFailed: { httpStatusCode: 429 } } }, 'cut'],
+  ['', 'ответа нет, причина не названа'],
+  [undefined, 'ответа нет, причина не названа'],
+])('%j is told in its own words', (error, text) => expect(friendlyCodexError(error)).toBe(`Codex: ${text}`));
+
+test('a key near the end is masked whole before the cut', () => {
+  const text = friendlyCodexError(`${'a '.repeat(94)}sk-${'b1'.repeat(30)}`);
+  expect(text).not.toContain('b1b1');
+});

@@ -1,0 +1,345 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import * as permPolicy from '../access/perm-policy.ts';
+import { currentAccountFp, recordThreadAcct } from '../engines/codex-thread-accts.ts';
+import { engineOn, type TestEngine } from './codex-fixture.ts';
+import { type Answer, type ScriptedServer, scriptedServer, turnFrames } from './codex-scripted.ts';
+
+let data: string;
+let engine: TestEngine;
+let server: ScriptedServer;
+const before = process.env.VARNOLT_USER_DATA;
+
+beforeEach(() => {
+  data = mkdtempSync(join(tmpdir(), 'varnolt-codex-'));
+  process.env.VARNOLT_USER_DATA = data;
+  permPolicy.init();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  engine.killAppServer();
+  process.env.VARNOLT_USER_DATA = before;
+  rmSync(data, { recursive: true, force: true });
+});
+
+const running = (id: string): Answer => ({ result: { turn: { id, items: [], status: 'inProgress' } } });
+
+/** An engine on a scripted server whose turns get the ids `server-1`, `server-2` ... */
+function scripted(answers: Parameters<typeof scriptedServer>[0] = {}) {
+  let turns = 0;
+  const start = () => {
+    turns += 1;
+    return running(`server-${turns}`);
+  };
+  server = scriptedServer({ 'turn/start': start, ...answers });
+  engine = engineOn(server.launch);
+  return engine;
+}
+
+/** A thread of the account that is logged in. */
+function ownThread(): string {
+  const login = join(data, 'codex-home-codex', 'auth.json');
+  mkdirSync(dirname(login), { recursive: true });
+  writeFileSync(login, JSON.stringify({ tokens: { account_id: 'person-1' } }));
+  const threadId = `own-${Date.now()}`;
+  recordThreadAcct(threadId, currentAccountFp());
+  return threadId;
+}
+
+async function liveTurn(text = 'hi', options = {}) {
+  const turn = engine.start(text, options);
+  await turn.confirmed;
+  return turn;
+}
+
+test('what the server says before it answers the start is shown, once, and in its order', async () => {
+  scripted({ 'turn/start': () => undefined });
+  const turn = engine.start('hi');
+  await vi.waitFor(() => expect(server.asked('turn/start')).toHaveLength(1));
+  const { started, delta, ends, completed } = turnFrames('thread-1', 'server-1');
+  server.say(started, delta('m1', 'All '), delta('m1', 'done.'), completed());
+  const message = { id: 'm1', type: 'agentMessage', text: 'All done.' };
+  const answer = { turn: { id: 'server-1', status: 'completed', items: [message] } };
+  server.say({ id: server.asked('turn/start')[0]?.id, result: answer }, ends(message), completed('failed'));
+  await turn.over;
+  expect(turn.shown()).toBe('All done.');
+  expect(turn.terminals()).toMatchObject([{ type: 'done' }]);
+  expect(turn.report()).toMatchObject({ clean: true, answer: 'All done.' });
+});
+
+test('one thread in two windows: each gets its own answer', async () => {
+  scripted({ 'turn/start': () => undefined });
+  const threadId = ownThread();
+  const turns = ['1', '2'].map((n) => engine.start(`ask ${n}`, { threadId, instanceId: `codex-${n}` }));
+  await vi.waitFor(() => expect(server.asked('turn/start')).toHaveLength(2));
+  // Both wait on the thread: until the starts are answered nobody can tell whose this is.
+  const frames = ['server-1', 'server-2'].map((id) => turnFrames(threadId, id));
+  server.say(...frames.flatMap((each, index) => [each.started, each.delta('m', `answer ${index + 1}`)]));
+  expect(turns.map((turn) => turn.shown())).toEqual(['', '']);
+  for (const { id, params } of server.asked('turn/start'))
+    server.say({ id, ...running(JSON.stringify(params).includes('ask 1') ? 'server-1' : 'server-2') });
+  server.say(...frames.map((each) => each.completed()));
+  await Promise.all(turns.map(({ over }) => over));
+  expect(turns.map((turn) => turn.shown())).toEqual(['answer 1', 'answer 2']);
+});
+
+test('the server dies: every turn ends once, with what it had shown, and the next one gets a new server', async () => {
+  scripted();
+  const turns = [await liveTurn(), await liveTurn('hi', { instanceId: 'codex-2' })];
+  server.say(turnFrames('thread-1', 'server-1').delta('m', 'Half of it'));
+  server.die();
+  server.die();
+  await Promise.all(turns.map(({ over }) => over));
+  for (const turn of turns) {
+    expect(turn.terminals()).toMatchObject([{ type: 'error' }]);
+    expect(turn.queue()).toEqual(['confirmed', 'ended', 'closed']);
+  }
+  expect(turns.map((turn) => turn.report()?.answer)).toEqual(['Half of it', '']);
+  await liveTurn();
+  expect(server.starts).toBe(2);
+});
+
+test('silence ends a turn after ten minutes, or after thirty while a command is at work', async () => {
+  scripted();
+  const quiet = await liveTurn();
+  const working = await liveTurn('hi', { instanceId: 'codex-2' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const command = { id: 'c1', type: 'commandExecution', command: 'make', cwd: '/' };
+  server.say(turnFrames('thread-2', 'server-2').begins(command), turnFrames('thread-1', 'server-1').started);
+  vi.advanceTimersByTime(9 * 60_000);
+  server.say({ method: 'account/updated', params: {} });
+  vi.advanceTimersByTime(9 * 60_000);
+  expect(quiet.terminals()).toEqual([]);
+  vi.advanceTimersByTime(60_000);
+  expect(quiet.terminals()).toMatchObject([{ type: 'error', text: expect.stringMatching(/десять минут/) }]);
+  expect(working.terminals()).toEqual([]);
+  vi.advanceTimersByTime(20 * 60_000);
+  expect(working.terminals()).toMatchObject([{ type: 'error', text: expect.stringMatching(/полчаса/) }]);
+  server.say(turnFrames('thread-1', 'server-1').completed());
+  expect(quiet.terminals()).toHaveLength(1);
+});
+
+test('a stop that the server never confirms is closed after half a minute', async () => {
+  scripted();
+  const turn = await liveTurn();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  engine.call('codex:stop', { id: turn.id });
+  engine.call('codex:stop', { id: turn.id });
+  expect(server.asked('turn/interrupt')).toHaveLength(1);
+  vi.advanceTimersByTime(29_000);
+  expect(turn.terminals()).toEqual([]);
+  expect(engine.steerFromOutbox(turn.id, { text: 'x', imagePaths: [], attemptId: 'a' })).toMatchObject({
+    reason: 'stopped',
+  });
+  vi.advanceTimersByTime(1_000);
+  expect(turn.terminals()).toMatchObject([{ type: 'done', interrupted: true, stopUnconfirmed: true }]);
+  expect(turn.report()).toMatchObject({ stopped: true });
+});
+
+test('a stop while the start is prepared: nothing of it reaches the agent', async () => {
+  scripted({ 'thread/start': () => undefined });
+  const turn = engine.start('hi');
+  await vi.waitFor(() => expect(server.asked('thread/start')).toHaveLength(1));
+  expect(engine.busyInstance('codex-1')).toBe(true);
+  engine.stopColumn('codex-1');
+  server.say({ id: server.asked('thread/start')[0]?.id, result: { thread: { id: 'thread-1' } } });
+  expect(await turn.started).toEqual({ ok: false, reason: 'stopped' });
+  expect(turn.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);
+  expect(turn.queue()).toEqual(['ended', 'closed']);
+  expect(turn.report()).toMatchObject({ stopped: true });
+  expect(server.asked('turn/start')).toEqual([]);
+  expect(engine.busyInstance('codex-1')).toBe(false);
+});
+
+test('broken, foreign and huge lines change nothing for the lines around them', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { delta, completed } = turnFrames('thread-1', 'server-1');
+  const huge = { method: 'item/fileChange/outputDelta', params: { delta: 'x'.repeat(20_000_000) } };
+  server.say(
+    delta('m', 'one '),
+    '{"method":',
+    '',
+    'null',
+    '7',
+    '[]',
+    huge,
+    { id: 999, result: {} },
+    delta('m', 'two'),
+  );
+  server.say(completed());
+  await turn.over;
+  expect(turn.shown()).toBe('one two');
+});
+
+test('a second message and its answer in one read count as answered; one without an answer goes again', async () => {
+  scripted({ 'turn/steer': () => undefined });
+  const turn = await liveTurn();
+  const { delta, begins, completed } = turnFrames('thread-1', 'server-1');
+  server.say(delta('m1', 'First part'));
+  for (const attemptId of ['a2', 'a3']) {
+    expect(engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId })).toEqual({
+      ok: true,
+    });
+  }
+  const [second, third] = server.asked('turn/steer').map(({ id }) => ({ id, result: {} }));
+  const next = begins({ id: 'm2', type: 'agentMessage' });
+  server.say(second ?? {}, next, delta('m2', 'Both answered'), third ?? {}, completed());
+  await turn.over;
+  expect(turn.queue()).toEqual(['confirmed', 'took a2', 'took a3', 'recalled a3', 'ended', 'closed']);
+  expect(turn.report()).toMatchObject({ answer: 'Both answered', answeredAttempts: ['a2'] });
+  expect(turn.shown()).toBe('First part\n\nBoth answered');
+});
+
+test.each([
+  ['expected active turn id `server-1` but found `server-9`', ['server-1', 'server-9'], 'took'],
+  ['no active turn to steer', ['server-1'], 'missed'],
+])('a second message refused with "%s"', async (message, tried, fate) => {
+  const refusal: Answer = { error: { code: -1, message } };
+  const seen: unknown[] = [];
+  scripted({
+    'turn/steer'({ expectedTurnId }) {
+      seen.push(expectedTurnId);
+      return expectedTurnId === 'server-9' ? { result: {} } : refusal;
+    },
+  });
+  const turn = await liveTurn();
+  engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId: 'a2' });
+  await vi.waitFor(() => expect(turn.queue()).toContain(`${fate} a2`));
+  expect(seen).toEqual(tried);
+});
+
+test('a key that the server cuts in two is never shown', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { delta, completed } = turnFrames('thread-1', 'server-1');
+  server.say(delta('m', 'token: ghp_'), delta('m', `${'a1'.repeat(18)} ok`), completed());
+  await turn.over;
+  expect(turn.shown()).not.toContain('a1a1a1');
+  expect(turn.report()?.answer).toContain('ok');
+});
+
+test('a resumed thread repeats its last count; the new turn is not taken for the old one', async () => {
+  scripted({ 'turn/start': () => undefined });
+  const turn = engine.start('hi');
+  await vi.waitFor(() => expect(server.asked('turn/start')).toHaveLength(1));
+  const total = { totalTokens: 70, inputTokens: 50, outputTokens: 20 };
+  const usage = { tokenUsage: { total, last: total } };
+  server.say(turnFrames('thread-1', 'server-0').notice('thread/tokenUsage/updated', usage));
+  server.say({ id: server.asked('turn/start')[0]?.id, ...running('server-1') });
+  const grown = { totalTokens: 170, inputTokens: 140, outputTokens: 30 };
+  const last = { totalTokens: 100, inputTokens: 90, outputTokens: 10 };
+  const { notice, completed } = turnFrames('thread-1', 'server-1');
+  server.say(notice('thread/tokenUsage/updated', { tokenUsage: { total: grown, last } }), completed());
+  await turn.over;
+  expect(turn.ofType('usage')).toMatchObject([
+    { usage: { context_tokens: 100, bill: { input: 90, output: 10 } } },
+  ]);
+});
+
+test('a server that may read the person’s folders never carries a turn that may not', async () => {
+  writeFileSync(join(data, 'perm-policy.json'), JSON.stringify({ policy: { codex: 'auto' } }));
+  permPolicy.init();
+  const opened: boolean[] = [];
+  scripted();
+  engine = engineOn((readAnywhere) => {
+    opened.push(readAnywhere);
+    return server.launch();
+  });
+  const wide = await liveTurn('hi', { sandbox: 'full' });
+  const narrow = engine.start('hi', { instanceId: 'codex-2' });
+  expect(await narrow.started).toEqual({ ok: false, reason: 'serverBusy' });
+  server.say(turnFrames('thread-1', 'server-1').completed());
+  await wide.over;
+  await liveTurn('hi', { instanceId: 'codex-2' });
+  expect(opened).toEqual([true, false]);
+});
+
+test('every question of the server gets one answer, the first one with the id 0', async () => {
+  scripted();
+  await liveTurn();
+  const place = { threadId: 'thread-1', turnId: 'server-1' };
+  const questions = [
+    'item/commandExecution/requestApproval',
+    'applyPatchApproval',
+    'item/permissions/requestApproval',
+    'item/tool/call',
+    'something/new',
+  ];
+  server.say(
+    ...questions.map((method, id) => ({ id, method, params: { ...place, command: 'ls', itemId: 'c' } })),
+  );
+  const answers = server.heard.filter(({ method, id }) => method === undefined && typeof id === 'number');
+  expect(answers.map(({ id }) => id)).toEqual([0, 1, 2, 3, 4]);
+  expect(answers[0]).toMatchObject({ result: { decision: 'decline' } });
+  expect(answers[4]).toHaveProperty('error');
+});
+
+test('a server that refuses its handshake is let go, and the next start tries another', async () => {
+  let refusals = 1;
+  scripted({
+    initialize() {
+      refusals -= 1;
+      return refusals < 0 ? { result: {} } : { error: { message: 'too old' } };
+    },
+  });
+  const turn = engine.start('hi');
+  expect(await turn.started).toEqual({ ok: false, reason: 'too old' });
+  await liveTurn();
+  expect(server.starts).toBe(2);
+});
+
+test('a failed turn says why; a retry of the server does not end it', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { notice, completed } = turnFrames('thread-1', 'server-1');
+  server.say(notice('error', { error: { message: 'stream lost' }, willRetry: true }));
+  expect(turn.ofType('phase')).toMatchObject([{ phase: 'reconnecting' }]);
+  const error = { message: 'Try again at 4:53 PM', codexErrorInfo: 'usageLimitExceeded' };
+  server.say(completed('failed', error));
+  await turn.over;
+  expect(turn.terminals()).toMatchObject([{ type: 'error', text: expect.stringContaining('16:53') }]);
+});
+
+test('the GPT subscription is started by its window, a Codex turn never', async () => {
+  scripted();
+  const sent = () => server.asked('turn/start').length;
+  engine.call('codex:askSub', { id: 'g1', agent: 'codex', prompt: 'hi' });
+  engine.call('codex:askSub', { id: 'not an id', agent: 'gpt', prompt: 'hi' });
+  engine.call('codex:askSub', null);
+  engine.call('codex:askSub', { id: 'g2', agent: 'gpt', prompt: 'hi', opts: { sandbox: 'full' } });
+  await vi.waitFor(() => expect(sent()).toBe(1));
+  expect(server.asked('thread/start')).toHaveLength(1);
+});
+
+test('a thread of another account is left alone', async () => {
+  scripted();
+  recordThreadAcct('old-thread', 'somebody-else');
+  const turn = await liveTurn('hi', { threadId: 'old-thread' });
+  expect(turn.threadId()).toBe('thread-1');
+  expect(server.asked('thread/resume')).toEqual([]);
+});
+
+test('rules go with a thread once, and again when the turn that carried them never began', async () => {
+  let isRefused = true;
+  const said: string[] = [];
+  scripted({
+    'turn/start'({ input }) {
+      said.push((input as { text: string }[])[0]?.text ?? '');
+      return isRefused ? { error: { message: 'not now' } } : running(`server-${said.length}`);
+    },
+  });
+  const threadId = ownThread();
+  const refused = engine.start('one', { threadId });
+  await refused.over;
+  expect(refused.terminals()).toMatchObject([{ type: 'error', text: 'Codex: not now' }]);
+  isRefused = false;
+  for (const text of ['two', 'three']) {
+    const turn = await liveTurn(text, { threadId });
+    server.say(turnFrames(threadId, `server-${said.length}`).completed());
+    await turn.over;
+  }
+  expect(said.map((text) => text.includes('[Контекст приложения]'))).toEqual([true, true, false]);
+});
