@@ -108,8 +108,7 @@ export function wireServices(shell: Shell, workspace: Workspace) {
     openExternal: shell.openExternal,
     installer: engineInstall,
     killClaude: claude.killClaude,
-    // Until the engine can ask its program, nobody counts as logged in.
-    codex: { ...codex, codexEnv, codexLoginStatus: async () => ({ ok: false, detail: '' }) },
+    codex: { ...codex, codexEnv },
     openPty,
   });
   setOnAuthChanged(() => workspace.getMainWindow()?.webContents.send('connections:changed'));

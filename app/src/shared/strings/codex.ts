@@ -21,6 +21,11 @@ export const codexStrings: Strings = {
     en: 'Codex was stopped because the app is closing',
     hy: 'Codex-ը կանգնեցված է․ հավելվածը փակվում է',
   },
+  'main.codex.serverBusy': {
+    ru: 'Codex сейчас работает с более широким доступом. Отправьте сообщение, когда он закончит.',
+    en: 'Codex is working with wider access now. Send the message when it has finished.',
+    hy: 'Codex-ը հիմա աշխատում է ավելի լայն մուտքով։ Ուղարկեք հաղորդագրությունը, երբ այն ավարտի։',
+  },
   'main.codex.connLost': {
     ru: 'Codex неожиданно завершился посреди ответа. Показанная часть сохранена; напишите «продолжай», и Codex закончит.',
     en: 'Codex ended unexpectedly in mid-answer. The part shown is saved; write "continue" and Codex will finish.',

@@ -50,7 +50,7 @@ export async function serverFor(core: CodexCore, askId: string, readAnywhere: bo
   if (running && (isOther || running.settings !== core.ports.serverSettings()) && isIdle(core, askId))
     restartAppServer(core);
   const server = await core.wire.ensureAppServer(readAnywhere);
-  if (server.readAnywhere && !readAnywhere) throw new ServerBusy();
+  if (server.readAnywhere && !readAnywhere) throw new ServerBusy(t('main.codex.serverBusy'));
   return server;
 }
 
