@@ -3,7 +3,7 @@ import { startI18n } from './base/i18n.ts';
 import { startChats } from './chats/start-chats.ts';
 import { startSend } from './send/start.ts';
 import { startTurns } from './turns/start.ts';
-import { startWindows } from './windows/agent-window.ts';
+import { startWindows } from './windows/start.ts';
 
 // Lower rooms first: each may use what stands above it.
 const STARTS: readonly (() => void)[] = [

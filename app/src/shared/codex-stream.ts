@@ -1,3 +1,4 @@
+import type { AnswerSource } from './chat-records.ts';
 import type { PlanItem, StepOutcome } from './claude-stream.ts';
 
 /** Tokens of a whole turn; `reasoning` is part of `output`, `cached` part of `input`. */
@@ -25,7 +26,7 @@ export type CodexTurnEvent =
   | { readonly type: 'thread'; readonly threadId: string; readonly acct: string }
   | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' }
   | { readonly type: 'delta'; readonly text: string }
-  | { readonly type: 'think'; readonly text: string }
+  | { readonly type: 'think' /** Only some engines name what they think about. */; readonly text?: string }
   | {
       readonly type: 'tool';
       readonly toolId: string;
@@ -60,11 +61,60 @@ export type CodexTurnEvent =
       readonly type: 'done';
       readonly threadId: string;
       readonly acct: string;
+      readonly usage?: never;
       readonly interrupted?: true;
       /** The workspace closed the turn itself: the server never confirmed the stop. */
       readonly stopUnconfirmed?: true;
     }
   | { readonly type: 'error'; readonly text: string };
+
+/** Tokens of the paid requests of one answer; `cached` is part of `input`. */
+export interface ProviderBill {
+  readonly input: number;
+  readonly output?: number;
+  readonly cached?: number;
+  /** The part of requests above the model's threshold, which cost more. */
+  readonly long?: { readonly input: number; readonly output?: number; readonly cached?: number };
+  readonly searches?: number;
+}
+
+/** `used` is what the last request sent; `bill` sums up all of them. */
+export interface ProviderUsage {
+  readonly used: number;
+  readonly output?: number;
+  readonly cached?: number;
+  readonly window?: number;
+  readonly bill?: ProviderBill;
+}
+
+/** What only the models by key and the media services send. Their `error` is followed by a `done`. */
+export type ProviderTurnEvent =
+  | { readonly type: 'answer'; readonly text: string }
+  | { readonly type: 'sources'; readonly list: readonly AnswerSource[] }
+  | { readonly type: 'compaction'; readonly phase: 'start' | 'done' | 'failed' }
+  | { readonly type: 'billing'; readonly usage: ProviderUsage }
+  | {
+      readonly type: 'audio';
+      readonly mime: string;
+      readonly dataBase64: string;
+      readonly voice?: string;
+      readonly music?: true;
+    }
+  | {
+      readonly type: 'media';
+      readonly mediaKind: 'image';
+      readonly mime: string;
+      readonly dataBase64: string;
+      readonly caption?: string;
+    }
+  | {
+      readonly type: 'done';
+      readonly interrupted?: true;
+      readonly usage?: ProviderUsage;
+      readonly threadId?: never;
+      readonly acct?: never;
+      readonly stopUnconfirmed?: never;
+    };
 
 /** What became of a second message. For display only: the queue decides. */
 export interface SteerSignal {
@@ -74,5 +124,5 @@ export interface SteerSignal {
   readonly text: string;
 }
 
-/** One event of a running Codex turn on its way to the window; `id` is the turn. `done` or `error` comes once, last. */
-export type CodexStreamData = ({ readonly id: string } & CodexTurnEvent) | SteerSignal;
+/** One event of a running turn of any agent but Claude on its way to the window; `id` is the turn. */
+export type CodexStreamData = ({ readonly id: string } & (CodexTurnEvent | ProviderTurnEvent)) | SteerSignal;

@@ -1,11 +1,15 @@
 import { t } from '../base/i18n.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { byRecency, type Chat, chatsOf } from '../state/chats.ts';
+import { agentLabel } from '../windows/agents.ts';
 import { el, icon } from '../windows/el.ts';
 import { colOf, openWindowsOf } from '../windows/lookups.ts';
+import { openAgentWindow } from '../windows/open-window.ts';
 import { openClaudeChat, startNewClaudeChat } from './claude-chats.ts';
+import { openCodexChat } from './codex-chats.ts';
 
 const SHOWN = 30;
+const AGENTS = ['claude', 'codex'];
 
 let isDue = false;
 let isExpanded = false;
@@ -22,9 +26,9 @@ export function refreshProjectChats(): void {
 }
 
 function drawList(list: HTMLElement): void {
-  const chats = chatsOf('claude')
-    .filter(({ archived }) => !archived)
-    .sort(byRecency);
+  const chats = AGENTS.flatMap((agent) => chatsOf(agent).map((chat) => ({ agent, chat })))
+    .filter(({ chat }) => !chat.archived)
+    .sort((a, b) => byRecency(a.chat, b.chat));
   const focused =
     list.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.chatId;
   const rows = chats.slice(0, isExpanded ? undefined : SHOWN).map(chatRow);
@@ -32,13 +36,13 @@ function drawList(list: HTMLElement): void {
   if (focused) rows.find((row) => row.dataset.chatId === focused)?.focus();
 }
 
-function chatRow(chat: Chat): HTMLButtonElement {
+function chatRow({ agent, chat }: { readonly agent: string; readonly chat: Chat }): HTMLButtonElement {
   const title = chatDisplayTitle(chat);
-  const row = el('button', 'chat-row', icon('claude', 'mark-agent'), el('span', 'chat-title cut', title));
+  const row = el('button', 'chat-row', icon(agent, 'mark-agent'), el('span', 'chat-title cut', title));
   row.type = 'button';
-  row.title = `Claude · ${title}`;
+  row.title = `${agentLabel(agent)} · ${title}`;
   row.dataset.chatId = chat.id;
-  row.addEventListener('click', () => openClaudeChat(claudeWindow(), chat));
+  row.addEventListener('click', () => openChat(agent, chat));
   return row;
 }
 
@@ -51,6 +55,12 @@ function moreButton(hidden: number): HTMLButtonElement {
     refreshProjectChats();
   });
   return button;
+}
+
+function openChat(agent: string, chat: Chat): void {
+  const { instanceId = '' } = openAgentWindow(agent).dataset;
+  if (agent === 'claude') openClaudeChat(instanceId, chat);
+  else openCodexChat(instanceId, chat);
 }
 
 const claudeWindow = (): string =>

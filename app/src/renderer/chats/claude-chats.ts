@@ -1,19 +1,13 @@
-import type { ChatMessage } from '../../shared/chat-records.ts';
-import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
-import { isCompaction, pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
 import { colOf, colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
-import { addUserBubble } from '../windows/user-bubble.ts';
-import { botDisplayText } from './answer-text.ts';
 import { chatStoreEnsureLoaded, chatStoreInit } from './chat-loading.ts';
-import { drawHistory } from './draw-history.ts';
 import { noteOrphanTurn } from './orphan-turn.ts';
-import { persistMessagePatch } from './persist-chat.ts';
+import { showChat } from './show-chat.ts';
 
 const AGENT = 'claude';
 
@@ -54,32 +48,8 @@ export function openClaudeChat(instanceId: string, chat: Chat): void {
   const col = colOfInstance(instanceId) ?? colOf(AGENT);
   const feed = feedOf(col);
   if (!feed) return;
-  drawHistory(feed, chat.messages, (page, msg) => drawMessage(instanceId, chat, page, msg));
-  reattachLiveClaudeBubble(instanceId, chat, feed);
+  showChat(AGENT, instanceId, chat, feed);
   void calls.outboxAttachChat?.(AGENT, instanceId);
   void noteOrphanTurn(AGENT, instanceId, chat, feed);
   renderTabs(groupOf(col));
-}
-
-function drawMessage(instanceId: string, chat: Chat, feed: HTMLElement, msg: ChatMessage): void {
-  const persist = (changed: ChatMessage) => persistMessagePatch(AGENT, chat, changed);
-  if (msg.role === 'user') {
-    const quotes = (msg.quotes ?? [msg.quote ?? '']).filter(Boolean).map((text) => ({ text }));
-    addUserBubble(feed, msg.text ?? '', msg.attachments ?? [], quotes, { msg, persist });
-    return;
-  }
-  const { branchClaudeChatFrom } = calls;
-  const branch =
-    msg.sid && branchClaudeChatFrom ? () => branchClaudeChatFrom(instanceId, chat, msg) : undefined;
-  calls.addBotText?.(feed, botDisplayText(msg), msg, persist, branch);
-}
-
-/** A turn of this chat that runs in this window goes on in its own bubble, at the end of the feed. */
-function reattachLiveClaudeBubble(instanceId: string, chat: Chat, feed: HTMLElement): void {
-  const { busy, currentId } = cInst(instanceId);
-  const turn = busy && currentId ? pending.get(currentId) : undefined;
-  if (!turn || isCompaction(turn) || turn.chat !== chat) return;
-  const row = turn.bubble.closest('.bubble-row') ?? turn.bubble;
-  if (!row.isConnected) feed.append(row);
-  scrollDown(feed, true);
 }

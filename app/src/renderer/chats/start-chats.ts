@@ -8,6 +8,7 @@ import { findLoadedChat } from '../state/chats.ts';
 import { botDisplayText } from './answer-text.ts';
 import { addNewChatButton, refreshProjectChats } from './chat-list.ts';
 import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';
+import { ensureCodexChat, initCodexChats } from './codex-chats.ts';
 import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
 
 export function startChats(): void {
@@ -15,6 +16,7 @@ export function startChats(): void {
     botDisplayText,
     chatDisplayTitle,
     ensureClaudeChat,
+    ensureCodexChat,
     findLoadedChat,
     persistChatMeta,
     persistMessagePatch,
@@ -25,4 +27,5 @@ export function startChats(): void {
     flashStatus(t('chat.spaceWarning', { size: fmtBytes(bytes) })),
   );
   void initClaudeChats();
+  void initCodexChats();
 }

@@ -18,7 +18,8 @@ export function setClaudeBusy(instanceId: string, busy: boolean): void {
   setBusy(cInst(instanceId), colOfInstance(instanceId) ?? colOf('claude'), busy);
 }
 
-export function setCodexBusy(instanceId: string, busy: boolean): void {
+/** `reason` "answer": a clean answer set the window free. */
+export function setCodexBusy(instanceId: string, busy: boolean, _reason?: 'answer'): void {
   setBusy(xInst(instanceId), colOfInstance(instanceId), busy);
 }
 

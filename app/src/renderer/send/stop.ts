@@ -2,24 +2,40 @@ import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls.ts';
-import { cInst, knownInst } from '../state/windows.ts';
+import { cInst, codexInstances, knownInst } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
-import { setClaudeBusy } from './busy.ts';
+import { setClaudeBusy, setCodexBusy } from './busy.ts';
+import { setCodexStopping } from './stop-wait.ts';
 import { liveTurnOf } from './submit.ts';
 
 /** Stops what a window does, and what waits in its chat. */
 export function stopColumn(col: HTMLElement): void {
   const { agent, instanceId = '' } = col.dataset;
-  if (agent !== 'claude') return;
-  const turn = liveTurnOf(agent, instanceId);
+  if (agent === 'claude') stopClaudeWindow(instanceId);
+  else if (agent === 'codex') stopCodexWindow(instanceId);
+  else return;
+  // The end of the turn may never come from a hung engine.
+  calls.dropThinkingInWindow?.(instanceId);
+  void cancelWaiting(col, agent, instanceId);
+}
+
+function stopClaudeWindow(instanceId: string): void {
+  const turn = liveTurnOf('claude', instanceId);
   // After a reload the engine still runs the turn under its former column.
   sundrel().stopClaude({ instanceId: turn?.engineIid || instanceId });
   if (turn) cInst(instanceId).justStopped = true;
   setClaudeBusy(instanceId, false);
-  // The end of the turn may never come from a hung engine.
-  calls.dropThinkingInWindow?.(instanceId);
-  void cancelWaiting(col, agent, instanceId);
+}
+
+function stopCodexWindow(instanceId: string): void {
+  const inst = codexInstances.get(instanceId);
+  const isRunning = Boolean(inst?.busy && inst.currentId);
+  // By its id first: that is a stop, which waits for the server; by the window alone it is a close.
+  if (isRunning) sundrel().stopCodex({ id: inst?.currentId as string });
+  sundrel().stopCodexWin({ instanceId });
+  if (isRunning) setCodexStopping(instanceId, true);
+  setCodexBusy(instanceId, false);
 }
 
 async function cancelWaiting(col: HTMLElement, agent: OutboxAgent, instanceId: string): Promise<void> {

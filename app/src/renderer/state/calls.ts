@@ -23,6 +23,7 @@ interface FeedCalls {
     onSave: SaveMessage,
     onBranch?: () => void,
     branchTitle?: string,
+    inline?: ReadonlyMap<string, ChatMessage>,
   ): void;
   planQuoteLabel(text: string): string | undefined;
   planSendQuotes(col: HTMLElement, text: string): readonly Quote[];

@@ -5,6 +5,7 @@ import { addBotText } from '../feed/saved-answer.ts';
 import { offer } from '../state/calls.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
 import { receiveClaude } from './claude-receiver.ts';
+import { receiveCodex } from './codex-receiver.ts';
 import { dropThinkingInWindow } from './live-end.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { startThinking } from './timer-line.ts';
@@ -20,5 +21,6 @@ export function startTurns(): void {
     startThinking,
   });
   sundrel()?.onClaudeStream(receiveClaude);
+  sundrel()?.onCodexStream(receiveCodex);
   sundrel()?.onOutboxEvent(noteAnswerSaved);
 }

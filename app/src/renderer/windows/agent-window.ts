@@ -3,8 +3,6 @@ import { wireComposer } from '../send/composer.ts';
 import { calls } from '../state/calls.ts';
 import { agentLabel } from './agents.ts';
 import { el } from './el.ts';
-import { allGroups, gbodyOf } from './lookups.ts';
-import { renderTabs } from './tabs.ts';
 
 /** A working window of an agent, not yet in the page. */
 export function drawAgentWindow(agent: string, instanceId: string): HTMLElement {
@@ -35,12 +33,4 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
   calls.setupScrollDownBtn?.(col);
   calls.buildWelcomeInto?.(col);
   return col;
-}
-
-/** The page begins with one window, Claude's. */
-export function startWindows(): void {
-  const [screen] = allGroups();
-  if (!screen) return;
-  gbodyOf(screen)?.append(drawAgentWindow('claude', 'claude-1'));
-  renderTabs(screen);
 }

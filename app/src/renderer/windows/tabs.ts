@@ -1,8 +1,9 @@
+import { keyActivate } from '../base/elements.ts';
 import { calls } from '../state/calls.ts';
 import { knownInst } from '../state/windows.ts';
 import { agentLabel } from './agents.ts';
 import { el, icon } from './el.ts';
-import { winsInGroup } from './lookups.ts';
+import { groupOf, winsInGroup } from './lookups.ts';
 
 /** Draws the tabs of a screen into the header of the window that it shows. */
 export function renderTabs(screen: HTMLElement | null): void {
@@ -15,6 +16,12 @@ export function renderTabs(screen: HTMLElement | null): void {
   bar.replaceChildren(tabs);
   if (bar.parentElement !== shown.querySelector('.agent-head'))
     shown.querySelector('.agent-head')?.append(bar);
+}
+
+/** Brings one window of a screen to the front; the others wait behind it. */
+export function setActiveTab(screen: HTMLElement | null, instanceId: string): void {
+  for (const col of winsInGroup(screen)) col.classList.toggle('is-bg', col.dataset.instanceId !== instanceId);
+  renderTabs(screen);
 }
 
 export function syncTabBusy(col: HTMLElement): void {
@@ -33,9 +40,11 @@ function tabOf(col: HTMLElement, isShown: boolean): HTMLElement {
   const tab = el('div', 'tab', mark, el('span', 't-title', title), el('i', 't-busy'), el('i', 't-new'));
   tab.classList.toggle('active', isShown);
   tab.classList.toggle('busy', col.classList.contains('is-busy'));
-  tab.role = 'tab';
   tab.ariaSelected = String(isShown);
   tab.title = title;
   tab.dataset.instanceId = instanceId;
+  const show = () => setActiveTab(groupOf(col), instanceId);
+  tab.addEventListener('click', show);
+  keyActivate(tab, show, 'tab');
   return tab;
 }

@@ -114,4 +114,14 @@ export const sendStrings: Strings = {
     en: 'Canceling the waiting messages is not on disk yet. They will not be sent in any case',
     hy: 'Սպասող հաղորդագրությունների չեղարկումը դեռ գրված չէ սկավառակում։ Դրանք միևնույն է չեն ուղարկվի',
   },
+  'stop.stopping': {
+    ru: 'Останавливается: агент ещё заканчивает начатый шаг',
+    en: 'Stopping: the agent is still finishing the step it began',
+    hy: 'Կանգ է առնում. գործակալը դեռ ավարտում է սկսած քայլը',
+  },
+  'stop.terminalTimeout': {
+    ru: 'Агент не подтвердил остановку, поэтому VARNOLT завершил ответ сам',
+    en: 'The agent did not confirm the stop, so VARNOLT ended the answer itself',
+    hy: 'Գործակալը չհաստատեց կանգառը, ուստի VARNOLT-ն ինքն ավարտեց պատասխանը',
+  },
 };

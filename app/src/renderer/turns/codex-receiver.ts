@@ -1,0 +1,67 @@
+import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import { growMd } from '../base/set-md.ts';
+import { applyCompaction } from '../feed/compaction-line.ts';
+import type { FeedTurn } from '../feed/feed-turn.ts';
+import { setLivePhase, thinkingLiveAction, writingLiveAction } from '../feed/live-phase.ts';
+import { codexPending, isCompaction } from '../state/turns.ts';
+import { endCodexTurn, noteThread } from './codex-end.ts';
+import { addAnswerText, endStep, openStep } from './draw-turn.ts';
+import { renderSubAgentStatus } from './sub-agent-line.ts';
+import { pinToBottom } from './turn-place.ts';
+import { appendWorkNote } from './work-notes.ts';
+
+type Events = { readonly [E in Extract<CodexStreamData, { id: string }> as E['type']]: E };
+
+/** The connection that was lost works again. */
+const PROVES_CONNECTION: ReadonlySet<string> = new Set(['delta', 'answer', 'think', 'tool', 'tool_done']);
+
+/** A model by key tells of a stop in the answer itself. */
+const STOP_ANSWER = '\n\n⏹ Остановлено';
+
+/** Draws an event of any agent but Claude into the bubble of the turn that it names. */
+export function receiveCodex(data: CodexStreamData): void {
+  // What became of a message sent into the turn is told by the queue.
+  if (!('id' in data)) return;
+  if (data.type === 'subagent') renderSubAgentStatus(data);
+  const turn: FeedTurn | undefined = liveTurn(data.id);
+  if (!turn) return;
+  if (turn._reconnecting && PROVES_CONNECTION.has(data.type)) {
+    turn._reconnecting = false;
+    setLivePhase(turn);
+  }
+  turn.live.lastBeat = Date.now();
+  (DRAW[data.type] as ((turn: FeedTurn, data: CodexStreamData) => void) | undefined)?.(turn, data);
+}
+
+/** A turn that has ended is only typed to its end: an `error` may be followed by a `done`. */
+function liveTurn(id: string): FeedTurn | undefined {
+  const turn = codexPending.get(id);
+  if (!turn || isCompaction(turn)) return undefined;
+  return (turn as FeedTurn)._afterType ? undefined : turn;
+}
+
+const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Type]) => void } = {
+  thread: noteThread,
+  delta: (turn, { text }) => addAnswerText(turn, text),
+  answer(turn, { text }) {
+    if (text === STOP_ANSWER) turn.interrupted = true;
+    else addAnswerText(turn, text);
+  },
+  think: (turn, { text }) => thinkingLiveAction(turn, text),
+  phase(turn, { phase }) {
+    if (phase === 'writing') return writingLiveAction(turn);
+    turn._reconnecting = true;
+    setLivePhase(turn);
+  },
+  tool: openStep,
+  tool_done: endStep,
+  note: (turn, { text }) => pinToBottom(turn, () => void appendWorkNote(turn, text)),
+  sources(turn, { list }) {
+    turn.sources = list;
+    const shown = turn.liveRaw.slice(0, turn._typed);
+    if (shown) pinToBottom(turn, () => growMd(turn.answerEl, shown, list));
+  },
+  compaction: (turn, { phase }) => applyCompaction(turn, phase),
+  done: endCodexTurn,
+  error: endCodexTurn,
+};

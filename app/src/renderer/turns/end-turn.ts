@@ -1,0 +1,122 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
+import { answerCid } from '../../shared/turn-cid.ts';
+import { t } from '../base/i18n.ts';
+import { growMd } from '../base/set-md.ts';
+import { decorateAnswer } from '../feed/answer-footer.ts';
+import type { FeedTurn } from '../feed/feed-turn.ts';
+import { finishTurnFeed } from '../feed/turn-end.ts';
+import type { WorkLog } from '../feed/work-log.ts';
+import { putOrFillAnswer } from '../send/saved-lines.ts';
+import { calls } from '../state/calls.ts';
+import { newBotMessage } from '../state/chat-record.ts';
+import { el } from '../windows/el.ts';
+import { colOfInstance } from '../windows/lookups.ts';
+import { saveWithAnswer } from './answer-extras.ts';
+import { dropThinking, turnSeconds } from './live-end.ts';
+import { applyMemoryOnDone } from './memory-end.ts';
+import { pinToBottom } from './turn-place.ts';
+import { stopTyping, typeAnswer } from './type-answer.ts';
+
+export interface Branch {
+  readonly run: () => void;
+  readonly title?: string | undefined;
+}
+
+/** How a turn ended, and what its engine adds to the end that all turns share. */
+export interface Ending {
+  readonly agent: string;
+  readonly stopped: boolean;
+  /** The turn goes on in the next bubble. */
+  readonly steer?: boolean;
+  /** The reason, for a turn that failed. */
+  readonly failure?: string;
+  /** Stands in the place of an answer without a word. */
+  readonly emptyText?: string;
+  /** Puts the answer into its chat. */
+  note(answer: Answer): ChatMessage | null;
+  /** Sets the window free, at once: the answer may still be typing. */
+  free(): void;
+  branchOf(message: ChatMessage | null): Branch | undefined;
+  /** Everything is shown. */
+  close(): void;
+}
+
+/** What belongs to the answer's line beside its text. */
+export interface Answer {
+  /** The agent's own words, without any mark of the window. */
+  readonly text: string;
+  readonly extras: Partial<ChatMessage>;
+}
+
+export function endTurn(turn: FeedTurn, ending: Ending): void {
+  const { agent, stopped, steer = false, failure } = ending;
+  const col = colOfInstance(turn.instanceId);
+  if (col) calls.removeRouteSuggest?.(col);
+  applyMemoryOnDone(turn, agent);
+  const raw = turn.raw ?? '';
+  const from = turn.hadTool ? raw.length - turn.finalRaw.length : 0;
+  const log = finishTurnFeed(turn, { interrupted: stopped || failure !== undefined, steer });
+  dropThinking(turn);
+  const work = log && from > 0 ? { ...log, from } : log;
+  const message =
+    turn.chat && raw.trim() ? ending.note({ text: raw, extras: extrasOf(turn, ending, work) }) : null;
+  ending.free();
+  turn._afterType = () => {
+    showAnswer(turn, raw, message, ending);
+    if (failure !== undefined) addFailure(turn, failure);
+    else if (ending.emptyText && !raw.trim() && !turn.hadTool && !steer && !stopped)
+      turn.answerEl.textContent = ending.emptyText;
+    ending.close();
+  };
+  typeAnswer(turn);
+}
+
+function extrasOf(turn: FeedTurn, { stopped, failure }: Ending, work: WorkLog | null): Partial<ChatMessage> {
+  const dur = turnSeconds(turn);
+  const cut = failure !== undefined ? 'failed' : stopped ? 'stopped' : undefined;
+  return {
+    ...(work && { work }),
+    ...(dur !== null && { dur }),
+    ...(turn.shotIds?.length && { shots: turn.shotIds }),
+    ...(cut && { cut }),
+  };
+}
+
+/** The main process writes the journal of this agent; the loaded chat gets the same line. */
+export function mirrorAnswer(
+  agent: string,
+  { chat }: FeedTurn,
+  id: string,
+  { text, extras }: Answer,
+): ChatMessage | null {
+  if (!chat) return null;
+  const line = { ...newBotMessage(text), ...extras, cid: answerCid(id), appTurnId: id };
+  const message = putOrFillAnswer(chat, line);
+  if (message) saveWithAnswer(id, () => calls.persistMessagePatch?.(agent, chat, message));
+  return message;
+}
+
+/** What the agent had written stays; the reason stands under it. */
+function addFailure(turn: FeedTurn, text: string): void {
+  const reason = el('div', 'turn-error', text || t('common.error'));
+  pinToBottom(turn, () => turn.answerEl.after(reason));
+}
+
+/** The last look of the answer, once all of it has been shown. */
+function showAnswer(turn: FeedTurn, raw: string, message: ChatMessage | null, ending: Ending): void {
+  stopTyping(turn);
+  const last = stripMemoryMarkers(turn.hadTool ? turn.finalRaw : raw);
+  const { stopped, agent } = ending;
+  const marked = stopped ? calls.botDisplayText?.({ role: 'bot', text: last, cut: 'stopped' }) : undefined;
+  const shown = marked ?? last;
+  pinToBottom(turn, () => {
+    if (shown.trim()) growMd(turn.answerEl, shown, turn.sources);
+    else turn.answerEl.replaceChildren();
+    if (!last.trim()) return;
+    const { chat } = turn;
+    const persist = (changed: ChatMessage) => chat && calls.persistMessagePatch?.(agent, chat, changed);
+    const branch = ending.branchOf(message);
+    decorateAnswer(turn.bubble, raw, message, persist, branch?.run, branch?.title);
+  });
+}

@@ -1,0 +1,68 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
+import { type ClaudeService, startClaudeService } from './doubles/claude-service.ts';
+import { installRealCodex, realCodexMayRun } from './doubles/codex-program.ts';
+import { type CodexService, startCodexService } from './doubles/codex-service.ts';
+import { startWorkspace, type Workspace } from './workspace.ts';
+
+let folder: string;
+let services: [ClaudeService, CodexService];
+let workspace: Workspace;
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'varnolt-codex-'));
+  services = [await startClaudeService('Claude says hello.'), await startCodexService('Codex says hello.')];
+  const home = join(folder, 'home');
+  installRealClaude(home, services[0].url);
+  installRealCodex(home, services[1].url);
+  workspace = await startWorkspace({ home, data: join(folder, 'data'), env: { LANGUAGE: 'en' } });
+});
+afterEach(async () => {
+  await workspace.stop();
+  for (const service of services) service.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const WAIT = { timeout: 20_000 };
+const HELLO = 'Codex says hello.';
+const col = (agent: string) => workspace.page.locator(`.agent-col[data-agent="${agent}"]`);
+async function say(agent: string, text: string): Promise<void> {
+  await workspace.page.locator(`.agent-toggle[data-agent="${agent}"]`).click();
+  await col(agent).locator('.input').fill(text);
+  await workspace.page.keyboard.press('Enter');
+}
+const answers = (agent: string) => col(agent).locator('.answer').allInnerTexts();
+const answersOnDisk = (chatId: string) =>
+  readFileSync(join(folder, 'data/chats/codex', `${chatId}.jsonl`), 'utf8').match(/"role":"bot"/g);
+
+test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
+  'a Codex window beside a Claude window: both answer, one is stopped, and a reload loses nothing',
+  async () => {
+    await say('claude', 'take your time @@slow');
+    await say('codex', 'say hello');
+    await expect.poll(() => answers('codex'), WAIT).toEqual(['Codex says hello.']);
+    await expect.poll(() => answers('claude'), WAIT).toEqual([expect.stringContaining('word')]);
+
+    await say('codex', 'write much @@slow');
+    await expect.poll(() => answers('codex'), WAIT).toEqual([HELLO, expect.stringContaining('word')]);
+    await col('codex').locator('.send').click();
+    await expect
+      .poll(() => answers('codex'), WAIT)
+      .toEqual([HELLO, expect.stringMatching(/word\s+Stopped$/)]);
+
+    await say('codex', 'once more @@slow');
+    await expect.poll(() => answers('codex'), WAIT).toHaveLength(3);
+    await workspace.page.reload();
+    const row = workspace.page.locator('.chat-row', { hasText: 'say hello' });
+    await row.click();
+    await expect
+      .poll(() => answers('codex'), WAIT)
+      .toEqual([HELLO, expect.anything(), expect.stringContaining('word')]);
+    expect(await col('codex').locator('.thinking-line').innerText()).toContain('Codex is working');
+    await expect.poll(() => col('codex').locator('.answer-foot').count(), WAIT).toBe(3);
+    expect(answersOnDisk((await row.getAttribute('data-chat-id')) ?? '')).toHaveLength(3);
+  },
+  60_000,
+);
