@@ -106,12 +106,15 @@ test('a question that the last run owed to the chat is written, one it should ha
     [{}, attempt, 'canceled'],
     [{}, attempt, 'sent', 'canceled'],
     [{}, attempt, { s: 'canceled', qOrphan: true }],
+    [{}, attempt, 'sent'],
   );
   for (const qid of ['q2', 'q3', 'q4', 'q5']) ask(qid);
   answer('q5', 'died');
+  // A full disk refused its question, then took the answer.
+  answer('q6');
   await restart();
   run.outbox.load();
-  expect(run.chat().map(({ text }) => text)).toEqual(['q4', 'q5', 'answer', 'q1']);
+  expect(run.chat().map(({ text }) => text)).toEqual(['q4', 'q5', 'answer', 'answer', 'q1', 'q6']);
   expect(waiting()).toEqual([['q1', 'needs_decision', 'restart']]);
 });
 

@@ -151,8 +151,10 @@ function linkVault(r: OutboxRecord): boolean {
 
 /** A message that was on its way when the last run ended: answered, or for the person to decide. */
 function settleCutOff(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): void {
-  if (r.hold === 'save') rewriteQuestion(r);
-  const answered = factsFor(r, chats)?.settled.has(r.qid);
+  const facts = factsFor(r, chats);
+  const answered = facts?.settled.has(r.qid);
+  // A full disk may have refused the question and the hold that tells of it.
+  if (r.hold === 'save' || (answered && !facts?.lines.has(r.qid))) rewriteQuestion(r);
   const extra: TransitionExtra = { reason: answered ? null : 'restart', ...(r.hold && { hold: null }) };
   if (!answered) settle(r, 'needs_decision', extra);
   else if (r.state === 'accepted' || settle(r, 'accepted', extra)) settle(r, 'completed', extra);

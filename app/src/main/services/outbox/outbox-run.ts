@@ -73,7 +73,7 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
     busy: () => engine.isBusy,
   };
   outbox.configure({
-    dataDir: () => (fails.queue ? join(dir, 'gone') : dir),
+    dataDir: () => (fails.queue ? '/dev/null' : dir),
     uploadsDir: () => uploads,
     chatStore,
     saveAnswer: turnRescue.saveWithRetry,
