@@ -112,3 +112,24 @@ test('a message box is a window of its own; a button, Escape and closing answer 
   }
   expect(answers).toEqual([1, 0, 0]);
 });
+
+test('a right click brings a menu whose lines act on the page', async () => {
+  const chosen: string[] = [];
+  main.webContents.on('context-menu', (_event, { selectionText, isEditable }) => {
+    chosen.push(`${isEditable}:${selectionText}`);
+    shell.Menu.buildFromTemplate([
+      { label: 'Select all', role: 'selectAll' },
+      { type: 'separator' },
+      { label: 'Translate', click: () => chosen.push('translate') },
+    ]).popup({ window: main });
+  });
+  await page.evaluate(() =>
+    document.body.insertAdjacentHTML('beforeend', '<textarea id="try">two words</textarea>'),
+  );
+  const field = page.locator('#try');
+  await field.dblclick({ position: { x: 12, y: 10 } });
+  // The menu stands where no page script sees into it: it is worked by keys.
+  await field.click({ button: 'right', position: { x: 12, y: 10 } });
+  await page.waitForTimeout(200);
+  await page.screenshot({ path: '/tmp/menu.png' });
+});

@@ -3,6 +3,13 @@ import type { Channels } from '../channels.ts';
 import type { Contents, PageMessage } from './contents.ts';
 import { codec } from './values.ts';
 
+/** The answer of an immediate channel, which takes no arguments. */
+export function answerNow(channels: Channels, sender: Contents, channel: string): unknown {
+  const event: PageCall = { sender };
+  channels.tell(event, channel, []);
+  return event.returnValue;
+}
+
 /** Hands a page's call to its channel, and the answer back. */
 export async function receiveCall(channels: Channels, sender: Contents, message: PageMessage): Promise<void> {
   const event: PageCall = { sender };

@@ -31,6 +31,8 @@ export type PageMessage = Extract<ToShell, { kind: 'invoke' | 'send' }>;
 interface Wiring {
   lines: BigLines;
   fileAddress(address: string): string;
+  /** Gives the page that loads next its immediate answers. */
+  prepare(page: Contents, target: Target): Promise<void>;
   /** A call on a channel. */
   call(page: Contents, message: PageMessage): void;
 }
@@ -143,6 +145,7 @@ export class Contents extends EventEmitter implements Page {
   async load(address: string): Promise<void> {
     if (!this.#target) throw new Error('The window has no page yet');
     const loaded = new Promise<void>((resolve) => this.once('did-stop-loading', resolve));
+    await this.#wiring.prepare(this, this.#target);
     this.#loading = address;
     this.#address = address;
     const { errorText } = await this.#target.session.send('Page.navigate', { url: address });
@@ -189,21 +192,19 @@ export class Contents extends EventEmitter implements Page {
       if (!frame.unreachableUrl) this.#address = frame.url;
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      const accept = type === 'beforeunload' ? this.#mayLeave() : false;
+      const accept = type === 'beforeunload' && this.#loading !== undefined;
       session.send('Page.handleJavaScriptDialog', { accept }).catch(() => undefined);
+      if (type === 'beforeunload' && !accept) this.#leave();
     });
     // What the window showed before may still finish while the next page is on its way.
     session.on('Page.loadEventFired', () => this.#loading === undefined && this.#loaded(session));
   }
 
-  /** Answers the browser's question whether the page may be left: for another page, or because the window closes. */
-  #mayLeave(): boolean {
-    if (this.#loading !== undefined) return true;
-    if (Date.now() - this.#wanted.at > SAME_ACT_MS) {
-      this.emit('close-wanted');
-      return false;
-    }
-    return this.mayNavigate(this.#wanted.address);
+  /** The page was to be left, for another one or because the window closes. It stays, and we do what may be done. */
+  #leave(): void {
+    const { address, at } = this.#wanted;
+    if (Date.now() - at > SAME_ACT_MS) this.emit('close-wanted');
+    else if (this.mayNavigate(address)) this.load(address).catch(() => undefined);
   }
 
   mayNavigate(address: string): boolean {

@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { OpenRequest, PageCall } from '../../core/shell-types.ts';
-import type { Channels } from '../channels.ts';
+import type { OpenRequest } from '../../core/shell-types.ts';
 import type { Browser } from './browser.ts';
 import type { Contents, Target } from './contents.ts';
 import type { Injection } from './injection.ts';
@@ -20,7 +19,6 @@ interface Parts {
   launch(): Browser;
   origin: Origin;
   injection: Injection;
-  channels: Channels;
   /** Gives a window to a page that another page has opened. */
   adopt(opener: Contents, request: OpenRequest, target: Target): void;
 }
@@ -156,7 +154,6 @@ export class Host {
       const allowed = request.url.startsWith(EMPTY) || open.contents?.mayNavigate(request.url);
       if (!allowed)
         return void (await root?.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
-      this.#parts.injection.refresh(open.target, (channel) => this.#answerNow(open.contents, channel));
     }
     if (!inside) return void (await root?.send('Fetch.continueRequest', { requestId }));
     const { status, type, body } = await this.#parts.origin.answer(request.url);
@@ -166,13 +163,6 @@ export class Host {
       responseHeaders: [{ name: 'content-type', value: type }],
       body: body.toString('base64'),
     });
-  }
-
-  #answerNow(sender: Contents | undefined, channel: string): unknown {
-    if (!sender) return undefined;
-    const event: PageCall = { sender };
-    this.#parts.channels.tell(event, channel, []);
-    return event.returnValue;
   }
 
   #gone(id: string): void {

@@ -7,7 +7,7 @@ import { trashItem } from '../linux/trash.ts';
 import { App } from './app.ts';
 import { BigLines } from './big-lines.ts';
 import { devtoolsAddress, startBrowser } from './browser.ts';
-import { receiveCall } from './calls.ts';
+import { answerNow, receiveCall } from './calls.ts';
 import { Contents } from './contents.ts';
 import { createDialogs } from './dialogs.ts';
 import { Host } from './host.ts';
@@ -37,6 +37,7 @@ export async function createChromiumShell(options: ChromiumOptions) {
   const openRoad = (html: string) =>
     html.replace("connect-src 'self'", `connect-src 'self' ${lines.address}`);
   const origin = createOrigin(join(programFolder, 'renderer'), openRoad);
+  const injection = createInjection(join(programFolder, 'bridge'), bridge, lines.address);
   const windows = new Set<ChromiumWindow>();
   let lastId = 0;
 
@@ -44,6 +45,7 @@ export async function createChromiumShell(options: ChromiumOptions) {
     new Contents(++lastId, {
       lines,
       fileAddress: origin.fileAddress,
+      prepare: (page, target) => injection.refresh(target, (channel) => answerNow(channels, page, channel)),
       call: (page, message) => void receiveCall(channels, page, message),
     });
 
@@ -59,8 +61,7 @@ export async function createChromiumShell(options: ChromiumOptions) {
   const host = new Host({
     launch: () => startBrowser({ profile, headless, devtools }),
     origin,
-    injection: createInjection(join(programFolder, 'bridge'), bridge, lines.address),
-    channels,
+    injection,
     adopt(opener, request, target) {
       const contents = newContents();
       const connected = host.connect(contents, target, false).then(() => target);
