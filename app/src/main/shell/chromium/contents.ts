@@ -32,7 +32,7 @@ interface Wiring {
   lines: BigLines;
   fileAddress(address: string): string;
   /** Gives the page that loads next its immediate answers. */
-  prepare(page: Contents, target: Target): Promise<void>;
+  prepare(page: Contents, target: Target): void;
   /** A call on a channel. */
   call(page: Contents, message: PageMessage): void;
 }
@@ -145,7 +145,7 @@ export class Contents extends EventEmitter implements Page {
   async load(address: string): Promise<void> {
     if (!this.#target) throw new Error('The window has no page yet');
     const loaded = new Promise<void>((resolve) => this.once('did-stop-loading', resolve));
-    await this.#wiring.prepare(this, this.#target);
+    this.#wiring.prepare(this, this.#target);
     this.#loading = address;
     this.#address = address;
     const { errorText } = await this.#target.session.send('Page.navigate', { url: address });

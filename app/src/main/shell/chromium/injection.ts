@@ -48,7 +48,7 @@ export function createInjection(folder: string, table: Table, roadAddress: strin
       ]);
     },
 
-    // Not awaited: while the page's document is held back, the page answers nothing. The order of the pipe is enough.
+    // Not awaited: the navigation follows on the same pipe.
     refresh(target, answer) {
       const old = installed.get(target);
       if (old === undefined || immediate.length === 0) return;
