@@ -167,7 +167,6 @@ test('a turn that is over before its start answers never marks the window busy',
 });
 
 test('a reloaded window is shown the running turn again', async () => {
-  run.outbox.attach(run.page, 'claude', 'c1', 'w1', {});
   run.submit('hello');
   await settled();
   const id = run.engine.started[0]?.appTurnId;

@@ -123,7 +123,7 @@ export function configure(given: OutboxDeps): void {
     safeId: SAFE_ID,
     nextSeq: () => ++lastSeq,
     currentAcct,
-    subscribe: view.subscribe,
+    subscribe,
     watch: view.watch,
     announce: (r) => sendEvt({ kind: 'state', rec: view.recView(r) }),
   });
@@ -179,6 +179,12 @@ export function load(): void {
   guarded('черновики ходов', deps.turnDraft.resurrect);
 }
 
+/** From its first message on a window hears of the queue, and what streams to it can be shown again. */
+function subscribe(window: view.PageHandle): void {
+  view.subscribe(window);
+  deps?.turnReplay.watch(window);
+}
+
 /** A window opened a chat or changed its mode: from the snapshot on it misses no event. */
 export function attach(
   window: view.PageHandle,
@@ -188,8 +194,7 @@ export function attach(
   modeNow: unknown,
 ): AttachAnswer {
   load();
-  view.subscribe(window);
-  deps?.turnReplay.watch(window);
+  subscribe(window);
   if (!isAgent(agent) || !isSafeId(chatId) || !isSafeId(instanceId)) return { ok: false, error: 'args' };
   const mode: ModeNow = typeof modeNow === 'object' && modeNow !== null ? modeNow : {};
   view.watch(instanceId, { agent, chatId, modeNow: mode });
