@@ -5,7 +5,7 @@ import type { CodexTurn } from './codex-turn.ts';
 export async function doorWordToCodex(
   { wire }: CodexCore,
   turn: CodexTurn,
-  word: string | undefined,
+  word: string | null | undefined,
 ): Promise<boolean> {
   if (!word || turn.finished || turn.stopAsked || !turn.turnId) return false;
   const { threadId, turnId } = turn;

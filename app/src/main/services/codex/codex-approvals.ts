@@ -10,7 +10,7 @@ import {
 } from './codex-approval-info.ts';
 import { cmdShellBody, cmdText } from './codex-cmd-labels.ts';
 import type { CodexCore } from './codex-core.ts';
-import type { CardAnswer, CardInfo, DoorCheck, StepDoorFields } from './codex-door.ts';
+import type { CardAnswer, CardInfo, DoorCheck, PatchDoorFields, StepDoorFields, Word } from './codex-door.ts';
 import { stepFields } from './codex-evidence.ts';
 import { type Frame, messageOf, textOf } from './codex-frames.ts';
 import { holdTurnIdle, releaseTurnIdle } from './codex-idle.ts';
@@ -31,15 +31,17 @@ interface Action {
   readonly itemId: string;
   readonly info: CardInfo;
   readonly check: DoorCheck;
+  /** Of a command: a yes to a whole class of actions is judged by them. */
+  readonly fields?: StepDoorFields;
   /** The door's judgement when nobody will be asked. */
-  judge(): string | undefined;
+  judge(): Word;
   reply(allowed: boolean): void;
 }
 
 const stepsOf = ({ ports }: CodexCore, turn: CodexTurn) => ports.evidence?.stepsOf(turn);
 
 /** The answer goes out first: a word may not overtake the refusal it explains. */
-function refuse(core: CodexCore, { turn, itemId, reply }: Action, word: string | undefined, isHeld = false) {
+function refuse(core: CodexCore, { turn, itemId, reply }: Action, word: Word, isHeld = false) {
   if (isHeld) stepsOf(core, turn)?.hold(itemId);
   reply(false);
   void doorWordToCodex(core, turn, word);
@@ -93,7 +95,7 @@ async function askApprovalPermission(core: CodexCore, action: Action): Promise<v
       refuse(core, action, cards.refusalWord(check, answer));
       return;
     }
-    const word = cards.approvedWord(check, answer);
+    const word = cards.approvedWord(check, answer, action.fields);
     if (word) refuse(core, action, word, true);
     else reply(true);
   } catch (error) {
@@ -124,10 +126,9 @@ export function askCommand(
   const cwd = textOf(bound.cwd);
   const fields: StepDoorFields = {
     ...stepFields(turn, itemId),
+    stepId: itemId,
     command,
-    callName: 'command',
-    callArgs: command,
-    executionContext: cwd,
+    executionContext: { cwd },
     effectCommand: cmdShellBody(bound.command),
     stepTargets: cwd ? [cwd] : [],
     readAnywhere: readAnywhereOf(turn),
@@ -139,11 +140,25 @@ export function askCommand(
     itemId,
     info: approvalCardInfo(method, bound, door.isProtectedTarget),
     check: door.prepareStepPermission(fields),
+    fields,
     judge: () => door.holdWordForStep(fields),
     reply(allowed) {
-      if (allowed) door.watchRun(fields, itemId);
+      // Before the server hears of it: the look at the files has to come first.
+      if (allowed) watchRun(core, turn, fields);
       reply(allowed);
     },
+  });
+}
+
+function watchRun(core: CodexCore, turn: CodexTurn, fields: StepDoorFields): void {
+  const { evidence } = core.ports;
+  const { instanceId, wc } = turn;
+  evidence?.watchRun(fields, {
+    stepId: fields.stepId,
+    background: false,
+    readMap: evidence.readMapOfWin(turn),
+    handToAgent: (word) => doorWordToCodex(core, turn, word),
+    card: { agent: 'codex', instanceId, wc },
   });
 }
 
@@ -154,15 +169,22 @@ export function askFileChange(
   turn: CodexTurn,
   reply: (allowed: boolean) => void,
 ): void {
-  const { door } = core.ports;
+  const { door, evidence } = core.ports;
   if (!door) {
     reply(false);
     return;
   }
   const itemId = textOf(bound.itemId) || textOf(bound.callId);
   const patch = bound.fileChanges ?? bound.changes;
-  const steps = stepsOf(core, turn);
-  const fields = { ...stepFields(turn, itemId), patch, steps, userText: turn.userText };
+  const fields: PatchDoorFields = {
+    ...stepFields(turn, itemId),
+    changes: evidence?.codexPatchChanges(patch),
+    documentMoves: evidence?.codexPatchMoves(patch),
+    readMap: evidence?.readMapOfWin(turn),
+    turnWindow: turn.instanceId,
+    steps: stepsOf(core, turn),
+    userText: turn.userText,
+  };
   decide(core, {
     turn,
     itemId,
@@ -200,12 +222,12 @@ export function askMcpTool(
   const callArgs = JSON.stringify(args ?? null);
   const fields: StepDoorFields = {
     ...stepFields(turn, itemId),
+    stepId: itemId,
     command: JSON.stringify({ tool: callName, input: args }),
     callName,
     callArgs,
     stepTargets: absoluteTargets(args),
     readAnywhere: readAnywhereOf(turn),
-    readOnlyTool: readOnly,
     steps: stepsOf(core, turn),
     userText: turn.userText,
   };

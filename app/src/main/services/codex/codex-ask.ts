@@ -14,19 +14,21 @@ import { armTurnIdle } from './codex-idle.ts';
 import { type ImageInput, imageInputs } from './codex-images.ts';
 import { ServerBusy, serverFor } from './codex-life.ts';
 import { derivePolicy } from './codex-policy.ts';
+import { RpcError } from './codex-server.ts';
 import { settlePendingSteers } from './codex-steer.ts';
 import { type OpenedThread, openThread } from './codex-thread.ts';
 import { turnText } from './codex-thread-text.ts';
 import { type CodexTurn, createTurn, send, sendTo } from './codex-turn.ts';
 import { applyTurnStatus, failTurn } from './codex-turn-end.ts';
 
-/** Why a turn can't begin: a word for the queue, or a sentence for the person. Nothing of it reached the agent. */
+/** Nothing of the turn reached the agent. Without a text the person has been told already. */
 class StartRefused extends Error {
+  /** A word for the queue; without one it gets the text. */
   readonly reason: string;
 
-  constructor(reason: string, message = reason) {
-    super(message);
-    this.reason = reason;
+  constructor(reason: string, text = '') {
+    super(text);
+    this.reason = reason || text;
   }
 }
 
@@ -56,9 +58,9 @@ export async function runCodexAsk(
     if (core.pendingStops.has(id)) endStopped(core, request, wc, prepared.thread);
     else await startTurn(core, wc, request, prepared);
   } catch (error) {
-    const reason = refusalOf(error);
-    warn(`[codex] ход ${agent} не начат:`, redactSecrets(messageOf(error)));
-    sendTo(wc, { id, type: 'error', text: messageOf(error) });
+    const { reason, message } = refusalOf(error);
+    warn(`[codex] ход ${agent} не начат:`, reason);
+    if (message) sendTo(wc, { id, type: 'error', text: message });
     answer(false, reason);
   } finally {
     core.startingAsks.delete(id);
@@ -67,10 +69,11 @@ export async function runCodexAsk(
   }
 }
 
-function refusalOf(error: unknown): string {
-  if (error instanceof StartRefused) return error.reason;
-  if (error instanceof ServerBusy) return 'serverBusy';
-  return redactSecrets(messageOf(error));
+function refusalOf(error: unknown): StartRefused {
+  if (error instanceof StartRefused) return error;
+  if (error instanceof ServerBusy) return new StartRefused('serverBusy', error.message);
+  const text = error instanceof RpcError ? friendlyCodexError(error.message) : messageOf(error);
+  return new StartRefused('', redactSecrets(text));
 }
 
 interface Prepared {
@@ -89,7 +92,7 @@ async function prepare(core: CodexCore, context: AskContext, request: CodexAskRe
   if (held) throw new StartRefused('settings', held);
   const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
   const images = imageInputs(paths);
-  if (!images) throw new StartRefused(t('main.codex.image'));
+  if (!images) throw new StartRefused('', t('main.codex.image'));
   const policy = derivePolicy({ ...permPolicy, ...sandboxPolicy }, agent, opts);
   const readAnywhere = policy.level === 'full' && policy.autonomous;
   await serverFor(core, id, readAnywhere);
@@ -144,7 +147,8 @@ async function startTurn(
   });
   core.codexTurns.set(id, turn);
   core.startingAsks.delete(id);
-  core.ports.liveTurns.begin('codex', id, { chatId: turn.rec.chatId, instanceId: turn.instanceId });
+  const { chatId } = turn.rec;
+  if (chatId) core.ports.liveTurns.begin('codex', id, { chatId, instanceId: turn.instanceId });
   send(turn, { type: 'thread', threadId, acct });
   try {
     const params = {

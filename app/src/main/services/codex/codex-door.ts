@@ -1,49 +1,54 @@
 import type { StepFields, StepMemory } from './codex-evidence.ts';
 import type { AppWindow } from './codex-turn.ts';
 
+/** English words for the agent; nothing when it may go on. */
+export type Word = string | null | undefined;
+
+interface DoorFields extends StepFields {
+  readonly steps: StepMemory | undefined;
+  readonly userText: string | undefined;
+}
+
 /** One command or tool call as the step door judges it. */
-export interface StepDoorFields extends StepFields {
+export interface StepDoorFields extends DoorFields {
+  readonly stepId: string;
   readonly command: string;
-  readonly callName: string;
-  readonly callArgs: string;
-  readonly executionContext?: string;
   /** What will really run, without the login shell around it. */
   readonly effectCommand?: string;
+  readonly callName?: string;
+  readonly callArgs?: string;
+  readonly executionContext?: { readonly cwd: string };
   readonly stepTargets: readonly string[];
   readonly readAnywhere: ((path: string) => boolean) | undefined;
-  readonly readOnlyTool?: boolean;
-  readonly steps: StepMemory | undefined;
-  readonly userText: string | undefined;
 }
 
-/** A patch, as it was announced. */
-export interface PatchDoorFields extends StepFields {
-  readonly patch: unknown;
-  readonly steps: StepMemory | undefined;
-  readonly userText: string | undefined;
+/** A patch as it was announced: its changes of text, or else its moves and deletions. */
+export interface PatchDoorFields extends DoorFields {
+  readonly changes: unknown;
+  readonly documentMoves: unknown;
+  readonly readMap: unknown;
+  readonly turnWindow: string;
 }
 
-/** An action that was looked at. Called after the person's yes it judges once more: the door's word, or nothing. */
+/** An action that was looked at. Called after the person's yes it judges once more. */
 export interface DoorCheck {
-  (): string | undefined;
+  (): Word;
   /** The action needs the person in itself, in every mode. */
   readonly requiresPermission: boolean;
   /** Proven to change nothing. */
   readonly readOnly?: boolean;
   readonly reviewText?: string;
-  holdBeforeCard?(): string | undefined;
-  refusal?(answer: CardAnswer): string | undefined;
+  holdBeforeCard?(): Word;
+  refusal?(answer: CardAnswer): Word;
 }
 
 /** Judges what an agent wants to do before it happens. Its word goes to the agent, never to the person. */
 export interface ActionDoor {
   prepareStepPermission(fields: StepDoorFields): DoorCheck;
-  holdWordForStep(fields: StepDoorFields): string | undefined;
+  holdWordForStep(fields: StepDoorFields): Word;
   prepareChangePermission(fields: PatchDoorFields): DoorCheck;
-  holdWordForPatch(fields: PatchDoorFields): string | undefined;
+  holdWordForPatch(fields: PatchDoorFields): Word;
   isProtectedTarget(path: string): boolean;
-  /** Looks at the project's files before and after a command that may run. */
-  watchRun(fields: StepDoorFields, stepId: string): void;
 }
 
 export interface CardAnswer {
@@ -74,8 +79,9 @@ export interface PermissionCards {
   ): Promise<CardAnswer>;
   stepCardFields(check: DoorCheck, bulkSafe: boolean): object | undefined;
   isApproved(check: DoorCheck, answer: CardAnswer, isLive: boolean): boolean;
-  approvedWord(check: DoorCheck, answer: CardAnswer): string | undefined;
-  refusalWord(check: DoorCheck, answer: CardAnswer): string | undefined;
+  /** With the step's fields a yes given to a whole class of actions is judged as well. */
+  approvedWord(check: DoorCheck, answer: CardAnswer, fields?: StepDoorFields): Word;
+  refusalWord(check: DoorCheck, answer: CardAnswer): Word;
 }
 
 /** The person's tool connections and the workspace's own tool servers. */

@@ -32,15 +32,15 @@ const OF_A_TURN: ReadonlySet<string> = new Set([
 const bindsByThread = (method: string) => method !== 'thread/tokenUsage/updated';
 
 export function handleNotification(core: CodexCore, method: string, params: Frame): void {
-  keepAlive(core, method, params);
-  trackCompaction(core, method, params);
   const threadId = textOf(params.threadId);
+  const turn = turnOf(core, method, params);
+  if (!turn) keepAlive(core, threadId);
+  trackCompaction(core, method, params);
   const isCompacted = method === 'item/completed' && frameOf(params.item).type === 'contextCompaction';
   if (method === 'thread/compacted' || isCompacted) threadRules.compacted(threadId);
   if (method === 'turn/started') noteChildTurn(core, threadId, eventTurnId(params));
   if (method === 'turn/completed') core.childTurns.delete(threadId);
 
-  const turn = turnOf(core, method, params);
   if (OF_A_TURN.has(method)) {
     if (turn) applyTurnEvent(core, turn, method, params);
     else queueEarlyEvent(core, method, params);
@@ -50,9 +50,7 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
 }
 
 /** Every word of the server proves that it lives; one without an address speaks for all turns. */
-function keepAlive(core: CodexCore, method: string, params: Frame): void {
-  if (turnOf(core, method, params)) return;
-  const threadId = textOf(params.threadId);
+function keepAlive(core: CodexCore, threadId: string): void {
   for (const turn of liveTurns(core)) if (!threadId || turn.threadId === threadId) armTurnIdle(core, turn);
 }
 
@@ -127,7 +125,7 @@ export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompl
 }
 
 function applyPlan(turn: CodexTurn, { plan }: Frame): void {
-  const items = planItems(listOf(plan).map(frameOf), ({ step }) => textOf(step));
+  const items = planItems(listOf(plan).map(frameOf), ({ step }) => redactSecrets(textOf(step)));
   if (items.length > 0) send(turn, { type: 'todo', items });
 }
 

@@ -3,10 +3,11 @@ import { fileURLToPath } from 'node:url';
 import type { StepOutcome } from '../../../shared/claude-stream.ts';
 import { cmdShellBody, cmdText } from './codex-cmd-labels.ts';
 import type { CodexCore } from './codex-core.ts';
+import type { StepDoorFields } from './codex-door.ts';
 import { webQuery } from './codex-feed-items.ts';
 import { type Frame, textOf } from './codex-frames.ts';
 import { itemStep } from './codex-item-outcomes.ts';
-import type { CodexTurn } from './codex-turn.ts';
+import type { AppWindow, CodexTurn } from './codex-turn.ts';
 
 export interface StepFields {
   readonly providerId: string;
@@ -32,12 +33,27 @@ export interface StepMemory {
   noteFact(): void;
 }
 
+export interface RunContext {
+  readonly stepId: string;
+  readonly background: boolean;
+  readonly readMap: unknown;
+  readonly handToAgent: (word: string) => Promise<boolean>;
+  readonly card: { readonly agent: 'codex'; readonly instanceId: string; readonly wc: AppWindow };
+}
+
 /** Where the control of the agents hears what a turn did. */
 export interface TurnEvidence {
   stepsOf(turn: CodexTurn): StepMemory;
   noteWebStep(fields: StepFields, input: { readonly query: string; readonly url: string }): void;
   rememberStepPastDoor(fields: StepFields): unknown;
-  noteCommandOutput(turn: CodexTurn, command: string, folder: string, output: string): void;
+  /** What the turn's window has read so far. */
+  readMapOfWin(turn: CodexTurn): unknown;
+  noteCommandOutput(readMap: unknown, command: string, folder: string, output: string): void;
+  /** The changes of text in a patch, and its moves and deletions, as the door judges them. */
+  codexPatchChanges(changes: unknown): unknown;
+  codexPatchMoves(changes: unknown): unknown;
+  /** Looks at the project's files before and after a command that may run. */
+  watchRun(fields: StepDoorFields, context: RunContext): void;
   /** A task handed to a sub-agent that holds a secret gives a word for the parent. */
   subAgentTaskWord(
     turn: CodexTurn,
@@ -67,7 +83,12 @@ export function noteStepEnd({ ports }: CodexCore, turn: CodexTurn, item: Frame, 
   const folder = folderOf(item.cwd);
   const isCommand = item.type === 'commandExecution';
   if (isCommand && outcome === 'SUCCEEDED')
-    evidence.noteCommandOutput(turn, cmdShellBody(item.command), folder, textOf(item.aggregatedOutput));
+    evidence.noteCommandOutput(
+      evidence.readMapOfWin(turn),
+      cmdShellBody(item.command),
+      folder,
+      textOf(item.aggregatedOutput),
+    );
   const steps = evidence.stepsOf(turn);
   if (steps.finish(id, outcome)) return;
   const step = isCommand

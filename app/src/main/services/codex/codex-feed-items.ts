@@ -47,7 +47,15 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
     },
   },
   dynamicToolCall: { act: dynamicToolItemAct },
-  webSearch: { instant: true, act: (item) => step('web', toolKey('websearch', webQuery(item).query)) },
+  webSearch: {
+    instant: true,
+    act(item) {
+      const { query, url } = webQuery(item);
+      if (url) return step('web', toolKey('webfetch', url));
+      // It begins without a word of what it looks for.
+      return query ? step('web', toolKey('websearch', query)) : undefined;
+    },
+  },
   imageView: {
     instant: true,
     act: ({ path }) => step('image', toolKey('read', baseName(path)), baseName(path)),

@@ -45,7 +45,6 @@ const openDoor: ActionDoor = {
   holdWordForStep: () => undefined,
   holdWordForPatch: () => undefined,
   isProtectedTarget: () => false,
-  watchRun: () => undefined,
 };
 const cards = (allow: boolean): PermissionCards => ({
   request: async () => ({ allow }),
@@ -173,18 +172,18 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
   test('a patch is judged by what was announced', async () => {
     const file = join(home, 'data/codex-home-codex/tmp/new.txt');
     const patch = `*** Begin Patch\n*** Add File: ${file}\n+hello\n*** End Patch`;
-    const seen: unknown[] = [];
-    const door: ActionDoor = {
-      ...openDoor,
-      prepareChangePermission({ patch: changes }) {
-        seen.push(changes);
-        return check;
+    const seen: string[] = [];
+    const judging: PermissionCards = {
+      ...cards(true),
+      async request({ kind, detail }) {
+        seen.push(kind, detail);
+        return { allow: true };
       },
     };
     const tool = { name: 'exec_command', input: { cmd: `apply_patch <<'EOF'\n${patch}\nEOF` } };
-    const turn = real({ door, cards: cards(true) }).start(`@@tool ${JSON.stringify(tool)}`);
+    const turn = real({ door: openDoor, cards: judging }).start(`@@tool ${JSON.stringify(tool)}`);
     await turn.over;
-    expect(seen).toEqual([[{ path: file, kind: { type: 'add' }, diff: 'hello\n' }]]);
+    expect(seen).toEqual(['edit', file]);
     expect(readFileSync(file, 'utf8')).toBe('hello\n');
   });
 
@@ -219,9 +218,5 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
       detail: expect.stringContaining('ann@example.com'),
     });
     writeFileSync(login, kept);
-  });
-
-  test('limits come from a server of their own', async () => {
-    expect(await real().call('codex:limits')).toBeNull();
   });
 });

@@ -9,6 +9,7 @@ import { liveTurns } from './codex-registry.ts';
 import type { ServerRequest } from './codex-server.ts';
 import type { CodexTurn } from './codex-turn.ts';
 
+const ASK_IN_WORDS = 'The person was not asked this. Put the question into your answer instead.';
 const NOT_ALLOWED = 'The workspace did not allow this.';
 
 /** The server's words for yes and no, by the form it asked in. A yes covers the one request alone. */
@@ -83,7 +84,9 @@ function decline({ wire }: CodexCore, { id, method, params }: ServerRequest): vo
 }
 
 const unanswered = (questions: unknown) =>
-  Object.fromEntries(listOf(questions).map((question) => [textOf(frameOf(question).id), { answers: [] }]));
+  Object.fromEntries(
+    listOf(questions).map((each) => [textOf(frameOf(each).id), { answers: [ASK_IN_WORDS] }]),
+  );
 
 const toolRefusal = (code: string) => ({
   contentItems: [{ type: 'inputText', text: JSON.stringify({ ok: false, code }) }],

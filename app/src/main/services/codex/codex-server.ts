@@ -45,6 +45,9 @@ interface AppServerRecord extends AppServer {
   readonly openReqs: Set<string | number>;
 }
 
+/** The server understood the request and said no. */
+export class RpcError extends Error {}
+
 interface PendingRpc {
   resolve(result: Frame): void;
   reject(error: Error): void;
@@ -183,7 +186,7 @@ export function createAppServer(ports: ServerPorts) {
     if (!waiting || (result === undefined && error === undefined)) return;
     pendingRpc.delete(id);
     if (error !== undefined && error !== null) {
-      waiting.reject(new Error(textOf(frameOf(error).message) || 'RPC error'));
+      waiting.reject(new RpcError(textOf(frameOf(error).message) || 'RPC error'));
       return;
     }
     try {

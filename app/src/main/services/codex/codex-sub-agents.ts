@@ -70,7 +70,7 @@ function codexAgentName(agentPath: string): string {
     .replace(/[_\-\s]+/g, ' ')
     .trim()
     .toLowerCase();
-  return name.charAt(0).toUpperCase() + name.slice(1);
+  return redactSecrets(name.charAt(0).toUpperCase() + name.slice(1));
 }
 
 function setSubAgent(

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import type { LevelId } from '../../../shared/channels/access.ts';
 import type { ForkAnswer } from '../../../shared/channels/codex.ts';
 import { t } from '../../core/i18n.ts';
@@ -14,6 +15,7 @@ import { friendlyCodexError } from './codex-errors.ts';
 import { frameOf, messageOf, textOf } from './codex-frames.ts';
 import { workFolder } from './codex-launch.ts';
 import { dropOldest, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
+import { RpcError } from './codex-server.ts';
 import { threadRulesText } from './codex-thread-text.ts';
 import type { CodexRole } from './codex-turn.ts';
 
@@ -42,7 +44,8 @@ export async function openThread(
 ): Promise<OpenedThread> {
   const acct = currentAccountFp();
   const roots = enabledRoots();
-  const cwd = roots[0] ?? workFolder();
+  // A project on an unplugged disk must not stop the turn.
+  const cwd = roots.find((root) => existsSync(root)) ?? workFolder();
   const model = opts.model ?? '';
   const settings = {
     cwd,
@@ -80,7 +83,6 @@ export async function openThread(
 /** False when the server no longer has the thread; the chat then goes on in a new one with its last messages. */
 async function resume(core: CodexCore, threadId: string, settings: object): Promise<boolean> {
   const { wire, loadedThreads } = core;
-  const server = wire.running();
   const isAnswering = liveTurns(core).some((turn) => turn.threadId === threadId);
   const isOutdated = loadedThreads.has(threadId) && loadedThreads.get(threadId) !== JSON.stringify(settings);
   try {
@@ -90,7 +92,7 @@ async function resume(core: CodexCore, threadId: string, settings: object): Prom
     noteLoaded(core, threadId, settings);
     return true;
   } catch (error) {
-    if (wire.running() !== server) throw error;
+    if (!(error instanceof RpcError)) throw error;
     warn('[codex] тред не продолжен:', redactSecrets(messageOf(error)));
     return false;
   }

@@ -286,7 +286,7 @@ test('a server that refuses its handshake is let go, and the next start tries an
     },
   });
   const turn = engine.start('hi');
-  expect(await turn.started).toEqual({ ok: false, reason: 'too old' });
+  expect(await turn.started).toEqual({ ok: false, reason: 'Codex: too old' });
   await liveTurn();
   expect(server.starts).toBe(2);
 });
@@ -342,4 +342,68 @@ test('rules go with a thread once, and again when the turn that carried them nev
     await turn.over;
   }
   expect(said.map((text) => text.includes('[Контекст приложения]'))).toEqual([true, true, false]);
+});
+
+test('the agent’s final message is judged once, as soon as it stands; its word goes back to the agent', async () => {
+  const judged: unknown[] = [];
+  server = scriptedServer({
+    'turn/start': () => running('server-1'),
+    'turn/steer': () => ({ result: {} }),
+  });
+  engine = engineOn(server.launch, {
+    holdWordForAnswer({ text, secretInSource, handToAgent }) {
+      judged.push([text, secretInSource]);
+      return handToAgent('Check it again');
+    },
+  });
+  const turn = await liveTurn();
+  const { ends, completed } = turnFrames('thread-1', 'server-1');
+  const message = (id: string, text: string, phase?: string) =>
+    ends({ id, type: 'agentMessage', text, phase });
+  const key = `ghp_${'a1'.repeat(18)}`;
+  server.say(message('m1', `I saw ${key}`), message('m2', 'Done.', 'final_answer'), message('m3', 'Bye.'));
+  server.say(completed());
+  await turn.over;
+  expect(judged).toEqual([['Done.', true]]);
+  expect(server.asked('turn/steer')).toMatchObject([{ params: { input: [{ text: 'Check it again' }] } }]);
+});
+
+test('steps, the plan and sub-agents reach the window in words, each step closed once', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { begins, ends, notice, completed } = turnFrames('thread-1', 'server-1');
+  const command = { id: 'c1', type: 'commandExecution', command: "/bin/bash -lc 'cat a.md'", cwd: '/p' };
+  const done = ends({ ...command, exitCode: 0, aggregatedOutput: 'a secret text' });
+  const agents = {
+    id: 's1',
+    type: 'collabAgentToolCall',
+    tool: 'spawn_agent',
+    receiverThreadIds: ['k', 'k'],
+  };
+  server.say(
+    begins(command),
+    done,
+    done,
+    ends({ id: 'w1', type: 'webSearch', query: 'weather', action: {} }),
+  );
+  server.say(begins({ ...agents, prompt: 'Look around' }));
+  server.say(ends({ ...agents, tool: 'wait', agentsStates: { k: { status: 'completed' } } }));
+  server.say(notice('turn/plan/updated', { plan: [{ step: 'Read', status: 'inProgress' }] }), completed());
+  await turn.over;
+  expect(turn.ofType('tool').map(({ toolId, actKind, actName }) => [toolId, actKind, actName])).toEqual([
+    ['c1', 'read', 'a.md'],
+    ['w1', 'web', ''],
+    ['sub:k', 'subagent', ''],
+  ]);
+  expect(turn.ofType('tool_done').map(({ toolId, ok }) => [toolId, ok])).toEqual([
+    ['c1', true],
+    ['w1', true],
+    ['sub:k', true],
+  ]);
+  expect(turn.ofType('subagent').map(({ status, label }) => [status, label])).toEqual([
+    ['running', 'Look around'],
+    ['done', 'Look around'],
+  ]);
+  expect(turn.ofType('todo')).toMatchObject([{ items: [{ text: 'Read', status: 'doing' }] }]);
+  expect(JSON.stringify(turn.events)).not.toContain('a secret text');
 });

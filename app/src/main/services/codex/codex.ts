@@ -61,6 +61,13 @@ export interface CodexDeps {
   validateSender(event: AskContext): boolean;
 }
 
+const attachmentOf = (given: unknown): AskAttachment => {
+  const { kind, name, path, content, truncated } = frameOf(given);
+  return kind === 'text'
+    ? { kind, name: textOf(name), content: textOf(content), truncated: truncated === true }
+    : { kind: 'image', name: textOf(name), path: textOf(path) };
+};
+
 /** The Codex engine: one agent server for every window of Codex and of the GPT subscription. */
 export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec>) {
   const core: CodexCore = {
@@ -105,13 +112,22 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
   function askSub(event: AskContext, request: unknown): void {
     const { id, agent, prompt, opts } = frameOf(request);
     if (agent !== 'gpt' || !SAFE_ARG.test(textOf(id)) || core.codexTurns.has(textOf(id))) return;
-    const { attachments, history, ...rest } = frameOf(opts);
-    const ask = {
+    const { threadId, model, effort, sandbox, web, instanceId, attachments, history } = frameOf(opts);
+    const ask: CodexAskRequest = {
       id: textOf(id),
       agent,
       prompt: textOf(prompt),
-      opts: { ...rest, attachments: listOf(attachments), history: listOf(history) },
-    } as CodexAskRequest;
+      opts: {
+        threadId: textOf(threadId),
+        model: textOf(model),
+        effort: textOf(effort),
+        sandbox,
+        web: web !== false,
+        instanceId: textOf(instanceId),
+        attachments: listOf(attachments).map(attachmentOf),
+        history: listOf(history) as NonNullable<CodexAskRequest['opts']['history']>,
+      },
+    };
     void runCodexAsk(core, { sender: event.sender }, ask);
   }
 
