@@ -36,7 +36,7 @@ export function rememberStored(chat: Chat, snapshot: ChatSnapshot): void {
 export function changedMetaOf(chat: Chat): ChatSnapshot {
   const known = stored.get(chat) ?? {};
   const changed = Object.entries(chatMetaOf(chat)).filter(
-    ([field, value]) => known[field as keyof ChatSnapshot] !== value,
+    ([field, value]) => (known[field as keyof ChatSnapshot] ?? null) !== value,
   );
   return Object.fromEntries(changed);
 }

@@ -19,6 +19,31 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+/** Types a question whose answer takes some seconds. */
+async function askSlowly({ page }: Workspace): Promise<void> {
+  const input = page.locator('.agent-col[data-agent="claude"] textarea');
+  await input.fill('@@slow why');
+  await input.press('Enter');
+}
+
+test.skipIf(!realClaudeMayRun())(
+  'a reloaded page shows the running turn from its start, and its answer once',
+  async () => {
+    workspace = await startWorkspace({ home: join(folder, 'home'), data: join(folder, 'data') });
+    const { page } = workspace;
+    installRealClaude(join(folder, 'home'), service.url);
+    const answer = page.locator('.bubble-row.bot');
+    await askSlowly(workspace);
+    await expect.poll(() => answer.textContent(), { timeout: 20_000 }).toContain('word word');
+    await page.reload();
+    await page.locator('.chat-row').click();
+    await expect
+      .poll(async () => (await answer.textContent())?.match(/word/g)?.length, { timeout: 20_000 })
+      .toBe(200);
+    expect(await answer.count()).toBe(1);
+  },
+);
+
 test.skipIf(!realClaudeMayRun())(
   'killed in the middle of an answer, the workspace starts again with the question once and the answer cut',
   async () => {
@@ -26,9 +51,7 @@ test.skipIf(!realClaudeMayRun())(
     const drafts = join(places.data, 'outbox', 'drafts');
     workspace = await startWorkspace(places);
     installRealClaude(places.home, service.url);
-    const input = workspace.page.locator('.agent-col[data-agent="claude"] textarea');
-    await input.fill('@@slow why');
-    await input.press('Enter');
+    await askSlowly(workspace);
     await expect.poll(() => existsSync(drafts) && readdirSync(drafts).length, { timeout: 20_000 }).toBe(1);
     await workspace.kill9();
 
