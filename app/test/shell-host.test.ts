@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
@@ -89,6 +89,40 @@ test('values of every kind come back as they were, long ones too, and in order',
 
 const nextPage = () => driver.contexts()[0]?.waitForEvent('page') as Promise<Page>;
 
+test('immediate answers come with the page, and anew with its next load', async () => {
+  let models = ['first'];
+  shell.ipcMain.on('claude:models', (event) => {
+    event.returnValue = models;
+  });
+  const read = () => page.evaluate(() => window.sundrel.claudeModels() as unknown);
+  expect(await read()).toBeNull();
+  await page.evaluate(() => location.reload());
+  await expect.poll(() => read().catch(() => undefined)).toEqual(['first']);
+  models = ['second'];
+  main.webContents.reload();
+  await expect.poll(() => read().catch(() => undefined)).toEqual(['second']);
+});
+
+test('a dropped file crosses as its path', async () => {
+  const file = join(folder, 'note.txt');
+  writeFileSync(file, 'x');
+  shell.ipcMain.handle('attach:dropped', (_event, paths: string[]) => paths);
+  await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input type="file" id="drop">'));
+  // The driver's own way would send the file's content without its place.
+  const session = await page.context().newCDPSession(page);
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: `document.querySelector('#drop')`,
+  });
+  await session.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId as string });
+  const paths = await page.evaluate(() =>
+    window.sundrel.attachDropped([
+      ...(document.querySelector<HTMLInputElement>('#drop')?.files ?? []),
+      new File([], 'made'),
+    ]),
+  );
+  expect(paths).toEqual([file]);
+});
+
 test('a message box is a window of its own; a button, Escape and closing answer it', async () => {
   const options = {
     message: 'Stop?',
@@ -106,30 +140,123 @@ test('a message box is a window of its own; a button, Escape and closing answer 
     const answer = shell.dialog.showMessageBox(main, options);
     const box = await opened;
     await box.getByRole('alertdialog', { name: 'Stop?' }).waitFor();
-    await box.screenshot({ path: '/tmp/box.png' });
-    await act(box);
+    // The box may be gone before the driver hears that its press arrived.
+    await act(box).catch(() => undefined);
     answers.push((await answer).response);
   }
   expect(answers).toEqual([1, 0, 0]);
 });
 
 test('a right click brings a menu whose lines act on the page', async () => {
-  const chosen: string[] = [];
+  const seen: string[] = [];
   main.webContents.on('context-menu', (_event, { selectionText, isEditable }) => {
-    chosen.push(`${isEditable}:${selectionText}`);
-    shell.Menu.buildFromTemplate([
-      { label: 'Select all', role: 'selectAll' },
-      { type: 'separator' },
-      { label: 'Translate', click: () => chosen.push('translate') },
-    ]).popup({ window: main });
+    seen.push(`${isEditable} ${selectionText}`);
+    const copy = { label: 'Select all', role: 'selectAll' as const };
+    const translate = { label: 'Translate', click: () => seen.push('translate') };
+    shell.Menu.buildFromTemplate([copy, { type: 'separator' }, translate]).popup({ window: main });
   });
   await page.evaluate(() =>
-    document.body.insertAdjacentHTML('beforeend', '<textarea id="try">two words</textarea>'),
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      '<textarea id="try" style="position:fixed;inset:60px auto auto 60px">two words</textarea>',
+    ),
   );
-  const field = page.locator('#try');
-  await field.dblclick({ position: { x: 12, y: 10 } });
-  // The menu stands where no page script sees into it: it is worked by keys.
-  await field.click({ button: 'right', position: { x: 12, y: 10 } });
-  await page.waitForTimeout(200);
-  await page.screenshot({ path: '/tmp/menu.png' });
+  const at = (x: number, y: number) => [60 + x, 60 + y] as const;
+  await page.mouse.dblclick(...at(12, 10));
+  for (const line of [20, 60]) {
+    await page.mouse.click(...at(12, 10), { button: 'right' });
+    await page.waitForTimeout(100);
+    // No page script sees into the menu, and neither does the driver: the place says which line it is.
+    await page.mouse.click(...at(40, 10 + line));
+    await page.waitForTimeout(50);
+  }
+  const selected = await page.evaluate(() => String(getSelection()));
+  expect([seen, selected]).toEqual([['true two', 'true two words', 'translate'], 'two words']);
+});
+
+test('only an empty page that is asked for by name becomes a window, and it has no bridge', async () => {
+  const asked: string[] = [];
+  main.webContents.setWindowOpenHandler(({ url, frameName }) => {
+    asked.push(`${url} ${frameName}`);
+    return { action: url === 'about:blank' && frameName === 'wanted' ? 'allow' : 'deny' };
+  });
+  const made: string[] = [];
+  main.webContents.on('did-create-window', (window, { frameName }) => {
+    made.push(frameName);
+    window.on('closed', () => made.push('closed'));
+  });
+  const opened = nextPage();
+  await page.evaluate(() => {
+    const popup = open('about:blank', 'wanted', 'width=900,height=500');
+    popup?.document.body.append('moved here');
+    Object.assign(window, { popup });
+  });
+  const popup = await opened;
+  const shown = () => popup.evaluate(() => [typeof window.sundrel, document.body.textContent, innerWidth]);
+  await expect.poll(shown).toEqual(['undefined', 'moved here', 900]);
+  expect(await page.evaluate(() => open('https://example.com/a'))).toBeNull();
+  await page.evaluate(() => void open('about:blank', 'other'));
+  await page.evaluate(() =>
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      '<a id="link" target="_blank" href="https://example.com/b" style="position:fixed;inset:0 0 auto auto">b</a>',
+    ),
+  );
+  await page.click('#link');
+  await page.evaluate(() => (window as never as { popup: Window }).popup.close());
+  await expect.poll(() => made).toEqual(['wanted', 'closed']);
+  expect(asked).toEqual([
+    'about:blank wanted',
+    'https://example.com/a ',
+    'about:blank other',
+    'https://example.com/b ',
+  ]);
+  expect(driver.contexts()[0]?.pages()).toHaveLength(1);
+});
+
+test('the page leaves only for where its guard lets it go', async () => {
+  const wanted: string[] = [];
+  main.webContents.on('will-navigate', (event, address) => {
+    wanted.push(address);
+    if (!address.endsWith('/index.html')) event.preventDefault();
+  });
+  const index = page.url();
+  for (const address of [
+    'https://example.com/',
+    'about:blank',
+    'data:text/html,x',
+    `${new URL(index).origin}/look/tokens.css`,
+  ]) {
+    await page.evaluate((to) => {
+      location.href = to;
+    }, address);
+    await page.waitForTimeout(150);
+    expect(page.url()).toBe(index);
+  }
+  expect(wanted).toEqual(
+    expect.arrayContaining([
+      'https://example.com/',
+      'about:blank',
+      `file://${process.cwd()}/dist/renderer/look/tokens.css`,
+    ]),
+  );
+});
+
+test('closing asks the window first', async () => {
+  let keep = true;
+  const asked: boolean[] = [];
+  main.on('close', (event) => {
+    asked.push(keep);
+    if (keep) event.preventDefault();
+  });
+  const close = () => page.close({ runBeforeUnload: true });
+  await close();
+  await expect.poll(() => asked).toEqual([true]);
+  expect(main.isDestroyed()).toBe(false);
+  keep = false;
+  const closed = async () => {
+    await close().catch(() => undefined);
+    return main.isDestroyed();
+  };
+  await expect.poll(closed).toBe(true);
 });

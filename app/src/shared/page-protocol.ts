@@ -30,6 +30,7 @@ export type ToShell =
   | { readonly kind: 'invoke'; readonly id: number; readonly channel: string; readonly args: unknown }
   | { readonly kind: 'send'; readonly channel: string; readonly args: unknown }
   | { readonly kind: 'focus' | 'blur' | 'visibility' | 'held-press' }
+  | { readonly kind: 'path'; readonly id: number }
   | { readonly kind: 'open'; readonly url: string }
   | ({ readonly kind: 'menu' } & MenuSpot)
   | { readonly kind: 'menu-choice' | 'box-answer'; readonly index: number };

@@ -18,10 +18,17 @@ type Answer = Extract<ToPage, { kind: 'answer' | 'event' }>;
 export function createCalls(
   tell: (message: ToShell) => Promise<void> | undefined,
   now: Readonly<Record<string, string>>,
-): Wire & { receive(message: Answer): void } {
+): Wire & { receive(message: Answer): void; takeFile(id: number): File | undefined } {
   const waiting = new Map<number, (value: unknown, error?: unknown) => void>();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
+  const files = new Map<number, File>();
   let last = 0;
+  const ask = <T>(message: (id: number) => ToShell) =>
+    new Promise<T>((resolve, reject) => {
+      const id = ++last;
+      waiting.set(id, (value, error) => (error ? reject(error) : resolve(value as T)));
+      tell(message(id))?.catch(reject);
+    });
   return {
     receive(message) {
       if (message.kind === 'event') {
@@ -32,12 +39,17 @@ export function createCalls(
       waiting.get(message.id)?.(unpack(message.value), message.error && unpack(message.error));
       waiting.delete(message.id);
     },
-    invoke: (channel, ...args) =>
-      new Promise((resolve, reject) => {
-        const id = ++last;
-        waiting.set(id, (value, error) => (error ? reject(error) : resolve(value)));
-        tell({ kind: 'invoke', id, channel, args: pack(args) })?.catch(reject);
+    takeFile(id) {
+      const file = files.get(id);
+      files.delete(id);
+      return file;
+    },
+    pathOf: (file) =>
+      ask((id) => {
+        files.set(id, file);
+        return { kind: 'path', id };
       }),
+    invoke: (channel, ...args) => ask((id) => ({ kind: 'invoke', id, channel, args: pack(args) })),
     send: (channel, ...args) =>
       void tell({ kind: 'send', channel, args: pack(args) })?.catch(() => undefined),
     now: (channel) => JSON.parse(now[channel] ?? 'null'),

@@ -16,6 +16,8 @@ interface World {
   /** Made by the shell for this world alone. */
   __toShell?: (line: string) => void;
   __fromShell?: (line: string, away: boolean) => void;
+  /** The shell looks up where this file lies. */
+  __takeFile?: (id: number) => File | undefined;
 }
 type Tell = (message: ToShell) => Promise<void> | undefined;
 
@@ -32,6 +34,7 @@ function start(setup: PageSetup, toShell: (line: string) => void): void {
     } else if (message.kind === 'hold') holdPage(message.held, tell);
     else calls.receive(message);
   });
+  (globalThis as World).__takeFile = calls.takeFile;
   guardWindow(tell, setup.bridge);
   reportContextMenu(tell);
   if (!setup.bridge || location.origin !== setup.origin) return;

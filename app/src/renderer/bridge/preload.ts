@@ -12,16 +12,18 @@ interface Messages {
 
 interface Electron {
   ipcRenderer: Messages;
+  webUtils: { getPathForFile(file: File): string };
   contextBridge: { exposeInMainWorld(name: string, api: object): void };
 }
 
 declare const require: (name: 'electron') => Electron;
-const { contextBridge, ipcRenderer } = require('electron');
+const { contextBridge, ipcRenderer, webUtils } = require('electron');
 
 const methods = bridgeMethods(bridge, {
   invoke: (channel, ...args) => ipcRenderer.invoke(channel, ...args),
   send: (channel, ...args) => ipcRenderer.send(channel, ...args),
   now: (channel) => ipcRenderer.sendSync(channel),
+  pathOf: async (file) => webUtils.getPathForFile(file),
   on(channel, listener) {
     const receive = (_event: unknown, payload: unknown) => listener(payload);
     ipcRenderer.on(channel, receive);

@@ -4,6 +4,8 @@ export interface Wire {
   send(channel: string, ...args: unknown[]): void;
   /** The answer that the main process had ready for this page. */
   now(channel: string): unknown;
+  /** Where a dropped file lies; empty for one that a script has made. */
+  pathOf(file: File): Promise<string>;
   on(channel: string, listener: (payload: unknown) => void): () => void;
 }
 

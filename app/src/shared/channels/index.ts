@@ -7,7 +7,7 @@ import { connectionsBridge } from './connections.ts';
 import type { Bridge } from './contract.ts';
 import { detachBridge } from './detach.ts';
 import { enginesBridge } from './engines.ts';
-import { filesBridge } from './files.ts';
+import { type AttachmentRecord, type AttachOptions, filesBridge } from './files.ts';
 import { outboxBridge } from './outbox.ts';
 import { settingsBridge } from './settings.ts';
 import { updatesBridge } from './updates.ts';
@@ -28,4 +28,10 @@ export const bridge = {
   ...updatesBridge,
 };
 
-export type Sundrel = Bridge<typeof bridge>;
+/** The page has the dropped files, the bridge finds their paths. */
+interface Dropped {
+  attachDropped(files: ArrayLike<object>, options?: AttachOptions): Promise<readonly AttachmentRecord[]>;
+  projectFromDrop(files: ArrayLike<object>): Promise<string | null>;
+}
+
+export type Sundrel = Omit<Bridge<typeof bridge>, keyof Dropped> & Dropped;

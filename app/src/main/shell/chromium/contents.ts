@@ -96,6 +96,9 @@ export class Contents extends EventEmitter implements Page {
       case 'send':
         this.#wiring.call(this, message);
         break;
+      case 'path':
+        void this.#pathOf(message.id).then((value) => this.push({ kind: 'answer', id: message.id, value }));
+        break;
       case 'open':
         this.openHandler({ url: message.url, frameName: '' });
         break;
@@ -109,6 +112,18 @@ export class Contents extends EventEmitter implements Page {
         break;
       default:
         this.emit('window-state', message.kind);
+    }
+  }
+
+  /** Where the file lies that the bridge holds under this number. */
+  async #pathOf(id: number): Promise<string> {
+    try {
+      const { session } = this.#target as Target;
+      const act = { expression: `__takeFile(${id})`, contextId: this.#world as number };
+      const { result } = await session.send('Runtime.evaluate', act);
+      return (await session.send('DOM.getFileInfo', { objectId: result.objectId as string })).path;
+    } catch {
+      return '';
     }
   }
 
@@ -203,6 +218,7 @@ export class Contents extends EventEmitter implements Page {
   /** The page was to be left, for another one or because the window closes. It stays, and we do what may be done. */
   #leave(): void {
     const { address, at } = this.#wanted;
+    this.#wanted = { address: '', at: 0 };
     if (Date.now() - at > SAME_ACT_MS) this.emit('close-wanted');
     else if (this.mayNavigate(address)) this.load(address).catch(() => undefined);
   }

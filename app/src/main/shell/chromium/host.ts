@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { OpenRequest } from '../../core/shell-types.ts';
+import type { OpenRequest, WindowOptions } from '../../core/shell-types.ts';
 import type { Browser } from './browser.ts';
 import type { Contents, Target } from './contents.ts';
 import type { Injection } from './injection.ts';
@@ -20,13 +20,13 @@ interface Parts {
   origin: Origin;
   injection: Injection;
   /** Gives a window to a page that another page has opened. */
-  adopt(opener: Contents, request: OpenRequest, target: Target): void;
+  adopt(opener: Contents, request: OpenRequest, target: Target, options: WindowOptions): void;
 }
 
 interface Open {
   contents: Contents | undefined;
   target: Target;
-  requests: OpenRequest[];
+  requests: (OpenRequest & { size: WindowOptions })[];
 }
 
 interface PausedRequest {
@@ -120,18 +120,24 @@ export class Host {
   #arrived(target: Target, opener: string | undefined): void {
     const open: Open = { contents: undefined, target, requests: [] };
     this.#open.set(target.id, open);
-    target.session.on('Page.windowOpen', ({ url, windowName, userGesture }) => {
+    target.session.on('Page.windowOpen', ({ url, windowName, windowFeatures, userGesture }) => {
       // Without a touch of the person the browser opens nothing.
-      if (userGesture) open.requests.push({ url, frameName: windowName });
+      if (userGesture) open.requests.push({ url, frameName: windowName, size: sizeOf(windowFeatures) });
     });
     const from = opener === undefined ? undefined : this.#open.get(opener);
-    const request = from?.requests.shift() ?? { url: '', frameName: '' };
+    const request = from?.requests.shift() ?? { url: '', frameName: '', size: {} };
     const expected = this.#expected.get(request.url);
     if (expected) {
       this.#expected.delete(request.url);
       expected(target);
-    } else if (from?.contents?.openHandler(request).action === 'allow') {
-      this.#parts.adopt(from.contents, request, target);
+      return;
+    }
+    const answer = from?.contents?.openHandler(request);
+    if (from?.contents && answer?.action === 'allow') {
+      this.#parts.adopt(from.contents, request, target, {
+        ...request.size,
+        ...answer.overrideBrowserWindowOptions,
+      });
     } else void this.closePage(target);
   }
 
@@ -176,4 +182,10 @@ export class Host {
     this.#browser = undefined;
     for (const id of [...this.#open.keys()]) this.#gone(id);
   }
+}
+
+/** The size that a page asks for when it opens a window: `width=900`. */
+function sizeOf(features: readonly string[]): WindowOptions {
+  const sizes = features.map((feature) => /^(width|height)=(\d+)$/.exec(feature));
+  return Object.fromEntries(sizes.flatMap((match) => (match ? [[match[1], Number(match[2])]] : [])));
 }

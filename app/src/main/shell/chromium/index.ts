@@ -62,12 +62,12 @@ export async function createChromiumShell(options: ChromiumOptions) {
     launch: () => startBrowser({ profile, headless, devtools }),
     origin,
     injection,
-    adopt(opener, request, target) {
+    adopt(opener, request, target, options) {
       const contents = newContents();
       const connected = host.connect(contents, target, false).then(() => target);
       opener.emit(
         'did-create-window',
-        keep(new ChromiumWindow(contents, host, origin, connected, {})),
+        keep(new ChromiumWindow(contents, host, origin, connected, options)),
         request,
       );
     },

@@ -30,7 +30,7 @@ export class ChromiumWindow extends EventEmitter implements Window {
     contents.on('close-wanted', () => this.close());
     contents.on('window-state', (kind: ToShell['kind']) => void this.#note(kind).catch(() => undefined));
     contents.on('ended', () => this.emit('closed'));
-    target.then(({ id, session }) => this.#size(id, session, options)).catch(() => undefined);
+    target.then((open) => this.#size(open, options)).catch(() => undefined);
   }
 
   async loadFile(path: string): Promise<void> {
@@ -110,16 +110,15 @@ export class ChromiumWindow extends EventEmitter implements Window {
     await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
   }
 
-  async #size(
-    targetId: string,
-    session: Target['session'],
-    { x, y, width, height }: WindowOptions,
-  ): Promise<void> {
+  async #size({ id, session }: Target, options: WindowOptions): Promise<void> {
+    const { x, y, minWidth = 0, minHeight = 0 } = options;
+    const width = options.width && Math.max(options.width, minWidth);
+    const height = options.height && Math.max(options.height, minHeight);
     const bounds = Object.fromEntries(
       Object.entries({ left: x, top: y, width, height }).filter(([, at]) => at !== undefined),
     );
     if (Object.keys(bounds).length === 0) return;
-    const { windowId } = await session.send('Browser.getWindowForTarget', { targetId });
+    const { windowId } = await session.send('Browser.getWindowForTarget', { targetId: id });
     await session.send('Browser.setWindowBounds', { windowId, bounds });
   }
 

@@ -1,0 +1,57 @@
+import {
+  CHAT_LIST_ITEMS_CAP,
+  CHAT_MIGRATE_ITEMS_CAP,
+  chatCapError,
+  chatListOverCap,
+  chatMetaStrOverCap,
+  chatMsgOverCap,
+} from './caps.ts';
+import { permReply } from './perm-reply.ts';
+import type { Wire } from './wire.ts';
+
+type Call = (...args: unknown[]) => unknown;
+type Shape = (call: Call, wire: Wire) => Call;
+
+/** Refuses a call whose argument at `place` is too large; the refusal never crosses. */
+const capped =
+  (place: number, overCap: (value: unknown) => boolean): Shape =>
+  (call) =>
+  async (...args) =>
+    overCap(args[place]) ? chatCapError() : call(...args);
+
+const filePaths = async (items: ArrayLike<unknown>, wire: Wire): Promise<string[]> => {
+  const found = Array.from(items, async (item) =>
+    typeof item === 'string' ? item : wire.pathOf(item as File).catch(() => ''),
+  );
+  return (await Promise.all(found)).filter((path) => path !== '');
+};
+
+/** Without files the main process opens its own dialog. */
+const importDropped: Shape = (call, wire) => async (folder, files, name) => {
+  const paths = files ? await filePaths(files as ArrayLike<unknown>, wire) : undefined;
+  if (paths?.length === 0) return { ok: false };
+  return call(folder, paths, typeof name === 'string' ? name : '');
+};
+
+/** The methods that measure or shape what they send. All others pass their arguments as they are. */
+export const SHAPES: Readonly<Record<string, Shape>> = {
+  chatsAppend: capped(2, chatMsgOverCap),
+  chatsPatch: capped(3, chatMetaStrOverCap),
+  chatsUpdateMeta: capped(2, chatMetaStrOverCap),
+  chatsReplace: capped(2, (messages) => chatListOverCap(messages, CHAT_LIST_ITEMS_CAP)),
+  chatsMigrate: capped(1, (chats) => chatListOverCap(chats, CHAT_MIGRATE_ITEMS_CAP)),
+  attachDropped:
+    (call, wire) =>
+    async (files, ...options) =>
+      call(await filePaths(files as ArrayLike<unknown>, wire), ...options),
+  projectFromDrop: (call, wire) => async (files) => {
+    const [path] = await filePaths(files as ArrayLike<unknown>, wire);
+    return path === undefined ? null : call(path);
+  },
+  soundImport: importDropped,
+  videoImport: importDropped,
+  sendPermReply:
+    (call) =>
+    (...args) =>
+      call(permReply(...(args as Parameters<typeof permReply>))),
+};
