@@ -1,4 +1,4 @@
-import { uiLang } from './core/i18n.ts';
+import { agent, uiLang } from './core/i18n.ts';
 import { agentConduct } from './services/access/conduct.ts';
 import { getPolicy } from './services/access/perm-policy.ts';
 import { sealPayload } from './services/brain/core-gateway.ts';
@@ -6,6 +6,7 @@ import * as chatStore from './services/chats/chat-store/index.ts';
 import * as turnDraft from './services/chats/turn-draft.ts';
 import * as turnRescue from './services/chats/turn-rescue.ts';
 import { createClaude } from './services/claude/claude.ts';
+import { fetchClaudeUsage } from './services/claude/claude-account.ts';
 import { launchClaude } from './services/claude/claude-launch.ts';
 import { isTokenExpired, refreshAccessToken } from './services/claude/claude-oauth.ts';
 import { loadClaudeBundle } from './services/claude/claude-token.ts';
@@ -30,6 +31,11 @@ export function wireClaude({ getEnabledRoots }: Workspace) {
     },
     draft: turnDraft,
     permissions: { cancelFor: () => undefined },
+    // Until the guards can judge a step, every answer is no.
+    judgeTool: () => ({ behavior: 'deny', message: agent('main.control.stepCheckFailed') }),
+    getPolicy,
+    isAttachment: (path) => files.isInUploads(path) || files.isChatAttachment(path),
+    fetchUsage: fetchClaudeUsage,
     power,
     buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(promptDeps, payload, resumed),
     launch: (payload, prompt, forceNoResume) => launchClaude(launchDeps, payload, prompt, forceNoResume),

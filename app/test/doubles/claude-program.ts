@@ -39,6 +39,7 @@ export function installRealClaude(
 /** One step of a scene; see scene-player.mjs. */
 export type SceneStep =
   | { say: unknown }
+  | { echo: string }
   | { raw: string }
   | { fill: number; around: [before: string, after: string] }
   | { wait: number }

@@ -1,6 +1,6 @@
 // Plays one scene of the agent program: scene-player.mjs SCENES.json ARGS... Notes arguments, environment and input
 // in scene-record.txt of the program's private folder, the only place where a caged program may write.
-//   {say: frame}  {raw: text}  {fill: bytes, around: [before, after]}  {wait: ms}  {until: text in a line of input}
+//   {say: frame}  {echo: text in a line of input} (repeats that frame as the program does)  {raw: text}  {fill: bytes, around: [before, after]}  {wait: ms}  {until: text in a line of input}
 //   {stderr: text}  {deaf: true} (ignores SIGTERM and a closed input)  {exit: code}
 // The end of the steps waits until the input is closed.
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
@@ -50,7 +50,7 @@ let deaf = false;
 async function until(text) {
   for (;;) {
     const at = heard.findIndex((line) => line.includes(text));
-    if (at >= 0) return void heard.splice(0, at + 1);
+    if (at >= 0) return heard.splice(0, at + 1).at(-1);
     if (closed && !deaf) process.exit(0);
     await nextInput();
   }
@@ -58,6 +58,10 @@ async function until(text) {
 
 for (const step of steps) {
   if ('say' in step) await write(process.stdout, `${JSON.stringify(step.say)}\n`);
+  if ('echo' in step) {
+    const frame = { ...parse(await until(step.echo)), isReplay: true };
+    await write(process.stdout, `${JSON.stringify(frame)}\n`);
+  }
   if ('raw' in step) await write(process.stdout, step.raw);
   if ('fill' in step)
     await write(process.stdout, `${step.around[0]}${'x'.repeat(step.fill)}${step.around[1]}`);

@@ -1,5 +1,6 @@
+import type { ClaudeUsageAnswer } from '../claude-limits.ts';
 import type { ClaudeStreamData } from '../claude-stream.ts';
-import { event, now, send } from './contract.ts';
+import { event, invoke, now, send } from './contract.ts';
 
 export interface ClaudeModelRow {
   readonly id: string;
@@ -10,8 +11,22 @@ export interface ClaudeModelRow {
   readonly contextWindow: number;
 }
 
+/** A request to shorten the memory of a chat. The window names the session; the words are not its own. */
+export interface CompactionRequest {
+  /** Its end comes as `done` with this id. */
+  readonly id: string;
+  readonly opts: {
+    readonly sessionId: string;
+    readonly instanceId: string;
+    readonly model?: string;
+    readonly effort?: string;
+  };
+}
+
 export const claudeBridge = {
   onClaudeStream: event<[data: ClaudeStreamData]>('claude:stream'),
   claudeModels: now<[], readonly ClaudeModelRow[]>('claude:models'),
+  claudeUsage: invoke<[], ClaudeUsageAnswer | null>('claude:usage'),
+  compactClaude: send<[request: CompactionRequest]>('claude:compact'),
   stopClaude: send<[request: { instanceId: string }]>('claude:stop'),
 };

@@ -96,6 +96,91 @@ export const claudeStrings: Strings = {
     en: 'The attached picture could not be read. Attach it again.',
     hy: 'Կցված նկարը չհաջողվեց կարդալ։ Կցեք այն նորից։',
   },
+  'main.claude.compactBusy': {
+    ru: 'Claude сейчас отвечает. Сожмите чат, когда ответ закончится.',
+    en: 'Claude is answering. Compact the chat when the answer is finished.',
+    hy: 'Claude-ը հիմա պատասխանում է։ Սեղմեք զրույցը, երբ պատասխանն ավարտվի։',
+  },
+  'main.claude.connLostContinue': {
+    ru: 'Связь прервалась посреди твоего ответа. Продолжи ровно с того места, где он оборвался, ничего не повторяя.',
+    en: 'The connection broke while you were answering, and the person sees your words up to that point. Go on exactly where they break off: repeat nothing, do no finished step again, and do not mention the break.',
+    hy: 'Կապը խզվեց քո պատասխանի կեսին։ Շարունակիր հենց այնտեղից, որտեղ այն ընդհատվեց՝ ոչինչ չկրկնելով։',
+  },
+  'main.claude.subReasonStopPressed': {
+    ru: 'Вы остановили ход.',
+    en: 'You stopped the turn.',
+    hy: 'Դուք կանգնեցրիք քայլը։',
+  },
+  'main.claude.subReasonAppClosing': {
+    ru: 'Рабочее место закрывается, или вы вышли из подписки Claude.',
+    en: 'The workspace is closing, or you signed out of the Claude subscription.',
+    hy: 'Աշխատատեղը փակվում է, կամ դուք դուրս եք եկել Claude-ի բաժանորդագրությունից։',
+  },
+  'main.claude.subReasonNewTurn': {
+    ru: 'В этом окне начался новый ход.',
+    en: 'A new turn began in this window.',
+    hy: 'Այս պատուհանում սկսվեց նոր քայլ։',
+  },
+  'main.claude.subReasonRetry': {
+    ru: 'Ход начат заново, а фоновая работа этого не переживает.',
+    en: 'The turn was started again, and background work does not outlive that.',
+    hy: 'Քայլը սկսվեց նորից, իսկ ֆոնային աշխատանքը դա չի վերապրում։',
+  },
+  'main.claude.subReasonSubagentSilent': {
+    ru: 'Агент слишком долго молчал.',
+    en: 'The agent was silent for too long.',
+    hy: 'Գործակալը չափազանց երկար լռեց։',
+  },
+  'main.claude.subReasonCeiling': {
+    ru: 'Claude закончил ответ, не дожидаясь этого агента.',
+    en: 'Claude finished the answer without waiting for this agent.',
+    hy: 'Claude-ն ավարտեց պատասխանը՝ չսպասելով այս գործակալին։',
+  },
+  'main.claude.subReasonEnded': {
+    ru: 'Ход закончился раньше, чем агент завершил работу.',
+    en: 'The turn ended before the agent had finished.',
+    hy: 'Քայլն ավարտվեց նախքան գործակալը կվերջացներ աշխատանքը։',
+  },
+  'main.claude.subReasonAgent': {
+    ru: 'Claude сам остановил этого агента.',
+    en: 'Claude itself stopped this agent.',
+    hy: 'Claude-ն ինքը կանգնեցրեց այս գործակալին։',
+  },
+  'main.claude.subReasonDenied': {
+    ru: 'Вы не разрешили запустить этого агента.',
+    en: 'You did not allow this agent to start.',
+    hy: 'Դուք թույլ չտվեցիք գործարկել այս գործակալին։',
+  },
+  'main.claude.subReportedContinue': {
+    ru: 'Все агенты закончили, Claude продолжает с их результатами.',
+    en: 'Every agent has reported; Claude goes on with what they found.',
+    hy: 'Բոլոր գործակալներն ավարտեցին, Claude-ը շարունակում է նրանց արդյունքներով։',
+  },
+  'main.claude.subWaitTimedOut': {
+    ru: 'Фоновые агенты долго молчали, поэтому ход закончен без них.',
+    en: 'The background agents were silent for long, so the turn was ended without them.',
+    hy: 'Ֆոնային գործակալները երկար լռեցին, ուստի քայլն ավարտվեց առանց նրանց։',
+  },
+  'main.claude.subContinuePush': {
+    ru: 'Все фоновые агенты закончили работу. Продолжи ответ с учётом их результатов.',
+    en: 'Every background agent has finished. Go on with your answer, using what they found.',
+    hy: 'Բոլոր ֆոնային գործակալներն ավարտեցին աշխատանքը։ Շարունակիր պատասխանը՝ հաշվի առնելով նրանց արդյունքները։',
+  },
+  'main.claude.subCapNote': {
+    ru: 'Claude запустил слишком много агентов за один ход; новые не запускаются.',
+    en: 'Claude has started too many agents in one turn; no more will start.',
+    hy: 'Claude-ը մեկ քայլում չափազանց շատ գործակալ է գործարկել․ նորերը չեն գործարկվի։',
+  },
+  'main.claude.subCapDeny': {
+    ru: 'За один ход можно запустить не больше {n} субагентов. Сделай остальное сам.',
+    en: 'No more than {n} sub-agents may start in one turn, and that many have. Do the rest yourself, or use the ones that are running.',
+    hy: 'Մեկ քայլում կարելի է գործարկել ոչ ավելի, քան {n} ենթագործակալ։ Մնացածն արա ինքդ։',
+  },
+  'main.claude.turnOver': {
+    ru: 'Ход уже закончился, поэтому шаг не выполнен.',
+    en: 'The turn is over, so this step was not carried out.',
+    hy: 'Քայլն արդեն ավարտվել է, ուստի այս գործողությունը չի կատարվել։',
+  },
   'main.brain.requiredUnavailable': {
     ru: 'Обязательные правила агентов не загрузились, поэтому ход не начат: {reason}',
     en: 'The mandatory rules for agents could not be loaded, so the turn was not started: {reason}',

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import type { ClaudeUsageAnswer } from '../../../shared/claude-limits.ts';
 import { t } from '../../core/i18n.ts';
 import { buildEnv } from '../../core/safe/index.ts';
 import type { ClaudeBundle } from './claude-creds-file.ts';
@@ -76,24 +77,14 @@ async function keychainCredentials(): Promise<UsageCredentials | null> {
   }
 }
 
-export interface ClaudeUsage {
-  readonly limits: readonly unknown[] | null;
-  readonly five_hour: unknown;
-  readonly seven_day: unknown;
-  readonly seven_day_sonnet: unknown;
-  readonly seven_day_opus: unknown;
-  readonly plan: string | null;
-  readonly planTier: string | null;
-}
-
-let cache: { at: number; value: ClaudeUsage | null } = { at: 0, value: null };
+let cache: { at: number; value: ClaudeUsageAnswer | null } = { at: 0, value: null };
 
 /** After a change of the login the limits of the other account are never shown. */
 export function resetUsageCache(): void {
   cache = { at: 0, value: null };
 }
 
-export async function fetchClaudeUsage(): Promise<ClaudeUsage | null> {
+export async function fetchClaudeUsage(): Promise<ClaudeUsageAnswer | null> {
   if (Date.now() - cache.at < USAGE_THROTTLE_MS) return cache.value;
   const asked = cache;
   const credentials = await getClaudeCreds();
@@ -106,8 +97,8 @@ export async function fetchClaudeUsage(): Promise<ClaudeUsage | null> {
   return value;
 }
 
-function usageOf(text: string, { plan, planTier }: UsageCredentials): ClaudeUsage | null {
-  const usage = asRecord(text);
+function usageOf(text: string, { plan, planTier }: UsageCredentials): ClaudeUsageAnswer | null {
+  const usage = asRecord(text) as ClaudeUsageAnswer;
   if (Object.keys(usage).length === 0) return null;
   return {
     limits: Array.isArray(usage.limits) ? usage.limits : null,

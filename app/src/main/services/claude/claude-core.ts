@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import type { LevelId } from '../../../shared/channels/access.ts';
-import type { UserContent } from './claude-relay.ts';
-import type { AppWindow, ClaudeEvent, ClaudeTurnPayload, TurnEndReport } from './claude-types.ts';
+import type { AppWindow, ClaudeEvent, ClaudeTurnPayload, Frame, TurnEndReport } from './claude-types.ts';
+import type { UserContent } from './claude-user-frame.ts';
 import type { ClaudeWindows } from './claude-windows.ts';
 
 const AGENT = 'claude';
@@ -35,6 +35,23 @@ export class LaunchRefused extends Error {
   }
 }
 
+/** One tool call that the program asks about before it runs. */
+export interface ToolQuestion {
+  readonly requestId: string;
+  readonly toolUseId: string;
+  readonly tool: string;
+  readonly input: Frame;
+  readonly instanceId: string;
+  readonly wc: AppWindow;
+  /** The program took the question back: a card for it may close. */
+  readonly withdrawn: AbortSignal;
+}
+
+/** A yes, maybe to another input, or a no with the word that the agent reads. */
+export type ToolVerdict =
+  | { readonly behavior: 'allow'; readonly updatedInput?: Frame }
+  | { readonly behavior: 'deny'; readonly message: string; readonly byPerson?: boolean };
+
 /** Everything the engine asks of its neighbours, handed in where the workspace is wired together. */
 export interface ClaudePorts {
   /** The queue: what a turn proved, how it ended, and that it is over. */
@@ -42,6 +59,9 @@ export interface ClaudePorts {
     turnConfirmed(agent: ClaudeAgent, turnId: string, native: NativeIds): unknown;
     turnEnded(agent: ClaudeAgent, turnId: string, report: TurnEndReport): unknown;
     turnClosed(agent: ClaudeAgent, turnId: string): unknown;
+    /** The agent has proved that it got a second message, or nobody will answer that message any more. */
+    injectAck(agent: ClaudeAgent, turnId: string, attemptId: string): unknown;
+    injectRecall(agent: ClaudeAgent, turnId: string, attemptId: string, reason: string): unknown;
   };
   /** The registry of running turns. */
   readonly liveTurns: {
@@ -59,6 +79,12 @@ export interface ClaudePorts {
     ): unknown;
   };
   readonly permissions: { cancelFor(instanceId: string, reason: 'stop' | 'turn-end' | 'restart'): unknown };
+  /** The guards and the person's card. The engine answers the program in any case. */
+  judgeTool(question: ToolQuestion): ToolVerdict | Promise<ToolVerdict>;
+  /** The permission mode of now. */
+  getPolicy(agent: ClaudeAgent): string;
+  /** Only pictures that the workspace keeps itself may be read. */
+  isAttachment(path: string): boolean;
   /** Starts the program in its cage; throws `LaunchRefused`. */
   launch(payload: ClaudeTurnPayload, prompt: TurnPrompt, forceNoResume: boolean): LaunchedClaude;
   buildPrompt(payload: ClaudeTurnPayload, resumed: boolean): TurnPrompt;

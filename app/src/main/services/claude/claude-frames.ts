@@ -1,42 +1,54 @@
 import { SAFE_ARG } from '../../core/safe/index.ts';
-import { answerToolQuestion } from './claude-permission.ts';
-import { endOfAnswer } from './claude-run-end.ts';
-import type { ClaudeRun } from './claude-run-state.ts';
-import { beginText, beginThinking, feedText, flushStream, send } from './claude-run-text.ts';
+import { noteCompaction } from './claude-compaction.ts';
+import { answerToolQuestion, withdrawQuestion } from './claude-permission.ts';
+import { notePlanCall, notePlanResult } from './claude-plan.ts';
+import { settleRelay } from './claude-relay.ts';
+import { endOfAnswer, goOn } from './claude-run-end.ts';
+import { send } from './claude-run-io.ts';
+import { type ClaudeRun, isOver } from './claude-run-state.ts';
+import { beginText, beginThinking, feedText, flushStream } from './claude-run-text.ts';
+import { noteTask, showSubAgentFrame } from './claude-sub-agents.ts';
+import { noteReportTaken, noteSubLife } from './claude-sub-wait.ts';
 import { claudeToolOutcome } from './claude-task-actions.ts';
-import { subAgentMessages, toolStepMsg } from './claude-tool-labels.ts';
-import type { Frame } from './claude-types.ts';
-
-const isFrame = (value: unknown): value is Frame =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-const record = (value: unknown): Frame => (isFrame(value) ? value : {});
-const blocksOf = (frame: Frame): readonly Frame[] => {
-  const { content } = record(frame.message);
-  return Array.isArray(content) ? content.filter(isFrame) : [];
-};
+import { toolStepMsg } from './claude-tool-labels.ts';
+import { blocksOf, type Frame, record } from './claude-types.ts';
 
 export function handleFrame(run: ClaudeRun, frame: Frame): void {
   noteSession(run, frame);
-  // An echo of a frame that we wrote is no message.
-  if (frame.isReplay) return;
+  if (frame.isReplay) {
+    noteEcho(run, frame);
+    return;
+  }
   if (frame.type === 'control_request' && record(frame.request).subtype === 'can_use_tool') {
     answerToolQuestion(run, frame);
     return;
   }
-  if (frame.parent_tool_use_id) {
-    for (const message of subAgentMessages(frame)) {
-      if (message.type === 'tool') run.hadTool = true;
-      send(run, message);
-    }
+  if (frame.type === 'control_cancel_request') withdrawQuestion(run, String(frame.request_id));
+  if (frame.type === 'system' && String(frame.subtype).startsWith('task_')) {
+    noteTask(run, frame);
+    noteSubLife(run);
     return;
   }
+  // After the terminal only the fate of background agents is of interest.
+  if (isOver(run)) return;
+  if (frame.parent_tool_use_id) {
+    showSubAgentFrame(run, frame);
+    // After the steps: an open command sets how long a silence may last.
+    noteSubLife(run);
+    return;
+  }
+  if (run.result && isSpeech(frame)) goOn(run);
   HANDLERS[String(frame.type)]?.(run, frame);
 }
+
+const isSpeech = ({ type, subtype }: Frame) =>
+  type === 'assistant' || type === 'stream_event' || (type === 'system' && subtype === 'init');
 
 const HANDLERS: Readonly<Record<string, (run: ClaudeRun, frame: Frame) => void>> = {
   stream_event: handlePartial,
   assistant: handleAssistant,
   user: handleToolResults,
+  system: noteCompaction,
   rate_limit_event: (run, frame) => send(run, { type: 'ratelimit', info: frame.rate_limit_info }),
   result: endOfAnswer,
 };
@@ -47,6 +59,12 @@ function noteSession(run: ClaudeRun, frame: Frame): void {
   if (run.sessionId || !SAFE_ARG.test(sessionId) || (frame.type === 'result' && frame.is_error)) return;
   run.sessionId = sessionId;
   run.core.ports.outbox.turnConfirmed('claude', run.id, { claudeSessionId: sessionId });
+}
+
+/** An echo is no message: it proves that the agent has one of ours, or has heard of background work. */
+function noteEcho(run: ClaudeRun, frame: Frame): void {
+  noteReportTaken(run, frame);
+  settleRelay(run, String(frame.uuid));
 }
 
 function handlePartial(run: ClaudeRun, frame: Frame): void {
@@ -61,8 +79,11 @@ function handlePartial(run: ClaudeRun, frame: Frame): void {
 
 function handleAssistant(run: ClaudeRun, frame: Frame): void {
   const { model, usage } = record(frame.message);
-  if (typeof model === 'string') run.lastModel = model;
-  if (isFrame(usage)) run.lastUsage = usage;
+  // The program's own notes come under a made-up model.
+  if (typeof model === 'string' && model !== '<synthetic>') {
+    run.lastModel = model;
+    if (usage) run.lastUsage = record(usage);
+  }
   for (const block of blocksOf(frame)) {
     if (block.type !== 'tool_use') continue;
     // The last word is still held back: it belongs before the step.
@@ -70,6 +91,7 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
     run.openToolIds.add(String(block.id));
     run.hadTool = true;
     send(run, toolStepMsg(block));
+    notePlanCall(run, block);
   }
 }
 
@@ -80,5 +102,6 @@ function handleToolResults(run: ClaudeRun, frame: Frame): void {
     const outcome = claudeToolOutcome(block);
     run.openToolIds.delete(toolId);
     send(run, { type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED' });
+    notePlanResult(run, block, frame.tool_use_result);
   }
 }

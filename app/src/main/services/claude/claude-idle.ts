@@ -1,5 +1,5 @@
-import { armGuard, type ClaudeRun } from './claude-run-state.ts';
-import { KILL_GRACE_MS, signal } from './claude-stop.ts';
+import { KILL_GRACE_MS, signal } from './claude-kill.ts';
+import { armGuard, type ClaudeRun, isOver } from './claude-run-state.ts';
 
 export const CLAUDE_IDLE_MS = 600_000;
 export const CLAUDE_TOOL_IDLE_MS = 1_800_000;
@@ -17,7 +17,7 @@ export function armIdle(run: ClaudeRun): void {
   clearIdle(run);
   proc.idleTimer = setTimeout(() => {
     proc.idleTimer = undefined;
-    if (run.finished || proc.stoppedByUser) return;
+    if (isOver(run) || proc.stoppedByUser) return;
     run.idleTimeout = true;
     signal(proc, 'SIGTERM');
     armGuard(run, KILL_GRACE_MS, () => signal(proc, 'SIGKILL'));
@@ -27,5 +27,5 @@ export function armIdle(run: ClaudeRun): void {
 
 /** After a sign of life: the silence is counted anew, unless somebody else is at work. */
 export function noteLife(run: ClaudeRun): void {
-  if (!run.finished && run.permHold === 0) armIdle(run);
+  if (!isOver(run) && run.permHold === 0 && !run.subWait) armIdle(run);
 }

@@ -7,6 +7,7 @@ import { claudeConfigDir } from '../engines/engine-homes.ts';
 import { spawnEngine } from '../engines/engine-process-cage.ts';
 import { type LaunchedClaude, LaunchRefused, type TurnPrompt } from './claude-core.ts';
 import { type ClaudeBundle, removeCredsFile } from './claude-creds-file.ts';
+import { flagWorks } from './claude-flags.ts';
 import { claudeLaunchArgs, claudeToolSet } from './claude-launch-args.ts';
 import { claudeRunEnv, claudeWorkDir } from './claude-run-env.ts';
 import { cleanupStaleSettings, ensureClaudeSettings } from './claude-settings-file.ts';
@@ -36,7 +37,14 @@ export function launchClaude(
   if (!settingsPath) throw new LaunchRefused('settings', t('main.claude.settingsFail'));
   cleanupStaleSettings(claudeConfigDir(), [...settingsInUse.values(), basename(settingsPath)]);
 
-  const args = claudeLaunchArgs({ toolSet, settingsPath, opts, forceNoResume });
+  const args = claudeLaunchArgs({
+    toolSet,
+    settingsPath,
+    opts,
+    forceNoResume,
+    replay: flagWorks('--replay-user-messages'),
+    freshSystemPrompt: flagWorks('--system-prompt-snapshot'),
+  });
   const rules = [opts.skills, deps.conduct()].filter(Boolean).join('\n\n');
   const child = spawnEngine('claude', program, [...args, '--append-system-prompt', rules], {
     cwd: claudeWorkDir(),

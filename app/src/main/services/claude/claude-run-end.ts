@@ -1,33 +1,34 @@
 import { t } from '../../core/i18n.ts';
-import { warn } from '../../core/log.ts';
+import { log } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
+import type { InjectFrame } from '../outbox/engine-port.ts';
 import { friendlyClaudeError } from './claude-errors.ts';
-import { clearIdle } from './claude-idle.ts';
-import { buildUserFrame } from './claude-relay.ts';
-import { closeStdin, writeFrame } from './claude-run-io.ts';
-import { armGuard, type ClaudeRun, isCurrent } from './claude-run-state.ts';
-import { flushStream, send } from './claude-run-text.ts';
-import { killProcSafely } from './claude-stop.ts';
-import type { Frame } from './claude-types.ts';
+import { clearIdle, noteLife } from './claude-idle.ts';
+import { graceKill } from './claude-kill.ts';
+import { endRelayHold, holdForRelays, recallRelays, relayMessage } from './claude-relay.ts';
+import { planNext, planWithoutSession, STOP_MARK } from './claude-retry.ts';
+import { closeStdin, send, writeFrame } from './claude-run-io.ts';
+import { type ClaudeRun, isCurrent, isOver, isStopped, type NextRun } from './claude-run-state.ts';
+import { flushStream } from './claude-run-text.ts';
+import { stopLiveSubAgents } from './claude-sub-agents.ts';
+import { endSubWait, holdForSubAgents, noteReportTaken } from './claude-sub-wait.ts';
+import type { Frame, StartReceipt } from './claude-types.ts';
 import { extractUsage } from './claude-usage-ctx.ts';
-
-const STOP_MARK = '⏹ Остановлено';
-const ROUTE = 'ROUTE-BINDING-CLAUDE-CLI-ANSWER-V1';
-const INSURANCE_DELAY_MS = 3_000;
+import { buildUserFrame } from './claude-user-frame.ts';
 
 /** The program's `result`: one answer is over. `is_error` decides, since failures of the service come as "success". */
 export function endOfAnswer(run: ClaudeRun, result: Frame): void {
-  if (run.finished) return;
   flushStream(run);
-  if (result.is_error) {
-    fail(run, friendlyClaudeError(resultText(result) || run.stderr || t('main.claude.noReason')));
-    release(run);
+  noteReportTaken(run, result);
+  if (isStopped(run)) endStopped(run);
+  else if (result.is_error)
+    giveUp(run, resultText(result) || run.stderr || t('main.claude.noReason'), result);
+  else {
+    run.result = result;
+    settle(run);
     return;
   }
-  run.result = result;
-  const word = askDoor(run);
-  if (!word) deliver(run);
-  else void word.then((held) => held || deliver(run));
+  release(run);
 }
 
 function resultText({ result, errors }: Frame): string {
@@ -35,17 +36,47 @@ function resultText({ result, errors }: Frame): string {
   return Array.isArray(errors) ? errors.filter((error) => typeof error === 'string').join('\n') : '';
 }
 
+/** What may still stand between a result and the end of the turn; each hold comes back here when it is over. */
+function settle(run: ClaudeRun): void {
+  const { payload } = run;
+  if (isOver(run) || !run.result) return;
+  if (!payload.compact) {
+    const again = () => settle(run);
+    if (holdForRelays(run, again)) return;
+    if (isEmpty(run) && isCurrent(run) && !payload.emptyRetry && !payload.bare) {
+      logEmptyResult(run, run.result);
+      handOver(run, planWithoutSession(run));
+      release(run);
+      return;
+    }
+    if (holdForSubAgents(run, again)) return;
+    const word = askDoor(run);
+    if (word) {
+      void word.then((held) => held || settle(run));
+      return;
+    }
+  }
+  deliver(run);
+  release(run);
+}
+
+const isEmpty = ({ gotText, hadTool }: ClaudeRun) => !gotText && !hadTool;
+
+function logEmptyResult({ id, usedResume, payload, subAgentContinued }: ClaudeRun, result: Frame): void {
+  const facts = { id, usedResume, hadSession: Boolean(payload.opts.sessionId), subAgentContinued };
+  log('[claude] пустой ответ:', JSON.stringify(facts), redactSecrets(resultText(result)).slice(0, 300));
+}
+
 /** The answer door judges once; with its word the agent writes on in the same turn. A failing door changes nothing. */
 function askDoor(run: ClaudeRun): Promise<boolean> | undefined {
   if (run.judged || !run.shown) return undefined;
   run.judged = true;
-  const { prompt } = run.payload;
   const asked = run.core.ports.holdWordForAnswer({
     providerId: 'claude',
     requestId: run.id,
     text: run.shown,
-    question: prompt,
-    handToAgent: (word) => !run.finished && writeFrame(run, buildUserFrame(word)),
+    question: run.payload.prompt,
+    handToAgent: (word) => !isOver(run) && writeFrame(run, buildUserFrame(word)),
   });
   const held = (word: string | undefined) => {
     if (word) run.result = undefined;
@@ -54,12 +85,13 @@ function askDoor(run: ClaudeRun): Promise<boolean> | undefined {
   return asked?.then(held, () => false);
 }
 
-function deliver(run: ClaudeRun): void {
-  if (run.finished || !run.result) return;
+export function deliver(run: ClaudeRun): void {
+  if (!run.result) return;
+  const { compacted, payload, sessionId } = run;
   const usage = extractUsage(run.result, run.lastUsage, run.lastModel);
+  const compact = compacted ?? { ok: false, error: redactSecrets(resultText(run.result)) };
   run.clean = true;
-  finish(run, { type: 'done', text: '', sessionId: run.sessionId, usage });
-  release(run);
+  finish(run, { type: 'done', text: '', sessionId, usage, ...(payload.compact && { compact }) });
 }
 
 /** The one terminal of a turn. */
@@ -68,69 +100,67 @@ function finish(
   terminal: { type: 'done' | 'error'; text: string } & Record<string, unknown>,
 ): void {
   if (run.finished) return;
+  leave(run);
   run.finished = true;
-  clearIdle(run);
-  if (isCurrent(run)) run.core.ports.permissions.cancelFor(run.iid, 'turn-end');
   send(run, terminal);
 }
 
-const fail = (run: ClaudeRun, text: string) => finish(run, { type: 'error', text: redactSecrets(text) });
+/** Another process goes on with the turn: the window sees no end, and the queue hears of none. */
+function handOver(run: ClaudeRun, next: NextRun): void {
+  leave(run);
+  stopLiveSubAgents(run, t('main.claude.subReasonRetry'));
+  run.next = next;
+}
 
-/** A closed input lets the program exit; one that stays is ended. */
+function leave(run: ClaudeRun): void {
+  clearIdle(run);
+  endRelayHold(run);
+  endSubWait(run);
+  // After the person's stop the queue drops them with their question.
+  if (!isStopped(run)) recallRelays(run);
+  if (isCurrent(run)) run.core.ports.permissions.cancelFor(run.iid, 'turn-end');
+}
+
+/** The stop mark goes out as it stands, in every language: the window knows it by its words. */
+export function endStopped(run: ClaudeRun): void {
+  if (run.proc.stoppedByUser) finish(run, { type: 'done', text: STOP_MARK, interrupted: true });
+  else finish(run, { type: 'done', text: '', steer: true });
+}
+
+/** An error ends the turn, unless it may quietly go on. */
+export function giveUp(run: ClaudeRun, text: string, result?: Frame): void {
+  const next = isCurrent(run) && !isStopped(run) ? planNext(run, text, result) : undefined;
+  if (next) handOver(run, next);
+  else fail(run, friendlyClaudeError(text));
+}
+
+export function fail(run: ClaudeRun, text: string): void {
+  const error = redactSecrets(text);
+  if (run.payload.compact) finish(run, { type: 'done', text: '', compact: { ok: false, error } });
+  else finish(run, { type: 'error', text: error });
+}
+
+/** A closed input lets the program exit. */
 function release(run: ClaudeRun): void {
   closeStdin(run);
-  armGuard(run, INSURANCE_DELAY_MS, () => void killProcSafely(run.proc));
+  graceKill(run);
 }
 
-/** The program could not be started, or its pipes broke. The close that follows cleans up. */
-export function onProcessError(run: ClaudeRun, error: Error): void {
-  fail(run, t('main.claude.startFail', { err: error.message }));
-  closeStdin(run);
-}
-
-export function onClose(run: ClaudeRun, code: number | null, signalName: string | null): void {
-  if (run.closed) return;
-  run.closed = true;
-  for (const timer of run.guards) clearTimeout(timer);
-  clearIdle(run);
-  if (!run.finished) endWithoutResult(run, code ?? signalName ?? '?');
-  // The window is free before the queue hears of the end, else its next message would find it busy.
-  if (isCurrent(run)) {
-    run.win.proc = undefined;
-    run.core.syncPower();
+/** A second message while a result waits for sub-agents is the push that they would have given. */
+export function relay(run: ClaudeRun, message: InjectFrame): StartReceipt {
+  const receipt = relayMessage(run, message);
+  if (receipt.ok && run.result) {
+    endSubWait(run);
+    noteLife(run);
+    settle(run);
   }
-  report(run);
+  return receipt;
 }
 
-function endWithoutResult(run: ClaudeRun, code: number | string): void {
-  flushStream(run);
-  if (run.proc.stoppedByUser) finish(run, { type: 'done', text: STOP_MARK, interrupted: true });
-  else if (run.result) deliver(run);
-  else if (run.idleTimeout) fail(run, t('main.claude.idle'));
-  else fail(run, run.stderr.trim() ? friendlyClaudeError(run.stderr) : t('main.claude.exited', { code }));
-}
-
-function report(run: ClaudeRun): void {
-  const { outbox, liveTurns, observeControlShadowRoute } = run.core.ports;
-  const stopped = run.proc.stoppedByUser && !run.clean;
-  const end = {
-    clean: run.clean,
-    stopped,
-    answer: run.shown,
-    answeredAttempts: [],
-    native: { claudeSessionId: run.sessionId },
-  };
-  const steps = [
-    () => outbox.turnEnded('claude', run.id, end),
-    () => run.clean || observeControlShadowRoute(ROUTE, stopped ? 'STOPPED' : 'ERROR'),
-    () => liveTurns.discard('claude', run.id),
-    () => outbox.turnClosed('claude', run.id),
-  ];
-  for (const step of steps) {
-    try {
-      step();
-    } catch (error) {
-      warn('[claude] отчёт о конце хода:', redactSecrets(String(error)));
-    }
-  }
+/** The agent speaks after a result: the answer goes on, and the next result decides. */
+export function goOn(run: ClaudeRun): void {
+  log('[claude] ход продолжается после ответа:', run.id);
+  run.result = undefined;
+  endRelayHold(run);
+  endSubWait(run);
 }

@@ -1,20 +1,30 @@
 import { StringDecoder } from 'node:string_decoder';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { frameLine } from './claude-relay.ts';
+import { sendTo } from './claude-core.ts';
 import type { ClaudeRun } from './claude-run-state.ts';
 import type { Frame } from './claude-types.ts';
+import { frameLine } from './claude-user-frame.ts';
 
 const STDERR_MAX_CHARS = 65_536;
 const LOG_LINE_CHARS = 200;
 
-/** True when the frame was handed to the program's input. A full pipe still takes it. */
-export function writeFrame({ proc }: ClaudeRun, frame: unknown): boolean {
+/** One event of the turn to its window. */
+export const send = (run: ClaudeRun, data: { type: string } & Record<string, unknown>): void =>
+  sendTo(run.event.sender, { id: run.id, ...data });
+
+/** True when the frame was handed to the program's input. A full pipe still takes it, and is remembered until it drains. */
+export function writeFrame(run: ClaudeRun, frame: unknown): boolean {
   const line = frameLine(frame);
-  const { stdin } = proc.child;
+  const { stdin } = run.proc.child;
   if (!line || !stdin?.writable) return false;
   try {
-    stdin.write(line);
+    if (!stdin.write(line) && !run.stdinFull) {
+      run.stdinFull = true;
+      stdin.once('drain', () => {
+        run.stdinFull = false;
+      });
+    }
     return true;
   } catch {
     return false;

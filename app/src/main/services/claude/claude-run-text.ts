@@ -1,8 +1,6 @@
-import { sendTo } from './claude-core.ts';
+import { markRelaysAnswered } from './claude-relay.ts';
+import { send } from './claude-run-io.ts';
 import type { ClaudeRun } from './claude-run-state.ts';
-
-export const send = (run: ClaudeRun, data: { type: string } & Record<string, unknown>): void =>
-  sendTo(run.event.sender, { id: run.id, ...data });
 
 /** A piece of the answer, already masked: to the window, and into the draft that survives a crash. */
 function showText(run: ClaudeRun, text: string): void {
@@ -17,14 +15,21 @@ function showText(run: ClaudeRun, text: string): void {
 
 export function feedText(run: ClaudeRun, text: string): void {
   run.gotText = true;
+  markRelaysAnswered(run);
   showText(run, run.redactor.feed(text));
 }
 
 /** Two messages of one turn are two paragraphs; else their words run together in the saved answer. */
 export function beginText(run: ClaudeRun): void {
   run.openThink = false;
-  if (run.shown && !run.shown.endsWith('\n')) showText(run, '\n\n');
+  if (run.shown && !run.shown.endsWith('\n') && !mendsSentence(run)) showText(run, '\n\n');
 }
+
+/** The first words after a lost connection belong to the sentence that it broke. */
+const mendsSentence = ({ payload, shown }: ClaudeRun): boolean =>
+  payload.bare === true &&
+  shown.length === payload.soFar?.shown.length &&
+  /[\p{L}\p{N},; ]$/u.test(shown.slice(-2));
 
 export function beginThinking(run: ClaudeRun): void {
   if (!run.openThink) send(run, { type: 'think' });

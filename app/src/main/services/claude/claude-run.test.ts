@@ -47,7 +47,13 @@ function engineOn(...scenes: SceneStep[][]) {
         queue.push('closed');
         closed();
       },
+      injectAck: () => undefined,
+      injectRecall: () => undefined,
     },
+    judgeTool: () => ({ behavior: 'deny', message: 'no' }),
+    getPolicy: () => 'ask',
+    isAttachment: () => true,
+    fetchUsage: async () => null,
     liveTurns: { begin: () => queue.push('begin'), discard: () => queue.push('discard') },
     draft: { update: () => undefined },
     permissions: { cancelFor: () => undefined },

@@ -1,6 +1,7 @@
 import { StringDecoder } from 'node:string_decoder';
+import { t } from '../../core/i18n.ts';
 import { log } from '../../core/log.ts';
-import { makeStreamRedactor, redactSecrets } from '../../core/safe/index.ts';
+import { redactSecrets } from '../../core/safe/index.ts';
 import {
   type ClaudeCore,
   type LaunchedClaude,
@@ -10,26 +11,39 @@ import {
 } from './claude-core.ts';
 import { handleFrame } from './claude-frames.ts';
 import { armIdle, clearIdle, noteLife } from './claude-idle.ts';
-import { buildUserFrame } from './claude-relay.ts';
-import { onClose, onProcessError } from './claude-run-end.ts';
+import { signal } from './claude-kill.ts';
+import { endRelayHold } from './claude-relay.ts';
+import { answerStart, endUnstarted } from './claude-report.ts';
+import { buryRetry } from './claude-retry.ts';
+import { onClose, onProcessError } from './claude-run-close.ts';
+import { relay } from './claude-run-end.ts';
 import { keepStderr, lineReader, parseFrame, writeFrame } from './claude-run-io.ts';
-import type { ClaudeRun } from './claude-run-state.ts';
-import { killProcSafely } from './claude-stop.ts';
-import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, ClaudeWin } from './claude-types.ts';
+import { armGuard, type ClaudeRun, isOver, newRun } from './claude-run-state.ts';
+import { detach } from './claude-stop.ts';
+import { stopLiveSubAgents } from './claude-sub-agents.ts';
+import { endSubWait } from './claude-sub-wait.ts';
+import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload } from './claude-types.ts';
+import { buildUserFrame } from './claude-user-frame.ts';
 
-/** Starts one turn of one window: a caged process, its first message, and everything that reads it until it closes. */
+const INTERRUPT_WAIT_MS = 5_000;
+
+/** Starts one run of a window's turn: a caged process, its first message, and everything that reads it until it closes. */
 export function runClaudeAskNow(
   core: ClaudeCore,
   event: ClaudeEvent,
   payload: ClaudeTurnPayload,
   forceNoResume = false,
+  attempt = 0,
 ): void {
   const { id, opts } = payload;
-  const iid = opts.instanceId ?? '';
-  const win = core.windows.ensureWin(iid);
-  replaceProcess(core, win);
+  const instanceId = opts.instanceId ?? '';
+  const win = core.windows.ensureWin(instanceId);
+  // A window runs one process: the one of its last turn ends before the next begins.
+  if (win.proc) core.ports.permissions.cancelFor(instanceId, 'turn-end');
+  void detach(win, t('main.claude.subReasonNewTurn'));
   win.wc = event.sender;
-  core.ports.liveTurns.begin('claude', id, { chatId: opts.chatId ?? '', instanceId: iid });
+  buryRetry(core, win, 'failed');
+  core.ports.liveTurns.begin('claude', id, { chatId: opts.chatId ?? '', instanceId });
 
   let prompt: TurnPrompt;
   let launched: LaunchedClaude;
@@ -41,29 +55,28 @@ export function runClaudeAskNow(
     return;
   }
 
-  const run = createRun(core, event, payload, win, prompt, launched);
-  win.proc = run.proc;
+  const proc: ClaudeProc = {
+    child: launched.child,
+    instanceId,
+    turnId: id,
+    policy: prompt.policy,
+    windowLevel: prompt.level,
+    windowWeb: prompt.web,
+    stoppedByUser: false,
+    steer: false,
+    idleTimer: undefined,
+    armIdle: () => armIdle(run),
+    letGo: (reason) => letGo(run, reason),
+    interrupt: () => interrupt(run),
+    relay: (message) => relay(run, message),
+  };
+  const run = newRun({ core, event, payload, win, proc, forceNoResume, attempt, launched });
+  win.proc = proc;
   core.syncPower();
   listen(run);
   writeFrame(run, buildUserFrame(prompt.content));
   answerStart(payload, true);
   armIdle(run);
-}
-
-/** A window runs one process: the one of its last turn ends before the next begins. */
-function replaceProcess(core: ClaudeCore, win: ClaudeWin): void {
-  if (!win.proc) return;
-  win.proc.clearIdle();
-  core.ports.permissions.cancelFor(win.instanceId, 'turn-end');
-  void killProcSafely(win.proc);
-  win.proc = undefined;
-}
-
-/** Answers the queue's start once, whoever answers first. */
-export function answerStart(payload: ClaudeTurnPayload, ok: boolean, reason?: string): void {
-  const answer = payload.__outboxStart;
-  payload.__outboxStart = undefined;
-  answer?.(ok, reason);
 }
 
 function refuse(core: ClaudeCore, event: ClaudeEvent, payload: ClaudeTurnPayload, error: unknown): void {
@@ -72,60 +85,28 @@ function refuse(core: ClaudeCore, event: ClaudeEvent, payload: ClaudeTurnPayload
   log('[claude] запуск не начат:', refused.reason, text);
   core.ports.liveTurns.discard('claude', payload.id);
   sendTo(event.sender, { id: payload.id, type: 'error', text });
-  answerStart(payload, false, refused.reason);
+  endUnstarted(core, payload, refused.reason);
   core.syncPower();
 }
 
-function createRun(
-  core: ClaudeCore,
-  event: ClaudeEvent,
-  payload: ClaudeTurnPayload,
-  win: ClaudeWin,
-  prompt: TurnPrompt,
-  launched: LaunchedClaude,
-): ClaudeRun {
-  const proc: ClaudeProc = {
-    child: launched.child,
-    instanceId: win.instanceId,
-    turnId: payload.id,
-    policy: prompt.policy,
-    windowLevel: prompt.level,
-    windowWeb: prompt.web,
-    stoppedByUser: false,
-    idleTimer: undefined,
-    armIdle: () => armIdle(run),
-    clearIdle: () => clearIdle(run),
-  };
-  const run: ClaudeRun = {
-    core,
-    event,
-    payload,
-    id: payload.id,
-    iid: win.instanceId,
-    win,
-    proc,
-    usedResume: launched.usedResume,
-    usedReplayFlag: launched.usedReplayFlag,
-    redactor: makeStreamRedactor(),
-    guards: new Set(),
-    openToolIds: new Set(),
-    finished: false,
-    clean: false,
-    closed: false,
-    idleTimeout: false,
-    result: undefined,
-    judged: false,
-    sessionId: '',
-    gotText: false,
-    hadTool: false,
-    openThink: false,
-    shown: '',
-    stderr: '',
-    permHold: 0,
-    lastUsage: undefined,
-    lastModel: '',
-  };
-  return run;
+function letGo(run: ClaudeRun, reason: string): void {
+  clearIdle(run);
+  endRelayHold(run);
+  endSubWait(run);
+  stopLiveSubAgents(run, reason);
+}
+
+/** Asks the agent to stop where it is. One that doesn't know the request is ended. */
+function interrupt(run: ClaudeRun): void {
+  run.core.ports.permissions.cancelFor(run.iid, 'stop');
+  writeFrame(run, {
+    type: 'control_request',
+    request_id: `int_${Date.now()}`,
+    request: { subtype: 'interrupt' },
+  });
+  armGuard(run, INTERRUPT_WAIT_MS, () => {
+    if (!isOver(run)) signal(run.proc, 'SIGTERM');
+  });
 }
 
 function listen(run: ClaudeRun): void {

@@ -1,34 +1,11 @@
+import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import type { ClaudeCore } from './claude-core.ts';
-import type { AppWindow, ClaudeProc } from './claude-types.ts';
+import { killProcSafely } from './claude-kill.ts';
+import { buryRetry } from './claude-retry.ts';
+import type { AppWindow, ClaudeWin } from './claude-types.ts';
 
-export const KILL_GRACE_MS = 4_000;
 export const QUIT_GRACE_MS = 1_500;
-
-const exited = ({ child }: ClaudeProc) => child.exitCode !== null || child.signalCode !== null;
-
-/** A failure means that the process is gone already. */
-export function signal({ child }: ClaudeProc, name: 'SIGTERM' | 'SIGKILL'): void {
-  try {
-    child.kill(name);
-  } catch {}
-}
-
-/** SIGTERM is a request only: what has not exited after the grace period is killed. */
-export function killProcSafely(proc: ClaudeProc | undefined, graceMs = KILL_GRACE_MS): Promise<void> {
-  if (!proc || exited(proc)) return Promise.resolve();
-  return new Promise((gone) => {
-    const timer = setTimeout(() => {
-      if (!exited(proc)) signal(proc, 'SIGKILL');
-    }, graceMs);
-    timer.unref();
-    proc.child.once('exit', () => {
-      clearTimeout(timer);
-      gone();
-    });
-    signal(proc, 'SIGTERM');
-  });
-}
 
 interface PendingStarts {
   cancel(instanceId: string, byPerson?: boolean): boolean;
@@ -36,21 +13,45 @@ interface PendingStarts {
   cancelAll(): void;
 }
 
-/** Ends the turn of one window; true when there was one. Its close sends the terminal and the report. */
+/** Ends the turn of one window; true when there was one. A process that is being ended sends its terminal at its close. */
 export function stopInstanceRun(core: ClaudeCore, starts: PendingStarts, instanceId: unknown): boolean {
   if (typeof instanceId !== 'string' || !SAFE_ARG.test(instanceId)) return false;
-  const startCancelled = starts.cancel(instanceId, true);
-  core.ports.permissions.cancelFor(instanceId, 'stop');
   const win = core.windows.winOf(instanceId);
+  const startCancelled = starts.cancel(instanceId, true);
+  const retryCancelled = buryRetry(core, win, 'stopped');
+  core.ports.permissions.cancelFor(instanceId, 'stop');
   const proc = win?.proc;
-  if (win && proc) {
+  if (proc) {
     proc.stoppedByUser = true;
-    proc.clearIdle();
-    win.proc = undefined;
-    void killProcSafely(proc);
+    void detach(win, t('main.claude.subReasonStopPressed'));
   }
   core.syncPower();
-  return startCancelled || proc !== undefined;
+  return startCancelled || retryCancelled || proc !== undefined;
+}
+
+/** The window lets go of its process before it is killed: the late close then changes nothing of the window. */
+export function detach(win: ClaudeWin, subAgentReason: string, graceMs?: number): Promise<void> {
+  const { proc } = win;
+  win.proc = undefined;
+  try {
+    proc?.letGo(subAgentReason);
+  } catch {
+    // A page that is being torn down must not keep the process alive.
+  }
+  return killProcSafely(proc, graceMs);
+}
+
+/** The person goes on differently: the turn ends without a word, and its session stays. */
+export function steerInstance(core: ClaudeCore, instanceId: unknown): void {
+  if (typeof instanceId !== 'string' || !SAFE_ARG.test(instanceId)) return;
+  const win = core.windows.winOf(instanceId);
+  if (win?.proc) {
+    win.proc.steer = true;
+    win.proc.interrupt();
+    return;
+  }
+  buryRetry(core, win, 'steered');
+  core.syncPower();
 }
 
 /** Ends every turn of one application window, which is closing or has crashed. */
@@ -68,11 +69,9 @@ export function stopTurnsForWc(core: ClaudeCore, starts: PendingStarts, wc: AppW
 export async function killClaude(core: ClaudeCore, starts: PendingStarts): Promise<void> {
   starts.cancelAll();
   const ends = core.windows.all().map((win) => {
-    const { proc } = win;
+    buryRetry(core, win, 'failed');
     core.ports.permissions.cancelFor(win.instanceId, 'stop');
-    proc?.clearIdle();
-    win.proc = undefined;
-    return killProcSafely(proc, QUIT_GRACE_MS);
+    return detach(win, t('main.claude.subReasonAppClosing'), QUIT_GRACE_MS);
   });
   core.windows.clear();
   core.syncPower();

@@ -5,8 +5,8 @@ import { migrateLevel } from '../access/access-levels.ts';
 import { buildHistoryBlock } from '../outbox/history-carry.ts';
 import { LaunchRefused, type TurnPrompt } from './claude-core.ts';
 import { relayImageBlocks } from './claude-images.ts';
-import type { UserContent } from './claude-relay.ts';
 import type { ClaudeTurnPayload } from './claude-types.ts';
+import type { UserContent } from './claude-user-frame.ts';
 import { turnHint } from './plan-items.ts';
 
 export interface PromptDeps {
@@ -16,10 +16,6 @@ export interface PromptDeps {
   isChatAttachment(path: string): boolean;
 }
 
-/** A command to the program itself, such as a compaction, goes without any wrapping. */
-const isBare = ({ prompt, connLostRetry }: ClaudeTurnPayload) =>
-  prompt.startsWith('/') || connLostRetry === true;
-
 /** The turn's text around the person's words, and the rights that the whole run lives by. */
 export function buildClaudeTurnPrompt(
   deps: PromptDeps,
@@ -28,9 +24,8 @@ export function buildClaudeTurnPrompt(
 ): TurnPrompt {
   const { opts, prompt } = payload;
   const level = migrateLevel(opts.mode);
-  const text = isBare(payload) ? prompt : wrapped(deps, payload, level, resumed);
   return {
-    content: withImages(deps, payload, text),
+    content: payload.bare ? prompt : withImages(deps, payload, wrapped(deps, payload, level, resumed)),
     level,
     web: opts.web !== false,
     policy: { perm: deps.getPolicy('claude') },

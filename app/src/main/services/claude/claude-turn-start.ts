@@ -1,6 +1,5 @@
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import { sendTo } from './claude-core.ts';
-import { answerStart } from './claude-run.ts';
 import type { AppWindow, ClaudeEvent, ClaudeTurnPayload } from './claude-types.ts';
 
 type RunNow = (
@@ -15,8 +14,8 @@ export interface TurnStarterOptions {
   readonly runNow: RunNow;
   /** After every change of the pending set. */
   readonly changed: () => void;
-  /** The person stopped a start: nothing else will report that turn's end. */
-  readonly stopped: (turnId: string) => void;
+  /** No process came of a start: the queue must hear of it. */
+  readonly unstarted: (payload: ClaudeTurnPayload, reason: string, byPerson?: boolean) => void;
   /** A copy of the payload with the core layer's text; none when it failed and the window was told. */
   readonly seal: (
     agent: 'claude',
@@ -35,7 +34,7 @@ interface Pending {
 
 /** Seals every turn, and prepares what a start must wait for; until the process exists a start can be cancelled. */
 export function createClaudeTurnStarter(options: TurnStarterOptions) {
-  const { getDeps, runNow, changed, stopped, seal, refreshNeeded, refresh } = options;
+  const { getDeps, runNow, changed, unstarted, seal, refreshNeeded, refresh } = options;
   if (typeof seal !== 'function') throw new TypeError('Claude startup requires its main gateway');
   const pending = new Map<string, Pending>();
 
@@ -43,7 +42,7 @@ export function createClaudeTurnStarter(options: TurnStarterOptions) {
     if (!event.__outbox && !getDeps().validateSender(event)) return;
     const sealed = seal('claude', event, payload, 'claude:stream');
     if (!sealed) {
-      answerStart(payload, false, 'brain');
+      unstarted(payload, 'brain');
       return;
     }
     const instanceId = sealed.opts.instanceId ?? '';
@@ -78,8 +77,7 @@ export function createClaudeTurnStarter(options: TurnStarterOptions) {
     const entry = pending.get(instanceId);
     if (!entry) return false;
     pending.delete(instanceId);
-    if (byPerson) stopped(entry.payload.id);
-    answerStart(entry.payload, false, 'stopped');
+    unstarted(entry.payload, 'stopped', byPerson);
     sendTo(entry.wc, { id: entry.payload.id, type: 'done', interrupted: true });
     changed();
     return true;

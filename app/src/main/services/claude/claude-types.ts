@@ -1,4 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
+import type { InjectFrame } from '../outbox/engine-port.ts';
+import type { TaskPlan } from './plan-items.ts';
 
 /** The page of an application window, as far as the engine needs it. */
 export interface AppWindow {
@@ -50,8 +52,20 @@ export interface ClaudeTurnPayload {
   readonly opts: ClaudeTurnOpts;
   /** Answers the queue once: the process exists, or the reason why it doesn't. */
   __outboxStart?: ((ok: boolean, reason?: string) => void) | undefined;
+  /** The prompt is for the program itself and goes as it stands. */
+  readonly bare?: boolean;
+  readonly compact?: boolean;
   readonly connLostRetry?: boolean;
   readonly emptyRetry?: boolean;
+  /** What earlier runs of this turn have shown and done. */
+  readonly soFar?: TurnSoFar;
+}
+
+export interface TurnSoFar {
+  readonly shown: string;
+  readonly gotText: boolean;
+  readonly hadTool: boolean;
+  readonly answeredAttempts: readonly string[];
 }
 
 export interface TurnEndReport {
@@ -72,17 +86,44 @@ export interface ClaudeProc {
   readonly windowLevel: string;
   readonly windowWeb: boolean;
   stoppedByUser: boolean;
+  /** The person interrupted the turn to go on differently: it ends without a word. */
+  steer: boolean;
   idleTimer: NodeJS.Timeout | undefined;
   armIdle(): void;
-  clearIdle(): void;
+  /** Ends every timer of the turn; its live sub-agents are shown as stopped, for the reason given. */
+  letGo(reason: string): void;
+  interrupt(): void;
+  relay(message: InjectFrame): StartReceipt;
+}
+
+/** The pause before a turn goes on in a new process. */
+export interface PendingRetry {
+  readonly payload: ClaudeTurnPayload;
+  readonly sender: AppWindow;
+  readonly sessionId: string;
+  /** What the person reads when the turn can't go on after all. */
+  readonly failure: string;
+  readonly timer: NodeJS.Timeout;
 }
 
 export interface ClaudeWin {
   readonly instanceId: string;
   proc: ClaudeProc | undefined;
+  pendingRetry: PendingRetry | undefined;
   /** The application window that owns the instance, set at each turn's start. */
   wc: AppWindow | undefined;
+  /** The agent's task list; it lives as long as the agent's session. */
+  taskPlan: { readonly sessionId: string; readonly plan: TaskPlan } | undefined;
 }
 
 /** A frame of the program: any JSON object; every field is checked where it is read. */
 export type Frame = Readonly<Record<string, unknown>>;
+
+const isFrame = (value: unknown): value is Frame =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+export const record = (value: unknown): Frame => (isFrame(value) ? value : {});
+/** The content blocks of a message; a plain text has none. */
+export const blocksOf = (frame: Frame): readonly Frame[] => {
+  const { content } = record(frame.message);
+  return Array.isArray(content) ? content.filter(isFrame) : [];
+};

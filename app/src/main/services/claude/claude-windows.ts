@@ -7,7 +7,13 @@ export class ClaudeWindows {
   ensureWin(instanceId: string): ClaudeWin {
     const known = this.#wins.get(instanceId);
     if (known) return known;
-    const win: ClaudeWin = { instanceId, proc: undefined, wc: undefined };
+    const win: ClaudeWin = {
+      instanceId,
+      proc: undefined,
+      pendingRetry: undefined,
+      wc: undefined,
+      taskPlan: undefined,
+    };
     this.#wins.set(instanceId, win);
     return win;
   }

@@ -1,15 +1,20 @@
-import { claudeBridge } from '../../../shared/channels/claude.ts';
+import { type CompactionRequest, claudeBridge } from '../../../shared/channels/claude.ts';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
-import type { ClaudeCore, ClaudePorts } from './claude-core.ts';
+import type { ClaudeUsageAnswer } from '../../../shared/claude-limits.ts';
+import { t } from '../../core/i18n.ts';
+import { SAFE_ARG } from '../../core/safe/index.ts';
+import type { InjectFrame } from '../outbox/engine-port.ts';
+import { type ClaudeCore, type ClaudePorts, sendTo } from './claude-core.ts';
 import { CLAUDE_MODELS } from './claude-models.ts';
+import { endUnstarted } from './claude-report.ts';
 import { runClaudeAskNow } from './claude-run.ts';
-import { killClaude, stopInstanceRun, stopTurnsForWc } from './claude-stop.ts';
+import { killClaude, steerInstance, stopInstanceRun, stopTurnsForWc } from './claude-stop.ts';
 import {
   type ClaudeTurnStarter,
   createClaudeTurnStarter,
   type TurnStarterOptions,
 } from './claude-turn-start.ts';
-import type { AppWindow, ClaudeEvent, StartReceipt, TurnAttachment } from './claude-types.ts';
+import type { AppWindow, ClaudeEvent, ClaudeWin, StartReceipt, TurnAttachment } from './claude-types.ts';
 import { ClaudeWindows } from './claude-windows.ts';
 
 /** A turn that nobody watches still ends in the queue. */
@@ -34,6 +39,7 @@ export interface QueuedMessage {
 
 export interface ClaudeOptions<Rec extends QueuedMessage> extends ClaudePorts {
   readonly starter: Pick<TurnStarterOptions, 'seal' | 'refresh' | 'refreshNeeded'>;
+  fetchUsage(): Promise<ClaudeUsageAnswer | null>;
   readonly chatStore: {
     getChatMeta(
       agent: string,
@@ -56,6 +62,8 @@ export interface ClaudeDeps {
   validateSender(event: ClaudeEvent): boolean;
 }
 
+const isBusy = ({ proc, pendingRetry }: ClaudeWin): boolean => Boolean(proc ?? pendingRetry);
+
 /** The Claude engine: one process for each agent window, and the only door for the person's messages to it. */
 export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<Rec>) {
   const windows = new ClaudeWindows();
@@ -70,13 +78,14 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
   const starter: ClaudeTurnStarter = createClaudeTurnStarter({
     ...options.starter,
     getDeps: () => deps,
-    runNow: (event, payload, forceNoResume) => runClaudeAskNow(core, event, payload, forceNoResume),
+    runNow: (...run) => runClaudeAskNow(core, ...run),
     changed: syncPower,
-    stopped: (turnId) => reportStopped(core, turnId),
+    unstarted: (...start) => endUnstarted(core, ...start),
   });
 
   function syncPower(): void {
-    const count = starter.size() + windows.all().filter(({ proc }) => proc).length;
+    // A pause before a retry counts: the machine must not fall asleep in it.
+    const count = starter.size() + windows.all().filter(isBusy).length;
     options.power.setBusy('claude', count, count > 0 ? ['claude'] : []);
   }
 
@@ -100,6 +109,23 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
       }));
   }
 
+  /** The only turn that a window can start; its words are the program's own. */
+  function compact(event: ClaudeEvent, { id, opts }: CompactionRequest): void {
+    const { sessionId, model, effort, instanceId } = opts;
+    if (!SAFE_ARG.test(instanceId)) return;
+    if (busyInstance(instanceId)) {
+      // A new process would end the answer that is being written.
+      const compact = { ok: false, error: t('main.claude.compactBusy') };
+      sendTo(event.sender, { id, type: 'done', text: '', compact });
+      return;
+    }
+    const payload = { id, prompt: '/compact', bare: true, compact: true };
+    core.runClaudeAsk(event, { ...payload, opts: { sessionId, model, effort, instanceId, mode: 'plan' } });
+  }
+
+  const busyInstance = (instanceId: string): boolean =>
+    windows.winOf(instanceId)?.proc !== undefined || starter.busyInstance(instanceId);
+
   return {
     register(registry: Registry<ClaudeEvent>, handed: ClaudeDeps): void {
       deps = handed;
@@ -108,6 +134,13 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
         stopClaude: (event, request) => {
           if (deps.validateSender(event)) stopInstanceRun(core, starter, request?.instanceId);
         },
+        claudeUsage: async (event) => (deps.validateSender(event) ? options.fetchUsage() : null),
+        compactClaude: (event, request) => {
+          if (deps.validateSender(event)) compact(event, request);
+        },
+      });
+      registry.on('claude:steer', (event, request?: { instanceId?: unknown }) => {
+        if (deps.validateSender(event)) steerInstance(core, request?.instanceId);
       });
     },
 
@@ -145,14 +178,16 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
       });
     },
 
-    /** The running turn can't prove yet that it read a second message, so that message waits for its own turn. */
-    relayFromOutbox: (_appTurnId: string, _frame: unknown): StartReceipt => ({ ok: false, reason: 'noAck' }),
+    relayFromOutbox(appTurnId: string, message: InjectFrame): StartReceipt {
+      const win = windows.all().find(({ proc }) => proc?.turnId === appTurnId);
+      return win?.proc?.relay(message) ?? { ok: false, reason: 'noTurn' };
+    },
 
-    busyInstance: (instanceId: string): boolean =>
-      windows.winOf(instanceId)?.proc !== undefined || starter.busyInstance(instanceId),
+    busyInstance,
 
     busyForWc: (wc: AppWindow | undefined): boolean =>
-      wc !== undefined && (starter.busyForWc(wc) || windows.all().some((win) => win.wc === wc && win.proc)),
+      wc !== undefined &&
+      (starter.busyForWc(wc) || windows.all().some((win) => win.wc === wc && isBusy(win))),
 
     /** After a sleep the silence is counted anew; a watchdog on hold stays on hold. */
     rearmIdleWatchdogs(): void {
@@ -163,17 +198,4 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
     stopTurnsForWc: (wc: AppWindow | undefined): void => stopTurnsForWc(core, starter, wc),
     killClaude: (): Promise<void> => killClaude(core, starter),
   };
-}
-
-/** A stop while the start was prepared: no process will report, so the message must not run later. */
-function reportStopped({ ports }: ClaudeCore, turnId: string): void {
-  const native = { claudeSessionId: '' };
-  ports.outbox.turnEnded('claude', turnId, {
-    clean: false,
-    stopped: true,
-    answer: '',
-    answeredAttempts: [],
-    native,
-  });
-  ports.outbox.turnClosed('claude', turnId);
 }

@@ -1,0 +1,185 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Engine, openEngine, SESSION, says } from '../../../../test/doubles/claude-engine.ts';
+import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
+import type { ClaudePorts } from './claude-core.ts';
+
+let home: string;
+beforeEach(() => {
+  vi.resetModules();
+  home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(home, { recursive: true, force: true });
+});
+
+async function play(scenes: SceneStep[][], ports: Partial<ClaudePorts> = {}) {
+  const { seen } = installSceneClaude(home, home, scenes);
+  const engine = await openEngine(home, ports);
+  const asked = () =>
+    seen().input.flatMap((frame) => (frame as { message?: { content?: unknown } }).message?.content ?? []);
+  return { ...engine, seen, asked };
+}
+
+const ends = (engine: Engine, count = 1) =>
+  expect.poll(() => engine.terminals().length, { timeout: 8_000 }).toBe(count);
+const settledAs = (engine: Engine, chat: object[]) => expect.poll(() => engine.chat()).toMatchObject(chat);
+/** Pauses of seconds and minutes pass at once; processes keep their own pace. */
+const passTime = (ms: number) => vi.advanceTimersByTime(ms);
+const fakeTime = () =>
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+
+const LOST = says.failure('API Error: Connection to the API was lost (ECONNRESET).');
+
+test('a second message joins the turn and is covered by its one answer', async () => {
+  const engine = await play([
+    [{ until: 'first' }, says.text('Looking. '), { echo: 'second' }, says.text('Both done.'), says.result()],
+  ]);
+  const first = engine.submit('first');
+  await expect.poll(engine.answer).toContain('Looking');
+  const second = engine.submit('second');
+  await ends(engine);
+  await settledAs(engine, [
+    { role: 'user', text: 'first' },
+    { role: 'user', text: 'second' },
+    { role: 'bot', text: 'Looking. Both done.', sourceQids: [first, second] },
+  ]);
+  expect(engine.shown()).toEqual([]);
+});
+
+test('a second message that the agent took and never answered goes again, as a turn of its own', async () => {
+  fakeTime();
+  const engine = await play([
+    [{ until: 'first' }, says.text('One. '), { echo: 'second' }, says.result()],
+    [{ until: 'second' }, says.text('Two.'), says.result()],
+  ]);
+  engine.submit('first');
+  await expect.poll(engine.answer).toContain('One');
+  engine.submit('second');
+  await expect
+    .poll(() => engine.stream().some((event) => event.type === 'relay' && event.accepted))
+    .toBe(true);
+  await expect
+    .poll(() => {
+      passTime(5_000);
+      return engine.terminals().length;
+    })
+    .toBe(2);
+  await settledAs(engine, [
+    { role: 'user', text: 'first' },
+    { role: 'bot', text: 'One. ' },
+    { role: 'user', text: 'second' },
+    { role: 'bot', text: 'Two.' },
+  ]);
+  expect(engine.asked()).toEqual(['first', 'second', 'second']);
+});
+
+test('a connection lost in mid-answer is mended in the same session and the same answer', async () => {
+  const engine = await play([
+    [{ until: 'ask' }, says.text('Half of the '), LOST],
+    [{ until: 'broke' }, says.text('answer.'), says.result()],
+  ]);
+  engine.submit('ask');
+  await ends(engine);
+  await settledAs(engine, [{ role: 'user' }, { role: 'bot', text: 'Half of the answer.' }]);
+  expect(engine.terminals()).toMatchObject([{ type: 'done' }]);
+  expect(engine.seen().runs[1]?.args).toEqual(['--resume', SESSION]);
+});
+
+test('a connection lost twice ends the turn with its part kept', async () => {
+  const engine = await play([
+    [{ until: 'ask' }, says.text('Half of the '), LOST],
+    [{ until: 'broke' }, says.text('answ'), LOST],
+  ]);
+  engine.submit('ask');
+  await ends(engine);
+  await settledAs(engine, [{ role: 'user' }, { role: 'bot', text: 'Half of the answ', cut: 'failed' }]);
+  expect(engine.terminals()).toMatchObject([{ type: 'error', text: expect.stringContaining('Claude') }]);
+  expect(engine.shown()).toMatchObject([{ state: 'failed' }]);
+});
+
+test.each<[string, SceneStep[], string | RegExp]>([
+  ['asks the same again while nothing has happened', [], 'ask'],
+  [
+    'goes on where it was after a step',
+    [
+      {
+        say: {
+          type: 'assistant',
+          session_id: SESSION,
+          message: { content: [{ type: 'tool_use', id: 'c1', name: 'Bash', input: {} }] },
+        },
+      },
+    ],
+    /broke/,
+  ],
+])('an overloaded service is tried again quietly: it %s', async (_name, before, second) => {
+  const overloaded = says.failure('API Error: 529 overloaded', { api_error_status: 529 });
+  const engine = await play([
+    [{ until: 'ask' }, ...before, overloaded],
+    [{ until: 'user' }, says.text('Here.'), says.result()],
+  ]);
+  engine.submit('ask');
+  await ends(engine);
+  await settledAs(engine, [{ role: 'user' }, { role: 'bot', text: 'Here.' }]);
+  expect(engine.asked()[1]).toMatch(second);
+});
+
+test.each<[string, SceneStep[], RegExp]>([
+  ['a limit', [says.failure('Usage limit reached. Resets at 3:45 pm')], /15:45/],
+  ['a refused login', [says.failure('Please run /login', { api_error_status: 401 })], /Войдите|Sign in/],
+  [
+    'a megabyte of stderr with a key at its end',
+    [
+      { stderr: `${'noise '.repeat(170_000)}\nANTHROPIC_API_KEY=sk-ant-${'k3y'.repeat(30)}\nfatal` },
+      { exit: 1 },
+    ],
+    /fatal$/,
+  ],
+])('%s is one card and a question that waits for the person', async (_name, scene, card) => {
+  const engine = await play([[{ until: 'ask' }, ...scene]]);
+  engine.submit('ask');
+  await ends(engine);
+  const [end] = engine.terminals() as { text: string }[];
+  expect(end?.text).toMatch(card);
+  expect(end?.text).not.toContain('k3yk3y');
+  await expect.poll(() => engine.shown()).toMatchObject([{ text: 'ask', state: 'failed' }]);
+});
+
+test('a question whose session is gone, or whose answer is empty, is asked once more without the session', async () => {
+  const missing = says.result({
+    is_error: true,
+    startup_failure_reason: 'resume_target_not_found',
+    errors: ['gone'],
+  });
+  const engine = await play([
+    [{ until: 'one' }, says.text('Hi.'), says.result()],
+    [{ until: 'two' }, missing],
+    [{ until: 'two' }, says.result()],
+    [{ until: 'two' }, says.text('Here.'), says.result()],
+  ]);
+  engine.submit('one');
+  await ends(engine);
+  engine.submit('two');
+  await ends(engine, 2);
+  await settledAs(engine, [{}, {}, { role: 'user', text: 'two' }, { role: 'bot', text: 'Here.' }]);
+  expect(engine.seen().runs.map(({ args }) => args.length)).toEqual([0, 2, 0, 0]);
+});
+
+test('Stop in the pause before a retry: one end, and nothing runs later', async () => {
+  fakeTime();
+  const engine = await play([[{ until: 'ask' }, says.text('Part. '), LOST]]);
+  engine.submit('ask');
+  await expect.poll(() => engine.engine.busyInstance('w1')).toBe(true);
+  await expect.poll(() => engine.engine.busyInstance('w1'), { timeout: 5_000 }).toBe(false);
+  expect(engine.terminals()).toEqual([]);
+  expect(engine.engine.stopInstanceRun('w1')).toBe(true);
+  expect(engine.engine.stopInstanceRun('w1')).toBe(false);
+  passTime(10_000);
+  expect(engine.terminals()).toMatchObject([{ type: 'done', text: '⏹ Остановлено' }]);
+  expect(engine.chat()).toMatchObject([{ role: 'user' }, { role: 'bot', text: 'Part. ', cut: 'stopped' }]);
+  expect(engine.seen().runs).toHaveLength(1);
+});
