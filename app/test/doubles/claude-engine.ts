@@ -1,6 +1,7 @@
 // The engine behind the real queue and the real chat store, over a fresh data folder. For tests and benches.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { createClaude } from '../../src/main/services/claude/claude.ts';
 import type { ClaudePorts } from '../../src/main/services/claude/claude-core.ts';
 import { openRun } from '../../src/main/services/outbox/outbox-run.ts';
@@ -41,6 +42,7 @@ const launchIn =
 
 export async function openEngine(home: string, ports: Partial<ClaudePorts> = {}) {
   const perm = { claude: 'ask' };
+  const live = new Set<string>();
   const engine = createClaude<OutboxRecord>({
     outbox: {
       turnConfirmed: (...fact) => run.outbox.turnConfirmed(...fact),
@@ -49,7 +51,10 @@ export async function openEngine(home: string, ports: Partial<ClaudePorts> = {})
       injectAck: (...fact) => run.outbox.injectAck(...fact),
       injectRecall: (...fact) => run.outbox.injectRecall(...fact),
     },
-    liveTurns: { begin: () => undefined, discard: () => undefined },
+    liveTurns: {
+      begin: (_agent, turnId) => live.add(turnId),
+      discard: (_agent, turnId) => live.delete(turnId),
+    },
     draft: { update: (...text) => run.turnDraft.update(...text) },
     permissions: { cancelFor: () => undefined },
     judgeTool: () => ({ behavior: 'allow' }),
@@ -85,12 +90,25 @@ export async function openEngine(home: string, ports: Partial<ClaudePorts> = {})
   const claude = { start: engine.startFromOutbox, inject: engine.relayFromOutbox, busy: engine.busyInstance };
   const run = await openRun(home, { engines: { claude } });
 
+  const channels = new Map<string, (event: object, ...args: never[]) => unknown>();
+  const listen = (channel: string, answer: (event: never, ...args: never[]) => unknown) =>
+    void channels.set(channel, answer as never);
+  engine.register({ handle: listen, on: listen }, { validateSender: () => true });
+
   const events = () =>
     (run.events as unknown as ClaudeStreamData[]).filter((event) => 'type' in event && !('kind' in event));
   return {
     ...run,
     engine,
     perm,
+    /** Ends everything and waits until the queue has heard of it. */
+    async close() {
+      await engine.killClaude();
+      while (live.size > 0) await wait(5);
+    },
+    /** What the window asks on a channel. */
+    call: (channel: string, request: object) =>
+      channels.get(channel)?.({ sender: run.page }, request as never),
     /** What the window got of its turns, in order. */
     stream: events,
     terminals: () => events().filter(({ type }) => type === 'done' || type === 'error'),

@@ -3,6 +3,8 @@ import { basename, isAbsolute } from 'node:path';
 import { t } from '../../core/i18n.ts';
 import { findBin } from '../../core/safe/index.ts';
 import { claudeModeFor } from '../access/access-levels.ts';
+import { autonomyRule, readAnywhereRule } from '../access/conduct.ts';
+import { chatRoots } from '../engines/claude-cage.ts';
 import { claudeConfigDir } from '../engines/engine-homes.ts';
 import { spawnEngine } from '../engines/engine-process-cage.ts';
 import { type LaunchedClaude, LaunchRefused, type TurnPrompt } from './claude-core.ts';
@@ -45,12 +47,26 @@ export function launchClaude(
     replay: flagWorks('--replay-user-messages'),
     freshSystemPrompt: flagWorks('--system-prompt-snapshot'),
   });
-  const rules = [opts.skills, deps.conduct()].filter(Boolean).join('\n\n');
-  const child = spawnEngine('claude', program, [...args, '--append-system-prompt', rules], {
-    cwd: claudeWorkDir(),
-    env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
-    stdio: 'pipe',
-  });
+  // With every right given, the cage opens the person's own folders for reading too.
+  const readAnywhere = prompt.level === 'full' && prompt.policy.perm === 'auto';
+  const rules = [
+    opts.skills,
+    deps.conduct(),
+    prompt.policy.perm !== 'ask' && autonomyRule(),
+    readAnywhere && readAnywhereRule(),
+  ];
+  const child = spawnEngine(
+    'claude',
+    program,
+    [...args, '--append-system-prompt', rules.filter(Boolean).join('\n\n')],
+    {
+      cwd: claudeWorkDir(),
+      env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
+      stdio: 'pipe',
+      chatReadRoots: chatRoots(opts.chatId),
+      readAnywhere,
+    },
+  );
   settingsInUse.set(child, basename(settingsPath));
   child.once('close', () => forget(child));
   child.once('error', () => forget(child));

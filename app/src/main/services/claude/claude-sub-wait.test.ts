@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openEngine, SESSION, says } from '../../../../test/doubles/claude-engine.ts';
+import { type Engine, openEngine, SESSION, says } from '../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
 
 const MINUTE = 60_000;
@@ -22,19 +22,22 @@ const step = (name: string): SceneStep => ({
 const INIT: SceneStep = { say: { type: 'system', subtype: 'init', session_id: SESSION } };
 
 let home: string;
+let open: Engine | undefined;
 beforeEach(() => {
   vi.resetModules();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
 });
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers();
+  await open?.close();
   rmSync(home, { recursive: true, force: true });
 });
 
 async function play(scene: SceneStep[]) {
   const { seen } = installSceneClaude(home, home, [[{ until: 'ask' }, STARTED, ...scene]]);
   const engine = await openEngine(home);
+  open = engine;
   const subAgent = () => engine.stream().findLast((event) => event.type === 'subagent');
   const notes = () => engine.stream().flatMap((event) => (event.type === 'note' ? [event.text] : []));
   engine.submit('ask');

@@ -7,18 +7,21 @@ import { installSceneClaude, type SceneStep } from '../../../../test/doubles/cla
 import type { ClaudePorts } from './claude-core.ts';
 
 let home: string;
+let open: Engine | undefined;
 beforeEach(() => {
   vi.resetModules();
   home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
 });
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers();
+  await open?.close();
   rmSync(home, { recursive: true, force: true });
 });
 
 async function play(scenes: SceneStep[][], ports: Partial<ClaudePorts> = {}) {
   const { seen } = installSceneClaude(home, home, scenes);
   const engine = await openEngine(home, ports);
+  open = engine;
   const asked = () =>
     seen().input.flatMap((frame) => (frame as { message?: { content?: unknown } }).message?.content ?? []);
   return { ...engine, seen, asked };

@@ -1,0 +1,150 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { type Engine, openEngine } from '../../../../test/doubles/claude-engine.ts';
+import { installRealClaude, realClaudeMayRun } from '../../../../test/doubles/claude-program.ts';
+import { type ClaudeService, startClaudeService } from '../../../../test/doubles/claude-service.ts';
+import type { ClaudePorts } from './claude-core.ts';
+import { launchClaude } from './claude-launch.ts';
+import { buildClaudeTurnPrompt } from './claude-turn-prompt.ts';
+
+let home: string;
+let service: ClaudeService;
+let engine: Engine | undefined;
+/** The rules that the next process gets. */
+let rules = '';
+
+beforeEach(async () => {
+  vi.resetModules();
+  home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
+  vi.stubEnv('HOME', home);
+  vi.stubEnv('VARNOLT_USER_DATA', join(home, 'data'));
+  service = await startClaudeService();
+  installRealClaude(home, service.url);
+  rules = 'RULES OF TODAY';
+});
+afterEach(async () => {
+  await engine?.close();
+  service.close();
+  vi.unstubAllEnvs();
+  rmSync(home, { recursive: true, force: true });
+});
+
+const prompt = { getPolicy: () => 'ask', getEnabledRoots: () => [], isChatAttachment: () => false };
+const launch = { loadClaudeBundle: () => null, conduct: () => rules };
+
+async function open(ports: Partial<ClaudePorts> = {}) {
+  engine = await openEngine(join(home, 'data'), {
+    buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(prompt, payload, resumed),
+    launch: (...start) => launchClaude(launch, ...start),
+    ...ports,
+  });
+  return engine;
+}
+
+const tool = (name: string, input: object) => `@@tool ${JSON.stringify({ name, input })}`;
+const full = { settings: { mode: 'full', web: true } };
+const sessionOf = ({ terminals }: Engine) => (terminals().at(-1) as { sessionId?: string }).sessionId ?? '';
+const ends = ({ terminals }: Engine, count = 1) =>
+  expect.poll(() => terminals().length, { timeout: 20_000 }).toBe(count);
+const lastSystem = () => JSON.stringify(service.requests.at(-1)?.system);
+const lastMessages = () => JSON.stringify(service.requests.at(-1)?.messages);
+
+describe.skipIf(!realClaudeMayRun())('the real program', { timeout: 40_000 }, () => {
+  test('a second message during a tool joins the turn', async () => {
+    const turn = await open();
+    const first = turn.submit(tool('Bash', { command: 'sleep 1; echo one' }), full);
+    await expect
+      .poll(() => turn.stream().some(({ type }) => type === 'tool'), { timeout: 10_000 })
+      .toBe(true);
+    const second = turn.submit('second words');
+    await ends(turn);
+    expect(lastMessages()).toContain('second words');
+    await expect.poll(() => turn.chat().at(-1)).toMatchObject({ role: 'bot', sourceQids: [first, second] });
+    expect(turn.stream().find(({ type }) => type === 'tool_done')).toMatchObject({ outcome: 'SUCCEEDED' });
+    expect(turn.shown()).toEqual([]);
+  });
+
+  test('Stop keeps the shown part', async () => {
+    const turn = await open();
+    turn.submit('@@slow');
+    await expect.poll(turn.answer, { timeout: 10_000 }).toContain('word');
+    expect(turn.engine.stopInstanceRun('w1')).toBe(true);
+    await ends(turn);
+    expect(turn.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);
+    await expect.poll(() => turn.chat().at(-1)).toMatchObject({ role: 'bot', cut: 'stopped' });
+  });
+
+  test('a chat goes on under new rules, in a branch of its own when asked, and without its lost session', async () => {
+    const turn = await open();
+    turn.submit('remember the word heron');
+    await ends(turn);
+    const session = sessionOf(turn);
+    await expect.poll(() => turn.chat()).toHaveLength(2);
+    rules = 'RULES OF TOMORROW';
+    turn.submit('go on');
+    await ends(turn, 2);
+    expect(sessionOf(turn)).toBe(session);
+    expect(lastSystem()).toContain('RULES OF TOMORROW');
+    expect(lastSystem()).not.toContain('RULES OF TODAY');
+    expect(lastMessages().split('heron')).toHaveLength(2);
+
+    await expect.poll(() => turn.chat()).toHaveLength(4);
+    turn.submit('branch', { settings: { mode: 'folder', web: true, fork: true } });
+    await ends(turn, 3);
+    expect(sessionOf(turn)).not.toBe(session);
+    expect(lastMessages()).toContain('heron');
+
+    await expect.poll(() => turn.chat()).toHaveLength(6);
+    rmSync(join(home, 'data/claude-home/projects'), { recursive: true });
+    turn.submit('and now');
+    await ends(turn, 4);
+    expect(lastMessages()).toContain('heron');
+    expect(turn.terminals().map(({ type }) => type)).toEqual(['done', 'done', 'done', 'done']);
+    await expect.poll(() => turn.chat()).toHaveLength(8);
+  });
+
+  test('a sub-agent is followed to its end, and its report is a part of the answer', async () => {
+    const turn = await open();
+    const work = tool('Bash', { command: 'sleep 1; echo found' });
+    turn.submit(tool('Task', { description: 'look', prompt: work, subagent_type: 'general-purpose' }), full);
+    await ends(turn);
+    const subAgent = turn.stream().flatMap((event) => (event.type === 'subagent' ? [event] : []));
+    expect(subAgent.map(({ status }) => status)).toContain('running');
+    expect(subAgent.at(-1)).toMatchObject({ status: 'done', label: 'look' });
+    expect(turn.stream().find((event) => event.type === 'tool' && event.agentId)).toMatchObject({
+      actKind: 'cmd',
+    });
+    // The program takes the report up by itself: one answer more, and no push.
+    expect(turn.answer()).toMatch(/launched.*Hello from the double\.$/s);
+    expect(
+      service.requests.some(({ messages }) => JSON.stringify(messages).includes('<task-notification>')),
+    ).toBe(true);
+  });
+
+  test('a compaction ends with what it left', async () => {
+    const turn = await open();
+    turn.submit('remember the word heron');
+    await ends(turn);
+    await expect.poll(() => turn.engine.busyInstance('w1')).toBe(false);
+    const opts = { sessionId: sessionOf(turn), instanceId: 'w1' };
+    turn.call('claude:compact', { id: 'compact-1', opts });
+    await ends(turn, 2);
+    expect(turn.terminals()[1]).toMatchObject({
+      id: 'compact-1',
+      type: 'done',
+      compact: { ok: true, postTokens: expect.any(Number) },
+    });
+    expect(turn.chat()).toHaveLength(2);
+  });
+
+  test('the list that the agent keeps comes as a plan', async () => {
+    const turn = await open();
+    turn.submit(tool('TaskCreate', { subject: 'Read it', description: 'all of it' }));
+    await ends(turn);
+    expect(turn.stream().find(({ type }) => type === 'todo')).toMatchObject({
+      items: [{ text: 'Read it', status: 'todo' }],
+    });
+  });
+});
