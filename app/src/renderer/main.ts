@@ -1,6 +1,7 @@
 import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
 import { startChats } from './chats/start-chats.ts';
+import { startComposer } from './composer/start.ts';
 import { startSend } from './send/start.ts';
 import { startTurns } from './turns/start.ts';
 import { startWindows } from './windows/start.ts';
@@ -11,6 +12,7 @@ const STARTS: readonly (() => void)[] = [
   applyAppearance,
   startTurns,
   startSend,
+  startComposer,
   startWindows,
   startChats,
 ];
