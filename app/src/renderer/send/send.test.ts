@@ -4,6 +4,7 @@ import type { QueuedMessage } from '../../shared/outbox-events.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { offer } from '../state/calls.ts';
 import { cInst } from '../state/windows.ts';
+import { addBotBubble } from '../windows/bot-bubble.ts';
 import { answered, openPage, queued } from './fixture.ts';
 
 let page: ReturnType<typeof openPage>;
@@ -125,10 +126,16 @@ test.each(cases)('the bubble of %o shows %o', (fields, tags) => {
   expect([rows().length, page.tags()]).toEqual([1, tags]);
 });
 
-test('a message that was with the agent was stopped, not kept back', () => {
-  for (const state of ['queued', 'accepted', 'canceled'] as const)
-    page.event({ kind: 'state', rec: queued({ state }) });
+test('a message that was with the agent was stopped, not kept back; a shown answer says it alone', () => {
+  const stop = () => {
+    for (const state of ['queued', 'accepted', 'canceled'] as const)
+      page.event({ kind: 'state', rec: queued({ state }) });
+  };
+  stop();
   expect(page.tags()).toEqual(['Stopped']);
+  addBotBubble(page.feed).answerEl.textContent = 'Half an answer';
+  stop();
+  expect(page.tags()).toEqual([]);
 });
 
 test('a finished message without a bubble draws none', () => {
