@@ -58,7 +58,8 @@ export async function runCodexAsk(
     if (core.pendingStops.has(id)) endStopped(core, request, wc, prepared.thread);
     else await startTurn(core, wc, request, prepared);
   } catch (error) {
-    const { reason, message } = refusalOf(error);
+    if (core.pendingStops.has(id)) endStopped(core, request, wc);
+    const { reason, message } = core.pendingStops.has(id) ? new StartRefused('stopped') : refusalOf(error);
     warn(`[codex] ход ${agent} не начат:`, reason);
     if (message) sendTo(wc, { id, type: 'error', text: message });
     answer(false, reason);
@@ -110,9 +111,9 @@ function endStopped(
   core: CodexCore,
   { id }: CodexAskRequest,
   wc: CodexTurn['wc'],
-  thread: OpenedThread,
+  thread?: OpenedThread,
 ): void {
-  forgetRules(thread);
+  if (thread) forgetRules(thread);
   const native = { codexThreadId: '', codexTurnId: '', codexAcct: '' };
   const end = { clean: false, stopped: true, answer: '', answeredAttempts: [], native };
   sendTo(wc, { id, type: 'done', threadId: '', acct: '', interrupted: true });

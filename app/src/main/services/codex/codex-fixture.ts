@@ -1,10 +1,12 @@
 import type { ChildProcess } from 'node:child_process';
 import type { CodexStreamData } from '../../../shared/codex-stream.ts';
 import { createCodex, type QueuedMessage } from './codex.ts';
+import type { AskAttachment } from './codex-ask-types.ts';
 import type { CodexPorts, TurnEndReport } from './codex-core.ts';
 
 interface Message extends QueuedMessage {
   readonly text: string;
+  readonly attachments: readonly AskAttachment[];
 }
 
 interface Ended extends TurnEndReport {
@@ -15,6 +17,7 @@ export interface StartOptions {
   readonly threadId?: string;
   readonly instanceId?: string;
   readonly sandbox?: string;
+  readonly attachments?: readonly AskAttachment[];
 }
 
 /** An engine with everything it said to the windows and to the queue. */
@@ -53,7 +56,11 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
       getChatMeta: (_agent, chatId) => ({ threadId: threads.get(chatId) ?? '' }),
       readJournalSync: () => null,
     },
-    record: { askTextOf: ({ text }) => text, attachmentsOf: () => [], userSourceOf: () => undefined },
+    record: {
+      askTextOf: ({ text }) => text,
+      attachmentsOf: ({ attachments }) => attachments,
+      userSourceOf: () => undefined,
+    },
     ...ports,
   });
 
@@ -64,7 +71,8 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
   /** A call of the workspace's own window. */
   const call = (channel: string, ...args: unknown[]) => channels.get(channel)?.({ sender: page }, ...args);
 
-  function start(text: string, { threadId, instanceId = 'codex-1', sandbox = 'folder' }: StartOptions = {}) {
+  function start(text: string, options: StartOptions = {}) {
+    const { threadId, instanceId = 'codex-1', sandbox = 'folder', attachments = [] } = options;
     turns += 1;
     const id = `t${turns}`;
     const events: (CodexStreamData & { readonly text?: string })[] = [];
@@ -80,6 +88,7 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
       brainSel: null,
       view: { instanceId },
       text,
+      attachments,
     };
     const heard = (line: string) =>
       new Promise<void>((resolve) => {

@@ -200,6 +200,21 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(JSON.stringify(service.requests.at(-1)?.input)).toContain(`<cwd>${project}</cwd>`);
   });
 
+  test('a picture goes along from where the chat keeps it; one from elsewhere stops the message', async () => {
+    const folder = join(home, 'data/chats/codex/att/chat-1');
+    mkdirSync(folder, { recursive: true });
+    const pixel =
+      'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+    const image = (path: string) => {
+      writeFileSync(path, Buffer.from(pixel, 'base64'));
+      return [{ kind: 'image', name: 'a.png', path }] as const;
+    };
+    await real().start('look', { attachments: image(join(folder, 'a.png')) }).over;
+    expect(JSON.stringify(service.requests.at(-1)?.input)).toContain(pixel.slice(0, 40));
+    const foreign = engine.start('look', { attachments: image(join(home, 'a.png')) });
+    expect(await foreign.started).toMatchObject({ ok: false });
+  });
+
   test('being logged in is the program’s own word', async () => {
     const login = join(home, 'data/codex-home-codex/auth.json');
     const kept = readFileSync(login);

@@ -153,6 +153,17 @@ test('a stop while the start is prepared: nothing of it reaches the agent', asyn
   expect(engine.busyInstance('codex-1')).toBe(false);
 });
 
+test('a stop wins over a start that fails meanwhile: the message never runs later', async () => {
+  scripted({ 'thread/start': () => undefined });
+  const turn = engine.start('hi');
+  await vi.waitFor(() => expect(server.asked('thread/start')).toHaveLength(1));
+  engine.call('codex:stop', { id: turn.id });
+  server.die();
+  expect(await turn.started).toEqual({ ok: false, reason: 'stopped' });
+  expect(turn.report()).toMatchObject({ stopped: true });
+  expect(turn.terminals()).toHaveLength(1);
+});
+
 test('broken, foreign and huge lines change nothing for the lines around them', async () => {
   scripted();
   const turn = await liveTurn();
