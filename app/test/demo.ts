@@ -4,6 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { installRealClaude } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
+import { installRealCodex } from './doubles/codex-program.ts';
+import { startCodexService } from './doubles/codex-service.ts';
 
 // Kept between starts, so that chats and windows come back.
 const folder = process.env.VARNOLT_DEMO ?? join(tmpdir(), 'varnolt-demo');
@@ -12,6 +14,10 @@ mkdirSync(home, { recursive: true });
 
 const service = await startClaudeService('Привет! Я двойник Claude: настоящая программа, но ответ придуман.');
 installRealClaude(home, service.url);
+const codexService = await startCodexService(
+  'Привет! Я двойник Codex: настоящая программа, но ответ придуман.',
+);
+installRealCodex(home, codexService.url);
 console.log(
   'Marks in a message choose the answer: @@think  @@slow  @@long 20  @@cut  @@fail 500  @@tool {"name":"Read","input":{"file_path":"/etc/hostname"}}',
 );
@@ -21,5 +27,6 @@ const child = spawn(process.execPath, ['--enable-source-maps', 'dist/main.mjs'],
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => child.kill(signal));
 child.on('exit', () => {
   service.close();
+  codexService.close();
   process.exit(0);
 });

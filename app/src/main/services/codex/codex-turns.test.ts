@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import * as permPolicy from '../access/perm-policy.ts';
 import { currentAccountFp, recordThreadAcct } from '../engines/codex-thread-accts.ts';
+import type { TurnEvidence } from './codex-evidence.ts';
 import { engineOn, type TestEngine } from './codex-fixture.ts';
 import { type Answer, type ScriptedServer, scriptedServer, turnFrames } from './codex-scripted.ts';
 
@@ -417,4 +418,49 @@ test('steps, the plan and sub-agents reach the window in words, each step closed
   ]);
   expect(turn.ofType('todo')).toMatchObject([{ items: [{ text: 'Read', status: 'doing' }] }]);
   expect(JSON.stringify(turn.events)).not.toContain('a secret text');
+});
+
+test('what a turn did is written down where the guards read it', async () => {
+  const seen: unknown[][] = [];
+  const note =
+    (name: string) =>
+    (...args: unknown[]) =>
+      void seen.push([name, ...args]);
+  const steps = { note: note('note'), settle: () => 'SUCCEEDED', hold: note('hold'), noteFact: note('fact') };
+  const evidence = {
+    stepsOf: () => ({ ...steps, finish: (id: string) => id !== 'f1' }),
+    readMapOfWin: () => 'map',
+    noteCommandOutput: note('read'),
+    noteWebStep: (_fields: unknown, input: unknown) => note('web')(input),
+    rememberStepPastDoor: ({ requestId }: { requestId: string }) => note('past door')(requestId),
+    subAgentTaskWord: () => undefined,
+  };
+  server = scriptedServer({ 'turn/start': () => running('server-1') });
+  engine = engineOn(server.launch, { evidence: evidence as unknown as TurnEvidence });
+  const turn = await liveTurn();
+  const { ends, completed } = turnFrames('thread-1', 'server-1');
+  const command = "/bin/bash -lc 'cat a.md'";
+  const changes = [{ path: '/p/a', kind: { type: 'add' }, diff: 'x' }];
+  server.say(
+    ends({
+      id: 'c1',
+      type: 'commandExecution',
+      command,
+      cwd: 'file:///p',
+      exitCode: 0,
+      aggregatedOutput: 'A',
+    }),
+    ends({ id: 'f1', type: 'fileChange', changes }),
+    ends({ id: 'm1', type: 'mcpToolCall', server: 'notes', tool: 'read', arguments: {} }),
+    ends({ id: 'w1', type: 'webSearch', query: '', action: { query: 'weather' } }),
+    completed(),
+  );
+  await turn.over;
+  expect(seen).toEqual([
+    ['read', 'map', 'cat a.md', '/p', 'A'],
+    ['note', 'fileChange:add', '[["/p/a","x"]]', 'SUCCEEDED', 0, '/p/a', ['/p/a']],
+    ['past door', 'codex-1-m1'],
+    ['web', { query: 'weather', url: '' }],
+    ['note', 'webSearch', '{"query":"weather","url":null}', 'SUCCEEDED', 0, null],
+  ]);
 });
