@@ -6,6 +6,7 @@ import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
 import * as turnReplay from './services/chats/turn-replay.ts';
 import * as turnRescue from './services/chats/turn-rescue.ts';
+import { removeCredsFile } from './services/claude/claude-creds-file.ts';
 import { cancelLogins } from './services/connections/connections.ts';
 import { withdrawCodexServers } from './services/engines/codex-config-toml.ts';
 import { stopInstall } from './services/engines/engine-install.ts';
@@ -85,8 +86,9 @@ async function run(shell: Shell): Promise<void> {
       name: 'secrets',
       run: () => log('[secret-box]', JSON.stringify(secretBox.migrateLegacy(files.writeFileAtomic))),
     },
-    // Tool servers' keys that a crash left in the program's settings.
+    // What a crash left in the clear: tool servers' keys and a login.
     { name: 'codex servers', run: withdrawCodexServers },
+    { name: 'claude login', run: removeCredsFile },
     { name: 'main window', run: openWindow },
     { name: 'queue', run: outbox.load },
     { name: 'wake', run: () => watchWake([claude.rearmIdleWatchdogs, codex.rearmIdleWatchdogs, tellPage]) },
