@@ -35,8 +35,12 @@ test.skipIf(!realClaudeMayRun())(
     const answer = page.locator('.bubble-row.bot');
     await askSlowly(workspace);
     await expect.poll(() => answer.textContent(), { timeout: 20_000 }).toContain('word word');
-    await page.reload();
-    await page.locator('.chat-row').click();
+    // As a change of language does it.
+    await page.evaluate(() => {
+      Object.assign(window, { isOldPage: true });
+      location.reload();
+    });
+    await page.waitForFunction(() => !('isOldPage' in window));
     await expect
       .poll(async () => (await answer.textContent())?.match(/word/g)?.length, { timeout: 20_000 })
       .toBe(200);
