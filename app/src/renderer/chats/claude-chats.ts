@@ -6,8 +6,7 @@ import { cInst } from '../state/windows.ts';
 import { colOf, colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
 import { chatStoreEnsureLoaded, chatStoreInit } from './chat-loading.ts';
-import { noteOrphanTurn } from './orphan-turn.ts';
-import { showChat } from './show-chat.ts';
+import { followChat, showChat } from './show-chat.ts';
 
 const AGENT = 'claude';
 
@@ -49,7 +48,6 @@ export function openClaudeChat(instanceId: string, chat: Chat): void {
   const feed = feedOf(col);
   if (!feed) return;
   showChat(AGENT, instanceId, chat, feed);
-  void calls.outboxAttachChat?.(AGENT, instanceId);
-  void noteOrphanTurn(AGENT, instanceId, chat, feed);
+  void followChat(AGENT, instanceId, chat, feed);
   renderTabs(groupOf(col));
 }

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls.ts';
 import type { Chat } from '../state/chats.ts';
@@ -8,6 +9,7 @@ import { addUserBubble } from '../windows/user-bubble.ts';
 import { botDisplayText } from './answer-text.ts';
 import { drawHistory } from './draw-history.ts';
 import { inlineFollowups } from './inline-follow-ups.ts';
+import { noteOrphanTurn } from './orphan-turn.ts';
 import { persistMessagePatch } from './persist-chat.ts';
 
 /** Fills a window's feed with a saved chat, and with the turn of it that runs in this window. */
@@ -26,6 +28,20 @@ export function showChat(agent: string, instanceId: string, chat: Chat, feed: HT
     }
   });
   reattachLiveBubble(agent, instanceId, chat, feed);
+}
+
+/** The window hears of the chat's queue and of its running turn. What they add below leaves the end in sight. */
+export async function followChat(
+  agent: OutboxAgent,
+  instanceId: string,
+  chat: Chat,
+  feed: HTMLElement,
+): Promise<void> {
+  await Promise.all([
+    calls.outboxAttachChat?.(agent, instanceId),
+    noteOrphanTurn(agent, instanceId, chat, feed),
+  ]);
+  scrollDown(feed);
 }
 
 function branchOf(agent: string, instanceId: string, chat: Chat, msg: ChatMessage): (() => void) | undefined {
