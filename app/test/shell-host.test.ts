@@ -1,39 +1,29 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { devtoolsAddress } from '../src/main/shell/chromium/browser.ts';
-import { openShell, type Shell } from '../src/main/shell/index.ts';
+import type { Shell } from '../src/main/shell/index.ts';
 import type {} from '../src/renderer/base/sundrel.ts';
+import { INDEX, type OpenShell, openTestShell } from './open-shell.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'varnolt-shell-'));
+let open: OpenShell;
 let shell: Shell;
-let driver: Browser;
-let page: Page;
 let main: InstanceType<Shell['BrowserWindow']>;
+let page: Page;
 
 beforeAll(async () => {
-  const env = { VARNOLT_HEADLESS: '1', VARNOLT_DEVTOOLS: '1' };
-  shell = (await openShell({
-    dataFolder: folder,
-    programFolder: 'dist',
-    env,
-    endProcess: () => undefined,
-  })) as Shell;
-  shell.ipcMain.handle('ui:lang', (_event, value: unknown) => {
-    if (value === 'refuse') throw new Error('refused');
-    return value;
+  open = await openTestShell(async (opened) => {
+    shell = opened;
+    shell.ipcMain.handle('ui:lang', (_event, value: unknown) => {
+      if (value === 'refuse') throw new Error('refused');
+      return value;
+    });
+    main = new shell.BrowserWindow({ webPreferences: { preload: shell.preload } });
+    await main.loadFile(INDEX);
   });
-  main = new shell.BrowserWindow({ webPreferences: { preload: shell.preload } });
-  await main.loadFile(join(process.cwd(), 'dist/renderer/index.html'));
-  driver = await chromium.connectOverCDP(await devtoolsAddress(join(folder, 'browser')));
-  [page] = (driver.contexts()[0]?.pages() ?? []) as [Page];
+  [page] = open.pages() as [Page];
 });
-afterAll(async () => {
-  await shell.app.exit();
-  rmSync(folder, { recursive: true, force: true });
-});
+afterAll(() => open.close());
 
 test('values of every kind come back as they were, long ones too, and in order', async () => {
   const same = await page.evaluate(async () => {
@@ -87,8 +77,6 @@ test('values of every kind come back as they were, long ones too, and in order',
   });
 });
 
-const nextPage = () => driver.contexts()[0]?.waitForEvent('page') as Promise<Page>;
-
 test('immediate answers come with the page, and anew with its next load', async () => {
   let models = ['first'];
   shell.ipcMain.on('claude:models', (event) => {
@@ -104,7 +92,7 @@ test('immediate answers come with the page, and anew with its next load', async 
 });
 
 test('a dropped file crosses as its path', async () => {
-  const file = join(folder, 'note.txt');
+  const file = join(open.folder, 'note.txt');
   writeFileSync(file, 'x');
   shell.ipcMain.handle('attach:dropped', (_event, paths: string[]) => paths);
   await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input type="file" id="drop">'));
@@ -136,7 +124,7 @@ test('a message box is a window of its own; a button, Escape and closing answer 
     (box: Page) => box.keyboard.press('Escape'),
     (box: Page) => box.close(),
   ]) {
-    const opened = nextPage();
+    const opened = open.nextPage();
     const answer = shell.dialog.showMessageBox(main, options);
     const box = await opened;
     await box.getByRole('alertdialog', { name: 'Stop?' }).waitFor();
@@ -185,17 +173,17 @@ test('only an empty page that is asked for by name becomes a window, and it has 
     made.push(frameName);
     window.on('closed', () => made.push('closed'));
   });
-  const opened = nextPage();
+  const opened = open.nextPage();
   await page.evaluate(() => {
-    const popup = open('about:blank', 'wanted', 'width=900,height=500');
+    const popup = window.open('about:blank', 'wanted', 'width=900,height=500');
     popup?.document.body.append('moved here');
     Object.assign(window, { popup });
   });
   const popup = await opened;
   const shown = () => popup.evaluate(() => [typeof window.sundrel, document.body.textContent, innerWidth]);
   await expect.poll(shown).toEqual(['undefined', 'moved here', 900]);
-  expect(await page.evaluate(() => open('https://example.com/a'))).toBeNull();
-  await page.evaluate(() => void open('about:blank', 'other'));
+  expect(await page.evaluate(() => window.open('https://example.com/a'))).toBeNull();
+  await page.evaluate(() => void window.open('about:blank', 'other'));
   await page.evaluate(() =>
     document.body.insertAdjacentHTML(
       'beforeend',
@@ -211,7 +199,7 @@ test('only an empty page that is asked for by name becomes a window, and it has 
     'about:blank other',
     'https://example.com/b ',
   ]);
-  expect(driver.contexts()[0]?.pages()).toHaveLength(1);
+  expect(open.pages()).toHaveLength(1);
 });
 
 test('the page leaves only for where its guard lets it go', async () => {

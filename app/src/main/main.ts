@@ -29,11 +29,15 @@ if (shell) await run(shell);
 
 async function run(shell: Shell): Promise<void> {
   let mainWindow: Window | undefined;
+  let quitting = false;
   const validateSender = createSenderCheck(() => mainWindow);
 
   const openWindow = () => {
-    const { BrowserWindow, preload, openExternal } = shell;
-    mainWindow = createMainWindow({ BrowserWindow, preload, openExternal, indexPath: INDEX });
+    const engines = [
+      { name: 'claude', ...claude },
+      { name: 'codex', ...codex },
+    ];
+    mainWindow = createMainWindow({ shell, indexPath: INDEX, isQuitting: () => quitting, engines });
     mainWindow.on('closed', () => {
       mainWindow = undefined;
     });
@@ -105,6 +109,7 @@ async function run(shell: Shell): Promise<void> {
   shell.app.on('window-all-closed', () => shell.app.quit());
   shell.app.on('before-quit', (event) => {
     event.preventDefault();
+    quitting = true;
     void stopInOrder(stop, QUIT_WAIT_MS).then(() => shell.app.exit(0));
   });
   await startInOrder(start);

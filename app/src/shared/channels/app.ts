@@ -1,4 +1,4 @@
-import { invoke } from './contract.ts';
+import { event, invoke } from './contract.ts';
 import type { Refusal } from './files.ts';
 
 export interface MeasureState {
@@ -24,4 +24,8 @@ export const appBridge = {
   measureDir: invoke<[], MeasureState | Refusal>('measure:get'),
   resetMeasureDir: invoke<[], MeasureState | Refusal>('measure:reset'),
   chooseMeasureDir: invoke<[], MeasureState | Refusal>('measure:choose'),
+  /** From the page's context menu. */
+  onMenuFixWord: event<[selection: { readonly text: string }]>('menu:fixword'),
+  onMenuTranslate:
+    event<[selection: { readonly text: string; readonly x: number; readonly y: number }]>('menu:translate'),
 };

@@ -1,40 +1,60 @@
-import type { Page, PageCall, Window, WindowOptions } from '../../core/shell-types.ts';
+import type { MessageBoxOptions, Page, PageCall, Window, WindowOptions } from '../../core/shell-types.ts';
+import { installContextMenu, type MenuMaker } from './context-menu.ts';
+import {
+  type DetachShell,
+  detachWindowOptions,
+  installDetachedWindows,
+  isDetachRequest,
+} from './detached-windows.ts';
+import { DARK_GROUND, isWebAddress } from './look.ts';
 import { isSameFileNav } from './nav-guard.ts';
+import { installCloseGuard, installCrashGuard } from './window-guards.ts';
+import { type WindowEngine, windowTurns } from './window-turns.ts';
 
 const SIZE = { width: 1440, height: 900, minWidth: 820, minHeight: 420 };
-/** The page's own ground in its dark look. */
-export const DARK_GROUND = '#0e0f11';
 
 export interface MainWindowDeps {
-  BrowserWindow: new (options: WindowOptions) => Window;
-  /** The bridge script. */
-  preload: string;
-  indexPath: string;
-  openExternal(address: string): Promise<unknown>;
+  readonly shell: DetachShell & {
+    readonly BrowserWindow: new (options: WindowOptions) => Window;
+    /** The bridge script. */
+    readonly preload: string;
+    readonly Menu: MenuMaker;
+  };
+  readonly indexPath: string;
+  readonly isQuitting: () => boolean;
+  /** Whose turns the window's close and crash concern. */
+  readonly engines: readonly WindowEngine<Page>[];
 }
 
-export const isWebAddress = (address: string): boolean => /^https?:/i.test(address);
-
-/** Opens the workspace's one window with a bridge, held on its own page. */
-export function createMainWindow({
-  BrowserWindow,
-  preload,
-  indexPath,
-  openExternal,
-}: MainWindowDeps): Window {
-  const window = new BrowserWindow({
+/** Opens the workspace's one window with a bridge, held on its own page and guarded while an agent works. */
+export function createMainWindow({ shell, indexPath, isQuitting, engines }: MainWindowDeps): Window {
+  const window = new shell.BrowserWindow({
     ...SIZE,
     title: 'VARNOLT',
     backgroundColor: DARK_GROUND,
     titleBarStyle: 'hiddenInset',
-    webPreferences: { preload, contextIsolation: true, nodeIntegration: false, sandbox: true },
+    webPreferences: { preload: shell.preload, contextIsolation: true, nodeIntegration: false, sandbox: true },
   });
   const page = window.webContents;
+  const sendOut = (address: string) => {
+    if (isWebAddress(address)) shell.openExternal(address).catch(() => undefined);
+  };
   holdOnPage(page, indexPath);
-  page.setWindowOpenHandler(({ url }) => {
-    if (isWebAddress(url)) void openExternal(url).catch(() => undefined);
+  page.setWindowOpenHandler((details) => {
+    if (isDetachRequest(details)) {
+      return { action: 'allow', overrideBrowserWindowOptions: detachWindowOptions() };
+    }
+    sendOut(details.url);
     return { action: 'deny' };
   });
+  installDetachedWindows(window, shell);
+
+  const { windowBusy, stopWindowTurns } = windowTurns(engines, page);
+  const showDialog = (owner: Window, options: MessageBoxOptions) =>
+    shell.dialog.showMessageBox(owner, options);
+  installCloseGuard(window, { isQuitting, isBusy: windowBusy, stopAll: stopWindowTurns, showDialog });
+  installCrashGuard(window, { stopAll: stopWindowTurns, showDialog });
+  installContextMenu(window, shell.Menu);
   return window;
 }
 

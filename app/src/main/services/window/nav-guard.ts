@@ -1,15 +1,17 @@
-import { isAbsolute, resolve } from 'node:path';
+import { posix, win32 } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** True only when the address names exactly the file `indexPath`: a navigation anywhere else is foreign. */
 export function isSameFileNav(u: string, indexPath: string, platform: string = process.platform): boolean {
+  const windows = platform === 'win32';
+  const { isAbsolute, resolve } = windows ? win32 : posix;
+  // Only on Windows are two letter cases one file.
+  const name = (path: string) => (windows ? resolve(path).toLowerCase() : resolve(path));
   try {
     const address = new URL(u);
     if (address.protocol !== 'file:' || address.host !== '') return false;
-    const windows = platform === 'win32';
     const path = fileURLToPath(address, { windows });
-    const [there, here] = [resolve(path), resolve(indexPath)];
-    return isAbsolute(path) && (windows ? there.toLowerCase() === here.toLowerCase() : there === here);
+    return isAbsolute(path) && name(path) === name(indexPath);
   } catch {
     return false;
   }

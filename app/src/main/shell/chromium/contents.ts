@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import { LONG_LINE, type MessageBox, type ToPage, type ToShell } from '../../../shared/page-protocol.ts';
 import type { Cancellable, OpenAnswer, OpenRequest, Page } from '../../core/shell-types.ts';
 import type { BigLines } from './big-lines.ts';
+import { EMPTY } from './origin.ts';
 import type { Session } from './pipe.ts';
 import { codec } from './values.ts';
 
@@ -49,6 +50,8 @@ export class Contents extends EventEmitter implements Page {
   #target: Target | undefined;
   #world: number | undefined;
   #address = '';
+  /** Shows a page of the shell's own in place of its page. */
+  #empty = false;
   #ended = false;
   /** Where a navigation of our own leads, until it has arrived: nobody is asked about it. */
   #loading: string | undefined;
@@ -63,6 +66,10 @@ export class Contents extends EventEmitter implements Page {
 
   isDestroyed(): boolean {
     return this.#ended;
+  }
+
+  isAlive(): boolean {
+    return this.#world !== undefined;
   }
 
   getURL(): string {
@@ -162,7 +169,7 @@ export class Contents extends EventEmitter implements Page {
     const loaded = new Promise<void>((resolve) => this.once('did-stop-loading', resolve));
     this.#wiring.prepare(this, this.#target);
     this.#loading = address;
-    this.#address = address;
+    if (!address.startsWith(EMPTY)) this.#address = address;
     const { errorText } = await this.#target.session.send('Page.navigate', { url: address });
     if (errorText) throw new Error(errorText);
     await loaded;
@@ -204,7 +211,8 @@ export class Contents extends EventEmitter implements Page {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== id) return;
       if ((frame.unreachableUrl ?? frame.url) === this.#loading) this.#loading = undefined;
-      if (!frame.unreachableUrl) this.#address = frame.url;
+      if (!frame.unreachableUrl && !frame.url.startsWith(EMPTY)) this.#address = frame.url;
+      this.#empty = frame.url.startsWith(EMPTY);
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       const accept = type === 'beforeunload' && this.#loading !== undefined;
@@ -235,7 +243,12 @@ export class Contents extends EventEmitter implements Page {
     // The browser skips its question before closing unless the person has touched the page: this stands in for it.
     session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined);
     this.emit('did-stop-loading');
-    this.emit('did-finish-load');
+    if (!this.#empty) this.emit('did-finish-load');
+  }
+
+  /** A page without a living process can open no window: a page of the shell takes its place until it is reloaded. */
+  async revive(): Promise<void> {
+    if (this.#world === undefined) await this.load(EMPTY);
   }
 
   crash(reason: string): void {

@@ -142,8 +142,10 @@ export class Host {
   }
 
   async #openFromAnother(): Promise<Target> {
-    const [another] = this.#open.values();
+    const all = [...this.#open.values()];
+    const another = all.find(({ contents }) => contents?.isAlive()) ?? all[0];
     if (!another) throw new Error('No window is open');
+    await another.contents?.revive();
     const address = EMPTY + randomBytes(12).toString('hex');
     const opened = new Promise<Target>((resolve) => this.#expected.set(address, resolve));
     const expression = `void window.open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`;

@@ -108,6 +108,7 @@ export class ChromiumWindow extends EventEmitter implements Window {
     const { session } = await this.#target;
     const { windowId } = await session.send('Browser.getWindowForTarget');
     await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+    this.#nowMinimized(windowState === 'minimized');
   }
 
   async #size({ id, session }: Target, options: WindowOptions): Promise<void> {
@@ -131,7 +132,10 @@ export class ChromiumWindow extends EventEmitter implements Window {
     }
     const { session } = await this.#target;
     const { bounds } = await session.send('Browser.getWindowForTarget');
-    const minimized = bounds.windowState === 'minimized';
+    this.#nowMinimized(bounds.windowState === 'minimized');
+  }
+
+  #nowMinimized(minimized: boolean): void {
     if (minimized === this.#minimized) return;
     this.#minimized = minimized;
     this.emit(minimized ? 'minimize' : 'restore');

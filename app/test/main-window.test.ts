@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Window as ShellWindow } from '../src/main/core/shell-types.ts';
+import { createMainWindow } from '../src/main/services/window/main-window.ts';
+import type {} from '../src/renderer/base/sundrel.ts';
+import { INDEX, type OpenShell, openTestShell } from './open-shell.ts';
+
+let open: OpenShell;
+let main: ShellWindow;
+let page: Page;
+const agent = { busy: false, stops: 0 };
+
+beforeAll(async () => {
+  open = await openTestShell(async (shell) => {
+    shell.ipcMain.handle('ui:lang', () => 'ru');
+    const engine = {
+      name: 'stand-in',
+      busyForWc: () => agent.busy,
+      stopTurnsForWc: () => {
+        agent.stops += 1;
+      },
+    };
+    main = createMainWindow({ shell, indexPath: INDEX, isQuitting: () => false, engines: [engine] });
+    await main.loadFile(INDEX);
+  });
+  [page] = open.pages() as [Page];
+});
+afterAll(() => open.close());
+
+const answer = async (box: Page, name: string) => {
+  // The box may be gone before the driver hears that its press arrived.
+  await box
+    .getByRole('button', { name })
+    .click()
+    .catch(() => undefined);
+};
+
+test('a view opens in a window of its own, goes to the dock and closes with its own button', async () => {
+  await page.evaluate(() => {
+    const state: string[] = [];
+    window.sundrel.onDetachRestored((name) => state.push(name));
+    Object.assign(window, { state });
+  });
+  const made = new Promise<ShellWindow>((resolve) => main.webContents.on('did-create-window', resolve));
+  const opened = open.nextPage();
+  await page.evaluate(() => {
+    const view = window.open('about:blank', 'vnt-media-1', 'width=900,height=500');
+    view?.document.body.append('moved here');
+  });
+  const view = await opened;
+  expect(await view.evaluate(() => [typeof window.sundrel, document.body.textContent])).toEqual([
+    'undefined',
+    'moved here',
+  ]);
+  await page.evaluate(() => window.sundrel.detachDock('vnt-media-1'));
+  const detached = await made;
+  await expect.poll(() => detached.isMinimized()).toBe(true);
+  detached.restore();
+  await expect
+    .poll(() => page.evaluate(() => (window as never as { state: string[] }).state))
+    .toEqual(['vnt-media-1']);
+  await view.close();
+});
+
+test('a page that died is offered again', async () => {
+  const opened = open.nextPage();
+  const session = await page.context().newCDPSession(page);
+  void session.send('Page.crash').catch(() => undefined);
+  const box = await opened;
+  const loaded = new Promise<void>((resolve) => main.webContents.on('did-finish-load', resolve));
+  await answer(box, 'Перезагрузить');
+  await loaded;
+  await open.connect();
+  [page] = open.pages() as [Page];
+  expect(await page.evaluate(() => typeof window.sundrel)).toBe('object');
+});
+
+test('closing asks while an agent works, and stops its turns', async () => {
+  agent.busy = true;
+  for (const name of ['Подождать', 'Остановить и закрыть']) {
+    const opened = open.nextPage();
+    await page.close({ runBeforeUnload: true });
+    await answer(await opened, name);
+    if (name === 'Подождать') expect([main.isDestroyed(), agent.stops]).toEqual([false, 0]);
+  }
+  await expect.poll(() => main.isDestroyed()).toBe(true);
+  expect(agent.stops).toBe(1);
+});

@@ -1,0 +1,51 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import { devtoolsAddress } from '../src/main/shell/chromium/browser.ts';
+import { openShell, type Shell } from '../src/main/shell/index.ts';
+
+export const INDEX = resolve('dist/renderer/index.html');
+
+export interface OpenShell {
+  readonly shell: Shell;
+  readonly folder: string;
+  /** The pages of every open window. */
+  pages(): Page[];
+  nextPage(): Promise<Page>;
+  /** Anew: the driver never speaks to a page again that has died once. */
+  connect(): Promise<void>;
+  close(): Promise<void>;
+}
+
+/** The desktop shell itself, inside this process and without the workspace's services. Open a window at once. */
+export async function openTestShell(open: (shell: Shell) => Promise<unknown>): Promise<OpenShell> {
+  const folder = mkdtempSync(join(tmpdir(), 'varnolt-shell-'));
+  const env = { ...process.env, HOME: folder, VARNOLT_HEADLESS: '1', VARNOLT_DEVTOOLS: '1' };
+  const shell = await openShell({
+    dataFolder: folder,
+    programFolder: 'dist',
+    env,
+    endProcess: () => undefined,
+  });
+  if (!shell) throw new Error('The folder belongs to another copy');
+  await open(shell);
+  const address = await devtoolsAddress(join(folder, 'browser'));
+  let context: BrowserContext;
+  const connect = async () => {
+    const driver = await chromium.connectOverCDP(address);
+    context = driver.contexts()[0] as BrowserContext;
+  };
+  await connect();
+  return {
+    shell,
+    folder,
+    connect,
+    pages: () => context.pages(),
+    nextPage: () => context.waitForEvent('page'),
+    async close() {
+      await shell.app.exit();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
