@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { createClaude } from '../../src/main/services/claude/claude.ts';
+import { type ClaudeOptions, createClaude } from '../../src/main/services/claude/claude.ts';
 import type { ClaudePorts } from '../../src/main/services/claude/claude-core.ts';
 import { openRun } from '../../src/main/services/outbox/outbox-run.ts';
 import type { OutboxRecord } from '../../src/main/services/outbox/outbox-types.ts';
@@ -31,7 +31,7 @@ export const says = {
 };
 
 /** Starts whatever lies at the program's place in a home folder. */
-const launchIn =
+export const launchIn =
   (home: string): ClaudePorts['launch'] =>
   ({ opts }, _prompt, forceNoResume) => {
     const usedResume = Boolean(opts.sessionId) && !forceNoResume;
@@ -40,7 +40,7 @@ const launchIn =
     return { child, usedResume, usedReplayFlag: true };
   };
 
-export async function openEngine(home: string, ports: Partial<ClaudePorts> = {}) {
+export async function openEngine(home: string, ports: Partial<ClaudeOptions<OutboxRecord>> = {}) {
   const perm = { claude: 'ask' };
   const live = new Set<string>();
   const engine = createClaude<OutboxRecord>({

@@ -43,7 +43,7 @@ const usage = {
 
 /**
  * A loopback double of the model service behind Claude Code. A mark in the newest message chooses the answer:
- * `@@think`, `@@slow`, `@@long KB`, `@@cut` (connection lost in mid-answer), `@@fail STATUS`,
+ * `@@think`, `@@slow`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`,
  * `@@tool {"name":"Bash","input":{...}}`; anything else gets a plain greeting.
  */
 export function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
@@ -58,7 +58,9 @@ export function startClaudeService(greeting = 'Hello from the double.'): Promise
     if (result)
       return { blocks: [say(`The tool said: ${JSON.stringify(result.content).slice(0, 200)}`)], pauseMs: 0 };
 
-    const text = parts.map((part) => part.text ?? '').join('\n');
+    // After a broken answer the question and the words that follow it come as one message.
+    const texts = parts.flatMap(({ text = '' }) => (text.startsWith('<system-reminder>') ? [] : [text]));
+    const text = texts.at(-1) ?? '';
     const [, mark, rest = ''] = /@@(\w+)(?: ([^\n]*))?/.exec(text) ?? [];
     if (mark === 'think') {
       const thinking: Block = { type: 'thinking', thinking: 'Let me think about it.', signature: 'c2ln' };
@@ -115,6 +117,7 @@ async function answer(response: ServerResponse, body: Request, plan: Plan, id: s
     return json(response, failure, { type: 'error', error: { type: 'api_error', message: 'made to fail' } });
   const stop = blocks.at(-1)?.type === 'tool_use' ? 'tool_use' : 'end_turn';
   const message = { id, type: 'message', role: 'assistant', model: body.model, stop_sequence: null, usage };
+  if (!body.stream && cut) return void response.destroy();
   if (!body.stream) return json(response, 200, { ...message, content: blocks, stop_reason: stop });
 
   response.writeHead(200, { 'content-type': 'text/event-stream', 'request-id': `req_${id}` });
@@ -128,7 +131,7 @@ async function answer(response: ServerResponse, body: Request, plan: Plan, id: s
       const pieces = block.text.match(/.{1,24}/gs) ?? [];
       for (const [at, text] of pieces.entries()) {
         if (response.destroyed) return;
-        if (cut && at > pieces.length / 2) return void response.destroy();
+        if (cut && at >= pieces.length / 2) return void response.destroy();
         delta({ type: 'text_delta', text });
         if (pauseMs) await wait(pauseMs);
       }

@@ -66,6 +66,11 @@ export const claudeStrings: Strings = {
     en: 'The Claude Code program is not installed. Install it in the settings, under Connections, and send the message again.',
     hy: 'Claude Code ծրագիրը տեղադրված չէ։ Տեղադրեք այն կարգավորումների «Միացումներ» բաժնում և նորից ուղարկեք հաղորդագրությունը։',
   },
+  'main.claude.noCage': {
+    ru: 'Claude работает только под защитой, а программы для неё нет. Установите пакет bubblewrap и отправьте сообщение снова.',
+    en: 'Claude runs only in its cage, and the program for that is missing. Install the package bubblewrap and send the message again.',
+    hy: 'Claude-ն աշխատում է միայն պաշտպանության ներքո, իսկ դրա ծրագիրը չկա։ Տեղադրեք bubblewrap փաթեթը և նորից ուղարկեք հաղորդագրությունը։',
+  },
   'main.claude.settingsFail': {
     ru: 'Не удалось записать правила защиты для Claude, поэтому он не запущен. Проверьте, есть ли место на диске.',
     en: 'The protection rules for Claude could not be written, so it was not started. Check that there is space on the disk.',

@@ -113,9 +113,12 @@ export interface ClaudeCore {
   syncPower(): void;
 }
 
+/** A page that is gone, or that is being torn down, hears nothing; the turn goes on. */
 export function sendTo(
   wc: AppWindow | undefined,
   data: { id: string; type: string } & Record<string, unknown>,
 ): void {
-  if (wc && !wc.isDestroyed()) wc.send('claude:stream', data);
+  try {
+    if (wc && !wc.isDestroyed()) wc.send('claude:stream', data);
+  } catch {}
 }

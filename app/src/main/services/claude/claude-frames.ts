@@ -3,6 +3,7 @@ import { noteCompaction } from './claude-compaction.ts';
 import { answerToolQuestion, withdrawQuestion } from './claude-permission.ts';
 import { notePlanCall, notePlanResult } from './claude-plan.ts';
 import { settleRelay } from './claude-relay.ts';
+import { tellQueue } from './claude-report.ts';
 import { endOfAnswer, goOn } from './claude-run-end.ts';
 import { send } from './claude-run-io.ts';
 import { type ClaudeRun, isOver } from './claude-run-state.ts';
@@ -58,7 +59,8 @@ function noteSession(run: ClaudeRun, frame: Frame): void {
   const sessionId = String(frame.session_id ?? '');
   if (run.sessionId || !SAFE_ARG.test(sessionId) || (frame.type === 'result' && frame.is_error)) return;
   run.sessionId = sessionId;
-  run.core.ports.outbox.turnConfirmed('claude', run.id, { claudeSessionId: sessionId });
+  const native = { claudeSessionId: sessionId };
+  tellQueue(() => run.core.ports.outbox.turnConfirmed('claude', run.id, native));
 }
 
 /** An echo is no message: it proves that the agent has one of ours, or has heard of background work. */
@@ -71,6 +73,7 @@ function handlePartial(run: ClaudeRun, frame: Frame): void {
   const event = record(frame.event);
   const begun = event.type === 'content_block_start' ? record(event.content_block).type : undefined;
   const delta = record(event.delta);
+  if (event.type === 'message_start') run.streamedId = record(event.message).id;
   if (begun === 'thinking') beginThinking(run);
   else if (begun === 'text') beginText(run);
   else if (delta.type === 'text_delta' && typeof delta.text === 'string') feedText(run, delta.text);
@@ -78,13 +81,19 @@ function handlePartial(run: ClaudeRun, frame: Frame): void {
 }
 
 function handleAssistant(run: ClaudeRun, frame: Frame): void {
-  const { model, usage } = record(frame.message);
+  const { id, model, usage } = record(frame.message);
   // The program's own notes come under a made-up model.
-  if (typeof model === 'string' && model !== '<synthetic>') {
-    run.lastModel = model;
-    if (usage) run.lastUsage = record(usage);
-  }
+  const isModels = typeof model === 'string' && model !== '<synthetic>';
+  if (isModels) run.lastModel = model;
+  if (isModels && usage) run.lastUsage = record(usage);
+  // After lost connections the program asks without streaming: that answer comes in one piece.
+  const isWhole = isModels && id !== run.streamedId && !frame.aborted;
   for (const block of blocksOf(frame)) {
+    if (block.type === 'text' && isWhole && typeof block.text === 'string') {
+      beginText(run);
+      feedText(run, block.text);
+      flushStream(run);
+    }
     if (block.type !== 'tool_use') continue;
     // The last word is still held back: it belongs before the step.
     flushStream(run);

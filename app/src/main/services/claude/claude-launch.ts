@@ -6,7 +6,7 @@ import { claudeModeFor } from '../access/access-levels.ts';
 import { autonomyRule, readAnywhereRule } from '../access/conduct.ts';
 import { chatRoots } from '../engines/claude-cage.ts';
 import { claudeConfigDir } from '../engines/engine-homes.ts';
-import { spawnEngine } from '../engines/engine-process-cage.ts';
+import { type LaunchOptions, spawnEngine } from '../engines/engine-process-cage.ts';
 import { type LaunchedClaude, LaunchRefused, type TurnPrompt } from './claude-core.ts';
 import { type ClaudeBundle, removeCredsFile } from './claude-creds-file.ts';
 import { flagWorks } from './claude-flags.ts';
@@ -55,18 +55,12 @@ export function launchClaude(
     prompt.policy.perm !== 'ask' && autonomyRule(),
     readAnywhere && readAnywhereRule(),
   ];
-  const child = spawnEngine(
-    'claude',
-    program,
-    [...args, '--append-system-prompt', rules.filter(Boolean).join('\n\n')],
-    {
-      cwd: claudeWorkDir(),
-      env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
-      stdio: 'pipe',
-      chatReadRoots: chatRoots(opts.chatId),
-      readAnywhere,
-    },
-  );
+  const child = startCaged(program, [...args, '--append-system-prompt', rules.filter(Boolean).join('\n\n')], {
+    cwd: claudeWorkDir(),
+    env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
+    chatReadRoots: chatRoots(opts.chatId),
+    readAnywhere,
+  });
   settingsInUse.set(child, basename(settingsPath));
   child.once('close', () => forget(child));
   child.once('error', () => forget(child));
@@ -77,8 +71,19 @@ export function launchClaude(
   };
 }
 
+function startCaged(program: string, args: readonly string[], options: LaunchOptions): ChildProcess {
+  try {
+    return spawnEngine('claude', program, args, options);
+  } catch (error) {
+    forget();
+    const err = error instanceof Error ? error.message : String(error);
+    const hasNoCage = err === 'ENGINE_CAGE_LAUNCHER_MISSING';
+    throw new LaunchRefused('cage', t(hasNoCage ? 'main.claude.noCage' : 'main.claude.startFail', { err }));
+  }
+}
+
 /** With the last process the login leaves the disk. */
-function forget(child: ChildProcess): void {
-  settingsInUse.delete(child);
+function forget(child?: ChildProcess): void {
+  if (child) settingsInUse.delete(child);
   if (settingsInUse.size === 0) removeCredsFile();
 }

@@ -123,6 +123,16 @@ describe.skipIf(!realClaudeMayRun())('the real program', { timeout: 40_000 }, ()
     ).toBe(true);
   });
 
+  test('an answer whose connection breaks goes on in the session that broke', async () => {
+    const turn = await open();
+    turn.submit('@@cut');
+    await ends(turn);
+    expect(turn.terminals()).toMatchObject([{ type: 'done' }]);
+    expect(turn.answer()).toMatch(/^An answer that.*Hello from the double\.$/s);
+    expect(lastMessages()).toContain('@@cut');
+    await expect.poll(() => turn.chat()).toHaveLength(2);
+  });
+
   test('a compaction ends with what it left', async () => {
     const turn = await open();
     turn.submit('remember the word heron');

@@ -3,6 +3,7 @@ import { REQ_MAX_BYTES } from '../../core/safe/index.ts';
 import { migrateLevel } from '../access/access-levels.ts';
 import type { InjectFrame } from '../outbox/engine-port.ts';
 import { RELAY_IMG_MAX, relayImageBlocks } from './claude-images.ts';
+import { tellQueue } from './claude-report.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver, type Relay } from './claude-run-state.ts';
 import type { StartReceipt } from './claude-types.ts';
@@ -66,7 +67,7 @@ export function settleRelay(run: ClaudeRun, uuid: string): void {
   if (relay?.state !== 'written' || isOver(run)) return;
   relay.state = 'acknowledged';
   tell(run, relay, { accepted: true });
-  run.core.ports.outbox.injectAck('claude', run.id, relay.steerId);
+  tellQueue(() => run.core.ports.outbox.injectAck('claude', run.id, relay.steerId));
   // The agent only begins its answer now.
   if (run.relayHold) armHold(run, run.relayHold);
 }
@@ -90,7 +91,7 @@ export function recallRelays(run: ClaudeRun): void {
     if (relay.state !== 'acknowledged') continue;
     run.relays.delete(uuid);
     tell(run, relay, { accepted: false, reason: 'turnFailed' });
-    run.core.ports.outbox.injectRecall('claude', run.id, relay.steerId, 'turnFailed');
+    tellQueue(() => run.core.ports.outbox.injectRecall('claude', run.id, relay.steerId, 'turnFailed'));
   }
 }
 

@@ -5,22 +5,22 @@ import type { ClaudeTurnPayload, TurnEndReport } from './claude-types.ts';
 
 const ROUTE = 'ROUTE-BINDING-CLAUDE-CLI-ANSWER-V1';
 
-/** The one report of a turn's end. A neighbour that fails keeps none of the others from hearing of it. */
+/** A neighbour that fails must neither end the turn nor keep the others from hearing of it. */
+export function tellQueue(work: () => unknown): void {
+  try {
+    work();
+  } catch (error) {
+    warn('[claude] очередь не приняла отчёт:', redactSecrets(String(error)));
+  }
+}
+
+/** The one report of a turn's end. */
 export function reportEnd({ ports }: ClaudeCore, turnId: string, end: TurnEndReport): void {
   const { outbox, liveTurns, observeControlShadowRoute } = ports;
-  const steps = [
-    () => outbox.turnEnded('claude', turnId, end),
-    () => end.clean || observeControlShadowRoute(ROUTE, end.stopped ? 'STOPPED' : 'ERROR'),
-    () => liveTurns.discard('claude', turnId),
-    () => outbox.turnClosed('claude', turnId),
-  ];
-  for (const step of steps) {
-    try {
-      step();
-    } catch (error) {
-      warn('[claude] отчёт о конце хода:', redactSecrets(String(error)));
-    }
-  }
+  tellQueue(() => outbox.turnEnded('claude', turnId, end));
+  if (!end.clean) tellQueue(() => observeControlShadowRoute(ROUTE, end.stopped ? 'STOPPED' : 'ERROR'));
+  tellQueue(() => liveTurns.discard('claude', turnId));
+  tellQueue(() => outbox.turnClosed('claude', turnId));
 }
 
 /** The report of a turn that ends between two runs: what it has shown is a cut answer. */

@@ -49,9 +49,15 @@ const isSessionMissing = ({ usedResume }: ClaudeRun, text: string, result?: Fram
   usedResume &&
   (result?.startup_failure_reason === 'resume_target_not_found' || /no conversation found/i.test(text));
 
+export const questionOf = ({ soFar, prompt }: ClaudeTurnPayload): string => soFar?.question ?? prompt;
+
 function withSoFar(run: ClaudeRun): ClaudeTurnPayload {
-  const { shown, gotText, hadTool } = run;
-  return { ...run.payload, soFar: { shown, gotText, hadTool, answeredAttempts: answeredAttempts(run) } };
+  const { payload, shown, gotText, hadTool } = run;
+  const question = questionOf(payload);
+  return {
+    ...payload,
+    soFar: { question, shown, gotText, hadTool, answeredAttempts: answeredAttempts(run) },
+  };
 }
 
 /** Goes on in the very session that broke. A turn that never reached one, and a compaction, are asked again. */

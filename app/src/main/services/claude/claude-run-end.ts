@@ -6,7 +6,7 @@ import { friendlyClaudeError } from './claude-errors.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { graceKill } from './claude-kill.ts';
 import { endRelayHold, holdForRelays, recallRelays, relayMessage } from './claude-relay.ts';
-import { planNext, planWithoutSession, STOP_MARK } from './claude-retry.ts';
+import { planNext, planWithoutSession, questionOf, STOP_MARK } from './claude-retry.ts';
 import { closeStdin, send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isCurrent, isOver, isStopped, type NextRun } from './claude-run-state.ts';
 import { flushStream } from './claude-run-text.ts';
@@ -52,6 +52,7 @@ function settle(run: ClaudeRun): void {
     if (holdForSubAgents(run, again)) return;
     const word = askDoor(run);
     if (word) {
+      // An agent that makes nothing of the word ends with this result all the same.
       void word.then((held) => held || settle(run));
       return;
     }
@@ -71,18 +72,18 @@ function logEmptyResult({ id, usedResume, payload, subAgentContinued }: ClaudeRu
 function askDoor(run: ClaudeRun): Promise<boolean> | undefined {
   if (run.judged || !run.shown) return undefined;
   run.judged = true;
-  const asked = run.core.ports.holdWordForAnswer({
-    providerId: 'claude',
-    requestId: run.id,
-    text: run.shown,
-    question: run.payload.prompt,
-    handToAgent: (word) => !isOver(run) && writeFrame(run, buildUserFrame(word)),
-  });
-  const held = (word: string | undefined) => {
-    if (word) run.result = undefined;
-    return Boolean(word);
-  };
-  return asked?.then(held, () => false);
+  const handToAgent = (word: string) => !isOver(run) && writeFrame(run, buildUserFrame(word));
+  try {
+    const fields = { providerId: 'claude', requestId: run.id, text: run.shown } as const;
+    const asked = run.core.ports.holdWordForAnswer({
+      ...fields,
+      question: questionOf(run.payload),
+      handToAgent,
+    });
+    return asked?.then(Boolean, () => false);
+  } catch {
+    return undefined;
+  }
 }
 
 export function deliver(run: ClaudeRun): void {

@@ -68,6 +68,8 @@ export interface ClaudeRun {
   gotText: boolean;
   hadTool: boolean;
   openThink: boolean;
+  /** The message whose words have come piece by piece. */
+  streamedId: unknown;
   /** Every text sent as `delta`, in order: exactly what the person reads. */
   shown: string;
   stderr: string;
@@ -136,6 +138,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     gotText,
     hadTool,
     openThink: false,
+    streamedId: undefined,
     shown,
     stderr: '',
     stdinFull: false,

@@ -80,7 +80,9 @@ export function runClaudeAskNow(
 }
 
 function refuse(core: ClaudeCore, event: ClaudeEvent, payload: ClaudeTurnPayload, error: unknown): void {
-  const refused = error instanceof LaunchRefused ? error : new LaunchRefused('launch', String(error));
+  const err = error instanceof Error ? error.message : String(error);
+  const refused =
+    error instanceof LaunchRefused ? error : new LaunchRefused('launch', t('main.claude.startFail', { err }));
   const text = redactSecrets(refused.message);
   log('[claude] запуск не начат:', refused.reason, text);
   core.ports.liveTurns.discard('claude', payload.id);

@@ -16,17 +16,21 @@ interface PendingStarts {
 /** Ends the turn of one window; true when there was one. A process that is being ended sends its terminal at its close. */
 export function stopInstanceRun(core: ClaudeCore, starts: PendingStarts, instanceId: unknown): boolean {
   if (typeof instanceId !== 'string' || !SAFE_ARG.test(instanceId)) return false;
-  const win = core.windows.winOf(instanceId);
   const startCancelled = starts.cancel(instanceId, true);
-  const retryCancelled = buryRetry(core, win, 'stopped');
   core.ports.permissions.cancelFor(instanceId, 'stop');
-  const proc = win?.proc;
-  if (proc) {
-    proc.stoppedByUser = true;
-    void detach(win, t('main.claude.subReasonStopPressed'));
-  }
+  const win = core.windows.winOf(instanceId);
+  const wasLive = win !== undefined && stopWin(core, win);
   core.syncPower();
-  return startCancelled || retryCancelled || proc !== undefined;
+  return startCancelled || wasLive;
+}
+
+function stopWin(core: ClaudeCore, win: ClaudeWin): boolean {
+  const retryCancelled = buryRetry(core, win, 'stopped');
+  const { proc } = win;
+  if (!proc) return retryCancelled;
+  proc.stoppedByUser = true;
+  void detach(win, t('main.claude.subReasonStopPressed'));
+  return true;
 }
 
 /** The window lets go of its process before it is killed: the late close then changes nothing of the window. */
@@ -59,7 +63,8 @@ export function stopTurnsForWc(core: ClaudeCore, starts: PendingStarts, wc: AppW
   if (!wc) return;
   starts.cancelForWc(wc);
   for (const win of core.windows.all().filter((each) => each.wc === wc)) {
-    stopInstanceRun(core, starts, win.instanceId);
+    core.ports.permissions.cancelFor(win.instanceId, 'stop');
+    stopWin(core, win);
     core.windows.remove(win);
   }
   core.syncPower();

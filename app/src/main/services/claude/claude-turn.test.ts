@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Engine, openEngine, SESSION, says } from '../../../../test/doubles/claude-engine.ts';
+import { type Engine, launchIn, openEngine, SESSION, says } from '../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
-import type { ClaudePorts } from './claude-core.ts';
+import { type ClaudePorts, LaunchRefused } from './claude-core.ts';
 
 let home: string;
 let open: Engine | undefined;
@@ -90,6 +90,16 @@ test('a connection lost in mid-answer is mended in the same session and the same
   await settledAs(engine, [{ role: 'user' }, { role: 'bot', text: 'Half of the answer.' }]);
   expect(engine.terminals()).toMatchObject([{ type: 'done' }]);
   expect(engine.seen().runs[1]?.args).toEqual(['--resume', SESSION]);
+});
+
+test('an answer that comes in one piece is shown like any other', async () => {
+  const message = { id: 'm2', model: 'big', content: [{ type: 'text', text: 'All at once.' }] };
+  const engine = await play([
+    [{ until: 'ask' }, { say: { type: 'assistant', session_id: SESSION, message } }, says.result()],
+  ]);
+  engine.submit('ask');
+  await ends(engine);
+  await settledAs(engine, [{ role: 'user' }, { role: 'bot', text: 'All at once.' }]);
 });
 
 test('a connection lost twice ends the turn with its part kept', async () => {
@@ -185,4 +195,32 @@ test('Stop in the pause before a retry: one end, and nothing runs later', async 
   expect(engine.terminals()).toMatchObject([{ type: 'done', text: '⏹ Остановлено' }]);
   expect(engine.chat()).toMatchObject([{ role: 'user' }, { role: 'bot', text: 'Part. ', cut: 'stopped' }]);
   expect(engine.seen().runs).toHaveLength(1);
+});
+
+test('a turn that can’t go on, since the program has gone, ends with its card and its part', async () => {
+  let starts = 0;
+  const engine = await play([[{ until: 'ask' }, says.text('Half of the '), LOST]], {
+    launch(...start) {
+      starts += 1;
+      if (starts > 1) throw new LaunchRefused('notInstalled', 'Install it first');
+      return launchIn(home)(...start);
+    },
+  });
+  engine.submit('ask');
+  await ends(engine);
+  expect(engine.terminals()).toMatchObject([{ type: 'error', text: 'Install it first' }]);
+  expect(engine.chat()).toMatchObject([
+    { role: 'user' },
+    { role: 'bot', text: 'Half of the ', cut: 'failed' },
+  ]);
+  expect(engine.shown()).toMatchObject([{ state: 'failed' }]);
+});
+
+test('an older program is started again without the flag that it doesn’t know', async () => {
+  const refusal: SceneStep[] = [{ stderr: "error: unknown option '--replay-user-messages'" }, { exit: 1 }];
+  const engine = await play([refusal, [{ until: 'ask' }, says.text('Here.'), says.result()]]);
+  engine.submit('ask');
+  await ends(engine);
+  expect(engine.terminals()).toMatchObject([{ type: 'done' }]);
+  expect(engine.seen().runs).toHaveLength(2);
 });

@@ -62,6 +62,8 @@ export interface ClaudeTurnPayload {
 }
 
 export interface TurnSoFar {
+  /** The person's words: the prompt of a later run may be the workspace's own. */
+  readonly question: string;
   readonly shown: string;
   readonly gotText: boolean;
   readonly hadTool: boolean;
