@@ -2,8 +2,26 @@ export interface AskQuote {
   readonly text: string;
 }
 
+/** Said for a person who sent files without a word; agents get it in this form whatever the interface language. */
+export const ONLY_ATTACHMENTS = 'Посмотри прикреплённое.';
+
 /** The person's part of an agent turn: what was quoted, then the words, or the fallback when there are none. */
 export function buildAskText(text: string, quotes: readonly AskQuote[], fallback: string): string {
   const quoted = quotes.map((quote) => quote.text.replace(/^/gm, '> '));
   return [...quoted, text || fallback].filter(Boolean).join('\n\n');
 }
+
+export interface TextFile {
+  readonly name?: string;
+  readonly kind?: string;
+  readonly content?: string;
+  readonly truncated?: boolean;
+}
+
+/** The attached texts, each between marks that name it. */
+export const fileBlocks = (files: readonly TextFile[]): string[] =>
+  files.flatMap(({ kind, name = '', content = '', truncated }) =>
+    kind === 'text'
+      ? [`<file name=${JSON.stringify(name)}${truncated ? ' cut="true"' : ''}>\n${content}\n</file>`]
+      : [],
+  );

@@ -1,15 +1,18 @@
 import { t } from '../base/i18n.ts';
+import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { byRecency, type Chat, chatsOf } from '../state/chats.ts';
 import { agentLabel } from '../windows/agents.ts';
 import { el, icon } from '../windows/el.ts';
-import { colOf, openWindowsOf } from '../windows/lookups.ts';
+import { allGroups, winsInGroup } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
-import { openClaudeChat, startNewClaudeChat } from './claude-chats.ts';
+import { openClaudeChat } from './claude-chats.ts';
 import { openCodexChat } from './codex-chats.ts';
+import { startNewChatInWindow } from './new-chat.ts';
+import { openProviderChat } from './provider-chats.ts';
 
 const SHOWN = 30;
-const AGENTS = ['claude', 'codex'];
+const AGENTS = ['claude', 'codex', ...PROVIDER_CHAT_AGENTS];
 
 let isDue = false;
 let isExpanded = false;
@@ -60,11 +63,9 @@ function moreButton(hidden: number): HTMLButtonElement {
 function openChat(agent: string, chat: Chat): void {
   const { instanceId = '' } = openAgentWindow(agent).dataset;
   if (agent === 'claude') openClaudeChat(instanceId, chat);
-  else openCodexChat(instanceId, chat);
+  else if (agent === 'codex') openCodexChat(instanceId, chat);
+  else openProviderChat(agent, instanceId, chat);
 }
-
-const claudeWindow = (): string =>
-  (openWindowsOf('claude')[0] ?? colOf('claude'))?.dataset.instanceId ?? 'claude-1';
 
 /** The way to a new chat, at the head of the drawer. */
 export function addNewChatButton(head: Element | null): void {
@@ -73,9 +74,13 @@ export function addNewChatButton(head: Element | null): void {
   button.title = t('agent.newChat');
   button.dataset.i18nTitle = 'agent.newChat';
   button.addEventListener('click', () => {
-    const instanceId = claudeWindow();
-    startNewClaudeChat(instanceId);
-    document.querySelector<HTMLElement>(`[data-instance-id="${CSS.escape(instanceId)}"] textarea`)?.focus();
+    // In the window in front; with none open, in Claude's.
+    const col =
+      winsInGroup(allGroups()[0]).find((win) => !win.classList.contains('is-bg')) ??
+      openAgentWindow('claude');
+    const { agent = '', instanceId = '' } = col.dataset;
+    startNewChatInWindow(agent, instanceId);
+    col.querySelector('textarea')?.focus();
   });
   head?.append(button);
 }

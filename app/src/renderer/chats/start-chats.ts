@@ -2,6 +2,7 @@ import { fmtBytes } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { offer } from '../state/calls.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { findLoadedChat } from '../state/chats.ts';
@@ -10,6 +11,7 @@ import { addNewChatButton, refreshProjectChats } from './chat-list.ts';
 import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';
 import { ensureCodexChat, initCodexChats } from './codex-chats.ts';
 import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
+import { initProviderChats } from './provider-chats.ts';
 
 export function startChats(): void {
   offer({
@@ -28,4 +30,5 @@ export function startChats(): void {
   );
   void initClaudeChats();
   void initCodexChats();
+  for (const agent of PROVIDER_CHAT_AGENTS) void initProviderChats(agent);
 }

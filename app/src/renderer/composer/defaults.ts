@@ -28,7 +28,7 @@ export function loadDefaults(): void {
 }
 
 /** Each stored field is taken only when it still makes sense. */
-export function getCodexCfgPersist(): Required<Omit<ComposerConfig, 'mode' | 'subModel'>> {
+export function getCodexCfgPersist(): Required<Omit<ComposerConfig, 'mode' | 'subModel' | 'webSearch'>> {
   const saved = readObject(CODEX_KEY);
   const models = modelsOf('codex').map(({ id }) => id);
   const model = (value: unknown) =>

@@ -7,6 +7,7 @@ import { claudeCfg, codexCfg, loadDefaults, saveCodexCfg, seedClaudeCfg, seedCod
 import { type ModelMenu, type Switch, wireModelMenu } from './model-menu.ts';
 import { efforts, modelsOf, workingModelId } from './models.ts';
 import { loadPermCache } from './perm-mode.ts';
+import { seedProviderCfg } from './provider-settings.ts';
 import { claudeSendChoice, codexSendChoice } from './send-choice.ts';
 import { wireAccess } from './window-access.ts';
 
@@ -15,7 +16,7 @@ export function startComposer(): void {
   loadDefaults();
   void accessLevelsList();
   void loadPermCache();
-  offer({ claudeSendChoice, codexSendChoice, wireClaudeComposer, wireCodexComposer });
+  offer({ claudeSendChoice, codexSendChoice, wireClaudeComposer, wireCodexComposer, wireProviderComposer });
 }
 
 export function wireClaudeComposer(col: HTMLElement): void {
@@ -27,6 +28,11 @@ export function wireCodexComposer(col: HTMLElement): void {
   if (col.dataset.agent !== 'codex') return;
   seedCodexCfg(col.dataset.instanceId ?? '');
   wireSettings(col, 'codex');
+}
+
+export function wireProviderComposer(col: HTMLElement): void {
+  const { agent = '', instanceId = '' } = col.dataset;
+  seedProviderCfg(instanceId, agent);
 }
 
 function wireSettings(col: HTMLElement, agent: OutboxAgent): void {

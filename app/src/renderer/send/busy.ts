@@ -2,6 +2,7 @@ import { notifyTurnDone } from '../base/ui-prefs.ts';
 import { type ClaudeInst, type CodexInst, cInst, knownInst, xInst } from '../state/windows.ts';
 import { colOf, colOfInstance } from '../windows/lookups.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
+import { autoCompactXOnIdle } from './auto-compact.ts';
 import { paintSendButton } from './send-button.ts';
 
 /** Whether a new message in this window would wait. */
@@ -19,8 +20,11 @@ export function setClaudeBusy(instanceId: string, busy: boolean): void {
 }
 
 /** `reason` "answer": a clean answer set the window free. */
-export function setCodexBusy(instanceId: string, busy: boolean, _reason?: 'answer'): void {
-  setBusy(xInst(instanceId), colOfInstance(instanceId), busy);
+export function setCodexBusy(instanceId: string, busy: boolean, reason?: 'answer'): void {
+  const inst = xInst(instanceId);
+  const wasBusy = inst.busy;
+  setBusy(inst, colOfInstance(instanceId), busy);
+  if (wasBusy && !busy && reason) void autoCompactXOnIdle(instanceId);
 }
 
 function setBusy(inst: ClaudeInst | CodexInst, col: HTMLElement | null, busy: boolean): void {

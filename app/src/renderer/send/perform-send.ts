@@ -1,13 +1,16 @@
+import { isProviderChatAgent } from '../state/agents.ts';
 import { calls } from '../state/calls.ts';
+import { startProviderTurn, waitsForTurn } from './provider-send.ts';
 import { type Message, type SendOptions, submitToOutbox } from './submit.ts';
 
 /** Sends a message from a window, whoever wrote it. */
 export async function performSend(col: HTMLElement, message: Message, options?: SendOptions): Promise<void> {
-  const { agent } = col.dataset;
-  // The other agents' windows start their turns themselves.
-  if (agent !== 'claude' && agent !== 'codex') return;
+  const { agent = '' } = col.dataset;
+  const hasQueue = agent === 'claude' || agent === 'codex';
+  if (!hasQueue && (!isProviderChatAgent(agent) || waitsForTurn(col, message, options))) return;
   const { text, quotes } = message;
-  await submitToOutbox(
+  const send = hasQueue ? submitToOutbox : startProviderTurn;
+  await send(
     col,
     {
       ...message,

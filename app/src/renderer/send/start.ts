@@ -1,9 +1,11 @@
 import { sundrel } from '../base/sundrel.ts';
 import { offer } from '../state/calls.ts';
+import { noteWake } from './cut-work.ts';
 import { handleOutboxEvent, outboxAttachChat } from './queue-events.ts';
 
 /** From here on the window hears what becomes of its messages. */
 export function startSend(): void {
   offer({ outboxAttachChat });
   sundrel()?.onOutboxEvent(handleOutboxEvent);
+  sundrel()?.onPowerResumed?.(noteWake);
 }

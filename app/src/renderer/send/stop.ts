@@ -1,23 +1,33 @@
 import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { clearRunning } from '../chats/running-turns.ts';
+import { runsOnCodex } from '../state/agents.ts';
 import { calls } from '../state/calls.ts';
 import { cInst, codexInstances, knownInst } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { setClaudeBusy, setCodexBusy } from './busy.ts';
+import { cancelFollowups } from './follow-ups.ts';
+import { providerBridge } from './provider-bridge.ts';
 import { setCodexStopping } from './stop-wait.ts';
 import { liveTurnOf } from './submit.ts';
 
 /** Stops what a window does, and what waits in its chat. */
 export function stopColumn(col: HTMLElement): void {
-  const { agent, instanceId = '' } = col.dataset;
+  const { agent = '', instanceId = '' } = col.dataset;
+  const chatId = liveTurnOf(agent, instanceId)?.chat?.id;
   if (agent === 'claude') stopClaudeWindow(instanceId);
-  else if (agent === 'codex') stopCodexWindow(instanceId);
-  else return;
+  else if (runsOnCodex(agent)) stopCodexWindow(instanceId);
+  else stopProviderWindow(instanceId);
   // The end of the turn may never come from a hung engine.
   calls.dropThinkingInWindow?.(instanceId);
-  void cancelWaiting(col, agent, instanceId);
+  if (agent === 'claude' || agent === 'codex') void cancelWaiting(col, agent, instanceId);
+  else {
+    cancelFollowups(agent, instanceId);
+    // Stopped by the person: it never goes on by itself.
+    if (chatId) clearRunning(chatId);
+  }
 }
 
 function stopClaudeWindow(instanceId: string): void {
@@ -35,6 +45,14 @@ function stopCodexWindow(instanceId: string): void {
   if (isRunning) sundrel().stopCodex({ id: inst?.currentId as string });
   sundrel().stopCodexWin({ instanceId });
   if (isRunning) setCodexStopping(instanceId, true);
+  setCodexBusy(instanceId, false);
+}
+
+function stopProviderWindow(instanceId: string): void {
+  const { stopProvider, stopProviderWin } = providerBridge();
+  const { currentId, busy } = codexInstances.get(instanceId) ?? {};
+  if (busy && currentId) stopProvider?.(currentId);
+  stopProviderWin?.({ instanceId });
   setCodexBusy(instanceId, false);
 }
 

@@ -16,6 +16,9 @@ interface FeedCalls {
   closeFeedFold(turn: PendingClaude): void;
   closeAnswerSegment(turn: PendingClaude, lifted?: boolean, draft?: boolean): void;
   dropThinkingInWindow(instanceId: string): void;
+  dropThinking(turn: PendingClaude): void;
+  /** Ends a turn that never reached its engine. */
+  failTurn(id: string, text: string): void;
   addBotText(
     history: HTMLElement,
     text: string,
@@ -33,6 +36,7 @@ interface ComposerCalls {
   /** Joins what stands around a new window's field: settings, attachments, the context ring. */
   wireClaudeComposer(col: HTMLElement): void;
   wireCodexComposer(col: HTMLElement): void;
+  wireProviderComposer(col: HTMLElement): void;
   renderAttach(instanceId: string): void;
   renderQuote(instanceId: string): void;
   makeAttachTrigger(chip: HTMLElement, attachment: StoredAttachment): void;
@@ -42,6 +46,8 @@ interface ComposerCalls {
     msg: ChatMessage | undefined,
     persist: SaveMessage | undefined,
   ): void;
+  /** Makes room in the chat of a window; false when it can't. */
+  compactChatContext(instanceId: string): boolean | Promise<boolean>;
   claudeSendChoice(
     instanceId: string,
     text: string,
@@ -88,6 +94,8 @@ interface OtherCalls {
   /** Dictation that still runs takes the send over. */
   micSendWhenDone(col: HTMLElement): boolean;
   studioCommand(text: string): string | undefined;
+  /** Shows the settings, at the page of this agent. */
+  openAppSettings(tab: string, agent: string): void;
   openStudio(col: HTMLElement, file: string | null, view: string): void;
   studioQuoteLabel(text: string): string | undefined;
 }

@@ -1,3 +1,4 @@
+import type { CodexBill } from '../../shared/codex-stream.ts';
 import type { Chat } from './windows.ts';
 
 /** What the timer line reads: the last sign of life, and how many steps are open. */
@@ -22,6 +23,18 @@ export interface TurnZones {
   turnStartedAt: number;
 }
 
+/** What a turn will have cost, as far as the window knows it. */
+export interface UsageMeta {
+  readonly type: 'chat' | 'audio' | 'image' | 'video';
+  readonly model?: string;
+  /** Data codes that prices depend on: never translated. */
+  readonly unit?: 'sec' | 'chars' | 'pcs';
+  readonly units?: number;
+  outTokens?: number;
+  cacheTokens?: number;
+  bill?: CodexBill | undefined;
+}
+
 /** A running turn in the window. The stream's receivers fill what is optional. */
 export interface PendingClaude extends TurnZones {
   /** The feed the turn draws into. */
@@ -29,8 +42,8 @@ export interface PendingClaude extends TurnZones {
   readonly steps: Map<string, HTMLElement>;
   readonly instanceId: string;
   /** The turn's own chat; the window may show another one meanwhile. */
-  readonly chat: Chat | null;
-  readonly usageMeta: { type: string; model?: string; [figure: string]: unknown };
+  chat: Chat | null;
+  usageMeta: UsageMeta;
   hadTool: boolean;
   preRaw: string;
   finalRaw: string;
@@ -44,6 +57,10 @@ export interface PendingClaude extends TurnZones {
   readonly task?: string;
   readonly viaCodexEngine?: boolean;
   readonly brainState?: unknown;
+  /** Where the message that began the turn is stored. */
+  userSource?: { readonly messageRef: string; readonly conversationRef: string; readonly text: string };
+  /** Input tokens of the engine's last request. */
+  lastUsage?: number;
 }
 
 /** A running compaction of a chat. */

@@ -23,6 +23,8 @@ export interface ComposerConfig {
   lastAutoModel?: string;
   lastAutoEffort?: string;
   subModel?: string;
+  /** Paid searches of a model by key. */
+  webSearch?: boolean;
 }
 
 interface WindowRecord {
@@ -50,9 +52,42 @@ export interface ClaudeInst extends WindowRecord {
 /** The window of any agent but Claude. */
 export interface CodexInst extends WindowRecord {
   threadId: string | null;
-  history: { role: string; content: string }[];
+  /** What a model by key remembers of the chat: it goes with every message. */
+  history: HistoryEntry[];
+  /** The older part of the chat in short, and how many of its messages that covers. */
+  contextSummary?: string;
+  contextSummaryThrough?: number;
+  /** Messages that wait for the window's turn to end. */
+  followups?: FollowUp[];
   /** A stop was sent and the engine's own end of the turn has not come yet. */
   stopping?: boolean;
+  /** How full the model's memory was last known to be, from 0 to 1. */
+  lastCtxFrac?: number;
+  /** The chat may be compacted by itself; absent counts as yes. */
+  autoCompactArmed?: boolean;
+  autoCompactFailures?: number;
+}
+
+export interface HistoryEntry {
+  readonly role: 'user' | 'assistant';
+  readonly content: string;
+  /** The message's place in the chat. */
+  readonly _chatIndex?: number;
+  /** One of the two entries that carry the summary. */
+  readonly _contextSummary?: true;
+}
+
+export interface FollowUp {
+  readonly payload: {
+    readonly text: string;
+    readonly atts: readonly Attachment[];
+    readonly quotes: readonly Quote[];
+    readonly extraProfiles?: readonly string[];
+  };
+  readonly row: HTMLElement | null;
+  readonly seq: number;
+  /** The chat it was written for: it never goes into another one. */
+  readonly chat: Chat | null;
 }
 
 export const claudeInstances = new Map<string, ClaudeInst>();

@@ -1,6 +1,7 @@
-import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
+import type { ClaudeStreamData, TurnUsage } from '../../shared/claude-stream.ts';
 import { t } from '../base/i18n.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
+import { recordUsage, specialists } from '../limits/usage-rows.ts';
 import { setClaudeBusy } from '../send/busy.ts';
 import { calls } from '../state/calls.ts';
 import { pending } from '../state/turns.ts';
@@ -33,7 +34,10 @@ export function endClaudeTurn(turn: FeedTurn, data: Terminal): void {
     emptyText: t('answer.empty'),
     note: ({ text, extras }) =>
       mirrorAnswer('claude', turn, data.id, { text, extras: { ...extras, ...(sid && { sid }) } }),
-    free: () => freeWindow(turn, data),
+    free() {
+      freeWindow(turn, data);
+      recordClaudeUsage(turn, data);
+    },
     branchOf(message) {
       const { branchClaudeChatFrom } = calls;
       const { chat, instanceId } = turn;
@@ -59,3 +63,24 @@ function freeWindow(turn: FeedTurn, data: Terminal): void {
   setClaudeBusy(turn.instanceId, false);
   if (data.type === 'done' && data.usage) inst.ringUpdate?.(data.usage);
 }
+
+function recordClaudeUsage({ usageMeta, gotAnswer }: FeedTurn, data: Terminal): void {
+  const reported = data.type === 'done' ? data.usage : undefined;
+  if (!reported && !gotAnswer) return;
+  void recordUsage({
+    engine: 'claude',
+    model: reported?.model || usageMeta.model || '',
+    type: 'chat',
+    route: 'chat',
+    ...specialists(),
+    usage: reported ? countsOf(reported) : {},
+    ...(reported && { claudeCliCost: reported.cost }),
+  });
+}
+
+const countsOf = ({ inputTokens, outputTokens, cacheRead, cacheCreation }: TurnUsage) => ({
+  inputTokens,
+  outputTokens,
+  cacheRead,
+  cacheCreation,
+});

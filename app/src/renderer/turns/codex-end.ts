@@ -1,29 +1,43 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import { entryOf } from '../chats/provider-history.ts';
+import { recordProviderAnswer } from '../chats/provider-records.ts';
+import { clearRunning } from '../chats/running-turns.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
+import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
+import { recordUsageFromPending } from '../limits/usage-rows.ts';
 import { setCodexBusy } from '../send/busy.ts';
+import { noteWakeCut } from '../send/cut-work.ts';
+import { flushFollowups } from '../send/flush-follow-ups.ts';
 import { noteStopUnconfirmed, setCodexStopping } from '../send/stop-wait.ts';
 import { calls } from '../state/calls.ts';
+import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { codexPending } from '../state/turns.ts';
 import { codexInstances } from '../state/windows.ts';
 import { colOfInstance, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
-import { type Branch, endTurn, mirrorAnswer } from './end-turn.ts';
+import { type Answer, type Branch, endTurn, mirrorAnswer } from './end-turn.ts';
 
 type Terminal = Extract<CodexStreamData, { type: 'done' | 'error' }>;
 
 export function endCodexTurn(turn: FeedTurn, data: Terminal): void {
+  const { agent = 'codex' } = turn;
   const stopped = data.type === 'done' && Boolean(data.interrupted || turn.interrupted);
   if (data.type === 'done' && data.threadId) noteThread(turn, data);
   endTurn(turn, {
-    agent: 'codex',
+    agent,
     stopped,
     ...(data.type === 'error' && { failure: data.text }),
-    note: (answer) => mirrorAnswer('codex', turn, data.id, answer),
+    note: (answer) =>
+      agent === 'codex'
+        ? mirrorAnswer(agent, turn, data.id, answer)
+        : noteProviderAnswer(agent, turn, answer),
     free: () => freeWindow(turn, data, stopped),
-    branchOf: (message) => (message ? branchOf(turn, message) : undefined),
+    branchOf: (message) => (message && agent === 'codex' ? branchOf(turn, message) : undefined),
     close() {
       codexPending.delete(data.id);
       renderTabs(groupOf(colOfInstance(turn.instanceId)));
+      if (data.type === 'error') noteWakeCut(turn);
     },
   });
 }
@@ -38,19 +52,35 @@ export function noteThread(turn: FeedTurn, { threadId, acct }: { threadId: strin
   if (inst?.chat === chat) inst.threadId = threadId;
 }
 
+function noteProviderAnswer(agent: string, turn: FeedTurn, { text, extras }: Answer): ChatMessage | null {
+  const { chat, instanceId } = turn;
+  const message = recordProviderAnswer(agent, turn, text, extras);
+  const inst = codexInstances.get(instanceId);
+  if (message && chat && inst?.chat === chat) inst.history.push(entryOf(message, chat.messages.length - 1));
+  return message;
+}
+
 /** Only the end of the window's present turn sets it free. */
-function freeWindow({ instanceId }: FeedTurn, data: Terminal, stopped: boolean): void {
-  if (codexInstances.get(instanceId)?.currentId !== data.id) return;
+function freeWindow(turn: FeedTurn, data: Terminal, stopped: boolean): void {
+  const { agent = 'codex', chat, instanceId } = turn;
+  recordUsageFromPending(turn, data);
+  if (agent === 'codex') void updateCodexLimitBanner();
+  else if (chat) clearRunning(chat.id, data.id);
+  const inst = codexInstances.get(instanceId);
+  // A question that failed is no part of what the model knows.
+  if (data.type === 'error' && inst?.chat === chat && inst.history.at(-1)?.role === 'user')
+    inst.history.pop();
+  if (inst?.currentId !== data.id) return;
+  if (data.type === 'done' && data.usage)
+    ctxRingUpdaters.get(instanceId)?.({ used: data.usage.used, window: data.usage.window ?? 0 });
   setCodexStopping(instanceId, false);
   setCodexBusy(instanceId, false, data.type === 'done' && !stopped ? 'answer' : undefined);
   if (data.type === 'done' && data.stopUnconfirmed) noteStopUnconfirmed(instanceId);
+  if (agent !== 'codex') flushFollowups(agent, instanceId);
 }
 
 /** The engine forks a thread only at its end, whichever answer was chosen. */
-function branchOf(
-  { chat, instanceId }: FeedTurn,
-  message: Parameters<NonNullable<typeof calls.branchCodexChatFrom>>[2],
-): Branch | undefined {
+function branchOf({ chat, instanceId }: FeedTurn, message: ChatMessage): Branch | undefined {
   const { branchCodexChatFrom } = calls;
   if (!branchCodexChatFrom || !chat?.threadId) return undefined;
   return { run: () => branchCodexChatFrom(instanceId, chat, message), title: calls.codexBranchTitle?.() };

@@ -3,7 +3,10 @@ import { growMd } from '../base/set-md.ts';
 import { applyCompaction } from '../feed/compaction-line.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { setLivePhase, thinkingLiveAction, writingLiveAction } from '../feed/live-phase.ts';
+import { recordUsageFromPending } from '../limits/usage-rows.ts';
+import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { codexPending, isCompaction } from '../state/turns.ts';
+import { codexInstances } from '../state/windows.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
 import { addAnswerText, endStep, openStep } from './draw-turn.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
@@ -61,7 +64,22 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
     const shown = turn.liveRaw.slice(0, turn._typed);
     if (shown) pinToBottom(turn, () => growMd(turn.answerEl, shown, list));
   },
+  usage: noteUsage,
   compaction: (turn, { phase }) => applyCompaction(turn, phase),
+  billing: recordUsageFromPending,
   done: endCodexTurn,
   error: endCodexTurn,
 };
+
+/** Exact figures of the engine: for the usage row, and for the ring that shows how full its memory is. */
+function noteUsage(turn: FeedTurn, { usage }: Events['usage']): void {
+  turn.lastUsage = usage.input_tokens;
+  Object.assign(turn.usageMeta, {
+    outTokens: usage.output_tokens,
+    cacheTokens: usage.cached_input_tokens,
+    bill: usage.bill,
+  });
+  const { context_tokens: used, window = 0, model } = usage;
+  if (turn.chat === codexInstances.get(turn.instanceId)?.chat)
+    ctxRingUpdaters.get(turn.instanceId)?.({ used, window, model });
+}

@@ -6,7 +6,7 @@ import { offer } from '../state/calls.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
 import { receiveClaude } from './claude-receiver.ts';
 import { receiveCodex } from './codex-receiver.ts';
-import { dropThinkingInWindow } from './live-end.ts';
+import { dropThinking, dropThinkingInWindow } from './live-end.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { startThinking } from './timer-line.ts';
 
@@ -16,7 +16,9 @@ export function startTurns(): void {
     addBotText,
     closeAnswerSegment,
     closeFeedFold,
+    dropThinking,
     dropThinkingInWindow,
+    failTurn: (id, text) => receiveCodex({ id, type: 'error', text }),
     startLivePhase,
     startThinking,
   });

@@ -29,7 +29,8 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
 
   wireComposer(col);
   if (agent === 'claude') calls.wireClaudeComposer?.(col);
-  if (agent === 'codex') calls.wireCodexComposer?.(col);
+  else if (agent === 'codex') calls.wireCodexComposer?.(col);
+  else calls.wireProviderComposer?.(col);
   calls.setupScrollDownBtn?.(col);
   calls.buildWelcomeInto?.(col);
   return col;

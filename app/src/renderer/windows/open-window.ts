@@ -1,11 +1,17 @@
+import { providerBridge } from '../send/provider-bridge.ts';
 import { drawAgentWindow } from './agent-window.ts';
 import { agentLabel } from './agents.ts';
 import { el, icon } from './el.ts';
 import { allGroups, colOf, gbodyOf, groupOf, openWindowsOf, toggleOf } from './lookups.ts';
 import { setActiveTab } from './tabs.ts';
 
-/** Agents with a button in the top bar, in its order. */
-const SHOWN = ['claude', 'codex'];
+/** Agents with a button in the top bar, in its order. Those by key have none while nothing can answer for them. */
+const shownAgents = (): string[] => [
+  'claude',
+  'codex',
+  'gpt',
+  ...(providerBridge().providerAsk ? ['deepseek', 'gemini', 'perplexity', 'grok', 'ollama'] : []),
+];
 
 /** Brings the agent's window to the front and answers it; its first one is drawn when it is first needed. */
 export function openAgentWindow(agent: string): HTMLElement {
@@ -23,7 +29,7 @@ function drawFirst(agent: string): HTMLElement {
 }
 
 export function addAgentToggles(): void {
-  const toggles = SHOWN.map((agent) => {
+  const toggles = shownAgents().map((agent) => {
     const toggle = el('button', 'agent-toggle', icon(agent, 'mark-agent'));
     toggle.type = 'button';
     toggle.title = agentLabel(agent);

@@ -55,4 +55,31 @@ export const limitsStrings: Strings = {
   'time.inDH': { ru: 'через {d} дн. {h} ч', en: 'in {d} d {h} h', hy: '{d} օր {h} ժ հետո' },
   'time.inHM': { ru: 'через {h} ч {m} мин', en: 'in {h} h {m} min', hy: '{h} ժ {m} ր հետո' },
   'time.inM': { ru: 'через {m} мин', en: 'in {m} min', hy: '{m} ր հետո' },
+  'claudeLimits.title': { ru: 'Лимиты Claude', en: 'Claude limits', hy: 'Claude-ի սահմանաչափերը' },
+  'claudeLimits.planTitle': { ru: 'Claude {plan}', en: 'Claude {plan}', hy: 'Claude {plan}' },
+  'codexLimits.title': { ru: 'Лимиты Codex', en: 'Codex limits', hy: 'Codex-ի սահմանաչափերը' },
+  'limits.alert.exhausted': {
+    ru: 'Лимит «{name}» исчерпан.',
+    en: 'The limit “{name}” is used up.',
+    hy: '«{name}» սահմանաչափը սպառվել է։',
+  },
+  'limits.alert.near': {
+    ru: 'Лимит «{name}» почти исчерпан: {pct} %.',
+    en: 'The limit “{name}” is nearly used up: {pct}%.',
+    hy: '«{name}» սահմանաչափը գրեթե սպառվել է՝ {pct} %։',
+  },
+  'limits.resetToday': { ru: 'Обновится в {time}', en: 'Renews at {time}', hy: 'Կթարմացվի {time}-ին' },
+  'limits.resetDay': {
+    ru: 'Обновится {day}, {time}',
+    en: 'Renews {day}, {time}',
+    hy: 'Կթարմացվի {day}, {time}',
+  },
+  'limits.usedPct': { ru: '{pct} %', en: '{pct}%', hy: '{pct} %' },
+  'limit.link': { ru: 'Лимиты', en: 'Limits', hy: 'Սահմանաչափեր' },
+  'limit.closeTitle': { ru: 'Закрыть', en: 'Close', hy: 'Փակել' },
+  'codex.limit.linkTitle': {
+    ru: 'Показать лимиты Codex в настройках',
+    en: 'Show the Codex limits in the settings',
+    hy: 'Ցույց տալ Codex-ի սահմանաչափերը կարգավորումներում',
+  },
 };

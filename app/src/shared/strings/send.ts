@@ -124,4 +124,43 @@ export const sendStrings: Strings = {
     en: 'The agent did not confirm the stop, so VARNOLT ended the answer itself',
     hy: 'Գործակալը չհաստատեց կանգառը, ուստի VARNOLT-ն ինքն ավարտեց պատասխանը',
   },
+  'queue.canceledSwitched': {
+    ru: 'Не отправлено: открыт другой чат',
+    en: 'Not sent: another chat is open',
+    hy: 'Չի ուղարկվել. բացված է այլ զրույց',
+  },
+  'run.stopped': { ru: 'Остановлено', en: 'Stopped', hy: 'Կանգնեցված է' },
+  'provider.notHere': {
+    ru: 'Модели по ключу пока не подключены к VARNOLT. Вопрос сохранён в чате',
+    en: 'Models by key are not connected to VARNOLT yet. Your question is kept in the chat',
+    hy: 'Բանալիով մոդելները դեռ միացված չեն VARNOLT-ին։ Հարցը պահպանված է զրույցում',
+  },
+  'cutWork.note': {
+    ru: 'Ответ на последний вопрос оборвался.',
+    en: 'The answer to the last question was cut off.',
+    hy: 'Վերջին հարցի պատասխանն ընդհատվել է։',
+  },
+  'cutWork.continueAsk': {
+    ru: 'Ответ прервался. Продолжи с того места, где остановился.',
+    en: 'The answer was cut off. Please continue from where you stopped.',
+    hy: 'Պատասխանն ընդհատվեց։ Շարունակիր այնտեղից, որտեղ կանգ առար։',
+  },
+  'compact.autoStart': {
+    ru: 'Память чата занята на {pct} %. Сжимаю старую часть',
+    en: 'The chat’s memory is {pct}% full. Compacting its older part',
+    hy: 'Զրույցի հիշողությունը զբաղված է {pct} %-ով։ Սեղմում եմ հին մասը',
+  },
+  'compact.contextPrefix': {
+    ru: 'Кратко о начале разговора:',
+    en: 'The beginning of our conversation in short:',
+    hy: 'Մեր զրույցի սկիզբը՝ համառոտ.',
+  },
+  'compact.contextAccepted': {
+    ru: 'Понял, помню.',
+    en: 'Understood, I remember.',
+    hy: 'Հասկացա, հիշում եմ։',
+  },
+  'compact.contextUser': { ru: 'Человек', en: 'Person', hy: 'Մարդ' },
+  'compact.contextAgent': { ru: 'Агент', en: 'Agent', hy: 'Գործակալ' },
+  'chat.fallbackMessage': { ru: 'Сообщение', en: 'Message', hy: 'Հաղորդագրություն' },
 };

@@ -1,5 +1,6 @@
 import rules from '../../../../data/claude-prompt-rules.json' with { type: 'json' };
 import type { LevelId } from '../../../shared/channels/access.ts';
+import { fileBlocks } from '../../../shared/compose-core.ts';
 import { t } from '../../core/i18n.ts';
 import { migrateLevel } from '../access/access-levels.ts';
 import { buildHistoryBlock } from '../outbox/history-carry.ts';
@@ -39,20 +40,13 @@ function wrapped(
   resumed: boolean,
 ): string {
   const roots = deps.getEnabledRoots();
-  const files = (opts.attachments ?? []).flatMap((file) =>
-    file.kind === 'text'
-      ? [
-          `<file name=${JSON.stringify(file.name)}${file.truncated ? ' cut="true"' : ''}>\n${file.content}\n</file>`,
-        ]
-      : [],
-  );
   const folders =
     roots.length > 0 ? `Enabled folders:\n${roots.join('\n')}` : 'No project folder is enabled.';
   const context = [...rules[level], folders, turnHint()].join('\n\n');
   return [
     resumed ? '' : buildHistoryBlock(opts.history),
     `<workspace>\n${context}\n</workspace>`,
-    ...files,
+    ...fileBlocks(opts.attachments ?? []),
     prompt,
   ]
     .filter(Boolean)

@@ -1,5 +1,6 @@
 import text from '../../../../data/codex-prompt-rules.json' with { type: 'json' };
 import type { LevelId } from '../../../shared/channels/access.ts';
+import { fileBlocks } from '../../../shared/compose-core.ts';
 import { uiLang } from '../../core/i18n.ts';
 import { agentConduct, autonomyRule, deliveryRules, readAnywhereRule } from '../access/conduct.ts';
 import { editsAllowed } from '../access/perm-policy.ts';
@@ -48,18 +49,11 @@ export function turnText(
   { attachments = [], history }: CodexAskOpts,
   given: { readonly isNewThread: boolean; readonly rules: string },
 ): string {
-  const files = attachments.flatMap((file) =>
-    file.kind === 'text'
-      ? [
-          `<file name=${JSON.stringify(file.name)}${file.truncated ? ' cut="true"' : ''}>\n${file.content}\n</file>`,
-        ]
-      : [],
-  );
   return [
     given.rules,
     role === 'gpt' && deliveryRules(uiLang()),
     given.isNewThread && buildHistoryBlock(history),
-    ...files,
+    ...fileBlocks(attachments),
     prompt,
   ]
     .filter(Boolean)

@@ -1,9 +1,7 @@
-import { buildAskText } from '../../../shared/compose-core.ts';
+import { buildAskText, ONLY_ATTACHMENTS } from '../../../shared/compose-core.ts';
 
 export { buildAskText };
 
-/** Agents get these two in this form whatever the interface language. */
-const ONLY_ATTACHMENTS = 'Посмотри прикреплённое.';
 const RESUME_NOTE =
   '[App: interrupted] Your work on this message was cut off (the app restarted or the computer slept). ' +
   'Check what is already done (files, your previous steps) and continue from where you stopped. ' +

@@ -1,0 +1,100 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { buildAskText, fileBlocks, ONLY_ATTACHMENTS } from '../../shared/compose-core.ts';
+import type { CodexInst, HistoryEntry } from '../state/windows.ts';
+import { persistChatMeta } from './persist-chat.ts';
+import { mergeProviderSummary, providerSummaryPair, providerSummaryThrough } from './provider-summary.ts';
+
+/** Live entries that go with a message; the chat itself is never shortened. */
+export const PROVIDER_HISTORY_LIMIT = 10;
+const SUMMARY_PLACES = 2;
+/** What a compaction leaves as it is: the last question and its answer. */
+const KEPT_ENTRIES = 2;
+
+export interface SentEntry {
+  readonly role: 'user' | 'assistant';
+  readonly content: string;
+  /** The stored message whose pictures belong to the entry. */
+  readonly messageRef?: string;
+}
+
+/** A message as the model reads it: what was attached and quoted belongs to it. */
+export function contentOf({ text = '', quotes = [], attachments = [] }: ChatMessage): string {
+  const files = fileBlocks(attachments);
+  const words = buildAskText(
+    text,
+    quotes.map((quote) => ({ text: quote })),
+    attachments.length > 0 ? ONLY_ATTACHMENTS : '',
+  );
+  return [...files, words].filter(Boolean).join('\n\n');
+}
+
+export const entryOf = (msg: ChatMessage, index: number): HistoryEntry => ({
+  role: msg.role === 'user' ? 'user' : 'assistant',
+  content: contentOf(msg),
+  _chatIndex: index,
+});
+
+const ordinary = ({ history }: CodexInst): HistoryEntry[] =>
+  history.filter((entry) => !entry._contextSummary);
+
+/** Takes over a new summary and keeps it with the chat. */
+export function storeProviderSummary(
+  inst: CodexInst,
+  summary: string,
+  agent: string | undefined,
+  folded: readonly HistoryEntry[],
+): void {
+  if (!summary) return;
+  const through = providerSummaryThrough(inst.contextSummaryThrough, folded);
+  if (summary === inst.contextSummary && through === inst.contextSummaryThrough) return;
+  Object.assign(inst, { contextSummary: summary, contextSummaryThrough: through });
+  if (!inst.chat) return;
+  Object.assign(inst.chat, {
+    contextSummary: summary,
+    contextSummaryThrough: through,
+    updatedAt: Date.now(),
+  });
+  if (agent) persistChatMeta(agent, inst.chat);
+}
+
+/** What no longer fits goes into the summary. The rest begins with a question, since some services insist on it. */
+export function trimProviderHistory(inst: CodexInst, agent?: string): void {
+  const entries = ordinary(inst);
+  const needsSummary =
+    Boolean(inst.contextSummary) ||
+    entries.length > PROVIDER_HISTORY_LIMIT ||
+    (entries.length > 0 && entries[0]?.role !== 'user');
+  const room = PROVIDER_HISTORY_LIMIT - (needsSummary ? SUMMARY_PLACES : 0);
+  const folded = entries.splice(0, Math.max(0, entries.length - room));
+  const question = entries.findIndex(({ role }) => role === 'user');
+  folded.push(...entries.splice(0, question === -1 ? entries.length : question));
+  if (folded.length > 0)
+    storeProviderSummary(inst, mergeProviderSummary(inst.contextSummary ?? '', folded), agent, folded);
+  inst.history = [...(inst.contextSummary ? providerSummaryPair(inst.contextSummary) : []), ...entries];
+}
+
+export function providerHistoryForSend(inst: CodexInst, agent?: string): SentEntry[] {
+  trimProviderHistory(inst, agent);
+  return inst.history.slice(-PROVIDER_HISTORY_LIMIT).map(({ role, content, _chatIndex = -1 }) => {
+    const msg = role === 'user' ? inst.chat?.messages[_chatIndex] : undefined;
+    const hasPicture = msg?.attachments?.some(({ kind }) => kind === 'image');
+    return { role, content, ...(hasPicture && msg?.cid && { messageRef: msg.cid }) };
+  });
+}
+
+/** Whether a compaction would find anything to fold. */
+export const providerHistoryCompactable = (inst: CodexInst): boolean =>
+  Boolean(inst.contextSummary) || ordinary(inst).length > KEPT_ENTRIES;
+
+/** Folds all but the last entries and answers the new summary; the caller saves the chat. */
+export function compactProviderHistory(inst: CodexInst): string {
+  if (!providerHistoryCompactable(inst)) return '';
+  const entries = ordinary(inst);
+  const folded = entries.slice(0, -KEPT_ENTRIES);
+  const summary = mergeProviderSummary(inst.contextSummary ?? '', folded);
+  if (!summary) return '';
+  inst.contextSummary = summary;
+  inst.contextSummaryThrough = providerSummaryThrough(inst.contextSummaryThrough, folded);
+  inst.history = [...providerSummaryPair(summary), ...entries.slice(-KEPT_ENTRIES)];
+  return summary;
+}

@@ -1,0 +1,57 @@
+import { type LimitLevel, limitUsedLevel } from '../../shared/limit-levels.ts';
+import { t } from '../base/i18n.ts';
+import { calls } from '../state/calls.ts';
+import { el } from '../windows/el.ts';
+import { closeBanner } from './closed-banners.ts';
+
+export interface LimitNotice {
+  readonly text: string;
+  readonly position: string;
+  readonly sub: string;
+  readonly level: LimitLevel;
+  readonly usedPercent: number;
+}
+
+/** One line above the window's input; nothing to say takes it away. */
+export function drawLimitBanner(
+  col: HTMLElement,
+  notice: LimitNotice | undefined,
+  onClose: () => void,
+): void {
+  const row = col.querySelector('.composer-row');
+  const known = row?.querySelector<HTMLElement>(':scope > .limit-banner');
+  if (!notice || !row) {
+    known?.remove();
+    return;
+  }
+  const banner = known ?? makeBanner(onClose);
+  if (!known) row.prepend(banner);
+  const { position, sub, text, level, usedPercent } = notice;
+  Object.assign(banner.dataset, { position, sub });
+  banner.className = `notice limit-banner ${level} used-${limitUsedLevel(usedPercent)}`;
+  banner.style.setProperty('--part', `${Math.max(0, Math.min(100, usedPercent))}%`);
+  const line = banner.querySelector('span');
+  if (line && line.textContent !== text) line.textContent = text;
+}
+
+function makeBanner(onClose: () => void): HTMLElement {
+  const close = el('button', 't-x', '✕');
+  close.type = 'button';
+  close.title = t('limit.closeTitle');
+  const banner = el('div', 'notice limit-banner', el('span', ''), close);
+  banner.role = 'status';
+  close.addEventListener('click', () => {
+    const { position, sub = '' } = banner.dataset;
+    if (position) closeBanner(position, sub);
+    onClose();
+  });
+  const { openAppSettings } = calls;
+  if (openAppSettings) {
+    const link = el('button', 'linkbtn', t('limit.link'));
+    link.type = 'button';
+    link.title = t('codex.limit.linkTitle');
+    link.addEventListener('click', () => openAppSettings('ai', 'codex'));
+    close.before(link);
+  }
+  return banner;
+}

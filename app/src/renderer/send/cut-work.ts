@@ -1,0 +1,75 @@
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { entryOf } from '../chats/provider-history.ts';
+import { clearRunning } from '../chats/running-turns.ts';
+import { getAgentLevel } from '../composer/provider-settings.ts';
+import { runsOnCodex } from '../state/agents.ts';
+import type { Chat } from '../state/chats.ts';
+import { codexPending, isCompaction, type PendingClaude } from '../state/turns.ts';
+import { codexInstances } from '../state/windows.ts';
+import { el } from '../windows/el.ts';
+import { colOfInstance } from '../windows/lookups.ts';
+import { addSysNote } from '../windows/sys-note.ts';
+import { performSend } from './perform-send.ts';
+import { providerBridge } from './provider-bridge.ts';
+
+/** So long after the machine woke up a failed answer counts as cut off by its sleep. */
+const WAKE_WINDOW_MS = 180_000;
+
+let wokeAt = Number.NEGATIVE_INFINITY;
+
+export const noteWake = (): void => {
+  wokeAt = Date.now();
+};
+
+export const lastIsUnanswered = ({ messages }: Pick<Chat, 'messages'>): boolean =>
+  messages.at(-1)?.role === 'user';
+
+export const chatHasLiveTurn = (chat: Chat): boolean =>
+  [...codexPending.values()].some((turn) => !isCompaction(turn) && turn.chat === chat);
+
+/** Offers to go on where an answer was cut off. Only work that a restart cut goes on by itself, and only if it may. */
+export function noteCutProviderWork(agent: string, instanceId: string, chat: Chat, feed: HTMLElement): void {
+  const col = colOfInstance(instanceId);
+  const isShown = () => codexInstances.get(instanceId)?.chat === chat && Boolean(col?.isConnected);
+  if (!col || !lastIsUnanswered(chat) || chatHasLiveTurn(chat) || codexInstances.get(instanceId)?.busy)
+    return;
+
+  const cutTurn = clearRunning(chat.id);
+  // Nobody sees the end of a turn that outlived its page, but it is paid for.
+  if (cutTurn) stopUnseen(agent, cutTurn);
+  const button = el('button', 'btn', t('queue.continue'));
+  button.type = 'button';
+  const note = addSysNote(feed, t('cutWork.note'));
+  note.append(' ', button);
+  const goOn = () => {
+    note.remove();
+    if (isShown()) void performSend(col, { text: t('cutWork.continueAsk'), atts: [], quotes: [] });
+  };
+  button.addEventListener('click', goOn);
+  if (cutTurn && getAgentLevel(agent) === 'full') void goOnIfAllowed(agent, note, goOn);
+}
+
+async function goOnIfAllowed(agent: string, note: HTMLElement, goOn: () => void): Promise<void> {
+  const answer = await sundrel()
+    .permGet(agent)
+    .catch(() => undefined);
+  if (answer?.ok && answer.value === 'auto' && note.isConnected) goOn();
+}
+
+function stopUnseen(agent: string, turnId: string): void {
+  if (runsOnCodex(agent)) sundrel().stopCodex({ id: turnId });
+  else providerBridge().stopProvider?.(turnId);
+}
+
+/** A turn failed: right after a sleep it was the network that was gone, not the task that was wrong. */
+export function noteWakeCut(turn: PendingClaude): void {
+  const { agent = 'codex', chat, history, instanceId } = turn;
+  if (agent === 'codex' || !chat || Date.now() - wokeAt >= WAKE_WINDOW_MS || !lastIsUnanswered(chat)) return;
+  const inst = codexInstances.get(instanceId);
+  const last = chat.messages.length - 1;
+  // The failure took the question out of the model's memory.
+  if (inst?.chat === chat && inst.history.at(-1)?.role !== 'user')
+    inst.history.push(entryOf(chat.messages[last] ?? { role: 'user' }, last));
+  noteCutProviderWork(agent, instanceId, chat, history);
+}

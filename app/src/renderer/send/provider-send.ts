@@ -1,0 +1,78 @@
+import { buildBrainState } from '../base/brain-selections.ts';
+import { entryOf, providerHistoryForSend } from '../chats/provider-history.ts';
+import { ensureProviderChat, recordProviderQuestion } from '../chats/provider-records.ts';
+import { markRunning } from '../chats/running-turns.ts';
+import { buildSendUsageMeta } from '../limits/usage-rows.ts';
+import { runsOnCodex } from '../state/agents.ts';
+import { calls } from '../state/calls.ts';
+import { codexPending, nextReqId, type PendingClaude } from '../state/turns.ts';
+import { xInst } from '../state/windows.ts';
+import { addBotBubble } from '../windows/bot-bubble.ts';
+import { feedOf } from '../windows/lookups.ts';
+import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
+import { isSendBusy, setCodexBusy } from './busy.ts';
+import { queueFollowup } from './follow-ups.ts';
+import { askModel } from './provider-request.ts';
+import { cancelSendIfStale } from './stale-send.ts';
+import { drawWaiting, type Message, type SendOptions } from './submit.ts';
+
+/** True when the window works: the message then waits for the end of its turn. */
+export function waitsForTurn(col: HTMLElement, message: Message, options?: SendOptions): boolean {
+  const { agent = '', instanceId = '' } = col.dataset;
+  const feed = feedOf(col);
+  if (!feed || !isSendBusy(col)) return false;
+  const row = options?.skipBubble ? null : drawWaiting(agent, instanceId, feed, message);
+  queueFollowup(agent, instanceId, { payload: message, row, chat: xInst(instanceId).chat });
+  return true;
+}
+
+/** Starts a turn of a window that runs its turns itself. */
+export async function startProviderTurn(
+  col: HTMLElement,
+  message: Message,
+  options?: SendOptions,
+): Promise<void> {
+  const { agent = '', instanceId = '' } = col.dataset;
+  const feed = feedOf(col);
+  if (!feed) return;
+  const { text, atts, quotes } = message;
+  const row = options?.skipBubble ? null : addUserBubble(feed, text, atts, quotes);
+  const inst = xInst(instanceId);
+  const chat = ensureProviderChat(agent, instanceId);
+  const id = nextReqId('p');
+  const turn: PendingClaude = {
+    ...addBotBubble(feed),
+    history: feed,
+    steps: new Map(),
+    instanceId,
+    chat,
+    hadTool: false,
+    preRaw: '',
+    finalRaw: '',
+    liveRaw: '',
+    usageMeta: { type: 'chat' },
+    agent,
+    task: text,
+    viaCodexEngine: runsOnCodex(agent),
+    brainState: buildBrainState(agent, message.extraProfiles),
+  };
+  codexPending.set(id, turn);
+  inst.currentId = id;
+  setCodexBusy(instanceId, true);
+
+  const earlier = providerHistoryForSend(inst, agent);
+  const late = (await message.lateQuotes?.catch(() => [])) ?? [];
+  if (row) addQuoteLines(row, late);
+  const index = recordProviderQuestion(agent, instanceId, turn, text, [...quotes, ...late], atts);
+  if (inst.chat === chat) inst.history.push(entryOf(chat.messages[index] ?? { role: 'user' }, index));
+  const model = modelOf(agent, instanceId, message);
+  turn.usageMeta = await buildSendUsageMeta(agent, {}, text, model);
+  if (cancelSendIfStale(col, agent, instanceId, id)) return;
+  markRunning(chat.id, id);
+  askModel({ id, agent, turn, chat, index, earlier, model });
+}
+
+function modelOf(agent: string, instanceId: string, { text, atts, quotes }: Message): string {
+  if (!runsOnCodex(agent)) return xInst(instanceId).cfg?.model ?? '';
+  return calls.codexSendChoice?.(instanceId, agent, text, atts, quotes).model ?? '';
+}
