@@ -45,6 +45,10 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await expect.poll(() => answers('codex'), WAIT).toEqual(['Codex says hello.']);
     await expect.poll(() => answers('claude'), WAIT).toEqual([expect.stringContaining('word')]);
 
+    // GPT by subscription shares the server; its chat is the window's own.
+    await say('gpt', 'say hello');
+    await expect.poll(() => answers('gpt'), WAIT).toEqual(['Codex says hello.']);
+
     await say('codex', 'write much @@slow');
     await expect.poll(() => answers('codex'), WAIT).toEqual([HELLO, expect.stringContaining('word')]);
     await col('codex').locator('.send').click();
@@ -55,7 +59,9 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await say('codex', 'once more @@slow');
     await expect.poll(() => answers('codex'), WAIT).toHaveLength(3);
     await workspace.page.reload();
-    const row = workspace.page.locator('.chat-row', { hasText: 'say hello' });
+    const row = workspace.page
+      .locator('.chat-row', { hasText: 'say hello' })
+      .filter({ has: workspace.page.locator('[href="#codex"]') });
     await row.click();
     await expect
       .poll(() => answers('codex'), WAIT)

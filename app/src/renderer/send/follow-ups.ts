@@ -53,7 +53,7 @@ export const markQueueCanceled = (job: FollowUp | undefined, key: string): void 
 export function cancelFollowups(agent: string, instanceId: string): void {
   const jobs = codexInstances.get(instanceId)?.followups?.splice(0) ?? [];
   if (jobs.length === 0) return;
-  for (const job of jobs) markQueueCanceled(job, 'queue.canceledStopped');
+  for (const job of jobs) markQueueCanceled(job, 'queue.canceledUnsent');
   persistFollowupQueue(
     agent,
     instanceId,

@@ -11,17 +11,20 @@ import { addBotBubble } from '../windows/bot-bubble.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { isSendBusy, setCodexBusy } from './busy.ts';
-import { queueFollowup } from './follow-ups.ts';
+import { instFollowups, queueFollowup } from './follow-ups.ts';
 import { askModel } from './provider-request.ts';
 import { cancelSendIfStale } from './stale-send.ts';
-import { drawWaiting, type Message, type SendOptions } from './submit.ts';
+import type { Message, SendOptions } from './submit.ts';
 
 /** True when the window works: the message then waits for the end of its turn. */
 export function waitsForTurn(col: HTMLElement, message: Message, options?: SendOptions): boolean {
   const { agent = '', instanceId = '' } = col.dataset;
   const feed = feedOf(col);
   if (!feed || !isSendBusy(col)) return false;
-  const row = options?.skipBubble ? null : drawWaiting(agent, instanceId, feed, message);
+  // Unlike a queue's message it never joins the running turn: it stands below it.
+  const row = options?.skipBubble
+    ? null
+    : addUserBubble(feed, message.text, message.atts, message.quotes, { queued: true });
   queueFollowup(agent, instanceId, { payload: message, row, chat: xInst(instanceId).chat });
   return true;
 }
@@ -56,6 +59,7 @@ export async function startProviderTurn(
     viaCodexEngine: runsOnCodex(agent),
     brainState: buildBrainState(agent, message.extraProfiles),
   };
+  for (const { row: waiting } of instFollowups(instanceId)) if (waiting) feed.append(waiting);
   codexPending.set(id, turn);
   inst.currentId = id;
   setCodexBusy(instanceId, true);

@@ -97,13 +97,7 @@ export function liveTurnOf(agent: string, instanceId: string): PendingClaude | n
   return turn && !isCompaction(turn) ? turn : null;
 }
 
-/** Draws a message that can't be sent at once, at the point of the work at which it was written. */
-export function drawWaiting(
-  agent: string,
-  instanceId: string,
-  feed: HTMLElement,
-  message: Message,
-): HTMLElement {
+function drawWaiting(agent: string, instanceId: string, feed: HTMLElement, message: Message): HTMLElement {
   const turn = liveTurnOf(agent, instanceId);
   const timeline = turn?.timelineEl.isConnected ? turn.timelineEl : null;
   if (turn && timeline) {

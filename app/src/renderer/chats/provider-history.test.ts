@@ -1,0 +1,107 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import { setUiLang } from '../base/i18n.ts';
+import { chatsOf } from '../state/chats.ts';
+import { codexInstances, xInst } from '../state/windows.ts';
+import { forgetStores } from './agent-store.ts';
+import { openProviderChat } from './provider-chats.ts';
+import { compactProviderHistory, providerHistoryForSend } from './provider-history.ts';
+import { limitProviderSummary, mergeProviderSummary } from './provider-summary.ts';
+
+const AGENT = 'deepseek';
+
+beforeEach(() => {
+  localStorage.clear();
+  document.body.replaceChildren();
+  codexInstances.clear();
+  forgetStores();
+  chatsOf(AGENT).length = 0;
+  setUiLang('en');
+});
+
+/** A saved chat of questions and answers m0, m1, ... */
+const chat = (count: number, fields: object = {}) => ({
+  id: 'c',
+  title: 'Chat',
+  updatedAt: 0,
+  messages: Array.from({ length: count }, (_, index) => ({
+    role: index % 2 ? 'bot' : 'user',
+    cid: `m${index}`,
+    text: `m${index}`,
+  })),
+  ...fields,
+});
+function sentFrom(saved: ReturnType<typeof chat>): string[] {
+  openProviderChat(AGENT, 'deepseek-1', saved);
+  return providerHistoryForSend(xInst('deepseek-1'), AGENT).map(({ content }) => content);
+}
+const SUMMARY = expect.stringContaining('Person: m0');
+
+test.each([
+  [
+    'ten messages go whole',
+    chat(10),
+    ['m0', 'm1', 'm2', 'm3', 'm4', 'm5', 'm6', 'm7', 'm8', 'm9'],
+    undefined,
+  ],
+  [
+    'twelve leave the oldest four in short',
+    chat(12),
+    [SUMMARY, 'Understood, I remember.', 'm4', 'm5', 'm6', 'm7', 'm8', 'm9', 'm10', 'm11'],
+    4,
+  ],
+  ['a summary of unknown reach is made anew', chat(14, { contextSummary: 'old' }), { length: 10 }, 6],
+  ['... and dropped where everything fits', chat(8, { contextSummary: 'old' }), { length: 8 }, undefined],
+  [
+    'a reach beyond the chat is cut',
+    chat(4, { contextSummary: 'x', contextSummaryThrough: 9 }),
+    { length: 2 },
+    9,
+  ],
+  [
+    'an answer at the head is folded',
+    chat(6, { contextSummary: 'x', contextSummaryThrough: 1 }),
+    [expect.stringMatching(/x\nAgent: m1$/), 'Understood, I remember.', 'm2', 'm3', 'm4', 'm5'],
+    2,
+  ],
+])('%s', (_, saved, sent, through) => {
+  const history = sentFrom(saved);
+  if (Array.isArray(sent)) expect(history).toEqual(sent);
+  else expect(history).toHaveLength(sent.length);
+  expect((saved as { contextSummaryThrough?: number }).contextSummaryThrough).toBe(through);
+});
+
+test('a picture goes as the name of its message, a text file and a quote with the words', () => {
+  const saved = chat(0);
+  const picture = { kind: 'image', name: 'a.png', path: '/a.png' };
+  const note = { kind: 'text', name: 'n.txt', content: 'inside' };
+  Object.assign(saved, {
+    messages: [
+      { role: 'user', cid: 'q', text: 'look', quotes: ['said'], attachments: [picture, note] },
+      { role: 'bot', cid: 'a', text: 'fine' },
+    ],
+  });
+  openProviderChat(AGENT, 'deepseek-1', saved);
+  expect(providerHistoryForSend(xInst('deepseek-1'), AGENT)).toEqual([
+    { role: 'user', content: '<file name="n.txt">\ninside\n</file>\n\n> said\n\nlook', messageRef: 'q' },
+    { role: 'assistant', content: 'fine' },
+  ]);
+});
+
+test('a summary keeps its oldest and newest part, and no half of a sign', () => {
+  const long = `${'a'.repeat(1998)}😀${'b'.repeat(3000)}`;
+  const cut = limitProviderSummary(long);
+  expect([cut.length <= 4000, cut.startsWith('aaa'), cut.endsWith('bbb')]).toEqual([true, true, true]);
+  expect(cut.isWellFormed()).toBe(true);
+  expect(mergeProviderSummary('', [{ role: 'user', content: ` a \n\n b${'c'.repeat(2000)}` }])).toBe(
+    `Person: a b${'c'.repeat(697)}`,
+  );
+});
+
+test('a compaction leaves the last question and its answer', () => {
+  sentFrom(chat(2));
+  expect(compactProviderHistory(xInst('deepseek-1'))).toBe('');
+  sentFrom(chat(3));
+  expect(compactProviderHistory(xInst('deepseek-1'))).toBe('Person: m0');
+  expect(xInst('deepseek-1')).toMatchObject({ contextSummaryThrough: 1, history: { length: 4 } });
+});

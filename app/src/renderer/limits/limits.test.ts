@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setUiLang } from '../base/i18n.ts';
+import { codexInstances, xInst } from '../state/windows.ts';
+import { el } from '../windows/el.ts';
+import { updateCodexLimitBanner } from './codex-limit-banner.ts';
+import { scheduleLimitStaleTimer } from './stale-timer.ts';
+import { buildClaudeUsagePanel, buildCodexUsagePanel, claudeUsageView } from './usage-panel.ts';
+
+let day = 0;
+let limits: object | null;
+let asked = 0;
+
+beforeEach(() => {
+  // Each test has its own day: an answer is kept for a minute.
+  day += 1;
+  vi.useFakeTimers({ now: Date.UTC(2025, 0, day, 12) });
+  localStorage.clear();
+  codexInstances.clear();
+  Object.assign(window, {
+    sundrel: {
+      codexModels: () => [
+        { id: 'big', name: 'Big', ru: 'limit.link', lim: 'limit.link' },
+        { id: 'own', name: 'Own', ru: 'limit.link', lim: 'limit.link', limitId: 'own-group' },
+      ],
+      setUiLang: async () => {},
+      codexLimits: async () => {
+        asked += 1;
+        return limits;
+      },
+    },
+  });
+  setUiLang('en');
+  const col = el('div', 'agent-col', el('div', 'composer-row', el('div', 'composer')));
+  Object.assign(col.dataset, { agent: 'codex', instanceId: 'codex-1' });
+  document.body.replaceChildren(col);
+  xInst('codex-1').cfg = { model: 'big' };
+  return () => void vi.useRealTimers();
+});
+
+/** Counted from the start of the test's day, so that it stays the same. */
+const inDays = (days: number): number => Date.UTC(2025, 0, day + days, 12) / 1000;
+const banner = () => document.querySelector('.limit-banner > span')?.textContent ?? null;
+async function shownAt(primary: number, secondary = 0, resetsAt = inDays(1)): Promise<string | null> {
+  await vi.advanceTimersByTimeAsync(61_000);
+  const week = { usedPercent: secondary, windowDurationMins: 10_080, resetsAt };
+  limits = { primary: { usedPercent: primary, windowDurationMins: 300, resetsAt }, secondary: week };
+  await updateCodexLimitBanner();
+  return banner();
+}
+const close = () => (document.querySelector('.limit-banner .t-x') as HTMLElement).click();
+
+test('a banner warns from 80 %, names the worst limit, and what is closed stays closed until it gets worse', async () => {
+  expect(await shownAt(79)).toBeNull();
+  expect(await shownAt(85)).toMatch(/^85% of the five-hour limit used, renews in/);
+  close();
+  expect([banner(), await shownAt(89)]).toEqual([null, null]);
+  expect(await shownAt(92)).toContain('92%');
+  close();
+  expect(await shownAt(100)).toBeNull();
+  expect(await shownAt(100, 0, inDays(2))).toMatch(/^Five-hour limit used up/);
+  expect(await shownAt(85, 100, inDays(3))).toMatch(/^Weekly limit used up/);
+  close();
+  expect(banner()).toContain('85%');
+  expect(document.querySelectorAll('.limit-banner')).toHaveLength(1);
+});
+
+test('a limit whose period ends leaves by itself; without an answer nothing is shown', async () => {
+  const now = Date.now() / 1000;
+  expect(await shownAt(100, 0, now + 200)).toContain('used up');
+  await vi.advanceTimersByTimeAsync(200_000);
+  expect(banner()).toBeNull();
+  expect(await shownAt(100)).toContain('used up');
+  await vi.advanceTimersByTimeAsync(61_000);
+  limits = null;
+  await updateCodexLimitBanner();
+  expect(banner()).toBeNull();
+});
+
+test('a model with limits of its own shows those; one answer serves a minute', async () => {
+  xInst('codex-1').cfg = { model: 'own' };
+  const group = { limitName: 'Own model', primary: { usedPercent: 95, windowDurationMins: 300 } };
+  limits = { rateLimitsByLimitId: { codex: { primary: { usedPercent: 10 } }, 'own-group': group } };
+  const before = asked;
+  await updateCodexLimitBanner();
+  await updateCodexLimitBanner();
+  expect([banner(), asked - before]).toEqual([expect.stringMatching(/^Own model · 95%/), 1]);
+});
+
+test('a far reset never overflows the timer', () => {
+  const fire = vi.fn();
+  scheduleLimitStaleTimer(undefined, Date.now() / 1000 + 40 * 86_400, fire);
+  vi.advanceTimersByTime(2 ** 31 - 2);
+  expect(fire).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(fire).toHaveBeenCalledOnce();
+});
+
+const claude = (...rows: [percent: number, severity?: string][]) => ({
+  limits: rows.map(([percent, severity]) => ({ kind: 'session', percent, severity })),
+});
+
+test.each([
+  [claude([40]), undefined, 'ok'],
+  [claude([75], [60, 'critical']), ['warn', 'nearly used up: 75%'], 'bad'],
+  [claude([95]), ['bad', 'nearly used up: 95%'], 'bad'],
+  [claude([100]), ['bad', 'is used up'], 'bad'],
+])('the panel of %j warns of the busiest limit', (data, alert, level) => {
+  const view = claudeUsageView(data);
+  expect(view.alert).toEqual(alert && { level: alert[0], text: expect.stringContaining(alert[1] ?? '') });
+  expect(buildClaudeUsagePanel(data)?.level).toBe(level);
+});
+
+test('a panel has a bar for each limit, and is none without limits', () => {
+  const text = { usedPercent: '50' };
+  const panel = buildCodexUsagePanel({
+    rateLimitsByLimitId: {
+      own: { primary: { usedPercent: 1 }, secondary: text },
+      codex: { primary: { usedPercent: 71 } },
+    },
+  });
+  const bars = [...(panel?.node.querySelectorAll<HTMLElement>('.level') ?? [])];
+  expect(bars.map((bar) => [bar.ariaLabel, bar.className, bar.style.getPropertyValue('--part')])).toEqual([
+    ['5 hours', 'level warn', '71%'],
+    ['own · 5 hours', 'level ok', '2%'],
+  ]);
+  expect([buildCodexUsagePanel(null), buildClaudeUsagePanel({})]).toEqual([undefined, undefined]);
+});

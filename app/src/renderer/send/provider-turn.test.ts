@@ -1,0 +1,192 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import { forgetStores } from '../chats/agent-store.ts';
+import { openProviderChat } from '../chats/provider-chats.ts';
+import { startChats } from '../chats/start-chats.ts';
+import { startComposer } from '../composer/start.ts';
+import { chatsOf } from '../state/chats.ts';
+import { codexPending } from '../state/turns.ts';
+import { codexInstances, xInst } from '../state/windows.ts';
+import { startTurns } from '../turns/start.ts';
+import { drawAgentWindow } from '../windows/agent-window.ts';
+import type { ProviderAsk } from './provider-bridge.ts';
+import { startSend } from './start.ts';
+import { stopColumn } from './stop.ts';
+
+const AGENT = 'deepseek';
+const ID = 'deepseek-1';
+let asked: ProviderAsk[];
+let stopped: unknown[];
+let col: HTMLElement;
+let wake: () => void;
+let listener: (data: CodexStreamData) => void;
+let permission = 'ask';
+
+/** A page with one DeepSeek window; the test plays the main process. */
+function loadPage(bridge: object = {}): void {
+  document.body.innerHTML =
+    '<main class="agents"><section class="group"><div class="gbody"></div></section></main>';
+  codexInstances.clear();
+  codexPending.clear();
+  forgetStores();
+  Object.assign(window, {
+    sundrel: {
+      setUiLang: async () => {},
+      accessLevels: async () => ({ ok: false }),
+      permGet: async () => ({ ok: true, value: permission }),
+      turnsOrphans: async () => ({ ok: false }),
+      onChatsSpaceWarning: () => {},
+      onClaudeStream: () => {},
+      onOutboxEvent: () => {},
+      onPowerResumed: (listen: () => void) => void (wake = listen),
+      onCodexStream: (listen: typeof listener) => void (listener = listen),
+      providerAsk: (request: ProviderAsk) => void asked.push(request),
+      stopProvider: (id: string) => void stopped.push(id),
+      stopProviderWin: (request: unknown) => void stopped.push(request),
+      ...bridge,
+    },
+  });
+  for (const start of [startComposer, startTurns, startSend, startChats]) start();
+  col = drawAgentWindow(AGENT, ID);
+  document.querySelector('.gbody')?.append(col);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  sessionStorage.clear();
+  localStorage.setItem('ui:lang', 'en');
+  chatsOf(AGENT).length = 0;
+  asked = [];
+  stopped = [];
+  permission = 'ask';
+  loadPage();
+  return () => void vi.useRealTimers();
+});
+
+async function say(text: string): Promise<void> {
+  const input = col.querySelector('.input') as HTMLTextAreaElement;
+  input.value = text;
+  input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
+  await vi.advanceTimersByTimeAsync(0);
+}
+type Sent = CodexStreamData extends infer E ? (E extends { id: string } ? Omit<E, 'id'> : never) : never;
+async function events(...list: Sent[]): Promise<void> {
+  const id = asked.at(-1)?.id ?? '';
+  for (const event of list) listener({ id, ...event } as CodexStreamData);
+  await vi.advanceTimersByTimeAsync(2000);
+}
+const answer = (text: string): Promise<void> => events({ type: 'answer', text }, { type: 'done' });
+const rows = () => [...col.querySelectorAll('.bubble-row')].map(({ textContent }) => textContent?.trim());
+const notes = () => [...col.querySelectorAll('.sys-note')].map(({ textContent }) => textContent);
+const lines = () => chatsOf(AGENT)[0]?.messages.map(({ text, cut }) => (cut ? [text, cut] : text));
+
+test('messages written during an answer go one by one, each above its own answer', async () => {
+  await say('one');
+  await say('two');
+  await say('three');
+  expect(asked.map(({ prompt }) => prompt)).toEqual(['one']);
+  await answer('A1');
+  await answer('A2');
+  await answer('A3');
+  expect(rows()).toEqual(
+    ['one', 'A1', 'two', 'A2', 'three', 'A3'].map((text) => expect.stringMatching(`^${text}`)),
+  );
+  expect(lines()).toEqual(['one', 'A1', 'two', 'A2', 'three', 'A3']);
+  expect(asked[2]?.history.map(({ content }) => content)).toEqual(['one', 'A1', 'two', 'A2']);
+  expect(chatsOf(AGENT)[0]?.title).toBe('one');
+});
+
+test('what waited comes back after a reload, and goes by itself', async () => {
+  await say('one');
+  await say('two');
+  vi.resetModules();
+  const [chat] = chatsOf(AGENT);
+  // Another life of the page writes under another mark.
+  const key = `sundrel.fuq.${AGENT}`;
+  sessionStorage.setItem(key, (sessionStorage.getItem(key) ?? '').replace(/"ld":"[^"]+"/, '"ld":"before"'));
+  loadPage();
+  openProviderChat(AGENT, ID, chat as never);
+  expect(stopped).toEqual([asked[0]?.id]);
+  expect(rows().at(-1)).toBe('two');
+  await vi.advanceTimersByTimeAsync(800);
+  expect(asked.at(-1)?.prompt).toBe('one\n\ntwo');
+});
+
+test('Stop ends the answer, what waits, and any going on by itself', async () => {
+  await say('one');
+  await say('two');
+  await events({ type: 'answer', text: 'Half' });
+  stopColumn(col);
+  await events({ type: 'answer', text: '\n\n⏹ Остановлено' }, { type: 'done' });
+  expect(stopped).toEqual([asked[0]?.id, { instanceId: ID }]);
+  expect(lines()).toEqual(['one', ['Half', 'stopped']]);
+  expect(rows()).toEqual(['one', expect.stringMatching(/^HalfStopped/), 'twoNot sent']);
+  expect([asked.length, localStorage.getItem('sundrel.providerTurns')]).toEqual([1, null]);
+});
+
+test('an answer goes into the chat that was asked, whatever the window shows by then', async () => {
+  await say('one');
+  openProviderChat(AGENT, ID, { id: 'other', title: 'Other', messages: [], updatedAt: 0 });
+  await answer('A1');
+  expect([lines(), xInst(ID).history]).toEqual([['one', 'A1'], []]);
+});
+
+test('a failure is told once and leaves the memory of the model', async () => {
+  await say('one');
+  await events({ type: 'error', text: 'No key' }, { type: 'done' });
+  expect([col.querySelector('.turn-error')?.textContent, xInst(ID).busy, xInst(ID).history]).toEqual([
+    'No key',
+    false,
+    [],
+  ]);
+  expect(notes()).toEqual([]);
+});
+
+test('a workspace without models by key says so and keeps the question', async () => {
+  loadPage({ providerAsk: undefined });
+  await say('one');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(col.querySelector('.turn-error')?.textContent).toContain('not connected');
+  expect([lines(), xInst(ID).busy]).toEqual([['one'], false]);
+});
+
+test.each([
+  ['cut by a restart, with full rights', true, 'full', 'auto', 2],
+  ['... with rights to ask for', true, 'full', 'edits', 1],
+  ['... within its folders', true, 'folder', 'auto', 1],
+  ['stopped or refused before', false, 'full', 'auto', 1],
+])('an unanswered question: %s', async (_, cut, level, mode, requests) => {
+  localStorage.setItem(`${AGENT}:level`, level);
+  permission = mode;
+  await say('one');
+  const [chat] = chatsOf(AGENT);
+  if (!cut) await events({ type: 'error', text: 'No key' }, { type: 'done' });
+  loadPage();
+  openProviderChat(AGENT, ID, chat as never);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(asked).toHaveLength(requests);
+  openProviderChat(AGENT, ID, chat as never);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(asked).toHaveLength(requests);
+  if (requests === 2) return;
+  expect(notes()).toEqual([expect.stringMatching('cut off. Continue')]);
+  (col.querySelector('.sys-note button') as HTMLElement).click();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([notes(), asked.at(-1)?.prompt]).toEqual([
+    [],
+    expect.stringMatching(/^one\n\nThe answer was cut off/),
+  ]);
+});
+
+test.each([
+  [120_000, 1],
+  [181_000, 0],
+])('an answer that fails %i ms after a sleep is offered again: %i', async (wait, offers) => {
+  wake();
+  await vi.advanceTimersByTimeAsync(wait);
+  await say('one');
+  await events({ type: 'error', text: 'Network' }, { type: 'done' });
+  expect([notes().length, xInst(ID).history.length]).toEqual([offers, offers]);
+});
