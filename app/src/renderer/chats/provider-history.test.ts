@@ -92,7 +92,7 @@ test('a summary keeps its oldest and newest part, and no half of a sign', () => 
   const long = `${'a'.repeat(1998)}😀${'b'.repeat(3000)}`;
   const cut = limitProviderSummary(long);
   expect([cut.length <= 4000, cut.startsWith('aaa'), cut.endsWith('bbb')]).toEqual([true, true, true]);
-  expect(cut.isWellFormed()).toBe(true);
+  expect(() => encodeURIComponent(cut)).not.toThrow();
   expect(mergeProviderSummary('', [{ role: 'user', content: ` a \n\n b${'c'.repeat(2000)}` }])).toBe(
     `Person: a b${'c'.repeat(697)}`,
   );

@@ -39,8 +39,12 @@ function loadPage(bridge: object = {}): void {
       onChatsSpaceWarning: () => {},
       onClaudeStream: () => {},
       onOutboxEvent: () => {},
-      onPowerResumed: (listen: () => void) => void (wake = listen),
-      onCodexStream: (listen: typeof listener) => void (listener = listen),
+      onPowerResumed(listen: () => void) {
+        wake = listen;
+      },
+      onCodexStream(listen: typeof listener) {
+        listener = listen;
+      },
       providerAsk: (request: ProviderAsk) => void asked.push(request),
       stopProvider: (id: string) => void stopped.push(id),
       stopProviderWin: (request: unknown) => void stopped.push(request),
