@@ -7,42 +7,70 @@ type Sources = readonly Source[] | null | undefined;
 /** The one way in which markdown gets into the page. A fault in it never escapes: a running turn calls this. */
 export function setMd(element: HTMLElement, raw: string | null | undefined, sources?: Sources): void {
   grown.delete(element);
-  const text = stripCiteMarkers(raw) ?? '';
-  safely(element, text, () => element.replaceChildren(drawn(text, sources, roomFor(text))));
+  growMd(element, raw, sources);
 }
 
 interface Grown {
   /** The part that more text can't change; it is drawn once. */
   settled: string;
   last: ChildNode | null;
+  /** How much of it stands in no part yet. */
+  loose: number;
   readonly sources: Sources;
   readonly room: TableRoom;
 }
 
 const grown = new WeakMap<HTMLElement, Grown>();
 
+/** A long text stands in parts of this size: the engine lays out only those that can be seen. */
+const PART_SIZE = 8000;
+
 /** `setMd` for a text that grows: only its last block is drawn again. */
 export function growMd(element: HTMLElement, raw: string | null | undefined, sources?: Sources): void {
   const text = stripCiteMarkers(raw) ?? '';
-  safely(element, text, () => {
+  try {
     const known = grown.get(element);
     const goesOn =
       known?.last?.parentNode === element && known.sources === sources && text.startsWith(known.settled);
-    const state: Grown = goesOn ? known : { settled: '', last: null, sources, room: roomFor('') };
+    const state = goesOn ? known : { settled: '', last: null, loose: 0, sources, room: roomFor('') };
     grown.set(element, state);
-
-    const from = state.settled.length;
-    const settled = settledLength(text, from);
     while (element.lastChild && element.lastChild !== state.last) element.lastChild.remove();
-    if (settled > from) {
-      state.room.cells += settled - from;
-      element.append(drawn(text.slice(from, settled), sources, state.room));
-      state.settled = text.slice(0, settled);
-      state.last = element.lastChild;
-    }
-    const rest = text.slice(settled);
+    addSettled(element, text, state);
+    const rest = text.slice(state.settled.length);
     element.append(drawn(rest, sources, { cells: state.room.cells + rest.length }));
-  });
+  } catch (error) {
+    // biome-ignore lint/suspicious/noConsole: seen in the developer tools
+    console.error('[setMd] ошибка рендера разметки — показываю обычным текстом:', error);
+    grown.delete(element);
+    element.textContent = text;
+  }
+}
+
+function addSettled(element: HTMLElement, text: string, state: Grown): void {
+  for (;;) {
+    const from = state.settled.length;
+    const end = settledLength(text, from, PART_SIZE);
+    if (end === from) return;
+    state.room.cells += end - from;
+    element.append(drawn(text.slice(from, end), state.sources, state.room));
+    state.settled = text.slice(0, end);
+    state.loose += end - from;
+    if (state.loose >= PART_SIZE) {
+      gatherPart(element);
+      state.loose = 0;
+    }
+    state.last = element.lastChild;
+  }
+}
+
+function gatherPart(element: HTMLElement): void {
+  const loose: ChildNode[] = [];
+  const isPart = (node: ChildNode) => node instanceof Element && node.classList.contains('md-part');
+  for (let node = element.lastChild; node && !isPart(node); node = node.previousSibling) loose.unshift(node);
+  const part = document.createElement('div');
+  part.className = 'md-part';
+  part.append(...loose);
+  element.append(part);
 }
 
 function drawn(text: string, sources: Sources, room: TableRoom): DocumentFragment {
@@ -51,15 +79,4 @@ function drawn(text: string, sources: Sources, room: TableRoom): DocumentFragmen
   decorateTables(template.content);
   decorateCodeBlocks(template.content);
   return template.content;
-}
-
-function safely(element: HTMLElement, text: string, draw: () => void): void {
-  try {
-    draw();
-  } catch (error) {
-    // biome-ignore lint/suspicious/noConsole: seen in the developer tools
-    console.error('[setMd] ошибка рендера разметки — показываю обычным текстом:', error);
-    grown.delete(element);
-    element.textContent = text;
-  }
 }

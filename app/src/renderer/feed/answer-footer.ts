@@ -63,7 +63,5 @@ function ratingButtons(msg: ChatMessage, persist?: ((changed: ChatMessage) => vo
 function finishedAt(msg: ChatMessage | null): string {
   if (!msg?.ts) return '';
   const time = new Date(msg.ts).toLocaleTimeString(uiLocale(), { hour: '2-digit', minute: '2-digit' });
-  return msg.dur === undefined
-    ? time
-    : t('answer.timeAndDuration', { time, dur: formatTurnDuration(msg.dur, uiLang()) });
+  return !msg.dur ? time : t('answer.timeAndDuration', { time, dur: formatTurnDuration(msg.dur, uiLang()) });
 }

@@ -11,6 +11,7 @@ const LONGEST_WORD = 40;
 
 /** Shows the answer's text word by word, faster the more is waiting. One chain of ticks for each turn. */
 export function typeAnswer(turn: LiveTurn): void {
+  turn.answerEl.classList.add('is-typing');
   turn._typeTimer ??= window.setTimeout(() => tick(turn), TYPE_TICK_MS);
 }
 

@@ -16,13 +16,14 @@ export function renderMd(src: string, sources?: readonly Source[], room: TableRo
 
 /**
  * Where the part of a growing text begins that more text can still change; `from` is an earlier answer.
- * What stands before it renders on its own as it does within the whole.
+ * What stands before it renders on its own as it does within the whole. `enough` ends the search early.
  */
-export function settledLength(text: string, from = 0): number {
+export function settledLength(text: string, from = 0, enough = Number.POSITIVE_INFINITY): number {
   let settled = from;
   let afterBlank = false;
   let ticks = 0;
-  for (let at = from, end = text.indexOf('\n', at); end !== -1; at = end + 1, end = text.indexOf('\n', at)) {
+  let end = text.indexOf('\n', from);
+  for (let at = from; end !== -1 && settled - from < enough; at = end + 1, end = text.indexOf('\n', at)) {
     const line = text.slice(at, end);
     if (afterBlank && /^\S/.test(line) && !ITEM.test(line)) settled = at;
     ticks = ticksAfter(line, ticks);

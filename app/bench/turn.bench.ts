@@ -1,0 +1,62 @@
+import type {} from '../src/renderer/base/sundrel.ts';
+import { figure } from './figure.ts';
+import { openPage } from './page.ts';
+
+// On the built page itself, in a real browser: what a person waits for.
+const { page, close } = await openPage({
+  chatsList: { ok: true, chats: [] },
+  outboxAttach: { ok: true, rev: 0, records: [], turnLive: false, damaged: false },
+  submitMessage: { ok: true, qid: 'q1' },
+});
+
+const [entered, emptyFrame] = await page.evaluate(async () => {
+  const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+  const input = document.querySelector<HTMLTextAreaElement>('.agent-col .input');
+  if (!input) throw new Error('No field to type into');
+  await frame();
+  let start = performance.now();
+  await frame();
+  const bare = performance.now() - start;
+  input.value = 'Why is the letter sent twice?';
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+  await frame();
+  start = performance.now();
+  input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+  while (!document.querySelector('.bubble-row.user')) await frame();
+  await frame();
+  return [performance.now() - start, bare];
+});
+figure('from Enter to the bubble on the screen (bare: an empty frame)', entered, emptyFrame);
+
+const frames = await page.evaluate(async () => {
+  const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+  const longest = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length * 0.99)] ?? 0;
+  async function watch(frames: number, work: (n: number) => void): Promise<number> {
+    const times: number[] = [];
+    let before = await frame();
+    for (let n = 0; n < frames; n += 1) {
+      work(n);
+      const now = await frame();
+      times.push(now - before);
+      before = now;
+    }
+    return longest(times);
+  }
+  const bare = await watch(200, () => undefined);
+  const chatId = (window.asked.submitMessage?.[1] as { chatId: string }).chatId;
+  const turn = { agent: 'claude', chatId, qid: 'q1', appTurnId: 'turn', instanceId: 'claude-1' };
+  window.tell('onOutboxEvent', { rev: 1, kind: 'turnStarted', ...turn, settings: {}, text: '', extraProfiles: [] });
+  const part = `## Part of it\n\nSome **words** and \`code.ts:12\`, see [this](https://example.org).\n\n- one\n- two\n\n\`\`\`ts\nconst a = 1;\n\`\`\`\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n`;
+  const text = part.repeat(Math.ceil(200_000 / part.length));
+  const size = Math.ceil(text.length / 600);
+  const running = await watch(600, (n) =>
+    window.tell('onClaudeStream', { id: 'turn', type: 'delta', text: text.slice(n * size, (n + 1) * size) }),
+  );
+  window.tell('onClaudeStream', { id: 'turn', type: 'done', text: '' });
+  const ending = await watch(200, () => undefined);
+  if (!document.querySelector('.answer-foot')) throw new Error('The answer was not finished');
+  return { bare, running, ending };
+});
+figure('slowest frames while 200 KB stream in (bare: an idle page)', frames.running, frames.bare);
+figure('slowest frames at the end of that answer (bare: an idle page)', frames.ending, frames.bare);
+await close();
