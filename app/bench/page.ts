@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
+import { bridge } from '../src/shared/channels/index.ts';
 
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome'].map((name) => join('/usr/bin', name));
 
@@ -14,31 +15,50 @@ declare global {
 }
 
 /** The built page in a browser of its own, with a bridge that gives fixed answers. */
-export async function openPage(answers: Record<string, unknown>): Promise<{ page: Page; close(): Promise<void> }> {
+export async function openPage(
+  answers: Record<string, unknown>,
+): Promise<{ page: Page; close(): Promise<void> }> {
   const executablePath = PROGRAMS.find(existsSync);
   if (!executablePath) throw new Error('No Chromium found');
   const browser = await chromium.launch({ executablePath, args: ['--no-sandbox'] });
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
   await page.route('http://page.test/**', (route) => {
     const { pathname } = new URL(route.request().url());
-    const type = pathname.endsWith('.css') ? 'text/css' : pathname.endsWith('.js') ? 'text/javascript' : 'text/html';
+    const type = pathname.endsWith('.css')
+      ? 'text/css'
+      : pathname.endsWith('.js')
+        ? 'text/javascript'
+        : 'text/html';
     return route.fulfill({ contentType: type, body: readFileSync(join('dist/renderer', pathname)) });
   });
-  await page.addInitScript((fixed) => {
-    const listeners: Record<string, ((payload: unknown) => void)[]> = {};
-    const asked: Record<string, unknown[]> = {};
-    const call = (name: string, args: unknown[]) => {
-      asked[name] = args;
-      if (!/^on[A-Z]/.test(name)) return Promise.resolve(fixed[name] ?? { ok: false });
-      listeners[name] = [...(listeners[name] ?? []), args[0] as (payload: unknown) => void];
-      return () => undefined;
-    };
-    const sundrel = new Proxy({}, { get: (_, name) => (...args: unknown[]) => call(String(name), args) });
-    const tell = (name: string, payload: unknown) => {
-      for (const listen of listeners[name] ?? []) listen(payload);
-    };
-    Object.assign(window, { sundrel, tell, asked });
-  }, answers);
+  const immediate = Object.entries(bridge).flatMap(([name, { kind }]) => (kind === 'now' ? [name] : []));
+  await page.addInitScript(
+    ([fixed, atOnce]) => {
+      const listeners: Record<string, ((payload: unknown) => void)[]> = {};
+      const asked: Record<string, unknown[]> = {};
+      const call = (name: string, args: unknown[]) => {
+        asked[name] = args;
+        if (atOnce.includes(name)) return fixed[name];
+        if (!/^on[A-Z]/.test(name)) return Promise.resolve(fixed[name] ?? { ok: false });
+        listeners[name] = [...(listeners[name] ?? []), args[0] as (payload: unknown) => void];
+        return () => undefined;
+      };
+      const sundrel = new Proxy(
+        {},
+        {
+          get:
+            (_, name) =>
+            (...args: unknown[]) =>
+              call(String(name), args),
+        },
+      );
+      const tell = (name: string, payload: unknown) => {
+        for (const listen of listeners[name] ?? []) listen(payload);
+      };
+      Object.assign(window, { sundrel, tell, asked });
+    },
+    [answers, immediate] as const,
+  );
   await page.goto('http://page.test/index.html');
   return { page, close: () => browser.close() };
 }

@@ -2,31 +2,12 @@ import type {} from '../src/renderer/base/sundrel.ts';
 import { figure } from './figure.ts';
 import { openPage } from './page.ts';
 
-// On the built page itself, in a real browser: what a person waits for.
+// On the built page itself, in a real browser.
 const { page, close } = await openPage({
   chatsList: { ok: true, chats: [] },
   outboxAttach: { ok: true, rev: 0, records: [], turnLive: false, damaged: false },
   submitMessage: { ok: true, qid: 'q1' },
 });
-
-const [entered, emptyFrame] = await page.evaluate(async () => {
-  const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
-  const input = document.querySelector<HTMLTextAreaElement>('.agent-col .input');
-  if (!input) throw new Error('No field to type into');
-  await frame();
-  let start = performance.now();
-  await frame();
-  const bare = performance.now() - start;
-  input.value = 'Why is the letter sent twice?';
-  input.dispatchEvent(new Event('input', { bubbles: true }));
-  await frame();
-  start = performance.now();
-  input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
-  while (!document.querySelector('.bubble-row.user')) await frame();
-  await frame();
-  return [performance.now() - start, bare];
-});
-figure('from Enter to the bubble on the screen (bare: an empty frame)', entered, emptyFrame);
 
 const frames = await page.evaluate(async () => {
   const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
@@ -42,10 +23,21 @@ const frames = await page.evaluate(async () => {
     }
     return longest(times);
   }
+  const input = document.querySelector<HTMLTextAreaElement>('.agent-col .input');
+  if (!input) throw new Error('No field to type into');
+  input.value = 'Why is the letter sent twice?';
+  input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
   const bare = await watch(200, () => undefined);
-  const chatId = (window.asked.submitMessage?.[1] as { chatId: string }).chatId;
+  const chatId = (window.asked.submitMessage as [string, { chatId: string }])[1].chatId;
   const turn = { agent: 'claude', chatId, qid: 'q1', appTurnId: 'turn', instanceId: 'claude-1' };
-  window.tell('onOutboxEvent', { rev: 1, kind: 'turnStarted', ...turn, settings: {}, text: '', extraProfiles: [] });
+  window.tell('onOutboxEvent', {
+    rev: 1,
+    kind: 'turnStarted',
+    ...turn,
+    settings: {},
+    text: '',
+    extraProfiles: [],
+  });
   const part = `## Part of it\n\nSome **words** and \`code.ts:12\`, see [this](https://example.org).\n\n- one\n- two\n\n\`\`\`ts\nconst a = 1;\n\`\`\`\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n`;
   const text = part.repeat(Math.ceil(200_000 / part.length));
   const size = Math.ceil(text.length / 600);

@@ -18,6 +18,7 @@ export function typeAnswer(turn: LiveTurn): void {
 export function stopTyping(turn: LiveTurn): void {
   window.clearTimeout(turn._typeTimer);
   turn._typeTimer = undefined;
+  turn.answerEl.classList.remove('is-typing');
 }
 
 function tick(turn: LiveTurn): void {
