@@ -64,3 +64,42 @@ test.skipIf(!realClaudeMayRun())(
       .toHaveLength(1);
   },
 );
+
+test.skipIf(!realClaudeMayRun())('a second message is answered in the turn that is running', async () => {
+  const home = join(folder, 'home');
+  workspace = await startWorkspace({ home, data: join(folder, 'data') });
+  installRealClaude(home, service.url);
+  const ends = await workspace.page.evaluate(
+    async ([first, second]) => {
+      const seen: string[] = [];
+      const { sundrel } = window;
+      const over = new Promise<string[]>((resolve) => {
+        sundrel.onClaudeStream((event) => {
+          if (event.type === 'delta' && seen.length === 0)
+            void sundrel.submitMessage('request-2222222222', second as never);
+          seen.push(event.type);
+          if (event.type === 'done' || event.type === 'error') resolve(seen);
+        });
+      });
+      await sundrel.outboxAttach('claude', 'chat-1', 'claude-1', { mode: 'folder', web: true });
+      await sundrel.submitMessage('request-1111111111', first as never);
+      return over;
+    },
+    [payload('@@slow'), payload('say hello')],
+  );
+  expect(ends).toContain('relay');
+  const journal = join(folder, 'data/chats/claude/chat-1.jsonl');
+  const lines = () =>
+    readFileSync(journal, 'utf8')
+      .split('\n')
+      .filter(Boolean)
+      .map((line) => JSON.parse(line));
+  await expect
+    .poll(() => lines().filter(({ role }) => role === 'bot'))
+    .toMatchObject([
+      {
+        text: expect.stringMatching(/word.*Hello from the double\.$/s),
+        sourceQids: [expect.any(String), expect.any(String)],
+      },
+    ]);
+});

@@ -1,4 +1,5 @@
-import { SAFE_ARG } from '../../core/safe/index.ts';
+import { warn } from '../../core/log.ts';
+import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
 import { sendTo } from './claude-core.ts';
 import type { AppWindow, ClaudeEvent, ClaudeTurnPayload } from './claude-types.ts';
 
@@ -51,7 +52,7 @@ export function createClaudeTurnStarter(options: TurnStarterOptions) {
       return;
     }
     cancel(instanceId);
-    if (!refreshNeeded()) {
+    if (!isRefreshDue()) {
       runNow(event, sealed, forceNoResume, attempt);
       return;
     }
@@ -70,7 +71,21 @@ export function createClaudeTurnStarter(options: TurnStarterOptions) {
         pending.delete(instanceId);
         runNow(event, sealed, forceNoResume, attempt);
         changed();
+      })
+      .catch((error) => {
+        warn('[claude] ход не начат:', redactSecrets(String(error)));
+        unstarted(sealed, 'launch');
+        changed();
       });
+  }
+
+  /** A login that can't be read is no reason to wait: the turn itself will tell. */
+  function isRefreshDue(): boolean {
+    try {
+      return refreshNeeded();
+    } catch {
+      return false;
+    }
   }
 
   function cancel(instanceId: string, byPerson = false): boolean {
