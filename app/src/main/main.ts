@@ -50,7 +50,7 @@ async function run(shell: Shell): Promise<void> {
   };
 
   let enabledRoots: readonly string[] = [];
-  const { claude, codex } = wireServices(shell, {
+  const { claude, codex, updater } = wireServices(shell, {
     validateSender,
     getMainWindow: () => mainWindow,
     getEnabledRoots: () => enabledRoots,
@@ -94,10 +94,12 @@ async function run(shell: Shell): Promise<void> {
     { name: 'codex servers', run: withdrawCodexServers },
     { name: 'claude login', run: removeCredsFile },
     { name: 'main window', run: openWindow },
+    { name: 'updates', run: updater.start },
     { name: 'queue', run: outbox.load },
     { name: 'wake', run: () => watchWake([claude.rearmIdleWatchdogs, codex.rearmIdleWatchdogs, tellPage]) },
   ];
   const stop: readonly Step[] = [
+    { name: 'updates', run: updater.stop },
     { name: 'installer', run: stopInstall },
     { name: 'logins', run: cancelLogins },
     { name: 'killClaude', run: claude.killClaude },

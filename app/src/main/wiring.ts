@@ -20,6 +20,7 @@ import * as outbox from './services/outbox/outbox.ts';
 import * as outboxChannels from './services/outbox/outbox-channels.ts';
 import * as appSettings from './services/settings/app-settings.ts';
 import * as power from './services/settings/power.ts';
+import * as updates from './services/updates/updater.ts';
 import * as entryChannels from './services/window/entry-channels.ts';
 import type { Shell } from './shell/index.ts';
 import { wireAccess } from './wiring-access.ts';
@@ -112,7 +113,8 @@ export function wireServices(shell: Shell, workspace: Workspace) {
     openPty,
   });
   setOnAuthChanged(() => workspace.getMainWindow()?.webContents.send('connections:changed'));
-  return { claude, codex };
+  const updater = updates.register(ipcMain, { ...workspace, app });
+  return { claude, codex, updater };
 }
 
 /** The socket of the bot process, which is started apart from the workspace. */

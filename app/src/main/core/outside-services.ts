@@ -19,3 +19,13 @@ export function outsideService(name: string): string {
     return '';
   }
 }
+
+/** One page of an outside service; the empty text while its host isn't set. Only this machine is reached in the clear. */
+export function outsideAddress(setting: string, path: string): string {
+  const host = outsideService(setting);
+  const origin = host.includes('://') ? host : `https://${host}`;
+  if (!host || !URL.canParse(origin)) return '';
+  const { protocol, hostname } = new URL(origin);
+  const isSafe = protocol === 'https:' || (protocol === 'http:' && hostname === '127.0.0.1');
+  return isSafe ? new URL(path, origin).href : '';
+}

@@ -2,19 +2,9 @@ import { createHash, randomBytes } from 'node:crypto';
 import { t } from '../../core/i18n.ts';
 import { log } from '../../core/log.ts';
 import { fetchWithTimeout } from '../../core/net.ts';
-import { outsideService } from '../../core/outside-services.ts';
+import { outsideAddress, outsideService } from '../../core/outside-services.ts';
 import type { ClaudeBundle } from './claude-creds-file.ts';
 import type { ClaudeTokenMeta } from './claude-token.ts';
-
-/** One page of the login service; the empty text while its host isn't set. A login never travels in the clear. */
-function page(setting: string, path: string): string {
-  const host = outsideService(setting);
-  const origin = host.includes('://') ? host : `https://${host}`;
-  if (!host || !URL.canParse(origin)) return '';
-  const { protocol, hostname } = new URL(origin);
-  const isSafe = protocol === 'https:' || (protocol === 'http:' && hostname === '127.0.0.1');
-  return isSafe ? new URL(path, origin).href : '';
-}
 
 /** Everything that follows the service and the program's version. Hosts and client id stand in the person's settings. */
 export const OAUTH = {
@@ -23,21 +13,21 @@ export const OAUTH = {
   },
   get AUTHORIZE_URL() {
     return {
-      claudeai: page('claudeConsentHost', '/cai/oauth/authorize'),
-      console: page('claudePlatformHost', '/oauth/authorize'),
+      claudeai: outsideAddress('claudeConsentHost', '/cai/oauth/authorize'),
+      console: outsideAddress('claudePlatformHost', '/oauth/authorize'),
     };
   },
   get TOKEN_URL() {
-    return page('claudePlatformHost', '/v1/oauth/token');
+    return outsideAddress('claudePlatformHost', '/v1/oauth/token');
   },
   get MANUAL_REDIRECT_URL() {
-    return page('claudePlatformHost', '/oauth/code/callback');
+    return outsideAddress('claudePlatformHost', '/oauth/code/callback');
   },
   get PROFILE_URL() {
-    return page('claudeApiHost', '/api/oauth/profile');
+    return outsideAddress('claudeApiHost', '/api/oauth/profile');
   },
   get USAGE_URL() {
-    return page('claudeApiHost', '/api/oauth/usage');
+    return outsideAddress('claudeApiHost', '/api/oauth/usage');
   },
   // Sent whole: without the third one the service refuses every turn of a newer account, though the login looks fine.
   SCOPE: 'user:profile user:inference user:sessions:claude_code user:mcp_servers',

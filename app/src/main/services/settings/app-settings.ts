@@ -63,7 +63,7 @@ export function register<Event>(registry: Registry<Event>, deps: AppSettingsDeps
   });
 }
 
-interface UpdateWindow {
+export interface UpdateWindow {
   isDestroyed(): boolean;
   readonly webContents?: { send(channel: string, payload: unknown): void } | null;
 }
