@@ -30,18 +30,21 @@ export function finalizeWorks(turn: FeedTurn): void {
   for (const part of parts) foldWorks(part);
 }
 
+const isMessage = (row: Element) => row.matches('.bubble-row.user');
+
 /** Messages sent into the turn stay in sight, each between the work before and after it. */
 export function splitWorksByInlineMsgs(turn: FeedTurn): WorksPart[] {
   const parts: WorksPart[] = [];
   let timeline = turn.timelineEl;
   for (;;) {
-    const message = timeline.querySelector(':scope > .bubble-row.user');
-    if (!message) return parts;
-    const rest = [...timeline.children].slice([...timeline.children].indexOf(message) + 1);
-    turn.answerEl.before(message);
-    if (rest.length === 0) return parts;
+    const rows = [...timeline.children];
+    const first = rows.findIndex(isMessage);
+    if (first === -1) return parts;
+    const next = rows.findIndex((row, at) => at > first && !isMessage(row));
+    turn.answerEl.before(...rows.slice(first, next === -1 ? rows.length : next));
+    if (next === -1) return parts;
     const part = makeWorksPart();
-    part.timeline.append(...rest);
+    part.timeline.append(...rows.slice(next));
     turn.answerEl.before(part.works);
     parts.push(part);
     timeline = part.timeline;

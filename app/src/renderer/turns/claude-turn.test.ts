@@ -153,6 +153,7 @@ test('messages sent into the turn stay between the work before and after them', 
   tool('1', 'a', 'SUCCEEDED');
   tool('2', 'a', 'SUCCEEDED');
   say('And that', 'q2');
+  say('At once', 'q3');
   tool('3', 'b', 'SUCCEEDED');
   page.event({ type: 'delta', text: 'Done' });
   page.event({ type: 'done', text: '' });
@@ -162,6 +163,7 @@ test('messages sent into the turn stay between the work before and after them', 
     'Also this',
     '✓2 steps taken',
     'And that',
+    'At once',
     '✓1 step taken',
     'Done',
     '',
