@@ -58,11 +58,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
 
     await say('codex', 'once more @@slow');
     await expect.poll(() => answers('codex'), WAIT).toHaveLength(3);
-    await workspace.page.evaluate(() => {
-      Object.assign(window, { isOldPage: true });
-      location.reload();
-    });
-    await workspace.page.waitForFunction(() => !('isOldPage' in window));
+    await workspace.reload();
     const row = workspace.page
       .locator('.chat-row', { hasText: 'say hello' })
       .filter({ has: workspace.page.locator('[href="#codex"]') });

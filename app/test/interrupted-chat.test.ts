@@ -35,12 +35,7 @@ test.skipIf(!realClaudeMayRun())(
     const answer = page.locator('.bubble-row.bot');
     await askSlowly(workspace);
     await expect.poll(() => answer.textContent(), { timeout: 20_000 }).toContain('word word');
-    // As a change of language does it.
-    await page.evaluate(() => {
-      Object.assign(window, { isOldPage: true });
-      location.reload();
-    });
-    await page.waitForFunction(() => !('isOldPage' in window));
+    await workspace.reload();
     await expect
       .poll(async () => (await answer.textContent())?.match(/word/g)?.length, { timeout: 20_000 })
       .toBe(200);

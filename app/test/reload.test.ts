@@ -25,7 +25,7 @@ test('a reload brings back the windows, their chats and the one in front', async
   await page.locator('.agent-toggle[data-agent="codex"]').click();
   await expect.poll(tabs).toEqual(['Count the files', 'Codex']);
 
-  await page.reload();
+  await workspace.reload();
   await expect.poll(tabs).toEqual(['Count the files', 'Codex']);
   expect(await shown.getAttribute('data-agent')).toBe('codex');
   await page.locator('.tab').first().click();

@@ -23,6 +23,8 @@ export interface Workspace {
   output(): string;
   /** The shell's question that stands above the window, or the next one: `(await dialog()).getByRole('button', { name })`. */
   dialog(): Promise<Page>;
+  /** Loads the page anew as the page itself does it, after a change of language for one. */
+  reload(): Promise<void>;
   /** Saves a picture of the window as `.shots/NAME.png`. */
   shot(name: string): Promise<void>;
   /** Ends the main process without a warning, as a crash would. */
@@ -69,6 +71,13 @@ export async function startWorkspace({ home, data, env = {} }: WorkspaceOptions)
       const box = open ?? (await page.context().waitForEvent('page'));
       await box.getByRole('alertdialog').waitFor();
       return box;
+    },
+    async reload() {
+      await page.evaluate(() => {
+        Object.assign(window, { isOldPage: true });
+        location.reload();
+      });
+      await page.waitForFunction(() => !('isOldPage' in window));
     },
     async shot(name) {
       mkdirSync(SHOTS, { recursive: true });
