@@ -41,7 +41,7 @@ export async function build() {
   await Promise.all([
     bundle({
       ...common,
-      entryPoints: { main: 'app/src/main/main.ts' },
+      entryPoints: { main: 'app/src/main/main.ts', 'publish-update': 'app/src/cli/publish-update.ts' },
       outdir: 'dist',
       outExtension: { '.js': '.mjs' },
       platform: 'node',
