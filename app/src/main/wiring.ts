@@ -20,6 +20,7 @@ import * as outbox from './services/outbox/outbox.ts';
 import * as outboxChannels from './services/outbox/outbox-channels.ts';
 import * as appSettings from './services/settings/app-settings.ts';
 import * as power from './services/settings/power.ts';
+import * as translate from './services/translate/translate.ts';
 import * as updates from './services/updates/updater.ts';
 import * as entryChannels from './services/window/entry-channels.ts';
 import type { Shell } from './shell/index.ts';
@@ -77,6 +78,7 @@ export function wireServices(shell: Shell, workspace: Workspace) {
   wireAccess(shell, workspace);
 
   chatExport.register(ipcMain, { ...workspace, dialog });
+  translate.register(ipcMain, workspace);
 
   chatStore.register(ipcMain, { ...workspace, getUserDataDir: userDataDir });
   turnRescue.configure({ append: chatStore.appendMessage, hasSaved: chatStore.hasMessage });

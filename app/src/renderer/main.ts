@@ -2,6 +2,7 @@ import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
 import { startChats } from './chats/start-chats.ts';
 import { startComposer } from './composer/start.ts';
+import { startSelection } from './selection/start.ts';
 import { startSend } from './send/start.ts';
 import { startTurns } from './turns/start.ts';
 import { startWindows } from './windows/start.ts';
@@ -15,6 +16,7 @@ const STARTS: readonly (() => void)[] = [
   startComposer,
   startWindows,
   startChats,
+  startSelection,
 ];
 
 for (const start of STARTS) start();

@@ -8,6 +8,7 @@ import { type ModelMenu, type Switch, wireModelMenu } from './model-menu.ts';
 import { efforts, modelsOf, workingModelId } from './models.ts';
 import { loadPermCache } from './perm-mode.ts';
 import { seedProviderCfg } from './provider-settings.ts';
+import { renderQuote } from './quote-chips.ts';
 import { claudeSendChoice, codexSendChoice } from './send-choice.ts';
 import { wireAccess } from './window-access.ts';
 
@@ -16,7 +17,14 @@ export function startComposer(): void {
   loadDefaults();
   void accessLevelsList();
   void loadPermCache();
-  offer({ claudeSendChoice, codexSendChoice, wireClaudeComposer, wireCodexComposer, wireProviderComposer });
+  offer({
+    claudeSendChoice,
+    codexSendChoice,
+    renderQuote,
+    wireClaudeComposer,
+    wireCodexComposer,
+    wireProviderComposer,
+  });
 }
 
 export function wireClaudeComposer(col: HTMLElement): void {

@@ -10,6 +10,7 @@ import { enginesBridge } from './engines.ts';
 import { type AttachmentRecord, type AttachOptions, filesBridge } from './files.ts';
 import { outboxBridge } from './outbox.ts';
 import { settingsBridge } from './settings.ts';
+import { translateBridge } from './translate.ts';
 import { updatesBridge } from './updates.ts';
 
 /** Every method of `window.sundrel`, one file for each service area. Both preload scripts are made from it. */
@@ -25,6 +26,7 @@ export const bridge = {
   ...filesBridge,
   ...outboxBridge,
   ...settingsBridge,
+  ...translateBridge,
   ...updatesBridge,
 };
 

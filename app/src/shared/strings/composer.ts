@@ -95,4 +95,5 @@ export const composerStrings: Strings = {
     en: 'The list of models is not available right now',
     hy: 'Մոդելների ցանկն այժմ հասանելի չէ',
   },
+  'attach.removeQuote': { ru: 'Убрать цитату', en: 'Remove the quote', hy: 'Հեռացնել մեջբերումը' },
 };

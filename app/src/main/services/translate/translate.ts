@@ -1,0 +1,64 @@
+import { type Registry, serve } from '../../../shared/channels/contract.ts';
+import { type Translation, translateBridge } from '../../../shared/channels/translate.ts';
+import { t } from '../../core/i18n.ts';
+import { fetchWithTimeout, isTimeoutError } from '../../core/net.ts';
+import { outsideService } from '../../core/outside-services.ts';
+
+const TRANSLATE_TIMEOUT_MS = 18_000;
+const TEXT_MAX = 4000;
+
+interface TranslateDeps<Event> {
+  validateSender(event: Event): boolean;
+  readonly fetchImpl?: typeof fetch;
+}
+
+/** Translates a selected text: into Russian, or into English when it is Russian already. */
+export function register<Event>(registry: Registry<Event>, deps: TranslateDeps<Event>): void {
+  const { validateSender, fetchImpl } = deps;
+  serve(registry, translateBridge, {
+    translate: (event, text) =>
+      validateSender(event) ? translate(text, fetchImpl) : { ok: false, error: t('main.untrustedWindow') },
+  });
+}
+
+async function translate(given: unknown, fetchImpl?: typeof fetch): Promise<Translation> {
+  // Half a sign, such as a cut can leave, has no encoding.
+  const text = String(given ?? '')
+    .slice(0, TEXT_MAX)
+    .replace(/\p{Surrogate}/gu, '');
+  if (!text.trim()) return { ok: false, error: t('main.tr.empty') };
+  try {
+    const russian = await gtrans(text, 'ru', fetchImpl);
+    if (russian.src !== 'ru') return { ok: true, text: russian.translated, src: russian.src, tl: 'ru' };
+    const { translated } = await gtrans(text, 'en', fetchImpl);
+    return { ok: true, text: translated, src: 'ru', tl: 'en' };
+  } catch (error) {
+    return { ok: false, error: isTimeoutError(error) ? t('main.tr.timeout') : (error as Error).message };
+  }
+}
+
+export async function gtrans(
+  text: string,
+  tl: string,
+  fetchImpl?: typeof fetch,
+): Promise<{ readonly translated: string; readonly src: string }> {
+  const host = outsideService('translateHost');
+  if (!host) throw new Error(t('main.tr.notSet'));
+  const address = new URL(
+    `/translate_a/single?client=gtx&sl=auto&tl=${tl}&dt=t`,
+    host.includes('://') ? host : `https://${host}`,
+  );
+  // The text travels in the body: addresses end up in logs.
+  const request = {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/x-www-form-urlencoded;charset=UTF-8' },
+    body: `q=${encodeURIComponent(text)}`,
+  };
+  const response = await fetchWithTimeout(address, request, TRANSLATE_TIMEOUT_MS, fetchImpl);
+  if (!response.ok) throw new Error(`TRANSLATE_HTTP_${response.status}`);
+  const reply: unknown = await response.json();
+  const [segments, , src] = Array.isArray(reply) ? reply : [];
+  if (!Array.isArray(segments)) throw new Error('TRANSLATE_BAD_REPLY');
+  const translated = segments.map((segment) => (Array.isArray(segment) ? (segment[0] ?? '') : '')).join('');
+  return { translated, src: typeof src === 'string' ? src : '' };
+}

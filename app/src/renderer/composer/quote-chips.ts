@@ -1,0 +1,48 @@
+import { t } from '../base/i18n.ts';
+import { paintSendButton } from '../send/send-button.ts';
+import { calls } from '../state/calls.ts';
+import { instOf, type Quote } from '../state/windows.ts';
+import { el, icon } from '../windows/el.ts';
+import { colOfInstance } from '../windows/lookups.ts';
+
+/** Agents whose windows take quotes. */
+export const QUOTE_AGENTS: readonly string[] = ['claude', 'codex', 'deepseek'];
+const SHOWN = 120;
+
+export const quoteInst = (agent: string, instanceId: string): { quotes: Quote[] } | undefined =>
+  QUOTE_AGENTS.includes(agent) ? instOf(agent, instanceId) : undefined;
+
+/** Shows above the window's input what will be quoted. */
+export function renderQuote(instanceId: string): void {
+  const col = colOfInstance(instanceId);
+  const inst = quoteInst(col?.dataset.agent ?? '', instanceId);
+  if (!col || !inst) return;
+  const { quotes } = inst;
+  const chips = quotes.map((quote, index) => {
+    const remove = el('button', 'att-x', '✕');
+    remove.type = 'button';
+    remove.ariaLabel = t('attach.removeQuote');
+    remove.addEventListener('click', () => {
+      quotes.splice(quotes.indexOf(quote), 1);
+      renderQuote(instanceId);
+      col.querySelector<HTMLElement>('.input')?.focus();
+    });
+    const label = (quotes.length > 1 ? `${index + 1}. ` : '') + labelOf(quote);
+    const chip = el('span', 'quote-chip', icon('reply'), el('span', 'att-label', label), remove);
+    chip.title = quote.text;
+    return chip;
+  });
+  col.querySelector('.quote-row')?.remove();
+  if (chips.length > 0) col.querySelector('.composer-top')?.before(el('div', 'quote-row', ...chips));
+  paintSendButton(col);
+}
+
+function labelOf({ text }: Quote): string {
+  const known = calls.planQuoteLabel?.(text) ?? calls.chatQuoteLabel?.(text);
+  const line = text.replace(/\s+/g, ' ');
+  if (known || line.length <= SHOWN) return known ?? line;
+  return `${line
+    .slice(0, SHOWN)
+    .replace(/[\uD800-\uDBFF]$/, '')
+    .trim()}…`;
+}

@@ -1,0 +1,73 @@
+import { clampPopupToViewport } from '../base/elements.ts';
+import { t } from '../base/i18n.ts';
+import { QUOTE_AGENTS, quoteInst, renderQuote } from '../composer/quote-chips.ts';
+import { el, icon } from '../windows/el.ts';
+
+const GAP = 8;
+
+/** A button above a selected piece of an answer puts it into the next message. */
+export function setupQuotePick(): void {
+  const button = el('button', 'btn quote-add-btn', icon('reply'), t('quote.addBtn'));
+  button.type = 'button';
+  button.ariaLabel = t('quote.addAria');
+  button.hidden = true;
+  document.body.append(button);
+  let target: HTMLElement | undefined;
+  const hide = () => {
+    button.hidden = true;
+  };
+
+  const show = () => {
+    const selection = getSelection();
+    const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
+    const box = range?.getBoundingClientRect();
+    target = range && selectedText() ? windowOf(range.startContainer) : undefined;
+    if (!target || !box || (box.width === 0 && box.height === 0)) return hide();
+    button.hidden = false;
+    const zoom =
+      Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--app-zoom')) || 1;
+    const above = box.top / zoom - button.offsetHeight - GAP;
+    button.style.left = `${(box.left + box.width / 2) / zoom - button.offsetWidth / 2}px`;
+    button.style.top = `${above < GAP ? box.bottom / zoom + GAP : above}px`;
+    clampPopupToViewport(button);
+  };
+
+  // The selection is final only after the press has been handled.
+  document.addEventListener('mouseup', () => setTimeout(show));
+  document.addEventListener('selectionchange', () => void (selectedText() || hide()));
+  document.addEventListener('mousedown', ({ target: pressed }) => {
+    if (!button.contains(pressed as Node)) hide();
+  });
+  document.addEventListener('scroll', hide, true);
+  document.addEventListener('keydown', ({ key }) => void (key === 'Escape' && hide()));
+  // A press would clear the selection before the click.
+  button.addEventListener('mousedown', (event) => event.preventDefault());
+  button.addEventListener('click', () => {
+    if (target) addQuote(target, selectedText());
+    hide();
+    getSelection()?.removeAllRanges();
+  });
+}
+
+const selectedText = (): string => String(getSelection() ?? '').trim();
+
+/** The window that gave the answer; for a document beside the chat, the first one in sight. */
+function windowOf(start: Node): HTMLElement | undefined {
+  const element = start instanceof Element ? start : start.parentElement;
+  const takesQuotes = (col: HTMLElement | null | undefined) =>
+    col && QUOTE_AGENTS.includes(col.dataset.agent ?? '') ? col : undefined;
+  if (element?.closest('.file-viewer.is-docked'))
+    return [...document.querySelectorAll<HTMLElement>('.agent-col:not(.is-bg, .is-closed)')].find(
+      takesQuotes,
+    );
+  return takesQuotes(element?.closest('.bubble-row.bot')?.closest<HTMLElement>('.agent-col'));
+}
+
+function addQuote(col: HTMLElement, text: string): void {
+  const { agent = '', instanceId = '' } = col.dataset;
+  const inst = quoteInst(agent, instanceId);
+  if (!text || !inst) return;
+  if (!inst.quotes.some((quote) => quote.text === text)) inst.quotes.push({ text });
+  renderQuote(instanceId);
+  col.querySelector<HTMLElement>('.input')?.focus();
+}

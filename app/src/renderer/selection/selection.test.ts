@@ -1,0 +1,47 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import type { Translation } from '../../shared/channels/translate.ts';
+import { setUiLang } from '../base/i18n.ts';
+import { closeTrPop, showTranslatePopup } from './translate-popup.ts';
+
+let answer: (given: Translation) => void;
+beforeEach(() => {
+  closeTrPop();
+  Object.assign(window, {
+    sundrel: {
+      setUiLang: async () => {},
+      translate: () =>
+        new Promise<Translation>((resolve) => {
+          answer = resolve;
+        }),
+    },
+  });
+  setUiLang('en');
+});
+
+const popups = () => [...document.querySelectorAll<HTMLElement>('.tr-pop')];
+const texts = () => popups().map(({ textContent }) => textContent);
+const turn = () => new Promise((resolve) => setTimeout(resolve));
+const press = (element: Element) => element.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+
+test('the popup shows only the newest translation, and goes with a press outside', async () => {
+  void showTranslatePopup(0, 10, 'one');
+  const first = answer;
+  void showTranslatePopup(0, 10, 'two');
+  expect([texts(), popups()[0]?.style.left]).toEqual([['Translating…'], '200px']);
+  answer({ ok: true, text: 'второй', src: 'en', tl: 'ru' });
+  first({ ok: true, text: 'первый', src: 'en', tl: 'ru' });
+  await turn();
+  expect(texts()).toEqual(['второй']);
+  press(popups()[0] as Element);
+  expect(popups()).toHaveLength(1);
+  press(document.body);
+  expect(popups()).toEqual([]);
+});
+
+test('a failure says why', async () => {
+  void showTranslatePopup(5, 5, 'one');
+  answer({ ok: false, error: 'TRANSLATE_HTTP_429' });
+  await turn();
+  expect(texts()).toEqual(['Could not translate: TRANSLATE_HTTP_429']);
+});

@@ -1,0 +1,8 @@
+import { setupQuotePick } from './quote-pick.ts';
+import { wireTranslate } from './translate-popup.ts';
+
+/** What a person can do with a selected text. */
+export function startSelection(): void {
+  setupQuotePick();
+  wireTranslate();
+}
