@@ -17,11 +17,16 @@ export function setupQuotePick(): void {
     button.hidden = true;
   };
 
+  // Dismissed once, it doesn't come back for the same selection.
+  let offered = '';
   const show = () => {
     const selection = getSelection();
+    const text = selectedText();
+    if (text && text === offered) return;
+    offered = text;
     const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
     const box = range?.getBoundingClientRect();
-    target = range && selectedText() ? windowOf(range.startContainer) : undefined;
+    target = range && text ? windowOf(range.startContainer) : undefined;
     if (!target || !box || (box.width === 0 && box.height === 0)) return hide();
     button.hidden = false;
     const zoom =
@@ -33,8 +38,12 @@ export function setupQuotePick(): void {
   };
 
   // The selection is final only after the press has been handled.
-  document.addEventListener('mouseup', () => setTimeout(show));
-  document.addEventListener('selectionchange', () => void (selectedText() || hide()));
+  document.addEventListener('mouseup', ({ button: pressed }) => void (pressed === 0 && setTimeout(show)));
+  document.addEventListener('selectionchange', () => {
+    if (!getSelection()?.isCollapsed) return;
+    offered = '';
+    hide();
+  });
   document.addEventListener('mousedown', ({ target: pressed }) => {
     if (!button.contains(pressed as Node)) hide();
   });

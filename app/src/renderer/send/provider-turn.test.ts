@@ -5,6 +5,7 @@ import { forgetStores } from '../chats/agent-store.ts';
 import { openProviderChat } from '../chats/provider-chats.ts';
 import { startChats } from '../chats/start-chats.ts';
 import { startComposer } from '../composer/start.ts';
+import { offer } from '../state/calls.ts';
 import { chatsOf } from '../state/chats.ts';
 import { codexPending } from '../state/turns.ts';
 import { codexInstances, xInst } from '../state/windows.ts';
@@ -130,6 +131,22 @@ test('Stop ends the answer, what waits, and any going on by itself', async () =>
   expect([asked.length, localStorage.getItem('sundrel.providerTurns')]).toEqual([1, null]);
 });
 
+test('stopped while it is still prepared, a message never leaves', async () => {
+  let ready = () => {};
+  const chatSendQuotes = () =>
+    new Promise<[]>((resolve) => {
+      ready = () => resolve([]);
+    });
+  offer({ chatSendQuotes });
+  await say('one');
+  await say('two');
+  stopColumn(col);
+  ready();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([asked, rows()]).toEqual([[], ['one', 'Stopped', 'twoNot sent']]);
+  offer({ chatSendQuotes: async () => [] });
+});
+
 test('an answer goes into the chat that was asked, whatever the window shows by then', async () => {
   await say('one');
   openProviderChat(AGENT, ID, { id: 'other', title: 'Other', messages: [], updatedAt: 0 });
@@ -175,7 +192,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(100);
   expect(asked).toHaveLength(requests);
   if (requests === 2) return;
-  expect(notes()).toEqual([expect.stringMatching('cut off. Continue')]);
+  expect(notes()).toEqual([expect.stringMatching('no full answer. Continue')]);
   (col.querySelector('.sys-note button') as HTMLElement).click();
   await vi.advanceTimersByTimeAsync(0);
   expect([notes(), asked.at(-1)?.prompt]).toEqual([

@@ -136,9 +136,9 @@ export const sendStrings: Strings = {
     hy: 'Բանալիով մոդելները դեռ միացված չեն VARNOLT-ին։ Հարցը պահպանված է զրույցում',
   },
   'cutWork.note': {
-    ru: 'Ответ на последний вопрос оборвался.',
-    en: 'The answer to the last question was cut off.',
-    hy: 'Վերջին հարցի պատասխանն ընդհատվել է։',
+    ru: 'На последний вопрос нет полного ответа.',
+    en: 'The last question has no full answer.',
+    hy: 'Վերջին հարցը լրիվ պատասխան չունի։',
   },
   'cutWork.continueAsk': {
     ru: 'Ответ прервался. Продолжи с того места, где остановился.',

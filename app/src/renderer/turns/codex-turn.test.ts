@@ -1,0 +1,101 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import { setUiLang } from '../base/i18n.ts';
+import { isSendBusy } from '../send/busy.ts';
+import { stopColumn } from '../send/stop.ts';
+import { startTurnDisplay } from '../send/turn-display.ts';
+import { ctxRingUpdaters } from '../state/ctx-rings.ts';
+import { codexPending } from '../state/turns.ts';
+import { codexInstances, xInst } from '../state/windows.ts';
+import { drawAgentWindow } from '../windows/agent-window.ts';
+import { receiveCodex } from './codex-receiver.ts';
+import { startTurns } from './start.ts';
+
+let col: HTMLElement;
+let told: unknown[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  codexInstances.clear();
+  codexPending.clear();
+  told = [];
+  const tell = (name: string) => (request: unknown) => void told.push([name, request]);
+  Object.assign(window, {
+    sundrel: {
+      setUiLang: async () => {},
+      onClaudeStream: () => {},
+      onCodexStream: () => {},
+      onOutboxEvent: () => {},
+      stopCodex: tell('stop'),
+      stopCodexWin: tell('stopWin'),
+      outboxCancelChat: async () => ({ ok: true }),
+    },
+  });
+  setUiLang('en');
+  startTurns();
+  col = drawAgentWindow('codex', 'codex-1');
+  document.body.replaceChildren(col);
+  xInst('codex-1').chat = { id: 'c', title: 'Chat', messages: [], updatedAt: 0 };
+  startTurnDisplay({
+    kind: 'turnStarted',
+    agent: 'codex',
+    chatId: 'c',
+    qid: 'q',
+    appTurnId: 't',
+    instanceId: 'codex-1',
+    settings: { web: true, fork: false },
+    text: 'hello',
+    extraProfiles: [],
+  });
+  return () => void vi.useRealTimers();
+});
+
+type Sent = CodexStreamData extends infer E ? (E extends { id: string } ? Omit<E, 'id'> : never) : never;
+const event = (data: Sent) => receiveCodex({ id: 't', ...data } as CodexStreamData);
+const live = () => col.querySelector('.live-step')?.textContent;
+const notes = () => [...col.querySelectorAll('.sys-note')].map(({ textContent }) => textContent);
+const done = { type: 'done', threadId: 'th', acct: 'me' } as const;
+
+test('the live line names the thought, and a lost connection until something comes again', () => {
+  event({ type: 'think', text: 'Reading the menu' });
+  expect(live()).toBe('Reading the menu');
+  event({ type: 'phase', phase: 'reconnecting' });
+  expect(live()).toMatch(/connect/i);
+  event({ type: 'delta', text: 'Hello' });
+  expect(live()).toBe('Writing the answer');
+});
+
+test('the chat goes on in the thread of the turn, and the ring gets exact figures', () => {
+  const ring = vi.fn();
+  ctxRingUpdaters.set('codex-1', ring);
+  event({ type: 'thread', threadId: 'th', acct: 'me' });
+  const tokens = { input_tokens: 5, output_tokens: 1, cached_input_tokens: 0 };
+  event({ type: 'usage', usage: { model: 'm', context_tokens: 900, window: 1000, ...tokens } });
+  event({ type: 'delta', text: 'Hello' });
+  event(done);
+  vi.advanceTimersByTime(1000);
+  const { chat, threadId, busy } = xInst('codex-1');
+  expect([chat, threadId, busy, ring.mock.calls]).toMatchObject([
+    { threadId: 'th', acct: 'me', messages: [{ cid: 'at', text: 'Hello' }] },
+    'th',
+    false,
+    [[{ used: 900, window: 1000, model: 'm' }]],
+  ]);
+});
+
+test('between a stop and the end of its turn nothing new starts; only a long wait is told', () => {
+  event({ type: 'delta', text: 'Half' });
+  stopColumn(col);
+  expect(told).toEqual([
+    ['stop', { id: 't' }],
+    ['stopWin', { instanceId: 'codex-1' }],
+  ]);
+  expect([col.classList.contains('is-busy'), isSendBusy(col), notes()]).toEqual([false, true, []]);
+  vi.advanceTimersByTime(1500);
+  expect(notes()).toEqual([expect.stringMatching(/^Stopping/)]);
+  event({ ...done, interrupted: true, stopUnconfirmed: true });
+  vi.advanceTimersByTime(1000);
+  expect([isSendBusy(col), notes()]).toEqual([false, [expect.stringMatching('did not confirm')]]);
+  expect(xInst('codex-1').chat?.messages).toMatchObject([{ text: 'Half', cut: 'stopped' }]);
+});
