@@ -1,5 +1,5 @@
 import { t } from '../base/i18n.ts';
-import { paintSendButton } from '../send/send-button.ts';
+import { refreshSendState } from '../send/send-button.ts';
 import { calls } from '../state/calls.ts';
 import { instOf, type Quote } from '../state/windows.ts';
 import { el, icon } from '../windows/el.ts';
@@ -34,7 +34,7 @@ export function renderQuote(instanceId: string): void {
   });
   col.querySelector('.quote-row')?.remove();
   if (chips.length > 0) col.querySelector('.composer-top')?.before(el('div', 'quote-row', ...chips));
-  paintSendButton(col);
+  refreshSendState(col);
 }
 
 function labelOf({ text }: Quote): string {

@@ -3,7 +3,7 @@ import { type ClaudeInst, type CodexInst, cInst, knownInst, xInst } from '../sta
 import { colOf, colOfInstance } from '../windows/lookups.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
 import { autoCompactXOnIdle } from './auto-compact.ts';
-import { paintSendButton } from './send-button.ts';
+import { refreshSendState } from './send-button.ts';
 
 /** Whether a new message in this window would wait. */
 export function isSendBusy(col: HTMLElement): boolean {
@@ -32,7 +32,7 @@ function setBusy(inst: ClaudeInst | CodexInst, col: HTMLElement | null, busy: bo
   inst.busy = busy;
   if (col) {
     col.classList.toggle('is-busy', busy);
-    paintSendButton(col);
+    refreshSendState(col);
     syncTabBusy(col);
   }
   // The one common point at which any engine's turn is over.

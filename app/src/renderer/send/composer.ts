@@ -3,21 +3,21 @@ import { enterShouldSend } from '../base/ui-prefs.ts';
 import { calls } from '../state/calls.ts';
 import { instOf } from '../state/windows.ts';
 import { performSend } from './perform-send.ts';
-import { hasSomethingToSend, inputOf, paintSendButton } from './send-button.ts';
+import { hasSomethingToSend, inputOf, refreshSendState } from './send-button.ts';
 import { stopColumn } from './stop.ts';
 
 /** Joins a new window's composer to the send path. */
 export function wireComposer(col: HTMLElement): void {
   const input = inputOf(col);
   autoGrow(input);
-  paintSendButton(col);
+  refreshSendState(col);
   col.querySelector('.composer .send')?.addEventListener('click', () => {
     if (calls.micSendWhenDone?.(col)) return;
     if (isBusy(col) && !hasSomethingToSend(col)) stopColumn(col);
     else send(col);
   });
   input?.addEventListener('input', () => {
-    paintSendButton(col);
+    refreshSendState(col);
     calls.removeRouteSuggest?.(col);
     delete col.dataset.suggestedFor;
   });
@@ -59,7 +59,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   inst.quotes = [];
   calls.renderAttach?.(instanceId);
   calls.renderQuote?.(instanceId);
-  paintSendButton(col);
+  refreshSendState(col);
   const extraProfiles = options?.extraProfiles ?? [];
   void performSend(col, { text, atts, quotes, ...(extraProfiles.length > 0 && { extraProfiles }) });
 }

@@ -14,7 +14,7 @@ export function hasSomethingToSend(col: HTMLElement): boolean {
 }
 
 /** Runs at every key: the button is touched only when its look changes. */
-export function paintSendButton(col: HTMLElement): void {
+export function refreshSendState(col: HTMLElement): void {
   const button = col.querySelector<HTMLButtonElement>('.composer .send');
   if (!button) return;
   const isBusy = col.classList.contains('is-busy');

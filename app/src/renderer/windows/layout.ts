@@ -1,7 +1,6 @@
 import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openClaudeChat } from '../chats/claude-chats.ts';
 import { openCodexChat } from '../chats/codex-chats.ts';
-import { openProviderChat } from '../chats/provider-chats.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
 import { allGroups, colOfInstance, toggleOf, winsInGroup } from './lookups.ts';
@@ -20,6 +19,8 @@ interface Snapshot {
 
 // The window's session storage survives a reload of the page, not a new start of the workspace.
 const STORED_AS = 'tabs:layoutSnapshot';
+
+const OPEN_CHAT = { claude: openClaudeChat, codex: openCodexChat };
 
 /** Restored windows whose chat list is still being read, by instance id. */
 const pendingChatBind = new Map<string, string>();
@@ -112,8 +113,5 @@ async function bindChatAfterLoad(agent: string, instanceId: string, chatId: stri
 /** A chat that was deleted meanwhile leaves the window empty. */
 export function restoreChatInWindow(agent: string, instanceId: string, chatId: string): void {
   const chat = findLoadedChat(agent, chatId);
-  if (!chat) return;
-  if (agent === 'claude') openClaudeChat(instanceId, chat);
-  else if (agent === 'codex') openCodexChat(instanceId, chat);
-  else openProviderChat(agent, instanceId, chat);
+  if (chat && (agent === 'claude' || agent === 'codex')) OPEN_CHAT[agent](instanceId, chat);
 }
