@@ -1,4 +1,4 @@
-import { xInst } from '../state/windows.ts';
+import { type Chat, xInst } from '../state/windows.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { isSendBusy } from './busy.ts';
@@ -8,6 +8,9 @@ import { performSend } from './perform-send.ts';
 import { clearQueueTag } from './queue-row.ts';
 
 const RESTORE_FLUSH_MS = 800;
+
+/** Canceled while their chat was out of sight: the person finds their words when it is opened again. */
+const unsentRows = new WeakMap<Chat, HTMLElement[]>();
 
 /** The window became free: its earliest message goes. One written for another chat goes nowhere. */
 export function flushFollowups(agent: string, instanceId: string): void {
@@ -19,7 +22,10 @@ export function flushFollowups(agent: string, instanceId: string): void {
   if (jobs.length === 0) return;
   const isStray = (job: (typeof jobs)[number]) => job.chat !== null && job.chat !== chat;
   const strays = jobs.filter(isStray);
-  for (const job of strays) markQueueCanceled(job, 'queue.canceledSwitched');
+  for (const job of strays) {
+    markQueueCanceled(job, 'queue.canceledSwitched');
+    if (job.chat && job.row) unsentRows.set(job.chat, [...(unsentRows.get(job.chat) ?? []), job.row]);
+  }
   const [next, ...others] = jobs.filter((job) => !isStray(job));
   queue.push(...others);
   // Written down before it is sent: a reload must not send it twice.
@@ -41,9 +47,11 @@ export function flushFollowups(agent: string, instanceId: string): void {
 /** Brings back what waited in the window's chat when the page was reloaded. */
 export function restoreFollowupQueue(agent: string, instanceId: string): void {
   const { chat } = xInst(instanceId);
-  const items = chat ? fuqTake(agent, chat.id) : [];
   const feed = feedOf(colOfInstance(instanceId));
-  if (items.length === 0 || !feed) return;
+  if (!chat || !feed) return;
+  feed.append(...(unsentRows.get(chat) ?? []));
+  const items = fuqTake(agent, chat.id);
+  if (items.length === 0) return;
   for (const item of [...items].sort((a, b) => (a.seq ?? 0) - (b.seq ?? 0))) {
     const { text = '', atts = [], extraProfiles = [] } = item;
     const quotes = (item.quotes ?? []).map((quote) => ({ text: quote }));

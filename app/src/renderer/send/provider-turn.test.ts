@@ -149,9 +149,13 @@ test('stopped while it is still prepared, a message never leaves', async () => {
 
 test('an answer goes into the chat that was asked, whatever the window shows by then', async () => {
   await say('one');
+  await say('two');
+  const [chat] = chatsOf(AGENT);
   openProviderChat(AGENT, ID, { id: 'other', title: 'Other', messages: [], updatedAt: 0 });
   await answer('A1');
-  expect([lines(), xInst(ID).history]).toEqual([['one', 'A1'], []]);
+  expect([lines(), xInst(ID).history, asked.length]).toEqual([['one', 'A1'], [], 1]);
+  openProviderChat(AGENT, ID, chat as never);
+  expect(rows().at(-1)).toBe('twoNot sent: another chat is open');
 });
 
 test('a failure is told once and leaves the memory of the model', async () => {
