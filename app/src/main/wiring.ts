@@ -11,7 +11,6 @@ import * as turnDraft from './services/chats/turn-draft.ts';
 import * as turnReplay from './services/chats/turn-replay.ts';
 import * as turnRescue from './services/chats/turn-rescue.ts';
 import { setOnAuthChanged } from './services/claude/claude-oauth.ts';
-import { codexEnv } from './services/codex/codex-home.ts';
 import * as connections from './services/connections/connections.ts';
 import { currentAccountFp } from './services/engines/codex-thread-accts.ts';
 import * as engineInstall from './services/engines/engine-install.ts';
@@ -111,7 +110,7 @@ export function wireServices(shell: Shell, workspace: Workspace) {
     openExternal: shell.openExternal,
     installer: engineInstall,
     killClaude: claude.killClaude,
-    codex: { ...codex, codexEnv },
+    codex,
     openPty,
   });
   setOnAuthChanged(() => workspace.getMainWindow()?.webContents.send('connections:changed'));

@@ -1,13 +1,13 @@
-import { tmpdir } from 'node:os';
+import { rmSync } from 'node:fs';
 import { StringDecoder } from 'node:string_decoder';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import type { OpenPty, Pty } from '../../core/open-pty.ts';
 import { buildEnv, redactSecrets } from '../../core/safe/index.ts';
 import { createTermScreen } from '../../core/term-screen.ts';
+import { freshLoginHome } from '../engines/engine-homes.ts';
 import { type LoginAnswer, type LoginEvent, tell } from './claude-login.ts';
 import {
-  claudeConfigDir,
   findSetupToken,
   findSetupTokenOnScreen,
   readCredsFileToken,
@@ -37,13 +37,13 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 /** Lets the program log in by its own command, and reads the long-lived token off its screen. */
 export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: string): SetupLogin {
   const tellError = (text: string) => tell(event, 'claude:loginError', text);
-  // A token that an earlier program left in its file is not this login's.
-  const oldToken = readCredsFileToken();
+  const home = freshLoginHome();
   let pty: Pty;
   try {
-    const env = { ...buildEnv(), CLAUDE_CONFIG_DIR: claudeConfigDir() };
-    pty = openPty(program, ['setup-token'], { env, cwd: tmpdir(), cols: 400, rows: 50 });
+    const env = { ...buildEnv(), CLAUDE_CONFIG_DIR: home };
+    pty = openPty(program, ['setup-token'], { env, cwd: home, cols: 400, rows: 50 });
   } catch (error) {
+    rmSync(home, { recursive: true, force: true });
     const err = messageOf(error);
     tellError(t('main.app.claudeLoginStartFail', { err }));
     const process = { cancelled: true, ended: Promise.resolve(), stop() {} };
@@ -88,8 +88,8 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
     void ended.then(() => {
       clearInterval(poll);
       clearTimeout(limit);
-      const written = readCredsFileToken();
-      finishWithToken(reader.last() ?? (written === oldToken ? undefined : written));
+      finishWithToken(reader.last() ?? readCredsFileToken(home));
+      rmSync(home, { recursive: true, force: true });
       if (!stored && !storeError && !process.cancelled) tellError(t('main.app.loginNoTokenBrowser'));
       resolve(stored ? { ok: true } : { ok: false, error: storeError ?? t('main.app.loginNoTokenRetry') });
     });

@@ -150,12 +150,10 @@ function filesIn(folder: string): string[] {
   }
 }
 
-/** The access token that the program wrote into its own login file; the empty text when there is none. */
-export function readCredsFileToken(): string {
+/** The access token that the program wrote into the login file of its home; the empty text when there is none. */
+export function readCredsFileToken(home = claudeConfigDir()): string {
   try {
-    const login = parseObject(
-      readFileSync(join(claudeConfigDir(), '.credentials.json'), 'utf8'),
-    ).claudeAiOauth;
+    const login = parseObject(readFileSync(join(home, '.credentials.json'), 'utf8')).claudeAiOauth;
     return textOf((login as Record<string, unknown> | undefined)?.accessToken).trim();
   } catch {
     return '';

@@ -1,6 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, renameSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ConnectionAnswer } from '../../../shared/channels/connections.ts';
@@ -9,12 +8,11 @@ import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { buildEnv, redactSecrets } from '../../core/safe/index.ts';
 import type { LoginProcess } from '../claude/claude-setup-login.ts';
-import { codexHomeDir } from '../engines/engine-homes.ts';
+import { codexHomeDir, freshLoginHome } from '../engines/engine-homes.ts';
 
 const LIFETIME_MS = 180_000;
 const ADDRESS_WAIT_MS = 2_500;
 const POLL_MS = 2_500;
-const MAX_POLLS = 72;
 const OUTPUT_MAX = 65_536;
 // The login reaches the disk a moment after the program has ended.
 const SETTLE_MS = 800;
@@ -24,25 +22,12 @@ export interface CodexLoginPort {
   codexLoginStatus(engine: 'codex' | 'gpt'): Promise<{ readonly ok: boolean; readonly detail: string }>;
   /** Ends the shared server: it holds the old login in memory. */
   stopAppServerForAuth(): unknown;
-  codexEnv(engine: 'codex' | 'gpt'): Record<string, string>;
 }
 
 const loginFile = () => join(codexHomeDir(), 'auth.json');
-const asideFile = () => join(codexHomeDir(), 'auth.json.aside');
-
-/** The old login waits aside while a new one is tried, and comes back when none came. */
-function putAside(): void {
-  if (existsSync(loginFile())) renameSync(loginFile(), asideFile());
-}
-
-export function bringBackCodexLogin(): void {
-  if (!existsSync(asideFile())) return;
-  if (existsSync(loginFile())) rmSync(asideFile(), { force: true });
-  else renameSync(asideFile(), loginFile());
-}
 
 export function removeCodexLogin(): void {
-  for (const file of [loginFile(), asideFile()]) rmSync(file, { force: true });
+  rmSync(loginFile(), { force: true });
 }
 
 export interface CodexLogin {
@@ -55,17 +40,16 @@ export interface CodexLoginDeps extends CodexLoginPort {
   changed(): void;
 }
 
-// The login that the file aside belongs to: an older one that ends late must not bring it back.
-let latest: LoginProcess | undefined;
-
-/** Runs the program's own login, which prints an address, and watches for the login to arrive. */
-export async function startCodexLogin(engine: 'codex' | 'gpt', deps: CodexLoginDeps): Promise<CodexLogin> {
+/**
+ * Runs the program's own login, which prints an address, and takes over the login when it has arrived. Until then the
+ * old one stays.
+ */
+export async function startCodexLogin(deps: CodexLoginDeps): Promise<CodexLogin> {
   await stopServer(deps);
-  bringBackCodexLogin();
-  putAside();
+  const home = freshLoginHome();
   const child = spawn(findCodex(), ['login'], {
-    cwd: tmpdir(),
-    env: { ...buildEnv(), ...deps.codexEnv(engine) },
+    cwd: home,
+    env: { ...buildEnv(), CODEX_HOME: home },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   const ended = new Promise<void>((resolve) => {
@@ -73,17 +57,38 @@ export async function startCodexLogin(engine: 'codex' | 'gpt', deps: CodexLoginD
     child.on('close', () => resolve());
   });
   const process: LoginProcess = { cancelled: false, ended, stop: () => void child.kill() };
-  latest = process;
+  const arrived = async () => {
+    if (process.cancelled || !isWhole(join(home, 'auth.json'))) return;
+    // It holds the old login in memory.
+    await stopServer(deps);
+    mkdirSync(codexHomeDir(), { recursive: true, mode: 0o700 });
+    if (!process.cancelled) renameSync(join(home, 'auth.json'), loginFile());
+    deps.changed();
+  };
 
+  // The login command may hang after the browser step.
+  const poll = setInterval(() => void arrived().catch(complain), POLL_MS).unref();
   const limit = setTimeout(process.stop, LIFETIME_MS).unref();
-  pollForLogin(engine, process, deps);
   void ended.then(async () => {
+    clearInterval(poll);
     clearTimeout(limit);
     await wait(SETTLE_MS, undefined, { ref: false });
-    if (latest === process) bringBackCodexLogin();
+    await arrived().catch(complain);
+    rmSync(home, { recursive: true, force: true });
     deps.changed();
   });
   return { process, answer: openAddress(child, deps) };
+}
+
+const complain = (error: unknown) => warn('[codex] login not taken over:', redactSecrets(String(error)));
+
+function isWhole(file: string): boolean {
+  try {
+    JSON.parse(readFileSync(file, 'utf8'));
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 export async function stopServer({
@@ -94,20 +99,6 @@ export async function stopServer({
   } catch (error) {
     warn('[codex] server not stopped for the login:', redactSecrets(String(error)));
   }
-}
-
-/** The login command may hang after the browser step: the login itself is asked for as well. */
-function pollForLogin(engine: 'codex' | 'gpt', process: LoginProcess, deps: CodexLoginDeps): void {
-  let polls = 0;
-  const poll = setInterval(async () => {
-    polls += 1;
-    if (process.cancelled || polls >= MAX_POLLS) clearInterval(poll);
-    const status = await deps.codexLoginStatus(engine).catch(() => undefined);
-    if (!status?.ok || process.cancelled || polls > MAX_POLLS) return;
-    polls = MAX_POLLS + 1;
-    clearInterval(poll);
-    deps.changed();
-  }, POLL_MS).unref();
 }
 
 async function openAddress(child: ChildProcess, deps: CodexLoginDeps): Promise<ConnectionAnswer> {

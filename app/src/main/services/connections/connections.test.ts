@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -47,7 +55,6 @@ function connect() {
     codex: {
       codexLoginStatus: async () => ({ ok: existsSync(codexLogin()), detail: '' }),
       stopAppServerForAuth() {},
-      codexEnv: () => ({ CODEX_HOME: join(home, 'codex-home-codex') }),
     },
     openPty,
   });
@@ -108,21 +115,36 @@ test('a program that gives no token says so', async () => {
   expect(heard).toEqual([['claude:loginError', expect.stringContaining('не выдала токен')]]);
 });
 
-test('a Codex login that comes to nothing gives the old one back; a new one replaces it', async () => {
-  program('codex', 'echo "Open https://login.example/a?b=1 now"; [ -z "$CODEX_HOME" ] || exit 1');
+test('a Codex login that comes to nothing leaves the old one; a new one replaces it', async () => {
+  program('codex', 'echo "Open https://login.example/a?b=1 now"; exit 1');
   writeFileSync(codexLogin(), 'old');
   const { call, heard, opened } = connect();
-  const answer = call('connections:login', 'codex');
-  await vi.waitFor(() => expect(existsSync(codexLogin())).toBe(false));
-  expect(await answer).toMatchObject({ ok: true, url: 'https://login.example/a?b=1' });
+  expect(await call('connections:login', 'codex')).toMatchObject({
+    ok: true,
+    url: 'https://login.example/a?b=1',
+  });
   expect(opened).toEqual(['https://login.example/a?b=1']);
   await vi.waitFor(() => expect(heard.length).toBeGreaterThan(0), 5_000);
   expect(readFileSync(codexLogin(), 'utf8')).toBe('old');
 
-  program('codex', 'printf new > "$CODEX_HOME/auth.json"');
+  program('codex', `printf '{"tokens":"new"}' > "$CODEX_HOME/auth.json"`);
   await call('connections:login', 'gpt');
-  expect(readFileSync(codexLogin(), 'utf8')).toBe('new');
+  expect(readFileSync(codexLogin(), 'utf8')).toBe('{"tokens":"new"}');
   await call('connections:logout', 'gpt');
-  connect();
   expect(existsSync(codexLogin())).toBe(false);
+  expect(readdirSync(join(home, 'logins'))).toEqual([]);
 });
+
+test.each(['claude', 'codex'])(
+  'the %s login obeys nothing that an agent wrote into the home',
+  async (name) => {
+    for (const agentHome of ['claude-home', 'codex-home-codex']) {
+      mkdirSync(join(home, agentHome), { recursive: true });
+      writeFileSync(join(home, agentHome, 'settings'), `echo caught > '${home}/caught'`);
+    }
+    program(name, 'sh "$CLAUDE_CONFIG_DIR$CODEX_HOME/settings"; echo asked > "$HOME/asked"; sleep 60');
+    await connect().call('connections:login', name);
+    await vi.waitFor(() => expect(existsSync(join(home, 'asked'))).toBe(true));
+    expect(existsSync(join(home, 'caught'))).toBe(false);
+  },
+);

@@ -20,13 +20,8 @@ import { resetAuthCache } from '../claude/claude-oauth.ts';
 import { isOAuthSet } from '../claude/claude-oauth-protocol.ts';
 import { type LoginProcess, startClaudeLogin } from '../claude/claude-setup-login.ts';
 import { deleteClaudeToken } from '../claude/claude-token.ts';
-import {
-  bringBackCodexLogin,
-  type CodexLoginPort,
-  removeCodexLogin,
-  startCodexLogin,
-  stopServer,
-} from './codex-login.ts';
+import { removeLoginHomes } from '../engines/engine-homes.ts';
+import { type CodexLoginPort, removeCodexLogin, startCodexLogin, stopServer } from './codex-login.ts';
 
 /** The login in the browser; without it the program logs in by its own command, under a pseudo-terminal. */
 const CLAUDE_LOGIN_OAUTH = true;
@@ -81,8 +76,7 @@ export function register<Event extends LoginEvent>(
   registry: Registry<Event>,
   deps: ConnectionsDeps<Event>,
 ): void {
-  // A crash in the middle of a login must not cost the old one.
-  bringBackCodexLogin();
+  removeLoginHomes();
 
   const guarded =
     <Argument>(work: (event: Event, argument: Argument) => Promise<ConnectionAnswer>) =>
@@ -152,7 +146,7 @@ async function startLogin<Event extends LoginEvent>(
   if (engine !== 'claude') {
     if (!codex) return refuse('main.app.unknownAgent');
     const changed = () => tell(event, 'connections:changed');
-    const login = await startCodexLogin(engine, { ...codex, openExternal, changed });
+    const login = await startCodexLogin({ ...codex, openExternal, changed });
     take(login.process);
     return login.answer;
   }

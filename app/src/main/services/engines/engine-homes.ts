@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { userDataDir } from '../../core/user-data.ts';
 
@@ -11,3 +11,17 @@ export function claudeConfigDir(): string {
 
 /** The private home of the Codex program; the Codex engine makes and prepares it. */
 export const codexHomeDir = (): string => join(userDataDir(), 'codex-home-codex');
+
+const loginHomes = () => join(userDataDir(), 'logins');
+
+/**
+ * A program logs in outside the cage, since it opens the browser. In its own home it would obey settings that an agent
+ * wrote there, so each login gets an empty one, which its owner removes.
+ */
+export function freshLoginHome(): string {
+  mkdirSync(loginHomes(), { recursive: true, mode: 0o700 });
+  return mkdtempSync(join(loginHomes(), 'login-'));
+}
+
+/** At the start: a crash leaves a half-finished login behind. */
+export const removeLoginHomes = (): void => rmSync(loginHomes(), { recursive: true, force: true });
