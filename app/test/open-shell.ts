@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { devtoolsAddress } from '../src/main/shell/chromium/browser.ts';
 import { openShell, type Shell } from '../src/main/shell/index.ts';
+import { leaveQuestions } from './workspace.ts';
 
 export const INDEX = resolve('dist/renderer/index.html');
 
@@ -35,6 +36,7 @@ export async function openTestShell(open: (shell: Shell) => Promise<unknown>): P
   const connect = async () => {
     const driver = await chromium.connectOverCDP(address);
     context = driver.contexts()[0] as BrowserContext;
+    leaveQuestions(context);
   };
   await connect();
   return {

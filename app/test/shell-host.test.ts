@@ -86,6 +86,9 @@ test('immediate answers come with the page, and anew with its next load', async 
   expect(await read()).toBeNull();
   await page.evaluate(() => location.reload());
   await expect.poll(() => read().catch(() => undefined)).toEqual(['first']);
+  models = ['driver'];
+  await page.reload();
+  expect(await read()).toEqual(['driver']);
   models = ['second'];
   main.webContents.reload();
   await expect.poll(() => read().catch(() => undefined)).toEqual(['second']);

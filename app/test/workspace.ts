@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import type {} from '../src/renderer/base/sundrel.ts';
 
 const START_LIMIT_MS = 30_000;
@@ -54,6 +54,7 @@ export async function startWorkspace({ home, data, env = {} }: WorkspaceOptions)
   const lines: string[] = [];
   const address = await readAddress(child, lines);
   const browser = await chromium.connectOverCDP(address);
+  for (const context of browser.contexts()) leaveQuestions(context);
   const page = findMainPage(browser);
 
   const end = async (signal: NodeJS.Signals) => {
@@ -87,6 +88,9 @@ export async function startWorkspace({ home, data, env = {} }: WorkspaceOptions)
     stop: () => end('SIGTERM'),
   };
 }
+
+/** A driver with no listener answers the browser's question before a page is left, and the shell never hears of it. */
+export const leaveQuestions = (context: BrowserContext) => context.on('dialog', () => undefined);
 
 function findMainPage(browser: Browser): Page {
   const pages = browser.contexts().flatMap((context) => context.pages());

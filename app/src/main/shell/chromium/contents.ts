@@ -10,6 +10,7 @@ import { codec } from './values.ts';
 export const WORLD = 'varnolt';
 /** A question about leaving the page belongs to the navigation that was asked for just before. */
 const SAME_ACT_MS = 1_000;
+const NOTHING_WANTED = { address: '', at: 0, loaderId: '' };
 
 export interface Target {
   readonly session: Session;
@@ -55,7 +56,8 @@ export class Contents extends EventEmitter implements Page {
   #ended = false;
   /** Where a navigation of our own leads, until it has arrived: nobody is asked about it. */
   #loading: string | undefined;
-  #wanted = { address: '', at: 0 };
+  /** The last navigation that was asked for or begun, until it has arrived. */
+  #wanted = NOTHING_WANTED;
 
   constructor(id: number, wiring: Wiring) {
     super();
@@ -200,35 +202,38 @@ export class Contents extends EventEmitter implements Page {
       if (executionContextId === this.#world) this.#receive(payload);
     });
     session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
-      if (frameId === id) this.#wanted = { address: url, at: Date.now() };
+      if (frameId === id) this.#wanted = { address: url, at: Date.now(), loaderId: '' };
     });
-    session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+    session.on('Page.frameStartedNavigating', ({ frameId, url, loaderId, navigationType }) => {
       if (frameId !== id) return;
       const isSameDocument = /sameDocument/i.test(navigationType);
-      if (!isSameDocument) this.#wanted = { address: url, at: Date.now() };
+      if (!isSameDocument) this.#wanted = { address: url, at: Date.now(), loaderId };
       this.emit('did-start-navigation', { isSameDocument, isMainFrame: true });
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== id) return;
+      if (frame.loaderId === this.#wanted.loaderId) this.#wanted = NOTHING_WANTED;
       if ((frame.unreachableUrl ?? frame.url) === this.#loading) this.#loading = undefined;
       if (!frame.unreachableUrl && !frame.url.startsWith(EMPTY)) this.#address = frame.url;
       this.#empty = frame.url.startsWith(EMPTY);
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      const accept = type === 'beforeunload' && this.#loading !== undefined;
+      const accept = type === 'beforeunload' && this.#mayLeave();
+      if (accept) this.#wiring.prepare(this, target);
       session.send('Page.handleJavaScriptDialog', { accept }).catch(() => undefined);
-      if (type === 'beforeunload' && !accept) this.#leave();
     });
     // What the window showed before may still finish while the next page is on its way.
     session.on('Page.loadEventFired', () => this.#loading === undefined && this.#loaded(session));
   }
 
-  /** The page was to be left, for another one or because the window closes. It stays, and we do what may be done. */
-  #leave(): void {
+  /** Answers the browser's question whether the page may be left: for another page, or because the window closes. */
+  #mayLeave(): boolean {
     const { address, at } = this.#wanted;
-    this.#wanted = { address: '', at: 0 };
-    if (Date.now() - at > SAME_ACT_MS) this.emit('close-wanted');
-    else if (this.mayNavigate(address)) this.load(address).catch(() => undefined);
+    this.#wanted = NOTHING_WANTED;
+    if (this.#loading !== undefined || Date.now() - at < SAME_ACT_MS) return this.mayNavigate(address);
+    // It stays until the window's listeners have agreed, who may ask the person.
+    setImmediate(() => this.emit('close-wanted'));
+    return false;
   }
 
   mayNavigate(address: string): boolean {
@@ -239,7 +244,6 @@ export class Contents extends EventEmitter implements Page {
   }
 
   #loaded(session: Session): void {
-    this.#wanted.at = 0;
     // The browser skips its question before closing unless the person has touched the page: this stands in for it.
     session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined);
     this.emit('did-stop-loading');
