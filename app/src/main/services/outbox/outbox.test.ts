@@ -183,3 +183,18 @@ test('a reloaded window is shown the running turn again', async () => {
   run.end(run.engine.started[0], { clean: true, answer: 'a' });
   expect(run.outbox.reattach('claude', 'c1', 'w2')).toEqual({ ok: false, reason: 'none' });
 });
+
+test('while an error waits for the person no queued message starts a turn; then it goes', async () => {
+  const { setCrashHold } = await import('../../core/crash-hold.ts');
+  run.submit('one');
+  await settled();
+  run.outbox.turnConfirmed('claude', run.engine.started[0]?.appTurnId ?? '');
+  const waiting = run.submit('two');
+  setCrashHold(true);
+  run.end(run.engine.started[0], { clean: true, answer: 'done' });
+  await settled();
+  expect(run.engine.started).toHaveLength(1);
+  setCrashHold(false);
+  await settled();
+  expect(run.engine.started[1]).toMatchObject({ qid: waiting });
+});
