@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -16,6 +17,18 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+/** The processes whose command line names the test's own folder. */
+const leftovers = () =>
+  readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .filter((id) => {
+      try {
+        return readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(folder);
+      } catch {
+        return false;
+      }
+    });
+
 test('the page has one frozen bridge that answers, and no raw channel', async () => {
   const seen = await workspace.page.evaluate(async () => ({
     answer: await window.sundrel.setUiLang('hy'),
@@ -23,4 +36,40 @@ test('the page has one frozen bridge that answers, and no raw channel', async ()
     leaks: Object.getOwnPropertyNames(globalThis).filter((name) => name.startsWith('__')),
   }));
   expect(seen).toEqual({ answer: 'hy', frozen: true, leaks: [] });
+});
+
+test('the page runs no script but its own', async () => {
+  const blocked = await workspace.page.evaluate(async () => {
+    const seen: string[] = [];
+    document.addEventListener('securitypolicyviolation', ({ effectiveDirective }) =>
+      seen.push(effectiveDirective),
+    );
+    const script = document.createElement('script');
+    script.textContent = 'window.injected = true';
+    document.body.append(script);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    return [seen, 'injected' in window];
+  });
+  expect(blocked).toEqual([['script-src-elem'], false]);
+});
+
+test('copied text reaches the clipboard', async () => {
+  const { page } = workspace;
+  expect(await page.evaluate(() => window.sundrel.copyText('ход “1”\n'))).toEqual({ ok: true });
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('ход “1”\n');
+});
+
+test('a second start of the same data folder shows the first one and ends', async () => {
+  const env = { ...process.env, HOME: places.home, VARNOLT_USER_DATA: places.data, VARNOLT_HEADLESS: '1' };
+  const second = spawn(process.execPath, ['dist/main.mjs'], { env, stdio: 'ignore' });
+  expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
+  expect(await workspace.page.evaluate(() => typeof window.sundrel)).toBe('object');
+});
+
+test('neither a quit nor a crash leaves a process behind, and the next start works', async () => {
+  for (const end of ['stop', 'kill9'] as const) {
+    await workspace[end]();
+    await expect.poll(leftovers, { timeout: 5_000 }).toEqual([]);
+    workspace = await startWorkspace(places);
+  }
 });

@@ -21,6 +21,7 @@ import * as appSettings from './services/settings/app-settings.ts';
 import * as power from './services/settings/power.ts';
 import * as translate from './services/translate/translate.ts';
 import * as updates from './services/updates/updater.ts';
+import * as copyText from './services/window/copy-text.ts';
 import * as entryChannels from './services/window/entry-channels.ts';
 import type { Shell } from './shell/index.ts';
 import { wireAccess } from './wiring-access.ts';
@@ -64,6 +65,7 @@ export function wireServices(shell: Shell, workspace: Workspace) {
       return filePaths[0];
     },
   });
+  copyText.register(ipcMain, { ...workspace, clipboard: shell.clipboard });
   files.register(ipcMain, {
     ...workspace,
     dialog,

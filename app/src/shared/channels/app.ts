@@ -21,6 +21,7 @@ export const appBridge = {
   cleanText: invoke<[raw: string, mode?: string], { readonly ok: true; readonly text: string } | Refusal>(
     'clean:text',
   ),
+  copyText: invoke<[text: string], { readonly ok: true } | Refusal>('app:copyText'),
   measureDir: invoke<[], MeasureState | Refusal>('measure:get'),
   resetMeasureDir: invoke<[], MeasureState | Refusal>('measure:reset'),
   chooseMeasureDir: invoke<[], MeasureState | Refusal>('measure:choose'),

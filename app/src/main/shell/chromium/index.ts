@@ -108,6 +108,12 @@ export async function createChromiumShell(options: ChromiumOptions) {
     dialog,
     preload: 'bridge',
     openExternal,
+    clipboard: {
+      async writeText(text: string): Promise<void> {
+        const window = [...windows].find((open) => open.isFocused()) ?? [...windows][0];
+        await window?.webContents.evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`);
+      },
+    },
     trashItem,
     powerSaveBlocker: createPowerSaveBlocker(),
     powerMonitor: createPowerMonitor(),

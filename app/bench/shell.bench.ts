@@ -1,0 +1,85 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startBrowser } from '../src/main/shell/chromium/browser.ts';
+import { openTestShell } from '../test/open-shell.ts';
+import { startWorkspace } from '../test/workspace.ts';
+import { figure, median } from './figure.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'shell-bench-'));
+
+/** The browser alone: started, attached to its empty page, and asked one thing. */
+async function emptyPage(run: number): Promise<void> {
+  const { pipe, exited } = startBrowser({
+    profile: join(folder, `bare${run}`),
+    headless: true,
+    devtools: false,
+  });
+  const attached = new Promise<string>((resolve) =>
+    pipe.root.on('Target.attachedToTarget', ({ sessionId }) => resolve(sessionId)),
+  );
+  await pipe.root.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: false,
+    flatten: true,
+  });
+  const ask = async () => {
+    await pipe.session(await attached).send('Runtime.evaluate', { expression: '0' });
+  };
+  await ask();
+  shown.push(performance.now());
+  if (run === 0) ping = await median(500, ask);
+  await pipe.root.send('Browser.close').catch(() => undefined);
+  await exited;
+}
+
+let ping = 0;
+// Ending is not part of the figure, so each start notes when its page was there.
+const shown: number[] = [];
+async function startTimes(start: (run: number) => Promise<void>): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < 7; run += 1) {
+    const begin = performance.now();
+    await start(run);
+    times.push((shown.at(-1) ?? 0) - begin);
+  }
+  return times.slice(1).sort((a, b) => a - b)[3] ?? 0;
+}
+
+const bare = await startTimes(emptyPage);
+const ours = await startTimes(async () => {
+  const workspace = await startWorkspace({ home: join(folder, 'home'), data: join(folder, 'data') });
+  shown.push(performance.now());
+  await workspace.stop();
+});
+figure('start to the window, beside Chromium on an empty page', ours, bare);
+
+const open = await openTestShell(async (shell) => {
+  shell.ipcMain.handle('ui:lang', (_event, value: unknown) => value);
+  await new shell.BrowserWindow({ webPreferences: { preload: shell.preload } }).loadFile(
+    join(process.cwd(), 'dist/renderer/index.html'),
+  );
+});
+const [page] = open.pages();
+if (!page) throw new Error('No window');
+const roundTrip = (runs: number, size: number) =>
+  page.evaluate(
+    async ([times, length]) => {
+      const text = 'x'.repeat(length);
+      const took: number[] = [];
+      for (let run = 0; run < times; run += 1) {
+        const start = performance.now();
+        await window.sundrel.setUiLang(text);
+        took.push(performance.now() - start);
+      }
+      return took.sort((a, b) => a - b)[times >> 1] ?? 0;
+    },
+    [runs, size] as const,
+  );
+figure('bridge, there and back, beside one bare browser command', await roundTrip(1_000, 2), ping);
+const copy = (size: number) => median(5, () => structuredClone('x'.repeat(size)));
+figure('5 MB there and back, beside copying them once', await roundTrip(5, 5_000_000), await copy(5_000_000));
+
+await open.close();
+rmSync(folder, { recursive: true, force: true });
+process.exit();

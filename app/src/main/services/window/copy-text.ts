@@ -1,0 +1,23 @@
+import { appBridge } from '../../../shared/channels/app.ts';
+import { serve } from '../../../shared/channels/contract.ts';
+import { t } from '../../core/i18n.ts';
+import type { ChannelRegistry, PageCall } from '../../core/shell-types.ts';
+
+export interface CopyDeps {
+  readonly validateSender: (event: PageCall) => boolean;
+  readonly clipboard: { writeText(text: string): unknown };
+}
+
+export function register(registry: ChannelRegistry, { validateSender, clipboard }: CopyDeps): void {
+  serve(registry, appBridge, {
+    async copyText(event, text) {
+      if (!validateSender(event)) return { ok: false, error: t('main.untrustedWindow') };
+      try {
+        await clipboard.writeText(String(text ?? ''));
+        return { ok: true };
+      } catch (error) {
+        return { ok: false, error: error instanceof Error ? error.message : String(error) };
+      }
+    },
+  });
+}
