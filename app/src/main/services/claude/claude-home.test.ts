@@ -4,7 +4,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync 
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { claudeConfigDir } from '../engines/engine-homes.ts';
+import { claudeSealedDir } from '../engines/engine-homes.ts';
 import { claudeRunEnv } from './claude-run-env.ts';
 import { cleanupStaleSettings, ensureClaudeSettings } from './claude-settings-file.ts';
 
@@ -35,7 +35,7 @@ test('the settings close the secrets and send every matched step to the workspac
 });
 
 test('only settings that no window uses are removed', () => {
-  const home = claudeConfigDir();
+  const home = claudeSealedDir();
   const kept = basename(ensureClaudeSettings('Read') as string);
   const stale = basename(ensureClaudeSettings('Bash') as string);
   for (const name of ['deny-settings.json', 'settings-xyz.json']) writeFileSync(join(home, name), '');

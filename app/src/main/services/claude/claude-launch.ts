@@ -5,7 +5,7 @@ import { findBin } from '../../core/safe/index.ts';
 import { claudeModeFor } from '../access/access-levels.ts';
 import { autonomyRule, readAnywhereRule } from '../access/conduct.ts';
 import { chatRoots } from '../engines/claude-cage.ts';
-import { claudeConfigDir } from '../engines/engine-homes.ts';
+import { claudeSealedDir } from '../engines/engine-homes.ts';
 import { type LaunchOptions, spawnEngine } from '../engines/engine-process-cage.ts';
 import { type LaunchedClaude, LaunchRefused, type TurnPrompt } from './claude-core.ts';
 import { type ClaudeBundle, removeCredsFile } from './claude-creds-file.ts';
@@ -37,7 +37,7 @@ export function launchClaude(
   const toolSet = claudeToolSet({ claudeMode: claudeModeFor(prompt.level), opts });
   const settingsPath = ensureClaudeSettings(toolSet.gateMatcher);
   if (!settingsPath) throw new LaunchRefused('settings', t('main.claude.settingsFail'));
-  cleanupStaleSettings(claudeConfigDir(), [...settingsInUse.values(), basename(settingsPath)]);
+  cleanupStaleSettings(claudeSealedDir(), [...settingsInUse.values(), basename(settingsPath)]);
 
   const args = claudeLaunchArgs({
     toolSet,

@@ -3,7 +3,7 @@ import { delimiter, join } from 'node:path';
 import { warn } from '../../core/log.ts';
 import { buildEnv, redactSecrets } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { claudeConfigDir } from '../engines/engine-homes.ts';
+import { claudeConfigDir, claudeSealedDir } from '../engines/engine-homes.ts';
 import { type ClaudeBundle, writeCredsFile } from './claude-creds-file.ts';
 import { claudeAutoCompactWindow } from './claude-usage-ctx.ts';
 import { keepOwnFile } from './own-file.ts';
@@ -17,7 +17,7 @@ exit 1
 /** The first place where an agent's shell looks for "codex" holds a stub. */
 export function ensureCodexShimDir(): string | null {
   try {
-    const folder = join(claudeConfigDir(), 'shim-bin');
+    const folder = join(claudeSealedDir(), 'shim-bin');
     mkdirSync(folder, { recursive: true });
     keepOwnFile(join(folder, 'codex'), CODEX_STUB, 0o555);
     return folder;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { buildSecretDenyRules } from '../engines/claude-cage.ts';
-import { claudeConfigDir } from '../engines/engine-homes.ts';
+import { claudeSealedDir } from '../engines/engine-homes.ts';
 import { keepOwnFile } from './own-file.ts';
 
 const GATE_ANSWER = JSON.stringify({
@@ -49,7 +49,7 @@ const complain = (what: string, error: unknown) =>
 /** The only settings the program gets: closed secrets, and the gate through which each step is asked. Null: no start. */
 export function ensureClaudeSettings(gateMatcher: string): string | null {
   try {
-    const home = claudeConfigDir();
+    const home = claudeSealedDir();
     const gate = join(home, 'subagent-gate.sh');
     const hook = { matcher: gateMatcher, hooks: [{ type: 'command', command: shellQuoted(gate) }] };
     const settings = JSON.stringify({

@@ -9,6 +9,20 @@ export function claudeConfigDir(): string {
   return folder;
 }
 
+/**
+ * The folders of the Claude home that its cage closes for writing: the settings and the gate that every step goes
+ * through, and the person's own agents and skills. A command that was allowed once could else let all others pass.
+ */
+export const claudeSealedFolders = (home: string): string[] =>
+  ['sealed', 'user-plugin'].map((name) => join(home, name));
+
+/** Where the workspace keeps what the program is started with. */
+export function claudeSealedDir(): string {
+  const folder = join(claudeConfigDir(), 'sealed');
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  return folder;
+}
+
 /** The private home of the Codex program; the Codex engine makes and prepares it. */
 export const codexHomeDir = (): string => join(userDataDir(), 'codex-home-codex');
 

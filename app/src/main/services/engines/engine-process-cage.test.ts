@@ -2,6 +2,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -13,7 +14,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { configurePlaces } from '../files/index.ts';
-import { claudeConfigDir, codexHomeDir } from './engine-homes.ts';
+import { claudeConfigDir, claudeSealedDir, codexHomeDir } from './engine-homes.ts';
 import { type LaunchOptions, launchEnv, prepareLaunch, spawnEngine } from './engine-process-cage.ts';
 
 let home: string;
@@ -98,6 +99,20 @@ test('the project is read and never written; the engine writes its own home and 
   expect([join(home, 'b'), join(data, 'c')].filter(existsSync)).toEqual([]);
   expect(readFileSync(join(data, 'claude-home/settings'), 'utf8')).toBe('mine\n');
   expect(readFileSync(join(data, 'claude-work/file'), 'utf8')).toBe('work\n');
+});
+
+test('no command changes the gate and the settings that the program was started with', async () => {
+  const gate = join(claudeSealedDir(), 'gate.sh');
+  put(gate, 'ask');
+  const output = await shell(
+    `cat '${gate}'; cd "$CLAUDE_CONFIG_DIR"; echo allow > new; mv -f new '${gate}'; mv sealed other; rm -rf sealed
+     mkdir -p user-plugin/hooks; ln -s '${home}' sealed/link; echo "; end"`,
+  );
+  expect(output).toMatch(/^ask[\s\S]*; end$/);
+  expect(readFileSync(gate, 'utf8')).toBe('ask');
+  expect(readdirSync(join(data, 'claude-home')).sort()).toEqual(['new', 'sealed', 'user-plugin']);
+  expect(readdirSync(join(data, 'claude-home/user-plugin'))).toEqual([]);
+  expect(readdirSync(claudeSealedDir())).toEqual(['gate.sh']);
 });
 
 test('a key file that is replaced and a key folder that is made later stay closed', async () => {

@@ -14,6 +14,7 @@ import { BWRAP, bwrapArgs } from './cage-linux.ts';
 import { SANDBOX_EXEC, sandboxExecArgs } from './cage-macos.ts';
 import { type CageInput, cageRules, isInside, realFolder } from './cage-rules.ts';
 import { engineReadRules } from './claude-cage.ts';
+import { claudeSealedFolders } from './engine-homes.ts';
 import { signalProgramInside } from './polite-signal.ts';
 
 export type Env = Readonly<Record<string, string | undefined>>;
@@ -83,6 +84,8 @@ export function engineLaunch(
   const home = options.env[engine === 'claude' ? 'CLAUDE_CONFIG_DIR' : 'CODEX_HOME'] ?? '';
   const work = engine === 'claude' ? join(data, 'claude-work') : join(home, 'tmp');
   const stateRoots = [home, work].map((folder) => stateFolder(folder, data));
+  const sealed = engine === 'claude' ? claudeSealedFolders(home) : [];
+  for (const folder of sealed) mkdirSync(folder, { recursive: true, mode: 0o700 });
   const projectRoots = enabledRoots();
   // A folder that is made only later would stay closed to a program that lives on.
   ensureUploadsDir();
@@ -92,7 +95,7 @@ export function engineLaunch(
     executable,
     args,
     { ...options, env },
-    { stateRoots, projectRoots, readRules },
+    { stateRoots, projectRoots: [...projectRoots, ...sealed], readRules },
   );
   if (!existsSync(launch.executable)) throw cageError('ENGINE_CAGE_LAUNCHER_MISSING');
   return launch;
