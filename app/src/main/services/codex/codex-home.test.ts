@@ -1,7 +1,21 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { currentAccountFp, recordThreadAcct } from '../engines/codex-thread-accts.ts';
+import { codexModelCatalog, noteCodexContextWindow } from '../engines/codex-thread-config.ts';
+import { holdCodexTurn } from './codex-hold.ts';
 import { codexHome, configureCodexHome } from './codex-home.ts';
 import { derivePolicy, type PolicyStores } from './codex-policy.ts';
 
@@ -31,6 +45,32 @@ test('the home keeps an earlier login, drops old rules and holds the tool connec
     false,
   ]);
   expect(readFileSync(join(home, 'config.toml'), 'utf8')).toContain('mcp_servers."notes".url');
+});
+
+test('a link that an agent left in its home brings none of the keys into it', () => {
+  const home = join(data, 'codex-home-codex');
+  mkdirSync(home);
+  writeFileSync(join(data, 'key'), '{"auths":"SECRET"}', { mode: 0o755 });
+  for (const name of ['config.toml', 'auth.json', '.thread-accts.json', 'observed-context-window.json'])
+    symlinkSync(join(data, 'key'), join(home, name));
+  codexHome();
+  recordThreadAcct('thread', 'account');
+  noteCodexContextWindow(1000);
+  const own = readdirSync(home, { withFileTypes: true }).filter((entry) => entry.isFile());
+  expect(own.map(({ name }) => name)).toContain('.thread-accts.json');
+  for (const { name } of own) expect(readFileSync(join(home, name), 'utf8')).not.toContain('SECRET');
+  expect(statSync(join(data, 'key')).mode & 0o777).toBe(0o755);
+  expect(holdCodexTurn()).toContain('config.toml');
+});
+
+test('a named pipe in the home does not hold the workspace', () => {
+  const home = join(data, 'codex-home-codex');
+  mkdirSync(home);
+  for (const name of ['config.toml', 'auth.json', 'models_cache.json'])
+    execFileSync('mkfifo', [join(home, name)]);
+  expect(codexHome()).toBe(home);
+  expect(currentAccountFp()).toBe('');
+  expect(codexModelCatalog().length).toBeGreaterThan(0);
 });
 
 const stores = (ceiling: string, mode: string) =>

@@ -1,5 +1,6 @@
 import { chmodSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { closePlainFile } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { type McpServers, syncCodexMcpConfig } from '../engines/codex-config-toml.ts';
 import { codexHomeDir } from '../engines/engine-homes.ts';
@@ -21,7 +22,7 @@ export function codexHome(): string {
     () => mkdirSync(home, { recursive: true, mode: 0o700 }),
     () => chmodSync(home, 0o700),
     () => adoptEarlierLogin(login),
-    () => existsSync(login) && chmodSync(login, 0o600),
+    () => existsSync(login) && closePlainFile(login),
     // The rules travel with each thread; a second copy would repeat and contradict them.
     () => rmSync(join(home, 'AGENTS.md'), { force: true }),
     () => syncCodexMcpConfig(home, enabledServers()),

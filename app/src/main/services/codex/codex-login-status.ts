@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
 import { findCodex } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
+import { readPlainFile } from '../../core/safe/index.ts';
 import { codexAuthFile } from '../engines/codex-thread-accts.ts';
 import { spawnEngine } from '../engines/engine-process-cage.ts';
 import { frameOf, textOf } from './codex-frames.ts';
@@ -39,7 +39,7 @@ export async function codexLoginStatus(_agent?: 'codex' | 'gpt'): Promise<CodexS
 /** Whose login it is, as the login itself tells; the token stays where it is. */
 function accountLine(): string {
   try {
-    const { tokens } = JSON.parse(readFileSync(codexAuthFile(), 'utf8'));
+    const { tokens } = JSON.parse(readPlainFile(codexAuthFile()).toString());
     const claims = textOf(frameOf(tokens).id_token).split('.')[1] ?? '';
     const email = textOf(frameOf(JSON.parse(Buffer.from(claims, 'base64url').toString('utf8'))).email);
     return email && ` · ${email}`;

@@ -125,7 +125,7 @@ test('what cannot be examined counts as foreign', () => {
   expect(hold()).toContain(`${config}, ${join(home, 'rules/?')}`);
   rmSync(config);
   symlinkSync('config.toml', config);
-  expect(hold()).toMatch(/codex-home-codex$/);
+  expect(hold()).toContain(`: ${config}, `);
 });
 
 test('the working folder and all above it are untrusted, up to the home folder', () => {

@@ -1,7 +1,7 @@
-import { chmodSync, existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { warn } from '../../core/log.ts';
-import { redactSecrets } from '../../core/safe/index.ts';
+import { closePlainFile, readPlainFile, redactSecrets } from '../../core/safe/index.ts';
 import { writeFileAtomic } from '../files/index.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
@@ -123,7 +123,7 @@ function serverLines(key: string, server: unknown): string[] {
 function readStored(file: string): string | undefined {
   let bytes: Buffer;
   try {
-    bytes = readFileSync(file);
+    bytes = readPlainFile(file);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
     throw error;
@@ -136,7 +136,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 function chmodQuietly(file: string): void {
   try {
-    chmodSync(file, 0o600);
+    closePlainFile(file);
   } catch {
     // The next write sets it.
   }

@@ -1,5 +1,6 @@
-import { readFileSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
+import { readPlainFile } from '../../core/safe/index.ts';
 import { writeFileAtomic } from '../files/index.ts';
 
 const KEY_CHARS = 64;
@@ -57,7 +58,7 @@ interface CatalogueRow {
 }
 
 function readCatalogue(file: string): ReadonlyMap<string, ModelWindow> {
-  const { models } = JSON.parse(readFileSync(file, 'utf8')) as { models: CatalogueRow[] };
+  const { models } = JSON.parse(readPlainFile(file).toString()) as { models: CatalogueRow[] };
   const windows = new Map<string, ModelWindow>();
   for (const row of models) {
     const contextWindow = row?.max_context_window || row?.context_window;
@@ -73,7 +74,7 @@ const observedFile = (home: string) => join(home, 'observed-context-window.json'
 
 function readJson(file: string): unknown {
   try {
-    return JSON.parse(readFileSync(file, 'utf8')) ?? undefined;
+    return JSON.parse(readPlainFile(file).toString()) ?? undefined;
   } catch {
     return undefined;
   }

@@ -1,7 +1,8 @@
-import { readdirSync, readFileSync, realpathSync, type Stats, statSync } from 'node:fs';
+import { lstatSync, readdirSync, realpathSync, type Stats } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { t } from '../../core/i18n.ts';
+import { readPlainFile } from '../../core/safe/index.ts';
 import { type ManagedBlock, outsideBlock } from './codex-config-toml.ts';
 import { tomlNames } from './toml-names.ts';
 
@@ -54,9 +55,9 @@ function filesAtFault(codexHome: string, managed: (text: string) => ManagedBlock
 
 /** What is no ordinary file of a fair size isn't read and counts as foreign. */
 function isForeign(file: string, test: (text: string) => boolean): boolean {
-  const stat: Stats | undefined = statSync(file, { throwIfNoEntry: false });
+  const stat: Stats | undefined = lstatSync(file, { throwIfNoEntry: false });
   if (!stat) return false;
-  return !stat.isFile() || stat.size > MAX_BYTES || test(readFileSync(file, 'utf8'));
+  return !stat.isFile() || stat.size > MAX_BYTES || test(readPlainFile(file).toString());
 }
 
 const weakens = (text: string) =>

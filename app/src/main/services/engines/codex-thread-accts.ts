@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto';
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { SAFE_ARG } from '../../core/safe/index.ts';
+import { readPlainFile, SAFE_ARG } from '../../core/safe/index.ts';
 import { createThreadFile } from './codex-thread-file.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
@@ -15,7 +14,7 @@ export const codexAuthFile = (): string => join(codexHomeDir(), 'auth.json');
 /** A short label of the logged-in account that does not reveal it; empty when nobody is logged in. */
 export function currentAccountFp(): string {
   try {
-    const id: unknown = JSON.parse(readFileSync(codexAuthFile(), 'utf8')).tokens.account_id;
+    const id: unknown = JSON.parse(readPlainFile(codexAuthFile()).toString()).tokens.account_id;
     return typeof id === 'string' && id ? createHash('sha256').update(id).digest('hex').slice(0, 16) : '';
   } catch {
     return '';

@@ -1,5 +1,6 @@
-import { readFileSync, renameSync } from 'node:fs';
+import { renameSync } from 'node:fs';
 import { join } from 'node:path';
+import { readPlainFile } from '../../core/safe/index.ts';
 import { writeFileAtomic } from '../files/index.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
@@ -26,7 +27,8 @@ export function createThreadFile<Fact>(name: string) {
 
 function stored<Fact>(file: string): Map<string, Fact> {
   try {
-    return new Map(Object.entries((JSON.parse(readFileSync(file, 'utf8')) ?? {}) as Record<string, Fact>));
+    const facts = JSON.parse(readPlainFile(file).toString()) as Record<string, Fact> | null;
+    return new Map(Object.entries(facts ?? {}));
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') setAside(file);
     return new Map();

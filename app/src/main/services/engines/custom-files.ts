@@ -1,4 +1,5 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
+import { readPlainFile } from '../../core/safe/index.ts';
 
 /** The file of an own agent or skill: the engine reads its header, the model the rest. */
 export const itemText = (name: string, description: string, text: string): string =>
@@ -15,7 +16,7 @@ function quoted(description: string): string {
 export function readDescription(file: string): string {
   let value = '';
   try {
-    value = /^description:(.*)$/m.exec(readFileSync(file, 'utf8'))?.[1]?.trim() ?? '';
+    value = /^description:(.*)$/m.exec(readPlainFile(file).toString())?.[1]?.trim() ?? '';
   } catch {
     return '';
   }

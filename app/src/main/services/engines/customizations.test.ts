@@ -6,6 +6,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -125,4 +126,18 @@ test('removing takes only what an add could have made, and a failure is told', (
   }
   put('provider-skills', 'in the way');
   expect(errorOf(custom.addItem('grok', item))).toContain('ENOTDIR');
+});
+
+test('a link that an agent put in place of the folder leads nothing outside', () => {
+  const other = put('notes/translate/SKILL.md', 'mine');
+  mkdirSync(join(data, 'codex-home-codex'));
+  symlinkSync(join(data, 'notes'), join(data, 'codex-home-codex/skills'));
+  for (const answer of [
+    custom.removeItem('codex', 'skill', 'translate'),
+    custom.addItem('codex', item),
+    custom.addItem('codex', { kind: 'skill', catalog: 'pdf' }),
+  ]) {
+    expect(errorOf(answer)).toContain(i18n.t('main.files.destOutside'));
+  }
+  expect([readFileSync(other, 'utf8'), existsSync(join(data, 'notes/pdf'))]).toEqual(['mine', false]);
 });

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import {
   type CustomDone,
@@ -10,6 +10,7 @@ import {
   enginesBridge,
 } from '../../../shared/channels/engines.ts';
 import { t } from '../../core/i18n.ts';
+import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from '../files/index.ts';
 import { itemText, readDescription, sortedNames } from './custom-files.ts';
@@ -77,6 +78,7 @@ export function addItem(engine: string, item: CustomRequest | null | undefined):
     return refuse('main.custom.needText', { max: TEXT_MAX });
   return saving(engine, () => {
     const file = itemFile(engine, kind, itemName);
+    refuseLink(dirname(file));
     mkdirSync(dirname(file), { recursive: true });
     writeFileAtomic(file, itemText(itemName, line, instructions));
     if (engine === 'claude' && kind === 'agent') return;
@@ -92,6 +94,7 @@ export function removeItem(engine: string, kind: unknown, name: unknown): Custom
   if (typeof name !== 'string' || !SAFE_CUSTOM_NAME.test(name)) return refuse('main.custom.badNameRemove');
   try {
     const file = itemFile(engine, kind, name);
+    refuseLink(skillsDir(engine));
     rmSync(file.endsWith('SKILL.md') ? dirname(file) : file, { recursive: true, force: true });
     return { ok: true };
   } catch (error) {
@@ -169,7 +172,10 @@ function connectSkill(engine: string, kind: CustomKind, id: unknown): CustomDone
   // The person's own skill of that name is not ours to replace.
   if (existsSync(join(dir, id, 'SKILL.md')) && !catalog.isCatalog(dir, id))
     return refuse('main.custom.badName');
-  return saving(engine, () => catalog.install(dir, id));
+  return saving(engine, () => {
+    refuseLink(dir);
+    catalog.install(dir, id);
+  });
 }
 
 function saving(engine: string, work: () => void): CustomDone {
@@ -180,6 +186,14 @@ function saving(engine: string, work: () => void): CustomDone {
   } catch (error) {
     return refuse('main.custom.saveFailed', { err: messageOf(error) });
   }
+}
+
+/** An agent can put a link into its home: what the person adds or removes there would be another folder's. */
+function refuseLink(folder: string): void {
+  const data = userDataDir();
+  const real = resolveSafe(folder);
+  if (pathResolved(real) && real !== join(resolveSafe(data), relative(data, folder)))
+    throw new Error(t('main.files.destOutside'));
 }
 
 function ensurePluginManifest(): void {
