@@ -33,7 +33,7 @@ function setBusy(inst: ClaudeInst | CodexInst, col: HTMLElement | null, busy: bo
   if (col) {
     col.classList.toggle('is-busy', busy);
     refreshSendState(col);
-    syncTabBusy(col);
+    syncTabBusy(col.dataset.instanceId ?? '');
   }
   // The one common point at which any engine's turn is over.
   if (wasBusy && !busy) notifyTurnDone();

@@ -1,6 +1,7 @@
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { appendFeedStep, closeFeedStep, type ToolDoneEvent, type ToolEvent } from '../feed/fold.ts';
 import { idleLiveAction, writingLiveAction } from '../feed/live-phase.ts';
+import { showScreenBanner } from '../windows/screen-banner.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { typeAnswer } from './type-answer.ts';
 
@@ -17,10 +18,14 @@ export function addAnswerText(turn: FeedTurn, text: string): void {
   typeAnswer(turn);
 }
 
-export function openStep(turn: FeedTurn, data: ToolEvent & { readonly toolId: string }): void {
+export function openStep(
+  turn: FeedTurn,
+  data: ToolEvent & { readonly toolId: string; readonly screen?: true },
+): void {
   closeAnswerSegment(turn);
   turn.steps.set(data.toolId, appendFeedStep(turn, data));
   turn.live.openTools += 1;
+  if (data.screen) showScreenBanner(turn);
 }
 
 export function endStep(turn: FeedTurn, data: ToolDoneEvent): void {

@@ -12,6 +12,8 @@ import { calls } from '../state/calls.ts';
 import { newBotMessage } from '../state/chat-record.ts';
 import { el } from '../windows/el.ts';
 import { colOfInstance } from '../windows/lookups.ts';
+import { hideScreenBanner } from '../windows/screen-banner.ts';
+import { markTabActivity } from '../windows/tabs.ts';
 import { saveWithAnswer } from './answer-extras.ts';
 import { dropThinking, turnSeconds } from './live-end.ts';
 import { applyMemoryOnDone } from './memory-end.ts';
@@ -53,6 +55,7 @@ export function endTurn(turn: FeedTurn, ending: Ending): void {
   const { agent, stopped, steer = false, failure } = ending;
   const col = colOfInstance(turn.instanceId);
   if (col) calls.removeRouteSuggest?.(col);
+  hideScreenBanner(turn);
   applyMemoryOnDone(turn, agent);
   const raw = turn.raw ?? '';
   const from = turn.hadTool ? raw.length - turn.finalRaw.length : 0;
@@ -68,6 +71,7 @@ export function endTurn(turn: FeedTurn, ending: Ending): void {
     else if (ending.emptyText && !raw.trim() && !turn.hadTool && !steer && !stopped)
       turn.answerEl.textContent = ending.emptyText;
     ending.close();
+    markTabActivity(turn.instanceId);
   };
   typeAnswer(turn);
 }

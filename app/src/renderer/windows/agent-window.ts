@@ -2,9 +2,10 @@ import { t } from '../base/i18n.ts';
 import { wireComposer } from '../send/composer.ts';
 import { calls } from '../state/calls.ts';
 import { agentLabel } from './agents.ts';
-import { el } from './el.ts';
+import { closeWindow } from './close-window.ts';
+import { el, icon } from './el.ts';
 
-/** A working window of an agent, not yet in the page. */
+/** A working window of an agent, not yet in the page. Each one is drawn anew, never copied from another. */
 export function drawAgentWindow(agent: string, instanceId: string): HTMLElement {
   const label = agentLabel(agent);
   const input = el('textarea', 'input');
@@ -17,16 +18,20 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
     el('div', 'composer-top', input),
     el('div', 'composer-bottom', el('div', 'composer-actions'), send),
   );
+  const close = el('button', 'iconbtn agent-close', icon('close'));
+  close.type = 'button';
+  close.title = t('windows.close');
   const col = el(
     'div',
     'agent-col',
-    el('div', 'agent-head', el('span', 'agent-name for-readers', label)),
+    el('div', 'agent-head', el('span', 'agent-name for-readers', label), close),
     el('div', 'agent-history'),
     el('div', 'composer-row', composer),
   );
   col.dataset.agent = agent;
   col.dataset.instanceId = instanceId;
 
+  close.addEventListener('click', () => closeWindow(col));
   wireComposer(col);
   if (agent === 'claude') calls.wireClaudeComposer?.(col);
   else if (agent === 'codex') calls.wireCodexComposer?.(col);

@@ -1,47 +1,52 @@
 import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openClaudeChat } from '../chats/claude-chats.ts';
 import { openCodexChat } from '../chats/codex-chats.ts';
+import { openProviderChat } from '../chats/provider-chats.ts';
+import { isProviderChatAgent } from '../state/agents.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
-import { allGroups, colOfInstance, toggleOf, winsInGroup } from './lookups.ts';
+import { allGroups, colOfInstance, offeredAgents, openWindowsOf, winsInGroup } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
-import { setActiveTab } from './tabs.ts';
+import { addGroup, tidyScreens } from './screens.ts';
+import { byTabOrder, loadTabOrder, resetTabOrder, saveTabOrder } from './tab-order.ts';
+import { activeInGroup, setActiveTab } from './tabs.ts';
 
 interface WindowEntry {
   readonly agent: string;
   readonly chatId: string | null;
 }
 
+interface ScreenEntry {
+  /** Place of the window in front. */
+  readonly active: number;
+  readonly windows: readonly WindowEntry[];
+}
+
 interface Snapshot {
   readonly v: 1;
-  readonly groups: readonly { readonly active: number; readonly windows: readonly WindowEntry[] }[];
+  readonly groups: readonly ScreenEntry[];
 }
 
 // The window's session storage survives a reload of the page, not a new start of the workspace.
 const STORED_AS = 'tabs:layoutSnapshot';
 
-const OPEN_CHAT = { claude: openClaudeChat, codex: openCodexChat };
-
 /** Restored windows whose chat list is still being read, by instance id. */
 const pendingChatBind = new Map<string, string>();
 
-/** A reload of the page brings back the windows and the chats they showed. */
+/** A reload of the page brings back the screens, their windows and the chats these showed. */
 export function initLayoutPersistence(): void {
   window.addEventListener('beforeunload', saveLayoutSnapshot);
   restoreLayoutSnapshot();
 }
 
 export function captureLayoutSnapshot(): Snapshot {
-  const groups = allGroups()
-    .map(winsInGroup)
-    .filter((cols) => cols.length > 0)
-    .map((cols) => ({
-      active: Math.max(
-        0,
-        cols.findIndex((col) => !col.classList.contains('is-bg')),
-      ),
-      windows: cols.map((col) => ({ agent: col.dataset.agent ?? '', chatId: chatIdOfWindow(col) })),
-    }));
+  const groups = allGroups().flatMap((screen) => {
+    const cols = winsInGroup(screen).sort(byTabOrder);
+    if (cols.length === 0) return [];
+    const active = cols.findIndex(({ dataset }) => dataset.instanceId === activeInGroup.get(screen));
+    const windows = cols.map((col) => ({ agent: col.dataset.agent ?? '', chatId: chatIdOfWindow(col) }));
+    return { active: Math.max(0, active), windows };
+  });
   return { v: 1, groups };
 }
 
@@ -51,6 +56,7 @@ export function chatIdOfWindow({ dataset: { agent = '', instanceId = '' } }: HTM
 }
 
 function saveLayoutSnapshot(): void {
+  saveTabOrder();
   try {
     sessionStorage.setItem(STORED_AS, JSON.stringify(captureLayoutSnapshot()));
   } catch {}
@@ -59,10 +65,12 @@ function saveLayoutSnapshot(): void {
 export function restoreLayoutSnapshot(): void {
   const { groups } = takeSnapshot();
   if (!Array.isArray(groups) || groups.length === 0) return;
-  closeAll();
-  groups.forEach((group, index) => {
-    const screen = allGroups()[index];
-    if (screen && Array.isArray(group?.windows)) restoreScreen(screen, group);
+  // The windows are opened in the order of their tabs.
+  resetTabOrder();
+  groups.forEach((entry: Partial<ScreenEntry> | null, index) => {
+    if (!Array.isArray(entry?.windows)) return;
+    const screen = index === 0 ? allGroups()[0] : addGroup();
+    if (screen) restoreScreen(screen, entry as ScreenEntry);
   });
 }
 
@@ -70,48 +78,45 @@ export function restoreLayoutSnapshot(): void {
 function takeSnapshot(): Partial<Snapshot> {
   try {
     const text = sessionStorage.getItem(STORED_AS);
+    if (text === null) return {};
+    loadTabOrder();
     sessionStorage.removeItem(STORED_AS);
-    return JSON.parse(text ?? 'null') ?? {};
+    return JSON.parse(text) ?? {};
   } catch {
     return {};
   }
 }
 
-function closeAll(): void {
-  for (const col of document.querySelectorAll<HTMLElement>('.agent-col')) {
-    col.classList.add('is-closed');
-    toggleOf(col.dataset.agent ?? '')?.classList.remove('is-on');
-  }
-}
-
-function restoreScreen(screen: HTMLElement, { active, windows }: Snapshot['groups'][number]): void {
-  const opened: string[] = [];
-  for (const entry of windows) {
+function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): void {
+  const opened = windows.flatMap((entry) => {
     // An agent that lost its place in the top bar isn't raised.
-    if (!entry?.agent || !toggleOf(entry.agent)) continue;
-    const before = winsInGroup(screen).length;
-    const { instanceId = '' } = openAgentWindow(entry.agent).dataset;
-    if (winsInGroup(screen).length === before) continue;
-    opened.push(instanceId);
-    if (!entry.chatId) continue;
-    pendingChatBind.set(instanceId, entry.chatId);
-    void bindChatAfterLoad(entry.agent, instanceId, entry.chatId);
-  }
+    if (!offeredAgents().includes(entry?.agent)) return [];
+    const isFurther = openWindowsOf(entry.agent).length > 0;
+    const { instanceId } = openAgentWindow(entry.agent, screen, isFurther)?.dataset ?? {};
+    if (!instanceId) return [];
+    if (entry.chatId) void bindChatAfterLoad(entry.agent, instanceId, entry.chatId);
+    return instanceId;
+  });
   const shown = opened[active] ?? opened[0];
   if (shown) setActiveTab(screen, shown);
+  else tidyScreens(screen);
 }
 
+/** The chats can be shown when the agent's list has been read. */
 async function bindChatAfterLoad(agent: string, instanceId: string, chatId: string): Promise<void> {
+  pendingChatBind.set(instanceId, chatId);
   await chatStoreInit(agent).catch(() => {});
-  if (pendingChatBind.get(instanceId) !== chatId) return;
   pendingChatBind.delete(instanceId);
   // The person may have closed the window or opened another chat meanwhile.
-  const isFree = colOfInstance(instanceId) && !knownInst(agent, instanceId)?.chat;
-  if (isFree) restoreChatInWindow(agent, instanceId, chatId);
+  const isFree = openWindowsOf(agent).includes(colOfInstance(instanceId) as HTMLElement);
+  if (isFree && !knownInst(agent, instanceId)?.chat) restoreChatInWindow(agent, instanceId, chatId);
 }
 
 /** A chat that was deleted meanwhile leaves the window empty. */
 export function restoreChatInWindow(agent: string, instanceId: string, chatId: string): void {
   const chat = findLoadedChat(agent, chatId);
-  if (chat && (agent === 'claude' || agent === 'codex')) OPEN_CHAT[agent](instanceId, chat);
+  if (!chat) return;
+  if (agent === 'claude') openClaudeChat(instanceId, chat);
+  else if (agent === 'codex') openCodexChat(instanceId, chat);
+  else if (isProviderChatAgent(agent)) openProviderChat(agent, instanceId, chat);
 }

@@ -10,6 +10,12 @@ export const colOf = (agent: string): HTMLElement | null => colOfInstance(`${age
 export const toggleOf = (agent: string): HTMLElement | null =>
   document.querySelector(`.agent-toggle[data-agent="${CSS.escape(agent)}"]`);
 
+/** The agents that the person can open, in the order of the top bar. */
+export const offeredAgents = (): string[] =>
+  [...document.querySelectorAll<HTMLElement>('.agent-toggle:not([hidden])')].map(
+    ({ dataset }) => dataset.agent ?? '',
+  );
+
 /** The agent's open windows in page order, background tabs included. */
 export const openWindowsOf = (agent: string): HTMLElement[] =>
   openIn(document).filter((col) => col.dataset.agent === agent);

@@ -1,42 +1,55 @@
-import { providerBridge } from '../send/provider-bridge.ts';
+import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
 import { drawAgentWindow } from './agent-window.ts';
-import { agentLabel } from './agents.ts';
-import { el, icon } from './el.ts';
 import { allGroups, colOf, gbodyOf, groupOf, openWindowsOf, toggleOf } from './lookups.ts';
+import { updateLayout } from './screens.ts';
 import { setActiveTab } from './tabs.ts';
 
-/** Agents with a button in the top bar, in its order. Those by key have none while nothing can answer for them. */
-const shownAgents = (): string[] => [
-  'claude',
-  'codex',
-  'gpt',
-  ...(providerBridge().providerAsk ? ['deepseek', 'gemini', 'perplexity', 'grok', 'ollama'] : []),
-];
+export const MAX_WINDOWS_PER_AGENT = 6;
 
-/** Brings the agent's window to the front and answers it; its first one is drawn when it is first needed. */
-export function openAgentWindow(agent: string): HTMLElement {
-  const col = openWindowsOf(agent)[0] ?? colOf(agent) ?? drawFirst(agent);
-  col.classList.remove('is-closed');
-  toggleOf(agent)?.classList.add('is-on');
+type Screen = HTMLElement | null | undefined;
+
+/** The agent's window in front, wherever it is open already; its first one opens in the given screen. */
+export function openAgentWindow(agent: string, screen?: Screen): HTMLElement;
+/** With `allowNew` a further window, or nothing when the agent has enough. */
+export function openAgentWindow(agent: string, screen: Screen, allowNew: boolean): HTMLElement | null;
+export function openAgentWindow(agent: string, screen?: Screen, allowNew = false): HTMLElement | null {
+  const open = openWindowsOf(agent);
+  if (allowNew && open.length >= MAX_WINDOWS_PER_AGENT) {
+    shakeToggle(agent);
+    return null;
+  }
+  const known = allowNew ? undefined : open[0];
+  const col = known ?? drawAgentWindow(agent, open.length > 0 ? nextInstanceId(agent) : freePrimary(agent));
+  if (!known) {
+    gbodyOf(screen ?? allGroups()[0])?.append(col);
+    toggleOf(agent)?.classList.add('is-on');
+  }
   setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
+  if (!known) updateLayout();
+  if (agent === 'codex') void updateCodexLimitBanner();
   return col;
 }
 
-function drawFirst(agent: string): HTMLElement {
-  const col = drawAgentWindow(agent, `${agent}-1`);
-  gbodyOf(allGroups()[0])?.append(col);
-  return col;
+/** The last number given to a window of each agent: none comes back while the page lives. */
+const instanceCounters = new Map<string, number>();
+
+function nextInstanceId(agent: string): string {
+  const number = (instanceCounters.get(agent) ?? 1) + 1;
+  instanceCounters.set(agent, number);
+  return `${agent}-${number}`;
 }
 
-export function addAgentToggles(): void {
-  const toggles = shownAgents().map((agent) => {
-    const toggle = el('button', 'agent-toggle', icon(agent, 'mark-agent'));
-    toggle.type = 'button';
-    toggle.title = agentLabel(agent);
-    toggle.dataset.agent = agent;
-    toggle.classList.toggle('is-on', openWindowsOf(agent).length > 0);
-    toggle.addEventListener('click', () => openAgentWindow(agent));
-    return toggle;
-  });
-  document.querySelector('.topbar .topbar-gap')?.before(el('span', 'topbar-line'), ...toggles);
+/** The closed first window goes for good: nothing that it held comes back. */
+function freePrimary(agent: string): string {
+  colOf(agent)?.remove();
+  return `${agent}-1`;
+}
+
+/** The agent has as many windows as it may have. */
+export function shakeToggle(agent: string): void {
+  const toggle = toggleOf(agent);
+  toggle?.classList.remove('limit-hit');
+  // Without a layout in between the motion would not begin anew.
+  void toggle?.offsetWidth;
+  toggle?.classList.add('limit-hit');
 }

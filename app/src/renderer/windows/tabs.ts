@@ -1,50 +1,125 @@
-import { keyActivate } from '../base/elements.ts';
+import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
+import { t } from '../base/i18n.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls.ts';
 import { knownInst } from '../state/windows.ts';
 import { agentLabel } from './agents.ts';
 import { el, icon } from './el.ts';
-import { groupOf, winsInGroup } from './lookups.ts';
+import { allGroups, colOfInstance, feedOf, groupOf, winsInGroup } from './lookups.ts';
+import { byTabOrder, noteTabOrder } from './tab-order.ts';
+import { barOf, mountTabsBar } from './tabs-bar.ts';
 
-/** Draws the tabs of a screen into the header of the window that it shows. */
+/** The window in front of each screen, by instance id. */
+export const activeInGroup = new WeakMap<Element, string>();
+
+export function renderAllTabs(): void {
+  for (const screen of allGroups()) renderTabs(screen);
+}
+
+/** Draws the tabs of a screen, and puts all its windows but one behind them. */
 export function renderTabs(screen: HTMLElement | null): void {
-  const bar = screen?.querySelector('.gbar');
+  if (!screen) return;
   const cols = winsInGroup(screen);
-  const shown = cols.find((col) => !col.classList.contains('is-bg'));
-  if (!bar || !shown) return;
-  const tabs = el('div', 'tabs', ...cols.map((col) => tabOf(col, col === shown)));
-  tabs.role = 'tablist';
-  bar.replaceChildren(tabs);
-  if (bar.parentElement !== shown.querySelector('.agent-head'))
-    shown.querySelector('.agent-head')?.append(bar);
+  const shown = cols.find((col) => col.dataset.instanceId === activeInGroup.get(screen)) ?? cols[0];
+  activeInGroup.set(screen, shown?.dataset.instanceId ?? '');
+  for (const col of cols) {
+    col.classList.toggle('is-bg', col !== shown);
+    noteTabOrder(col.dataset.instanceId);
+  }
+  const bar = barOf(screen);
+  bar.classList.toggle('is-hidden', !shown);
+  if (!bar.firstChild) bar.append(tabList(), addButton());
+  keepPills(bar.querySelector('.tabs') as HTMLElement, cols.sort(byTabOrder), shown);
+  mountTabsBar(screen, shown);
 }
 
 /** Brings one window of a screen to the front; the others wait behind it. */
 export function setActiveTab(screen: HTMLElement | null, instanceId: string): void {
-  for (const col of winsInGroup(screen)) col.classList.toggle('is-bg', col.dataset.instanceId !== instanceId);
+  if (!screen) return;
+  const col = colOfInstance(instanceId);
+  activeInGroup.set(screen, instanceId);
+  col?.classList.remove('has-new');
   renderTabs(screen);
+  // What came while nobody saw the window could not scroll it.
+  scrollDown(feedOf(col));
 }
 
-export function syncTabBusy(col: HTMLElement): void {
-  const id = CSS.escape(col.dataset.instanceId ?? '');
-  document
-    .querySelector(`.tab[data-instance-id="${id}"]`)
-    ?.classList.toggle('busy', col.classList.contains('is-busy'));
+/** An answer arrived: the tab says so until the person looks. */
+export function markTabActivity(instanceId: string): void {
+  const col = colOfInstance(instanceId);
+  if (!col?.classList.contains('is-bg')) return;
+  col.classList.add('has-new');
+  pillOf(col)?.classList.add('has-new');
 }
 
-function tabOf(col: HTMLElement, isShown: boolean): HTMLElement {
-  const { agent = '', instanceId = '' } = col.dataset;
+export function syncTabBusy(instanceId: string): void {
+  const col = colOfInstance(instanceId);
+  if (col) pillOf(col)?.classList.toggle('busy', col.classList.contains('is-busy'));
+}
+
+/** What the window shows, or which one it is. */
+export function tabTitleFor({ dataset: { agent = '', instanceId = '' } }: HTMLElement): string {
   const chat = knownInst(agent, instanceId)?.chat;
-  const title = (chat && calls.chatDisplayTitle?.(chat)) || agentLabel(agent);
-  const mark = el('span', 'alogo', icon(agent, 'mark-agent'));
-  mark.dataset.agent = agent;
-  const tab = el('div', 'tab', mark, el('span', 't-title', title), el('i', 't-busy'), el('i', 't-new'));
-  tab.classList.toggle('active', isShown);
-  tab.classList.toggle('busy', col.classList.contains('is-busy'));
-  tab.ariaSelected = String(isShown);
-  tab.title = title;
-  tab.dataset.instanceId = instanceId;
-  const show = () => setActiveTab(groupOf(col), instanceId);
-  tab.addEventListener('click', show);
-  keyActivate(tab, show, 'tab');
-  return tab;
+  const title = chat?.customTitle || chat?.title;
+  if (chat && title && title !== NEW_CHAT_SENTINEL) return calls.chatDisplayTitle?.(chat) ?? title;
+  return `${agentLabel(agent)} ${instanceId.split('-').at(-1) || 1}`;
+}
+
+export const focusActiveTab = (screen: HTMLElement | null): void =>
+  screen?.querySelector<HTMLElement>('.tab.active')?.focus();
+
+const pillOf = (col: HTMLElement): HTMLElement | null =>
+  groupOf(col)?.querySelector<HTMLElement>(
+    `.tab[data-instance-id="${CSS.escape(col.dataset.instanceId ?? '')}"]`,
+  ) ?? null;
+
+function tabList(): HTMLElement {
+  const tabs = el('div', 'tabs');
+  tabs.role = 'tablist';
+  return tabs;
+}
+
+function addButton(): HTMLElement {
+  const button = el('button', 'iconbtn g-add', icon('plus'));
+  button.type = 'button';
+  button.title = t('tabs.addAgentTitle');
+  button.ariaHasPopup = 'menu';
+  return button;
+}
+
+/** A tab that stays is only touched where it changed: it may have the focus, or be on its way to another screen. */
+function keepPills(tabs: HTMLElement, cols: readonly HTMLElement[], shown: HTMLElement | undefined): void {
+  const known = new Map([...tabs.children].map((pill) => [(pill as HTMLElement).dataset.instanceId, pill]));
+  const pills = cols.map((col) => {
+    const pill = (known.get(col.dataset.instanceId) as HTMLElement | undefined) ?? newPill(col);
+    paintPill(pill, col, col === shown);
+    return pill;
+  });
+  for (const pill of known.values()) if (!pills.includes(pill as HTMLElement)) pill.remove();
+  pills.forEach((pill, at) => {
+    if (tabs.children[at] !== pill) tabs.insertBefore(pill, tabs.children[at] ?? null);
+  });
+}
+
+function newPill({ dataset: { agent = '', instanceId = '' } }: HTMLElement): HTMLElement {
+  const logo = el('span', 'alogo', icon(agent, 'mark-agent'));
+  logo.dataset.agent = agent;
+  const marks = [el('i', 't-busy'), el('i', 't-new'), el('span', 't-x', '✕')];
+  const pill = el('div', 'tab', logo, el('span', 't-title'), ...marks);
+  pill.role = 'tab';
+  pill.draggable = true;
+  pill.dataset.instanceId = instanceId;
+  return pill;
+}
+
+function paintPill(pill: HTMLElement, col: HTMLElement, isShown: boolean): void {
+  const title = tabTitleFor(col);
+  const label = pill.querySelector('.t-title');
+  if (label && label.textContent !== title) label.textContent = title;
+  pill.title = title;
+  pill.classList.toggle('active', isShown);
+  pill.classList.toggle('busy', col.classList.contains('is-busy'));
+  pill.classList.toggle('has-new', col.classList.contains('has-new'));
+  pill.ariaSelected = String(isShown);
+  pill.tabIndex = isShown ? 0 : -1;
 }

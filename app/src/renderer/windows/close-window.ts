@@ -1,0 +1,35 @@
+import { startNewChatInWindow } from '../chats/new-chat.ts';
+import { stopColumn } from '../send/stop.ts';
+import { ctxRingUpdaters } from '../state/ctx-rings.ts';
+import { claudeInstances, codexInstances } from '../state/windows.ts';
+import { colOf, groupOf, openWindowsOf, toggleOf } from './lookups.ts';
+import { tidyScreens } from './screens.ts';
+import { forgetTabOrder } from './tab-order.ts';
+import { returnTabsBar } from './tabs-bar.ts';
+
+/** Stops what the window does and takes it away. Its chat stays in the list. */
+export function closeWindow(col: HTMLElement | null): void {
+  if (!col || col.classList.contains('is-closed')) return;
+  const { agent = '', instanceId = '' } = col.dataset;
+  const screen = groupOf(col);
+  const hadFocus = col.contains(document.activeElement);
+  for (const step of [() => stopColumn(col), () => startNewChatInWindow(agent, instanceId)]) {
+    // A window whose engine fails can be closed all the same.
+    try {
+      step();
+    } catch {}
+  }
+  returnTabsBar(col);
+  // The agent's first window is found by its agent, also while it is closed.
+  if (col === colOf(agent)) col.classList.add('is-closed');
+  else col.remove();
+  forgetTabOrder(instanceId);
+  (agent === 'claude' ? claudeInstances : codexInstances).delete(instanceId);
+  ctxRingUpdaters.delete(instanceId);
+  toggleOf(agent)?.classList.toggle('is-on', openWindowsOf(agent).length > 0);
+  tidyScreens(screen);
+  if (hadFocus) (nextInFront(screen) ?? toggleOf(agent))?.focus();
+}
+
+const nextInFront = (screen: HTMLElement | null): HTMLElement | null =>
+  (screen?.isConnected ? screen : document).querySelector('.tab.active');

@@ -1,0 +1,74 @@
+import { writeStored } from '../base/stored.ts';
+import { wireDivider } from './dividers.ts';
+import { el } from './el.ts';
+import { allGroups, colOfInstance, gbodyOf, groupOf, winsInGroup } from './lookups.ts';
+import { renderAllTabs, setActiveTab } from './tabs.ts';
+import { returnTabsBar } from './tabs-bar.ts';
+
+export const MAX_GROUPS = 3;
+
+/** A new empty screen beside the others, or nothing when there are enough. */
+export function addGroup(): HTMLElement | null {
+  const screens = allGroups();
+  if (screens.length >= MAX_GROUPS) return null;
+  const screen = el('section', 'group', el('div', 'gbar is-hidden'), el('div', 'gbody'));
+  screen.dataset.group = String(screens.length);
+  screens.at(-1)?.after(wireDivider(el('div', 'divider')), screen);
+  return screen;
+}
+
+/** The window moves as it is: with its chat, its queue and the turn that runs in it. */
+export function moveToGroup(instanceId: string, target: HTMLElement | null): void {
+  const col = colOfInstance(instanceId);
+  const source = groupOf(col);
+  const body = gbodyOf(target);
+  if (!col || !body || source === target) return;
+  body.append(returnTabsBar(col));
+  setActiveTab(target, instanceId);
+  tidyScreens(source);
+}
+
+/** A screen that lost its last window goes, and the others take its place. */
+export function tidyScreens(left: HTMLElement | null): void {
+  const isSplit = allGroups().length > 1;
+  if (!left || winsInGroup(left).length > 0 || !isSplit) updateLayout();
+  else if (left === allGroups()[0]) collapseToOneScreen();
+  else dropGroup(left);
+}
+
+export function dropGroup(screen: HTMLElement | null): void {
+  const [first] = allGroups();
+  if (!screen || !first || screen === first) return;
+  removeScreen(screen, first);
+  updateLayout();
+}
+
+/** The screens behind one that stays go, and their windows move into it. */
+export function mergeGroupsInto(keepIndex: number): void {
+  const kept = allGroups()[keepIndex];
+  if (!kept) return;
+  for (const screen of allGroups().slice(keepIndex + 1)) removeScreen(screen, kept);
+  updateLayout();
+}
+
+export const collapseToOneScreen = (): void => mergeGroupsInto(0);
+
+function removeScreen(screen: HTMLElement, heir: HTMLElement): void {
+  for (const col of [...(gbodyOf(screen)?.children ?? [])])
+    gbodyOf(heir)?.append(returnTabsBar(col as HTMLElement));
+  screen.previousElementSibling?.remove();
+  screen.remove();
+}
+
+/** After every change of the open windows or of the screens. */
+export function updateLayout(): void {
+  const screens = allGroups();
+  const [first] = screens;
+  if (screens.length === 1 && first) first.style.flexGrow = '';
+  renderAllTabs();
+  const isEmpty = screens.every((screen) => winsInGroup(screen).length === 0);
+  document.getElementById('app')?.classList.toggle('agents-empty', isEmpty);
+  for (const square of document.querySelectorAll<HTMLElement>('.vt'))
+    square.ariaPressed = String(square.dataset.screens === String(screens.length));
+  writeStored('tabs:viewMode', screens.length > 1 ? 'split' : 'tabs');
+}

@@ -1,0 +1,40 @@
+import { showAgentMenu } from './agent-menu.ts';
+import { closeWindow } from './close-window.ts';
+import { colOfInstance, groupOf } from './lookups.ts';
+import { focusActiveTab, setActiveTab } from './tabs.ts';
+
+/** What the mouse and the keyboard do on the tabs of every screen. */
+export function wireTabs(area: HTMLElement): void {
+  area.addEventListener('click', (event) => {
+    const target = event.target as Element;
+    const add = target.closest<HTMLElement>('.g-add');
+    const pill = target.closest<HTMLElement>('.tab');
+    if (add) showAgentMenu(add, groupOf(add));
+    else if (pill && target.closest('.t-x')) closeWindow(colOfInstance(pill.dataset.instanceId));
+    else if (pill) show(pill);
+  });
+  area.addEventListener('keydown', (event) => {
+    const pill = (event.target as Element).closest<HTMLElement>('.tab');
+    if (!pill || !(event.key in REACH)) return;
+    event.preventDefault();
+    const reached = REACH[event.key]?.(pill) as HTMLElement | null;
+    if (!reached) return;
+    show(reached);
+    focusActiveTab(groupOf(reached));
+  });
+  area.addEventListener('dragstart', ({ target, dataTransfer }) => {
+    const pill = target instanceof HTMLElement ? target.closest<HTMLElement>('.tab') : null;
+    if (!pill || !dataTransfer) return;
+    dataTransfer.setData('text/instance-id', pill.dataset.instanceId ?? '');
+    dataTransfer.effectAllowed = 'move';
+  });
+}
+
+const REACH: Readonly<Record<string, (pill: HTMLElement) => Element | null>> = {
+  Enter: (pill) => pill,
+  ' ': (pill) => pill,
+  ArrowRight: (pill) => pill.nextElementSibling,
+  ArrowLeft: (pill) => pill.previousElementSibling,
+};
+
+const show = (pill: HTMLElement): void => setActiveTab(groupOf(pill), pill.dataset.instanceId ?? '');

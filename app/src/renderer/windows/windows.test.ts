@@ -1,0 +1,163 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+
+/** The page's own modules, as new as the page: they number its windows. */
+const load = async () => ({
+  ...(await import('../state/windows.ts')),
+  ...(await import('./lookups.ts')),
+  ...(await import('./open-window.ts')),
+  ...(await import('./screen-banner.ts')),
+  ...(await import('./screen-layout.ts')),
+  ...(await import('./screens.ts')),
+  ...(await import('./start.ts')),
+  ...(await import('./tabs.ts')),
+});
+let page: Awaited<ReturnType<typeof load>>;
+let stopped: unknown[];
+beforeEach(async () => {
+  vi.resetModules();
+  page = await load();
+  localStorage.setItem('ui:lang', 'en');
+  sessionStorage.clear();
+  stopped = [];
+  const bridge = {
+    setUiLang: async () => {},
+    outboxDetach: () => {},
+    stopClaude: (which: unknown) => void stopped.push(which),
+    stopCodexWin: (which: unknown) => void stopped.push(which),
+  };
+  Object.assign(window, { sundrel: bridge });
+  const toggles = ['claude', 'codex', 'gpt', 'grok'].map(
+    (id) => `<button class="agent-toggle" data-agent="${id}"></button>`,
+  );
+  const squares = [1, 2, 3].map((n) => `<button class="vt" data-screens="${n}"></button>`);
+  document.body.innerHTML = `<div id="app">${toggles.join('')}${squares.join('')}<main class="agents" id="agents">
+    <section class="group"><div class="gbar"></div><div class="gbody"></div></section></main></div>`;
+  page.startWindows();
+});
+
+const screens = () => [...document.querySelectorAll<HTMLElement>('.group')];
+/** The tabs of each screen, the one in front in brackets. */
+const tabs = () =>
+  screens().map((screen) =>
+    [...screen.querySelectorAll('.tab')]
+      .map((tab) => (tab.matches('.active') ? `[${tab.textContent}]` : tab.textContent).replace('✕', ''))
+      .join(' '),
+  );
+const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
+const close = (id: string) => press(`.tab[data-instance-id="${id}"] .t-x`);
+const add = (agent: string, screen = 0) => page.openAgentWindow(agent, screens()[screen], true);
+
+test('tabs stand in the order of opening; a number never comes back', () => {
+  add('claude');
+  press('[data-agent="codex"]');
+  expect(tabs()).toEqual(['Claude 1 Claude 2 [Codex 1]']);
+  close('claude-1');
+  close('claude-2');
+  press('[data-agent="claude"]');
+  add('claude');
+  expect(tabs()).toEqual(['Codex 1 Claude 1 [Claude 3]']);
+});
+
+test('a closed window stops its work and comes back empty', () => {
+  const col = page.colOfInstance('claude-1') as HTMLElement;
+  page.cInst('claude-1').attachments = [{ name: 'a.txt', kind: 'file', path: '/a.txt' }];
+  (col.querySelector('.input') as HTMLTextAreaElement).value = 'half a thought';
+  press('.agent-close');
+  expect(stopped).toEqual([{ instanceId: 'claude-1' }]);
+  expect(document.querySelector('#app')?.className).toBe('agents-empty');
+  expect(page.toggleOf('claude')?.className).not.toContain('is-on');
+  press('[data-agent="claude"]');
+  expect(document.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('');
+  expect([page.cInst('claude-1').attachments, tabs()]).toEqual([[], ['[Claude 1]']]);
+});
+
+test('an agent has so many windows and no more', () => {
+  for (let n = 1; n < page.MAX_WINDOWS_PER_AGENT; n += 1) expect(add('claude')).not.toBeNull();
+  expect(add('claude')).toBeNull();
+  expect(page.toggleOf('claude')?.className).toContain('limit-hit');
+  expect(document.querySelectorAll('.agent-col')).toHaveLength(page.MAX_WINDOWS_PER_AGENT);
+});
+
+test('more screens take the tabs that are open, then a new window; fewer give them back', () => {
+  add('codex');
+  add('claude');
+  page.setLayout(3);
+  expect(tabs()).toEqual(['[Claude 2]', '[Claude 1]', '[Codex 1]']);
+  page.setLayout(2);
+  expect(tabs()).toEqual(['[Claude 2]', '[Claude 1] Codex 1']);
+  page.setLayout(1);
+  expect(tabs()).toEqual(['Claude 1 Codex 1 [Claude 2]']);
+  close('codex-1');
+  close('claude-1');
+  press('[data-screens="2"]');
+  expect(tabs()).toEqual(['[Claude 2]', '[Claude 3]']);
+  const lit = [...document.querySelectorAll('.vt')].map(({ ariaPressed }) => ariaPressed);
+  expect(lit).toEqual(['false', 'true', 'false']);
+});
+
+test('the toggle shows a window where it is', () => {
+  page.setLayout(2);
+  add('codex', 1);
+  add('claude', 1);
+  press('[data-agent="codex"]');
+  expect(tabs()).toEqual(['[Claude 1]', 'Claude 2 [Codex 1] Claude 3']);
+});
+
+test('a screen without windows goes, and its neighbours keep theirs', () => {
+  page.setLayout(3);
+  close('claude-2');
+  expect(tabs()).toEqual(['[Claude 1]', '[Claude 3]']);
+  expect(document.querySelectorAll('.divider')).toHaveLength(1);
+  page.moveToGroup('claude-1', screens()[1] ?? null);
+  expect(tabs()).toEqual(['[Claude 1] Claude 3']);
+});
+
+test('the mark of a new answer stays until the person looks', () => {
+  add('codex');
+  page.markTabActivity('codex-1');
+  page.markTabActivity('claude-1');
+  page.renderAllTabs();
+  const marked = () => [...document.querySelectorAll('.tab.has-new')].map((tab) => tab.textContent);
+  expect(marked()).toEqual(['Claude 1✕']);
+  press('.tab');
+  expect(marked()).toEqual([]);
+});
+
+test('in the menu the arrows go round, Escape gives the focus back', () => {
+  press('.g-add');
+  const key = (name: string) =>
+    document.activeElement?.dispatchEvent(
+      new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true }),
+    );
+  const focused = ['ArrowUp', 'ArrowDown', 'End', 'Home'].map((name) => {
+    key(name);
+    return document.activeElement?.textContent;
+  });
+  // Nothing here answers for an agent by key.
+  expect(focused).toEqual(['GPT', 'Claude', 'GPT', 'Claude']);
+  key('Escape');
+  expect([document.activeElement?.className, document.querySelector('.agent-menu')]).toEqual([
+    'iconbtn g-add',
+    null,
+  ]);
+});
+
+test('one banner tells that a turn uses the screen, until it is hidden or the turn ends', () => {
+  const banners = () => document.querySelectorAll('.screen-banner').length;
+  const [first, second] = [{ instanceId: 'claude-1' }, { instanceId: 'claude-1' }];
+  const steps = [
+    () => page.showScreenBanner(first),
+    () => page.showScreenBanner(first),
+    () => press('.screen-banner .quiet'),
+    () => page.showScreenBanner(first),
+    () => page.showScreenBanner(second),
+    () => page.hideScreenBanner(first),
+    () => page.hideScreenBanner(second),
+  ];
+  const counts = steps.map((step) => {
+    step();
+    return banners();
+  });
+  expect(counts).toEqual([1, 1, 0, 0, 1, 1, 0]);
+});
