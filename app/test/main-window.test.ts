@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Window as ShellWindow } from '../src/main/core/shell-types.ts';
@@ -31,7 +32,7 @@ const answer = async (box: Page, name: string) => {
   // The box may be gone before the driver hears that its press arrived.
   await box
     .getByRole('button', { name })
-    .click()
+    .click({ timeout: 1_000 })
     .catch(() => undefined);
 };
 
@@ -62,13 +63,31 @@ test('a view opens in a window of its own, goes to the dock and closes with its 
   await view.close();
 });
 
-test('a page that died is offered again', async () => {
-  const opened = open.nextPage();
-  const session = await page.context().newCDPSession(page);
-  void session.send('Page.crash').catch(() => undefined);
-  const box = await opened;
+/** The browser's own process, the parent of all its others. */
+const browserId = () =>
+  Number(
+    readdirSync('/proc').find((id) => {
+      try {
+        const line = readFileSync(`/proc/${id}/cmdline`, 'utf8');
+        return line.includes(`--user-data-dir=${open.folder}`) && !line.includes('--type=');
+      } catch {
+        return false;
+      }
+    }),
+  );
+
+test.each(['page', 'browser'])('a %s that died is offered again', async (what) => {
   const loaded = new Promise<void>((resolve) => main.webContents.on('did-finish-load', resolve));
-  await answer(box, 'Перезагрузить');
+  const session = await page.context().newCDPSession(page);
+  if (what === 'page') void session.send('Page.crash').catch(() => undefined);
+  else process.kill(browserId(), 'SIGKILL');
+  const shown = async () => {
+    await open.connect().catch(() => undefined);
+    return open.pages().filter((candidate) => candidate.url().includes('/.empty/')).length;
+  };
+  // The window itself shows an empty page of the shell meanwhile.
+  await expect.poll(shown, { timeout: 10_000 }).toBe(2);
+  await Promise.all(open.pages().map((box) => answer(box, 'Перезагрузить')));
   await loaded;
   await open.connect();
   [page] = open.pages() as [Page];

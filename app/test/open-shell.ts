@@ -31,10 +31,9 @@ export async function openTestShell(open: (shell: Shell) => Promise<unknown>): P
   });
   if (!shell) throw new Error('The folder belongs to another copy');
   await open(shell);
-  const address = await devtoolsAddress(join(folder, 'browser'));
   let context: BrowserContext;
   const connect = async () => {
-    const driver = await chromium.connectOverCDP(address);
+    const driver = await chromium.connectOverCDP(await devtoolsAddress(join(folder, 'browser')));
     context = driver.contexts()[0] as BrowserContext;
     leaveQuestions(context);
   };

@@ -68,7 +68,11 @@ export function startBrowser({ profile, headless, devtools }: BrowserOptions): B
     detached: true,
   });
   const [, , , write, read] = child.stdio as unknown as [null, null, null, Writable, Readable];
-  return { pipe: new Pipe(write, read), exited: exitOf(child), kill: () => void child.kill('SIGKILL') };
+  return {
+    pipe: new Pipe(write, read),
+    exited: exitOf(child),
+    kill: () => void child.kill('SIGKILL'),
+  };
 }
 
 function exitOf(child: ChildProcess): Promise<void> {

@@ -44,6 +44,8 @@ export class Contents extends EventEmitter implements Page {
   readonly id: number;
   /** Marks the long lines of this page. */
   readonly key: string;
+  /** The browser's page; another one after the browser has crashed. */
+  target: Promise<Target> = new Promise(() => undefined);
   lastMenuSpot = { x: 0, y: 0 };
   readonly session = { setSpellCheckerLanguages: (_languages: string[]): void => undefined };
   openHandler: (details: OpenRequest) => OpenAnswer = () => ({ action: 'deny' });
@@ -56,6 +58,7 @@ export class Contents extends EventEmitter implements Page {
   #ended = false;
   /** Where a navigation of our own leads, until it has arrived: nobody is asked about it. */
   #loading: string | undefined;
+  #arrival: { resolve(): void; reject(error: Error): void } | undefined;
   /** The last navigation that was asked for or begun, until it has arrived. */
   #wanted = NOTHING_WANTED;
 
@@ -168,7 +171,9 @@ export class Contents extends EventEmitter implements Page {
 
   async load(address: string): Promise<void> {
     if (!this.#target) throw new Error('The window has no page yet');
-    const loaded = new Promise<void>((resolve) => this.once('did-stop-loading', resolve));
+    const loaded = new Promise<void>((resolve, reject) => {
+      this.#arrival = { resolve, reject };
+    });
     this.#wiring.prepare(this, this.#target);
     this.#loading = address;
     if (!address.startsWith(EMPTY)) this.#address = address;
@@ -246,7 +251,7 @@ export class Contents extends EventEmitter implements Page {
   #loaded(session: Session): void {
     // The browser skips its question before closing unless the person has touched the page: this stands in for it.
     session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined);
-    this.emit('did-stop-loading');
+    this.#arrival?.resolve();
     if (!this.#empty) this.emit('did-finish-load');
   }
 
@@ -256,15 +261,21 @@ export class Contents extends EventEmitter implements Page {
   }
 
   crash(reason: string): void {
-    this.#world = undefined;
+    this.#lose();
     this.emit('render-process-gone', cancellable(), { reason });
   }
 
   end(): void {
     this.#ended = true;
+    this.#lose();
     this.#wiring.lines.forget(this.key);
-    this.#world = undefined;
     this.#target = undefined;
     this.emit('ended');
+  }
+
+  #lose(): void {
+    this.#world = undefined;
+    this.#loading = undefined;
+    this.#arrival?.reject(new Error('The page is gone'));
   }
 }

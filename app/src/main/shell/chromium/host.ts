@@ -15,6 +15,9 @@ const PERMISSIONS = [
   'notifications',
 ];
 
+/** A browser that crashes again so soon would go on crashing. */
+const CRASH_PAUSE_MS = 10_000;
+
 interface Parts {
   launch(): Browser;
   origin: Origin;
@@ -40,8 +43,12 @@ interface PausedRequest {
 export class Host {
   readonly #parts: Parts;
   readonly #open = new Map<string, Open>();
+  /** Every page that a window holds, and whether it has the bridge. */
+  readonly #contents = new Map<Contents, boolean>();
   readonly #expected = new Map<string, (target: Target) => void>();
   #browser: Browser | undefined;
+  #quitting = false;
+  #crashedAt = 0;
   #first: Promise<Target> | undefined;
 
   constructor(parts: Parts) {
@@ -58,21 +65,24 @@ export class Host {
     this.#watch(browser.pipe);
   }
 
-  /** A page for `contents`, in a bare window. */
-  async openPage(contents: Contents, bridge: boolean): Promise<Target> {
-    this.warmUp();
-    const first = this.#first;
-    this.#first = undefined;
-    const target = await (first ?? this.#openFromAnother());
-    await this.connect(contents, target, bridge);
-    return target;
+  /** Gives `contents` a page in a bare window. */
+  openPage(contents: Contents, bridge: boolean): void {
+    this.connect(contents, this.#newPage(), bridge);
   }
 
-  async connect(contents: Contents, target: Target, bridge: boolean): Promise<void> {
-    const open = this.#open.get(target.id);
-    if (open) open.contents = contents;
-    contents.attach(target);
-    await this.#parts.injection.install(target, contents.key, bridge);
+  connect(contents: Contents, page: Target | Promise<Target>, bridge: boolean): void {
+    this.#contents.set(contents, bridge);
+    const connect = async () => {
+      const target = await page;
+      const open = this.#open.get(target.id);
+      if (open) open.contents = contents;
+      contents.attach(target);
+      await this.#parts.injection.install(target, contents.key, bridge);
+      return target;
+    };
+    contents.target = connect();
+    // Whoever uses the page hears of a failure; nobody may be there yet.
+    contents.target.catch(() => undefined);
   }
 
   async closePage(target: Target): Promise<void> {
@@ -80,6 +90,7 @@ export class Host {
   }
 
   async quit(): Promise<void> {
+    this.#quitting = true;
     const browser = this.#browser;
     if (!browser) return;
     browser.pipe.root.send('Browser.close').catch(() => undefined);
@@ -141,10 +152,18 @@ export class Host {
     } else void this.closePage(target);
   }
 
-  async #openFromAnother(): Promise<Target> {
+  async #newPage(): Promise<Target> {
+    this.warmUp();
+    const first = this.#first;
+    this.#first = undefined;
+    if (first) return first;
     const all = [...this.#open.values()];
     const another = all.find(({ contents }) => contents?.isAlive()) ?? all[0];
-    if (!another) throw new Error('No window is open');
+    if (!another) {
+      // The last window has just closed, and the browser ends with it.
+      await this.#browser?.exited;
+      return this.#newPage();
+    }
     await another.contents?.revive();
     const address = EMPTY + randomBytes(12).toString('hex');
     const opened = new Promise<Target>((resolve) => this.#expected.set(address, resolve));
@@ -176,13 +195,28 @@ export class Host {
   #gone(id: string): void {
     const open = this.#open.get(id);
     this.#open.delete(id);
-    open?.contents?.end();
+    if (open?.contents) this.#end(open.contents);
   }
 
+  #end(contents: Contents): void {
+    this.#contents.delete(contents);
+    contents.end();
+  }
+
+  /** The browser ends with its last window. If windows were open it has crashed, and takes no agent's work with it. */
   #exited(browser: Browser): void {
     if (this.#browser !== browser) return;
     this.#browser = undefined;
-    for (const id of [...this.#open.keys()]) this.#gone(id);
+    const lost = [...this.#contents];
+    const again = this.#open.size > 0 && !this.#quitting && Date.now() - this.#crashedAt > CRASH_PAUSE_MS;
+    this.#open.clear();
+    if (lost.length > 0) this.#crashedAt = Date.now();
+    for (const [contents, bridge] of lost) {
+      if (again && bridge) {
+        this.openPage(contents, true);
+        contents.target.then(() => contents.crash('crashed')).catch(() => undefined);
+      } else this.#end(contents);
+    }
   }
 }
 

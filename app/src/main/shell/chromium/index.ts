@@ -64,12 +64,8 @@ export async function createChromiumShell(options: ChromiumOptions) {
     injection,
     adopt(opener, request, target, options) {
       const contents = newContents();
-      const connected = host.connect(contents, target, false).then(() => target);
-      opener.emit(
-        'did-create-window',
-        keep(new ChromiumWindow(contents, host, origin, connected, options)),
-        request,
-      );
+      host.connect(contents, target, false);
+      opener.emit('did-create-window', keep(new ChromiumWindow(contents, host, origin, options)), request);
     },
   });
   const app = new App({ ...options, quit: () => host.quit() });
@@ -77,7 +73,8 @@ export async function createChromiumShell(options: ChromiumOptions) {
     env,
     openBox() {
       const contents = newContents();
-      return new ChromiumWindow(contents, host, origin, host.openPage(contents, false), {});
+      host.openPage(contents, false);
+      return new ChromiumWindow(contents, host, origin, {});
     },
   });
   host.warmUp();
@@ -86,8 +83,8 @@ export async function createChromiumShell(options: ChromiumOptions) {
   class BrowserWindow extends ChromiumWindow {
     constructor(options: WindowOptions = {}) {
       const contents = newContents();
-      const page = host.openPage(contents, options.webPreferences?.preload !== undefined);
-      super(contents, host, origin, page, options);
+      host.openPage(contents, options.webPreferences?.preload !== undefined);
+      super(contents, host, origin, options);
       keep(this);
       if (devtools) contents.once('did-finish-load', () => void announce());
     }

@@ -10,36 +10,28 @@ export class ChromiumWindow extends EventEmitter implements Window {
   readonly webContents: Contents;
   readonly #host: Host;
   readonly #origin: Origin;
-  readonly #target: Promise<Target>;
   #focused = false;
   #minimized = false;
 
-  constructor(
-    contents: Contents,
-    host: Host,
-    origin: Origin,
-    target: Promise<Target>,
-    options: WindowOptions,
-  ) {
+  constructor(contents: Contents, host: Host, origin: Origin, options: WindowOptions) {
     super();
     this.id = contents.id;
     this.webContents = contents;
     this.#host = host;
     this.#origin = origin;
-    this.#target = target;
     contents.on('close-wanted', () => this.close());
     contents.on('window-state', (kind: ToShell['kind']) => void this.#note(kind).catch(() => undefined));
     contents.on('ended', () => this.emit('closed'));
-    target.then((open) => this.#size(open, options)).catch(() => undefined);
+    contents.target.then((open) => this.#size(open, options)).catch(() => undefined);
   }
 
   async loadFile(path: string): Promise<void> {
-    await this.#target;
+    await this.webContents.target;
     await this.webContents.load(this.#origin.addressOf(path));
   }
 
   async loadEmpty(): Promise<void> {
-    await this.#target;
+    await this.webContents.target;
     await this.webContents.load(EMPTY);
   }
 
@@ -62,7 +54,7 @@ export class ChromiumWindow extends EventEmitter implements Window {
   }
 
   destroy(): void {
-    this.#target.then((target) => this.#host.closePage(target)).catch(() => undefined);
+    this.webContents.target.then((target) => this.#host.closePage(target)).catch(() => undefined);
   }
 
   isDestroyed(): boolean {
@@ -101,11 +93,11 @@ export class ChromiumWindow extends EventEmitter implements Window {
   }
 
   #with(act: (target: Target) => Promise<unknown>): void {
-    this.#target.then(act).catch(() => undefined);
+    this.webContents.target.then(act).catch(() => undefined);
   }
 
   async #setState(windowState: 'normal' | 'minimized'): Promise<void> {
-    const { session } = await this.#target;
+    const { session } = await this.webContents.target;
     const { windowId } = await session.send('Browser.getWindowForTarget');
     await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
     this.#nowMinimized(windowState === 'minimized');
@@ -130,7 +122,7 @@ export class ChromiumWindow extends EventEmitter implements Window {
       this.emit(kind);
       return;
     }
-    const { session } = await this.#target;
+    const { session } = await this.webContents.target;
     const { bounds } = await session.send('Browser.getWindowForTarget');
     this.#nowMinimized(bounds.windowState === 'minimized');
   }
