@@ -1,3 +1,4 @@
+import { messageOf } from '../shared/errors.ts';
 import { warn } from './core/log.ts';
 
 export interface Step {
@@ -5,15 +6,13 @@ export interface Step {
   run(): unknown;
 }
 
-const message = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 /** Runs every step in its own guard: one that fails is logged and the next still runs. */
 export async function startInOrder(steps: readonly Step[]): Promise<void> {
   for (const { name, run } of steps) {
     try {
       await run();
     } catch (error) {
-      warn(`[start] ${name}:`, message(error));
+      warn(`[start] ${name}:`, messageOf(error));
     }
   }
 }
@@ -24,7 +23,7 @@ export async function stopInOrder(steps: readonly Step[], limitMs: number): Prom
     try {
       await run();
     } catch (error) {
-      warn(`[before-quit] ${name}:`, message(error));
+      warn(`[before-quit] ${name}:`, messageOf(error));
     }
   });
   let timer: NodeJS.Timeout | undefined;

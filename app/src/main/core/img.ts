@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/errors.ts';
 import { warn } from './log.ts';
 
 const SIGNATURES: Readonly<Record<string, (bytes: Buffer) => boolean>> = {
@@ -46,7 +47,7 @@ export function shrinkImage(bytes: Buffer, ext: string, maxSide: number): Buffer
     const encoded = ext === '.png' ? small.toPNG() : small.toJPEG(90);
     return encoded.length > 0 ? encoded : bytes;
   } catch (error) {
-    warn(`[img] не удалось ужать картинку: ${error instanceof Error ? error.message : String(error)}`);
+    warn(`[img] не удалось ужать картинку: ${messageOf(error)}`);
     return bytes;
   }
 }

@@ -1,4 +1,5 @@
 import { spawn } from 'node-pty';
+import { codeOf } from '../../shared/errors.ts';
 
 /** A program under a pseudo-terminal, in a process group of its own. */
 export interface Pty {
@@ -26,7 +27,7 @@ export const openPty: OpenPty = (program, args, options) => {
         process.kill(-terminal.pid, 'SIGTERM');
       } catch (error) {
         // The group is gone already.
-        if ((error as NodeJS.ErrnoException).code !== 'ESRCH') throw error;
+        if (codeOf(error) !== 'ESRCH') throw error;
       }
     },
   };

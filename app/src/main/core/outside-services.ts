@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isMissing, messageOf } from '../../shared/errors.ts';
 import { warn } from './log.ts';
 import { redactSecrets } from './safe/index.ts';
 import { userDataDir } from './user-data.ts';
@@ -14,8 +15,7 @@ export function outsideService(name: string): string {
     const value: unknown = Object.hasOwn(settings, name) ? settings[name] : '';
     return typeof value === 'string' ? value.trim() : '';
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
-      warn(`[${SERVICES_FILE}]`, redactSecrets(error instanceof Error ? error.message : String(error)));
+    if (!isMissing(error)) warn(`[${SERVICES_FILE}]`, redactSecrets(messageOf(error)));
     return '';
   }
 }

@@ -1,4 +1,5 @@
 import type { BrainState } from '../../shared/brain-state.ts';
+import { messageOf } from '../../shared/errors.ts';
 import { buildBrainState, type CoreItem } from './brain-selections.ts';
 import { sundrel } from './sundrel.ts';
 
@@ -22,8 +23,6 @@ interface BrainBridge {
 }
 
 const bridge = () => sundrel() as BrainBridge;
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 let catalog: Promise<BrainCatalog> | undefined;
 let agents: BrainAgent[] | undefined;
 
@@ -51,7 +50,7 @@ export async function ensureAgents(): Promise<BrainAgent[]> {
     if (Array.isArray(listed)) agents = listed.map(({ id, name }) => ({ id, name }));
   } catch (error) {
     // biome-ignore lint/suspicious/noConsole: seen in the developer tools
-    console.warn('[brain] agent catalog unavailable:', reasonOf(error));
+    console.warn('[brain] agent catalog unavailable:', messageOf(error));
   }
   return agents ?? [];
 }
@@ -74,7 +73,7 @@ export async function effectiveSkills(agent: string, extraProfiles?: readonly st
   try {
     return await assemble(agent, extraProfiles);
   } catch (error) {
-    const reason = reasonOf(error);
+    const reason = messageOf(error);
     // biome-ignore lint/suspicious/noConsole: seen in the developer tools
     console.error('[brain] обязательные правила недоступны; отправка остановлена:', reason);
     throw new Error(`Обязательные правила мозга недоступны. Запрос не отправлен. Причина: ${reason}`);
@@ -91,7 +90,7 @@ export async function effectiveSkillsForDisplay(
     return await assemble(agent, extraProfiles);
   } catch (error) {
     // biome-ignore lint/suspicious/noConsole: seen in the developer tools
-    console.warn(`[brain] счётчик: ${reasonOf(error)}`);
+    console.warn(`[brain] счётчик: ${messageOf(error)}`);
     return null;
   }
 }

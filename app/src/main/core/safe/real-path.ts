@@ -1,5 +1,6 @@
 import { lstatSync, readlinkSync, realpathSync, statSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { isMissing } from '../../../shared/errors.ts';
 
 /** A value from a window that may become a launch argument: a leading hyphen would be read as a flag. */
 export const SAFE_ARG = /^[A-Za-z0-9][A-Za-z0-9._-]{0,63}$/;
@@ -80,7 +81,7 @@ function realPath(path: string): string | undefined {
   try {
     return realpathSync.native(path);
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'ENOENT' ? undefined : unresolved();
+    return isMissing(error) ? undefined : unresolved();
   }
 }
 

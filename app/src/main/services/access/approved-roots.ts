@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
+import { isMissing } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { pathResolved, redactSecrets, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -78,7 +79,7 @@ function read(): Store {
   try {
     text = readFileSync(file, 'utf8');
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') {
+    if (isMissing(error)) {
       return wasInitialized
         ? strictStore('реестр корней пропал, но маркер инициализации есть')
         : emptyStore();

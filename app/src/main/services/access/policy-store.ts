@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PolicyAnswer } from '../../../shared/channels/access.ts';
 import type { Registry } from '../../../shared/channels/contract.ts';
+import { isMissing, messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -50,8 +51,6 @@ interface Written<Value> {
   error?: string;
 }
 
-const message = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 /** One switch for each agent. Windows ask for a change; only a yes in the system's own dialog weakens it. */
 export function createPolicyStore<Value extends string>(config: PolicyConfig<Value>) {
   const { agents, values } = config;
@@ -59,7 +58,7 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
   const onScale = (value: unknown): Value => values.find((known) => known === value) ?? safeValue;
   const file = () => join(userDataDir(), config.fileName);
   const log = (words: string, error: unknown) =>
-    warn(`[${config.tag}] ${words}: ${redactSecrets(message(error))}`);
+    warn(`[${config.tag}] ${words}: ${redactSecrets(messageOf(error))}`);
 
   let seal: Seal | undefined;
   let cache: Record<string, Value> | undefined;
@@ -71,7 +70,7 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
       if (seal && !seal.intact(file())) throw new Error('changed outside the app after the seal check');
       stored = JSON.parse(readFileSync(file(), 'utf8'))[config.storeKey] ?? {};
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') log(config.logRead, error);
+      if (!isMissing(error)) log(config.logRead, error);
     }
     cache = Object.fromEntries(agents.map((agent) => [agent, onScale(stored[agent])]));
     return cache;
@@ -89,7 +88,7 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
       seal?.stamp(file());
     } catch (error) {
       log(config.logWrite, error);
-      return { ok: false, value: get(agent), error: message(error) };
+      return { ok: false, value: get(agent), error: messageOf(error) };
     }
     cache = next;
     return { ok: true, value };

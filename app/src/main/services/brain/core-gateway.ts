@@ -1,4 +1,5 @@
 import coreLayer from '../../../../data/brain/core-layer.json' with { type: 'json' };
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 
@@ -35,10 +36,7 @@ export function sealPayload<Payload extends TurnPayload>(
     const userSource = event.__outbox ? payload.opts.userSource : undefined;
     return { ...payload, opts: { ...payload.opts, userSource, skills: assemble() } };
   } catch (error) {
-    const reason = redactSecrets(error instanceof Error ? error.message : String(error)).slice(
-      0,
-      REASON_CHARS,
-    );
+    const reason = redactSecrets(messageOf(error)).slice(0, REASON_CHARS);
     if (!event.sender.isDestroyed()) {
       event.sender.send(channel, {
         id: payload.id,

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { chatsBridge, type ExportAnswer, type ExportRequest } from '../../../shared/channels/chats.ts';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { formatChat, safeBaseName } from './chat-text.ts';
 
@@ -50,7 +51,7 @@ export function register<Event extends { readonly sender: PrintablePage }, Windo
       try {
         return await exportChat(event.sender, request ?? {}, deps);
       } catch (error) {
-        return { ok: false, error: error instanceof Error ? error.message : String(error) };
+        return { ok: false, error: messageOf(error) };
       }
     },
   });

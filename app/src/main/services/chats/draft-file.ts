@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isMissing } from '../../../shared/errors.ts';
 
 /** The shown text of one running turn, as it lies on disk. */
 export interface DraftContent {
@@ -66,5 +67,3 @@ export function readDraft(
     return undefined;
   }
 }
-
-const isMissing = (error: unknown): boolean => (error as NodeJS.ErrnoException).code === 'ENOENT';

@@ -1,4 +1,5 @@
 import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxAgent, OutboxEvent } from '../../../shared/outbox-events.ts';
 import { warn } from '../../core/log.ts';
 import { draftNames, readDraft, removeDraft, removeDraftFile, writeDraft } from './draft-file.ts';
@@ -54,8 +55,6 @@ const drafts = new Map<string, Draft>();
 
 const keyOf = (agent: string, appTurnId: string): string => JSON.stringify([agent, appTurnId]);
 const log = (text: string): void => (config?.log ?? warn)(`[turn-draft] ${text}`);
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 /** Forgets what is in memory. The files stay: only a confirmed answer or the next start decides about them. */
 export function init(given: DraftConfig): void {
   for (const key of drafts.keys()) forget(key);

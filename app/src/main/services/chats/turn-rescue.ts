@@ -1,4 +1,5 @@
 import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { type Log, warn } from '../../core/log.ts';
 
 export {
@@ -111,4 +112,3 @@ async function alreadySaved({ agent, chatId, message }: SaveJob): Promise<boolea
 
 /** A waiting retry never keeps the process alive: the draft brings the answer back at the next start. */
 const detachedTimer = (work: () => void, ms: number) => setTimeout(work, ms).unref();
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,5 +1,6 @@
 import { readFileSync, statSync } from 'node:fs';
 import { extname } from 'node:path';
+import { messageOf } from '../../../shared/errors.ts';
 import { isImageBytes, shrinkImage } from '../../core/img.ts';
 import { warn } from '../../core/log.ts';
 import { isSecretFile, PATH_MAX_LEN, REQ_MAX_BYTES, resolveSafe } from '../../core/safe/index.ts';
@@ -46,7 +47,7 @@ export function relayImageBlocks(
       if (usedBytes + bytes > REQ_MAX_BYTES) return { error: 'tooBig' };
       blocks.push({ type: 'image', source: { type: 'base64', media_type: mediaType, data: encoded } });
     } catch (error) {
-      warn('[claude] картинка не прочитана:', error instanceof Error ? error.message : error);
+      warn('[claude] картинка не прочитана:', messageOf(error));
       return { error: 'unreadable' };
     }
   }

@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { basename, isAbsolute } from 'node:path';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { findBin } from '../../core/safe/index.ts';
 import { claudeModeFor } from '../access/access-levels.ts';
@@ -76,7 +77,7 @@ function startCaged(program: string, args: readonly string[], options: LaunchOpt
     return spawnEngine('claude', program, args, options);
   } catch (error) {
     forget();
-    const err = error instanceof Error ? error.message : String(error);
+    const err = messageOf(error);
     const hasNoCage = err === 'ENGINE_CAGE_LAUNCHER_MISSING';
     throw new LaunchRefused('cage', t(hasNoCage ? 'main.claude.noCage' : 'main.claude.startFail', { err }));
   }

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { SERVICES_FILE } from '../../core/outside-services.ts';
 import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
@@ -171,6 +172,6 @@ function store({
     saveClaudeToken(bundle, meta);
     return undefined;
   } catch (error) {
-    return error instanceof Error ? error.message : String(error);
+    return messageOf(error);
   }
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { agent, t } from '../../core/i18n.ts';
 import { log, warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -31,7 +32,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   };
   const answer = (verdict: ToolVerdict) => reply(run, requestId, settled(run, question, verdict));
   const failed = (error: unknown) => {
-    const reason = redactSecrets(error instanceof Error ? error.message : String(error));
+    const reason = redactSecrets(messageOf(error));
     warn(`[claude] action check failed, refusing the CLI request, window ${run.iid}: ${reason}`);
     reply(run, requestId, deny(agent('main.control.stepCheckFailed')));
   };

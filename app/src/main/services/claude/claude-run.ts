@@ -1,4 +1,5 @@
 import { StringDecoder } from 'node:string_decoder';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { log } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -80,7 +81,7 @@ export function runClaudeAskNow(
 }
 
 function refuse(core: ClaudeCore, event: ClaudeEvent, payload: ClaudeTurnPayload, error: unknown): void {
-  const err = error instanceof Error ? error.message : String(error);
+  const err = messageOf(error);
   const refused =
     error instanceof LaunchRefused ? error : new LaunchRefused('launch', t('main.claude.startFail', { err }));
   const text = redactSecrets(refused.message);

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { buildSecretDenyRules } from '../engines/claude-cage.ts';
@@ -43,8 +44,7 @@ export function fullModeDisallowed(): string[] {
   return [...programs.flatMap((program) => [`Bash(${program} *)`]), 'Bash(codex)', 'Bash(sudo)', 'Bash(su)'];
 }
 
-const complain = (what: string, error: unknown) =>
-  warn(`[claude] ${what}:`, redactSecrets(error instanceof Error ? error.message : String(error)));
+const complain = (what: string, error: unknown) => warn(`[claude] ${what}:`, redactSecrets(messageOf(error)));
 
 /** The only settings the program gets: closed secrets, and the gate through which each step is asked. Null: no start. */
 export function ensureClaudeSettings(gateMatcher: string): string | null {

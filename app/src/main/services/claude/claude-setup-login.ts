@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs';
 import { StringDecoder } from 'node:string_decoder';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import type { OpenPty, Pty } from '../../core/open-pty.ts';
@@ -31,8 +32,6 @@ export interface SetupLogin {
   readonly process: LoginProcess;
   readonly answer: Promise<LoginAnswer>;
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Lets the program log in by its own command, and reads the long-lived token off its screen. */
 export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: string): SetupLogin {

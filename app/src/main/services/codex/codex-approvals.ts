@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { doorWordToCodex } from './codex-answer.ts';
@@ -12,7 +13,7 @@ import { cmdShellBody, cmdText } from './codex-cmd-labels.ts';
 import type { CodexCore } from './codex-core.ts';
 import type { CardAnswer, CardInfo, DoorCheck, PatchDoorFields, StepDoorFields, Word } from './codex-door.ts';
 import { stepFields } from './codex-evidence.ts';
-import { type Frame, messageOf, textOf } from './codex-frames.ts';
+import { type Frame, textOf } from './codex-frames.ts';
 import { holdTurnIdle, releaseTurnIdle } from './codex-idle.ts';
 import { mcpCallName } from './codex-item-outcomes.ts';
 import type { McpApproval } from './codex-mcp-approvals.ts';

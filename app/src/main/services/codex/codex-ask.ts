@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
@@ -8,7 +9,7 @@ import type { AskContext, CodexAskRequest, StartAnswer } from './codex-ask-types
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { applyItem, bindTurn } from './codex-events.ts';
-import { type Frame, frameOf, listOf, messageOf, textOf } from './codex-frames.ts';
+import { type Frame, frameOf, listOf, textOf } from './codex-frames.ts';
 import { holdCodexTurn } from './codex-hold.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { type ImageInput, imageInputs } from './codex-images.ts';

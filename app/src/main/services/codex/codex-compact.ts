@@ -1,10 +1,11 @@
 import type { CompactAnswer } from '../../../shared/channels/codex.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
 import { currentAccountFp, threadOwnerAcct } from '../engines/codex-thread-accts.ts';
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
-import { eventTurnId, type Frame, frameOf, messageOf, textOf } from './codex-frames.ts';
+import { eventTurnId, type Frame, frameOf, textOf } from './codex-frames.ts';
 import { TURN_IDLE_MS } from './codex-idle.ts';
 import { dropOldest, liveTurns, type Owner, TOMBSTONE_CAP } from './codex-registry.ts';
 import { loadThread } from './codex-thread.ts';

@@ -1,6 +1,7 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { codexNorm, type Frame, messageOf, textOf } from './codex-frames.ts';
+import { codexNorm, type Frame, textOf } from './codex-frames.ts';
 
 const FINAL_PHASE = 'finalanswer';
 

@@ -11,8 +11,6 @@ export const textOf = (value: unknown): string => (typeof value === 'string' ? v
 export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 export const countOf = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : 0;
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 /** The server writes one word in camel case, the model in snake case. */
 export const codexNorm = (value: unknown): string =>
   String(value ?? '')

@@ -1,8 +1,9 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { askCommand, askFileChange, askMcpTool } from './codex-approvals.ts';
 import type { CodexCore } from './codex-core.ts';
-import { frameOf, listOf, messageOf, textOf } from './codex-frames.ts';
+import { frameOf, listOf, textOf } from './codex-frames.ts';
 import { bindCommandApproval, bindFileChangeApproval } from './codex-item-facts.ts';
 import { mcpToolApproval, noteMcpAnswer } from './codex-mcp-approvals.ts';
 import { liveTurns } from './codex-registry.ts';

@@ -1,9 +1,10 @@
 import type { ChildProcess } from 'node:child_process';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { lineReader } from '../claude/claude-run-io.ts';
-import { type Frame, frameOf, isFrame, messageOf, textOf } from './codex-frames.ts';
+import { type Frame, frameOf, isFrame, textOf } from './codex-frames.ts';
 
 export const RPC_TIMEOUT_MS = 30_000;
 const HANDSHAKE_MS = 15_000;

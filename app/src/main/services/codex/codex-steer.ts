@@ -1,9 +1,9 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { REQ_MAX_BYTES } from '../../core/safe/index.ts';
 import * as permPolicy from '../access/perm-policy.ts';
 import * as sandboxPolicy from '../engines/codex-sandbox-policy.ts';
 import { codexModelCatalog } from '../engines/codex-thread-config.ts';
 import type { CodexCore } from './codex-core.ts';
-import { messageOf } from './codex-frames.ts';
 import { imageInputs } from './codex-images.ts';
 import { derivePolicy } from './codex-policy.ts';
 import { requestTurnStop } from './codex-stop.ts';

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import type { LevelId } from '../../../shared/channels/access.ts';
 import type { ForkAnswer } from '../../../shared/channels/codex.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
@@ -12,7 +13,7 @@ import { enabledRoots } from '../files/index.ts';
 import type { CodexAskOpts } from './codex-ask-types.ts';
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
-import { frameOf, messageOf, textOf } from './codex-frames.ts';
+import { frameOf, textOf } from './codex-frames.ts';
 import { workFolder } from './codex-launch.ts';
 import { dropOldest, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
 import { RpcError } from './codex-server.ts';

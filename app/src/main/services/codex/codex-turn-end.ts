@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -5,7 +6,7 @@ import { answerWordToCodex } from './codex-answer.ts';
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { atTurnEnd } from './codex-final-answer.ts';
-import { type Frame, messageOf, textOf } from './codex-frames.ts';
+import { type Frame, textOf } from './codex-frames.ts';
 import { clearTurnIdle } from './codex-idle.ts';
 import { remember } from './codex-registry.ts';
 import { stopUnconfirmedSubAgents } from './codex-sub-agents.ts';

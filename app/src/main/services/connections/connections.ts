@@ -5,6 +5,7 @@ import {
   type LoginStatus,
 } from '../../../shared/channels/connections.ts';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { findBin } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
 import type { OpenPty } from '../../core/open-pty.ts';
@@ -48,7 +49,7 @@ let loginProcess: LoginProcess | undefined;
 const refuse = (key: string): ConnectionAnswer => ({ ok: false, error: t(key) });
 const failed = (error: unknown): ConnectionAnswer => ({
   ok: false,
-  error: error instanceof Error ? error.message : String(error),
+  error: messageOf(error),
 });
 const isEngine = (engine: unknown): engine is ConnectionEngine =>
   engine === 'claude' || engine === 'codex' || engine === 'gpt';

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { isMissing, messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { closePlainFile, readPlainFile, redactSecrets } from '../../core/safe/index.ts';
 import { writeFileAtomic } from '../files/index.ts';
@@ -89,7 +90,7 @@ export function syncCodexMcpConfig(home: string, servers?: McpServers | null): s
     if (merged !== existing) writeFileAtomic(file, merged, { mode: 0o600 });
     else if (stored !== undefined) chmodQuietly(file);
   } catch (error) {
-    warn('codex mcp config:', redactSecrets(error instanceof Error ? error.message : String(error)));
+    warn('codex mcp config:', redactSecrets(messageOf(error)));
   }
   return mcp;
 }
@@ -125,7 +126,7 @@ function readStored(file: string): string | undefined {
   try {
     bytes = readPlainFile(file);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    if (isMissing(error)) return undefined;
     throw error;
   }
   return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);

@@ -1,6 +1,7 @@
 import { lstatSync, readdirSync, realpathSync, type Stats } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
+import { isMissing } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
 import { type ManagedBlock, outsideBlock } from './codex-config-toml.ts';
@@ -85,7 +86,7 @@ function ruleFiles(folder: string): string[] {
     const names = readdirSync(folder).filter((name) => name.endsWith('.rules'));
     return names.sort().map((name) => join(folder, name));
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'ENOENT' ? [] : [join(folder, '?')];
+    return isMissing(error) ? [] : [join(folder, '?')];
   }
 }
 

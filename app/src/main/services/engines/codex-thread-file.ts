@@ -1,5 +1,6 @@
 import { renameSync } from 'node:fs';
 import { join } from 'node:path';
+import { isMissing } from '../../../shared/errors.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
 import { writeFileAtomic } from '../files/index.ts';
 import { codexHomeDir } from './engine-homes.ts';
@@ -30,7 +31,7 @@ function stored<Fact>(file: string): Map<string, Fact> {
     const facts = JSON.parse(readPlainFile(file).toString()) as Record<string, Fact> | null;
     return new Map(Object.entries(facts ?? {}));
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') setAside(file);
+    if (!isMissing(error)) setAside(file);
     return new Map();
   }
 }

@@ -9,6 +9,7 @@ import {
   type CustomRequest,
   enginesBridge,
 } from '../../../shared/channels/engines.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -204,8 +205,6 @@ function ensurePluginManifest(): void {
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 function refuse(key: string, params?: Record<string, unknown>): { ok: false; error: string } {
   return { ok: false, error: t(key, params) };
 }

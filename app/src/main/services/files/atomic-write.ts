@@ -1,10 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { fchmodSync, fstatSync, fsyncSync, linkSync, lstatSync, openSync, renameSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { codeOf } from '../../../shared/errors.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
-import { closeQuietly, codeOf, fsyncDir, removeQuietly, writeAll } from './durable.ts';
+import { closeQuietly, fsyncDir, removeQuietly, writeAll } from './durable.ts';
 import { isAllowedPath } from './path-belt.ts';
 
 /** Identifies the file before it takes its name: device and inode stay the same after publication. */

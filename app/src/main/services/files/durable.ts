@@ -12,6 +12,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname, resolve } from 'node:path';
+import { codeOf, isMissing } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 
 /** Set on an append's error when the file may still hold bytes of the refused line: the journal needs quarantine. */
@@ -31,7 +32,7 @@ export function fsyncDir(dir: string): void {
     fsyncSync(fd);
   } catch (error) {
     const code = codeOf(error);
-    throw code && UNSUPPORTED.has(code) ? unsupported(code) : error;
+    throw UNSUPPORTED.has(code) ? unsupported(code) : error;
   } finally {
     if (fd !== undefined) closeQuietly(fd);
   }
@@ -53,7 +54,7 @@ export function mkdirsDurable(dir: string, mode?: number, retried = false): void
     // An empty folder may be left from a call whose fsync failed: that it is there doesn't prove it will stay.
     if (readdirSync(dir).length > 0) return;
   } catch (error) {
-    if (codeOf(error) !== 'ENOENT' || retried) throw error;
+    if (!isMissing(error) || retried) throw error;
     mkdirsDurable(dir, mode, true);
     return;
   }
@@ -88,10 +89,6 @@ export function closeQuietly(fd: number): void {
   } catch {
     // The fsync before it has already answered.
   }
-}
-
-export function codeOf(error: unknown): string | undefined {
-  return (error as NodeJS.ErrnoException | undefined)?.code;
 }
 
 function unsupported(osCode?: string): Error {

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { codeOf } from './durable.ts';
+import { codeOf } from '../../../shared/errors.ts';
 
 const NAME_MAX = 80;
 const TRIES = 99;

@@ -1,6 +1,7 @@
 import { type FSWatcher, watch } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { codeOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 
 export interface TreeWatcher {
@@ -95,7 +96,7 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
         }
       } catch (error) {
         // Most often the folder is gone again. Without free watches the upper levels are still followed.
-        if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') continue;
+        if (codeOf(error) !== 'ENOSPC') continue;
         warn('fs watch:', root, (error as Error).message);
         return;
       }

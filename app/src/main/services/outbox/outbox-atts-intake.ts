@@ -9,6 +9,7 @@ import {
   statSync,
 } from 'node:fs';
 import { basename, extname, join } from 'node:path';
+import { codeOf, isMissing } from '../../../shared/errors.ts';
 import { fsyncDir } from '../files/durable.ts';
 import { fileContentHash } from './message-source.ts';
 import type { Attachment, ImageAttachment, TextAttachment } from './outbox-types.ts';
@@ -64,7 +65,7 @@ class Refused extends Error {
 
 function refusalOf(error: unknown): AttRefusal {
   if (error instanceof Refused) return error.word;
-  return isNoSpace((error as NodeJS.ErrnoException).code) ? 'attNoSpace' : 'attUnreadable';
+  return isNoSpace(codeOf(error)) ? 'attNoSpace' : 'attUnreadable';
 }
 
 function takeOne(cfg: IntakeConfig, item: unknown, stem: string, copies: string[]): Attachment {
@@ -129,7 +130,7 @@ function spoolBytes(dir: string): number {
   try {
     names = readdirSync(dir);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return 0;
+    if (isMissing(error)) return 0;
     throw error;
   }
   return names.reduce(

@@ -1,6 +1,7 @@
 import { readdirSync, rmSync } from 'node:fs';
 import { basename, isAbsolute, join } from 'node:path';
 import type { StoredAttachment } from '../../../shared/chat-records.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { fileContentHash } from './message-source.ts';
 import {
@@ -166,7 +167,7 @@ function removeFile(file: string): void {
   try {
     rmSync(file, { force: true });
   } catch (error) {
-    log(`копия вложения не убралась: ${error instanceof Error ? error.message : error}`);
+    log(`копия вложения не убралась: ${messageOf(error)}`);
   }
 }
 

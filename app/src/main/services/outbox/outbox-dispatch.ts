@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { messageOf } from '../../../shared/errors.ts';
 import type { Hold, OutboxEvent } from '../../../shared/outbox-events.ts';
 import { askTextOf } from './compose-ask.ts';
 import type { EngineAnswer, EnginePort, InjectFrame } from './engine-port.ts';
@@ -232,5 +233,3 @@ function documentText({ name, content, truncated }: Extract<Attachment, { kind: 
   const rest = truncated ? '\n…(файл показан частично)' : '';
   return `Прикреплён файл «${name || 'файл'}»:\n${content}${rest}`;
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,5 +1,6 @@
 import { closeSync, fsyncSync, ftruncateSync, openSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isMissing, messageOf } from '../../../shared/errors.ts';
 import { writeFileAtomic } from '../files/atomic-write.ts';
 import { appendDurable, mkdirsDurable } from '../files/durable.ts';
 import type { PutLine, StLine } from './outbox-types.ts';
@@ -59,7 +60,7 @@ export function readRaw(): { raw: string; readFailed: boolean } {
   try {
     bytes = readFileSync(journalPath());
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return { raw: '', readFailed: false };
+    if (isMissing(error)) return { raw: '', readFailed: false };
     openTail = true;
     damaged(`журнал не читается (${messageOf(error)}) — карантин: вложения не чищу, автоматики нет`);
     return { raw: '', readFailed: true };
@@ -125,8 +126,4 @@ function damaged(text: string): void {
 function wired(): JournalConfig {
   if (!cfg) throw new Error('outbox journal is not configured');
   return cfg;
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

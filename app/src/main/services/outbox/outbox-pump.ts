@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 
 export type AdvanceReason =
@@ -87,7 +88,7 @@ async function run(lane: Lane, gen: number, why: string): Promise<void> {
   try {
     await runner?.(lane.agent, lane.chatId);
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = messageOf(error);
     log(`исполнитель продвижения упал (${lane.agent}/${lane.chatId}, причина ${why}): ${message}`);
   }
   lane.running = false;

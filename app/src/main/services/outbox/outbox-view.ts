@@ -1,4 +1,5 @@
 import type { StoredAttachment } from '../../../shared/chat-records.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import type {
   ModeNow,
   NumberedOutboxEvent,
@@ -128,7 +129,7 @@ function guarded(failText: string, work: () => void): void {
   try {
     work();
   } catch (error) {
-    const text = `${failText}: ${error instanceof Error ? error.message : error}`;
+    const text = `${failText}: ${messageOf(error)}`;
     if (cfg) cfg.log(text);
     else warn(`[outbox] ${text}`);
   }

@@ -1,5 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from '../files/index.ts';
@@ -22,7 +23,7 @@ export function set(dir: unknown): void {
   try {
     writeFileAtomic(place(), JSON.stringify({ version: 1, dir: chosen }), { mode: 0o600 });
   } catch (error) {
-    warn('[measure-dir] папка не сохранена:', error instanceof Error ? error.message : error);
+    warn('[measure-dir] папка не сохранена:', messageOf(error));
   }
 }
 

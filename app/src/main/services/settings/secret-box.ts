@@ -1,6 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { codeOf, isMissing } from '../../../shared/errors.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { type AtomicWriteOptions, writeFileAtomic } from '../files/index.ts';
 
@@ -89,7 +90,7 @@ function readKey(file: string): Buffer | undefined {
   try {
     return Buffer.from(readFileSync(file, 'utf8').trim(), 'hex');
   } catch (error) {
-    if (hasCode(error, 'ENOENT')) return undefined;
+    if (isMissing(error)) return undefined;
     throw error;
   }
 }
@@ -101,13 +102,11 @@ function makeKey(file: string): Buffer {
     writeFileAtomic(file, fresh.toString('hex'), { mode: MODE, createOnly: true });
     return fresh;
   } catch (error) {
-    const others = hasCode(error, 'EEXIST') && readKey(file);
+    const others = codeOf(error) === 'EEXIST' && readKey(file);
     if (others) return others;
     throw error;
   }
 }
-
-const hasCode = (error: unknown, code: string) => (error as NodeJS.ErrnoException | null)?.code === code;
 
 type Writer = (file: string, data: Buffer, options: AtomicWriteOptions) => void;
 

@@ -8,6 +8,7 @@ import {
   type UpdateRefusal,
   updatesBridge,
 } from '../../../shared/channels/updates.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { fetchWithTimeout } from '../../core/net.ts';
 import { outsideAddress, outsideService, SERVICES_FILE } from '../../core/outside-services.ts';
@@ -60,8 +61,7 @@ export function register<Event>(registry: Registry<Event>, deps: UpdaterDeps<Eve
   let idleWait: NodeJS.Timeout | undefined;
 
   const refuse = (error: UpdateError): UpdateRefusal => ({ ok: false, error });
-  const note = (work: string, error: unknown) =>
-    warn(`[updater] ${work}:`, redactSecrets(error instanceof Error ? error.message : String(error)));
+  const note = (work: string, error: unknown) => warn(`[updater] ${work}:`, redactSecrets(messageOf(error)));
 
   async function check(manual: boolean): Promise<UpdateCheck> {
     if (!isOn) return refuse('disabled');

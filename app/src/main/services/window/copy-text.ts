@@ -1,5 +1,6 @@
 import { appBridge } from '../../../shared/channels/app.ts';
 import { serve } from '../../../shared/channels/contract.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import type { ChannelRegistry, PageCall } from '../../core/shell-types.ts';
 
@@ -16,7 +17,7 @@ export function register(registry: ChannelRegistry, { validateSender, clipboard 
         await clipboard.writeText(String(text ?? ''));
         return { ok: true };
       } catch (error) {
-        return { ok: false, error: error instanceof Error ? error.message : String(error) };
+        return { ok: false, error: messageOf(error) };
       }
     },
   });

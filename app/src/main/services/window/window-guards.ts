@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import type { MessageBoxOptions, Window } from '../../core/shell-types.ts';
@@ -15,8 +16,6 @@ export interface GuardDeps {
 const CLOSE = 1;
 const ABORTED = -3;
 const MANY_FAILS = 2;
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 function attempt(what: string, act: () => void): void {
   try {
     act();

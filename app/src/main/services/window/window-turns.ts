@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 
 /** An engine whose turns belong to a page. */
@@ -7,8 +8,6 @@ export interface WindowEngine<Page> {
   readonly busyForWc: (page: Page) => boolean;
   readonly stopTurnsForWc: (page: Page) => void;
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Whether an agent of one window works, and how to stop them all: for the guards of that window. */
 export const windowTurns = <Page>(engines: readonly WindowEngine<Page>[], page: Page) => ({

@@ -1,6 +1,7 @@
 import { lstatSync, mkdirSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, join, relative, resolve } from 'node:path';
+import { codeOf } from '../../../shared/errors.ts';
 
 /** Moves a file or a folder to the trash that the person's file manager shows, with the way back. */
 export async function trashItem(path: string): Promise<void> {
@@ -36,7 +37,7 @@ function reserve(folder: string, name: string, note: string): string {
       writeFileSync(join(folder, `${free}.trashinfo`), note, { flag: 'wx', mode: 0o600 });
       return free;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+      if (codeOf(error) !== 'EEXIST') throw error;
     }
   }
 }

@@ -1,15 +1,16 @@
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
+import { messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { metaChanged, metaForJournal, sanitizeMeta } from './chat-fields.ts';
 import { currentEntry, loadIndex, saveIndex, upsertIndexEntry } from './chat-index.ts';
 import { journalMoved, positionOfCid } from './cid-positions.ts';
-import { BAD_REQUEST, CHAT_TOO_BIG, reasonOf, refuse, TOO_MANY_CHATS } from './errors.ts';
 import { validAgent, validId } from './ids.ts';
 import { previewOf } from './index-entry.ts';
 import { appendLines, healJournalTail, sizeOfLines } from './journal.ts';
 import { CHAT_MESSAGES_MAX, CHATS_PER_AGENT_MAX, withinChatBytes } from './limits.ts';
 import { messageLine, tooBig, validMessage } from './message.ts';
 import { journalPath } from './places.ts';
+import { BAD_REQUEST, CHAT_TOO_BIG, refuse, TOO_MANY_CHATS } from './refusals.ts';
 import { maybeWarnSpace } from './space-warning.ts';
 
 /** Adds one message. A message whose `cid` the journal already holds is never added again. */
@@ -49,7 +50,7 @@ export function appendMessage(
     maybeWarnSpace();
     return { ok: true };
   } catch (error) {
-    warn(`[chat-store] append ${agent}/${chatId}:`, reasonOf(error));
-    return refuse(`не удалось сохранить сообщение: ${reasonOf(error)}`);
+    warn(`[chat-store] append ${agent}/${chatId}:`, messageOf(error));
+    return refuse(`не удалось сохранить сообщение: ${messageOf(error)}`);
   }
 }

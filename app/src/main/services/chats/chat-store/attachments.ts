@@ -1,10 +1,11 @@
 import { chmodSync, closeSync, copyFileSync, fsyncSync, openSync, unlinkSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative } from 'node:path';
+import { codeOf, isMissing, messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { fsyncDirSafe, mkdirsDurable } from '../../files/index.ts';
-import { BAD_REQUEST, codeOf, isMissing, reasonOf } from './errors.ts';
 import { validAgent, validAttachmentName, validId } from './ids.ts';
 import { attDir } from './places.ts';
+import { BAD_REQUEST } from './refusals.ts';
 
 export type SavedAttachment =
   | { readonly ok: true; readonly path: string }
@@ -27,8 +28,8 @@ export function saveAttachment(
     fixOnDisk(path);
     return { ok: true, path };
   } catch (error) {
-    warn(`[chat-store] вложение ${agent}/${chatId}:`, reasonOf(error));
-    return { ok: false, error: `не удалось сохранить вложение: ${reasonOf(error)}`, code: codeOf(error) };
+    warn(`[chat-store] вложение ${agent}/${chatId}:`, messageOf(error));
+    return { ok: false, error: `не удалось сохранить вложение: ${messageOf(error)}`, code: codeOf(error) };
   }
 }
 

@@ -1,9 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import type { ChatIndexEntry } from '../../../../shared/chat-records.ts';
+import { isMissing, messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { writeFileAtomic } from '../../files/index.ts';
 import { applySnapshot, isRecord } from './chat-fields.ts';
-import { isMissing, reasonOf } from './errors.ts';
 import { validId } from './ids.ts';
 import { entryFromJournal } from './index-entry.ts';
 import { fingerprintOf, sameFingerprint } from './journal.ts';
@@ -29,7 +29,7 @@ export function loadIndex(agent: string): ChatIndex {
   try {
     if (adoptOrphans(agent, index) > 0) saveIndex(agent);
   } catch (error) {
-    warn(`[chat-store] подшивка журналов-сирот ${agent} не удалась:`, reasonOf(error));
+    warn(`[chat-store] подшивка журналов-сирот ${agent} не удалась:`, messageOf(error));
   }
   return index;
 }
@@ -46,7 +46,7 @@ function readIndex(agent: string): ChatIndex | undefined {
     };
   } catch (error) {
     if (!isMissing(error))
-      warn(`[chat-store] index ${agent} повреждён — пересобираю из журналов:`, reasonOf(error));
+      warn(`[chat-store] index ${agent} повреждён — пересобираю из журналов:`, messageOf(error));
     return undefined;
   }
 }
@@ -73,7 +73,7 @@ function adoptOrphans(agent: string, index: ChatIndex): number {
       if (entry) index.chats.set(chatId, entry);
       if (entry) adopted += 1;
     } catch (error) {
-      warn(`[chat-store] подшивка ${agent}/${name} не удалась — пропускаю:`, reasonOf(error));
+      warn(`[chat-store] подшивка ${agent}/${name} не удалась — пропускаю:`, messageOf(error));
     }
   }
   return adopted;

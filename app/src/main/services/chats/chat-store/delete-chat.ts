@@ -1,16 +1,17 @@
 import { rmSync, unlinkSync } from 'node:fs';
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
+import { isMissing, messageOf } from '../../../../shared/errors.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { loadIndex, saveIndex } from './chat-index.ts';
-import { BAD_REQUEST, isMissing, reasonOf, refuse } from './errors.ts';
 import { validAgent, validId } from './ids.ts';
 import { attDir, journalPath } from './places.ts';
+import { BAD_REQUEST, refuse } from './refusals.ts';
 
 /** Takes the chat out of the list before any file goes: the list never points at what is no longer there. */
 export function deleteChat(agent: string, chatId: string): ChatWrite {
   if (!validAgent(agent) || !validId(chatId)) return refuse(BAD_REQUEST);
-  const log = (error: unknown) => warn(`[chat-store] delete ${agent}/${chatId}:`, reasonOf(error));
+  const log = (error: unknown) => warn(`[chat-store] delete ${agent}/${chatId}:`, messageOf(error));
   const { chats } = loadIndex(agent);
   const entry = chats.get(chatId);
   if (entry) {
@@ -20,7 +21,7 @@ export function deleteChat(agent: string, chatId: string): ChatWrite {
     } catch (error) {
       chats.set(chatId, entry);
       log(error);
-      return refuse(`не удалось удалить чат: ${reasonOf(error)}`);
+      return refuse(`не удалось удалить чат: ${messageOf(error)}`);
     }
   }
   try {
@@ -28,13 +29,13 @@ export function deleteChat(agent: string, chatId: string): ChatWrite {
   } catch (error) {
     if (!isMissing(error)) {
       log(error);
-      return { ok: false, partial: true, error: t('main.chats.deletePartial', { reason: reasonOf(error) }) };
+      return { ok: false, partial: true, error: t('main.chats.deletePartial', { reason: messageOf(error) }) };
     }
   }
   try {
     rmSync(attDir(agent, chatId), { recursive: true, force: true });
   } catch (error) {
-    warn(`[chat-store] уборка вложений ${agent}/${chatId}:`, reasonOf(error));
+    warn(`[chat-store] уборка вложений ${agent}/${chatId}:`, messageOf(error));
   }
   return { ok: true };
 }

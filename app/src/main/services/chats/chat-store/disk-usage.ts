@@ -1,10 +1,11 @@
 import { type Dirent, lstatSync, readdirSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ChatRefusal, ChatsDiskUsage } from '../../../../shared/channels/chats.ts';
+import { isMissing, messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
-import { isMissing, reasonOf, refuse } from './errors.ts';
 import { AGENTS, isBackupName } from './ids.ts';
 import { agentDir, chatsRoot } from './places.ts';
+import { refuse } from './refusals.ts';
 
 interface FoundFile {
   readonly name: string;
@@ -22,7 +23,7 @@ export function chatsDiskUsage(): ChatsDiskUsage {
       backupCount: backups.length,
     };
   } catch (error) {
-    warn('[chat-store] подсчёт места чатов:', reasonOf(error));
+    warn('[chat-store] подсчёт места чатов:', messageOf(error));
     return refuse('не удалось посчитать размеры');
   }
 }
@@ -33,7 +34,7 @@ export function deleteBackups(): { ok: true; deleted: number; freedBytes: number
     const deleted = listBackupFiles().filter(({ name }) => removed(name));
     return { ok: true, deleted: deleted.length, freedBytes: sum(deleted) };
   } catch (error) {
-    warn('[chat-store] удаление бэкапов:', reasonOf(error));
+    warn('[chat-store] удаление бэкапов:', messageOf(error));
     return refuse('не удалось удалить резервные копии');
   }
 }
@@ -43,7 +44,7 @@ function removed(name: string): boolean {
     unlinkSync(join(chatsRoot(), name));
     return true;
   } catch (error) {
-    if (!isMissing(error)) warn(`[chat-store] удаление бэкапа ${name}:`, reasonOf(error));
+    if (!isMissing(error)) warn(`[chat-store] удаление бэкапа ${name}:`, messageOf(error));
     return false;
   }
 }

@@ -1,10 +1,10 @@
 import { closeSync, fstatSync, openSync, readFileSync, readSync, statSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { isMissing } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { appendDurable } from '../../files/durable.ts';
 import { isRecord } from './chat-fields.ts';
-import { isMissing } from './errors.ts';
 import { PATCH_KEYS } from './patch-fields.ts';
 import { ensureAgentDir, journalPath } from './places.ts';
 

@@ -1,8 +1,9 @@
 import type { ChatList } from '../../../../shared/channels/chats.ts';
+import { messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { loadIndex, reconcileEntry, saveIndex } from './chat-index.ts';
-import { reasonOf, refuse } from './errors.ts';
 import { validAgent } from './ids.ts';
+import { refuse } from './refusals.ts';
 
 /** An agent's chats, newest first, without reading a journal that hasn't changed. */
 export function listChats(agent: string): ChatList {
@@ -14,13 +15,13 @@ export function listChats(agent: string): ChatList {
       changed = reconcileEntry(agent, index, chatId) || changed;
     } catch (error) {
       // One chat that can't be read must not hide the others; its entry stays until it can.
-      warn(`[chat-store] журнал ${agent}/${chatId} не читается, запись осталась прежней:`, reasonOf(error));
+      warn(`[chat-store] журнал ${agent}/${chatId} не читается, запись осталась прежней:`, messageOf(error));
     }
   }
   try {
     if (changed) saveIndex(agent);
   } catch (error) {
-    warn(`[chat-store] починка index ${agent}:`, reasonOf(error));
+    warn(`[chat-store] починка index ${agent}:`, messageOf(error));
   }
   const chats = [...index.chats.values()].sort((a, b) => (b.updatedAt ?? 0) - (a.updatedAt ?? 0));
   return { ok: true, chats, migrated: index.migratedAt !== null };

@@ -2,13 +2,14 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { LoadedChat, LoadOptions } from '../../../../shared/channels/chats.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { isMissing, messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { loadIndex, saveIndex, setEntry } from './chat-index.ts';
-import { BAD_REQUEST, isMissing, reasonOf, refuse } from './errors.ts';
 import { validAgent, validAttachmentName, validId } from './ids.ts';
 import { entryFromData } from './index-entry.ts';
 import { fingerprintOf, type Journal, parseJournal, sameFingerprint } from './journal.ts';
 import { attDir, journalPath } from './places.ts';
+import { BAD_REQUEST, refuse } from './refusals.ts';
 
 /** A chat's messages in order, each stored copy with its path. A chat without a journal is an empty one. */
 export async function loadChat(agent: string, chatId: string, options?: LoadOptions): Promise<LoadedChat> {
@@ -18,8 +19,8 @@ export async function loadChat(agent: string, chatId: string, options?: LoadOpti
     bytes = await readFile(journalPath(agent, chatId));
   } catch (error) {
     if (isMissing(error)) return { ok: true, messages: [], total: 0 };
-    warn(`[chat-store] чтение чата ${agent}/${chatId}:`, reasonOf(error));
-    return refuse(`не удалось прочитать чат: ${reasonOf(error)}`);
+    warn(`[chat-store] чтение чата ${agent}/${chatId}:`, messageOf(error));
+    return refuse(`не удалось прочитать чат: ${messageOf(error)}`);
   }
   const journal = parseJournal(bytes.toString(), `${chatId}.jsonl`, bytes.length);
   repairEntry(agent, chatId, journal);
@@ -42,7 +43,7 @@ function repairEntry(agent: string, chatId: string, journal: Journal): void {
     setEntry(index, chatId, entryFromData(agent, chatId, journal));
     saveIndex(agent);
   } catch (error) {
-    warn(`[chat-store] сверка index ${agent}/${chatId}:`, reasonOf(error));
+    warn(`[chat-store] сверка index ${agent}/${chatId}:`, messageOf(error));
   }
 }
 

@@ -2,11 +2,11 @@ import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { writeFileAtomic } from '../../files/index.ts';
 import { isRecord, metaForJournal, sanitizeMeta } from './chat-fields.ts';
 import { currentEntry, loadIndex, saveIndex, upsertIndexEntry } from './chat-index.ts';
-import { BAD_REQUEST, CHAT_TOO_BIG, reasonOf, refuse, TOO_MANY_CHATS } from './errors.ts';
 import { backupName, type ChatAgent, validAgent, validId } from './ids.ts';
 import { applyPreview } from './index-entry.ts';
 import { appendLines, healJournalTail, readJournal, sizeOfLines } from './journal.ts';
@@ -14,6 +14,7 @@ import { CHAT_MESSAGES_MAX, MIGRATE_CHATS_MAX, withinChatBytes } from './limits.
 import { messageLine, serializeMessages } from './message.ts';
 import { missingMessages } from './missing-messages.ts';
 import { chatsRoot, ensureAgentDir, journalPath } from './places.ts';
+import { BAD_REQUEST, CHAT_TOO_BIG, refuse, TOO_MANY_CHATS } from './refusals.ts';
 import { wholeMetaLine, writeJournal } from './replace-chat.ts';
 
 interface Incoming {
@@ -49,8 +50,8 @@ export function migrateChats(agent: string, chats: unknown): ChatWrite {
     saveIndex(agent);
     return { ok: true };
   } catch (error) {
-    warn(`[chat-store] migrate ${agent}:`, reasonOf(error));
-    return refuse(`не удалось перенести чаты: ${reasonOf(error)}`);
+    warn(`[chat-store] migrate ${agent}:`, messageOf(error));
+    return refuse(`не удалось перенести чаты: ${messageOf(error)}`);
   }
 }
 

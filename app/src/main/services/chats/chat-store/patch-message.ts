@@ -1,12 +1,13 @@
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
+import { messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { isRecord } from './chat-fields.ts';
 import { loadIndex, reconcileEntry, saveIndex } from './chat-index.ts';
 import { positionOfCid } from './cid-positions.ts';
 import { appendControlLine } from './control-line.ts';
-import { BAD_REQUEST, CHAT_TOO_BIG, reasonOf, refuse, refuseMissing } from './errors.ts';
 import { validAgent, validCid, validId } from './ids.ts';
 import { cleanPatch } from './patch-fields.ts';
+import { BAD_REQUEST, CHAT_TOO_BIG, refuse, refuseMissing } from './refusals.ts';
 
 /** Changes a stored message's own fields, by its `cid` or by its place in the journal. */
 export function patchMessage(agent: string, chatId: string, address: unknown, set: unknown): ChatWrite {
@@ -28,7 +29,7 @@ export function patchMessage(agent: string, chatId: string, address: unknown, se
     saveIndex(agent);
     return { ok: true };
   } catch (error) {
-    warn(`[chat-store] patch ${agent}/${chatId}:`, reasonOf(error));
-    return refuse(`не удалось сохранить оценку: ${reasonOf(error)}`);
+    warn(`[chat-store] patch ${agent}/${chatId}:`, messageOf(error));
+    return refuse(`не удалось сохранить оценку: ${messageOf(error)}`);
   }
 }

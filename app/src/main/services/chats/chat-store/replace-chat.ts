@@ -1,16 +1,17 @@
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { writeFileAtomic } from '../../files/index.ts';
 import { applySnapshot, metaForJournal, sanitizeMeta } from './chat-fields.ts';
 import { currentEntry, loadIndex, saveIndex, upsertIndexEntry } from './chat-index.ts';
-import { BAD_REQUEST, CHAT_TOO_BIG, reasonOf, refuse, TOO_MANY_CHATS } from './errors.ts';
 import { validAgent, validId } from './ids.ts';
 import { applyPreview } from './index-entry.ts';
 import { fingerprintOf, sizeOfLines } from './journal.ts';
 import { CHATS_PER_AGENT_MAX, withinChatBytes } from './limits.ts';
 import { serializeMessages } from './message.ts';
 import { ensureAgentDir, journalPath } from './places.ts';
+import { BAD_REQUEST, CHAT_TOO_BIG, refuse, TOO_MANY_CHATS } from './refusals.ts';
 
 /** Writes a chat anew, whole. Costs what the whole chat costs: an ordinary turn never does it. */
 export function replaceChat(agent: string, chatId: string, messages: unknown, snapshot?: unknown): ChatWrite {
@@ -27,8 +28,8 @@ export function replaceChat(agent: string, chatId: string, messages: unknown, sn
     saveIndex(agent);
     return { ok: true };
   } catch (error) {
-    warn(`[chat-store] replace ${agent}/${chatId}:`, reasonOf(error));
-    return refuse(`не удалось перезаписать чат: ${reasonOf(error)}`);
+    warn(`[chat-store] replace ${agent}/${chatId}:`, messageOf(error));
+    return refuse(`не удалось перезаписать чат: ${messageOf(error)}`);
   }
 }
 

@@ -1,10 +1,11 @@
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
+import { messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { metaChanged, metaForJournal, sanitizeMeta } from './chat-fields.ts';
 import { loadIndex, reconcileEntry, saveIndex, upsertIndexEntry } from './chat-index.ts';
 import { appendControlLine } from './control-line.ts';
-import { BAD_REQUEST, CHAT_TOO_BIG, reasonOf, refuse, refuseMissing } from './errors.ts';
 import { validAgent, validId } from './ids.ts';
+import { BAD_REQUEST, CHAT_TOO_BIG, refuse, refuseMissing } from './refusals.ts';
 
 /** Changes a chat's fields. A chat that isn't there is never made by it. */
 export function updateMeta(agent: string, chatId: string, snapshot: unknown): ChatWrite {
@@ -21,7 +22,7 @@ export function updateMeta(agent: string, chatId: string, snapshot: unknown): Ch
     saveIndex(agent);
     return { ok: true };
   } catch (error) {
-    warn(`[chat-store] update-meta ${agent}/${chatId}:`, reasonOf(error));
-    return refuse(`не удалось сохранить данные чата: ${reasonOf(error)}`);
+    warn(`[chat-store] update-meta ${agent}/${chatId}:`, messageOf(error));
+    return refuse(`не удалось сохранить данные чата: ${messageOf(error)}`);
   }
 }

@@ -1,12 +1,5 @@
 import type { ChatRefusal } from '../../../../shared/channels/chats.ts';
 
-export const codeOf = (error: unknown): string => {
-  const code = (error as NodeJS.ErrnoException | undefined)?.code;
-  return typeof code === 'string' ? code : '';
-};
-export const isMissing = (error: unknown): boolean => codeOf(error) === 'ENOENT';
-export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 // These texts are for the log of whoever asked: the person reads the window's own.
 export const refuse = (error: string): ChatRefusal => ({ ok: false, error });
 /** Whoever asked may try again: the line may still be on its way. */
