@@ -1,5 +1,6 @@
 import { capitalized, type LimitLevel, resetSuffix, wholePercent } from './limit-levels.ts';
 import { t } from './t.ts';
+import { isRecord } from './values.ts';
 
 /** The server's versions name the same things differently. */
 export interface CodexLimitWindow {
@@ -28,9 +29,6 @@ export interface CodexLimitsAnswer {
 }
 
 export type WindowPosition = 'primary' | 'secondary';
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** The default group first, the others by their ids. */
 export function codexLimitGroups(data?: CodexLimitsAnswer | null): CodexLimitGroup[] {

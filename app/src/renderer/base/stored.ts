@@ -1,3 +1,5 @@
+import { parseRecord } from '../../shared/values.ts';
+
 /** The page's own storage. What can't be read counts as absent, what can't be written is let go. */
 export function readStored(key: string): string | null {
   try {
@@ -6,6 +8,10 @@ export function readStored(key: string): string | null {
     return null;
   }
 }
+
+/** A record that was stored as JSON; an empty one when there is none. */
+export const readStoredRecord = (key: string): Readonly<Record<string, unknown>> =>
+  parseRecord(readStored(key) ?? '') ?? {};
 
 /** No value removes the key. */
 export function writeStored(key: string, value: string | null | undefined): void {

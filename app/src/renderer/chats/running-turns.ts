@@ -1,17 +1,10 @@
-import { readStored, writeStored } from '../base/stored.ts';
+import { readStoredRecord, writeStored } from '../base/stored.ts';
 
 const KEY = 'sundrel.providerTurns';
 
 // Which chats of agents by key wait for an answer: the marks that a restart left are of answers it cut off.
 
-function read(): Record<string, string> {
-  try {
-    const marks: unknown = JSON.parse(readStored(KEY) ?? '{}');
-    return typeof marks === 'object' && marks !== null ? { ...(marks as Record<string, string>) } : {};
-  } catch {
-    return {};
-  }
-}
+const read = () => readStoredRecord(KEY) as Readonly<Record<string, string>>;
 
 export const markRunning = (chatId: string, turnId: string): void =>
   writeStored(KEY, JSON.stringify({ ...read(), [chatId]: turnId }));

@@ -1,4 +1,4 @@
-import { readStored, writeStored } from '../base/stored.ts';
+import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 import { type ComposerConfig, cInst, xInst } from '../state/windows.ts';
 import { ACCESS_PREBOOT_DEFAULT, levelFromSaved } from './access-list.ts';
 import { DEFAULT_MODEL, isEffort, modelsOf } from './models.ts';
@@ -29,7 +29,7 @@ export function loadDefaults(): void {
 
 /** Each stored field is taken only when it still makes sense. */
 export function getCodexCfgPersist(): Required<Omit<ComposerConfig, 'mode' | 'subModel' | 'webSearch'>> {
-  const saved = readObject(CODEX_KEY);
+  const saved = readStoredRecord(CODEX_KEY);
   const models = modelsOf('codex').map(({ id }) => id);
   const model = (value: unknown) =>
     models.includes(value as string) ? (value as string) : DEFAULT_MODEL.codex;
@@ -55,13 +55,4 @@ export function seedClaudeCfg(instanceId: string): void {
 
 export function seedCodexCfg(instanceId: string): void {
   xInst(instanceId).cfg = { ...codexCfg };
-}
-
-function readObject(key: string): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(readStored(key) ?? '{}');
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
-  } catch {
-    return {};
-  }
 }

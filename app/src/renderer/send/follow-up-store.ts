@@ -1,3 +1,4 @@
+import { parseRecord } from '../../shared/values.ts';
 import type { Attachment } from '../state/windows.ts';
 
 /** A queue survives a reload of the page, but not the end of the workspace. */
@@ -22,8 +23,7 @@ type QueueMap = Record<string, Entry>;
 
 export function fuqLoad(agent: string): QueueMap {
   try {
-    const map: unknown = JSON.parse(sessionStorage.getItem(FUQ_PREFIX + agent) ?? '{}');
-    return typeof map === 'object' && map !== null && !Array.isArray(map) ? { ...(map as QueueMap) } : {};
+    return (parseRecord(sessionStorage.getItem(FUQ_PREFIX + agent) ?? '') ?? {}) as QueueMap;
   } catch {
     return {};
   }

@@ -1,6 +1,7 @@
 import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxAgent, OutboxEvent } from '../../../shared/outbox-events.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { draftNames, readDraft, removeDraft, removeDraftFile, writeDraft } from './draft-file.ts';
 import type { SaveDone } from './turn-rescue.ts';
@@ -193,7 +194,7 @@ function resurrectOne(cfg: DraftConfig, dir: string, name: string): void {
     remove();
     return;
   }
-  const native = (typeof stored.native === 'object' && stored.native) || {};
+  const native = recordOf(stored.native);
   const { msg, meta } = cfg.answerLine(appTurnId, text, qid ? [qid] : [], { native }, 'died');
   let told = false;
   const done = (saved: boolean) => {
@@ -211,5 +212,3 @@ function resurrectOne(cfg: DraftConfig, dir: string, name: string): void {
   };
   done(cfg.saveAnswer(agent, chatId, msg, meta, done));
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

@@ -1,11 +1,12 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { ClaudeUsageAnswer } from '../../../shared/claude-limits.ts';
+import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { buildEnv } from '../../core/safe/index.ts';
 import type { ClaudeBundle } from './claude-creds-file.ts';
 import { authHeaders, ensureClaudePlanTier, getValidAccessToken, httpJson, OAUTH } from './claude-oauth.ts';
-import { asRecord, filled, textOf } from './claude-oauth-protocol.ts';
+import { asRecord, filled } from './claude-oauth-protocol.ts';
 import { type ClaudeTokenMeta, claudeTokenMeta, loadClaudeBundle } from './claude-token.ts';
 
 // The service answers 429 when it is asked more often.

@@ -1,7 +1,8 @@
+import { recordOf } from '../../../shared/values.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { send } from './claude-run-io.ts';
 import type { ClaudeRun } from './claude-run-state.ts';
-import { type Frame, record } from './claude-types.ts';
+import type { Frame } from './claude-types.ts';
 
 /** The program's word on a compaction: the person's own ends with it, one that the program began is a line in the feed. */
 export function noteCompaction(run: ClaudeRun, frame: Frame): void {
@@ -11,7 +12,7 @@ export function noteCompaction(run: ClaudeRun, frame: Frame): void {
     send(run, { type: 'compaction', phase });
     return;
   }
-  const { post_tokens } = record(frame.compact_metadata);
+  const { post_tokens } = recordOf(frame.compact_metadata);
   if (phase === 'done')
     run.compacted = { ok: true, ...(typeof post_tokens === 'number' && { postTokens: post_tokens }) };
   if (phase === 'failed')

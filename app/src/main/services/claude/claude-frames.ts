@@ -1,3 +1,4 @@
+import { recordOf } from '../../../shared/values.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import { noteCompaction } from './claude-compaction.ts';
 import { answerToolQuestion, withdrawQuestion } from './claude-permission.ts';
@@ -12,7 +13,7 @@ import { noteTask, showSubAgentFrame } from './claude-sub-agents.ts';
 import { noteReportTaken, noteSubLife } from './claude-sub-wait.ts';
 import { claudeToolOutcome } from './claude-task-actions.ts';
 import { toolStepMsg } from './claude-tool-labels.ts';
-import { blocksOf, type Frame, record } from './claude-types.ts';
+import { blocksOf, type Frame } from './claude-types.ts';
 
 export function handleFrame(run: ClaudeRun, frame: Frame): void {
   noteSession(run, frame);
@@ -20,7 +21,7 @@ export function handleFrame(run: ClaudeRun, frame: Frame): void {
     noteEcho(run, frame);
     return;
   }
-  if (frame.type === 'control_request' && record(frame.request).subtype === 'can_use_tool') {
+  if (frame.type === 'control_request' && recordOf(frame.request).subtype === 'can_use_tool') {
     answerToolQuestion(run, frame);
     return;
   }
@@ -70,10 +71,10 @@ function noteEcho(run: ClaudeRun, frame: Frame): void {
 }
 
 function handlePartial(run: ClaudeRun, frame: Frame): void {
-  const event = record(frame.event);
-  const begun = event.type === 'content_block_start' ? record(event.content_block).type : undefined;
-  const delta = record(event.delta);
-  if (event.type === 'message_start') run.streamedId = record(event.message).id;
+  const event = recordOf(frame.event);
+  const begun = event.type === 'content_block_start' ? recordOf(event.content_block).type : undefined;
+  const delta = recordOf(event.delta);
+  if (event.type === 'message_start') run.streamedId = recordOf(event.message).id;
   if (begun === 'thinking') beginThinking(run);
   else if (begun === 'text') beginText(run);
   else if (delta.type === 'text_delta' && typeof delta.text === 'string') feedText(run, delta.text);
@@ -81,11 +82,11 @@ function handlePartial(run: ClaudeRun, frame: Frame): void {
 }
 
 function handleAssistant(run: ClaudeRun, frame: Frame): void {
-  const { id, model, usage } = record(frame.message);
+  const { id, model, usage } = recordOf(frame.message);
   // The program's own notes come under a made-up model.
   const isModels = typeof model === 'string' && model !== '<synthetic>';
   if (isModels) run.lastModel = model;
-  if (isModels && usage) run.lastUsage = record(usage);
+  if (isModels && usage) run.lastUsage = recordOf(usage);
   // After lost connections the program asks without streaming: that answer comes in one piece.
   const isWhole = isModels && id !== run.streamedId && !frame.aborted;
   for (const block of blocksOf(frame)) {

@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
+import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { log } from '../../core/log.ts';
 import { fetchWithTimeout } from '../../core/net.ts';
@@ -115,18 +116,9 @@ export function parseTokenResponse(answer: unknown, now = Date.now()): TokenAnsw
   };
 }
 
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
 /** The object itself or the one its text holds; an empty one for anything else. */
-export function asRecord(value: unknown): Readonly<Record<string, unknown>> {
-  if (typeof value !== 'string') return typeof value === 'object' && value !== null ? { ...value } : {};
-  try {
-    const parsed: unknown = JSON.parse(value);
-    return typeof parsed === 'string' ? {} : asRecord(parsed);
-  } catch {
-    return {};
-  }
-}
+export const asRecord = (value: unknown): Readonly<Record<string, unknown>> =>
+  recordOf(typeof value === 'string' ? parseRecord(value) : value);
 
 /** Only the fields that say something. */
 export const filled = <Fields extends Record<string, string>>(fields: Fields): Partial<Fields> =>

@@ -1,3 +1,4 @@
+import { textOf } from '../../../shared/values.ts';
 import { log, warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import type { ClaudeBundle } from './claude-creds-file.ts';
@@ -9,7 +10,6 @@ import {
   httpJson,
   OAUTH,
   parseTokenResponse,
-  textOf,
 } from './claude-oauth-protocol.ts';
 import {
   type ClaudeTokenMeta,

@@ -1,4 +1,5 @@
 import { messageOf } from '../../../shared/errors.ts';
+import { recordOf } from '../../../shared/values.ts';
 import { agent, t } from '../../core/i18n.ts';
 import { log, warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -8,7 +9,7 @@ import { PERM_SAFE_TOOLS } from './claude-launch-args.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver } from './claude-run-state.ts';
 import { rememberSubPermission, subAgentLabel } from './claude-sub-agents.ts';
-import { type Frame, record } from './claude-types.ts';
+import type { Frame } from './claude-types.ts';
 
 const SUBAGENT_TURN_MAX = 12;
 
@@ -18,14 +19,14 @@ const deny = (message: string): ToolVerdict => ({ behavior: 'deny', message });
 /** Every question of the program gets exactly one answer; one that can't be judged gets no. */
 export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   const requestId = String(frame.request_id);
-  const { tool_name, tool_use_id, input } = record(frame.request);
+  const { tool_name, tool_use_id, input } = recordOf(frame.request);
   const withdrawn = new AbortController();
   run.questions.set(requestId, withdrawn);
   const question: ToolQuestion = {
     requestId,
     toolUseId: String(tool_use_id ?? ''),
     tool: String(tool_name),
-    input: record(input),
+    input: recordOf(input),
     instanceId: run.iid,
     wc: run.event.sender,
     withdrawn: withdrawn.signal,

@@ -1,17 +1,18 @@
 import type { PlanItem } from '../../../shared/claude-stream.ts';
+import { recordOf } from '../../../shared/values.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { send } from './claude-run-io.ts';
 import type { ClaudeRun } from './claude-run-state.ts';
-import { type Frame, record } from './claude-types.ts';
+import type { Frame } from './claude-types.ts';
 import { createdTaskId, createTaskPlan, planItems, type TaskPlan } from './plan-items.ts';
 
 /** The agent's list goes to the window's plan board, whole, each time it changes. */
 export function notePlanCall(run: ClaudeRun, { id, name, input }: Frame): void {
-  const { todos, subject, ...change } = record(input);
+  const { todos, subject, ...change } = recordOf(input);
   if (name === 'TodoWrite' && Array.isArray(todos))
     show(
       run,
-      planItems(todos.map(record), ({ content }) => String(content ?? '')),
+      planItems(todos.map(recordOf), ({ content }) => String(content ?? '')),
     );
   // The task gets its number with the result.
   if (name === 'TaskCreate' && typeof subject === 'string') run.newTasks.set(String(id), subject);

@@ -1,4 +1,5 @@
 import { StringDecoder } from 'node:string_decoder';
+import { parseRecord } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sendTo } from './claude-core.ts';
@@ -58,10 +59,8 @@ export function lineReader(onLine: (line: string) => void): (chunk: Buffer) => v
 /** A frame of a line, or nothing for a blank, broken or foreign one: one bad line must not end paid work. */
 export function parseFrame(line: string): Frame | undefined {
   if (line.trim() === '') return undefined;
-  try {
-    const frame: unknown = JSON.parse(line);
-    if (typeof frame === 'object' && frame !== null && !Array.isArray(frame)) return frame as Frame;
-  } catch {}
+  const frame = parseRecord(line);
+  if (frame) return frame;
   warn('[claude] строка программы пропущена:', redactSecrets(line).slice(0, LOG_LINE_CHARS));
   return undefined;
 }

@@ -1,9 +1,10 @@
+import { recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { send } from './claude-run-io.ts';
 import type { ClaudeRun, SubAgent } from './claude-run-state.ts';
 import { subAgentMessages } from './claude-tool-labels.ts';
-import { type Frame, record } from './claude-types.ts';
+import type { Frame } from './claude-types.ts';
 
 const BEAT_MS = 1_000;
 
@@ -17,8 +18,6 @@ const ENDS: Readonly<Record<string, 'done' | 'failed' | 'stopped'>> = {
 export const hasLiveSubAgents = ({ subAgents }: ClaudeRun): boolean =>
   [...subAgents.values()].some(({ status }) => status === 'running');
 
-const key = (value: unknown): string => (typeof value === 'string' ? value : '');
-
 /** The sub-agent a frame belongs to. Older programs named the task itself as the parent. */
 const subAgentForParent = ({ subAgents, subAgentCalls }: ClaudeRun, parent: string): SubAgent | undefined =>
   subAgents.get(subAgentCalls.get(parent) ?? parent);
@@ -28,7 +27,7 @@ export function showSubAgentFrame(run: ClaudeRun, frame: Frame): void {
   const parent = String(frame.parent_tool_use_id);
   const subAgent = subAgentForParent(run, parent);
   if (subAgent) {
-    subAgent.model ||= key(record(frame.message).model);
+    subAgent.model ||= textOf(recordOf(frame.message).model);
     beat(run, subAgent);
   }
   for (const message of subAgentMessages(frame)) {
@@ -54,15 +53,15 @@ function tell(run: ClaudeRun, { agentId, status, label, model }: SubAgent, more:
 
 /** The program's notices of its background work. A shell command sends them too, but is no sub-agent. */
 export function noteTask(run: ClaudeRun, frame: Frame): void {
-  const taskId = key(frame.task_id);
-  const callId = key(frame.tool_use_id);
+  const taskId = textOf(frame.task_id);
+  const callId = textOf(frame.tool_use_id);
   if (frame.subtype === 'task_started') {
     const isAgent = frame.task_type === 'local_agent';
     if (frame.is_backgrounded !== false) run.background.set(reportId(frame), isAgent);
     if (isAgent) begin(run, taskId, callId, frame);
     return;
   }
-  const status = ENDS[key(frame.status ?? record(frame.patch).status)];
+  const status = ENDS[textOf(frame.status ?? recordOf(frame.patch).status)];
   if (status) end(run, taskId, callId, status);
   const isAgent = run.background.get(reportId(frame));
   if (frame.subtype !== 'task_notification' || isAgent === undefined) return;
@@ -70,7 +69,7 @@ export function noteTask(run: ClaudeRun, frame: Frame): void {
   run.reports.set(reportId(frame), isAgent);
 }
 
-const reportId = (frame: Frame): string => key(frame.run_id ?? frame.task_id);
+const reportId = (frame: Frame): string => textOf(frame.run_id ?? frame.task_id);
 
 function begin(run: ClaudeRun, taskId: string, callId: string, frame: Frame): void {
   const subAgent: SubAgent = {
@@ -87,7 +86,7 @@ function begin(run: ClaudeRun, taskId: string, callId: string, frame: Frame): vo
 
 /** The same text for the question about a start and for the running task: a refused start is known by it. */
 export const subAgentLabel = ({ description, subagent_type }: Frame): string =>
-  redactSecrets(key(description) || key(subagent_type));
+  redactSecrets(textOf(description) || textOf(subagent_type));
 
 function end(run: ClaudeRun, taskId: string, callId: string, status: 'done' | 'failed' | 'stopped'): void {
   const subAgent = run.subAgents.get(taskId);

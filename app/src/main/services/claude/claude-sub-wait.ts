@@ -1,9 +1,10 @@
+import { recordOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { armIdle, CLAUDE_TOOL_IDLE_MS, clearIdle } from './claude-idle.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver } from './claude-run-state.ts';
 import { hasLiveSubAgents, stopLiveSubAgents } from './claude-sub-agents.ts';
-import { type Frame, record } from './claude-types.ts';
+import type { Frame } from './claude-types.ts';
 import { buildUserFrame, ORIGIN_APP_CONTINUE } from './claude-user-frame.ts';
 
 const SUBWAIT_SILENT_MS = 180_000;
@@ -96,7 +97,7 @@ function push(run: ClaudeRun): boolean {
 
 /** An echo or a result that names a report: the main agent has heard of it. */
 export function noteReportTaken({ reports }: ClaudeRun, frame: Frame): void {
-  const { kind, runId } = record(frame.origin);
+  const { kind, runId } = recordOf(frame.origin);
   if (kind === 'task-notification') reports.delete(String(runId));
 }
 

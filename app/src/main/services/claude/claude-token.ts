@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
@@ -73,7 +74,7 @@ export function normalizeBundle(raw: string): ClaudeBundle | null {
     return { accessToken: text, ...none, scopes, legacy: true };
   }
   // A broken bundle is never taken for a bare token.
-  const stored = parseObject(text);
+  const stored = parseRecord(text) ?? {};
   const accessToken = textOf(stored.accessToken).trim();
   if (!accessToken) return null;
   return {
@@ -87,20 +88,9 @@ export function normalizeBundle(raw: string): ClaudeBundle | null {
   };
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
-function parseObject(text: string): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
-  } catch {
-    return {};
-  }
-}
-
 export function claudeTokenMeta(): ClaudeTokenMeta | null {
   try {
-    return parseObject(readFileSync(metaFile(), 'utf8'));
+    return parseRecord(readFileSync(metaFile(), 'utf8')) ?? {};
   } catch {
     return null;
   }
@@ -153,8 +143,8 @@ function filesIn(folder: string): string[] {
 /** The access token that the program wrote into the login file of its home; the empty text when there is none. */
 export function readCredsFileToken(home = claudeConfigDir()): string {
   try {
-    const login = parseObject(readFileSync(join(home, '.credentials.json'), 'utf8')).claudeAiOauth;
-    return textOf((login as Record<string, unknown> | undefined)?.accessToken).trim();
+    const stored = parseRecord(readFileSync(join(home, '.credentials.json'), 'utf8'));
+    return textOf(recordOf(stored?.claudeAiOauth).accessToken).trim();
   } catch {
     return '';
   }

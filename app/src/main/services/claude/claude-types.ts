@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
 import type { InjectFrame } from '../outbox/engine-port.ts';
 import type { TaskPlan } from './plan-items.ts';
 
@@ -121,11 +122,8 @@ export interface ClaudeWin {
 /** A frame of the program: any JSON object; every field is checked where it is read. */
 export type Frame = Readonly<Record<string, unknown>>;
 
-const isFrame = (value: unknown): value is Frame =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-export const record = (value: unknown): Frame => (isFrame(value) ? value : {});
 /** The content blocks of a message; a plain text has none. */
 export const blocksOf = (frame: Frame): readonly Frame[] => {
-  const { content } = record(frame.message);
-  return Array.isArray(content) ? content.filter(isFrame) : [];
+  const { content } = recordOf(frame.message);
+  return listOf(content).filter(isRecord);
 };

@@ -1,4 +1,5 @@
 import type { TurnUsage } from '../../../shared/claude-stream.ts';
+import { countOf, recordOf } from '../../../shared/values.ts';
 import { CLAUDE_MODELS } from './claude-models.ts';
 import type { Frame } from './claude-types.ts';
 
@@ -8,32 +9,23 @@ const DEFAULT_WINDOW = 200_000;
 /** Windows as the program last reported them; they win over the catalogue until the workspace quits. */
 export const claudeCtxWindowByModel = new Map<string, number>();
 
-const wholeNumber = (value: unknown): number =>
-  Number.isSafeInteger(value) && Number(value) > 0 ? Number(value) : 0;
-const fields = (value: unknown): Frame =>
-  typeof value === 'object' && value !== null ? (value as Frame) : {};
-
 /** How full the model's memory is: the input of the last request with both caches, without the output. */
 export function claudeCtxTokens(usage: Frame | undefined): number {
   const { input_tokens, cache_creation_input_tokens, cache_read_input_tokens } = usage ?? {};
-  return (
-    wholeNumber(input_tokens) +
-    wholeNumber(cache_creation_input_tokens) +
-    wholeNumber(cache_read_input_tokens)
-  );
+  return countOf(input_tokens) + countOf(cache_creation_input_tokens) + countOf(cache_read_input_tokens);
 }
 
 /** The model's id without its date suffix. */
 export const claudeModelKey = (model: unknown): string => String(model ?? '').replace(/-\d{8}$/, '');
 
 export function claudeCtxWindow(modelUsage: unknown, model?: string): number {
-  const rows = Object.entries(fields(modelUsage));
+  const rows = Object.entries(recordOf(modelUsage));
   const row = model
     ? rows.find(([id]) => claudeModelKey(id) === claudeModelKey(model))
     : rows.length === 1
       ? rows[0]
       : undefined;
-  return wholeNumber(fields(row?.[1]).contextWindow);
+  return countOf(recordOf(row?.[1]).contextWindow);
 }
 
 export function claudeModelWindow(model: unknown): number {
@@ -57,7 +49,7 @@ export function extractUsage(
   const model = claudeModelKey(lastMsgModel);
   const reported = claudeCtxWindow(result.modelUsage, lastMsgModel);
   if (reported > 0 && model) claudeCtxWindowByModel.set(model, reported);
-  const total = fields(result.usage);
+  const total = recordOf(result.usage);
   const amount = (name: string) => Number(total[name]) || 0;
   return {
     used: claudeCtxTokens(lastMsgUsage),

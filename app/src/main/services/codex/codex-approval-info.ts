@@ -1,5 +1,6 @@
 import { isAbsolute } from 'node:path';
 import { cmdParse } from '../../../shared/cmd-parse.ts';
+import { isRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { baseName, isSecretFile } from '../../core/safe/index.ts';
 import { alwaysAsk, toolPathOperands } from '../access/access-levels.ts';
@@ -9,7 +10,7 @@ import { outsideReadable } from '../engines/claude-cage.ts';
 import { isWritablePath } from '../files/index.ts';
 import { cmdShellBody, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
 import type { CardInfo } from './codex-door.ts';
-import { type Frame, frameOf, isFrame, textOf } from './codex-frames.ts';
+import type { Frame } from './codex-frames.ts';
 import type { CodexTurn } from './codex-turn.ts';
 
 const DETAIL_CHARS = 500;
@@ -25,14 +26,14 @@ export function approvalCardInfo(
   params: Frame,
   isProtected: (path: string) => boolean,
 ): CardInfo {
-  const item = frameOf(params.item);
+  const item = recordOf(params.item);
   const raw = params.command ?? item.command;
   const command = cmdText(raw);
   if (command) return commandInfo(raw, command, textOf(params.cwd) || textOf(item.cwd));
   const changes = params.fileChanges ?? params.changes ?? item.changes;
   const files = changedFiles(changes);
   if (files.length > 0 || /applyPatch|fileChange/i.test(method)) return editInfo(changes, files, isProtected);
-  const input = isFrame(params.arguments) ? params.arguments : params;
+  const input = isRecord(params.arguments) ? params.arguments : params;
   return { kind: 'tool', label: method, detail: '', input };
 }
 
@@ -62,21 +63,21 @@ function editInfo(changes: unknown, files: string[], isProtected: (path: string)
 
 function changedFiles(changes: unknown): string[] {
   const paths = Array.isArray(changes)
-    ? changes.map((change) => textOf(frameOf(change).path))
-    : Object.keys(frameOf(changes));
+    ? changes.map((change) => textOf(recordOf(change).path))
+    : Object.keys(recordOf(changes));
   return paths.filter(Boolean);
 }
 
 /** True when a patch only adds and changes files, each in its place. */
 export function patchBulkSafe(changes: unknown): boolean {
-  const all = Array.isArray(changes) ? changes : Object.values(frameOf(changes));
+  const all = Array.isArray(changes) ? changes : Object.values(recordOf(changes));
   return all.length > 0 && all.every((each) => PATCH_SAFE_KINDS.has(kindName(each, 0)) && !hasMove(each, 0));
 }
 
 /** A change names its kind in `type`, in `kind`, or as its only member. */
 function kindName(change: unknown, depth: number): string {
   if (typeof change === 'string') return change.trim().toLowerCase();
-  if (!isFrame(change) || depth > PATCH_SCAN_DEPTH) return '';
+  if (!isRecord(change) || depth > PATCH_SCAN_DEPTH) return '';
   const named = change.type ?? change.kind;
   if (named !== undefined) return kindName(named, depth + 1);
   const [only = '', ...more] = Object.keys(change);

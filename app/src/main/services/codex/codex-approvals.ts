@@ -1,4 +1,5 @@
 import { messageOf } from '../../../shared/errors.ts';
+import { textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { doorWordToCodex } from './codex-answer.ts';
@@ -13,7 +14,7 @@ import { cmdShellBody, cmdText } from './codex-cmd-labels.ts';
 import type { CodexCore } from './codex-core.ts';
 import type { CardAnswer, CardInfo, DoorCheck, PatchDoorFields, StepDoorFields, Word } from './codex-door.ts';
 import { stepFields } from './codex-evidence.ts';
-import { type Frame, textOf } from './codex-frames.ts';
+import type { Frame } from './codex-frames.ts';
 import { holdTurnIdle, releaseTurnIdle } from './codex-idle.ts';
 import { mcpCallName } from './codex-item-outcomes.ts';
 import type { McpApproval } from './codex-mcp-approvals.ts';

@@ -1,4 +1,5 @@
 import { messageOf } from '../../../shared/errors.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
@@ -9,7 +10,7 @@ import type { AskContext, CodexAskRequest, StartAnswer } from './codex-ask-types
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { applyItem, bindTurn } from './codex-events.ts';
-import { type Frame, frameOf, listOf, textOf } from './codex-frames.ts';
+import type { Frame } from './codex-frames.ts';
 import { holdCodexTurn } from './codex-hold.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { type ImageInput, imageInputs } from './codex-images.ts';
@@ -131,7 +132,7 @@ async function startTurn(
   const { level, ...startMode } = policy;
   const { threadId, acct } = thread;
   const instanceId = opts.instanceId ?? '';
-  const userText = textOf(frameOf(opts.userSource).text);
+  const userText = textOf(recordOf(opts.userSource).text);
   const turn = createTurn({
     ourId: id,
     threadId,
@@ -161,7 +162,7 @@ async function startTurn(
       ...(opts.effort && { effort: opts.effort }),
     };
     // Bound before the next line of the server: that line may be an event or a question of this very turn.
-    await core.wire.rpcSend('turn/start', params, (result) => confirm(core, turn, frameOf(result.turn)));
+    await core.wire.rpcSend('turn/start', params, (result) => confirm(core, turn, recordOf(result.turn)));
   } catch (error) {
     forgetRules(thread);
     failTurn(core, turn, redactSecrets(friendlyCodexError(messageOf(error))));
@@ -178,7 +179,8 @@ function confirm(core: CodexCore, turn: CodexTurn, serverTurn: Frame): void {
   core.ports.outbox.turnConfirmed('codex', ourId, native);
   armTurnIdle(core, turn);
   bindTurn(core, turn, turnId);
-  for (const item of listOf(serverTurn.items)) if (!turn.finished) applyItem(core, turn, frameOf(item), true);
+  for (const item of listOf(serverTurn.items))
+    if (!turn.finished) applyItem(core, turn, recordOf(item), true);
   const isOver = ['completed', 'failed', 'interrupted'].includes(textOf(serverTurn.status));
   if (isOver) applyTurnStatus(core, turn, serverTurn);
 }

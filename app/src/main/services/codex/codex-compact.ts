@@ -1,11 +1,12 @@
 import type { CompactAnswer } from '../../../shared/channels/codex.ts';
 import { messageOf } from '../../../shared/errors.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
 import { currentAccountFp, threadOwnerAcct } from '../engines/codex-thread-accts.ts';
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
-import { eventTurnId, type Frame, frameOf, textOf } from './codex-frames.ts';
+import { eventTurnId, type Frame } from './codex-frames.ts';
 import { TURN_IDLE_MS } from './codex-idle.ts';
 import { dropOldest, liveTurns, type Owner, TOMBSTONE_CAP } from './codex-registry.ts';
 import { loadThread } from './codex-thread.ts';
@@ -129,7 +130,7 @@ function finish(wait: CompactWait): void {
 export function trackCompaction(core: CodexCore, method: string, params: Frame): void {
   const threadId = textOf(params.threadId);
   const wait = core.compactWaits.waits.get(threadId);
-  const item = frameOf(params.item);
+  const item = recordOf(params.item);
   const isCompaction = item.type === 'contextCompaction';
   const turnId = eventTurnId(params);
   if (!wait) {
@@ -139,10 +140,10 @@ export function trackCompaction(core: CodexCore, method: string, params: Frame):
   }
   wait.arm();
   if (method === 'item/started' && isCompaction && turnId) wait.turnId = turnId;
-  else if (method === 'thread/tokenUsage/updated') measure(wait, turnId, frameOf(params.tokenUsage));
+  else if (method === 'thread/tokenUsage/updated') measure(wait, turnId, recordOf(params.tokenUsage));
   else if (method === 'thread/compacted' || (method === 'item/completed' && isCompaction))
     compacted(wait, turnId, item);
-  else if (method === 'turn/completed') turnOver(core, wait, turnId, frameOf(params.turn));
+  else if (method === 'turn/completed') turnOver(core, wait, turnId, recordOf(params.turn));
 }
 
 function measure(wait: CompactWait, turnId: string, usage: Frame): void {
@@ -169,7 +170,7 @@ function turnOver(core: CodexCore, wait: CompactWait, turnId: string, turn: Fram
   const isOurs = wait.turnId ? turnId === wait.turnId : !core.turnToOur.has(turnId);
   if (!isOurs) return;
   if (wait.okAt) finish(wait);
-  else if (textOf(frameOf(turn.error).message)) wait.resolve(told(turn.error));
+  else if (textOf(recordOf(turn.error).message)) wait.resolve(told(turn.error));
   else if (turn.status === 'interrupted') wait.resolve(refused('main.codex.compactStopped'));
   else wait.resolve(refused('main.codex.compactUnfinished'));
 }

@@ -1,6 +1,6 @@
+import { isRecord, textOf } from '../../../shared/values.ts';
 import { t, uiLocale } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { isFrame, textOf } from './codex-frames.ts';
 
 const CODEX_ERR_USAGE_LIMIT = 'usageLimitExceeded';
 const SHOWN_CHARS = 200;
@@ -13,7 +13,7 @@ const RESET =
 
 /** What the person reads of a failure. That the limit is used up is said only when the engine's code says so. */
 export function friendlyCodexError(err: unknown): string {
-  const error = isFrame(err) ? err : { message: err };
+  const error = isRecord(err) ? err : { message: err };
   const message = String(error.message ?? '').trim();
   if (codexErrCode(error.codexErrorInfo) === CODEX_ERR_USAGE_LIMIT) return limitText(message);
   const lines = message
@@ -52,7 +52,7 @@ function codexLimitResetAt(text: string): { time: string; date: string } {
 
 /** A variant without data comes as its name, one with data as an object whose only key is the name. */
 function codexErrCode(info: unknown): string {
-  if (!isFrame(info)) return textOf(info);
+  if (!isRecord(info)) return textOf(info);
   const names = Object.keys(info);
   return names.length === 1 ? (names[0] ?? '') : '';
 }

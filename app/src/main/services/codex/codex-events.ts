@@ -1,3 +1,4 @@
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { planItems } from '../claude/plan-items.ts';
 import { noteCodexContextWindow } from '../engines/codex-thread-config.ts';
@@ -7,7 +8,7 @@ import { trackCompaction } from './codex-compact.ts';
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { CODEX_ITEM_STEPS } from './codex-feed-items.ts';
-import { eventTurnId, type Frame, frameOf, listOf, textOf } from './codex-frames.ts';
+import { eventTurnId, type Frame } from './codex-frames.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { notePendingItem } from './codex-item-facts.ts';
 import { dropOldest, EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
@@ -36,7 +37,7 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   const turn = turnOf(core, method, params);
   if (!turn) keepAlive(core, threadId);
   trackCompaction(core, method, params);
-  const isCompacted = method === 'item/completed' && frameOf(params.item).type === 'contextCompaction';
+  const isCompacted = method === 'item/completed' && recordOf(params.item).type === 'contextCompaction';
   if (method === 'thread/compacted' || isCompacted) threadRules.compacted(threadId);
   if (method === 'turn/started') noteChildTurn(core, threadId, eventTurnId(params));
   if (method === 'turn/completed') core.childTurns.delete(threadId);
@@ -44,7 +45,7 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   if (OF_A_TURN.has(method)) {
     if (turn) applyTurnEvent(core, turn, method, params);
     else queueEarlyEvent(core, method, params);
-  } else if (method === 'thread/tokenUsage/updated') applyUsage(turn, frameOf(params.tokenUsage));
+  } else if (method === 'thread/tokenUsage/updated') applyUsage(turn, recordOf(params.tokenUsage));
   else if (turn && method === 'turn/plan/updated') applyPlan(turn, params);
   else if (turn && method === 'error') applyError(core, turn, params);
 }
@@ -103,10 +104,10 @@ function applyTurnEvent(core: CodexCore, turn: CodexTurn, method: string, params
   if (turn.finished) return;
   if (method === 'item/started' || method === 'item/completed') {
     notePendingItem(turn, params);
-    applyItem(core, turn, frameOf(params.item), method === 'item/completed');
+    applyItem(core, turn, recordOf(params.item), method === 'item/completed');
   } else if (method === 'item/agentMessage/delta') applyAgentMessageDelta(core, turn, params);
   else if (method === 'item/reasoning/summaryTextDelta') applyReasoningSummaryDelta(turn, params);
-  else applyTurnStatus(core, turn, frameOf(params.turn));
+  else applyTurnStatus(core, turn, recordOf(params.turn));
 }
 
 /** One thing the agent said or did. The server may repeat it. */
@@ -125,7 +126,7 @@ export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompl
 }
 
 function applyPlan(turn: CodexTurn, { plan }: Frame): void {
-  const items = planItems(listOf(plan).map(frameOf), ({ step }) => redactSecrets(textOf(step)));
+  const items = planItems(listOf(plan).map(recordOf), ({ step }) => redactSecrets(textOf(step)));
   if (items.length > 0) send(turn, { type: 'todo', items });
 }
 
@@ -138,5 +139,5 @@ function applyUsage(turn: CodexTurn | undefined, tokenUsage: Frame): void {
 
 function applyError(core: CodexCore, turn: CodexTurn, { error, willRetry }: Frame): void {
   if (willRetry) send(turn, { type: 'phase', phase: 'reconnecting' });
-  else if (textOf(frameOf(error).message)) failTurn(core, turn, redactSecrets(friendlyCodexError(error)));
+  else if (textOf(recordOf(error).message)) failTurn(core, turn, redactSecrets(friendlyCodexError(error)));
 }

@@ -1,11 +1,12 @@
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { StepOutcome } from '../../../shared/claude-stream.ts';
+import { textOf } from '../../../shared/values.ts';
 import { cmdShellBody, cmdText } from './codex-cmd-labels.ts';
 import type { CodexCore } from './codex-core.ts';
 import type { StepDoorFields } from './codex-door.ts';
 import { webQuery } from './codex-feed-items.ts';
-import { type Frame, textOf } from './codex-frames.ts';
+import type { Frame } from './codex-frames.ts';
 import { itemStep } from './codex-item-outcomes.ts';
 import type { AppWindow, CodexTurn } from './codex-turn.ts';
 

@@ -1,8 +1,9 @@
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { baseName } from '../../core/safe/index.ts';
 import { toolActKind, toolLabel } from '../claude/claude-tool-labels.ts';
 import { cmdAct, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
-import { type Frame, frameOf, listOf, textOf } from './codex-frames.ts';
+import type { Frame } from './codex-frames.ts';
 import { mcpCallName } from './codex-item-outcomes.ts';
 
 /** A step as the feed tells it: never an output, a diff or arguments, which may hold secrets. */
@@ -35,7 +36,7 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
   },
   fileChange: {
     act({ changes }) {
-      const files = listOf(changes).map((change) => baseName(frameOf(change).path));
+      const files = listOf(changes).map((change) => baseName(recordOf(change).path));
       if (files.length === 0) return undefined;
       return step('edit', toolKey('edit', files.join(', ')), files[0]);
     },
@@ -43,7 +44,7 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
   mcpToolCall: {
     act({ server, tool, arguments: input }) {
       const name = mcpCallName(textOf(server), textOf(tool));
-      return step(toolActKind(name), toolLabel(name, frameOf(input)));
+      return step(toolActKind(name), toolLabel(name, recordOf(input)));
     },
   },
   dynamicToolCall: { act: dynamicToolItemAct },
@@ -66,7 +67,7 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
 
 /** What a search on the engine's side asked for, or the page it opened. */
 export function webQuery({ query, action }: Frame): { query: string; url: string } {
-  const { query: asked, url } = frameOf(action);
+  const { query: asked, url } = recordOf(action);
   return { query: textOf(query) || textOf(asked), url: textOf(url) };
 }
 
@@ -75,6 +76,6 @@ export function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct |
   const name = textOf(tool).trim();
   if (!name) return undefined;
   const call = mcpCallName('varnolt_task_codex', name);
-  const label = toolLabel(call, frameOf(input));
+  const label = toolLabel(call, recordOf(input));
   return step(toolActKind(call), label === call ? name : label);
 }

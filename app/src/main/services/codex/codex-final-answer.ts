@@ -1,7 +1,8 @@
 import { messageOf } from '../../../shared/errors.ts';
+import { textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { codexNorm, type Frame, textOf } from './codex-frames.ts';
+import { codexNorm, type Frame } from './codex-frames.ts';
 
 const FINAL_PHASE = 'finalanswer';
 

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
-import { eventTurnId, type Frame, frameOf, isFrame, listOf, textOf } from './codex-frames.ts';
+import { isRecord, listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { eventTurnId, type Frame } from './codex-frames.ts';
 import type { CodexTurn } from './codex-turn.ts';
 
 const MAX_PENDING_ITEMS = 64;
@@ -22,7 +23,7 @@ const isSameTurn = ({ threadId, turnId, finished }: Place, params: Frame): boole
 
 /** Remembers what the server announced, until it ends: an approval is judged by this, never by its own copy. */
 export function notePendingItem(turn: Place, params: Frame): void {
-  const item = frameOf(params.item);
+  const item = recordOf(params.item);
   const id = textOf(item.id);
   const isKept = ['fileChange', 'commandExecution', 'mcpToolCall'].includes(textOf(item.type));
   if (!id || !isKept || !isSameTurn(turn, params)) return;
@@ -64,11 +65,11 @@ function itemPayload(item: Frame): string | undefined {
 }
 
 function areValidChanges(changes: unknown): boolean {
-  const all = listOf(changes).map(frameOf);
+  const all = listOf(changes).map(recordOf);
   return (
     all.length > 0 &&
     all.every(({ path, diff, kind }) => {
-      const word = isFrame(kind) ? kind.type : kind;
+      const word = isRecord(kind) ? kind.type : kind;
       const isKnown = word === 'add' || word === 'update' || word === 'delete';
       return isKnown && Boolean(textOf(path).trim()) && typeof diff === 'string';
     })
@@ -91,7 +92,7 @@ export function bindCommandApproval(turn: Place | undefined, params: Frame): Fra
   const known = pendingPayload(turn, params, 'commandExecution');
   if (!known) return null;
   const { command, cwd } = known;
-  const item = frameOf(params.item);
+  const item = recordOf(params.item);
   const claimed = [params.command ?? item.command ?? command, params.cwd ?? item.cwd ?? cwd];
   return isDeepStrictEqual(claimed, [command, cwd]) ? { ...params, command, cwd } : null;
 }
@@ -101,7 +102,7 @@ export function bindFileChangeApproval(turn: Place | undefined, params: Frame): 
   if (!Object.hasOwn(params, 'itemId')) return params;
   const known = pendingPayload(turn, params, 'fileChange');
   if (!known) return null;
-  const claimed = params.fileChanges ?? params.changes ?? frameOf(params.item).changes;
+  const claimed = params.fileChanges ?? params.changes ?? recordOf(params.item).changes;
   const differs = claimed !== undefined && claimed !== null && !isDeepStrictEqual(claimed, known.changes);
   return differs ? null : { ...params, fileChanges: known.changes };
 }

@@ -1,6 +1,7 @@
 import { isAbsolute } from 'node:path';
 import type { StepOutcome } from '../../../shared/claude-stream.ts';
-import { type Frame, frameOf, isFrame, listOf, textOf } from './codex-frames.ts';
+import { isRecord, listOf, recordOf, textOf } from '../../../shared/values.ts';
+import type { Frame } from './codex-frames.ts';
 
 const BY_STATUS: Readonly<Record<string, StepOutcome>> = {
   completed: 'SUCCEEDED',
@@ -32,10 +33,10 @@ export interface TraceStep {
   readonly keys?: readonly string[];
 }
 
-const kindOf = ({ kind }: Frame): string => textOf(isFrame(kind) ? kind.type : kind).toLowerCase();
+const kindOf = ({ kind }: Frame): string => textOf(isRecord(kind) ? kind.type : kind).toLowerCase();
 
 export function fileChangeStep(item: Frame): TraceStep {
-  const changes = listOf(item.changes).map(frameOf);
+  const changes = listOf(item.changes).map(recordOf);
   const kinds = changes.map(kindOf);
   const kind = ['update', 'add'].find((word) => kinds.includes(word)) ?? 'other';
   const bodies = changes.map((change) => [
@@ -49,7 +50,7 @@ export function fileChangeStep(item: Frame): TraceStep {
 export function itemStep(item: Frame): TraceStep | null {
   if (item.type === 'fileChange') return fileChangeStep(item);
   if (item.type !== 'mcpToolCall') return null;
-  const args = isFrame(item.arguments) ? item.arguments : null;
+  const args = isRecord(item.arguments) ? item.arguments : null;
   const target = Object.values(args ?? {})
     .flat()
     .find((value) => typeof value === 'string' && isAbsolute(value));

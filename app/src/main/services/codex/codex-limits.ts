@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import type { CodexLimitsAnswer } from '../../../shared/codex-limits.ts';
-import { frameOf, isFrame, textOf } from './codex-frames.ts';
+import { isRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { createAppServer } from './codex-server.ts';
 
 const LIMITS_MS = 12_000;
@@ -20,13 +20,13 @@ export async function fetchCodexRateLimits(
   try {
     await server.ensureAppServer();
     const { rateLimits, rateLimitsByLimitId } = await server.rpcSend('account/rateLimits/read', {});
-    const groups = isFrame(rateLimitsByLimitId) ? rateLimitsByLimitId : null;
-    const main = groups && isFrame(groups.codex) ? groups.codex : rateLimits;
-    if (!isFrame(main) && !groups) return null;
-    const { primary, secondary, planType } = frameOf(main);
+    const groups = isRecord(rateLimitsByLimitId) ? rateLimitsByLimitId : null;
+    const main = groups && isRecord(groups.codex) ? groups.codex : rateLimits;
+    if (!isRecord(main) && !groups) return null;
+    const { primary, secondary, planType } = recordOf(main);
     return {
-      primary: isFrame(primary) ? primary : null,
-      secondary: isFrame(secondary) ? secondary : null,
+      primary: isRecord(primary) ? primary : null,
+      secondary: isRecord(secondary) ? secondary : null,
       planType: textOf(planType) || null,
       rateLimitsByLimitId: groups,
     };

@@ -1,10 +1,10 @@
 import { text } from 'node:stream/consumers';
+import { recordOf, textOf } from '../../../shared/values.ts';
 import { findCodex } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
 import { codexAuthFile } from '../engines/codex-thread-accts.ts';
 import { spawnEngine } from '../engines/engine-process-cage.ts';
-import { frameOf, textOf } from './codex-frames.ts';
 import { codexEnv } from './codex-home.ts';
 
 export interface CodexStatus {
@@ -40,8 +40,8 @@ export async function codexLoginStatus(_agent?: 'codex' | 'gpt'): Promise<CodexS
 function accountLine(): string {
   try {
     const { tokens } = JSON.parse(readPlainFile(codexAuthFile()).toString());
-    const claims = textOf(frameOf(tokens).id_token).split('.')[1] ?? '';
-    const email = textOf(frameOf(JSON.parse(Buffer.from(claims, 'base64url').toString('utf8'))).email);
+    const claims = textOf(recordOf(tokens).id_token).split('.')[1] ?? '';
+    const email = textOf(recordOf(JSON.parse(Buffer.from(claims, 'base64url').toString('utf8'))).email);
     return email && ` · ${email}`;
   } catch {
     return '';

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { StepOutcome } from '../../../shared/claude-stream.ts';
-import { type Frame, frameOf, listOf, textOf } from './codex-frames.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import type { Frame } from './codex-frames.ts';
 import { type PendingCall, pendingCalls } from './codex-item-facts.ts';
 import type { CodexTurn } from './codex-turn.ts';
 
@@ -58,7 +59,7 @@ export function mcpToolApproval(
 ): McpApproval | undefined {
   const open = () => (turn ? pendingCalls(turn, params).filter(({ id }) => !isJudged(turn, id)) : []);
   if (method === 'mcpServer/elicitation/request') {
-    const meta = frameOf(params._meta);
+    const meta = recordOf(params._meta);
     if (params.mode !== 'form' || meta.codex_approval_kind !== 'mcp_tool_call') return undefined;
     const server = textOf(params.serverName);
     const args = meta.tool_params ?? null;
@@ -67,7 +68,7 @@ export function mcpToolApproval(
     return approvalOf(calls.length === 1 ? calls[0] : undefined, server, reply);
   }
   if (method !== 'item/tool/requestUserInput') return undefined;
-  const [question, ...more] = listOf(params.questions).map(frameOf);
+  const [question, ...more] = listOf(params.questions).map(recordOf);
   const questionId = textOf(question?.id);
   if (more.length > 0 || !questionId.startsWith(APPROVAL_QUESTION)) return undefined;
   const callId = questionId.slice(APPROVAL_QUESTION.length);

@@ -1,9 +1,9 @@
 import { messageOf } from '../../../shared/errors.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { askCommand, askFileChange, askMcpTool } from './codex-approvals.ts';
 import type { CodexCore } from './codex-core.ts';
-import { frameOf, listOf, textOf } from './codex-frames.ts';
 import { bindCommandApproval, bindFileChangeApproval } from './codex-item-facts.ts';
 import { mcpToolApproval, noteMcpAnswer } from './codex-mcp-approvals.ts';
 import { liveTurns } from './codex-registry.ts';
@@ -86,7 +86,7 @@ function decline({ wire }: CodexCore, { id, method, params }: ServerRequest): vo
 
 const unanswered = (questions: unknown) =>
   Object.fromEntries(
-    listOf(questions).map((each) => [textOf(frameOf(each).id), { answers: [ASK_IN_WORDS] }]),
+    listOf(questions).map((each) => [textOf(recordOf(each).id), { answers: [ASK_IN_WORDS] }]),
   );
 
 const toolRefusal = (code: string) => ({

@@ -1,10 +1,11 @@
 import type { ChildProcess } from 'node:child_process';
 import { messageOf } from '../../../shared/errors.ts';
+import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { lineReader } from '../claude/claude-run-io.ts';
-import { type Frame, frameOf, isFrame, textOf } from './codex-frames.ts';
+import type { Frame } from './codex-frames.ts';
 
 export const RPC_TIMEOUT_MS = 30_000;
 const HANDSHAKE_MS = 15_000;
@@ -166,7 +167,7 @@ export function createAppServer(ports: ServerPorts) {
   }
 
   function handleLine(record: AppServerRecord, line: string): void {
-    const frame = parse(line);
+    const frame = parseRecord(line);
     if (!frame) return;
     const { id, method } = frame;
     try {
@@ -174,8 +175,8 @@ export function createAppServer(ports: ServerPorts) {
       // The server's first request has the id 0.
       else if (typeof id === 'number' || typeof id === 'string') {
         record.openReqs.add(id);
-        ports.onRequest({ id, method, params: frameOf(frame.params) });
-      } else ports.onNotification(method, frameOf(frame.params));
+        ports.onRequest({ id, method, params: recordOf(frame.params) });
+      } else ports.onNotification(method, recordOf(frame.params));
     } catch (error) {
       // The other lines of the read are still handled.
       warn('[codex] событие сервера:', redactSecrets(messageOf(error)));
@@ -187,15 +188,15 @@ export function createAppServer(ports: ServerPorts) {
     if (!waiting || (result === undefined && error === undefined)) return;
     pendingRpc.delete(id);
     if (error !== undefined && error !== null) {
-      waiting.reject(new RpcError(textOf(frameOf(error).message) || 'RPC error'));
+      waiting.reject(new RpcError(textOf(recordOf(error).message) || 'RPC error'));
       return;
     }
     try {
-      waiting.onOk?.(frameOf(result));
+      waiting.onOk?.(recordOf(result));
     } catch (failure) {
       warn('[codex] подтверждение сервера:', redactSecrets(messageOf(failure)));
     }
-    waiting.resolve(frameOf(result));
+    waiting.resolve(recordOf(result));
   }
 
   /** Lets go of the server and fails what was asked of it. The process is killed at once. */
@@ -223,12 +224,3 @@ export function createAppServer(ports: ServerPorts) {
 }
 
 export type AppServerWire = ReturnType<typeof createAppServer>;
-
-function parse(line: string): Frame | undefined {
-  try {
-    const frame: unknown = JSON.parse(line);
-    return isFrame(frame) ? frame : undefined;
-  } catch {
-    return undefined;
-  }
-}

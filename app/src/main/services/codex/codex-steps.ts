@@ -1,8 +1,9 @@
+import { textOf } from '../../../shared/values.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import type { CodexCore } from './codex-core.ts';
 import { noteSearch, noteStepEnd, stepFields } from './codex-evidence.ts';
 import { CODEX_ITEM_TERMINAL, type StepSpec } from './codex-feed-items.ts';
-import { type Frame, textOf } from './codex-frames.ts';
+import type { Frame } from './codex-frames.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { commandOutcome, fileChangeOutcome } from './codex-item-outcomes.ts';
 import { mcpCallPastDoor, mcpToolOutcome } from './codex-mcp-approvals.ts';

@@ -1,11 +1,12 @@
 import type { SubAgentStatus } from '../../../shared/codex-stream.ts';
+import { isRecord, listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { doorWordToCodex } from './codex-answer.ts';
 import type { CodexCore } from './codex-core.ts';
 import { stepFields } from './codex-evidence.ts';
-import { codexNorm, type Frame, frameOf, isFrame, listOf, textOf } from './codex-frames.ts';
+import { codexNorm, type Frame } from './codex-frames.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { type CodexTurn, send } from './codex-turn.ts';
 
@@ -36,9 +37,9 @@ export function applyCollabItem(core: CodexCore, turn: CodexTurn, item: Frame): 
   const agents = new Set(listOf(item.receiverThreadIds).map(String).filter(Boolean));
   const label = sliceUnicodeChunk(redactSecrets(textOf(item.prompt)), 0, LABEL_CHARS).content;
   for (const agentId of agents) {
-    const states = frameOf(item.agentsStates);
+    const states = recordOf(item.agentsStates);
     const state = Object.hasOwn(states, agentId) ? states[agentId] : undefined;
-    const status = wordOf(STATES, isFrame(state) ? state.status : state) ?? statusByTool(item);
+    const status = wordOf(STATES, isRecord(state) ? state.status : state) ?? statusByTool(item);
     if (status) setSubAgent(core, turn, agentId, status, label);
   }
   // The server hands the task over without asking: a secret in it is told to the agent afterwards.

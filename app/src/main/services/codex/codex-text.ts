@@ -1,7 +1,8 @@
+import { textOf } from '../../../shared/values.ts';
 import { makeStreamRedactor, redactSecrets, stripCiteMarkers } from '../../core/safe/index.ts';
 import type { CodexCore } from './codex-core.ts';
 import { type Judge, noteMessage } from './codex-final-answer.ts';
-import { type Frame, textOf } from './codex-frames.ts';
+import type { Frame } from './codex-frames.ts';
 import { type CodexTurn, type MessageStream, send } from './codex-turn.ts';
 
 /** The answer as far as the person has seen it: every end of a turn reports exactly this. */

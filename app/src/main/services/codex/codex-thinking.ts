@@ -1,5 +1,6 @@
+import { textOf } from '../../../shared/values.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { type Frame, textOf } from './codex-frames.ts';
+import type { Frame } from './codex-frames.ts';
 import { codexThinkHeading, codexThinkSummaryText, THINK_PARTS_CAP } from './codex-think-text.ts';
 import { type CodexTurn, send } from './codex-turn.ts';
 

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import type { LevelId } from '../../../shared/channels/access.ts';
 import type { ForkAnswer } from '../../../shared/channels/codex.ts';
 import { messageOf } from '../../../shared/errors.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
@@ -13,7 +14,6 @@ import { enabledRoots } from '../files/index.ts';
 import type { CodexAskOpts } from './codex-ask-types.ts';
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
-import { frameOf, textOf } from './codex-frames.ts';
 import { workFolder } from './codex-launch.ts';
 import { dropOldest, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
 import { RpcError } from './codex-server.ts';
@@ -74,7 +74,7 @@ export async function openThread(
     return { threadId, acct, isNewThread: false, rules: threadRules.forTurn(threadId, rules) };
   }
   const { thread } = await core.wire.rpcSend('thread/start', { ...settings, developerInstructions: rules });
-  const threadId = textOf(frameOf(thread).id);
+  const threadId = textOf(recordOf(thread).id);
   recordThreadAcct(threadId, acct);
   noteLoaded(core, threadId, settings);
   threadRules.started(threadId, rules);
@@ -118,7 +118,7 @@ export async function forkThreadForBranch(core: CodexCore, threadId: unknown): P
   try {
     await core.wire.ensureAppServer();
     const { thread } = await core.wire.rpcSend('thread/fork', { threadId, excludeTurns: true });
-    const branch = textOf(frameOf(thread).id);
+    const branch = textOf(recordOf(thread).id);
     recordThreadAcct(branch, acct);
     noteLoaded(core, branch, {});
     return { ok: true, threadId: branch };

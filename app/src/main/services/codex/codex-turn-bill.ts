@@ -1,5 +1,6 @@
 import type { CodexBill } from '../../../shared/codex-stream.ts';
-import { countOf, type Frame, frameOf, isFrame } from './codex-frames.ts';
+import { countOf, isRecord, recordOf } from '../../../shared/values.ts';
+import type { Frame } from './codex-frames.ts';
 
 const KEYS = {
   input: 'inputTokens',
@@ -19,9 +20,9 @@ const each = (count: (key: string, name: keyof CodexBill) => number): CodexBill 
 
 /** What the turn spent so far: the thread's total has grown by all of its requests, the last one is only one of them. */
 export function turnBill(turn: object | undefined, tokenUsage: Frame): CodexBill | undefined {
-  if (!turn || !isFrame(tokenUsage.total)) return undefined;
+  if (!turn || !isRecord(tokenUsage.total)) return undefined;
   const { total } = tokenUsage;
-  const last = frameOf(tokenUsage.last);
+  const last = recordOf(tokenUsage.last);
   // The first report already counts the turn's first request.
   const base = bases.get(turn) ?? each((key) => Math.max(0, countOf(total[key]) - countOf(last[key])));
   bases.set(turn, base);

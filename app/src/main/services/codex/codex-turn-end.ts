@@ -1,4 +1,5 @@
 import { messageOf } from '../../../shared/errors.ts';
+import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -6,7 +7,7 @@ import { answerWordToCodex } from './codex-answer.ts';
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { atTurnEnd } from './codex-final-answer.ts';
-import { type Frame, textOf } from './codex-frames.ts';
+import type { Frame } from './codex-frames.ts';
 import { clearTurnIdle } from './codex-idle.ts';
 import { remember } from './codex-registry.ts';
 import { stopUnconfirmedSubAgents } from './codex-sub-agents.ts';

@@ -1,5 +1,6 @@
 import { codexBridge } from '../../../shared/channels/codex.ts';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import { currentAccountFp, migrateThreadAccts } from '../engines/codex-thread-accts.ts';
@@ -9,7 +10,6 @@ import type { AskAttachment, AskContext, CodexAskRequest } from './codex-ask-typ
 import { compactCodexThread, createCompactWaits } from './codex-compact.ts';
 import type { CodexCore, CodexPorts } from './codex-core.ts';
 import { handleNotification } from './codex-events.ts';
-import { frameOf, listOf, textOf } from './codex-frames.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { killAppServer, restartAppServer } from './codex-life.ts';
 import { fetchCodexRateLimits } from './codex-limits.ts';
@@ -62,7 +62,7 @@ export interface CodexDeps {
 }
 
 const attachmentOf = (given: unknown): AskAttachment => {
-  const { kind, name, path, content, truncated } = frameOf(given);
+  const { kind, name, path, content, truncated } = recordOf(given);
   return kind === 'text'
     ? { kind, name: textOf(name), content: textOf(content), truncated: truncated === true }
     : { kind: 'image', name: textOf(name), path: textOf(path) };
@@ -110,9 +110,9 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
 
   /** A window starts turns of the GPT subscription only; a Codex turn starts from the queue. */
   function askSub(event: AskContext, request: unknown): void {
-    const { id, agent, prompt, opts } = frameOf(request);
+    const { id, agent, prompt, opts } = recordOf(request);
     if (agent !== 'gpt' || !SAFE_ARG.test(textOf(id)) || core.codexTurns.has(textOf(id))) return;
-    const { threadId, model, effort, sandbox, web, instanceId, attachments, history } = frameOf(opts);
+    const { threadId, model, effort, sandbox, web, instanceId, attachments, history } = recordOf(opts);
     const ask: CodexAskRequest = {
       id: textOf(id),
       agent,
@@ -137,19 +137,19 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
       serve(registry, codexBridge, {
         askSub: (event, request) => void (validateSender(event) && askSub(event, request)),
         stopCodex: (event, request) =>
-          void (validateSender(event) && stopTurn(core, frameOf(request).id ?? request)),
+          void (validateSender(event) && stopTurn(core, recordOf(request).id ?? request)),
         stopCodexWin: (event, request) =>
-          void (validateSender(event) && stopColumn(core, frameOf(request).instanceId)),
+          void (validateSender(event) && stopColumn(core, recordOf(request).instanceId)),
         codexModels: (event) => (validateSender(event) ? codexModelCatalog() : []),
         codexLimits: (event) => (validateSender(event) ? fetchCodexRateLimits(options.launch) : null),
         codexAccount: (event) => (validateSender(event) ? currentAccountFp() : ''),
         codexMigrateAccts: (event, pairs) =>
           validateSender(event) ? migrateThreadAccts(pairs) : { ok: false },
         forkCodexThread: (event, request) =>
-          validateSender(event) ? forkThreadForBranch(core, frameOf(request).threadId) : untrusted(),
+          validateSender(event) ? forkThreadForBranch(core, recordOf(request).threadId) : untrusted(),
         compactCodexThread: (event, request) => {
           if (!validateSender(event)) return untrusted();
-          const { threadId, priorCtx, instanceId } = frameOf(request);
+          const { threadId, priorCtx, instanceId } = recordOf(request);
           const column = SAFE_ARG.test(textOf(instanceId)) ? textOf(instanceId) : '';
           return compactCodexThread(core, threadId, priorCtx, { wc: event.sender, instanceId: column });
         },

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { isMissing, messageOf } from '../../../shared/errors.ts';
+import { isRecord } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { closePlainFile, readPlainFile, redactSecrets } from '../../core/safe/index.ts';
 import { writeFileAtomic } from '../files/index.ts';
@@ -131,9 +132,6 @@ function readStored(file: string): string | undefined {
   }
   return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 function chmodQuietly(file: string): void {
   try {

@@ -10,6 +10,7 @@ import {
   enginesBridge,
 } from '../../../shared/channels/engines.ts';
 import { messageOf } from '../../../shared/errors.ts';
+import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -204,7 +205,6 @@ function ensurePluginManifest(): void {
   writeFileAtomic(file, JSON.stringify(PLUGIN_MANIFEST, null, 2));
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 function refuse(key: string, params?: Record<string, unknown>): { ok: false; error: string } {
   return { ok: false, error: t(key, params) };
 }

@@ -1,4 +1,5 @@
 import { buildAskText, ONLY_ATTACHMENTS } from '../../../shared/compose-core.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 
 export { buildAskText };
 
@@ -16,8 +17,8 @@ export interface AskRecord {
 
 /** The turn text of a queued message, built anew for each attempt. */
 export function askTextOf(rec: AskRecord): string {
-  const quotes = Array.isArray(rec.quotes) ? rec.quotes.map(quoteText).filter(Boolean) : [];
-  const hasAttachments = Array.isArray(rec.atts) && rec.atts.length > 0;
+  const quotes = listOf(rec.quotes).map(quoteText).filter(Boolean);
+  const hasAttachments = listOf(rec.atts).length > 0;
   const message = buildAskText(
     (rec.text ?? '').trim(),
     quotes.map((text) => ({ text })),
@@ -26,8 +27,5 @@ export function askTextOf(rec: AskRecord): string {
   return rec.restartResume === true ? `${RESUME_NOTE}\n\n${message}` : message;
 }
 
-function quoteText(quote: unknown): string {
-  if (typeof quote === 'string') return quote;
-  const text = (quote as { text?: unknown } | null)?.text;
-  return typeof text === 'string' ? text : '';
-}
+/** A quotation comes as its text, or as a record that holds it. */
+export const quoteText = (quote: unknown): string => textOf(recordOf(quote).text ?? quote);

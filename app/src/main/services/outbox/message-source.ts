@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+import { isRecord } from '../../../shared/values.ts';
 import type { OutboxRecord } from './outbox-types.ts';
 
 /** Which message, in which chat, in which exact words, with which attachments and quotations. It grants nothing. */
@@ -58,7 +59,7 @@ export function userSourceOf(
     return { value: { kind, index, name, contentHash: a.contentHash || undefined }, partial: false };
   });
   const quotes = rec.quotes.map((quote, index): Item => {
-    const text = isObject(quote) ? quote.text : quote;
+    const text = isRecord(quote) ? quote.text : quote;
     return { value: { kind: 'quote', index, text }, partial: false };
   });
   return sourceOf('outbox', rec.qid, rec.chatId, rec.text, [...atts, ...quotes]);
@@ -66,7 +67,7 @@ export function userSourceOf(
 
 export function journalUserSourceOf(conversationRef: string, message: SavedUserMessage): UserSource {
   const atts = (message.attachments ?? []).map((value, index): Item => {
-    const partial = isObject(value) && value.kind === 'text' && value.truncated === true;
+    const partial = isRecord(value) && value.kind === 'text' && value.truncated === true;
     return { value: { kind: 'attachment', index, value }, partial };
   });
   const quotes = (message.quotes ?? []).map((value, index): Item => {
@@ -88,8 +89,4 @@ function sourceOf(prefix: string, messageRef: string, chat: string, text: string
     ...(refs.length > 0 && { attachmentRefs: Object.freeze(refs) }),
     ...(partial.length > 0 && { partialAttachmentRefs: Object.freeze(partial) }),
   });
-}
-
-function isObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }

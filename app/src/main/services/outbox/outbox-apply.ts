@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/values.ts';
 import { canTransition } from './outbox-states.ts';
 import type { OutboxRecord, ResendPrep, StLine } from './outbox-types.ts';
 
@@ -42,13 +43,9 @@ export function applyReplayed(r: OutboxRecord, line: StLine): boolean {
   if (line.qOrphan !== undefined) r.qOrphan = r.qOrphanDisk = Boolean(line.qOrphan);
   // A lone approval grants nothing: only a seal does.
   if (line.resendOk === false) r.resendOk = false;
-  if (isObject(line.resendPrep)) r.pendPrep = line.resendPrep as ResendPrep;
+  if (isRecord(line.resendPrep)) r.pendPrep = line.resendPrep as ResendPrep;
   if (typeof line.resendSeal === 'string') applySeal(r, line.resendSeal);
   if (line.runId && typeof line.runId === 'string') r.runId = line.runId;
-  if (isObject(line.modeSnap)) r.modeSnap = line.modeSnap;
+  if (isRecord(line.modeSnap)) r.modeSnap = line.modeSnap;
   return true;
-}
-
-function isObject(value: unknown): value is object {
-  return typeof value === 'object' && value !== null;
 }

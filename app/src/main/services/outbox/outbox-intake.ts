@@ -1,5 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { SubmitAnswer } from '../../../shared/channels/outbox.ts';
+import { isRecord, listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { quoteText } from './compose-ask.ts';
 import { cleanSpool, intakeAtts } from './outbox-atts.ts';
 import { request } from './outbox-pump.ts';
 import { getCrid, hasCrid, hasRec, put, rebindCrid } from './outbox-record.ts';
@@ -41,18 +43,18 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
   cfg.load();
   if (window) cfg.subscribe(window);
 
-  const sent = recordOf(payload) ?? {};
+  const sent = recordOf(payload);
   const { agent, chatId, instanceId } = sent;
   if (typeof agent !== 'string' || !cfg.agents.has(agent)) return refuse('agent');
   if (!isId(chatId)) return refuse('chatId');
   if (!isId(instanceId)) return refuse('instanceId');
 
   // Never cut: two requests with the same beginning would become one, and the second message vanish.
-  const crid = typeof clientRequestId === 'string' ? clientRequestId : '';
+  const crid = textOf(clientRequestId);
   if (crid.length > CLIENT_REQUEST_ID_MAX) return refuse('clientRequestId');
   if (crid && hasCrid(crid)) return { ok: true, qid: getCrid(crid) as string, dup: true };
 
-  const text = typeof sent.text === 'string' ? sent.text : '';
+  const text = textOf(sent.text);
   const quotes = listOf(sent.quotes).map(quoteText).filter(Boolean);
   if (text.length > TEXT_MAX || quotes.length > QUOTES_MAX) return refuse('textTooLong');
 
@@ -65,7 +67,7 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
   if ('error' in taken) return refuse(taken.error);
   if (!text && quotes.length === 0 && taken.atts.length === 0) return refuse('empty');
 
-  const modeNow = (recordOf(sent.modeNow) ?? {}) as ModeNow;
+  const modeNow = recordOf(sent.modeNow) as ModeNow;
   const rec: JournaledRecord = {
     v: 2,
     qid,
@@ -84,7 +86,7 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
     atts: taken.atts,
     extraProfiles: listOf(sent.extraProfiles).filter(isText).slice(0, PROFILES_MAX),
     settings: sanitizeSettings(sent.settings),
-    brainSel: recordOf(sent.brainSel),
+    brainSel: isRecord(sent.brainSel) ? sent.brainSel : null,
     modeSnap: { ...modeNow, perm: cfg.policySnap(agent).perm } satisfies ModeSnap,
     view: { instanceId },
     attemptId: null,
@@ -109,7 +111,7 @@ function qidOf(crid: string): string {
 }
 
 function sanitizeSettings(value: unknown): TurnSettings {
-  const given = recordOf(value) ?? {};
+  const given = recordOf(value);
   const settings: TurnSettings = { web: Boolean(given.web), fork: Boolean(given.fork) };
   for (const key of ['model', 'effort', 'mode', 'sandbox'] as const) {
     const setting = given[key];
@@ -118,16 +120,6 @@ function sanitizeSettings(value: unknown): TurnSettings {
   return settings;
 }
 
-function quoteText(quote: unknown): string {
-  const text = recordOf(quote)?.text ?? quote;
-  return isText(text) ? text : '';
-}
-
 const refuse = (error: string): SubmitAnswer => ({ ok: false, error });
 const isText = (value: unknown): value is string => typeof value === 'string';
 const isId = (value: unknown): value is string => isText(value) && cfg?.safeId.test(value) === true;
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-
-function recordOf(value: unknown): Record<string, unknown> | null {
-  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : null;
-}

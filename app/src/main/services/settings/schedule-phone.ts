@@ -1,3 +1,4 @@
+import { recordOf } from '../../../shared/values.ts';
 import { writeFileAtomic } from '../files/index.ts';
 
 const FILE_MAX_BYTES = 256 * 1024;
@@ -8,7 +9,7 @@ type Item = Readonly<Record<string, unknown>>;
 /** Hands the person's reminders to the bot bridge, which picks them up beside its socket. */
 export function write(socketPath: string, payload: unknown): { ok: true } | { ok: false; error: string } {
   try {
-    const given = (typeof payload === 'object' && payload !== null ? payload : {}) as Item;
+    const given = recordOf(payload);
     const record = {
       tzOffsetMin: Number.isInteger(given.tzOffsetMin) ? given.tzOffsetMin : 0,
       list: itemsOf(given.list).map(({ id, text, time, days, alarm }) => ({

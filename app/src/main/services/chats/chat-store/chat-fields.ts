@@ -1,4 +1,5 @@
 import type { ChatFields } from '../../../../shared/chat-records.ts';
+import { isRecord } from '../../../../shared/values.ts';
 import { sliceUnicodeChunk } from '../../../core/text.ts';
 import { CHAT_MESSAGES_MAX } from './limits.ts';
 
@@ -44,9 +45,6 @@ const FLAGS = new Set<keyof ChatFields>(['archived', 'forkPending']);
 
 export type CleanFields = Partial<ChatFields>;
 type Fields = Partial<Record<keyof ChatFields, unknown>>;
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const clears = (snapshot: unknown, key: string): boolean =>
   isRecord(snapshot) && Object.hasOwn(snapshot, key) && (snapshot[key] ?? null) === null;

@@ -1,9 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import type { ChatIndexEntry } from '../../../../shared/chat-records.ts';
 import { isMissing, messageOf } from '../../../../shared/errors.ts';
+import { isRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { writeFileAtomic } from '../../files/index.ts';
-import { applySnapshot, isRecord } from './chat-fields.ts';
+import { applySnapshot } from './chat-fields.ts';
 import { validId } from './ids.ts';
 import { entryFromJournal } from './index-entry.ts';
 import { fingerprintOf, sameFingerprint } from './journal.ts';

@@ -2,9 +2,9 @@ import { closeSync, fstatSync, openSync, readFileSync, readSync, statSync } from
 import { basename } from 'node:path';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { isMissing } from '../../../../shared/errors.ts';
+import { isRecord, parseRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { appendDurable } from '../../files/durable.ts';
-import { isRecord } from './chat-fields.ts';
 import { PATCH_KEYS } from './patch-fields.ts';
 import { ensureAgentDir, journalPath } from './places.ts';
 
@@ -56,7 +56,7 @@ export function parseJournal(text: string, name: string, bytes: number): Journal
 }
 
 function foldLine(line: string, messages: ChatMessage[], meta: Record<string, unknown>): boolean {
-  const record = parseObject(line);
+  const record = parseRecord(line);
   if (!record) return false;
   if (typeof record.__meta === 'object' && record.__meta !== null) {
     Object.assign(meta, record.__meta);
@@ -66,15 +66,6 @@ function foldLine(line: string, messages: ChatMessage[], meta: Record<string, un
   if (typeof record.role !== 'string') return false;
   messages.push(record as unknown as ChatMessage);
   return true;
-}
-
-function parseObject(line: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(line);
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : undefined;
-  } catch {
-    return undefined;
-  }
 }
 
 function patch(target: ChatMessage | undefined, set: unknown): boolean {

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { isRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
-import { isRecord } from './chat-fields.ts';
 import { validCid } from './ids.ts';
 import { CHAT_MESSAGES_MAX, MESSAGE_MAX_BYTES, withinChatBytes } from './limits.ts';
 

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { isRecord } from '../../../../shared/values.ts';
 import { sliceUnicodeChunk } from '../../../core/text.ts';
-import { isRecord } from './chat-fields.ts';
 
 const COMMENT_MAX = 4_000;
 const WORK_ITEMS_MAX = 500;

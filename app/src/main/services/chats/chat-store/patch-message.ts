@@ -1,7 +1,7 @@
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
 import { messageOf } from '../../../../shared/errors.ts';
+import { isRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
-import { isRecord } from './chat-fields.ts';
 import { loadIndex, reconcileEntry, saveIndex } from './chat-index.ts';
 import { positionOfCid } from './cid-positions.ts';
 import { appendControlLine } from './control-line.ts';
