@@ -93,9 +93,10 @@ async function run(shell: Shell): Promise<void> {
     // What a crash left in the clear: tool servers' keys and a login.
     { name: 'codex servers', run: withdrawCodexServers },
     { name: 'claude login', run: removeCredsFile },
+    // Before the window asks for its chats: a waiting message may be all there is of one.
+    { name: 'queue', run: outbox.load },
     { name: 'main window', run: openWindow },
     { name: 'updates', run: updater.start },
-    { name: 'queue', run: outbox.load },
     { name: 'wake', run: () => watchWake([claude.rearmIdleWatchdogs, codex.rearmIdleWatchdogs, tellPage]) },
   ];
   const stop: readonly Step[] = [

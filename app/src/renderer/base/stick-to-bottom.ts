@@ -20,6 +20,8 @@ export function initStickToBottom(feed?: Feed | null): void {
   feed.addEventListener('scroll', () => {
     if (feed.scrollTop !== feed._lastAutoTop) feed._pinBottom = atBottom(feed);
   });
+  // A composer that grows takes the room from below.
+  new ResizeObserver(() => scrollDown(feed)).observe(feed);
 }
 
 export function stickToBottom(feed?: Feed | null): boolean {

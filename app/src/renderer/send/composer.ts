@@ -57,9 +57,22 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   input.value = '';
   inst.attachments = [];
   inst.quotes = [];
+  repaint(col);
+  const extraProfiles = options?.extraProfiles ?? [];
+  // Its bubble lasts as long as the page: what was written goes back to where it can be sent again.
+  const onRefused = () => {
+    if (hasSomethingToSend(col)) return;
+    input.value = text;
+    Object.assign(inst, { attachments: atts, quotes });
+    repaint(col);
+  };
+  const message = { text, atts, quotes, ...(extraProfiles.length > 0 && { extraProfiles }) };
+  void performSend(col, message, { onRefused });
+}
+
+function repaint(col: HTMLElement): void {
+  const { instanceId = '' } = col.dataset;
   calls.renderAttach?.(instanceId);
   calls.renderQuote?.(instanceId);
   refreshSendState(col);
-  const extraProfiles = options?.extraProfiles ?? [];
-  void performSend(col, { text, atts, quotes, ...(extraProfiles.length > 0 && { extraProfiles }) });
 }

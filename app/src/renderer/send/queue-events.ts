@@ -5,6 +5,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { type ClaudeInst, type CodexInst, knownInst } from '../state/windows.ts';
 import { colOfInstance, feedOf, openWindowsOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
+import { noteDamage } from './damage-note.ts';
 import { applyRecState } from './queue-row.ts';
 import { mirrorDroppedQuestion, mirrorSavedAnswer, mirrorSavedQuestion } from './saved-lines.ts';
 import { modeNowOf } from './submit.ts';
@@ -18,7 +19,6 @@ const ATTACH_RETRY_MS = 1200;
 
 /** The last event or snapshot that this page applied. */
 let outboxRev = 0;
-let damageNoted = false;
 
 const HANDLERS: { [Kind in OutboxEvent['kind']]: (event: Extract<OutboxEvent, { kind: Kind }>) => void } = {
   state: ({ rec }) => applyRecState(rec),
@@ -59,10 +59,7 @@ export async function outboxAttachChat(agent: OutboxAgent, instanceId: string): 
   outboxRev = Math.max(outboxRev, answer.rev);
   for (const rec of answer.records) applyRecState(rec);
   const feed = feedOf(col);
-  if (answer.damaged && !damageNoted && feed) {
-    damageNoted = true;
-    addSysNote(feed, t('queue.journalDamaged'));
-  }
+  if (answer.damaged && feed) noteDamage(feed);
   return { ok: true };
 }
 

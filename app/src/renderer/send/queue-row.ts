@@ -3,6 +3,7 @@ import type { OutboxAgent, QueuedMessage } from '../../shared/outbox-events.ts';
 import { startWasRefused } from '../../shared/outbox-reasons.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
 import { t } from '../base/i18n.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { knownInst } from '../state/windows.ts';
 import { el } from '../windows/el.ts';
@@ -114,7 +115,7 @@ function decisionTag(
   };
   const buttons = el('span', 'queue-btns', button(t('queue.discard'), 'discard'));
   if (resend) buttons.prepend(button(resend, 'resend'));
-  labelRow(row, text).append(buttons);
+  labelRow(row, text, buttons);
 }
 
 /** Marks a message as not sent, for good. */
@@ -129,10 +130,11 @@ export function clearQueueTag(row: HTMLElement, isWaiting = false): void {
   if (!isWaiting) delete row.dataset.queued;
 }
 
-function labelRow(row: HTMLElement, text: string): HTMLElement {
-  const tag = el('div', 'queue-tag', el('span', '', text));
+function labelRow(row: HTMLElement, text: string, ...buttons: HTMLElement[]): HTMLElement {
+  const tag = el('div', 'queue-tag', el('span', '', text), ...buttons);
   row.querySelector('.queue-tag')?.remove();
   row.append(tag);
+  scrollDown(row.closest<HTMLElement>('.agent-history'));
   return tag;
 }
 

@@ -74,10 +74,13 @@ test('a message whose quotes are still being read keeps its place before the nex
 
 test.each([
   ['disk', 'Not sent: the disk is full'],
-  ['textTooLong', 'Not sent. Please try again'],
-])('a message refused with %s says so and keeps its text', async (error, tag) => {
+  ['textTooLong', 'Not sent: the message is too long. Split it into parts'],
+  ['ipc', 'Not sent. Please try again'],
+])('a message refused with %s says so and is in the composer again', async (error, tag) => {
   page.bridge.submit = async () => ({ ok: false, error });
   cInst('claude-1').justStopped = true;
+  const quotes = [{ text: 'said' }];
+  cInst('claude-1').quotes = quotes;
   page.type('hello');
   await answered();
   expect([page.tags(), rows()[0]?.dataset.queued, cInst('claude-1').justStopped]).toEqual([
@@ -85,6 +88,22 @@ test.each([
     undefined,
     true,
   ]);
+  expect([page.input.value, cInst('claude-1').quotes]).toEqual(['hello', quotes]);
+
+  page.type('one more');
+  page.input.value = 'written meanwhile';
+  await answered();
+  expect(page.input.value).toBe('written meanwhile');
+});
+
+test('a queue that sends nothing in this run says so at the first message, and once', async () => {
+  page.bridge.submit = async () => ({ ok: true, qid: 'q1', damaged: true });
+  page.bridge.attach = async () => ({ ok: true, rev: 0, records: [], turnLive: false, damaged: true });
+  page.type('hello');
+  await answered();
+  const { outboxAttachChat } = await import('./queue-events.ts');
+  await outboxAttachChat('claude', 'claude-1');
+  expect(page.notes()).toEqual([expect.stringContaining('only after VARNOLT is restarted')]);
 });
 
 test('an event that overtakes the answer finds the bubble', async () => {
@@ -163,7 +182,7 @@ test('a window that misses an event asks for its queue again', async () => {
     rev: 8,
     records: [queued()],
     turnLive: false,
-    damaged: true,
+    damaged: false,
   });
   const rec = queued({ state: 'completed' });
   for (const step of [1, 1, 0, 1]) page.event({ kind: 'state', rec }, step);
@@ -172,7 +191,6 @@ test('a window that misses an event asks for its queue again', async () => {
   await answered();
   expect(page.bridge.attached).toEqual(['claude-1', 'claude-2']);
   expect(rows()).toHaveLength(1);
-  expect(page.notes()).toHaveLength(1);
 });
 
 test('a queue that does not answer is noted once and asked once more', async () => {

@@ -7,6 +7,7 @@ import { isCompaction, nextReqId, type PendingClaude, pendingOf } from '../state
 import { type Attachment, cInst, instOf, knownInst, type Quote } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
+import { noteDamage } from './damage-note.ts';
 import { cancelQueueTagOnRow } from './queue-row.ts';
 
 export interface Message {
@@ -21,12 +22,15 @@ export interface Message {
 export interface SendOptions {
   /** The message stands in the feed already. */
   readonly skipBubble?: boolean;
+  /** The queue did not take the message. */
+  readonly onRefused?: () => void;
 }
 
 const REFUSED: Readonly<Record<string, string>> = {
   attNoSpace: 'queue.submitNoSpace',
   disk: 'queue.submitNoSpace',
   crashHold: 'main.errnet.hold',
+  textTooLong: 'queue.submitTooLong',
 };
 
 /** The last send of each window: its next one waits for it, so that messages keep their order. */
@@ -72,8 +76,11 @@ export async function submitToOutbox(
       modeNow,
       brainSel,
     });
-    if (!answer.ok) cancelQueueTagOnRow(row, REFUSED[answer.error] ?? 'queue.submitFailed');
-    else {
+    if (!answer.ok) {
+      cancelQueueTagOnRow(row, REFUSED[answer.error] ?? 'queue.submitFailed');
+      options?.onRefused?.();
+    } else {
+      if (answer.damaged) noteDamage(feed);
       if (row) row.dataset.qid = answer.qid;
       if (isClaude) cInst(instanceId).justStopped = false;
     }

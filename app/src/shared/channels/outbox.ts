@@ -26,7 +26,15 @@ export interface SubmitPayload {
 }
 
 export type OutboxRefusal = { readonly ok: false; readonly error: string };
-export type SubmitAnswer = { readonly ok: true; readonly qid: string; readonly dup?: true } | OutboxRefusal;
+export type SubmitAnswer =
+  | {
+      readonly ok: true;
+      readonly qid: string;
+      readonly dup?: true;
+      /** The message is kept, but this run sends nothing. */
+      readonly damaged?: true;
+    }
+  | OutboxRefusal;
 export type Decision = 'resend' | 'discard';
 
 export type AttachAnswer =

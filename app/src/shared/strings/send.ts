@@ -88,6 +88,11 @@ export const sendStrings: Strings = {
     en: 'Not sent. Please try again',
     hy: 'Չի ուղարկվել։ Փորձեք նորից',
   },
+  'queue.submitTooLong': {
+    ru: 'Не отправлено: сообщение слишком длинное. Разделите его на части',
+    en: 'Not sent: the message is too long. Split it into parts',
+    hy: 'Չի ուղարկվել. հաղորդագրությունը չափազանց երկար է։ Բաժանեք այն մասերի',
+  },
   'queue.attachFailed': {
     ru: 'Очередь сообщений этого чата пока не отвечает',
     en: 'This chat’s message queue is not answering yet',

@@ -20,6 +20,7 @@ export interface SubmitConfig {
   subscribe(window: PageHandle): void;
   watch(instanceId: string, data: Watcher): void;
   announce(rec: OutboxRecord): void;
+  damaged(): boolean;
 }
 
 const CLIENT_REQUEST_ID_MAX = 80;
@@ -100,7 +101,7 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
   cfg.watch(instanceId, { agent, chatId, modeNow });
   cfg.announce(rec);
   request(agent, chatId, 'submit');
-  return { ok: true, qid };
+  return { ok: true, qid, ...(cfg.damaged() && { damaged: true }) };
 }
 
 /** The same request id gives the same question id, so that a retry folds with a line that did reach the disk. */

@@ -28,6 +28,8 @@ export interface QuestionStore {
     agent: string,
     chatId: string,
   ): { readonly messages: readonly ChatMessage[]; readonly meta: Partial<ChatFields> } | null | undefined;
+  /** Nothing for a chat that isn't stored. */
+  getChatMeta(agent: string, chatId: string): object | undefined;
 }
 
 export interface QuestionConfig {

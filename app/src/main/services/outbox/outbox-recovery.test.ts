@@ -99,6 +99,19 @@ test('each state that a restart finds gets its fate, and nothing is sent', async
   expect(run.engine.started).toEqual([]);
 });
 
+test('a message that waited in a chat of its own is found in the list of chats', async () => {
+  leave([{ chatId: 'c7', text: 'Why does it rain?' }], [{ chatId: 'c8' }, 'canceled']);
+  run.chatStore.appendMessage('claude', 'c1', { role: 'user', cid: 'old', text: 'old' }, { title: 'Old' });
+  await restart();
+  run.outbox.load();
+  const list = run.chatStore.listChats('claude');
+  expect(list.ok && list.chats.map(({ id, title }) => [id, title])).toEqual([
+    ['c1', 'Old'],
+    ['c7', 'Why does it rain?'],
+  ]);
+  expect(run.shown('c7')).toMatchObject([{ text: 'Why does it rain?', hold: 'restart' }]);
+});
+
 test('a question that the last run owed to the chat is written, one it should have removed goes', async () => {
   leave(
     [{}, attempt, 'sent', 'accepted', { s: 'accepted', hold: 'save' }],

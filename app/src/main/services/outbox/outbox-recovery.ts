@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
+import { chatTitleFrom } from '../../../shared/utils-text.ts';
 import { type ChatFacts, factIn } from './chat-facts.ts';
-import { dropVault, moveAttsToVault, sweepSpool } from './outbox-atts.ts';
+import { type AttachmentStore, dropVault, moveAttsToVault, sweepSpool } from './outbox-atts.ts';
 import { readRaw, rewriteJournal, saveEvidence } from './outbox-journal.ts';
 import { request } from './outbox-pump.ts';
-import { factsOf, settleOrphan, writeQuestion } from './outbox-question.ts';
+import { factsOf, type QuestionStore, settleOrphan, writeQuestion } from './outbox-question.ts';
 import {
   allRecs,
   getRec,
@@ -24,9 +25,7 @@ import { isInFlight } from './save-hold.ts';
 export interface RecoveryConfig {
   log(text: string): void;
   runId: string;
-  chatStore(): {
-    attachmentPath(agent: string, chatId: string, name: string): { ok: boolean; path?: string };
-  };
+  chatStore(): Pick<QuestionStore, 'replaceChat' | 'getChatMeta'> & Pick<AttachmentStore, 'attachmentPath'>;
   damaged(): boolean;
   markDamaged(): void;
   /** Raises the queue's counter. */
@@ -117,7 +116,17 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): 
   if (r.runId === cfg.runId) return;
   if (r.state === 'queued') {
     if (r.hold !== 'restart') noteHold(r, 'restart', 'строка холда сверки не легла', false);
+    storeChatOf(r);
   } else if (isInFlight(r)) settleCutOff(r, chats);
+}
+
+/** The message may have waited from the start: without a chat in the list nobody would find it again. */
+function storeChatOf({ agent, chatId, text, atts, stateAt }: OutboxRecord): void {
+  const store = cfg.chatStore();
+  if (store.getChatMeta(agent, chatId)) return;
+  const title = chatTitleFrom(text || atts[0]?.name);
+  const answer = store.replaceChat(agent, chatId, [], { title, createdAt: stateAt, updatedAt: stateAt });
+  if (!answer.ok) cfg.log(`чат ждущего сообщения не записался (${agent}/${chatId}): ${answer.error}`);
 }
 
 /** Removes what a discarded message left in its chat. */
