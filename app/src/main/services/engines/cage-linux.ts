@@ -1,7 +1,8 @@
-import { type Dirent, readdirSync, readlinkSync, statSync } from 'node:fs';
+import { type Dirent, existsSync, readdirSync, readlinkSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { type CageRules, isInside } from './cage-rules.ts';
+import { sessionPlaces } from './closed-places.ts';
 
 export const BWRAP = '/usr/bin/bwrap';
 
@@ -10,16 +11,25 @@ export const BWRAP = '/usr/bin/bwrap';
 const BASE = ['--die-with-parent', '--new-session', '--unshare-pid', '--cap-drop', 'ALL'];
 const WORLD = ['--ro-bind', '/', '/', '--dev', '/dev', '--proc', '/proc'];
 
+// Sockets without a file, such as the X server's second one, lie in no folder that could be closed. Kernels from 6.12 on
+// keep a program from those that were opened outside its own landlock; an older one leaves them open.
+const PERL = '/usr/bin/perl';
+const NO_ABSTRACT_SOCKETS = `
+  my ($create, $enter, $wish) = (444, 446, pack('QQQ', 0, 0, 1));
+  my $rules = syscall($create, $wish, 24, 0);
+  syscall($enter, $rules, 0) if $rules >= 0;
+  delete $ENV{PERL_BADLANG};
+  exec { $ARGV[0] } @ARGV or die "$ARGV[0]: $!\\n";
+`;
+
 interface Mount {
   path: string;
   args: string[];
 }
 
 export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
-  // The desktop's session bus starts programs outside the cage for whoever asks it.
-  const { XDG_RUNTIME_DIR: desktop, SSH_AUTH_SOCK: sshAgent } = process.env;
-  const deny = real([...rules.deny, ...present([desktop ?? ''])]);
-  const readable = real([...rules.readable, ...present([sshAgent ?? ''])]);
+  const deny = real([...rules.deny, ...present(sessionPlaces())]);
+  const readable = real([...rules.readable, ...present([process.env.SSH_AUTH_SOCK ?? ''])]);
   const closed = deny.filter((path) => kind(path) === 'folder');
   const frozen = foldersOf(deny.filter((path) => !closed.includes(path))).filter(
     (folder) => folder !== '/' && !isIn(folder, [...closed, ...rules.projects]),
@@ -43,7 +53,10 @@ export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
     // Last, because the reopened folders' mount points are made inside the closed ones.
     ...[...frozen, ...closed].flatMap((folder) => ['--remount-ro', folder]),
     ...(cwd ? ['--chdir', cwd] : []),
+    // Else perl complains of a language that isn't installed, in the agent's name.
+    ...['--setenv', 'PERL_BADLANG', '0'],
     '--',
+    ...(existsSync(PERL) ? [PERL, '-e', NO_ABSTRACT_SOCKETS] : []),
   ];
 }
 

@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs';
-import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { readdirSync, readFileSync, readlinkSync } from 'node:fs';
+import { homedir, userInfo } from 'node:os';
+import { dirname, join } from 'node:path';
+import { userDataDir } from '../../core/user-data.ts';
 
 // The developer tools' caches under ~/Library must stay readable, so only its sensitive folders stand here.
 const MAC_PLACES = [
@@ -36,6 +37,38 @@ export const KEYCHAINS = () => join(homedir(), 'Library/Keychains');
 export function homeDenyPaths(): string[] {
   const own = process.platform === 'darwin' ? MAC_PLACES : ['.mozilla'];
   return [...KEY_PLACES, ...own].map((name) => join(homedir(), name));
+}
+
+/**
+ * Linux: behind these sockets programs outside the cage do what they are asked: the session's bus and the terminal
+ * multiplexers start others, a browser loads apps, the X server presses the person's keys.
+ */
+export function sessionPlaces(): string[] {
+  const { uid, username } = userInfo();
+  const { XDG_RUNTIME_DIR = '' } = process.env;
+  const multiplexers = [`/tmp/tmux-${uid}`, `/run/screen/S-${username}`];
+  return [XDG_RUNTIME_DIR, `/run/user/${uid}`, '/tmp/.X11-unix', ...multiplexers, ...browserSockets()];
+}
+
+/** A running browser keeps its socket in a temporary folder, to which a link in its profile leads. */
+function browserSockets(): string[] {
+  const config = join(homedir(), '.config');
+  const names = [...namesIn(config), 'BraveSoftware/Brave-Browser'];
+  return [join(userDataDir(), 'browser'), ...names.map((name) => join(config, name))].flatMap((profile) => {
+    try {
+      return [dirname(readlinkSync(join(profile, 'SingletonSocket')))];
+    } catch {
+      return [];
+    }
+  });
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
 }
 
 /** Closed too, until a project, a card's Allow or the right to read anywhere opens them. */

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
@@ -132,6 +133,38 @@ test('a key file that is replaced and a key folder that is made later stay close
   });
   await new Promise((resolve) => child.on('close', resolve));
   expect(output).toBe('ready\nnotes');
+});
+
+/** Whether this kernel can close sockets that have no file. */
+const closesAbstract = () => {
+  const ask = "my $wish = pack('QQQ', 0, 0, 1); exit(syscall(444, $wish, 24, 0) < 0)";
+  return spawnSync('perl', ['-e', ask]).status === 0;
+};
+
+test.runIf(closesAbstract())('a socket without a file is out of reach, but for the own ones', async () => {
+  const name = `cage-test-${process.pid}`;
+  const server = createServer((socket) => socket.end('outside answers')).listen(`\0${name}`);
+  const output = await shell(
+    `'${process.execPath}' -e "
+       const net = require('net');
+       net.connect('\\0${name}').on('error', () => {}).pipe(process.stdout);
+       const own = net.createServer((socket) => socket.end('own answers')).listen('\\0own', () =>
+         net.connect('\\0own').on('close', () => own.close()).pipe(process.stdout));"`,
+  );
+  server.close();
+  expect(output).toBe('own answers');
+});
+
+test('the socket through which a browser takes orders is out of reach', async () => {
+  const folder = mkdtempSync('/tmp/cage-socket-');
+  const server = createServer((socket) => socket.end('outside answers')).listen(join(folder, 'socket'));
+  mkdirSync(join(data, 'browser'), { recursive: true });
+  symlinkSync(join(folder, 'socket'), join(data, 'browser/SingletonSocket'));
+  const ask = `require('net').connect('${folder}/socket').on('error', () => console.log('closed')).pipe(process.stdout)`;
+  const output = await shell(`'${process.execPath}' -e "${ask}"`);
+  server.close();
+  rmSync(folder, { recursive: true });
+  expect(output).toBe('closed');
 });
 
 test('the desktop session behind its sockets is out of reach, the ssh agent is not', async () => {
