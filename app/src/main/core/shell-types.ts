@@ -99,6 +99,14 @@ export interface Window {
   removeListener(event: 'focus', listener: () => void): unknown;
 }
 
+/** A page, as far as most services need one: somebody to tell. */
+export type PageHandle = Pick<Page, 'send' | 'isDestroyed'>;
+
+/** A window whose page is told something. */
+export interface WindowHandle extends Pick<Window, 'isDestroyed'> {
+  readonly webContents: Pick<Page, 'send'>;
+}
+
 export interface MessageBoxOptions {
   type?: 'none' | 'info' | 'error' | 'question' | 'warning';
   title?: string;

@@ -2,13 +2,9 @@ import coreLayer from '../../../../data/brain/core-layer.json' with { type: 'jso
 import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 
 const REASON_CHARS = 500;
-
-interface Sender {
-  send(channel: string, data: unknown): void;
-  isDestroyed(): boolean;
-}
 
 interface TurnPayload {
   readonly id: string;
@@ -27,7 +23,7 @@ export function coreText(rules: readonly { id: string; body: string }[] = coreLa
  */
 export function sealPayload<Payload extends TurnPayload>(
   _agent: string,
-  event: { readonly sender: Sender; readonly __outbox?: true },
+  event: { readonly sender: PageHandle; readonly __outbox?: true },
   payload: Payload,
   channel: string,
   assemble: () => string = coreText,

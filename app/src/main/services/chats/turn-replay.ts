@@ -1,15 +1,11 @@
 import type { OutboxEvent, TurnStarted } from '../../../shared/outbox-events.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 
 const CHANNELS = ['claude:stream', 'codex:stream'];
 const MAX_CHARS = 8 * 1024 * 1024;
 /** More never run at the same time. */
 const MAX_TURNS = 20;
 const SAFE_ID = /^[A-Za-z0-9][A-Za-z0-9._-]{0,63}$/;
-
-export interface Page {
-  send(channel: string, data: unknown): void;
-  isDestroyed(): boolean;
-}
 
 export type Reattached = { readonly ok: true } | { readonly ok: false; readonly reason?: 'shown' | 'none' };
 
@@ -25,7 +21,7 @@ interface ReplayTurn {
 }
 
 const turns = new Map<string, ReplayTurn>();
-const tapped = new WeakSet<Page>();
+const tapped = new WeakSet<PageHandle>();
 let replaying = false;
 
 export function begin(event: TurnStarted): void {
@@ -78,7 +74,7 @@ function jsonLength(value: object): number {
 }
 
 /** From now on every message to this page passes `tee` first. */
-export function watch(page: Page | null | undefined): void {
+export function watch(page: PageHandle | null | undefined): void {
   if (!page || typeof page.send !== 'function' || tapped.has(page)) return;
   tapped.add(page);
   const send = page.send.bind(page);
@@ -110,7 +106,7 @@ export function reattach(
   chatId: string,
   instanceId: string,
   sendEvt: ((event: OutboxEvent) => void) | undefined,
-  page: Page | null | undefined,
+  page: PageHandle | null | undefined,
 ): Reattached {
   if (typeof chatId !== 'string' || !SAFE_ID.test(instanceId) || !sendEvt || !page || page.isDestroyed())
     return { ok: false };

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import type { LevelId } from '../../../shared/channels/access.ts';
-import type { AppWindow, ClaudeEvent, ClaudeTurnPayload, Frame, TurnEndReport } from './claude-types.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
+import type { ClaudeEvent, ClaudeTurnPayload, Frame, TurnEndReport } from './claude-types.ts';
 import type { UserContent } from './claude-user-frame.ts';
 import type { ClaudeWindows } from './claude-windows.ts';
 
@@ -42,7 +43,7 @@ export interface ToolQuestion {
   readonly tool: string;
   readonly input: Frame;
   readonly instanceId: string;
-  readonly wc: AppWindow;
+  readonly wc: PageHandle;
   /** The program took the question back: a card for it may close. */
   readonly withdrawn: AbortSignal;
 }
@@ -115,7 +116,7 @@ export interface ClaudeCore {
 
 /** A page that is gone, or that is being torn down, hears nothing; the turn goes on. */
 export function sendTo(
-  wc: AppWindow | undefined,
+  wc: PageHandle | undefined,
   data: { id: string; type: string } & Record<string, unknown>,
 ): void {
   try {

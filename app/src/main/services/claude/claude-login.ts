@@ -4,6 +4,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { SERVICES_FILE } from '../../core/outside-services.ts';
 import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import { box } from '../settings/secret-box.ts';
 import { resetUsageCache } from './claude-account.ts';
 import {
@@ -22,7 +23,7 @@ const CALLBACK_PATH = '/callback';
 
 /** The window that asked for the login: only it hears how the login goes on. */
 export interface LoginEvent {
-  readonly sender: { send(channel: string, data?: unknown): void; isDestroyed(): boolean };
+  readonly sender: PageHandle;
 }
 
 export type LoginAnswer =

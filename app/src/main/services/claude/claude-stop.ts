@@ -1,15 +1,16 @@
 import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import type { ClaudeCore } from './claude-core.ts';
 import { killProcSafely } from './claude-kill.ts';
 import { buryRetry } from './claude-retry.ts';
-import type { AppWindow, ClaudeWin } from './claude-types.ts';
+import type { ClaudeWin } from './claude-types.ts';
 
 export const QUIT_GRACE_MS = 1_500;
 
 interface PendingStarts {
   cancel(instanceId: string, byPerson?: boolean): boolean;
-  cancelForWc(wc: AppWindow): void;
+  cancelForWc(wc: PageHandle): void;
   cancelAll(): void;
 }
 
@@ -59,7 +60,7 @@ export function steerInstance(core: ClaudeCore, instanceId: unknown): void {
 }
 
 /** Ends every turn of one application window, which is closing or has crashed. */
-export function stopTurnsForWc(core: ClaudeCore, starts: PendingStarts, wc: AppWindow | undefined): void {
+export function stopTurnsForWc(core: ClaudeCore, starts: PendingStarts, wc: PageHandle | undefined): void {
   if (!wc) return;
   starts.cancelForWc(wc);
   for (const win of core.windows.all().filter((each) => each.wc === wc)) {

@@ -1,7 +1,8 @@
 import { warn } from '../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import { sendTo } from './claude-core.ts';
-import type { AppWindow, ClaudeEvent, ClaudeTurnPayload } from './claude-types.ts';
+import type { ClaudeEvent, ClaudeTurnPayload } from './claude-types.ts';
 
 type RunNow = (
   event: ClaudeEvent,
@@ -30,7 +31,7 @@ export interface TurnStarterOptions {
 
 interface Pending {
   readonly payload: ClaudeTurnPayload;
-  readonly wc: AppWindow;
+  readonly wc: PageHandle;
 }
 
 /** Seals every turn, and prepares what a start must wait for; until the process exists a start can be cancelled. */
@@ -107,8 +108,8 @@ export function createClaudeTurnStarter(options: TurnStarterOptions) {
     cancel,
     size: () => pending.size,
     busyInstance: (instanceId: string) => pending.has(instanceId),
-    busyForWc: (wc: AppWindow) => [...pending.values()].some((entry) => entry.wc === wc),
-    cancelForWc: (wc: AppWindow) => cancelWhere((entry) => entry.wc === wc),
+    busyForWc: (wc: PageHandle) => [...pending.values()].some((entry) => entry.wc === wc),
+    cancelForWc: (wc: PageHandle) => cancelWhere((entry) => entry.wc === wc),
     cancelAll: () => cancelWhere(() => true),
   });
 }

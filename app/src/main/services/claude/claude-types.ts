@@ -1,16 +1,11 @@
 import type { ChildProcess } from 'node:child_process';
 import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import type { InjectFrame } from '../outbox/engine-port.ts';
 import type { TaskPlan } from './plan-items.ts';
 
-/** The page of an application window, as far as the engine needs it. */
-export interface AppWindow {
-  send(channel: string, data: unknown): void;
-  isDestroyed(): boolean;
-}
-
 export interface ClaudeEvent {
-  readonly sender: AppWindow;
+  readonly sender: PageHandle;
   /** Set by the main process only: the call comes from the queue. It lives on the event, never in a payload. */
   readonly __outbox?: true;
 }
@@ -102,7 +97,7 @@ export interface ClaudeProc {
 /** The pause before a turn goes on in a new process. */
 export interface PendingRetry {
   readonly payload: ClaudeTurnPayload;
-  readonly sender: AppWindow;
+  readonly sender: PageHandle;
   readonly sessionId: string;
   /** What the person reads when the turn can't go on after all. */
   readonly failure: string;
@@ -114,7 +109,7 @@ export interface ClaudeWin {
   proc: ClaudeProc | undefined;
   pendingRetry: PendingRetry | undefined;
   /** The application window that owns the instance, set at each turn's start. */
-  wc: AppWindow | undefined;
+  wc: PageHandle | undefined;
   /** The agent's task list; it lives as long as the agent's session. */
   taskPlan: { readonly sessionId: string; readonly plan: TaskPlan } | undefined;
 }

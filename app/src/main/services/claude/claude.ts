@@ -3,6 +3,7 @@ import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import type { ClaudeUsageAnswer } from '../../../shared/claude-limits.ts';
 import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import type { InjectFrame } from '../outbox/engine-port.ts';
 import { type ClaudeCore, type ClaudePorts, sendTo } from './claude-core.ts';
 import { CLAUDE_MODELS } from './claude-models.ts';
@@ -14,11 +15,11 @@ import {
   createClaudeTurnStarter,
   type TurnStarterOptions,
 } from './claude-turn-start.ts';
-import type { AppWindow, ClaudeEvent, ClaudeWin, StartReceipt, TurnAttachment } from './claude-types.ts';
+import type { ClaudeEvent, ClaudeWin, StartReceipt, TurnAttachment } from './claude-types.ts';
 import { ClaudeWindows } from './claude-windows.ts';
 
 /** A turn that nobody watches still ends in the queue. */
-const NO_WINDOW: AppWindow = { send: () => undefined, isDestroyed: () => true };
+const NO_WINDOW: PageHandle = { send: () => undefined, isDestroyed: () => true };
 const CARRIED_CHARS = 4_000;
 const CARRY_HISTORY_LIMIT = 20;
 
@@ -148,7 +149,7 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
       rec: Rec,
       _attemptId: string,
       appTurnId: string,
-      wc: AppWindow | null,
+      wc: PageHandle | null,
     ): Promise<StartReceipt> {
       const { settings, chatId, qid } = rec;
       const meta = attempt(() => options.chatStore.getChatMeta('claude', chatId));
@@ -185,7 +186,7 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
 
     busyInstance,
 
-    busyForWc: (wc: AppWindow | undefined): boolean =>
+    busyForWc: (wc: PageHandle | undefined): boolean =>
       wc !== undefined &&
       (starter.busyForWc(wc) || windows.all().some((win) => win.wc === wc && isBusy(win))),
 
@@ -195,7 +196,7 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
     },
 
     stopInstanceRun: (instanceId: unknown): boolean => stopInstanceRun(core, starter, instanceId),
-    stopTurnsForWc: (wc: AppWindow | undefined): void => stopTurnsForWc(core, starter, wc),
+    stopTurnsForWc: (wc: PageHandle | undefined): void => stopTurnsForWc(core, starter, wc),
     killClaude: (): Promise<void> => killClaude(core, starter),
   };
 }

@@ -1,4 +1,5 @@
-import type { AppWindow, CodexRole } from './codex-turn.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
+import type { CodexRole } from './codex-turn.ts';
 
 export type AskAttachment =
   | { readonly kind: 'image'; readonly name: string; readonly path: string }
@@ -31,7 +32,7 @@ export interface CodexAskRequest {
 }
 
 export interface AskContext {
-  readonly sender: AppWindow;
+  readonly sender: PageHandle;
   /** Set by the main process only: the call comes from the queue. */
   readonly __outbox?: true;
 }

@@ -1,5 +1,5 @@
+import type { PageHandle } from '../../core/shell-types.ts';
 import type { StepFields, StepMemory } from './codex-evidence.ts';
-import type { AppWindow } from './codex-turn.ts';
 
 /** English words for the agent; nothing when it may go on. */
 export type Word = string | null | undefined;
@@ -75,7 +75,7 @@ export interface CardInfo {
 /** The person's side: cards, and what their answers mean. */
 export interface PermissionCards {
   request(
-    card: CardInfo & { readonly agent: 'codex'; readonly instanceId: string; readonly wc: AppWindow },
+    card: CardInfo & { readonly agent: 'codex'; readonly instanceId: string; readonly wc: PageHandle },
   ): Promise<CardAnswer>;
   stepCardFields(check: DoorCheck, bulkSafe: boolean): object | undefined;
   isApproved(check: DoorCheck, answer: CardAnswer, isLive: boolean): boolean;

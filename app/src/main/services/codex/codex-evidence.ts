@@ -2,13 +2,14 @@ import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { StepOutcome } from '../../../shared/claude-stream.ts';
 import { textOf } from '../../../shared/values.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import { cmdShellBody, cmdText } from './codex-cmd-labels.ts';
 import type { CodexCore } from './codex-core.ts';
 import type { StepDoorFields } from './codex-door.ts';
 import { webQuery } from './codex-feed-items.ts';
 import type { Frame } from './codex-frames.ts';
 import { itemStep } from './codex-item-outcomes.ts';
-import type { AppWindow, CodexTurn } from './codex-turn.ts';
+import type { CodexTurn } from './codex-turn.ts';
 
 export interface StepFields {
   readonly providerId: string;
@@ -39,7 +40,7 @@ export interface RunContext {
   readonly background: boolean;
   readonly readMap: unknown;
   readonly handToAgent: (word: string) => Promise<boolean>;
-  readonly card: { readonly agent: 'codex'; readonly instanceId: string; readonly wc: AppWindow };
+  readonly card: { readonly agent: 'codex'; readonly instanceId: string; readonly wc: PageHandle };
 }
 
 /** Where the control of the agents hears what a turn did. */

@@ -1,5 +1,6 @@
+import type { PageHandle } from '../../core/shell-types.ts';
 import type { Frame } from './codex-frames.ts';
-import type { AppWindow, CodexTurn } from './codex-turn.ts';
+import type { CodexTurn } from './codex-turn.ts';
 
 export const TOMBSTONE_CAP = 256;
 export const EARLY_TURNS_CAP = 32;
@@ -7,7 +8,7 @@ export const EARLY_EVENTS_CAP = 512;
 
 /** Whose a turn, a start or a compaction is. */
 export interface Owner {
-  readonly wc: AppWindow | undefined;
+  readonly wc: PageHandle | undefined;
   readonly instanceId: string;
 }
 

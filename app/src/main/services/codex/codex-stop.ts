@@ -1,11 +1,12 @@
 import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import { killCompactWaits } from './codex-compact.ts';
 import type { CodexCore } from './codex-core.ts';
 import { COMMAND_IDLE_MS, turnIdleMs } from './codex-idle.ts';
 import { liveTurns, type Owner, remember } from './codex-registry.ts';
 import { RPC_TIMEOUT_MS } from './codex-server.ts';
-import type { AppWindow, CodexTurn } from './codex-turn.ts';
+import type { CodexTurn } from './codex-turn.ts';
 import { applyTurnStatus, cancelSteers, failTurn, stopNotConfirmed } from './codex-turn-end.ts';
 
 /** A server that didn't answer a request within its limit will not answer later. */
@@ -87,6 +88,6 @@ export function isBusy(core: CodexCore, own: Own): boolean {
 }
 
 export const ofWindow =
-  (wc: AppWindow): Own =>
+  (wc: PageHandle): Own =>
   (owner) =>
     owner.wc === wc;

@@ -1,13 +1,8 @@
 import type { LevelId } from '../../../shared/channels/access.ts';
 import type { CodexTurnEvent, SubAgentStatus } from '../../../shared/codex-stream.ts';
 import type { StreamRedactor } from '../../core/safe/index.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import type { TurnPolicy } from './codex-policy.ts';
-
-/** The page of an application window, as far as the engine needs it. */
-export interface AppWindow {
-  send(channel: string, data: unknown): void;
-  isDestroyed(): boolean;
-}
 
 /** Codex and the GPT subscription share one server and one login. */
 export type CodexRole = 'codex' | 'gpt';
@@ -42,7 +37,7 @@ export interface CodexTurn {
   readonly threadId: string;
   /** Empty until the server names the turn. */
   turnId: string;
-  readonly wc: AppWindow;
+  readonly wc: PageHandle;
   readonly acct: string;
   readonly ag: CodexRole;
   /** Empty for the server's default. */
@@ -133,7 +128,7 @@ export const createTurn = (given: Pick<CodexTurn, Given>): CodexTurn => ({
 });
 
 /** False when the window is gone: the turn goes on without it. */
-export function sendTo(wc: AppWindow, data: object): boolean {
+export function sendTo(wc: PageHandle, data: object): boolean {
   try {
     if (wc.isDestroyed()) return false;
     wc.send('codex:stream', data);

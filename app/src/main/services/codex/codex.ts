@@ -3,6 +3,7 @@ import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import { currentAccountFp, migrateThreadAccts } from '../engines/codex-thread-accts.ts';
 import { codexModelCatalog } from '../engines/codex-thread-config.ts';
 import { runCodexAsk } from './codex-ask.ts';
@@ -20,10 +21,9 @@ import { createAppServer } from './codex-server.ts';
 import { type SteerFrame, steerFromOutbox } from './codex-steer.ts';
 import { isBusy, ofWindow, onTurnIdle, stopColumn, stopTurn, stopTurnsBy } from './codex-stop.ts';
 import { forkThreadForBranch } from './codex-thread.ts';
-import type { AppWindow } from './codex-turn.ts';
 
 /** A turn that nobody watches still ends in the queue. */
-const NO_WINDOW: AppWindow = { send: () => undefined, isDestroyed: () => true };
+const NO_WINDOW: PageHandle = { send: () => undefined, isDestroyed: () => true };
 const CARRIED_CHARS = 4_000;
 const CARRY_HISTORY_LIMIT = 20;
 
@@ -160,7 +160,7 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
       rec: Rec,
       _attemptId: string,
       appTurnId: string,
-      wc: AppWindow | null,
+      wc: PageHandle | null,
     ): Promise<{ readonly ok: true } | { readonly ok: false; readonly reason: string }> {
       const { settings, chatId, qid, brainSel } = rec;
       const { model, effort, sandbox, web } = settings;
@@ -193,9 +193,9 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
 
     steerFromOutbox: (appTurnId: string, frame: SteerFrame) => steerFromOutbox(core, appTurnId, frame),
     busyInstance: (instanceId: string): boolean => isBusy(core, (owner) => owner.instanceId === instanceId),
-    busyForWc: (wc: AppWindow | undefined): boolean => wc !== undefined && isBusy(core, ofWindow(wc)),
+    busyForWc: (wc: PageHandle | undefined): boolean => wc !== undefined && isBusy(core, ofWindow(wc)),
     stopColumn: (instanceId: unknown): boolean => stopColumn(core, instanceId),
-    stopTurnsForWc: (wc: AppWindow | undefined): void => void (wc && stopTurnsBy(core, ofWindow(wc))),
+    stopTurnsForWc: (wc: PageHandle | undefined): void => void (wc && stopTurnsBy(core, ofWindow(wc))),
 
     /** After a sleep the silence is counted anew; a turn that waits for the person stays on hold. */
     rearmIdleWatchdogs(): void {

@@ -5,9 +5,10 @@ import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { PATH_MAX_LEN } from '../../core/safe/index.ts';
+import type { WindowHandle } from '../../core/shell-types.ts';
 import { attachmentsFromPaths } from './attachments.ts';
 import { search } from './doc-search.ts';
-import { type EventWindow, init as initWatch } from './fs-watch.ts';
+import { init as initWatch } from './fs-watch.ts';
 import { listDirSafe } from './list-dir.ts';
 import { isExistingFile, isFolder } from './look-up.ts';
 import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
@@ -34,7 +35,7 @@ export interface MessageOptions {
   buttons: string[];
 }
 
-export interface FilesDeps<Event, Window extends EventWindow> {
+export interface FilesDeps<Event, Window extends WindowHandle> {
   readonly validateSender: (event: Event) => boolean;
   readonly getMainWindow: () => Window | null | undefined;
   readonly dialog: {
@@ -53,7 +54,7 @@ export interface FilesDeps<Event, Window extends EventWindow> {
   readonly ownerReadablePath?: (path: string) => boolean;
 }
 
-export function register<Event, Window extends EventWindow>(
+export function register<Event, Window extends WindowHandle>(
   registry: Registry<Event>,
   deps: FilesDeps<Event, Window>,
 ): void {

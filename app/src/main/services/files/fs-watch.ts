@@ -2,6 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { FsChange } from '../../../shared/channels/files.ts';
 import { warn } from '../../core/log.ts';
+import type { WindowHandle } from '../../core/shell-types.ts';
 import { type TreeWatcher, watchTree } from './tree-watcher.ts';
 
 const FS_WATCH_DEBOUNCE_MS = 300;
@@ -11,13 +12,8 @@ export type FsEvent =
   { readonly roots: readonly string[] } | { readonly root: string; readonly filename: string };
 
 export interface FsWatchPorts {
-  readonly getMainWindow: () => EventWindow | null | undefined;
+  readonly getMainWindow: () => WindowHandle | null | undefined;
   readonly isSkipped: (path: string) => boolean;
-}
-
-export interface EventWindow {
-  isDestroyed(): boolean;
-  readonly webContents: { send(channel: string, payload: unknown): void };
 }
 
 let ports: FsWatchPorts = { getMainWindow: () => undefined, isSkipped: () => false };

@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { setCrashHold } from '../../core/crash-hold.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import { register } from './outbox-channels.ts';
 import { openRun, settled } from './outbox-run.ts';
-import type { PageHandle } from './outbox-view.ts';
 
 type Listener = (event: { sender: PageHandle }, ...args: never[]) => unknown;
 

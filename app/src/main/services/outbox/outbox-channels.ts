@@ -2,8 +2,8 @@ import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { type OutboxRefusal, outboxBridge } from '../../../shared/channels/outbox.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import * as outbox from './outbox.ts';
-import type { PageHandle } from './outbox-view.ts';
 
 export interface ChannelDeps<Event> {
   validateSender(event: Event): boolean;

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { messageOf } from '../../../shared/errors.ts';
 import type { Hold, OutboxEvent } from '../../../shared/outbox-events.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import { askTextOf } from './compose-ask.ts';
 import type { EngineAnswer, EnginePort, InjectFrame } from './engine-port.ts';
 import * as ladders from './fate-ladders.ts';
@@ -17,7 +18,7 @@ import { noteHold, setFlag, setViewInstance, transition, userSourceOf } from './
 import { TERMINAL } from './outbox-states.ts';
 import * as turns from './outbox-turns.ts';
 import type { Attachment, OutboxRecord, OutboxState } from './outbox-types.ts';
-import type { PageHandle, WatcherRow } from './outbox-view.ts';
+import type { WatcherRow } from './outbox-view.ts';
 
 export interface DispatchConfig extends ladders.LadderConfig {
   load(): void;

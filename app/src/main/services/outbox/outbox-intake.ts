@@ -1,12 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { SubmitAnswer } from '../../../shared/channels/outbox.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../shared/values.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import { quoteText } from './compose-ask.ts';
 import { cleanSpool, intakeAtts } from './outbox-atts.ts';
 import { request } from './outbox-pump.ts';
 import { getCrid, hasCrid, hasRec, put, rebindCrid } from './outbox-record.ts';
 import type { JournaledRecord, ModeNow, ModeSnap, OutboxRecord, TurnSettings } from './outbox-types.ts';
-import type { PageHandle, Watcher } from './outbox-view.ts';
+import type { Watcher } from './outbox-view.ts';
 
 export interface SubmitConfig {
   load(): void;

@@ -7,12 +7,8 @@ import type {
   QueuedMessage,
 } from '../../../shared/outbox-events.ts';
 import { warn } from '../../core/log.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import type { OutboxRecord } from './outbox-types.ts';
-
-export interface PageHandle {
-  send(channel: string, data: unknown): void;
-  isDestroyed(): boolean;
-}
 
 /** Which chat a window column shows, and what it runs under. */
 export interface Watcher {

@@ -5,6 +5,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import type { ModeNow, OutboxEvent } from '../../../shared/outbox-events.ts';
 import { afterCrashHold, crashHold } from '../../core/crash-hold.ts';
 import { warn } from '../../core/log.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import type * as turnDraft from '../chats/turn-draft.ts';
 import type * as turnReplay from '../chats/turn-replay.ts';
 import type { EnginePort } from './engine-port.ts';
@@ -182,14 +183,14 @@ export function load(): void {
 }
 
 /** From its first message on a window hears of the queue, and what streams to it can be shown again. */
-function subscribe(window: view.PageHandle): void {
+function subscribe(window: PageHandle): void {
   view.subscribe(window);
   deps?.turnReplay.watch(window);
 }
 
 /** A window opened a chat or changed its mode: from the snapshot on it misses no event. */
 export function attach(
-  window: view.PageHandle,
+  window: PageHandle,
   agent: string,
   chatId: string,
   instanceId: string,

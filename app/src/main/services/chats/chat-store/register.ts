@@ -1,6 +1,7 @@
 import { type ChatRefusal, chatsBridge } from '../../../../shared/channels/chats.ts';
 import { type Registry, serve } from '../../../../shared/channels/contract.ts';
 import { t } from '../../../core/i18n.ts';
+import type { WindowHandle } from '../../../core/shell-types.ts';
 import { appendMessage } from './append-message.ts';
 import { forgetIndexes } from './chat-index.ts';
 import { deleteChat } from './delete-chat.ts';
@@ -18,14 +19,9 @@ import { updateMeta } from './update-meta.ts';
 export interface ChatStoreDeps<Event> {
   validateSender(event: Event): boolean;
   getUserDataDir(): string;
-  getMainWindow(): MainWindow | null | undefined;
+  getMainWindow(): WindowHandle | null | undefined;
   /** Size of the chats folder from which the window is warned. */
   readonly warnDirBytes?: number;
-}
-
-interface MainWindow {
-  isDestroyed(): boolean;
-  readonly webContents: { send(channel: string, payload: unknown): void };
 }
 
 /** Nothing of the store finds its folder before this has run. */
