@@ -51,7 +51,7 @@ test('placeholders are filled once; a missing value stays visible', () => {
 
 test.each([
   ['ru', [1, 21, 101, -1], 'шаг'],
-  ['ru', [2, 3, 4, 22, 104], 'шага'],
+  ['ru', [2, 3, 4, 22, 104, 2.5], 'шага'],
   ['ru', [0, 5, 11, 12, 14, 111, 112, Number.NaN], 'шагов'],
   ['en', [1, '1'], 'step'],
   ['en', [0, 2, 1.5], 'steps'],

@@ -30,7 +30,7 @@ function russianForm(n: number): 0 | 1 | 2 {
   const count = Math.abs(n);
   const [last, lastTwo] = [count % 10, count % 100];
   if (last === 1 && lastTwo !== 11) return 0;
-  return last >= 2 && last <= 4 && Number.isInteger(count) && (lastTwo < 10 || lastTwo >= 20) ? 1 : 2;
+  return last >= 2 && last <= 4 && (lastTwo < 10 || lastTwo >= 20) ? 1 : 2;
 }
 
 export function pickPlural(dict: Strings | undefined, key: string, lang: string, n: number | string): string {

@@ -40,9 +40,10 @@ test('a blocker that did not start is tried again', () => {
   expect(told).toEqual(['start', 'start', 'stop 7']);
 });
 
-test('names are told once each, and only of sources that run', () => {
+test('names are told once each, in the order in which they began, and only of sources that run', () => {
   power.setBusy('providers', 2.7, ['deepseek', 'gemini', 'deepseek', '']);
   power.setBusy('codex', 1, ['gemini', 'codex']);
+  power.setBusy('providers', 2, ['deepseek', 'gemini']);
   expect(power.busyTotal()).toBe(3);
   expect(power.busyAgentNames()).toEqual(['deepseek', 'gemini', 'codex']);
 });

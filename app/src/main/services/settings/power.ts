@@ -29,12 +29,10 @@ export function setBusy(source: string, count: number, agents?: readonly string[
   const working = Array.isArray(agents)
     ? [...new Set(agents.map((agent) => String(agent ?? '')))].filter(Boolean)
     : [];
-  counts.delete(source);
-  names.delete(source);
-  if (running > 0) {
-    counts.set(source, running);
-    if (working.length > 0) names.set(source, working);
-  }
+  if (running > 0) counts.set(source, running);
+  else counts.delete(source);
+  if (running > 0 && working.length > 0) names.set(source, working);
+  else names.delete(source);
   keepAwake(busyTotal() > 0);
 }
 
