@@ -16,6 +16,7 @@ function bridge() {
       attachDropped: invoke('attach:dropped'),
       projectFromDrop: invoke('project:dropped'),
       soundImport: invoke('sound:import'),
+      compactClaude: send('claude:compact'),
       sendPermReply: send('perm:reply'),
     },
     {
@@ -80,6 +81,12 @@ test('dropped files cross as paths', async () => {
     ['sound:import', '/studio', ['/ready', '/home/a'], 'take'],
     ['sound:import', '/studio', undefined, ''],
   ]);
+});
+
+test('a compaction crosses as one record', () => {
+  const { crossed, methods } = bridge();
+  void methods.compactClaude?.('t1', { instanceId: 'claude-1' });
+  expect(crossed).toEqual([['claude:compact', { id: 't1', opts: { instanceId: 'claude-1' } }]]);
 });
 
 test('a permission answer is cut to size; a reviewed one that is too long is left out', () => {

@@ -48,6 +48,7 @@ export const SHAPES: Readonly<Record<string, Shape>> = {
     const [path] = await filePaths(files as ArrayLike<unknown>, wire);
     return path === undefined ? null : call(path);
   },
+  compactClaude: (call) => (id, opts) => call({ id, opts }),
   soundImport: importDropped,
   videoImport: importDropped,
   sendPermReply:

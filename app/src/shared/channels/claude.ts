@@ -29,4 +29,6 @@ export const claudeBridge = {
   claudeUsage: invoke<[], ClaudeUsageAnswer | null>('claude:usage'),
   compactClaude: send<[request: CompactionRequest]>('claude:compact'),
   stopClaude: send<[request: { instanceId: string }]>('claude:stop'),
+  /** Interrupts a turn without a word in the chat; the next message goes on in the same session. */
+  steerClaude: send<[request: { instanceId: string }]>('claude:steer'),
 };

@@ -1,7 +1,7 @@
 import { accessBridge } from './access.ts';
 import { appBridge } from './app.ts';
 import { chatsBridge } from './chats.ts';
-import { claudeBridge } from './claude.ts';
+import { type CompactionRequest, claudeBridge } from './claude.ts';
 import { codexBridge } from './codex.ts';
 import { connectionsBridge } from './connections.ts';
 import type { Bridge } from './contract.ts';
@@ -30,10 +30,11 @@ export const bridge = {
   ...updatesBridge,
 };
 
-/** The page has the dropped files, the bridge finds their paths. */
-interface Dropped {
+/** What the page passes differs from what crosses: it has the dropped files, the bridge finds their paths. */
+interface Shaped {
   attachDropped(files: ArrayLike<object>, options?: AttachOptions): Promise<readonly AttachmentRecord[]>;
   projectFromDrop(files: ArrayLike<object>): Promise<string | null>;
+  compactClaude(id: CompactionRequest['id'], options: CompactionRequest['opts']): void;
 }
 
-export type Sundrel = Omit<Bridge<typeof bridge>, keyof Dropped> & Dropped;
+export type Sundrel = Omit<Bridge<typeof bridge>, keyof Shaped> & Shaped;

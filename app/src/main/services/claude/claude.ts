@@ -139,9 +139,9 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
         compactClaude: (event, request) => {
           if (deps.validateSender(event)) compact(event, request);
         },
-      });
-      registry.on('claude:steer', (event, request?: { instanceId?: unknown }) => {
-        if (deps.validateSender(event)) steerInstance(core, request?.instanceId);
+        steerClaude: (event, request) => {
+          if (deps.validateSender(event)) steerInstance(core, request?.instanceId);
+        },
       });
     },
 
