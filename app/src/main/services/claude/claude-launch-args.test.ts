@@ -6,6 +6,7 @@ import { createInterface } from 'node:readline';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from '../../../../test/doubles/claude-program.ts';
 import { startClaudeService } from '../../../../test/doubles/claude-service.ts';
+import { addItem } from '../engines/customizations.ts';
 import { configurePlaces } from '../files/index.ts';
 import {
   type ClaudeLaunch,
@@ -28,14 +29,14 @@ afterEach(() => {
   rmSync(home, { recursive: true });
 });
 
-const plug = { dir: '/plug', agents: 1, skills: 0 };
+const own = (kind: 'agent' | 'skill', name: string) =>
+  addItem('claude', { kind, name, description: 'When asked', text: 'Do it' });
 const connected = {
   mcp: {
     loadMcpConfig() {},
     serverNames: () => ['notes', 'db'],
     writeTempMcpConfig: () => '/tmp/servers.json',
   },
-  claudePluginInfo: () => plug,
   claudeBridge: () => ({ configPath: '/tmp/screen.json', toolNames: ['mcp__varnolt_computer__click'] }),
 };
 
@@ -62,12 +63,7 @@ test.each([
   const set = claudeToolSet({ claudeMode, opts: { web } });
   const always: readonly string[] = ['Read', 'Glob', 'Grep', ...PLAN_TOOLS];
   expect(set.tools.filter((tool) => !always.includes(tool))).toEqual(more);
-  expect(set).toMatchObject({ gateMatcher, permGated: claudeMode !== 'plan', userPlug: plug });
-});
-
-test('a skill of the person brings the tool that calls it', () => {
-  configureLaunch({ claudePluginInfo: () => ({ ...plug, skills: 1 }) });
-  expect(claudeToolSet({ claudeMode: 'plan', opts: {} }).tools).toContain('Skill');
+  expect(set).toMatchObject({ gateMatcher, permGated: claudeMode !== 'plan', userPlug: null });
 });
 
 function args(claudeMode: 'plan' | 'mid' | 'full', launch: Partial<ClaudeLaunch> = {}): string[] {
@@ -121,13 +117,28 @@ test('a chat goes on in its session, or in a fork of it, unless the run is force
   expect(anew.filter((value) => /resume|fork|replay|snapshot/.test(value))).toEqual([]);
 });
 
+test("the person's agents and skills go along, and a skill brings the tool that calls it", () => {
+  own('agent', 'translator');
+  const agents = args('plan');
+  expect(valuesOf(agents, '--plugin-dir')).toEqual([join(home, 'claude-home/user-plugin')]);
+  expect(valuesOf(agents, '--tools')[0]).not.toContain('Skill');
+  own('skill', 'greet');
+  expect(valuesOf(args('plan'), '--tools')[0]).toContain('Skill');
+});
+
 test('the agent sees the enabled folders and the attachments', () => {
   configurePlaces({ getEnabledRoots: () => [home] });
   expect(valuesOf(args('plan'), '--add-dir')).toEqual([home, join(home, 'uploads')]);
 });
 
-/** Starts the real program as a turn does and answers with the tools it offers to the model. */
-async function offeredTools(claudeMode: 'plan' | 'mid' | 'full'): Promise<string[]> {
+interface Offer {
+  readonly tools: string[];
+  readonly agents: string[];
+  readonly skills: string[];
+}
+
+/** Starts the real program as a turn does and answers with what it offers to the model. */
+async function offered(claudeMode: 'plan' | 'mid' | 'full'): Promise<Offer | undefined> {
   const service = await startClaudeService();
   const toolSet = claudeToolSet({ claudeMode, opts: {} });
   const settingsPath = ensureClaudeSettings(toolSet.gateMatcher) ?? '';
@@ -146,10 +157,10 @@ async function offeredTools(claudeMode: 'plan' | 'mid' | 'full'): Promise<string
     const message = { role: 'user', content: [{ type: 'text', text: 'hello' }] };
     child.stdin.write(`${JSON.stringify({ type: 'user', message })}\n`);
     for await (const line of createInterface({ input: child.stdout })) {
-      const frame = JSON.parse(line) as { subtype?: string; tools?: string[] };
-      if (frame.subtype === 'init') return frame.tools ?? [];
+      const frame = JSON.parse(line) as Offer & { subtype?: string };
+      if (frame.subtype === 'init') return frame;
     }
-    return [];
+    return undefined;
   } finally {
     const closed = new Promise((resolve) => child.on('close', resolve));
     child.kill();
@@ -159,13 +170,14 @@ async function offeredTools(claudeMode: 'plan' | 'mid' | 'full'): Promise<string
 }
 
 test.skipIf(!realClaudeMayRun())(
-  'the real program takes the arguments and offers the tools of each level',
+  "the real program takes the arguments and offers each level's tools and the person's own agents and skills",
   async () => {
-    const [plan, mid, full] = [
-      await offeredTools('plan'),
-      await offeredTools('mid'),
-      await offeredTools('full'),
-    ];
+    own('agent', 'translator');
+    own('skill', 'greet');
+    const offers = [await offered('plan'), await offered('mid'), await offered('full')];
+    const [plan = [], mid = [], full = []] = offers.map((offer) => offer?.tools);
+    expect(offers[0]?.agents).toContain('my:translator');
+    expect(offers[0]?.skills).toContain('my:greet');
     const hands = ['Edit', 'Write', 'Task', 'Bash'];
     const inEach = [plan, mid, full].map((tools) => hands.filter((tool) => tools.includes(tool)));
     expect(inEach).toEqual([[], ['Edit', 'Write', 'Task'], hands]);

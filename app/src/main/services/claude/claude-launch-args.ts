@@ -1,5 +1,6 @@
 import type { AccessLevel } from '../../../shared/channels/access.ts';
 import { resolveSafe, SAFE_ARG } from '../../core/safe/index.ts';
+import { claudePluginInfo } from '../engines/customizations.ts';
 import { enabledRoots, ensureUploadsDir } from '../files/index.ts';
 import { fullModeDisallowed } from './claude-settings-file.ts';
 
@@ -32,26 +33,19 @@ const BASE_TOOLS: Readonly<Record<ClaudeMode, readonly string[]>> = {
 // A model id may hold a variant in brackets; it never begins like an option.
 const SAFE_MODEL = /^[A-Za-z0-9][\w.:/@[\]-]{0,127}$/;
 
-export interface UserPlug {
-  readonly dir: string;
-  readonly agents: number;
-  readonly skills: number;
-}
-
 /** A local tool server of the workspace: its connection file, and its tools as the program names them. */
 export interface ToolBridge {
   readonly configPath: string;
   readonly toolNames: readonly string[];
 }
 
-/** What the person has connected: tool servers, own agents and skills, computer control. */
+/** What the person has connected: tool servers and computer control. */
 export interface LaunchNeighbours {
   readonly mcp?: {
     loadMcpConfig(): unknown;
     serverNames(): readonly string[];
     writeTempMcpConfig(engine: 'claude'): string | null;
   };
-  claudePluginInfo?(): UserPlug | null;
   claudeBridge?(): ToolBridge | null;
 }
 
@@ -64,7 +58,8 @@ export function configureLaunch(deps: LaunchNeighbours): void {
 export interface ClaudeToolSet {
   /** All that exists for the agent in this turn: a question can never add a tool. */
   readonly tools: readonly string[];
-  readonly userPlug: UserPlug | null;
+  /** The person's own agents and skills. */
+  readonly userPlug: ReturnType<typeof claudePluginInfo>;
   /** Edits, commands, sub-agents and outside tools come back as questions. */
   readonly permGated: boolean;
   /** The tools that the gate hook sends back before they run, at every level. */
@@ -83,7 +78,7 @@ export function claudeToolSet(turn: {
     neighbours.mcp.loadMcpConfig();
     tools.push(...neighbours.mcp.serverNames().map((server) => `mcp__${server}`));
   }
-  const userPlug = neighbours.claudePluginInfo?.() ?? null;
+  const userPlug = claudePluginInfo();
   if (userPlug && userPlug.skills > 0) tools.push('Skill');
 
   const gateMatcher = [
