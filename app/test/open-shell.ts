@@ -22,7 +22,7 @@ export interface OpenShell {
 /** The desktop shell itself, inside this process and without the workspace's services. Open a window at once. */
 export async function openTestShell(open: (shell: Shell) => Promise<unknown>): Promise<OpenShell> {
   const folder = mkdtempSync(join(tmpdir(), 'varnolt-shell-'));
-  const env = { ...process.env, HOME: folder, VARNOLT_HEADLESS: '1', VARNOLT_DEVTOOLS: '1' };
+  const env = { ...process.env, DISPLAY: '', HOME: folder, VARNOLT_HEADLESS: '1', VARNOLT_DEVTOOLS: '1' };
   const shell = await openShell({
     dataFolder: folder,
     programFolder: 'dist',

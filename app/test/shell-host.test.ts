@@ -138,6 +138,14 @@ test('a message box is a window of its own; a button, Escape and closing answer 
   expect(answers).toEqual([1, 0, 0]);
 });
 
+test('a file dialog that cannot open says so, and nothing was chosen', async () => {
+  const opened = open.nextPage();
+  expect(await shell.dialog.showOpenDialog(main, {})).toEqual({ canceled: true, filePaths: [] });
+  const box = await opened;
+  await box.getByRole('alertdialog', { name: 'Окно выбора файлов не открылось' }).waitFor();
+  await box.keyboard.press('Escape').catch(() => undefined);
+});
+
 test('a right click brings a menu whose lines act on the page', async () => {
   const seen: string[] = [];
   main.webContents.on('context-menu', (_event, { selectionText, isEditable }) => {

@@ -69,7 +69,7 @@ export function wireServices(shell: Shell, workspace: Workspace) {
   files.register(ipcMain, {
     ...workspace,
     dialog,
-    getProjectDir: () => getEnabledRoots()[0] ?? fallbackDir,
+    getProjectDir: () => getEnabledRoots()[0],
     getDocumentsDir,
     approveRoot: approvedRoots.approve,
     isApprovedRoot: approvedRoots.isApprovedRoot,

@@ -43,6 +43,16 @@ export const shellStrings: Strings = {
   'main.wg.loadDetail': { ru: 'Причина: {err}', en: 'Reason: {err}', hy: 'Պատճառը՝ {err}' },
   'main.wg.reload': { ru: 'Перезагрузить', en: 'Reload', hy: 'Վերաբեռնել' },
   'main.wg.closeWin': { ru: 'Закрыть окно', en: 'Close the window', hy: 'Փակել պատուհանը' },
+  'main.shell.noFileDialog': {
+    ru: 'Окно выбора файлов не открылось',
+    en: 'The file dialog did not open',
+    hy: 'Ֆայլերի ընտրության պատուհանը չբացվեց',
+  },
+  'main.shell.noZenity': {
+    ru: 'Для него нужна программа zenity. Установите её командой: sudo apt-get install zenity',
+    en: 'It needs the program zenity. Install it with: sudo apt-get install zenity',
+    hy: 'Դրա համար անհրաժեշտ է zenity ծրագիրը։ Տեղադրեք այն հրամանով՝ sudo apt-get install zenity',
+  },
   'main.app.menuCut': { ru: 'Вырезать', en: 'Cut', hy: 'Կտրել' },
   'main.app.menuCopy': { ru: 'Копировать', en: 'Copy', hy: 'Պատճենել' },
   'main.app.menuPaste': { ru: 'Вставить', en: 'Paste', hy: 'Տեղադրել' },

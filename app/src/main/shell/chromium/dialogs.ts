@@ -1,4 +1,6 @@
+import { messageOf } from '../../../shared/errors.ts';
 import type { MessageBox } from '../../../shared/page-protocol.ts';
+import { t } from '../../core/i18n.ts';
 import type { Dialogs, MessageBoxOptions } from '../../core/shell-types.ts';
 import { pickFiles, pickTarget } from './file-dialogs.ts';
 import type { ChromiumWindow } from './window.ts';
@@ -27,16 +29,30 @@ export function createDialogs({ openBox, env }: Parts): Dialogs {
     }
   };
 
+  const showErrorBox = (title: string, content: string) =>
+    void showMessageBox(undefined, { title, message: title, detail: content }).catch(() => undefined);
+
+  /** A dialog that can't open tells the person why; to its caller it was closed without a choice. */
+  const orClosed = async <Answer>(choice: Promise<Answer>, closed: Answer): Promise<Answer> => {
+    try {
+      return await choice;
+    } catch (error) {
+      showErrorBox(t('main.shell.noFileDialog'), messageOf(error));
+      return closed;
+    }
+  };
+
   return {
     // The owner may be left out, as in Electron.
     showMessageBox: (...args: [unknown, MessageBoxOptions] | [MessageBoxOptions]) =>
       args.length === 2
         ? showMessageBox(args[0] as ChromiumWindow, args[1])
         : showMessageBox(undefined, args[0]),
-    showErrorBox: (title, content) =>
-      void showMessageBox(undefined, { title, message: title, detail: content }).catch(() => undefined),
-    showOpenDialog: (...args: unknown[]) => pickFiles(args.at(-1) as object, env),
-    showSaveDialog: (...args: unknown[]) => pickTarget(args.at(-1) as object, env),
+    showErrorBox,
+    showOpenDialog: (...args: unknown[]) =>
+      orClosed(pickFiles(args.at(-1) as object, env), { canceled: true, filePaths: [] }),
+    showSaveDialog: (...args: unknown[]) =>
+      orClosed(pickTarget(args.at(-1) as object, env), { canceled: true, filePath: '' }),
   } as Dialogs;
 }
 

@@ -3,6 +3,7 @@ import { statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { t } from '../../core/i18n.ts';
 import type { OpenDialogOptions, SaveDialogOptions } from '../../core/shell-types.ts';
 import { findProgram } from './browser.ts';
 
@@ -43,7 +44,7 @@ const anyCase = (extension: string) =>
 
 async function ask(args: readonly (string | false)[], env: NodeJS.ProcessEnv): Promise<string | undefined> {
   const program = findProgram(['zenity'], env.PATH);
-  if (!program) throw new Error('Choosing files needs the program zenity: sudo apt-get install zenity');
+  if (!program) throw new Error(t('main.shell.noZenity'));
   const given = ['--file-selection', '--modal', ...args.filter((arg) => arg !== false)];
   const child = spawn(program, given, { env, stdio: ['ignore', 'pipe', 'pipe'] });
   const code = new Promise<number | null>((resolve, reject) => {
@@ -53,5 +54,5 @@ async function ask(args: readonly (string | false)[], env: NodeJS.ProcessEnv): P
   const [answer, complaint, status] = await Promise.all([text(child.stdout), text(child.stderr), code]);
   if (status === 0) return answer.replace(/\n$/, '') || undefined;
   if (status === CANCELLED && !complaint.includes('cannot open display')) return undefined;
-  throw new Error(`The file dialog did not open: ${complaint.trim().split('\n').at(-1) ?? status}`);
+  throw new Error(complaint.trim().split('\n').at(-1) || String(status));
 }

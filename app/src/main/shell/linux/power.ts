@@ -1,7 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 
-const TICK_MS = 5_000;
+/** So short that a turn which the sleep has killed doesn't fail before the wake is known. */
+const TICK_MS = 1_000;
 const JUMP_MS = 10_000;
 
 /** Keeps the machine from falling asleep; the screen may go dark. */
