@@ -25,8 +25,7 @@ import * as copyText from './services/window/copy-text.ts';
 import * as entryChannels from './services/window/entry-channels.ts';
 import type { Shell } from './shell/index.ts';
 import { wireAccess } from './wiring-access.ts';
-import { attachmentsOf, wireClaude } from './wiring-claude.ts';
-import { wireCodex } from './wiring-codex.ts';
+import { wireClaude, wireCodex } from './wiring-engines.ts';
 
 /** What every service may ask of the running workspace, always as it is now. */
 export interface Workspace {
@@ -85,7 +84,7 @@ export function wireServices(shell: Shell, workspace: Workspace) {
   turnRescue.configure({ append: chatStore.appendMessage, hasSaved: chatStore.hasMessage });
 
   const claude = wireClaude(workspace);
-  const codex = wireCodex(attachmentsOf);
+  const codex = wireCodex();
   outbox.configure({
     dataDir: userDataDir,
     uploadsDir: files.ensureUploadsDir,

@@ -1,16 +1,10 @@
 import type { ChildProcess } from 'node:child_process';
 import type { LevelId } from '../../../shared/channels/access.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
-import type { ClaudeEvent, ClaudeTurnPayload, Frame, TurnEndReport } from './claude-types.ts';
+import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
+import type { ClaudeEvent, ClaudeIds, ClaudeTurnPayload, Frame } from './claude-types.ts';
 import type { UserContent } from './claude-user-frame.ts';
 import type { ClaudeWindows } from './claude-windows.ts';
-
-const AGENT = 'claude';
-export type ClaudeAgent = typeof AGENT;
-
-export interface NativeIds {
-  readonly claudeSessionId: string;
-}
 
 /** The person's words and rights that a turn was opened with. */
 export interface TurnPrompt {
@@ -54,36 +48,11 @@ export type ToolVerdict =
   | { readonly behavior: 'deny'; readonly message: string; readonly byPerson?: boolean };
 
 /** Everything the engine asks of its neighbours, handed in where the workspace is wired together. */
-export interface ClaudePorts {
-  /** The queue: what a turn proved, how it ended, and that it is over. */
-  readonly outbox: {
-    turnConfirmed(agent: ClaudeAgent, turnId: string, native: NativeIds): unknown;
-    turnEnded(agent: ClaudeAgent, turnId: string, report: TurnEndReport): unknown;
-    turnClosed(agent: ClaudeAgent, turnId: string): unknown;
-    /** The agent has proved that it got a second message, or nobody will answer that message any more. */
-    injectAck(agent: ClaudeAgent, turnId: string, attemptId: string): unknown;
-    injectRecall(agent: ClaudeAgent, turnId: string, attemptId: string, reason: string): unknown;
-  };
-  /** The registry of running turns. */
-  readonly liveTurns: {
-    begin(agent: ClaudeAgent, turnId: string, turn: { chatId: string; instanceId: string }): unknown;
-    discard(agent: ClaudeAgent, turnId: string): unknown;
-  };
-  /** Keeps the shown part of an answer on disk while it types. */
-  readonly draft: {
-    update(
-      agent: ClaudeAgent,
-      chatId: string,
-      turnId: string,
-      text: string,
-      extra: { qid?: string; native: NativeIds },
-    ): unknown;
-  };
-  readonly permissions: { cancelFor(instanceId: string, reason: 'stop' | 'turn-end' | 'restart'): unknown };
+export interface ClaudePorts extends EngineNeighbours<'claude', ClaudeIds> {
   /** The guards and the person's card. The engine answers the program in any case. */
   judgeTool(question: ToolQuestion): ToolVerdict | Promise<ToolVerdict>;
   /** The permission mode of now. */
-  getPolicy(agent: ClaudeAgent): string;
+  getPolicy(agent: 'claude'): string;
   /** Only pictures that the workspace keeps itself may be read. */
   isAttachment(path: string): boolean;
   /** Starts the program in its cage; throws `LaunchRefused`. */
@@ -91,14 +60,13 @@ export interface ClaudePorts {
   buildPrompt(payload: ClaudeTurnPayload, resumed: boolean): TurnPrompt;
   /** Judges a shown answer; a word means that the agent got it back and writes on. */
   holdWordForAnswer(fields: {
-    readonly providerId: ClaudeAgent;
+    readonly providerId: 'claude';
     readonly requestId: string;
     readonly text: string;
     readonly question: string;
     handToAgent(word: string): boolean;
   }): Promise<string | undefined> | undefined;
   observeControlShadowRoute(route: string, outcome: 'ERROR' | 'STOPPED'): void;
-  readonly power: { setBusy(source: ClaudeAgent, count: number, names?: readonly string[]): void };
 }
 
 /** What the modules of the engine share. */

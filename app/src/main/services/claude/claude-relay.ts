@@ -1,25 +1,24 @@
 import { log } from '../../core/log.ts';
 import { REQ_MAX_BYTES } from '../../core/safe/index.ts';
 import { migrateLevel } from '../access/access-levels.ts';
-import type { InjectFrame } from '../outbox/engine-port.ts';
+import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
 import { RELAY_IMG_MAX, relayImageBlocks } from './claude-images.ts';
 import { tellQueue } from './claude-report.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver, type Relay } from './claude-run-state.ts';
-import type { StartReceipt } from './claude-types.ts';
 import { buildUserFrame, type UserContent } from './claude-user-frame.ts';
 
 const RELAY_INFLIGHT_MAX = 32;
 export const RELAY_TURN_WAIT_MS = 15_000;
 const RELAY_HOLD_MAX_MS = 60_000;
 
-const refuse = (reason: string): StartReceipt => ({ ok: false, reason });
+const refuse = (reason: string): EngineAnswer => ({ ok: false, reason });
 
 /**
  * Writes a second message into the running turn. The queue owns it until the program has echoed it, and whatever is
  * refused here goes later as a turn of its own, whole.
  */
-export function relayMessage(run: ClaudeRun, message: InjectFrame): StartReceipt {
+export function relayMessage(run: ClaudeRun, message: InjectFrame): EngineAnswer {
   const { text, imagePaths, attemptId } = message;
   const { ports } = run.core;
   if (!isOpen(run)) return refuse('closed');

@@ -1,7 +1,7 @@
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import type { ClaudeCore } from './claude-core.ts';
-import type { ClaudeTurnPayload, TurnEndReport } from './claude-types.ts';
+import type { ClaudeTurnEnd, ClaudeTurnPayload } from './claude-types.ts';
 
 const ROUTE = 'ROUTE-BINDING-CLAUDE-CLI-ANSWER-V1';
 
@@ -15,7 +15,7 @@ export function tellQueue(work: () => unknown): void {
 }
 
 /** The one report of a turn's end. */
-export function reportEnd({ ports }: ClaudeCore, turnId: string, end: TurnEndReport): void {
+export function reportEnd({ ports }: ClaudeCore, turnId: string, end: ClaudeTurnEnd): void {
   const { outbox, liveTurns, observeControlShadowRoute } = ports;
   tellQueue(() => outbox.turnEnded('claude', turnId, end));
   if (!end.clean) tellQueue(() => observeControlShadowRoute(ROUTE, end.stopped ? 'STOPPED' : 'ERROR'));

@@ -1,7 +1,7 @@
 import { t } from '../../core/i18n.ts';
 import { log } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import type { InjectFrame } from '../outbox/engine-port.ts';
+import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
 import { friendlyClaudeError } from './claude-errors.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { graceKill } from './claude-kill.ts';
@@ -12,7 +12,7 @@ import { type ClaudeRun, isCurrent, isOver, isStopped, type NextRun } from './cl
 import { flushStream } from './claude-run-text.ts';
 import { stopLiveSubAgents } from './claude-sub-agents.ts';
 import { endSubWait, holdForSubAgents, noteReportTaken } from './claude-sub-wait.ts';
-import type { Frame, StartReceipt } from './claude-types.ts';
+import type { Frame } from './claude-types.ts';
 import { extractUsage } from './claude-usage-ctx.ts';
 import { buildUserFrame } from './claude-user-frame.ts';
 
@@ -148,7 +148,7 @@ function release(run: ClaudeRun): void {
 }
 
 /** A second message while a result waits for sub-agents is the push that they would have given. */
-export function relay(run: ClaudeRun, message: InjectFrame): StartReceipt {
+export function relay(run: ClaudeRun, message: InjectFrame): EngineAnswer {
   const receipt = relayMessage(run, message);
   if (receipt.ok && run.result) {
     endSubWait(run);

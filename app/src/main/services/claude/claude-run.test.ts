@@ -4,9 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
-import { createClaude, type QueuedMessage } from './claude.ts';
+import type { QueuedMessage } from '../engines/queued-message.ts';
+import { createClaude } from './claude.ts';
 import { LaunchRefused } from './claude-core.ts';
-import type { TurnEndReport } from './claude-types.ts';
+import type { ClaudeTurnEnd } from './claude-types.ts';
 
 let home: string;
 beforeEach(() => {
@@ -31,7 +32,7 @@ function engineOn(...scenes: SceneStep[][]) {
   const { seen } = installSceneClaude(home, home, scenes);
   const events: { type: string; text?: string }[] = [];
   const queue: string[] = [];
-  let report: TurnEndReport | undefined;
+  let report: ClaudeTurnEnd | undefined;
   let closed = () => {};
   const over = new Promise<void>((resolve) => {
     closed = resolve;

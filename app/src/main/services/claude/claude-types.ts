@@ -1,7 +1,9 @@
 import type { ChildProcess } from 'node:child_process';
 import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
-import type { InjectFrame } from '../outbox/engine-port.ts';
+import type { TurnEndReport } from '../engines/engine-neighbours.ts';
+import type { CarriedMessage, TurnAttachment } from '../engines/queued-message.ts';
+import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
 import type { TaskPlan } from './plan-items.ts';
 
 export interface ClaudeEvent {
@@ -9,15 +11,6 @@ export interface ClaudeEvent {
   /** Set by the main process only: the call comes from the queue. It lives on the event, never in a payload. */
   readonly __outbox?: true;
 }
-
-export interface CarriedMessage {
-  readonly role: 'user' | 'bot';
-  readonly text: string;
-}
-
-export type TurnAttachment =
-  | { readonly kind: 'image'; readonly name: string; readonly path: string }
-  | { readonly kind: 'text'; readonly name: string; readonly content: string; readonly truncated: boolean };
 
 export interface ClaudeTurnOpts {
   readonly model?: string | undefined;
@@ -38,8 +31,6 @@ export interface ClaudeTurnOpts {
   /** The assembled system prompt, added by the core seal. */
   readonly skills?: string | undefined;
 }
-
-export type StartReceipt = { readonly ok: true } | { readonly ok: false; readonly reason: string };
 
 export interface ClaudeTurnPayload {
   /** The app turn id; for a compaction the window's request id. */
@@ -66,13 +57,11 @@ export interface TurnSoFar {
   readonly answeredAttempts: readonly string[];
 }
 
-export interface TurnEndReport {
-  readonly clean: boolean;
-  readonly stopped: boolean;
-  readonly answer: string;
-  readonly answeredAttempts: readonly string[];
-  readonly native: { readonly claudeSessionId: string };
+export interface ClaudeIds {
+  readonly claudeSessionId: string;
 }
+
+export type ClaudeTurnEnd = TurnEndReport<ClaudeIds>;
 
 /** The running program of a window's current turn, with what other modules may do to it. */
 export interface ClaudeProc {
@@ -91,7 +80,7 @@ export interface ClaudeProc {
   /** Ends every timer of the turn; its live sub-agents are shown as stopped, for the reason given. */
   letGo(reason: string): void;
   interrupt(): void;
-  relay(message: InjectFrame): StartReceipt;
+  relay(message: InjectFrame): EngineAnswer;
 }
 
 /** The pause before a turn goes on in a new process. */

@@ -4,7 +4,13 @@ import type { ClaudeUsageAnswer } from '../../../shared/claude-limits.ts';
 import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
-import type { InjectFrame } from '../outbox/engine-port.ts';
+import {
+  chatBefore,
+  NO_WINDOW,
+  type QueuedMessage,
+  type QueuedMessageSource,
+} from '../engines/queued-message.ts';
+import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
 import { type ClaudeCore, type ClaudePorts, sendTo } from './claude-core.ts';
 import { CLAUDE_MODELS } from './claude-models.ts';
 import { endUnstarted } from './claude-report.ts';
@@ -15,48 +21,12 @@ import {
   createClaudeTurnStarter,
   type TurnStarterOptions,
 } from './claude-turn-start.ts';
-import type { ClaudeEvent, ClaudeWin, StartReceipt, TurnAttachment } from './claude-types.ts';
+import type { ClaudeEvent, ClaudeWin } from './claude-types.ts';
 import { ClaudeWindows } from './claude-windows.ts';
 
-/** A turn that nobody watches still ends in the queue. */
-const NO_WINDOW: PageHandle = { send: () => undefined, isDestroyed: () => true };
-const CARRIED_CHARS = 4_000;
-const CARRY_HISTORY_LIMIT = 20;
-
-/** A queued message, as far as the engine reads it. */
-export interface QueuedMessage {
-  readonly qid: string;
-  readonly chatId: string;
-  readonly settings: {
-    readonly model?: string;
-    readonly effort?: string;
-    readonly mode?: string;
-    readonly web?: boolean;
-    readonly fork?: boolean;
-  };
-  readonly brainSel: unknown;
-  readonly view: { readonly instanceId: string };
-}
-
-export interface ClaudeOptions<Rec extends QueuedMessage> extends ClaudePorts {
+export interface ClaudeOptions<Rec extends QueuedMessage> extends ClaudePorts, QueuedMessageSource<Rec> {
   readonly starter: Pick<TurnStarterOptions, 'seal' | 'refresh' | 'refreshNeeded'>;
   fetchUsage(): Promise<ClaudeUsageAnswer | null>;
-  readonly chatStore: {
-    getChatMeta(
-      agent: string,
-      chatId: string,
-    ): { sessionId: string; forkPending: boolean } | null | undefined;
-    readJournalSync(
-      agent: string,
-      chatId: string,
-    ): { messages: readonly { role: string; text?: unknown; cid?: string }[] } | null | undefined;
-  };
-  /** What the queue knows of its record: the turn's words, where its pictures lie, and who wrote it. */
-  readonly record: {
-    askTextOf(rec: Rec): string;
-    attachmentsOf(rec: Rec): readonly TurnAttachment[];
-    userSourceOf(rec: Rec): unknown;
-  };
 }
 
 export interface ClaudeDeps {
@@ -88,26 +58,6 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
     // A pause before a retry counts: the machine must not fall asleep in it.
     const count = starter.size() + windows.all().filter(isBusy).length;
     options.power.setBusy('claude', count, count > 0 ? ['claude'] : []);
-  }
-
-  const attempt = <T>(read: () => T): T | undefined => {
-    try {
-      return read();
-    } catch {
-      return undefined;
-    }
-  };
-
-  /** What the agent should remember of a chat whose session it can't resume. */
-  function carriedHistory({ chatId, qid }: Rec) {
-    const messages = attempt(() => options.chatStore.readJournalSync('claude', chatId))?.messages ?? [];
-    return messages
-      .filter(({ text, cid }) => typeof text === 'string' && cid !== qid)
-      .slice(-CARRY_HISTORY_LIMIT)
-      .map(({ role, text }) => ({
-        role: role === 'bot' ? ('bot' as const) : ('user' as const),
-        text: String(text).slice(0, CARRIED_CHARS),
-      }));
   }
 
   /** The only turn that a window can start; its words are the program's own. */
@@ -150,9 +100,9 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
       _attemptId: string,
       appTurnId: string,
       wc: PageHandle | null,
-    ): Promise<StartReceipt> {
+    ): Promise<EngineAnswer> {
       const { settings, chatId, qid } = rec;
-      const meta = attempt(() => options.chatStore.getChatMeta('claude', chatId));
+      const { meta, history } = chatBefore(options, 'claude', rec);
       return new Promise((resolve) => {
         const payload = {
           id: appTurnId,
@@ -160,8 +110,8 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
           opts: {
             model: settings.model || undefined,
             effort: settings.effort || undefined,
-            sessionId: meta?.sessionId || undefined,
-            fork: Boolean(settings.fork || meta?.forkPending),
+            sessionId: meta.sessionId || undefined,
+            fork: Boolean(settings.fork || meta.forkPending),
             mode: settings.mode,
             web: settings.web,
             attachments: options.record.attachmentsOf(rec),
@@ -170,7 +120,7 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
             chatId,
             qid,
             userSource: options.record.userSourceOf(rec),
-            history: carriedHistory(rec),
+            history,
           },
           __outboxStart: (ok: boolean, reason?: string) =>
             resolve(ok ? { ok: true } : { ok: false, reason: reason || 'refused' }),
@@ -179,7 +129,7 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
       });
     },
 
-    relayFromOutbox(appTurnId: string, message: InjectFrame): StartReceipt {
+    relayFromOutbox(appTurnId: string, message: InjectFrame): EngineAnswer {
       const win = windows.all().find(({ proc }) => proc?.turnId === appTurnId);
       return win?.proc?.relay(message) ?? { ok: false, reason: 'noTurn' };
     },

@@ -1,9 +1,6 @@
 import type { PageHandle } from '../../core/shell-types.ts';
+import type { CarriedMessage, TurnAttachment } from '../engines/queued-message.ts';
 import type { CodexRole } from './codex-turn.ts';
-
-export type AskAttachment =
-  | { readonly kind: 'image'; readonly name: string; readonly path: string }
-  | { readonly kind: 'text'; readonly name: string; readonly content: string; readonly truncated: boolean };
 
 export interface CodexAskOpts {
   /** The chat's thread. */
@@ -18,8 +15,8 @@ export interface CodexAskOpts {
   readonly chatId?: string | undefined;
   readonly qid?: string | undefined;
   readonly userSource?: unknown;
-  readonly attachments?: readonly AskAttachment[];
-  readonly history?: readonly { readonly role: 'user' | 'bot'; readonly text: string }[];
+  readonly attachments?: readonly TurnAttachment[];
+  readonly history?: readonly CarriedMessage[];
   /** The layer that the core seal adds. */
   readonly skills?: string | undefined;
 }

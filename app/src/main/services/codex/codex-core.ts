@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
 import type { AskContext, CodexAskRequest } from './codex-ask-types.ts';
 import type { CompactWaits } from './codex-compact.ts';
 import type { ActionDoor, PermissionCards, ToolServers } from './codex-door.ts';
@@ -7,51 +8,17 @@ import type { CodexRegistry } from './codex-registry.ts';
 import type { AppServerWire } from './codex-server.ts';
 import type { CodexRole, CodexTurn } from './codex-turn.ts';
 
-const AGENT = 'codex';
-export type CodexAgent = typeof AGENT;
-
-export interface NativeIds {
+export interface CodexIds {
   readonly codexThreadId: string;
   readonly codexTurnId: string;
   readonly codexAcct: string;
 }
 
-export interface TurnEndReport {
-  readonly clean: boolean;
-  readonly stopped: boolean;
-  readonly answer: string;
-  readonly answeredAttempts: readonly string[];
-  readonly native: NativeIds;
-}
-
 /** Everything the engine asks of its neighbours, handed in where the workspace is wired together. */
-export interface CodexPorts {
-  /** The queue: what a turn proved, what became of second messages, how the turn ended, and that it is over. */
-  readonly outbox: {
-    turnConfirmed(agent: CodexAgent, turnId: string, native: NativeIds): unknown;
-    turnEnded(agent: CodexAgent, turnId: string, report: TurnEndReport): unknown;
-    turnClosed(agent: CodexAgent, turnId: string): unknown;
-    injectAck(agent: CodexAgent, turnId: string, attemptId: string): unknown;
-    injectMiss(agent: CodexAgent, turnId: string, attemptId: string, reason: string): unknown;
-    injectRecall(agent: CodexAgent, turnId: string, attemptId: string, reason: string): unknown;
+export interface CodexPorts extends EngineNeighbours<'codex', CodexIds> {
+  readonly outbox: EngineNeighbours<'codex', CodexIds>['outbox'] & {
+    injectMiss(agent: 'codex', turnId: string, attemptId: string, reason: string): unknown;
   };
-  /** The registry of running turns. */
-  readonly liveTurns: {
-    begin(agent: CodexAgent, turnId: string, turn: { chatId: string; instanceId: string }): unknown;
-    discard(agent: CodexAgent, turnId: string): unknown;
-  };
-  /** Keeps the shown part of an answer on disk while it types. */
-  readonly draft: {
-    update(
-      agent: CodexAgent,
-      chatId: string,
-      turnId: string,
-      text: string,
-      extra: { qid?: string; native: { codexThreadId: string; codexAcct: string } },
-    ): unknown;
-  };
-  readonly permissions: { cancelFor(instanceId: string, reason: 'stop' | 'turn-end' | 'restart'): unknown };
-  readonly power: { setBusy(source: CodexAgent, count: number, names?: readonly string[]): void };
   /** Starts the agent server in its cage, on a freshly prepared home. */
   launch(readAnywhere: boolean): ChildProcess;
   /** What a server reads only when it starts, and what its cage is built from. */

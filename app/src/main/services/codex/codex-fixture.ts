@@ -1,15 +1,16 @@
 import type { ChildProcess } from 'node:child_process';
 import type { CodexStreamData } from '../../../shared/codex-stream.ts';
-import { createCodex, type QueuedMessage } from './codex.ts';
-import type { AskAttachment } from './codex-ask-types.ts';
-import type { CodexPorts, TurnEndReport } from './codex-core.ts';
+import type { TurnEndReport } from '../engines/engine-neighbours.ts';
+import type { QueuedMessage, TurnAttachment } from '../engines/queued-message.ts';
+import { createCodex } from './codex.ts';
+import type { CodexIds, CodexPorts } from './codex-core.ts';
 
 interface Message extends QueuedMessage {
   readonly text: string;
-  readonly attachments: readonly AskAttachment[];
+  readonly attachments: readonly TurnAttachment[];
 }
 
-interface Ended extends TurnEndReport {
+interface Ended extends TurnEndReport<CodexIds> {
   readonly turnId: string;
 }
 
@@ -17,7 +18,7 @@ export interface StartOptions {
   readonly threadId?: string;
   readonly instanceId?: string;
   readonly sandbox?: string;
-  readonly attachments?: readonly AskAttachment[];
+  readonly attachments?: readonly TurnAttachment[];
 }
 
 /** An engine with everything it said to the windows and to the queue. */

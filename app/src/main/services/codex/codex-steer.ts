@@ -3,6 +3,7 @@ import { REQ_MAX_BYTES } from '../../core/safe/index.ts';
 import * as permPolicy from '../access/perm-policy.ts';
 import * as sandboxPolicy from '../engines/codex-sandbox-policy.ts';
 import { codexModelCatalog } from '../engines/codex-thread-config.ts';
+import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
 import type { CodexCore } from './codex-core.ts';
 import { imageInputs } from './codex-images.ts';
 import { derivePolicy } from './codex-policy.ts';
@@ -13,20 +14,12 @@ const STEER_IMAGES_MAX = 10;
 const PENDING_STEERS_MAX = 32;
 
 /** What the queue hands over for a message into a running turn. */
-export interface SteerFrame {
-  readonly text: string;
-  readonly imagePaths: readonly string[];
-  readonly attemptId: string;
-  readonly userSource?: unknown;
-  readonly modeNow?: { readonly sandbox?: string } | null;
-}
+export type SteerFrame = Omit<InjectFrame, 'userSource'> & Partial<Pick<InjectFrame, 'userSource'>>;
 
-export type SteerAnswer = { readonly ok: true } | { readonly ok: false; readonly reason: string };
-
-const refuse = (reason: string): SteerAnswer => ({ ok: false, reason });
+const refuse = (reason: string): EngineAnswer => ({ ok: false, reason });
 
 /** Takes a message into the running turn. Ok only means that it was taken in hand: its fate is reported later. */
-export function steerFromOutbox(core: CodexCore, appTurnId: string, frame: SteerFrame): SteerAnswer {
+export function steerFromOutbox(core: CodexCore, appTurnId: string, frame: SteerFrame): EngineAnswer {
   const turn = core.codexTurns.get(appTurnId);
   if (!turn || turn.finished) return refuse('noTurn');
   if (turn.steersCancelled || core.cancelledAsks.has(appTurnId)) return refuse('stopped');

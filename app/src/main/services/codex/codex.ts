@@ -6,8 +6,16 @@ import { SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { currentAccountFp, migrateThreadAccts } from '../engines/codex-thread-accts.ts';
 import { codexModelCatalog } from '../engines/codex-thread-config.ts';
+import {
+  chatBefore,
+  NO_WINDOW,
+  type QueuedMessage,
+  type QueuedMessageSource,
+  type TurnAttachment,
+} from '../engines/queued-message.ts';
+import type { EngineAnswer } from '../outbox/engine-port.ts';
 import { runCodexAsk } from './codex-ask.ts';
-import type { AskAttachment, AskContext, CodexAskRequest } from './codex-ask-types.ts';
+import type { AskContext, CodexAskRequest } from './codex-ask-types.ts';
 import { compactCodexThread, createCompactWaits } from './codex-compact.ts';
 import type { CodexCore, CodexPorts } from './codex-core.ts';
 import { handleNotification } from './codex-events.ts';
@@ -22,46 +30,13 @@ import { type SteerFrame, steerFromOutbox } from './codex-steer.ts';
 import { isBusy, ofWindow, onTurnIdle, stopColumn, stopTurn, stopTurnsBy } from './codex-stop.ts';
 import { forkThreadForBranch } from './codex-thread.ts';
 
-/** A turn that nobody watches still ends in the queue. */
-const NO_WINDOW: PageHandle = { send: () => undefined, isDestroyed: () => true };
-const CARRIED_CHARS = 4_000;
-const CARRY_HISTORY_LIMIT = 20;
-
-/** A queued message, as far as the engine reads it. */
-export interface QueuedMessage {
-  readonly qid: string;
-  readonly chatId: string;
-  readonly settings: {
-    readonly model?: string;
-    readonly effort?: string;
-    readonly sandbox?: string;
-    readonly web?: boolean;
-  };
-  readonly brainSel: unknown;
-  readonly view: { readonly instanceId: string };
-}
-
-export interface CodexOptions<Rec extends QueuedMessage> extends CodexPorts {
-  readonly chatStore: {
-    getChatMeta(agent: string, chatId: string): { threadId: string } | null | undefined;
-    readJournalSync(
-      agent: string,
-      chatId: string,
-    ): { messages: readonly { role: string; text?: unknown; cid?: string }[] } | null | undefined;
-  };
-  /** What the queue knows of its record: the turn's words, where its pictures lie, and who wrote it. */
-  readonly record: {
-    askTextOf(rec: Rec): string;
-    attachmentsOf(rec: Rec): readonly AskAttachment[];
-    userSourceOf(rec: Rec): unknown;
-  };
-}
+export interface CodexOptions<Rec extends QueuedMessage> extends CodexPorts, QueuedMessageSource<Rec> {}
 
 export interface CodexDeps {
   validateSender(event: AskContext): boolean;
 }
 
-const attachmentOf = (given: unknown): AskAttachment => {
+const attachmentOf = (given: unknown): TurnAttachment => {
   const { kind, name, path, content, truncated } = recordOf(given);
   return kind === 'text'
     ? { kind, name: textOf(name), content: textOf(content), truncated: truncated === true }
@@ -87,26 +62,6 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
       options.power.setBusy('codex', count, count > 0 ? ['codex'] : []);
     },
   };
-
-  const attempt = <T>(read: () => T): T | undefined => {
-    try {
-      return read();
-    } catch {
-      return undefined;
-    }
-  };
-
-  /** What the agent should remember of a chat whose thread it can't continue. */
-  function carriedHistory({ chatId, qid }: Rec) {
-    const messages = attempt(() => options.chatStore.readJournalSync('codex', chatId))?.messages ?? [];
-    return messages
-      .filter(({ text, cid }) => typeof text === 'string' && cid !== qid)
-      .slice(-CARRY_HISTORY_LIMIT)
-      .map(({ role, text }) => ({
-        role: role === 'bot' ? ('bot' as const) : ('user' as const),
-        text: String(text).slice(0, CARRIED_CHARS),
-      }));
-  }
 
   /** A window starts turns of the GPT subscription only; a Codex turn starts from the queue. */
   function askSub(event: AskContext, request: unknown): void {
@@ -161,16 +116,16 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
       _attemptId: string,
       appTurnId: string,
       wc: PageHandle | null,
-    ): Promise<{ readonly ok: true } | { readonly ok: false; readonly reason: string }> {
+    ): Promise<EngineAnswer> {
       const { settings, chatId, qid, brainSel } = rec;
       const { model, effort, sandbox, web } = settings;
-      const meta = attempt(() => options.chatStore.getChatMeta('codex', chatId));
+      const { meta, history } = chatBefore(options, 'codex', rec);
       const request: CodexAskRequest = {
         id: appTurnId,
         agent: 'codex',
         prompt: options.record.askTextOf(rec),
         opts: {
-          threadId: meta?.threadId || null,
+          threadId: meta.threadId || null,
           ...(brainSel ? { brainState: brainSel } : {}),
           model: model || null,
           effort: effort || null,
@@ -181,7 +136,7 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
           userSource: options.record.userSourceOf(rec),
           web: Boolean(web),
           attachments: options.record.attachmentsOf(rec),
-          history: carriedHistory(rec),
+          history,
         },
       };
       return new Promise((resolve) => {

@@ -11,7 +11,9 @@ import { launchClaude } from './services/claude/claude-launch.ts';
 import { isTokenExpired, refreshAccessToken } from './services/claude/claude-oauth.ts';
 import { loadClaudeBundle } from './services/claude/claude-token.ts';
 import { buildClaudeTurnPrompt } from './services/claude/claude-turn-prompt.ts';
-import type { TurnAttachment } from './services/claude/claude-types.ts';
+import { createCodex } from './services/codex/codex.ts';
+import { launchCodexServer, serverSettings } from './services/codex/codex-launch.ts';
+import type { TurnAttachment } from './services/engines/queued-message.ts';
 import * as files from './services/files/index.ts';
 import { askTextOf } from './services/outbox/compose-ask.ts';
 import * as outbox from './services/outbox/outbox.ts';
@@ -19,33 +21,47 @@ import type { OutboxRecord } from './services/outbox/outbox-types.ts';
 import * as power from './services/settings/power.ts';
 import type { Workspace } from './wiring.ts';
 
-/** The Claude engine with its neighbours. What isn't built yet answers with the narrowest thing that is true. */
+/** What both engines are handed. What isn't built yet answers with the narrowest thing that is true. */
+const neighbours = {
+  outbox,
+  liveTurns: {
+    begin: (agent: string, turnId: string, { chatId, instanceId }: { chatId: string; instanceId: string }) =>
+      turnRescue.begin(agent, turnId, chatId, instanceId),
+    discard: turnRescue.discard,
+  },
+  draft: turnDraft,
+  permissions: { cancelFor: () => undefined },
+  power,
+  holdWordForAnswer: () => undefined,
+  chatStore,
+  record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf },
+};
+
 export function wireClaude({ getEnabledRoots }: Workspace) {
   const promptDeps = { getPolicy, getEnabledRoots, isChatAttachment: files.isChatAttachment };
   const launchDeps = { loadClaudeBundle, conduct: () => agentConduct(uiLang()) };
   return createClaude<OutboxRecord>({
-    outbox,
-    liveTurns: {
-      begin: (agent, turnId, { chatId, instanceId }) => turnRescue.begin(agent, turnId, chatId, instanceId),
-      discard: turnRescue.discard,
-    },
-    draft: turnDraft,
-    permissions: { cancelFor: () => undefined },
+    ...neighbours,
     // Until the guards can judge a step, every answer is no.
     judgeTool: () => ({ behavior: 'deny', message: agent('main.control.stepCheckFailed') }),
     getPolicy,
     isAttachment: (path) => files.isInUploads(path) || files.isChatAttachment(path),
     fetchUsage: fetchClaudeUsage,
-    power,
     buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(promptDeps, payload, resumed),
     launch: (payload, prompt, forceNoResume) => launchClaude(launchDeps, payload, prompt, forceNoResume),
-    holdWordForAnswer: () => undefined,
     observeControlShadowRoute: () => undefined,
     starter: { seal: sealPayload, refreshNeeded, refresh: refreshAccessToken },
-    chatStore,
-    record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf },
   });
 }
+
+export const wireCodex = () =>
+  createCodex<OutboxRecord>({
+    ...neighbours,
+    launch: launchCodexServer,
+    serverSettings,
+    seal: sealPayload,
+    observeControlShadowCodexRoute: () => undefined,
+  });
 
 function refreshNeeded(): boolean {
   const login = loadClaudeBundle();
@@ -53,7 +69,7 @@ function refreshNeeded(): boolean {
 }
 
 /** The chat's own copies: a path read at the start stays valid for the whole turn. */
-export function attachmentsOf(record: OutboxRecord): TurnAttachment[] {
+function attachmentsOf(record: OutboxRecord): TurnAttachment[] {
   return record.atts.flatMap((file): TurnAttachment[] => {
     if (file.kind === 'text') return [file];
     const path = outbox.attPath(record, file, true);

@@ -1,0 +1,72 @@
+import type { ChatFields, ChatMessage } from '../../../shared/chat-records.ts';
+import type { TurnSettings } from '../../../shared/outbox-events.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
+import { CARRY_HISTORY_LIMIT } from '../outbox/history-carry.ts';
+
+/** A queued message, as far as an engine reads it. */
+export interface QueuedMessage {
+  readonly qid: string;
+  readonly chatId: string;
+  readonly settings: Partial<TurnSettings>;
+  readonly brainSel: unknown;
+  readonly view: { readonly instanceId: string };
+}
+
+export type TurnAttachment =
+  | { readonly kind: 'image'; readonly name: string; readonly path: string }
+  | { readonly kind: 'text'; readonly name: string; readonly content: string; readonly truncated: boolean };
+
+/** What an engine looks up when the queue starts a turn. */
+export interface QueuedMessageSource<Rec extends QueuedMessage> {
+  readonly chatStore: {
+    getChatMeta(agent: string, chatId: string): Partial<ChatFields> | null | undefined;
+    readJournalSync(
+      agent: string,
+      chatId: string,
+    ): { readonly messages: readonly ChatMessage[] } | null | undefined;
+  };
+  /** What the queue knows of its record: the turn's words, where its pictures lie, and who wrote it. */
+  readonly record: {
+    askTextOf(rec: Rec): string;
+    attachmentsOf(rec: Rec): readonly TurnAttachment[];
+    userSourceOf(rec: Rec): unknown;
+  };
+}
+
+/** A turn that nobody watches still ends in the queue. */
+export const NO_WINDOW: PageHandle = { send: () => undefined, isDestroyed: () => true };
+
+export interface CarriedMessage {
+  readonly role: 'user' | 'bot';
+  readonly text: string;
+}
+
+const CARRIED_CHARS = 4_000;
+
+/** What the engine's own conversation continues, and what the agent should remember where it can't be continued. */
+export function chatBefore<Rec extends QueuedMessage>(
+  { chatStore }: QueuedMessageSource<Rec>,
+  agent: string,
+  { chatId, qid }: Rec,
+): { readonly meta: Partial<ChatFields>; readonly history: CarriedMessage[] } {
+  const messages = attempt(() => chatStore.readJournalSync(agent, chatId))?.messages ?? [];
+  return {
+    meta: attempt(() => chatStore.getChatMeta(agent, chatId)) ?? {},
+    history: messages
+      .filter(({ text, cid }) => typeof text === 'string' && cid !== qid)
+      .slice(-CARRY_HISTORY_LIMIT)
+      .map(({ role, text }) => ({
+        role: role === 'bot' ? 'bot' : 'user',
+        text: String(text).slice(0, CARRIED_CHARS),
+      })),
+  };
+}
+
+/** A chat that can't be read must not keep the person's words from the agent. */
+function attempt<T>(read: () => T): T | undefined {
+  try {
+    return read();
+  } catch {
+    return undefined;
+  }
+}
