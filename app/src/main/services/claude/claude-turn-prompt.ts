@@ -3,6 +3,7 @@ import type { LevelId } from '../../../shared/channels/access.ts';
 import { fileBlocks } from '../../../shared/compose-core.ts';
 import { t } from '../../core/i18n.ts';
 import { migrateLevel } from '../access/access-levels.ts';
+import { designHint } from '../access/conduct.ts';
 import { buildHistoryBlock } from '../outbox/history-carry.ts';
 import { LaunchRefused, type TurnPrompt } from './claude-core.ts';
 import { relayImageBlocks } from './claude-images.ts';
@@ -42,7 +43,7 @@ function wrapped(
   const roots = deps.getEnabledRoots();
   const folders =
     roots.length > 0 ? `Enabled folders:\n${roots.join('\n')}` : 'No project folder is enabled.';
-  const context = [...rules[level], folders, turnHint()].join('\n\n');
+  const context = [...rules[level], folders, turnHint(), designHint(prompt)].filter(Boolean).join('\n\n');
   return [
     resumed ? '' : buildHistoryBlock(opts.history),
     `<workspace>\n${context}\n</workspace>`,

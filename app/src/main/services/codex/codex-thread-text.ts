@@ -2,7 +2,13 @@ import text from '../../../../data/codex-prompt-rules.json' with { type: 'json' 
 import type { LevelId } from '../../../shared/channels/access.ts';
 import { fileBlocks } from '../../../shared/compose-core.ts';
 import { uiLang } from '../../core/i18n.ts';
-import { agentConduct, autonomyRule, deliveryRules, readAnywhereRule } from '../access/conduct.ts';
+import {
+  agentConduct,
+  autonomyRule,
+  deliveryRules,
+  designHint,
+  readAnywhereRule,
+} from '../access/conduct.ts';
 import { editsAllowed } from '../access/perm-policy.ts';
 import { buildHistoryBlock } from '../outbox/history-carry.ts';
 import type { CodexAskOpts } from './codex-ask-types.ts';
@@ -52,6 +58,7 @@ export function turnText(
   return [
     given.rules,
     role === 'gpt' && deliveryRules(uiLang()),
+    designHint(prompt),
     given.isNewThread && buildHistoryBlock(history),
     ...fileBlocks(attachments),
     prompt,

@@ -348,12 +348,14 @@ test('rules go with a thread once, and again when the turn that carried them nev
   await refused.over;
   expect(refused.terminals()).toMatchObject([{ type: 'error', text: 'Codex: not now' }]);
   isRefused = false;
-  for (const text of ['two', 'three']) {
+  for (const text of ['two', 'draw three']) {
     const turn = await liveTurn(text, { threadId });
     server.say(turnFrames(threadId, `server-${said.length}`).completed());
     await turn.over;
   }
   expect(said.map((text) => text.includes('[Контекст приложения]'))).toEqual([true, true, false]);
+  // The rules of design go with the request that needs them.
+  expect(said.map((text) => text.includes('DESIGN. (1)'))).toEqual([false, false, true]);
 });
 
 test('the agent’s final message is judged once, as soon as it stands; its word goes back to the agent', async () => {

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { buildClaudeTurnPrompt } from './claude-turn-prompt.ts';
+
+const deps = {
+  getPolicy: () => 'ask',
+  getEnabledRoots: () => ['/project'],
+  isChatAttachment: () => false,
+};
+const notes = { kind: 'text', name: 'a "b".md', content: 'one', truncated: false } as const;
+
+const textOf = (prompt: string, resumed = false, bare = false) => {
+  const opts = { mode: 'plan', history: [{ role: 'user' as const, text: 'earlier' }], attachments: [notes] };
+  return String(buildClaudeTurnPrompt(deps, { id: 't', prompt, bare, opts }, resumed).content);
+};
+
+test('the words come last, after what the agent must know of the place', () => {
+  const text = textOf('Fix the build');
+  expect(text).toMatch(/earlier.*reading only.*\/project.*<file name="a \\"b\\".md">\none.*Fix the build$/s);
+  expect(text).not.toContain('.design.json');
+  expect(textOf('Fix the build', true)).not.toContain('earlier');
+  expect(textOf('/compact', true, true)).toBe('/compact');
+});
+
+test('a request about design brings the design rules', () => {
+  expect(textOf('Draw a landing page')).toContain('.design.json');
+});
