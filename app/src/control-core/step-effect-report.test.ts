@@ -7,7 +7,7 @@ test.each([
   ['cat notes.txt | head'],
   ['/usr/bin/grep -n "a > b; rm x" src/*.ts'],
   ['ls -la 2>&1 && pwd >/dev/null'],
-  ['wc -l a.md ; tail -n 3 "price: $"'],
+  ['wc -l ~/a.md ; tail -n 3 "price: $"'],
 ])('%s only reads', (command) => expect(effect(command)).toBe('READ_ONLY'));
 
 test.each([

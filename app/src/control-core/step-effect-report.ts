@@ -78,7 +78,8 @@ function cutLine(text: string): CutLine | null {
       } else {
         add(char);
       }
-    } else if (REFUSED.includes(char)) {
+      // At a word's start "~/" names a place and nothing else.
+    } else if (REFUSED.includes(char) && !(char === '~' && !started && next === '/')) {
       return null;
     } else if (char === '"' || char === "'") {
       quote = char;

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { readStepEffectSignals } from '../../../control-core/step-effect-report.ts';
@@ -54,13 +55,17 @@ function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
   if (pathLikeWords(command).some(tests.secret)) return true;
   if (deps.targetTaken === true) return true;
   // A line that nobody can parse and that shows no dangerous sign is judged by the step door.
-  const paths = (deps.parseCmd?.(command).links ?? []).flatMap((link) => link.paths);
+  const paths = (deps.parseCmd?.(command).links ?? []).flatMap((link) => link.paths.map(fromHome));
   return paths.some((path) => {
-    if (tests.secret(path)) return true;
+    // Another person's home: only the shell knows where that is.
+    if (path.startsWith('~') || tests.secret(path)) return true;
     if (!isAbsolute(path) || tests.safe(path)) return false;
     return !(reads && (isSystemReadPath(path) || tests.readAnywhere(path)));
   });
 }
+
+/** As the shell writes it out: the command leaves the project, though the path doesn't look absolute. */
+const fromHome = (path: string) => path.replace(/^~(?=\/|$)/, homedir());
 
 function provenRead(command: string): boolean {
   try {
