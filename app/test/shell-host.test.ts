@@ -210,7 +210,7 @@ test('only an empty page that is asked for by name becomes a window, and it has 
     'about:blank other',
     'https://example.com/b ',
   ]);
-  expect(open.pages()).toHaveLength(1);
+  await expect.poll(() => open.pages().length).toBe(1);
 });
 
 test('the page leaves only for where its guard lets it go', async () => {

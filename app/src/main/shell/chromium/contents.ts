@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { LONG_LINE, type MessageBox, type ToPage, type ToShell } from '../../../shared/page-protocol.ts';
 import type { Cancellable, OpenAnswer, OpenRequest, Page } from '../../core/shell-types.ts';
 import type { BigLines } from './big-lines.ts';
-import { EMPTY } from './origin.ts';
+import { EMPTY, ORIGIN } from './origin.ts';
 import type { Session } from './pipe.ts';
 import { codec } from './values.ts';
 
@@ -53,8 +53,8 @@ export class Contents extends EventEmitter implements Page {
   #target: Target | undefined;
   #world: number | undefined;
   #address = '';
-  /** Shows a page of the shell's own in place of its page. */
-  #empty = false;
+  /** False while the shell's own empty page takes its place. */
+  #shown = false;
   #ended = false;
   /** Where a navigation of our own leads, until it has arrived: nobody is asked about it. */
   #loading: string | undefined;
@@ -219,8 +219,8 @@ export class Contents extends EventEmitter implements Page {
       if (frame.id !== id) return;
       if (frame.loaderId === this.#wanted.loaderId) this.#wanted = NOTHING_WANTED;
       if ((frame.unreachableUrl ?? frame.url) === this.#loading) this.#loading = undefined;
-      if (!frame.unreachableUrl && !frame.url.startsWith(EMPTY)) this.#address = frame.url;
-      this.#empty = frame.url.startsWith(EMPTY);
+      this.#shown = frame.url.startsWith(`${ORIGIN}/`) && !frame.url.startsWith(EMPTY);
+      if (this.#shown) this.#address = frame.url;
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       const accept = type === 'beforeunload' && this.#mayLeave();
@@ -252,7 +252,7 @@ export class Contents extends EventEmitter implements Page {
     // The browser skips its question before closing unless the person has touched the page: this stands in for it.
     session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined);
     this.#arrival?.resolve();
-    if (!this.#empty) this.emit('did-finish-load');
+    if (this.#shown) this.emit('did-finish-load');
   }
 
   /** A page without a living process can open no window: a page of the shell takes its place until it is reloaded. */
