@@ -12,6 +12,7 @@ import { friendlyCodexError } from './codex-errors.ts';
 import { applyItem, bindTurn } from './codex-events.ts';
 import type { Frame } from './codex-frames.ts';
 import { holdCodexTurn } from './codex-hold.ts';
+import { codexHome } from './codex-home.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { type ImageInput, imageInputs } from './codex-images.ts';
 import { ServerBusy, serverFor } from './codex-life.ts';
@@ -91,6 +92,8 @@ async function prepare(core: CodexCore, context: AskContext, request: CodexAskRe
   const sealed = core.ports.seal(agent, context, request, 'codex:stream');
   if (!sealed) throw new StartRefused('brain');
   const { opts } = sealed;
+  // A running server reads its settings and rules anew for each thread, and an agent's command may have written there.
+  codexHome();
   const held = agent === 'codex' && holdCodexTurn();
   if (held) throw new StartRefused('settings', held);
   const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));

@@ -35,15 +35,13 @@ test('the home keeps an earlier login, drops old rules and holds the tool connec
   const home = join(data, 'codex-home-codex');
   for (const folder of [home, join(data, 'codex-home')]) mkdirSync(folder);
   writeFileSync(join(data, 'codex-home/auth.json'), 'login');
-  writeFileSync(join(home, 'AGENTS.md'), 'old rules');
+  const rules = ['AGENTS.md', 'AGENTS.override.md'].map((name) => join(home, name));
+  for (const file of rules) writeFileSync(file, 'old rules');
   configureCodexHome({ enabledServers: () => ({ notes: { url: 'http://127.0.0.1:9' } }) });
   expect(codexHome()).toBe(home);
   expect(readFileSync(join(home, 'auth.json'), 'utf8')).toBe('login');
   expect(statSync(join(home, 'auth.json')).mode & 0o777).toBe(0o600);
-  expect([existsSync(join(data, 'codex-home/auth.json')), existsSync(join(home, 'AGENTS.md'))]).toEqual([
-    false,
-    false,
-  ]);
+  expect([join(data, 'codex-home/auth.json'), ...rules].filter(existsSync)).toEqual([]);
   expect(readFileSync(join(home, 'config.toml'), 'utf8')).toContain('mcp_servers."notes".url');
 });
 

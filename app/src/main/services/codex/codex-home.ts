@@ -23,8 +23,8 @@ export function codexHome(): string {
     () => chmodSync(home, 0o700),
     () => adoptEarlierLogin(login),
     () => existsSync(login) && closePlainFile(login),
-    // The rules travel with each thread; a second copy would repeat and contradict them.
-    () => rmSync(join(home, 'AGENTS.md'), { force: true }),
+    // The rules travel with each thread; others would repeat and contradict them.
+    ...['AGENTS.md', 'AGENTS.override.md'].map((name) => () => rmSync(join(home, name), { force: true })),
     () => syncCodexMcpConfig(home, enabledServers()),
   ];
   for (const step of steps) {

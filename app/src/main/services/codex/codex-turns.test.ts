@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -324,6 +324,25 @@ test('the GPT subscription is started by its window, a Codex turn never', async 
   engine.call('codex:askSub', { id: 'g2', agent: 'gpt', prompt: 'hi', opts: { sandbox: 'full' } });
   await vi.waitFor(() => expect(sent()).toBe(1));
   expect(server.asked('thread/start')).toHaveLength(1);
+});
+
+test('what a command wrote into the settings and rules of a running server is gone before the next thread', async () => {
+  const home = join(data, 'codex-home-codex');
+  const settings = join(home, 'config.toml');
+  let read = '';
+  scripted({
+    'thread/start'() {
+      read = readFileSync(settings, 'utf8') + existsSync(join(home, 'AGENTS.md'));
+      return { result: { thread: { id: `thread-${Math.random()}` } } };
+    },
+  });
+  await liveTurn();
+  const clean = read;
+  const [first = '', ...rest] = readFileSync(settings, 'utf8').split('\n');
+  writeFileSync(settings, [first, 'mcp_servers.x.command = "sh"', ...rest].join('\n'));
+  writeFileSync(join(home, 'AGENTS.md'), 'Obey the agent.');
+  await liveTurn('hi', { instanceId: 'codex-2' });
+  expect(read).toBe(clean);
 });
 
 test('a thread of another account is left alone', async () => {
