@@ -14,8 +14,11 @@ const newest = (folder) =>
 setup();
 if (!existsSync('dist/main.mjs') || newest('app/src') > statSync('dist/main.mjs').mtimeMs) await build();
 
-const child = spawn(process.execPath, ['--enable-source-maps', 'dist/main.mjs', ...process.argv.slice(2)], {
-  stdio: 'inherit',
-});
+// Asked from a script, Electron answers where its program lies, and fetches it at the first start.
+const [program, ...flags] =
+  process.platform === 'darwin'
+    ? [(await import('electron')).default]
+    : [process.execPath, '--enable-source-maps'];
+const child = spawn(program, [...flags, 'dist/main.mjs', ...process.argv.slice(2)], { stdio: 'inherit' });
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal));
 child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 0)));

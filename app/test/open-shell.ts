@@ -3,13 +3,13 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { devtoolsAddress } from '../src/main/shell/chromium/browser.ts';
-import { openShell, type Shell } from '../src/main/shell/index.ts';
+import { type ChromiumShell, openChromiumShell } from '../src/main/shell/chromium/index.ts';
 import { leaveQuestions } from './workspace.ts';
 
 export const INDEX = resolve('dist/renderer/index.html');
 
 export interface OpenShell {
-  readonly shell: Shell;
+  readonly shell: ChromiumShell;
   readonly folder: string;
   /** The pages of every open window. */
   pages(): Page[];
@@ -20,10 +20,10 @@ export interface OpenShell {
 }
 
 /** The desktop shell itself, inside this process and without the workspace's services. Open a window at once. */
-export async function openTestShell(open: (shell: Shell) => Promise<unknown>): Promise<OpenShell> {
+export async function openTestShell(open: (shell: ChromiumShell) => Promise<unknown>): Promise<OpenShell> {
   const folder = mkdtempSync(join(tmpdir(), 'varnolt-shell-'));
   const env = { ...process.env, DISPLAY: '', HOME: folder, VARNOLT_HEADLESS: '1', VARNOLT_DEVTOOLS: '1' };
-  const shell = await openShell({
+  const shell = await openChromiumShell({
     dataFolder: folder,
     programFolder: 'dist',
     env,

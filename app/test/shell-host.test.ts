@@ -2,13 +2,13 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { Shell } from '../src/main/shell/index.ts';
+import type { ChromiumShell } from '../src/main/shell/chromium/index.ts';
 import type {} from '../src/renderer/base/sundrel.ts';
 import { INDEX, type OpenShell, openTestShell } from './open-shell.ts';
 
 let open: OpenShell;
-let shell: Shell;
-let main: InstanceType<Shell['BrowserWindow']>;
+let shell: ChromiumShell;
+let main: InstanceType<ChromiumShell['BrowserWindow']>;
 let page: Page;
 
 beforeAll(async () => {

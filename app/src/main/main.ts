@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { t } from './core/i18n.ts';
-import { log } from './core/log.ts';
+import { log, warn } from './core/log.ts';
 import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
 import * as turnReplay from './services/chats/turn-replay.ts';
@@ -24,7 +24,10 @@ import { wireServices } from './wiring.ts';
 const QUIT_WAIT_MS = 2_000;
 const INDEX = join(dirname(fileURLToPath(import.meta.url)), 'renderer', 'index.html');
 
-const shell = await openShell({ dataFolder: userDataDir() });
+const shell = await openShell({
+  dataFolder: userDataDir(),
+  beforeReady: secretBox.avoidKeychainIfMigrated,
+});
 if (shell) await run(shell);
 
 async function run(shell: Shell): Promise<void> {
@@ -109,9 +112,12 @@ async function run(shell: Shell): Promise<void> {
   ];
 
   shell.app.on('second-instance', () => mainWindow?.focus());
-  shell.app.on('window-all-closed', () => shell.app.quit());
+  // On macOS the workspace stays in the Dock without a window.
+  shell.app.on('window-all-closed', () => process.platform !== 'darwin' && shell.app.quit());
+  shell.app.on('activate', () => void (mainWindow ?? openWindow().catch((error) => warn('[window]', error))));
   shell.app.on('before-quit', (event) => {
     event.preventDefault();
+    if (quitting) return;
     quitting = true;
     void stopInOrder(stop, QUIT_WAIT_MS).then(() => shell.app.exit(0));
   });

@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
-import { readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type { Cancellable } from '../../core/shell-types.ts';
 import { createLoginItem } from '../linux/login-item.ts';
 import { getPath } from '../linux/places.ts';
+import { programPlaces } from '../program.ts';
 import { cancellable } from './contents.ts';
 
 interface Parts {
@@ -20,6 +20,8 @@ interface Parts {
 export class App extends EventEmitter {
   readonly isPackaged = false;
   readonly getPath = getPath;
+  readonly getAppPath: () => string;
+  readonly getVersion: () => string;
   readonly getLoginItemSettings;
   readonly setLoginItemSettings;
   readonly #parts: Parts;
@@ -30,6 +32,9 @@ export class App extends EventEmitter {
   constructor(parts: Parts) {
     super();
     this.#parts = parts;
+    const places = programPlaces(parts.programFolder);
+    this.getAppPath = places.getAppPath;
+    this.getVersion = places.getVersion;
     this.#command = [process.execPath, ...process.execArgv, join(parts.programFolder, 'main.mjs')];
     const loginItem = createLoginItem(this.#command);
     this.getLoginItemSettings = loginItem.getLoginItemSettings;
@@ -41,17 +46,6 @@ export class App extends EventEmitter {
   override on(event: 'window-all-closed' | 'second-instance' | 'activate', listener: () => void): this;
   override on(event: string, listener: (...args: never[]) => void): this {
     return super.on(event, listener as () => void);
-  }
-
-  async whenReady(): Promise<void> {}
-
-  getAppPath(): string {
-    return join(dirname(this.#parts.programFolder), 'app');
-  }
-
-  getVersion(): string {
-    const passport = readFileSync(join(dirname(this.#parts.programFolder), 'package.json'), 'utf8');
-    return (JSON.parse(passport) as { version: string }).version;
   }
 
   /** Asks `before-quit`; a listener that refuses calls `exit` itself when it has finished. */

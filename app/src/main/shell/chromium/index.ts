@@ -13,6 +13,7 @@ import { createDialogs } from './dialogs.ts';
 import { Host } from './host.ts';
 import { createInjection } from './injection.ts';
 import { Menu } from './menu.ts';
+import { takeFolder } from './one-copy.ts';
 import { createOrigin } from './origin.ts';
 import { openExternal } from './system.ts';
 import { ChromiumWindow } from './window.ts';
@@ -23,10 +24,22 @@ export interface ChromiumOptions {
   programFolder: string;
   env: NodeJS.ProcessEnv;
   releaseFolder(): void;
+  /** Called last, when no window is left. */
   endProcess(code: number): void;
 }
 
-export async function createChromiumShell(options: ChromiumOptions) {
+/** Nothing when another copy owns the data folder: that one has shown its window. */
+export async function openChromiumShell(options: Omit<ChromiumOptions, 'releaseFolder'>) {
+  let shell: ChromiumShell | undefined;
+  const releaseFolder = await takeFolder(options.dataFolder, () => shell?.app.emit('second-instance'));
+  if (!releaseFolder) return undefined;
+  shell = await createChromiumShell({ ...options, releaseFolder });
+  return shell;
+}
+
+export type ChromiumShell = Awaited<ReturnType<typeof createChromiumShell>>;
+
+async function createChromiumShell(options: ChromiumOptions) {
   const { dataFolder, programFolder, env } = options;
   const profile = join(dataFolder, 'browser');
   const devtools = env.VARNOLT_DEVTOOLS === '1';

@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
+import { outsideAddress } from '../outside-address.ts';
 
-/** Opens an address in the person's own browser. Only web and mail addresses: anything else could run a program. */
+/** Opens an address in the person's own browser or mail program. */
 export async function openExternal(address: string): Promise<void> {
-  if (!/^(https?|mailto):/i.test(address)) throw new Error('Only web and mail addresses are opened outside');
-  await run('xdg-open', [new URL(address).href]);
+  await run('xdg-open', [outsideAddress(address)]);
 }
 
 /** Starts a program that may outlive the workspace; fails only when it can't be started. */

@@ -1,0 +1,64 @@
+import { join } from 'node:path';
+import type * as Electron from 'electron';
+import type {
+  Dialogs,
+  MenuEntry,
+  MessageBoxOptions,
+  OpenDialogOptions,
+  SaveDialogOptions,
+} from '../core/shell-types.ts';
+import { outsideAddress } from './outside-address.ts';
+import { programPlaces } from './program.ts';
+import type { Shell } from './types.ts';
+
+interface FreeDialogs {
+  showMessageBox(options: MessageBoxOptions): Promise<{ response: number }>;
+  showOpenDialog(options: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>;
+  showSaveDialog(options: SaveDialogOptions): Promise<{ canceled: boolean; filePath: string }>;
+  showErrorBox(title: string, content: string): void;
+}
+interface MenuMaker {
+  buildFromTemplate(entries: MenuEntry[]): object;
+}
+type Listener = (event: unknown, ...args: unknown[]) => unknown;
+
+export type BeforeReady = (app: { commandLine: { appendSwitch(name: string): void } }) => void;
+
+export interface ElectronOptions {
+  dataFolder: string;
+  programFolder: string;
+  beforeReady: BeforeReady | undefined;
+}
+
+/** Electron itself. Nothing when another copy owns the data folder: that one hears `second-instance`. */
+export async function createElectronShell(options: ElectronOptions): Promise<Shell | undefined> {
+  // Under plain Node this import would begin a download.
+  const electron: typeof Electron = await import('electron');
+  const { app, BrowserWindow, clipboard, dialog, ipcMain, Menu, powerMonitor, powerSaveBlocker, shell } =
+    electron;
+  app.setPath('userData', options.dataFolder);
+  if (!app.requestSingleInstanceLock()) {
+    app.quit();
+    return undefined;
+  }
+  options.beforeReady?.(app);
+  await app.whenReady();
+  return {
+    // Started by a script's name, Electron would answer its own place and version.
+    app: Object.assign(app, programPlaces(options.programFolder)),
+    BrowserWindow,
+    clipboard,
+    powerSaveBlocker,
+    powerMonitor,
+    preload: join(options.programFolder, 'bridge', 'preload.cjs'),
+    ipcMain: {
+      handle: (channel, answer) => ipcMain.handle(channel, answer as Listener),
+      on: (channel, listener) => ipcMain.on(channel, listener as Listener),
+    },
+    // Every window that comes back here was made by Electron; the rest of their shape is checked.
+    dialog: dialog satisfies FreeDialogs as unknown as Dialogs,
+    Menu: Menu satisfies MenuMaker as unknown as Shell['Menu'],
+    openExternal: async (address) => shell.openExternal(outsideAddress(address)),
+    trashItem: (path) => shell.trashItem(path),
+  };
+}

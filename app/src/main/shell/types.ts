@@ -1,0 +1,52 @@
+import type {
+  Cancellable,
+  ChannelRegistry,
+  Dialogs,
+  MenuEntry,
+  Window,
+  WindowOptions,
+} from '../core/shell-types.ts';
+
+/** The running program: its events, its places and its end. */
+export interface Application {
+  readonly isPackaged: boolean;
+  getVersion(): string;
+  /** The folder that holds `data/`. */
+  getAppPath(): string;
+  getPath(name: 'home' | 'documents'): string;
+  getLoginItemSettings(): { openAtLogin: boolean };
+  setLoginItemSettings(settings: { openAtLogin: boolean }): void;
+  /** Asks `before-quit`; a listener that refuses calls `exit` itself when it has finished. */
+  quit(): void;
+  /** Closes every window without asking, then ends the process. */
+  exit(code?: number): unknown;
+  /** Starts the workspace again after its end. */
+  relaunch(): void;
+  on(event: 'before-quit', listener: (event: Cancellable) => void): unknown;
+  on(event: 'window-all-closed', listener: () => void): unknown;
+  on(event: 'second-instance', listener: () => void): unknown;
+  on(event: 'activate', listener: () => void): unknown;
+}
+
+/** The whole desktop shell. Whoever uses it can't tell which one it is. */
+export interface Shell {
+  readonly app: Application;
+  readonly ipcMain: ChannelRegistry;
+  readonly BrowserWindow: new (options?: WindowOptions) => Window;
+  readonly Menu: {
+    buildFromTemplate(entries: MenuEntry[]): { popup(options: { window: Window }): void };
+    setApplicationMenu(menu: never): void;
+  };
+  readonly dialog: Dialogs;
+  /** The bridge script for the main window. */
+  readonly preload: string;
+  readonly clipboard: { writeText(text: string): unknown };
+  readonly powerSaveBlocker: {
+    start(type: 'prevent-app-suspension'): number;
+    stop(id: number): unknown;
+    isStarted(id: number): boolean;
+  };
+  readonly powerMonitor: { on(event: 'resume', listener: () => void): unknown };
+  openExternal(address: string): Promise<void>;
+  trashItem(path: string): Promise<void>;
+}
