@@ -115,6 +115,7 @@ export function onLookChange(redraw: () => void): void {
 /** Applies the person's choices. Called once when the page starts. */
 export function applyAppearance(): void {
   for (const key of LEGACY_LOOK_KEYS) writeStored(key, null);
+  mark('data-platform', navigator.platform.startsWith('Mac') ? 'darwin' : undefined);
   applyZoom(getZoom());
   applyTheme();
 }
