@@ -54,6 +54,9 @@ export function installDetachedWindows(main: Window, shell: DetachShell): void {
   main.on('focus', () => {
     lastActive = main;
   });
+  main.on('closed', () => {
+    for (const window of [...byName.values()]) if (!window.isDestroyed()) window.close();
+  });
   main.webContents.on('did-create-window', (window, { frameName }) => {
     if (!DETACH_NAME_RE.test(frameName)) return window.destroy();
     lockDown(window.webContents, shell.openExternal);
@@ -102,9 +105,6 @@ function keepAbove(window: Window, main: Window): void {
   main.on('focus', raise);
   window.on('closed', () => {
     if (!main.isDestroyed()) main.removeListener('focus', raise);
-  });
-  main.on('closed', () => {
-    if (!window.isDestroyed()) window.close();
   });
 }
 
