@@ -109,7 +109,9 @@ async function openAddress(child: ChildProcess, deps: CodexLoginDeps): Promise<C
     });
   }
   await wait(ADDRESS_WAIT_MS);
+  if (child.pid === undefined) return { ok: false, error: t('main.codex.notInstalled') };
   const url = /https?:\/\/[^\s"']+/.exec(output)?.[0] ?? '';
+  if (!url && child.exitCode) return { ok: false, error: t('main.app.loginNoTokenRetry') };
   if (url) void deps.openExternal(url).catch(() => undefined);
   return { ok: true, url, note: t('main.app.chatgptBrowserNote') };
 }

@@ -135,6 +135,13 @@ test('a Codex login that comes to nothing leaves the old one; a new one replaces
   expect(readdirSync(join(home, 'logins'))).toEqual([]);
 });
 
+test('a Codex login that has no address to open is not taken for one that goes on in the browser', async () => {
+  program('codex', 'exit 1');
+  const { call, opened } = connect();
+  expect(await call('connections:login', 'codex')).toMatchObject({ ok: false });
+  expect(opened).toEqual([]);
+});
+
 test.each(['claude', 'codex'])(
   'the %s login obeys nothing that an agent wrote into the home',
   async (name) => {
