@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { claudeSealedDir } from '../engines/engine-homes.ts';
+import { writeCredsFile } from './claude-creds-file.ts';
 import { claudeRunEnv } from './claude-run-env.ts';
 import { cleanupStaleSettings, ensureClaudeSettings } from './claude-settings-file.ts';
 
@@ -67,4 +68,12 @@ test('the login travels in a closed file, never in the environment, and goes wit
   expect(() => execFileSync('codex', { env, stdio: 'pipe' })).toThrow('запрещён');
   claudeRunEnv('', () => null);
   expect(existsSync(creds)).toBe(false);
+});
+
+test('on macOS no keychain entry of the program stands before the login file, and no other entry is touched', () => {
+  writeFileSync(join(data, 'security'), `#!/bin/sh\necho "$@" >> "$(dirname "$0")/asked"\n`, { mode: 0o755 });
+  vi.stubEnv('PATH', `${data}:${process.env.PATH}`);
+  writeCredsFile('token-1', 'darwin');
+  const asked = readFileSync(join(data, 'asked'), 'utf8');
+  expect(asked).toMatch(/^delete-generic-password -s Claude Code-credentials-[0-9a-f]{8}\n$/);
 });
