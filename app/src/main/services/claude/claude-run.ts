@@ -1,6 +1,7 @@
 import { StringDecoder } from 'node:string_decoder';
 import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
+import { lineReader } from '../../core/line-reader.ts';
 import { log } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import {
@@ -18,7 +19,7 @@ import { answerStart, endUnstarted } from './claude-report.ts';
 import { buryRetry } from './claude-retry.ts';
 import { onClose, onProcessError } from './claude-run-close.ts';
 import { relay } from './claude-run-end.ts';
-import { keepStderr, lineReader, parseFrame, writeFrame } from './claude-run-io.ts';
+import { keepStderr, parseFrame, writeFrame } from './claude-run-io.ts';
 import { armGuard, type ClaudeRun, isOver, newRun } from './claude-run-state.ts';
 import { detach } from './claude-stop.ts';
 import { stopLiveSubAgents } from './claude-sub-agents.ts';

@@ -2,9 +2,9 @@ import type { ChildProcess } from 'node:child_process';
 import { messageOf } from '../../../shared/errors.ts';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
+import { lineReader } from '../../core/line-reader.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { lineReader } from '../claude/claude-run-io.ts';
 import type { Frame } from './codex-frames.ts';
 
 export const RPC_TIMEOUT_MS = 30_000;
