@@ -1,18 +1,18 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { type ClaudeService, startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex, realCodexMayRun } from './doubles/codex-program.ts';
 import { type CodexService, startCodexService } from './doubles/codex-service.ts';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 let folder: string;
 let services: [ClaudeService, CodexService];
 let workspace: Workspace;
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'varnolt-codex-'));
+  folder = tempFolder();
   services = [await startClaudeService('Claude says hello.'), await startCodexService('Codex says hello.')];
   const home = join(folder, 'home');
   installRealClaude(home, services[0].url);
@@ -22,7 +22,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await workspace.stop();
   for (const service of services) service.close();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const WAIT = { timeout: 20_000 };

@@ -1,11 +1,11 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex, realCodexMayRun } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 let folder: string;
@@ -13,7 +13,7 @@ let workspace: Workspace;
 const services: { close(): void }[] = [];
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'varnolt-two-'));
+  folder = tempFolder();
   const home = join(folder, 'home');
   mkdirSync(home, { recursive: true });
   const claude = await startClaudeService('Claude answers.');
@@ -26,7 +26,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await workspace.stop();
   for (const service of services.splice(0)) service.close();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const answerOf = (agent: string) => {

@@ -1,17 +1,17 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 let folder: string;
 let workspace: Workspace;
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'varnolt-crash-'));
+  folder = tempFolder();
   mkdirSync(join(folder, 'project'));
   const fault = join(folder, 'fault.cjs');
   writeFileSync(
@@ -26,7 +26,6 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await workspace.stop();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const breakService = () => {

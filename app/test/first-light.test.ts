@@ -1,22 +1,21 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { type ClaudeService, startClaudeService } from './doubles/claude-service.ts';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 let folder: string;
 let service: ClaudeService;
 let workspace: Workspace | undefined;
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'varnolt-light-'));
+  folder = tempFolder();
   service = await startClaudeService();
 });
 afterEach(async () => {
   await workspace?.stop();
   service.close();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const payload = (text: string) => ({

@@ -1,13 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { replaceChat } from '../src/main/services/chats/chat-store/index.ts';
 import { openStore } from '../src/main/services/chats/chat-store/testing.ts';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
 
 test('a long chat opens at its end; the rest comes, whole and in order, as the person scrolls up', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'varnolt-long-'));
+  const folder = tempFolder();
   const data = join(folder, 'data');
   const texts = Array.from({ length: 200 }, (_, n) => `message ${n}`);
   openStore({ data });
@@ -18,10 +17,7 @@ test('a long chat opens at its end; the rest comes, whole and in order, as the p
     { title: 'Long', updatedAt: 5 },
   );
   const workspace = await startWorkspace({ home: join(folder, 'home'), data });
-  onTestFinished(async () => {
-    await workspace.stop();
-    rmSync(folder, { recursive: true, force: true });
-  });
+  onTestFinished(() => workspace.stop());
   const { page } = workspace;
   const feed = page.locator('.agent-history');
   const drawn = () => feed.locator('.bubble-text').allTextContents();

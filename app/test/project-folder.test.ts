@@ -1,11 +1,11 @@
-import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { FsChange } from '../src/shared/channels/files.ts';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
-const folder = realpathSync(mkdtempSync(join(tmpdir(), 'varnolt-project-')));
+const folder = tempFolder();
 const project = join(folder, 'my project');
 const other = join(folder, 'other');
 let workspace: Workspace;
@@ -19,7 +19,6 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await workspace.stop();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const switchOn = (...paths: string[]) =>

@@ -1,7 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 let folder: string;
@@ -14,12 +13,11 @@ const start = async () => {
   });
 };
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'varnolt-queue-'));
+  folder = tempFolder();
   await start();
 });
 afterEach(async () => {
   await workspace.stop();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const message = () => workspace.page.locator('.bubble-row.user').innerText();

@@ -1,15 +1,14 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
 
 test.skipIf(!realClaudeMayRun())(
   'a selected piece of an answer goes with the next message',
   async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'varnolt-quote-'));
+    const folder = tempFolder();
     const service = await startClaudeService('The first half. The second half.');
     const home = join(folder, 'home');
     installRealClaude(home, service.url);
@@ -37,7 +36,6 @@ test.skipIf(!realClaudeMayRun())(
     } finally {
       await workspace.stop();
       service.close();
-      rmSync(folder, { recursive: true, force: true });
     }
   },
   60_000,

@@ -1,18 +1,17 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex, realCodexMayRun } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 let folder: string;
 let workspace: Workspace;
 let services: { close(): void }[];
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'varnolt-reload-'));
+  folder = tempFolder();
   const home = join(folder, 'home');
   const claude = await startClaudeService('Claude says hello.');
   const codex = await startCodexService('Codex says hello.');
@@ -24,7 +23,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await workspace.stop();
   for (const service of services) service.close();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const WAIT = { timeout: 20_000 };

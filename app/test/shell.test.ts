@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'varnolt-shell-'));
+const folder = tempFolder();
 const places = { home: join(folder, 'home'), data: join(folder, 'data') };
 let workspace: Workspace;
 
@@ -14,7 +14,6 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await workspace.stop();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 /** The processes whose command line names the test's own folder. */

@@ -1,13 +1,12 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../temp-folder.ts';
 import { installRealClaude, installSceneClaude, realClaudeMayRun } from './claude-program.ts';
 import { startClaudeService } from './claude-service.ts';
 
-const home = () => mkdtempSync(join(tmpdir(), 'varnolt-doubles-'));
+const home = () => tempFolder();
 
 test.skipIf(!realClaudeMayRun())('the real program answers from the double of its service', async () => {
   const service = await startClaudeService();

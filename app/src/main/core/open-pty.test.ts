@@ -1,11 +1,11 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../../../test/temp-folder.ts';
 import { openPty } from './open-pty.ts';
 
 test('a program sees a terminal of the asked size, hears what is typed, and ends with its children', async () => {
-  const cwd = mkdtempSync(join(tmpdir(), 'pty-'));
+  const cwd = tempFolder();
   const child = '(trap "" HUP; trap "touch told; exit" TERM; while :; do sleep 0.05; done) &';
   const script = `stty size; read word; ${child} echo "got $word"; wait`;
   const env = { PATH: process.env.PATH ?? '' };
@@ -21,5 +21,4 @@ test('a program sees a terminal of the asked size, hears what is typed, and ends
   terminal.stop();
   await ended;
   await expect.poll(() => existsSync(join(cwd, 'told'))).toBe(true);
-  rmSync(cwd, { recursive: true });
 });

@@ -1,12 +1,12 @@
-import { linkSync, mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { linkSync, mkdirSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { isWithin, multiNamed, pathResolved, resolveSafe, SAFE_ARG, toAbsolute } from './real-path.ts';
 
 let dir: string;
 beforeAll(() => {
-  dir = realpathSync(mkdtempSync(join(tmpdir(), 'real-path-')));
+  dir = tempFolder();
   mkdirSync(join(dir, 'project', 'sub'), { recursive: true });
   mkdirSync(join(dir, 'outside', 'deep'), { recursive: true });
   writeFileSync(join(dir, 'project', 'file'), '');
@@ -18,7 +18,6 @@ beforeAll(() => {
   link('chain0', 'nothing');
   for (let hop = 1; hop <= 33; hop += 1) link(`chain${hop}`, `chain${hop - 1}`);
 });
-afterAll(() => rmSync(dir, { recursive: true }));
 
 test.each([
   ['project/sub/../file', 'project/file'],

@@ -1,17 +1,7 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  realpathSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { approve, gate, init, isApprovedRoot } from './approved-roots.ts';
 
 let dir: string;
@@ -20,16 +10,13 @@ const data = (name: string) => join(dir, 'data', name);
 const restart = () => init({});
 
 beforeEach(() => {
-  dir = realpathSync(mkdtempSync(join(tmpdir(), 'roots-')));
+  dir = tempFolder();
   [one, two, three] = [join(dir, 'one'), join(dir, 'two'), join(dir, 'three')];
   for (const folder of [one, two, three, data('')]) mkdirSync(folder);
   vi.stubEnv('VARNOLT_USER_DATA', data(''));
   restart();
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(dir, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 test('the first call with content seeds the list; then the window adds nothing', () => {
   expect(gate([], [])).toEqual({ accepted: [], rejected: [] });

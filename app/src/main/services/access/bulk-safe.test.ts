@@ -1,16 +1,7 @@
-import {
-  chmodSync,
-  linkSync,
-  mkdirSync,
-  mkdtempSync,
-  realpathSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { chmodSync, linkSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePlaces, isWritablePath } from '../files/index.ts';
 import { commandBulkSafe, commandTarget, commandTargets, commandTargetTaken } from './bulk-safe.ts';
 
@@ -18,7 +9,7 @@ let base: string;
 let cwd: string;
 
 beforeAll(() => {
-  base = realpathSync(mkdtempSync(join(tmpdir(), 'bulk-')));
+  base = tempFolder();
   cwd = join(base, 'project');
   for (const folder of ['project/sub', 'project/bin', 'project/.git', 'outside']) {
     mkdirSync(join(base, folder), { recursive: true });
@@ -47,7 +38,6 @@ beforeAll(() => {
 afterAll(() => {
   vi.unstubAllEnvs();
   configurePlaces({ getEnabledRoots: () => [] });
-  rmSync(base, { recursive: true });
 });
 
 const isSafe = (command: string | string[], folder: string | undefined = cwd) => {

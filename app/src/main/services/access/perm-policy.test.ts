@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { Page } from '../../core/shell-types.ts';
 import * as confirm from './native-confirm.ts';
 import * as policy from './perm-policy.ts';
@@ -19,7 +19,7 @@ const set = (agent: string, value: string, sender = page) =>
   handlers.get('perm:set')?.({ sender }, { agent, value });
 
 beforeEach(() => {
-  data = mkdtempSync(join(tmpdir(), 'policy-'));
+  data = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', data);
   asked.length = 0;
   answer = async () => ({ response: 1 });
@@ -34,10 +34,7 @@ beforeEach(() => {
     { validateSender: (event) => event.sender === page, confirmDangerous: confirm.confirmDangerous },
   );
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(data, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 test('a weaker mode needs the person, a stricter one applies at once, and both outlive a restart', async () => {
   expect(await set('claude', 'auto')).toEqual({ ok: true, value: 'auto', changed: true });

@@ -1,11 +1,11 @@
-import { mkdtempSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { ExportRequest } from '../../../shared/channels/chats.ts';
 import { register } from './chat-export.ts';
 
-const dir = mkdtempSync(join(tmpdir(), 'export-'));
+const dir = tempFolder();
 const chat = {
   title: 'Сад/огород: план',
   messages: [

@@ -1,17 +1,17 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, onTestFinished, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { answerCid } from '../../../shared/turn-cid.ts';
 import * as chats from './chat-store/index.ts';
 import { openStore } from './chat-store/testing.ts';
 import * as draft from './turn-draft.ts';
 
 /** A draft keeper whose clock and timers the test moves. */
-function keeper(data = mkdtempSync(join(tmpdir(), 'draft-')), store: Partial<draft.DraftConfig> = {}) {
+function keeper(data = tempFolder(), store: Partial<draft.DraftConfig> = {}) {
   const dir = join(data, 'drafts');
   const events: object[] = [];
   const log: string[] = [];
@@ -51,7 +51,7 @@ function keeper(data = mkdtempSync(join(tmpdir(), 'draft-')), store: Partial<dra
 const say = (text: string, extra = {}) => draft.update('claude', 'c1', 'turn/1', text, extra);
 
 test('a workspace killed in the middle of an answer starts again with the question once and the answer cut', async () => {
-  const data = mkdtempSync(join(tmpdir(), 'killed-'));
+  const data = tempFolder();
   const script = join(data, 'child.mjs');
   const entryPoints = [join(import.meta.dirname, 'drafting-child.ts')];
   await build({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { claudeSealedDir } from '../engines/engine-homes.ts';
 import { writeCredsFile } from './claude-creds-file.ts';
 import { claudeRunEnv } from './claude-run-env.ts';
@@ -11,13 +11,10 @@ import { cleanupStaleSettings, ensureClaudeSettings } from './claude-settings-fi
 
 let data: string;
 beforeEach(() => {
-  data = mkdtempSync(join(tmpdir(), "home of $Ann's `x` "));
+  data = tempFolder("home of $Ann's `x` ");
   vi.stubEnv('VARNOLT_USER_DATA', data);
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(data, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 test('the settings close the secrets and send every matched step to the workspace', () => {
   const file = ensureClaudeSettings('Bash|Read') as string;

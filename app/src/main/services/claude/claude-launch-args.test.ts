@@ -1,11 +1,10 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from '../../../../test/doubles/claude-program.ts';
 import { startClaudeService } from '../../../../test/doubles/claude-service.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { addItem } from '../engines/customizations.ts';
 import { configurePlaces } from '../files/index.ts';
 import {
@@ -19,14 +18,13 @@ import { ensureClaudeSettings } from './claude-settings-file.ts';
 
 let home: string;
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), 'launch-'));
+  home = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', home);
 });
 afterEach(() => {
   vi.unstubAllEnvs();
   configureLaunch({});
   configurePlaces({ getEnabledRoots: () => [] });
-  rmSync(home, { recursive: true });
 });
 
 const own = (kind: 'agent' | 'skill', name: string) =>

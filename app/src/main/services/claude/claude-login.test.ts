@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { claudeStatus, fetchClaudeUsage, getClaudeCreds, resetUsageCache } from './claude-account.ts';
 import { cancelClaudeOAuthLogin, startClaudeLoginOAuth, submitOAuthCode } from './claude-login.ts';
 import { getValidAccessToken, refreshAccessToken, resetAuthCache, setOnAuthChanged } from './claude-oauth.ts';
@@ -28,7 +28,7 @@ const login = {
 };
 
 beforeEach(async () => {
-  home = mkdtempSync(join(tmpdir(), 'claude-login-'));
+  home = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', home);
   asked = [];
   answers = {
@@ -59,7 +59,6 @@ afterEach(() => {
   service.closeAllConnections();
   service.close();
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
 });
 
 function page() {

@@ -1,20 +1,17 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Engine, openEngine, says } from '../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { ToolQuestion, ToolVerdict } from './claude-core.ts';
 
 let home: string;
 let engine: Engine;
 beforeEach(() => {
   vi.resetModules();
-  home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
+  home = tempFolder();
 });
 afterEach(async () => {
   await engine.close();
-  rmSync(home, { recursive: true, force: true });
 });
 
 const asks = (id: string, tool: string, input: object = {}): SceneStep => ({

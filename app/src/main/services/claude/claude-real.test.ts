@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Engine, openEngine } from '../../../../test/doubles/claude-engine.ts';
 import { installRealClaude, realClaudeMayRun } from '../../../../test/doubles/claude-program.ts';
 import { type ClaudeService, startClaudeService } from '../../../../test/doubles/claude-service.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { ClaudePorts } from './claude-core.ts';
 import { launchClaude } from './claude-launch.ts';
 import { buildClaudeTurnPrompt } from './claude-turn-prompt.ts';
@@ -17,7 +17,7 @@ let rules = '';
 
 beforeEach(async () => {
   vi.resetModules();
-  home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
+  home = tempFolder();
   vi.stubEnv('HOME', home);
   vi.stubEnv('VARNOLT_USER_DATA', join(home, 'data'));
   service = await startClaudeService();
@@ -28,7 +28,6 @@ afterEach(async () => {
   await engine?.close();
   service.close();
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true, force: true });
 });
 
 const prompt = { getPolicy: () => 'ask', getEnabledRoots: () => [], isChatAttachment: () => false };

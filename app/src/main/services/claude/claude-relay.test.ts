@@ -1,9 +1,9 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type Engine, openEngine, says } from '../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude } from '../../../../test/doubles/claude-program.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 
 let home: string;
 let engine: Engine;
@@ -11,7 +11,7 @@ let turnId: string;
 
 beforeAll(async () => {
   vi.resetModules();
-  home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
+  home = tempFolder();
   installSceneClaude(home, home, [[{ until: 'ask' }, says.text('Working on it. '), { wait: 60_000 }]]);
   engine = await openEngine(home, { isAttachment: (path) => path.startsWith(home) });
   engine.submit('ask');
@@ -20,7 +20,6 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await engine.close();
-  rmSync(home, { recursive: true, force: true });
 });
 
 const relay = (fields: object = {}, id = turnId) =>

@@ -1,9 +1,8 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { QueuedMessage } from '../engines/queued-message.ts';
 import { createClaude } from './claude.ts';
 import { LaunchRefused } from './claude-core.ts';
@@ -11,9 +10,8 @@ import type { ClaudeTurnEnd } from './claude-types.ts';
 
 let home: string;
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
+  home = tempFolder();
 });
-afterEach(() => rmSync(home, { recursive: true, force: true }));
 
 const SESSION = 'session-1';
 const text = (words: string): SceneStep => ({

@@ -1,9 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Engine, openEngine, says } from '../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 
 let home: string;
 let engine: Engine;
@@ -13,12 +11,11 @@ const busy: number[] = [];
 beforeEach(() => {
   vi.resetModules();
   busy.length = 0;
-  home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
+  home = tempFolder();
 });
 afterEach(async () => {
   await engine.close();
   expect(busy.at(-1)).toBe(0);
-  rmSync(home, { recursive: true, force: true });
 });
 
 async function play(scene: SceneStep[], ports: Parameters<typeof openEngine>[1] = {}) {

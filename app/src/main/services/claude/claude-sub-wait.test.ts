@@ -1,9 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Engine, openEngine, SESSION, says } from '../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 
 const MINUTE = 60_000;
 const STARTED = says.task('task_started', {
@@ -26,12 +24,11 @@ let open: Engine | undefined;
 beforeEach(() => {
   vi.resetModules();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
-  home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
+  home = tempFolder();
 });
 afterEach(async () => {
   vi.useRealTimers();
   await open?.close();
-  rmSync(home, { recursive: true, force: true });
 });
 
 async function play(scene: SceneStep[]) {

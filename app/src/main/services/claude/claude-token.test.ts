@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { createTermScreen } from '../../core/term-screen.ts';
 
 type Store = typeof import('./claude-token.ts');
@@ -9,15 +9,12 @@ type Store = typeof import('./claude-token.ts');
 let home: string;
 let store: Store;
 beforeEach(async () => {
-  home = mkdtempSync(join(tmpdir(), 'claude-token-'));
+  home = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', home);
   vi.resetModules();
   store = await import('./claude-token.ts');
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 const login = {
   accessToken: 'access-1',

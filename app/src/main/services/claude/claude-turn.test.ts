@@ -1,21 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Engine, launchIn, openEngine, SESSION, says } from '../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { type ClaudePorts, LaunchRefused } from './claude-core.ts';
 
 let home: string;
 let open: Engine | undefined;
 beforeEach(() => {
   vi.resetModules();
-  home = mkdtempSync(join(tmpdir(), 'varnolt-claude-'));
+  home = tempFolder();
 });
 afterEach(async () => {
   vi.useRealTimers();
   await open?.close();
-  rmSync(home, { recursive: true, force: true });
 });
 
 async function play(scenes: SceneStep[][], ports: Partial<ClaudePorts> = {}) {

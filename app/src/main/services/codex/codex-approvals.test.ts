@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import * as permPolicy from '../access/perm-policy.ts';
 import { configurePlaces } from '../files/index.ts';
 import { patchBulkSafe } from './codex-approval-info.ts';
@@ -13,11 +13,10 @@ let data: string;
 let project: string;
 let engine: TestEngine;
 let server: ScriptedServer;
-const before = process.env.VARNOLT_USER_DATA;
 
 beforeEach(() => {
-  data = mkdtempSync(join(tmpdir(), 'varnolt-codex-'));
-  process.env.VARNOLT_USER_DATA = data;
+  data = tempFolder();
+  vi.stubEnv('VARNOLT_USER_DATA', data);
   project = join(data, 'project');
   mkdirSync(project);
   configurePlaces({ getEnabledRoots: () => [project] });
@@ -25,9 +24,8 @@ beforeEach(() => {
 afterEach(() => {
   engine.killAppServer();
   configurePlaces({ getEnabledRoots: () => [] });
-  process.env.VARNOLT_USER_DATA = before;
+  vi.unstubAllEnvs();
   permPolicy.init();
-  rmSync(data, { recursive: true, force: true });
 });
 
 interface Scene {

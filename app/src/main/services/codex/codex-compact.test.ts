@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { currentAccountFp, recordThreadAcct } from '../engines/codex-thread-accts.ts';
 import { engineOn, type TestEngine } from './codex-fixture.ts';
 import { type ScriptedServer, scriptedServer, turnFrames } from './codex-scripted.ts';
@@ -9,15 +9,14 @@ import { type ScriptedServer, scriptedServer, turnFrames } from './codex-scripte
 let data: string;
 let engine: TestEngine;
 let server: ScriptedServer;
-const before = process.env.VARNOLT_USER_DATA;
 const { begins, ends, completed, notice } = turnFrames('own-thread', 'c1');
 const item = { id: 'i', type: 'contextCompaction' };
 const size = (totalTokens: number) =>
   notice('thread/tokenUsage/updated', { tokenUsage: { last: { totalTokens }, modelContextWindow: 1_000 } });
 
 beforeEach(() => {
-  data = mkdtempSync(join(tmpdir(), 'varnolt-codex-'));
-  process.env.VARNOLT_USER_DATA = data;
+  data = tempFolder();
+  vi.stubEnv('VARNOLT_USER_DATA', data);
   mkdirSync(join(data, 'codex-home-codex'));
   const login = { tokens: { account_id: 'person-1' } };
   writeFileSync(join(data, 'codex-home-codex/auth.json'), JSON.stringify(login));
@@ -28,8 +27,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   engine.killAppServer();
-  process.env.VARNOLT_USER_DATA = before;
-  rmSync(data, { recursive: true, force: true });
+  vi.unstubAllEnvs();
 });
 
 /** A compaction that the server has begun, with a clock in the test's hand. */

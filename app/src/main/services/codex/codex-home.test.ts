@@ -2,17 +2,15 @@ import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
-  rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { currentAccountFp, recordThreadAcct } from '../engines/codex-thread-accts.ts';
 import { codexModelCatalog, noteCodexContextWindow } from '../engines/codex-thread-config.ts';
 import { holdCodexTurn } from './codex-hold.ts';
@@ -20,15 +18,13 @@ import { codexHome, configureCodexHome } from './codex-home.ts';
 import { derivePolicy, type PolicyStores } from './codex-policy.ts';
 
 let data: string;
-const before = process.env.VARNOLT_USER_DATA;
 beforeEach(() => {
-  data = mkdtempSync(join(tmpdir(), 'varnolt-codex-'));
-  process.env.VARNOLT_USER_DATA = data;
+  data = tempFolder();
+  vi.stubEnv('VARNOLT_USER_DATA', data);
 });
 afterEach(() => {
   configureCodexHome({ enabledServers: () => undefined });
-  process.env.VARNOLT_USER_DATA = before;
-  rmSync(data, { recursive: true, force: true });
+  vi.unstubAllEnvs();
 });
 
 test('the home keeps an earlier login, drops old rules and holds the tool connections', () => {

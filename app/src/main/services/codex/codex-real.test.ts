@@ -1,9 +1,9 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { installRealCodex, realCodexMayRun } from '../../../../test/doubles/codex-program.ts';
 import { type CodexService, startCodexService } from '../../../../test/doubles/codex-service.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePlaces } from '../files/index.ts';
 import type { CodexPorts } from './codex-core.ts';
 import type { ActionDoor, DoorCheck, PermissionCards } from './codex-door.ts';
@@ -14,12 +14,11 @@ import { codexLoginStatus } from './codex-login-status.ts';
 let home: string;
 let service: CodexService;
 let engine: TestEngine;
-const before = { HOME: process.env.HOME, VARNOLT_USER_DATA: process.env.VARNOLT_USER_DATA };
 
 beforeAll(async () => {
-  home = mkdtempSync(join(tmpdir(), 'varnolt-codex-'));
-  process.env.HOME = home;
-  process.env.VARNOLT_USER_DATA = join(home, 'data');
+  home = tempFolder();
+  vi.stubEnv('HOME', home);
+  vi.stubEnv('VARNOLT_USER_DATA', join(home, 'data'));
   service = await startCodexService();
   installRealCodex(home, service.url);
   const codexHome = join(home, 'data/codex-home-codex');
@@ -29,8 +28,7 @@ beforeAll(async () => {
 afterEach(() => engine?.killAppServer());
 afterAll(() => {
   service.close();
-  Object.assign(process.env, before);
-  rmSync(home, { recursive: true, force: true });
+  vi.unstubAllEnvs();
 });
 
 const real = (ports: Partial<CodexPorts> = {}) => {

@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import * as permPolicy from '../access/perm-policy.ts';
 import { currentAccountFp, recordThreadAcct } from '../engines/codex-thread-accts.ts';
 import type { TurnEvidence } from './codex-evidence.ts';
@@ -11,18 +11,16 @@ import { type Answer, type ScriptedServer, scriptedServer, turnFrames } from './
 let data: string;
 let engine: TestEngine;
 let server: ScriptedServer;
-const before = process.env.VARNOLT_USER_DATA;
 
 beforeEach(() => {
-  data = mkdtempSync(join(tmpdir(), 'varnolt-codex-'));
-  process.env.VARNOLT_USER_DATA = data;
+  data = tempFolder();
+  vi.stubEnv('VARNOLT_USER_DATA', data);
   permPolicy.init();
 });
 afterEach(() => {
   vi.useRealTimers();
   engine.killAppServer();
-  process.env.VARNOLT_USER_DATA = before;
-  rmSync(data, { recursive: true, force: true });
+  vi.unstubAllEnvs();
 });
 
 const running = (id: string): Answer => ({ result: { turn: { id, items: [], status: 'inProgress' } } });

@@ -1,15 +1,7 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { openPty } from '../../core/open-pty.ts';
 import type { LoginEvent } from '../claude/claude-login.ts';
 import { deleteClaudeToken, loadClaudeBundle } from '../claude/claude-token.ts';
@@ -17,7 +9,7 @@ import { cancelLogins, register } from './connections.ts';
 
 let home: string;
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), 'connections-'));
+  home = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', home);
   vi.stubEnv('HOME', home);
   mkdirSync(join(home, '.local/bin'), { recursive: true });
@@ -28,7 +20,6 @@ afterEach(() => {
   cancelLogins();
   deleteClaudeToken();
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
 });
 
 const program = (name: string, script: string) =>

@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { cmdParse } from '../../../shared/cmd-parse.ts';
 import * as cage from './claude-cage.ts';
 
@@ -10,7 +10,7 @@ let data: string;
 const at = (name: string) => join(home, name);
 
 beforeEach(() => {
-  home = realpathSync(mkdtempSync(join(tmpdir(), 'rules-')));
+  home = tempFolder();
   data = at('.local/share/varnolt');
   for (const name of ['.ssh', '.config', 'Documents/work', 'Downloads', 'Документы', 'src/app']) {
     mkdirSync(at(name), { recursive: true });
@@ -18,10 +18,7 @@ beforeEach(() => {
   vi.stubEnv('HOME', home);
   vi.stubEnv('VARNOLT_USER_DATA', data);
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 test('the deny rules close both homes, key folders and secret names, each mask once and never as Write', () => {
   const rules = cage.buildSecretDenyRules();

@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import {
   CODEX_MCP_BEGIN,
   CODEX_MCP_END,
@@ -20,7 +20,7 @@ const read = () => readFileSync(config, 'utf8');
 const hold = () => holdTurn({ codexHome: home, managed: codexManagedBlockState });
 
 beforeEach(() => {
-  vi.stubEnv('VARNOLT_USER_DATA', mkdtempSync(join(tmpdir(), 'codex-')));
+  vi.stubEnv('VARNOLT_USER_DATA', tempFolder());
   home = codexHomeDir();
   mkdirSync(home);
   config = join(home, 'config.toml');

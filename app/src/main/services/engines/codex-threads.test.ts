@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
 let home: string;
@@ -20,7 +20,7 @@ async function restart() {
 }
 
 beforeEach(() => {
-  vi.stubEnv('VARNOLT_USER_DATA', mkdtempSync(join(tmpdir(), 'threads-')));
+  vi.stubEnv('VARNOLT_USER_DATA', tempFolder());
   home = codexHomeDir();
   mkdirSync(home);
 });

@@ -2,16 +2,14 @@ import {
   chmodSync,
   existsSync,
   mkdirSync,
-  mkdtempSync,
   readFileSync,
-  rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { CustomDone } from '../../../shared/channels/engines.ts';
 import * as i18n from '../../core/i18n.ts';
 import * as custom from './customizations.ts';
@@ -36,17 +34,14 @@ const names = (engine: string) => {
 const errorOf = (answer: CustomDone) => (answer.ok ? '' : answer.error);
 
 beforeEach(() => {
-  data = mkdtempSync(join(tmpdir(), 'custom-'));
+  data = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', data);
   put('ready/pdf/SKILL.md', '---\nname: pdf\ndescription: Reads "PDF" files\n---\n');
   chmodSync(put('ready/pdf/bin/run', '#!/bin/sh\n'), 0o755);
   put('ready/skill-creator/SKILL.md');
   init({ folder: join(data, 'ready') });
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(data, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 test('the Claude program finds agents and skills in one plug-in folder', () => {
   expect(custom.claudePluginInfo()).toBeNull();

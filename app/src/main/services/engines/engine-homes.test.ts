@@ -1,18 +1,15 @@
-import { mkdtempSync, rmSync, statSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { claudeConfigDir, codexHomeDir } from './engine-homes.ts';
 
 let data: string;
 beforeEach(() => {
-  data = mkdtempSync(join(tmpdir(), 'homes-'));
+  data = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', data);
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(data, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 test('both homes lie in the data folder, and nobody else can read the Claude home', () => {
   expect([claudeConfigDir(), codexHomeDir()]).toEqual([

@@ -1,11 +1,11 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { engineBin, install, installed } from './engine-install.ts';
 
 // The machine that runs the tests may have the programs in its own folders.
@@ -19,7 +19,7 @@ let files: Record<string, string | Buffer>;
 let asked: string[];
 
 beforeEach(async () => {
-  home = mkdtempSync(join(tmpdir(), 'install-'));
+  home = tempFolder();
   vi.stubEnv('HOME', home);
   vi.stubEnv('VARNOLT_USER_DATA', join(home, 'data'));
   files = {};
@@ -43,7 +43,6 @@ beforeEach(async () => {
 afterEach(() => {
   server.close();
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
 });
 
 const sum = (data: string | Buffer) => createHash('sha256').update(data).digest('hex');

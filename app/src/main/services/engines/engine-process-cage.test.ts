@@ -11,9 +11,9 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { createServer } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePlaces } from '../files/index.ts';
 import { claudeConfigDir, claudeSealedDir, codexHomeDir } from './engine-homes.ts';
 import { type LaunchOptions, launchEnv, prepareLaunch, spawnEngine } from './engine-process-cage.ts';
@@ -23,7 +23,7 @@ let data: string;
 let project: string;
 
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), 'cage-'));
+  home = tempFolder();
   data = join(home, '.local/share/varnolt');
   project = join(home, 'Documents/project');
   for (const folder of ['.ssh', 'keys', 'Documents/project', 'Documents/private', 'Music']) {
@@ -37,7 +37,6 @@ beforeEach(() => {
 afterEach(() => {
   vi.unstubAllEnvs();
   configurePlaces({ getEnabledRoots: () => [] });
-  rmSync(home, { recursive: true });
 });
 
 function startShell(script: string, more: Partial<LaunchOptions> = {}) {

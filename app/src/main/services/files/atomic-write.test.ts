@@ -3,7 +3,6 @@ import {
   linkSync,
   lstatSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -15,6 +14,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { type CommitReceipt, writeFileAtomic } from './atomic-write.ts';
@@ -23,14 +23,13 @@ import { configurePlaces } from './places.ts';
 let dir: string;
 let file: string;
 beforeEach(() => {
-  dir = mkdtempSync(join(tmpdir(), 'atomic-'));
+  dir = tempFolder();
   mkdirSync(join(dir, 'project'));
   file = join(dir, 'project', 'notes.md');
   configurePlaces({ getEnabledRoots: () => [join(dir, 'project')] });
 });
 afterEach(() => {
   setCrashHold(false);
-  rmSync(dir, { recursive: true });
 });
 
 const names = () => readdirSync(join(dir, 'project')).sort();

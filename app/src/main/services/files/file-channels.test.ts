@@ -2,19 +2,17 @@ import {
   existsSync,
   lstatSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
-  realpathSync,
   rmSync,
   statSync,
   symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { filesBridge } from '../../../shared/channels/files.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
@@ -33,7 +31,7 @@ const ask = (method: keyof typeof filesBridge, ...args: unknown[]) =>
 const project = (...names: string[]) => join(dir, 'project', ...names);
 
 beforeEach(() => {
-  dir = realpathSync(mkdtempSync(join(tmpdir(), 'channels-')));
+  dir = tempFolder();
   for (const folder of ['project/sub', 'outside', 'data/design', 'documents'])
     mkdirSync(join(dir, folder), { recursive: true });
   vi.stubEnv('VARNOLT_USER_DATA', join(dir, 'data'));
@@ -61,7 +59,6 @@ beforeEach(() => {
 afterEach(() => {
   setCrashHold(false);
   vi.unstubAllEnvs();
-  rmSync(dir, { recursive: true });
 });
 
 test('a foreign sender gets nothing', async () => {

@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { FsChange } from '../../../shared/channels/files.ts';
 import { type FsEvent, init, onFsChange, syncWatchRoots } from './fs-watch.ts';
 import { hasSkippedSegment } from './path-belt.ts';
@@ -13,7 +13,7 @@ const heard: FsEvent[] = [];
 onFsChange((event) => heard.push(event));
 
 beforeEach(() => {
-  dir = realpathSync(mkdtempSync(join(tmpdir(), 'watch-')));
+  dir = tempFolder();
   for (const folder of ['one/sub', 'one/.git/objects', 'two'])
     mkdirSync(join(dir, folder), { recursive: true });
   sent = [];
@@ -23,7 +23,6 @@ beforeEach(() => {
 });
 afterEach(() => {
   syncWatchRoots([]);
-  rmSync(dir, { recursive: true, force: true });
 });
 
 const touch = (path: string) => writeFileSync(join(dir, path), String(Math.random()));

@@ -1,7 +1,7 @@
-import { linkSync, mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { linkSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import {
   configurePlaces,
   isAllowedPath,
@@ -16,7 +16,7 @@ import {
 let dir: string;
 let roots: string[];
 beforeAll(() => {
-  dir = realpathSync(mkdtempSync(join(tmpdir(), 'belt-')));
+  dir = tempFolder();
   roots = [join(dir, 'project')];
   configurePlaces({ getEnabledRoots: () => roots });
   vi.stubEnv('VARNOLT_USER_DATA', join(dir, 'data'));
@@ -38,10 +38,7 @@ beforeAll(() => {
   link('data/uploads/out', '../../outside');
   linkSync(join(dir, 'outside', 'x'), join(dir, 'project', 'twice'));
 });
-afterAll(() => {
-  vi.unstubAllEnvs();
-  rmSync(dir, { recursive: true });
-});
+afterAll(() => void vi.unstubAllEnvs());
 
 test.each([
   ['project/a.ts', ''],

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { linkSync, mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { linkSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { configurePlaces } from './places.ts';
 import { type AiChunk, readTextForAi } from './read-for-ai.ts';
@@ -16,7 +16,7 @@ const read = (name: string, offset?: number, maxChars?: number) =>
   readTextForAi(path(name), offset, maxChars) as AiChunk;
 
 beforeAll(() => {
-  dir = realpathSync(mkdtempSync(join(tmpdir(), 'read-')));
+  dir = tempFolder();
   configurePlaces({ getEnabledRoots: () => [path('project')] });
   mkdirSync(path('project/.git'), { recursive: true });
   const put = (name: string, content: string | Buffer) => writeFileSync(path(name), content);
@@ -34,7 +34,6 @@ beforeAll(() => {
   linkSync(path('outside.txt'), path('project/second.txt'));
   execFileSync('mkfifo', [path('project/pipe.txt')]);
 });
-afterAll(() => rmSync(dir, { recursive: true }));
 
 test('chunks never split a character and share the revision', () => {
   const first = read('project/faces.txt', 0, 2);

@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { search } from './doc-search.ts';
 import { configurePlaces } from './places.ts';
 import { isOpenableCandidate, resolveProjectFile } from './resolve-file.ts';
@@ -11,7 +11,7 @@ let roots: string[];
 const deep = Array.from({ length: 12 }, (_, level) => `d${level}`).join('/');
 
 beforeAll(() => {
-  dir = realpathSync(mkdtempSync(join(tmpdir(), 'resolve-')));
+  dir = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', join(dir, 'data'));
   roots = [join(dir, 'one'), join(dir, 'two')];
   configurePlaces({ getEnabledRoots: () => roots });
@@ -33,10 +33,7 @@ beforeAll(() => {
   put('two/notes/secret.md', 'искомое');
   put('two/искомое.bin');
 });
-afterAll(() => {
-  vi.unstubAllEnvs();
-  rmSync(dir, { recursive: true });
-});
+afterAll(() => void vi.unstubAllEnvs());
 
 test.each([
   ['only.TS', 'one/src/Only.ts', true],

@@ -1,21 +1,18 @@
-import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { base, choose, cloudPlaces, configureStoragePlace, state } from './storage-place.ts';
 
 let dir: string;
 beforeEach(() => {
-  dir = mkdtempSync(join(tmpdir(), 'storage-'));
+  dir = tempFolder();
   for (const folder of ['data', 'Documents', 'disk']) mkdirSync(join(dir, folder));
   vi.stubEnv('VARNOLT_USER_DATA', join(dir, 'data'));
   vi.stubEnv('HOME', dir);
   configureStoragePlace({ documentsDir: () => join(dir, 'Documents') });
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(dir, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 const cancelled = async () => null;
 

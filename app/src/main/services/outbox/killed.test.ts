@@ -7,24 +7,22 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
-  rmSync,
   writeFileSync,
 } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { readJournal } from '../chats/chat-store/index.ts';
 
 let home: string;
 let script: string;
 beforeAll(async () => {
-  home = mkdtempSync(join(tmpdir(), 'killed-'));
+  home = tempFolder();
   script = join(home, 'child.mjs');
   const entryPoints = [join(import.meta.dirname, 'killed-child.ts')];
   await build({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });
 });
-afterAll(() => rmSync(home, { recursive: true }));
 
 function newFolder(): string {
   const dir = mkdtempSync(join(home, 'data-'));

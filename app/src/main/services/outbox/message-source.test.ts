@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { fileContentHash, journalUserSourceOf, userSourceOf } from './message-source.ts';
 import type { Attachment } from './outbox-types.ts';
 
@@ -41,9 +41,8 @@ test('a message without attachments has no lists, and a saved one its own prefix
 
 let dir: string;
 beforeAll(() => {
-  dir = mkdtempSync(join(tmpdir(), 'source-'));
+  dir = tempFolder();
 });
-afterAll(() => rmSync(dir, { recursive: true }));
 
 test('a file is hashed up to its bound and not beyond', () => {
   const big = 'x'.repeat(150_000);

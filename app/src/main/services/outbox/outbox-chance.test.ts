@@ -1,8 +1,6 @@
 import { createHash } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { EngineAnswer } from './engine-port.ts';
 import { openRun, type Run, settled } from './outbox-run.ts';
 
@@ -32,14 +30,13 @@ let discarded: Set<string>;
 let roll: () => number;
 
 beforeEach(() => {
-  dir = mkdtempSync(join(tmpdir(), 'chance-'));
+  dir = tempFolder();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 });
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
-  rmSync(dir, { recursive: true });
 });
 
 function dice(seed: number): () => number {

@@ -1,7 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { register } from './outbox-channels.ts';
@@ -10,8 +8,7 @@ import { openRun, settled } from './outbox-run.ts';
 type Listener = (event: { sender: PageHandle }, ...args: never[]) => unknown;
 
 test('the doors of the queue open only to the own window, and to no new message after a crash', async () => {
-  const dir = mkdtempSync(join(tmpdir(), 'outbox-'));
-  onTestFinished(() => rmSync(dir, { recursive: true }));
+  const dir = tempFolder();
   const run = await openRun(dir);
   const doors = new Map<string, Listener>();
   const add = (channel: string, listener: Listener) => void doors.set(channel, listener);

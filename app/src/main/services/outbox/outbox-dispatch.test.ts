@@ -1,19 +1,16 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { openRun, type Run, settled } from './outbox-run.ts';
 
 let dir: string;
 let run: Run;
 let account: string;
 beforeEach(async () => {
-  dir = mkdtempSync(join(tmpdir(), 'outbox-'));
+  dir = tempFolder();
   account = 'me';
   vi.resetModules();
   run = await openRun(dir, { currentAcct: () => account });
 });
-afterEach(() => rmSync(dir, { recursive: true }));
 
 const sent = () => run.engine.started.map(({ text }) => text);
 

@@ -1,15 +1,7 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { newRecord } from './outbox-fixture.ts';
 import { openRun, type Run, settled } from './outbox-run.ts';
 import type { OutboxRecord, OutboxState, StLine } from './outbox-types.ts';
@@ -24,10 +16,9 @@ const journal = () => join(dir, 'outbox', 'journal.jsonl');
 const lines = () => readFileSync(journal(), 'utf8').split('\n').filter(Boolean);
 
 beforeEach(async () => {
-  dir = mkdtempSync(join(tmpdir(), 'outbox-'));
+  dir = tempFolder();
   await restart();
 });
-afterEach(() => rmSync(dir, { recursive: true }));
 
 /** The journal of an earlier run: each message with the states it went through. */
 function leave(...messages: [fields: Partial<OutboxRecord>, ...states: (OutboxState | Partial<StLine>)[]][]) {

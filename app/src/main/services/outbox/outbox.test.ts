@@ -1,17 +1,14 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { openRun, type Run, settled } from './outbox-run.ts';
 
 let dir: string;
 let run: Run;
 beforeEach(async () => {
-  dir = mkdtempSync(join(tmpdir(), 'outbox-'));
+  dir = tempFolder();
   vi.resetModules();
   run = await openRun(dir);
 });
-afterEach(() => rmSync(dir, { recursive: true }));
 
 const answered = (text: string, ...sourceQids: string[]) => ({ role: 'bot', text, sourceQids });
 const asked = (cid: string, text: string) => ({ role: 'user', cid, text });

@@ -1,7 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { openRun, type Run, settled } from './outbox-run.ts';
 
 // A disk that refuses for a while: what a turn did must neither be lost nor done twice.
@@ -9,14 +7,13 @@ import { openRun, type Run, settled } from './outbox-run.ts';
 let dir: string;
 let run: Run;
 beforeEach(async () => {
-  dir = mkdtempSync(join(tmpdir(), 'outbox-'));
+  dir = tempFolder();
   vi.resetModules();
   run = await openRun(dir);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 });
 afterEach(() => {
   vi.useRealTimers();
-  rmSync(dir, { recursive: true });
 });
 
 const wait = async (seconds: number) => {

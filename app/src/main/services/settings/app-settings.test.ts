@@ -1,16 +1,7 @@
-import {
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readFileSync, renameSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { settingsBridge } from '../../../shared/channels/settings.ts';
 import { t } from '../../core/i18n.ts';
 import { notifyUpdateAvailable, register } from './app-settings.ts';
@@ -24,7 +15,7 @@ const ask = (method: keyof typeof settingsBridge, ...args: unknown[]) =>
   channels.get(settingsBridge[method].channel)?.('window', ...args);
 
 beforeEach(() => {
-  dir = mkdtempSync(join(tmpdir(), 'settings-'));
+  dir = tempFolder();
   for (const folder of ['data', 'trash']) mkdirSync(join(dir, folder));
   vi.stubEnv('VARNOLT_USER_DATA', join(dir, 'data'));
   channels = new Map();
@@ -53,10 +44,7 @@ beforeEach(() => {
     },
   );
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(dir, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 test('caches go to the trash, everything else stays', async () => {
   expect(await ask('diskUsage')).toEqual({ ok: true, bytes: 0 });

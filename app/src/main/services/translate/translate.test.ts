@@ -1,9 +1,9 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { Translation } from '../../../shared/channels/translate.ts';
 import { register } from './translate.ts';
 
@@ -12,11 +12,10 @@ let server: Server;
 let requests: { url: string; body: string }[];
 /** What the service answers, by target language. */
 let replies: Record<string, unknown>;
-const before = process.env.VARNOLT_USER_DATA;
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'varnolt-translate-'));
-  process.env.VARNOLT_USER_DATA = folder;
+  folder = tempFolder();
+  vi.stubEnv('VARNOLT_USER_DATA', folder);
   requests = [];
   server = createServer(async (request, response) => {
     const chunks: Buffer[] = [];
@@ -32,8 +31,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   server.close();
-  process.env.VARNOLT_USER_DATA = before;
-  rmSync(folder, { recursive: true, force: true });
+  vi.unstubAllEnvs();
 });
 
 function ask(text: unknown, trusted = true): Promise<Translation> {

@@ -1,15 +1,7 @@
-import {
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { parseFeed } from './feed.ts';
 import { publishUpdate, serverVersion } from './publish-update.ts';
 import { installTools, makeBundle, runTool, serveFolder, sha256 } from './updates-fixture.ts';
@@ -19,7 +11,7 @@ let served: string;
 let host: Awaited<ReturnType<typeof serveFolder>>;
 
 beforeEach(async () => {
-  home = mkdtempSync(join(tmpdir(), 'publish-'));
+  home = tempFolder();
   served = join(home, "the host's", 'mac');
   host = await serveFolder(served);
   vi.stubEnv('HOME', home);
@@ -33,7 +25,6 @@ beforeEach(async () => {
 afterEach(() => {
   host.close();
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
 });
 
 const set = (changed: object) => {

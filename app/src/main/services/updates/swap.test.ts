@@ -1,25 +1,16 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { SWAP_SCRIPT } from './swap.ts';
 import { installTools, makeBundle } from './updates-fixture.ts';
 
 let home: string;
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), 'swap-'));
+  home = tempFolder();
 });
-afterEach(() => rmSync(home, { recursive: true }));
 
 /** Changes 0.1.0 for 0.2.0 with these tools; answers when every process of the script has ended. */
 async function swap(tools: Record<string, string>) {

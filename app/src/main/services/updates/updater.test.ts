@@ -1,15 +1,7 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { updatesBridge } from '../../../shared/channels/updates.ts';
 import * as power from '../settings/power.ts';
 import { register } from './updater.ts';
@@ -30,7 +22,7 @@ let updates: string;
 let installed: string;
 
 beforeEach(async () => {
-  home = mkdtempSync(join(tmpdir(), 'updater-'));
+  home = tempFolder();
   vi.stubEnv('HOME', home);
   vi.stubEnv('VARNOLT_USER_DATA', join(home, 'data'));
   vi.stubEnv('PATH', `${installTools(home)}:${process.env.PATH}`);
@@ -47,7 +39,6 @@ afterEach(() => {
   running.quit();
   host.close();
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
 });
 
 /** The installed workspace's updater, asked as the window asks it. */

@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { register } from './entry-channels.ts';
 
 type Event = { sender: object; trusted: boolean };
@@ -9,13 +9,10 @@ const own: Event = { sender: {}, trusted: true };
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'entry-'));
+  folder = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', folder);
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 function open(answer = 'Rewrite the message below.\n\nA cat in a hat') {
   const handlers = new Map<string, (event: Event, ...args: unknown[]) => unknown>();

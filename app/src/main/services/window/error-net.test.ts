@@ -1,18 +1,17 @@
 import { EventEmitter } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { crashHold, installGlobalErrorNet } from './error-net.ts';
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'error-net-'));
+  folder = tempFolder();
 });
 afterEach(() => {
   setCrashHold(false);
-  rmSync(folder, { recursive: true });
 });
 
 /** A net whose dialogs wait for the test's answer, on a clock of the test. */

@@ -1,22 +1,21 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { createLoginItem } from './login-item.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from './power.ts';
 import { trashItem } from './trash.ts';
 
 let dir: string;
 beforeEach(() => {
-  dir = mkdtempSync(join(tmpdir(), 'linux-'));
+  dir = tempFolder();
   vi.stubEnv('XDG_DATA_HOME', join(dir, 'data'));
   vi.stubEnv('XDG_CONFIG_HOME', join(dir, 'config'));
 });
 afterEach(() => {
   vi.unstubAllEnvs();
   vi.useRealTimers();
-  rmSync(dir, { recursive: true });
 });
 
 const has = (program: string) => {

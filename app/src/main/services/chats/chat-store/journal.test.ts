@@ -1,7 +1,6 @@
-import { appendFileSync, mkdtempSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { appendFileSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { appendMessage, loadChat, readJournalSync } from './index.ts';
 import { parseJournal } from './journal.ts';
 import { openStore } from './testing.ts';
@@ -85,7 +84,7 @@ test('a message survives a torn line of another hand, and the count is the journ
 });
 
 test('no folder is needed to read', () => {
-  openStore({ data: mkdtempSync(join(tmpdir(), 'none-')) });
+  openStore({ data: tempFolder() });
   expect(readJournalSync('claude', 'c1')).toEqual({ messages: [], meta: {}, skipped: 0, bytes: 0 });
   expect(readJournalSync('claude', '../c1')).toBeUndefined();
 });
