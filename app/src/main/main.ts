@@ -24,13 +24,12 @@ import { wireServices } from './wiring.ts';
 const QUIT_WAIT_MS = 2_000;
 const INDEX = join(dirname(fileURLToPath(import.meta.url)), 'renderer', 'index.html');
 
-const shell = await openShell({
-  dataFolder: userDataDir(),
-  beforeReady: secretBox.avoidKeychainIfMigrated,
-});
-if (shell) await run(shell);
+const shell = await openShell({ dataFolder: userDataDir() });
+if (shell) run(shell);
 
-async function run(shell: Shell): Promise<void> {
+function run(shell: Shell): void {
+  // Now, for the browser engine reads its switches before the shell is ready.
+  secretBox.avoidKeychainIfMigrated(shell.app);
   let mainWindow: Window | undefined;
   let quitting = false;
   const validateSender = createSenderCheck(() => mainWindow);
@@ -121,7 +120,8 @@ async function run(shell: Shell): Promise<void> {
     quitting = true;
     void stopInOrder(stop, QUIT_WAIT_MS).then(() => shell.app.exit(0));
   });
-  await startInOrder(start);
+  // Not awaited: the shell becomes ready only once this module has run.
+  void shell.app.whenReady().then(() => startInOrder(start));
 }
 
 function watchWake(listeners: readonly (() => void)[]): void {

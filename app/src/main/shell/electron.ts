@@ -7,6 +7,7 @@ import type {
   OpenDialogOptions,
   SaveDialogOptions,
 } from '../core/shell-types.ts';
+import { devtoolsAddress } from './chromium/browser.ts';
 import { outsideAddress } from './outside-address.ts';
 import { programPlaces } from './program.ts';
 import type { Shell } from './types.ts';
@@ -22,12 +23,10 @@ interface MenuMaker {
 }
 type Listener = (event: unknown, ...args: unknown[]) => unknown;
 
-export type BeforeReady = (app: { commandLine: { appendSwitch(name: string): void } }) => void;
-
 export interface ElectronOptions {
   dataFolder: string;
   programFolder: string;
-  beforeReady: BeforeReady | undefined;
+  env: NodeJS.ProcessEnv;
 }
 
 /** Electron itself. Nothing when another copy owns the data folder: that one hears `second-instance`. */
@@ -41,8 +40,7 @@ export async function createElectronShell(options: ElectronOptions): Promise<She
     app.quit();
     return undefined;
   }
-  options.beforeReady?.(app);
-  await app.whenReady();
+  watchFromOutside(app, options);
   return {
     // Started by a script's name, Electron would answer its own place and version.
     app: Object.assign(app, programPlaces(options.programFolder)),
@@ -50,6 +48,8 @@ export async function createElectronShell(options: ElectronOptions): Promise<She
     clipboard,
     powerSaveBlocker,
     powerMonitor,
+    safeStorage: electron.safeStorage,
+    nativeImage: electron.nativeImage,
     preload: join(options.programFolder, 'bridge', 'preload.cjs'),
     ipcMain: {
       handle: (channel, answer) => ipcMain.handle(channel, answer as Listener),
@@ -61,4 +61,15 @@ export async function createElectronShell(options: ElectronOptions): Promise<She
     openExternal: async (address) => shell.openExternal(outsideAddress(address)),
     trashItem: (path) => shell.trashItem(path),
   };
+}
+
+/** Headless or driven by tests, as the other shell is. */
+function watchFromOutside(app: Electron.App, { dataFolder, env }: ElectronOptions): void {
+  if (env.VARNOLT_HEADLESS === '1') app.on('browser-window-created', (_event, window) => window.hide());
+  if (env.VARNOLT_DEVTOOLS !== '1') return;
+  app.commandLine.appendSwitch('remote-debugging-port', '0');
+  const announce = async () => process.stdout.write(`devtools ${await devtoolsAddress(dataFolder)}\n`);
+  app.once('browser-window-created', (_event, window) =>
+    window.webContents.once('did-finish-load', () => void announce()),
+  );
 }

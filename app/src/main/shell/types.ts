@@ -1,3 +1,4 @@
+import type { ImageFacility } from '../core/img.ts';
 import type {
   Cancellable,
   ChannelRegistry,
@@ -9,7 +10,13 @@ import type {
 
 /** The running program: its events, its places and its end. */
 export interface Application {
+  /** Switches of the browser engine, chosen before the shell is ready. */
+  readonly commandLine: { appendSwitch(name: string, value?: string): void };
+  /** On macOS. */
+  readonly dock?: { setIcon(path: string): void } | undefined;
   readonly isPackaged: boolean;
+  /** Windows and menus may be made from then on. Electron gets there only after the program's first module has run. */
+  whenReady(): Promise<void>;
   getVersion(): string;
   /** The folder that holds `data/`. */
   getAppPath(): string;
@@ -47,6 +54,9 @@ export interface Shell {
     isStarted(id: number): boolean;
   };
   readonly powerMonitor: { on(event: 'resume', listener: () => void): unknown };
+  /** Reads what earlier builds stored through the system's keychain. */
+  readonly safeStorage?: { decryptString(blob: Buffer): string };
+  readonly nativeImage?: ImageFacility;
   openExternal(address: string): Promise<void>;
   trashItem(path: string): Promise<void>;
 }

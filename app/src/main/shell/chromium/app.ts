@@ -19,6 +19,8 @@ interface Parts {
 /** The running program: its events and its end. */
 export class App extends EventEmitter {
   readonly isPackaged = false;
+  /** The browser has its switches from the start, and asks no keychain. */
+  readonly commandLine = { appendSwitch: (_name: string): void => undefined };
   readonly getPath = getPath;
   readonly getAppPath: () => string;
   readonly getVersion: () => string;
@@ -47,6 +49,8 @@ export class App extends EventEmitter {
   override on(event: string, listener: (...args: never[]) => void): this {
     return super.on(event, listener as () => void);
   }
+
+  async whenReady(): Promise<void> {}
 
   /** Asks `before-quit`; a listener that refuses calls `exit` itself when it has finished. */
   quit(): void {
