@@ -54,7 +54,7 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
         if (deps.isOpenable(path)) byName.push({ ...hit, snippet: '' });
       } else if (bytesLeft > 0 && deps.textExt.includes(extname(name).toLowerCase())) {
         const text = await textOf(path, deps.isOpenable);
-        bytesLeft -= text.length;
+        bytesLeft -= Buffer.byteLength(text);
         const snippet = snippetOf(text, wanted);
         if (snippet !== undefined) byText.push({ ...hit, snippet });
       }
