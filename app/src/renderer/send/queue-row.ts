@@ -38,6 +38,7 @@ interface Problem {
 }
 
 const FAILED: Readonly<Record<string, string>> = {
+  attachment: 'queue.failedAttachment',
   attNoSpace: 'queue.failedNoSpace',
   settings: 'queue.failedSettings',
   'claude.settings': 'main.claude.settingsFail',

@@ -122,6 +122,7 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
   [{ state: 'completed' }, []],
   [{ state: 'canceled' }, ['Not sent']],
   [{ state: 'failed', reason: 'turnFailed' }, ['The answer broke off. Send again? | Send | Remove']],
+  [{ state: 'failed', reason: 'attachment' }, [expect.stringContaining('attach the file again')]],
   [
     { state: 'failed', reason: 'attNoSpace' },
     ['Not sent: no disk space for the attachments | Send | Remove'],

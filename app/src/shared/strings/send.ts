@@ -8,6 +8,11 @@ export const sendStrings: Strings = {
   'queue.discard': { ru: 'Убрать', en: 'Remove', hy: 'Հեռացնել' },
   'queue.canceledStopped': { ru: 'Остановлено', en: 'Stopped', hy: 'Կանգնեցված է' },
   'queue.canceledUnsent': { ru: 'Не отправлено', en: 'Not sent', hy: 'Չի ուղարկվել' },
+  'queue.failedAttachment': {
+    ru: 'Не отправлено: вложение не подошло. Уберите сообщение и приложите файл заново',
+    en: 'Not sent: an attachment does not fit. Remove the message and attach the file again',
+    hy: 'Չի ուղարկվել. կցված ֆայլը չի համապատասխանում։ Հեռացրեք հաղորդագրությունը և նորից կցեք ֆայլը',
+  },
   'queue.failedNoSpace': {
     ru: 'Не отправлено: на диске нет места для вложений',
     en: 'Not sent: no disk space for the attachments',

@@ -98,7 +98,7 @@ async function prepare(core: CodexCore, context: AskContext, request: CodexAskRe
   if (held) throw new StartRefused('settings', held);
   const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
   const images = imageInputs(paths);
-  if (!images) throw new StartRefused('', t('main.codex.image'));
+  if (!images) throw new StartRefused('attachment', t('main.codex.image'));
   const policy = derivePolicy({ ...permPolicy, ...sandboxPolicy }, agent, opts);
   const readAnywhere = policy.level === 'full' && policy.autonomous;
   await serverFor(core, id, readAnywhere);

@@ -88,6 +88,9 @@ function isHeld(r: OutboxRecord): boolean {
   return hold !== null;
 }
 
+/** Another try would end the same way, and the messages behind would wait for it: the person decides. */
+const LASTING_REFUSALS: ReadonlySet<string> = new Set(['settings', 'attachment']);
+
 /** Stands for an engine that isn't there: the message stays, with a reason the window shows. */
 const NO_ENGINE: EnginePort = {
   start: async () => ({ ok: false, reason: 'notReady' }),
@@ -148,7 +151,7 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
       const reason = answer.reason || 'startFailed';
       const debt = takeBackQuestion(r);
       // A stop whose line is still to be written has decided already.
-      if (!r.cancelPending) decideFate(r, reason === 'settings' ? 'failed' : 'queued', reason, debt);
+      if (!r.cancelPending) decideFate(r, LASTING_REFUSALS.has(reason) ? 'failed' : 'queued', reason, debt);
     }
     return;
   }

@@ -126,6 +126,7 @@ test('a refused start says why and leaves no question behind', async () => {
     [async () => ({ ok: false }), { state: 'queued', reason: 'startFailed' }],
     [() => Promise.reject(new Error('ENGINE_CAGE_PATH')), { state: 'queued', reason: 'ENGINE_CAGE_PATH' }],
     [async () => ({ ok: false, reason: 'settings' }), { state: 'failed', reason: 'settings' }],
+    [async () => ({ ok: false, reason: 'attachment' }), { state: 'failed', reason: 'attachment' }],
   ] as const) {
     engine.start = refusal;
     const qid = run.submit('hello');
@@ -136,6 +137,15 @@ test('a refused start says why and leaves no question behind', async () => {
     await settled();
   }
   expect(run.events.some(({ kind }) => kind === 'turnStarted')).toBe(false);
+});
+
+test('a message that can never start does not hold up the ones behind it', async () => {
+  const { engine } = run;
+  engine.start = async () => ({ ok: engine.started.length > 1, reason: 'attachment' });
+  run.submit('a picture too big');
+  run.submit('hello');
+  await settled();
+  expect(engine.started.map(({ text }) => text)).toEqual(['a picture too big', 'hello']);
 });
 
 test('a stop while the start is prepared discards the message for good', async () => {
