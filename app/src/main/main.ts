@@ -1,6 +1,7 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { t } from './core/i18n.ts';
+import { configureImages } from './core/img.ts';
 import { log, warn } from './core/log.ts';
 import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
@@ -22,7 +23,9 @@ import { type Step, startInOrder, stopInOrder } from './steps.ts';
 import { wireServices } from './wiring.ts';
 
 const QUIT_WAIT_MS = 2_000;
-const INDEX = join(dirname(fileURLToPath(import.meta.url)), 'renderer', 'index.html');
+const PROGRAM = dirname(fileURLToPath(import.meta.url));
+const INDEX = join(PROGRAM, 'renderer', 'index.html');
+const ICON = join(PROGRAM, '..', 'app', 'assets', 'icon', 'icon.png');
 
 const shell = await openShell({ dataFolder: userDataDir() });
 if (shell) run(shell);
@@ -30,6 +33,8 @@ if (shell) run(shell);
 function run(shell: Shell): void {
   // Now, for the browser engine reads its switches before the shell is ready.
   secretBox.avoidKeychainIfMigrated(shell.app);
+  secretBox.configure(shell);
+  configureImages(shell.nativeImage);
   let mainWindow: Window | undefined;
   let quitting = false;
   const validateSender = createSenderCheck(() => mainWindow);
@@ -87,6 +92,8 @@ function run(shell: Shell): void {
 
   const tellPage = () => mainWindow?.webContents.send('power:resumed');
   const start: readonly Step[] = [
+    // An installed workspace has its icon from its bundle.
+    { name: 'dock icon', run: () => shell.app.isPackaged || shell.app.dock?.setIcon(ICON) },
     { name: 'menu', run: () => appMenu.install({ menu: shell.Menu }) },
     {
       name: 'secrets',
