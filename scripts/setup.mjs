@@ -8,6 +8,8 @@ const PROGRAMS = [
   { names: ['chromium', 'chromium-browser', 'google-chrome'], debian: 'chromium', needed: true },
   { names: ['bwrap'], debian: 'bubblewrap', needed: true },
   { names: ['zenity'], debian: 'zenity', needed: false },
+  // Keeps a view's own window above the main one.
+  { names: ['xdotool'], debian: 'xdotool', needed: false },
 ];
 
 const onPath = (name) =>

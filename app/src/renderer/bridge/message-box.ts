@@ -14,6 +14,8 @@ export function showMessageBox(box: MessageBox, answer: (index: number) => void)
   for (const [name, value] of Object.entries(box.look)) document.documentElement.setAttribute(name, value);
   document.title = box.title;
   const dialog = part('message-box', '');
+  // The window takes this width only later, and the text's height depends on it.
+  dialog.style.width = `${WIDTH}px`;
   dialog.role = 'alertdialog';
   dialog.ariaLabel = box.message;
   const foot = part('modal-foot', '');

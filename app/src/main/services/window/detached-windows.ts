@@ -123,7 +123,7 @@ function routeDialogs(dialog: Dialogs): void {
       // Counted before the dialog opens: a focus that changes now must not cover it.
       sheetsOnMain += 1;
       try {
-        if (!mainWindow.isDestroyed()) mainWindow.moveTop();
+        if (byName.size > 0 && !mainWindow.isDestroyed()) mainWindow.moveTop();
         return await show(...args);
       } finally {
         sheetsOnMain -= 1;

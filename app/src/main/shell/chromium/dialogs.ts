@@ -17,6 +17,7 @@ export function createDialogs({ openBox, env }: Parts): Dialogs {
   const showMessageBox = async (owner: ChromiumWindow | undefined, options: MessageBoxOptions) => {
     const { title = 'VARNOLT', message, detail = '', buttons = ['OK'], defaultId = 0 } = options;
     const cancelId = options.cancelId ?? 0;
+    await owner?.raised;
     const place = (await owner?.webContents.describe().catch(() => undefined)) ?? NO_OWNER;
     const box: MessageBox = { title, message, detail, buttons, defaultId, cancelId, ...place };
     const window = openBox();

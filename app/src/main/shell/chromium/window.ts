@@ -1,6 +1,8 @@
+import { randomBytes } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import type { ToShell } from '../../../shared/page-protocol.ts';
 import type { Window, WindowOptions } from '../../core/shell-types.ts';
+import { raiseWindow, windowByTitle } from '../linux/raise.ts';
 import { type Contents, cancellable, type Target } from './contents.ts';
 import type { Host } from './host.ts';
 import { EMPTY, type Origin } from './origin.ts';
@@ -12,6 +14,9 @@ export class ChromiumWindow extends EventEmitter implements Window {
   readonly #origin: Origin;
   #focused = false;
   #minimized = false;
+  #onScreen: Promise<string> | undefined;
+  /** Settled when the last `moveTop` has had its effect: what opens then comes above. */
+  raised: Promise<void> = Promise.resolve();
 
   constructor(contents: Contents, host: Host, origin: Origin, options: WindowOptions) {
     super();
@@ -80,8 +85,24 @@ export class ChromiumWindow extends EventEmitter implements Window {
     });
   }
 
+  /** The browser can raise a window only together with the focus, so the screen's own tool does it, where there is one. */
   moveTop(): void {
-    this.focus();
+    this.#onScreen ??= this.#findOnScreen();
+    this.raised = this.#onScreen.then(raiseWindow).catch(() => {
+      this.#onScreen = undefined;
+    });
+  }
+
+  async #findOnScreen(): Promise<string> {
+    const mark = `varnolt-${randomBytes(8).toString('hex')}`;
+    const title = await this.webContents.evaluate(
+      `(() => { const { title } = document; document.title = '${mark}'; return title })()`,
+    );
+    try {
+      return await windowByTitle(mark);
+    } finally {
+      await this.webContents.evaluate(`document.title = ${JSON.stringify(title)}`);
+    }
   }
 
   minimize(): void {
