@@ -21,7 +21,7 @@ export function createDialogs({ openBox, env }: Parts): Dialogs {
     const place = (await owner?.webContents.describe().catch(() => undefined)) ?? NO_OWNER;
     const box: MessageBox = { title, message, detail, buttons, defaultId, cancelId, ...place };
     const window = openBox();
-    const release = owner?.hold(() => window.focus());
+    const release = owner?.hold(window);
     try {
       return { response: await ask(window, box), checkboxChecked: false };
     } finally {

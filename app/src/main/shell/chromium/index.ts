@@ -4,6 +4,7 @@ import type { WindowOptions } from '../../core/shell-types.ts';
 import { Channels } from '../channels.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
 import { trashItem } from '../linux/trash.ts';
+import { programPlaces } from '../program.ts';
 import { App } from './app.ts';
 import { BigLines } from './big-lines.ts';
 import { devtoolsAddress, startBrowser } from './browser.ts';
@@ -49,7 +50,8 @@ async function createChromiumShell(options: ChromiumOptions) {
   // The page's own policy lets it reach no other address of this machine.
   const openRoad = (html: string) =>
     html.replace("connect-src 'self'", `connect-src 'self' ${lines.address}`);
-  const origin = createOrigin(join(programFolder, 'renderer'), openRoad);
+  const icon = join(programPlaces(programFolder).getAppPath(), 'assets', 'icon', 'icon.png');
+  const origin = createOrigin(join(programFolder, 'renderer'), icon, openRoad);
   const injection = createInjection(join(programFolder, 'bridge'), bridge, lines.address);
   const windows = new Set<ChromiumWindow>();
   let lastId = 0;

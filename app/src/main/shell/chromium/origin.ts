@@ -39,7 +39,8 @@ export interface Origin {
   answer(address: string): Promise<Answer>;
 }
 
-export function createOrigin(folder: string, change: (html: string) => string): Origin {
+/** `icon` stands for every page: the browser asks for it by itself and puts it on the window. */
+export function createOrigin(folder: string, icon: string, change: (html: string) => string): Origin {
   const fileOf = (address: string) => fileURLToPath(`file://${join('/', new URL(address).pathname)}`);
   return {
     addressOf(file) {
@@ -56,7 +57,7 @@ export function createOrigin(folder: string, change: (html: string) => string): 
       if (address.startsWith(EMPTY)) return { status: 200, type: 'text/html', body: Buffer.from(EMPTY_PAGE) };
       try {
         // The address parser has removed every step up, so the file stays inside the folder.
-        const file = join(folder, fileOf(address));
+        const file = address === `${ORIGIN}/favicon.ico` ? icon : join(folder, fileOf(address));
         const type = TYPES[extname(file)];
         if (!type) throw new Error('not a page file');
         const body = await readFile(file);

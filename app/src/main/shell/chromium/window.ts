@@ -15,6 +15,7 @@ export class ChromiumWindow extends EventEmitter implements Window {
   #focused = false;
   #minimized = false;
   #onScreen: Promise<string> | undefined;
+  #dialog: ChromiumWindow | undefined;
   /** Settled when the last `moveTop` has had its effect: what opens then comes above. */
   raised: Promise<void> = Promise.resolve();
 
@@ -40,12 +41,14 @@ export class ChromiumWindow extends EventEmitter implements Window {
     await this.webContents.load(EMPTY);
   }
 
-  /** Keeps the page from taking input until the answered function is called; a press on it calls `onPress`. */
-  hold(onPress: () => void): () => void {
-    const press = (kind: string) => kind === 'held-press' && onPress();
+  /** Keeps the page from taking input while `dialog` stands above it, until the answered function is called. */
+  hold(dialog: ChromiumWindow): () => void {
+    const press = (kind: string) => kind === 'held-press' && dialog.focus();
+    this.#dialog = dialog;
     this.webContents.on('window-state', press);
     this.webContents.push({ kind: 'hold', held: true });
     return () => {
+      this.#dialog = undefined;
       this.webContents.off('window-state', press);
       this.webContents.push({ kind: 'hold', held: false });
     };
@@ -88,9 +91,12 @@ export class ChromiumWindow extends EventEmitter implements Window {
   /** The browser can raise a window only together with the focus, so the screen's own tool does it, where there is one. */
   moveTop(): void {
     this.#onScreen ??= this.#findOnScreen();
-    this.raised = this.#onScreen.then(raiseWindow).catch(() => {
-      this.#onScreen = undefined;
-    });
+    this.raised = this.#onScreen
+      .then(raiseWindow)
+      .then(() => this.#dialog?.focus())
+      .catch(() => {
+        this.#onScreen = undefined;
+      });
   }
 
   async #findOnScreen(): Promise<string> {
