@@ -9,6 +9,7 @@ import { friendlyCodexError } from './codex-errors.ts';
 import { atTurnEnd } from './codex-final-answer.ts';
 import type { Frame } from './codex-frames.ts';
 import { clearTurnIdle } from './codex-idle.ts';
+import { forgetPendingItems } from './codex-item-facts.ts';
 import { remember } from './codex-registry.ts';
 import { stopUnconfirmedSubAgents } from './codex-sub-agents.ts';
 import { drainMsgStreams, partialOf } from './codex-text.ts';
@@ -101,6 +102,7 @@ function finishTurn(core: CodexCore, turn: CodexTurn): void {
   const { outbox, liveTurns, permissions } = core.ports;
   atTurnEnd(turn, answerWordToCodex(core));
   turn.finished = true;
+  forgetPendingItems(turn);
   clearTurnIdle(turn);
   clearTimeout(turn.stopTimer);
   turn.stopTimer = undefined;
