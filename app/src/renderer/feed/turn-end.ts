@@ -22,12 +22,13 @@ export const hasWorkFeed = (turn: FeedTurn): boolean =>
 
 export function finalizeWorks(turn: FeedTurn): void {
   const first: WorksPart = { works: turn.worksEl, summary: turn.worksSummaryEl, timeline: turn.timelineEl };
-  const parts = splitWorksByInlineMsgs(turn);
-  for (const part of [first, ...parts]) liftContentNotes(turn, part);
-  // A message before the first action leaves nothing to fold above it.
-  if (parts.length > 0 && !hasWorkFeed(turn)) first.works.hidden = true;
-  else foldWorks(first);
-  for (const part of parts) foldWorks(part);
+  const parts = [first, ...splitWorksByInlineMsgs(turn)];
+  for (const part of parts) liftContentNotes(turn, part);
+  for (const part of parts) {
+    // A message before the first action, or words that stand outside, may leave nothing to fold.
+    if (part === first ? hasWorkFeed(turn) : part.timeline.hasChildNodes()) foldWorks(part);
+    else part.works.hidden = true;
+  }
 }
 
 const isMessage = (row: Element) => row.matches('.bubble-row.user');

@@ -4,9 +4,12 @@ import { closeFeedFold } from '../feed/fold.ts';
 import { offer } from '../state/calls.ts';
 import { pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
+import { el } from '../windows/el.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
 import { runTurn } from './fixture.ts';
+import { closeAnswerSegment } from './segments.ts';
+import { renderSubAgentStatus } from './sub-agent-line.ts';
 
 let page: ReturnType<typeof runTurn>;
 const stored: unknown[] = [];
@@ -170,16 +173,55 @@ test('messages sent into the turn stay between the work before and after them', 
   ]);
 });
 
+test('a message into a turn that only writes leaves no empty head of work', () => {
+  page.event({ type: 'delta', text: 'First half' });
+  closeAnswerSegment(page.turn, true);
+  addUserBubble(page.feed, 'And?', [], [], { appendTo: page.turn.timelineEl });
+  page.event({ type: 'delta', text: 'Second half' });
+  page.event({ type: 'done', text: '' });
+  vi.advanceTimersByTime(1000);
+  const shown = [...page.turn.bubble.children].filter((part) => !(part as HTMLElement).hidden);
+  expect(shown.slice(0, -1).map(({ textContent }) => textContent)).toEqual([
+    'First half',
+    'And?',
+    'Second half',
+  ]);
+});
+
 test('three pulses of waiting make one line', () => {
   for (const waitedMs of [29_999, 90_000, 121_000]) page.event({ type: 'subwait', waitedMs, live: 2 });
   expect(textOf('.work-note')).toEqual(['Waiting for helpers: 2, for 2 min']);
 });
 
-test('a helper that failed after its turn is told in its window', () => {
+const helper = { type: 'subagent', agentId: 'a', label: 'Check links', instanceId: 'claude-1' } as const;
+
+test('a helper that failed is told with a way to ask for its part again; a good end only after the turn', () => {
+  page.event({ ...helper, status: 'done' });
+  page.event({ ...helper, status: 'failed', reason: 'no network' });
+  expect(textOf('.work-note')).toEqual(['Helper failed: Check links — no network Ask again']);
   page.event({ type: 'done', text: 'Text' });
   vi.advanceTimersByTime(1000);
-  const event = { type: 'subagent', agentId: 'a', label: 'Check links', instanceId: 'claude-1' } as const;
-  page.event({ ...event, status: 'running' });
-  page.event({ ...event, status: 'failed', reason: 'no network' });
-  expect(textOf('.sys-note')).toEqual(['Helper failed: Check links (no network)']);
+  page.event({ ...helper, status: 'running' });
+  page.event({ ...helper, status: 'done' });
+  renderSubAgentStatus({ ...helper, id: 'turn', status: 'stopped', unconfirmed: true });
+  expect(textOf('.sys-note')).toEqual([
+    'Helper finished: Check links',
+    'Helper: Check links. Nobody confirmed how it ended Ask again',
+  ]);
+});
+
+test('asking again only writes: below what stands in the field, for the person to send', () => {
+  const field = el('textarea', 'input');
+  document.querySelector('.agent-col')?.append(el('div', 'composer', field));
+  page.event({ ...helper, status: 'failed' });
+  const again = document.querySelector<HTMLButtonElement>('.work-note-act');
+  let heard = 0;
+  field.addEventListener('input', () => {
+    heard += 1;
+  });
+  again?.click();
+  expect([field.value, document.activeElement]).toEqual(['Do the part “Check links” again.', field]);
+  field.value = 'Wait  \n';
+  again?.click();
+  expect([field.value, heard]).toEqual(['Wait\nDo the part “Check links” again.', 2]);
 });

@@ -1,5 +1,7 @@
 import { t } from '../base/i18n.ts';
+import { inputOf } from '../send/send-button.ts';
 import { codexPending, isCompaction, pending } from '../state/turns.ts';
+import { el } from '../windows/el.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { pinToBottom } from './turn-place.ts';
@@ -10,19 +12,50 @@ interface SubAgentEvent {
   readonly status: 'running' | 'done' | 'failed' | 'stopped';
   readonly label: string;
   readonly reason?: string;
+  readonly unconfirmed?: true;
   readonly instanceId: string;
 }
 
 /** Tells of a helper that failed or was stopped, and of one that finished after its turn. */
 export function renderSubAgentStatus(data: SubAgentEvent): void {
   if (data.status === 'running') return;
-  const line = t(`subagent.${data.status}`, { label: data.label }) + (data.reason ? ` (${data.reason})` : '');
+  const line = subAgentStatusLine(data);
   const turn = pending.get(data.id) ?? codexPending.get(data.id);
   if (turn && !isCompaction(turn)) {
     // The close of its step tells of a good end.
-    if (data.status !== 'done') pinToBottom(turn, () => void appendWorkNote(turn, line));
+    if (data.status !== 'done')
+      pinToBottom(turn, () => void appendWorkNote(turn, line)?.append(' ', retryButton(data)));
     return;
   }
   const feed = feedOf(colOfInstance(data.instanceId));
-  if (feed) addSysNote(feed, line);
+  const note = feed && addSysNote(feed, line);
+  if (data.status !== 'done') note?.append(' ', retryButton(data));
+}
+
+const labelOf = ({ label }: SubAgentEvent): string => label || t('subagent.label');
+
+/** Where no stop was confirmed the line claims none. */
+function subAgentStatusLine(data: SubAgentEvent): string {
+  const label = labelOf(data);
+  if (data.status === 'done') return t('subagent.doneLine', { label });
+  if (data.unconfirmed) return t('subagent.unknownLine', { label });
+  const reason = data.reason ? ` — ${data.reason}` : '';
+  return t(data.status === 'failed' ? 'subagent.failLine' : 'subagent.stopLine', { label, reason });
+}
+
+/** Nobody can start a helper again from outside: the request goes into the field, and the person sends it. */
+function retryButton(data: SubAgentEvent): HTMLElement {
+  const button = el('button', 'linkbtn work-note-act', t('subagent.retryBtn'));
+  button.type = 'button';
+  button.title = t('subagent.retryTitle');
+  button.addEventListener('click', () => {
+    const col = colOfInstance(data.instanceId);
+    const input = col && inputOf(col);
+    if (!input) return;
+    const request = t('subagent.retryText', { label: labelOf(data) });
+    input.value = [input.value.trimEnd(), request].filter(Boolean).join('\n');
+    input.dispatchEvent(new Event('input', { bubbles: true }));
+    input.focus();
+  });
+  return button;
 }
