@@ -1,6 +1,7 @@
 import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
+import { sundrel } from '../base/sundrel.ts';
 import { setClaudeBusy } from '../send/busy.ts';
 import { type PendingCompaction, pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
@@ -13,5 +14,9 @@ export function endClaudeCompaction(turn: PendingCompaction, data: ClaudeStreamD
   pending.delete(data.id);
   scrollDown(turn.history);
   // A late end of an earlier one leaves the window as it is.
-  if (cInst(turn.instanceId).currentId === data.id) setClaudeBusy(turn.instanceId, false);
+  const { currentId, chat } = cInst(turn.instanceId);
+  if (currentId !== data.id) return;
+  setClaudeBusy(turn.instanceId, false);
+  // It is no turn of the queue, whose messages waited for it all the same.
+  if (chat) sundrel().outboxKick('claude', chat.id);
 }

@@ -225,3 +225,19 @@ test('asking again only writes: below what stands in the field, for the person t
   again?.click();
   expect([field.value, heard]).toEqual(['Wait\nDo the part “Check links” again.', 2]);
 });
+
+test('the end of a compaction frees the window and lets go what waited for it', () => {
+  const kicked: unknown[] = [];
+  Object.assign(window, { sundrel: { outboxKick: (...lane: unknown[]) => kicked.push(lane) } });
+  const { feed, event } = page;
+  const note = feed.appendChild(document.createElement('p'));
+  const compaction = { compact: true, note, history: feed, instanceId: 'claude-1' } as const;
+  pending.set('turn', compaction);
+  cInst().currentId = 'later';
+  event({ type: 'done', text: '', compact: { ok: true } });
+  expect([cInst().busy, kicked]).toEqual([true, []]);
+  pending.set('turn', compaction);
+  cInst().currentId = 'turn';
+  event({ type: 'done', text: '', compact: { ok: true } });
+  expect([cInst().busy, kicked]).toEqual([false, [['claude', 'chat']]]);
+});

@@ -96,6 +96,28 @@ test('a message with its own specialists starts the next turn, and the close of 
   expect(sent().at(-1)).toBe('behind it');
 });
 
+test('a start that is refused frees its column for the chat that waited for it, and is not tried again itself', async () => {
+  let refuse = () => {};
+  run.engine.start = () => {
+    run.engine.isBusy = true;
+    return new Promise((answer) => {
+      refuse = () => {
+        run.engine.isBusy = false;
+        answer({ ok: false, reason: 'notReady' });
+      };
+    });
+  };
+  run.submit('refused');
+  run.submit('other chat', { chatId: 'c2' });
+  await settled();
+  expect(sent()).toEqual(['refused']);
+  for (let n = 0; n < 3; n++) {
+    refuse();
+    await settled();
+  }
+  expect(sent()).toEqual(['refused', 'other chat']);
+});
+
 test('a message that joins a turn brings its documents, its pictures and what its column allows', async () => {
   run.submit('one', { modeNow: { mode: 'folder' } });
   await settled();

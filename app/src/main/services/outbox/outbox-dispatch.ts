@@ -6,6 +6,7 @@ import { askTextOf } from './compose-ask.ts';
 import type { EngineAnswer, EnginePort, InjectFrame } from './engine-port.ts';
 import * as ladders from './fate-ladders.ts';
 import { filePathOf, moveAttsToVault, validateAtts } from './outbox-atts.ts';
+import { request } from './outbox-pump.ts';
 import {
   dropQuestion,
   scheduleOrphanFlush,
@@ -14,7 +15,7 @@ import {
   takeBackQuestion,
   writeQuestion,
 } from './outbox-question.ts';
-import { noteHold, setFlag, setViewInstance, transition, userSourceOf } from './outbox-record.ts';
+import { allRecs, noteHold, setFlag, setViewInstance, transition, userSourceOf } from './outbox-record.ts';
 import { TERMINAL } from './outbox-states.ts';
 import * as turns from './outbox-turns.ts';
 import type { Attachment, OutboxRecord, OutboxState } from './outbox-types.ts';
@@ -49,7 +50,7 @@ export async function advance(agent: string, chatId: string): Promise<void> {
   cfg.load();
   // Memory rebuilt from a damaged journal may miss that something was already sent.
   if (cfg.damaged()) return;
-  const waiting = cfg.chatRecs(agent, chatId).filter((r) => r.state === 'queued' && !r.cancelPending);
+  const waiting = waitingIn(agent, chatId);
   const [head] = waiting;
   if (!head) return;
   const live = turns.liveOf(agent, chatId);
@@ -67,6 +68,9 @@ export async function advance(agent: string, chatId: string): Promise<void> {
   if (engineOf(head).busy(head.view.instanceId)) return;
   await dispatchTurn(head);
 }
+
+const waitingIn = (agent: string, chatId: string): OutboxRecord[] =>
+  cfg.chatRecs(agent, chatId).filter((r) => r.state === 'queued' && !r.cancelPending);
 
 /** Why the message may not go now, worked out from the facts each time. */
 export function holdOf(r: OutboxRecord): Hold | null {
@@ -153,6 +157,7 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
       // A stop whose line is still to be written has decided already.
       if (!r.cancelPending) decideFate(r, LASTING_REFUSALS.has(reason) ? 'failed' : 'queued', reason, debt);
     }
+    wakeOtherChats(r);
     return;
   }
   if (!isOurs) return;
@@ -172,6 +177,15 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
     text,
     extraProfiles,
   });
+}
+
+/** The column is free again. A chat whose first message was refused itself stays: the two would wake each other for ever. */
+function wakeOtherChats({ agent, chatId }: OutboxRecord): void {
+  for (const r of allRecs()) {
+    if (r.agent !== agent || r.chatId === chatId || r.state !== 'queued' || r.reason) continue;
+    const [head] = waitingIn(agent, r.chatId);
+    if (head === r) request(agent, r.chatId, 'turnClosed');
+  }
 }
 
 async function startTurn(r: OutboxRecord, attemptId: string, appTurnId: string): Promise<EngineAnswer> {
