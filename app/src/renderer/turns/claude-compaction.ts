@@ -6,11 +6,12 @@ import { setClaudeBusy } from '../send/busy.ts';
 import { type PendingCompaction, pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
 
+type Terminal = Extract<ClaudeStreamData, { type: 'done' | 'error' }>;
+
 /** A compaction that the person asked for has only a note in the feed, and an end. */
 export function endClaudeCompaction(turn: PendingCompaction, data: ClaudeStreamData): void {
   if (data.type !== 'done' && data.type !== 'error') return;
-  const failed = data.type === 'error' || data.compact?.ok !== true;
-  turn.note.textContent = t(failed ? 'feed.compact.failed' : 'feed.compact.done');
+  turn.note.textContent = endOf(data);
   pending.delete(data.id);
   scrollDown(turn.history);
   // A late end of an earlier one leaves the window as it is.
@@ -19,4 +20,11 @@ export function endClaudeCompaction(turn: PendingCompaction, data: ClaudeStreamD
   setClaudeBusy(turn.instanceId, false);
   // It is no turn of the queue, whose messages waited for it all the same.
   if (chat) sundrel().outboxKick('claude', chat.id);
+}
+
+function endOf(data: Terminal): string {
+  const failed = (err?: string) => t('compact.failed', { err: err || t('common.error') });
+  if (data.type === 'error') return failed(data.text);
+  if (!data.compact) return t('compact.stopped');
+  return data.compact.ok ? t('feed.compact.done') : failed(data.compact.error);
 }

@@ -155,6 +155,41 @@ export const sendStrings: Strings = {
     en: 'The answer was cut off. Please continue from where you stopped.',
     hy: 'Պատասխանն ընդհատվեց։ Շարունակիր այնտեղից, որտեղ կանգ առար։',
   },
+  'branch.notYet': {
+    ru: 'Эта ветка ещё не начата: напишите в ней первое сообщение',
+    en: 'This branch has not begun yet: write its first message',
+    hy: 'Այս ճյուղը դեռ չի սկսվել. գրեք դրա առաջին հաղորդագրությունը',
+  },
+  'compact.busy': {
+    ru: 'Сжать память можно, когда агент закончит',
+    en: 'The memory can be compacted when the agent has finished',
+    hy: 'Հիշողությունը կարելի է սեղմել, երբ գործակալն ավարտի',
+  },
+  'compact.compacting': {
+    ru: 'Сжимаю память чата…',
+    en: 'Compacting the chat’s memory…',
+    hy: 'Սեղմում եմ զրույցի հիշողությունը…',
+  },
+  'compact.failed': {
+    ru: 'Сжать память чата не удалось: {err}',
+    en: 'The chat’s memory could not be compacted: {err}',
+    hy: 'Զրույցի հիշողությունը չհաջողվեց սեղմել. {err}',
+  },
+  'compact.nothingEmpty': {
+    ru: 'Сжимать пока нечего: в чате нет ответов',
+    en: 'Nothing to compact yet: the chat has no answers',
+    hy: 'Դեռ սեղմելու բան չկա. զրույցում պատասխաններ չկան',
+  },
+  'compact.stopped': {
+    ru: 'Сжатие памяти остановлено',
+    en: 'Compacting was stopped',
+    hy: 'Հիշողության սեղմումը կանգնեցված է',
+  },
+  'conn.claudeDown': {
+    ru: 'Claude сейчас недоступен',
+    en: 'Claude is not available now',
+    hy: 'Claude-ն այժմ հասանելի չէ',
+  },
   'compact.autoStart': {
     ru: 'Память чата занята на {pct} %. Сжимаю старую часть',
     en: 'The chat’s memory is {pct}% full. Compacting its older part',
