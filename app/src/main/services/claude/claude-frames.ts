@@ -31,10 +31,10 @@ export function handleFrame(run: ClaudeRun, frame: Frame): void {
     noteSubLife(run);
     return;
   }
-  // After the terminal only the fate of background agents is of interest.
-  if (isOver(run)) return;
+  // After the terminal only the life of background agents is of interest: the process stays for them.
+  if (isOver(run) && !frame.parent_tool_use_id) return;
   if (frame.parent_tool_use_id) {
-    showSubAgentFrame(run, frame);
+    if (!isOver(run)) showSubAgentFrame(run, frame);
     // After the steps: an open command sets how long a silence may last.
     noteSubLife(run);
     return;

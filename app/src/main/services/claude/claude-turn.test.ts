@@ -185,11 +185,14 @@ test('Stop in the pause before a retry: one end, and nothing runs later', async 
   engine.submit('ask');
   await expect.poll(() => engine.engine.busyInstance('w1')).toBe(true);
   await expect.poll(() => engine.engine.busyInstance('w1'), { timeout: 5_000 }).toBe(false);
-  expect(engine.terminals()).toEqual([]);
+  engine.call('claude:compact', { id: 'k1', opts: { sessionId: SESSION, instanceId: 'w1' } });
   expect(engine.engine.stopInstanceRun('w1')).toBe(true);
   expect(engine.engine.stopInstanceRun('w1')).toBe(false);
   passTime(10_000);
-  expect(engine.terminals()).toMatchObject([{ type: 'done', text: '⏹ Остановлено' }]);
+  expect(engine.terminals()).toMatchObject([
+    { id: 'k1', compact: { ok: false } },
+    { type: 'done', text: '⏹ Остановлено' },
+  ]);
   expect(engine.chat()).toMatchObject([{ role: 'user' }, { role: 'bot', text: 'Part. ', cut: 'stopped' }]);
   expect(engine.seen().runs).toHaveLength(1);
 });

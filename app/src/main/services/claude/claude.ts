@@ -64,8 +64,8 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
   function compact(event: ClaudeEvent, { id, opts }: CompactionRequest): void {
     const { sessionId, model, effort, instanceId } = opts;
     if (!SAFE_ARG.test(instanceId)) return;
-    if (busyInstance(instanceId)) {
-      // A new process would end the answer that is being written.
+    if (busyInstance(instanceId) || windows.winOf(instanceId)?.pendingRetry) {
+      // A new process would end the answer that is being written, also one that only pauses.
       const compact = { ok: false, error: t('main.claude.compactBusy') };
       sendTo(event.sender, { id, type: 'done', text: '', compact });
       return;
