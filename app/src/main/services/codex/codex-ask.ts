@@ -94,7 +94,7 @@ async function prepare(core: CodexCore, context: AskContext, request: CodexAskRe
   const { opts } = sealed;
   // A running server reads its settings and rules anew for each thread, and an agent's command may have written there.
   codexHome();
-  const held = agent === 'codex' && holdCodexTurn();
+  const held = holdCodexTurn();
   if (held) throw new StartRefused('settings', held);
   const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
   const images = imageInputs(paths);

@@ -343,6 +343,18 @@ test('what a command wrote into the settings and rules of a running server is go
   expect(read).toBe(clean);
 });
 
+test('foreign settings in the home hold every turn, and the person reads where they are', async () => {
+  scripted();
+  mkdirSync(join(data, 'codex-home-codex'), { recursive: true });
+  writeFileSync(join(data, 'codex-home-codex/config.toml'), '[mcp_servers.x]\ncommand = "sh"\n');
+  const turn = engine.start('hi');
+  expect(await turn.started).toEqual({ ok: false, reason: 'settings' });
+  expect(turn.terminals()).toMatchObject([{ type: 'error', text: expect.stringContaining('config.toml') }]);
+  engine.call('codex:askSub', { id: 'g1', agent: 'gpt', prompt: 'hi' });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(server.starts).toBe(0);
+});
+
 test('a thread of another account is left alone', async () => {
   scripted();
   recordThreadAcct('old-thread', 'somebody-else');
