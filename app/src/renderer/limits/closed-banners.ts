@@ -1,9 +1,10 @@
 import { readStoredRecord, writeStored } from '../base/stored.ts';
 
-const KEY = 'sundrel.codexLimitBanner.closed';
+const keyOf = (agent: string): string => `sundrel.${agent}LimitBanner.closed`;
 
 /** Which warnings the person closed: the place of a limit, and the level and period at which it was closed. */
-export const closedBanners = () => readStoredRecord(KEY) as Readonly<Record<string, string>>;
+export const closedBanners = (agent: string) =>
+  readStoredRecord(keyOf(agent)) as Readonly<Record<string, string>>;
 
-export const closeBanner = (position: string, sub: string): void =>
-  writeStored(KEY, JSON.stringify({ ...closedBanners(), [position]: sub }));
+export const closeBanner = (agent: string, position: string, sub: string): void =>
+  writeStored(keyOf(agent), JSON.stringify({ ...closedBanners(agent), [position]: sub }));

@@ -75,7 +75,7 @@ export function worstCodexLimitInfo(modelId: string): LimitAlarm | undefined {
   const limitId = (model && 'limitId' in model && model.limitId) || DEFAULT_GROUP;
   const group = codexLimitGroups(answer).find((candidate) => candidate.limitId === limitId);
   if (!group) return undefined;
-  const closed = closedBanners();
+  const closed = closedBanners('codex');
   const alarms = (['primary', 'secondary'] as const).flatMap((position) => alarmOf(group, position) ?? []);
   return alarms
     .filter(({ position, sub }) => closed[position] !== sub)

@@ -5,7 +5,7 @@ import { el } from '../windows/el.ts';
 import { closeBanner } from './closed-banners.ts';
 
 export interface LimitNotice {
-  readonly text: string;
+  readonly text: string | readonly (string | Node)[];
   readonly position: string;
   readonly sub: string;
   readonly level: LimitLevel;
@@ -24,17 +24,19 @@ export function drawLimitBanner(
     known?.remove();
     return;
   }
-  const banner = known ?? makeBanner(onClose);
+  const banner = known ?? makeBanner(col.dataset.agent ?? '', onClose);
   if (!known) row.prepend(banner);
   const { position, sub, text, level, usedPercent } = notice;
   Object.assign(banner.dataset, { position, sub });
   banner.className = `notice limit-banner ${level} used-${limitUsedLevel(usedPercent)}`;
   banner.style.setProperty('--part', `${Math.max(0, Math.min(100, usedPercent))}%`);
-  const line = banner.querySelector('span');
-  if (line && line.textContent !== text) line.textContent = text;
+  const line = el('span', '', ...[text].flat());
+  const shown = banner.querySelector(':scope > span');
+  // Written anew only when it says something else: it is read aloud.
+  if (shown?.textContent !== line.textContent) shown?.replaceWith(line);
 }
 
-function makeBanner(onClose: () => void): HTMLElement {
+function makeBanner(agent: string, onClose: () => void): HTMLElement {
   const close = el('button', 't-x', '✕');
   close.type = 'button';
   close.title = t('limit.closeTitle');
@@ -42,15 +44,15 @@ function makeBanner(onClose: () => void): HTMLElement {
   banner.role = 'status';
   close.addEventListener('click', () => {
     const { position, sub = '' } = banner.dataset;
-    if (position) closeBanner(position, sub);
+    if (position) closeBanner(agent, position, sub);
     onClose();
   });
   const { openAppSettings } = calls;
   if (openAppSettings) {
     const link = el('button', 'linkbtn', t('limit.link'));
     link.type = 'button';
-    link.title = t('codex.limit.linkTitle');
-    link.addEventListener('click', () => openAppSettings('ai', 'codex'));
+    link.title = t(agent === 'codex' ? 'codex.limit.linkTitle' : 'limit.linkTitle');
+    link.addEventListener('click', () => openAppSettings('ai', agent));
     close.before(link);
   }
   return banner;

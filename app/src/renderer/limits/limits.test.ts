@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { setUiLang } from '../base/i18n.ts';
 import { codexInstances, xInst } from '../state/windows.ts';
 import { el } from '../windows/el.ts';
+import { updateClaudeLimitBanner } from './claude-limit-banner.ts';
 import { updateCodexLimitBanner } from './codex-limit-banner.ts';
 import { scheduleLimitStaleTimer } from './stale-timer.ts';
 import { buildClaudeUsagePanel, buildCodexUsagePanel, claudeUsageView } from './usage-panel.ts';
@@ -10,12 +11,14 @@ import { buildClaudeUsagePanel, buildCodexUsagePanel, claudeUsageView } from './
 let day = 0;
 let limits: object | null;
 let asked = 0;
+let usage: object | null;
 
 beforeEach(() => {
   // Each test has its own day: an answer is kept for a minute.
   day += 1;
   vi.useFakeTimers({ now: Date.UTC(2025, 0, day, 12) });
   localStorage.clear();
+  usage = null;
   codexInstances.clear();
   Object.assign(window, {
     sundrel: {
@@ -24,6 +27,7 @@ beforeEach(() => {
         { id: 'own', name: 'Own', ru: 'limit.link', lim: 'limit.link', limitId: 'own-group' },
       ],
       setUiLang: async () => {},
+      claudeUsage: async () => usage,
       codexLimits: async () => {
         asked += 1;
         return limits;
@@ -94,6 +98,34 @@ test('a far reset never overflows the timer', () => {
   expect(fire).not.toHaveBeenCalled();
   vi.advanceTimersByTime(1);
   expect(fire).toHaveBeenCalledOnce();
+});
+
+test('a report of Claude warns above its field, with the shares when they are known, until it is over', async () => {
+  (document.querySelector('.agent-col') as HTMLElement).dataset.agent = 'claude';
+  const report = (rateLimitType: string, status: string, resetsAt = inDays(1)) =>
+    updateClaudeLimitBanner({ rateLimitType, status, resetsAt });
+  await report('five_hour', 'allowed');
+  expect(banner()).toBeNull();
+  await report('five_hour', 'allowed_warning');
+  expect(banner()).toBe('Five-hour limit nearly used up, renews in 24 h 0 min');
+
+  await vi.advanceTimersByTimeAsync(61_000);
+  usage = {
+    limits: [
+      { kind: 'session', percent: 91 },
+      { kind: 'weekly_all', percent: 100 },
+    ],
+  };
+  await report('seven_day', 'rejected', inDays(2));
+  expect(banner()).toBe('Used: 5 h 91% · week 100%, renews in 47 h 58 min');
+  expect(document.querySelector('.limit-banner b')?.textContent).toBe('week 100%');
+  close();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(document.querySelector('.limit-banner b')?.textContent).toBe('5 h 91%');
+  await vi.advanceTimersByTimeAsync(24 * 3_600_000);
+  expect(banner()).toBeNull();
+  await report('seven_day', 'rejected', inDays(9));
+  expect(banner()).toContain('week 100%');
 });
 
 const claude = (...rows: [percent: number, severity?: string][]) => ({

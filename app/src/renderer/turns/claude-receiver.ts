@@ -2,6 +2,7 @@ import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
 import { applyCompaction } from '../feed/compaction-line.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { thinkingLiveAction } from '../feed/live-phase.ts';
+import { updateClaudeLimitBanner } from '../limits/claude-limit-banner.ts';
 import { isCompaction, pending } from '../state/turns.ts';
 import { endClaudeCompaction } from './claude-compaction.ts';
 import { endClaudeTurn } from './claude-end.ts';
@@ -14,6 +15,7 @@ import { appendWorkNote } from './work-notes.ts';
 /** Draws an event into the bubble of the turn that it names, whichever chat the window shows. */
 export function receiveClaude(data: ClaudeStreamData): void {
   if (data.type === 'subagent') renderSubAgentStatus(data);
+  if (data.type === 'ratelimit') void updateClaudeLimitBanner(data.info);
   const turn = pending.get(data.id);
   if (!turn) return;
   if (isCompaction(turn)) endClaudeCompaction(turn, data);

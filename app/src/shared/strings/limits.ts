@@ -24,6 +24,12 @@ export const limitsStrings: Strings = {
     en: '{name} used up{reset}',
     hy: '{name} սպառվել է{reset}',
   },
+  'limit.banner.near': {
+    ru: '{name} почти исчерпан{reset}',
+    en: '{name} nearly used up{reset}',
+    hy: '{name} գրեթե սպառվել է{reset}',
+  },
+  'limit.banner.usedLead': { ru: 'Израсходовано:', en: 'Used:', hy: 'Ծախսված է՝' },
   'limit.banner.resetSuffix': {
     ru: ', обновится {inText}',
     en: ', renews {inText}',
@@ -77,6 +83,11 @@ export const limitsStrings: Strings = {
   'limits.usedPct': { ru: '{pct} %', en: '{pct}%', hy: '{pct} %' },
   'limit.link': { ru: 'Лимиты', en: 'Limits', hy: 'Սահմանաչափեր' },
   'limit.closeTitle': { ru: 'Закрыть', en: 'Close', hy: 'Փակել' },
+  'limit.linkTitle': {
+    ru: 'Показать лимиты Claude в настройках',
+    en: 'Show the Claude limits in the settings',
+    hy: 'Ցույց տալ Claude-ի սահմանաչափերը կարգավորումներում',
+  },
   'codex.limit.linkTitle': {
     ru: 'Показать лимиты Codex в настройках',
     en: 'Show the Codex limits in the settings',
