@@ -42,7 +42,7 @@ beforeEach(async () => {
         return granted;
       },
       claudeModels: () => models(['claude-haiku-4-5', 'claude-sonnet-4-5', 'claude-opus-4-5']),
-      codexModels: () => models(['gpt-6.1-terra', 'gpt-6.2-sol']),
+      codexModels: () => models(['gpt-6.1-terra', 'gpt-6.1-sol', 'gpt-6.2-sol']),
     },
   });
   setUiLang('en');
@@ -108,6 +108,7 @@ test('each broken field of the stored settings falls back alone', () => {
     web: true,
     model: 'gpt-6.1-terra',
     autoModel: true,
+    lastAutoModel: 'gpt-6.1-sol',
   });
 });
 

@@ -17,13 +17,13 @@ export interface EffortRow {
 // From weaker to stronger. The automatic choice leaves the top model to the person.
 const STRENGTH: Readonly<Record<Engine, readonly string[]>> = {
   claude: ['claude-haiku-4-5', 'claude-sonnet-4-5', 'claude-opus-4-5'],
-  codex: ['gpt-6.1-terra', 'gpt-6.2-sol'],
+  codex: ['gpt-6.1-terra', 'gpt-6.1-sol', 'gpt-6.2-sol'],
 };
 const STEP: Readonly<Record<Complexity, number>> = { easy: 0, normal: 1, hard: 2 };
 
 export const DEFAULT_MODEL: Readonly<Record<Engine, string>> = {
   claude: 'claude-sonnet-4-5',
-  codex: 'gpt-6.2-sol',
+  codex: 'gpt-6.1-sol',
 };
 
 type ModelRow = ClaudeModelRow | CodexModelRow;

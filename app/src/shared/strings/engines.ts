@@ -46,6 +46,11 @@ export const enginesStrings: Strings = {
     en: 'Fast, for everyday work with code',
     hy: 'Արագ՝ կոդի ամենօրյա աշխատանքի համար',
   },
+  'agent.codexModel.solBefore': {
+    ru: 'Ровная, для повседневной работы с кодом',
+    en: 'Steady, for everyday work with code',
+    hy: 'Կայուն՝ կոդի ամենօրյա աշխատանքի համար',
+  },
   'agent.codexModel.terra': {
     ru: 'Экономная, хорошо понимает изображения',
     en: 'Economical, understands images well',
