@@ -3,6 +3,7 @@ import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { byRecency, type Chat, chatsOf } from '../state/chats.ts';
 import { agentLabel } from '../windows/agents.ts';
+import { CHAT_DRAG_TYPE } from '../windows/drop.ts';
 import { el, icon } from '../windows/el.ts';
 import { allGroups, winsInGroup } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
@@ -46,6 +47,12 @@ function chatRow({ agent, chat }: { readonly agent: string; readonly chat: Chat 
   row.title = `${agentLabel(agent)} · ${title}`;
   row.dataset.chatId = chat.id;
   row.addEventListener('click', () => openChat(agent, chat));
+  row.draggable = true;
+  row.addEventListener('dragstart', ({ dataTransfer }) => {
+    if (!dataTransfer) return;
+    dataTransfer.setData(CHAT_DRAG_TYPE, JSON.stringify({ agent, chatId: chat.id }));
+    dataTransfer.effectAllowed = 'move';
+  });
   return row;
 }
 

@@ -2,6 +2,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
+import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { xInst } from '../state/windows.ts';
 import { colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
@@ -30,6 +31,7 @@ export function startNewCodexChat(instanceId: string): void {
   sundrel().outboxDetach(instanceId);
   const col = colOfInstance(instanceId);
   feedOf(col)?.replaceChildren();
+  ctxRingUpdaters.get(instanceId)?.({ used: 0, window: 0 });
   if (col) calls.buildWelcomeInto?.(col);
   renderTabs(groupOf(col));
 }

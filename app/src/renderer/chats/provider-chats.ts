@@ -2,6 +2,7 @@ import { noteCutProviderWork } from '../send/cut-work.ts';
 import { restoreFollowupQueue } from '../send/flush-follow-ups.ts';
 import { calls } from '../state/calls.ts';
 import type { Chat } from '../state/chats.ts';
+import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { xInst } from '../state/windows.ts';
 import { colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
@@ -55,6 +56,7 @@ export function startNewProviderChat(_agent: string, instanceId: string): void {
   });
   const col = colOfInstance(instanceId);
   feedOf(col)?.replaceChildren();
+  ctxRingUpdaters.get(instanceId)?.({ used: 0, window: 0 });
   if (col) calls.buildWelcomeInto?.(col);
   renderTabs(groupOf(col));
 }

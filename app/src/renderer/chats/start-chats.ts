@@ -10,6 +10,7 @@ import { botDisplayText } from './answer-text.ts';
 import { addNewChatButton, refreshProjectChats } from './chat-list.ts';
 import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';
 import { ensureCodexChat, initCodexChats } from './codex-chats.ts';
+import { openChatInGroup } from './open-chat.ts';
 import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
 import { initProviderChats } from './provider-chats.ts';
 
@@ -20,6 +21,7 @@ export function startChats(): void {
     ensureClaudeChat,
     ensureCodexChat,
     findLoadedChat,
+    openChatInGroup,
     persistChatMeta,
     persistMessagePatch,
     refreshProjectChats,

@@ -4,7 +4,8 @@ import { moveToGroup } from './screens.ts';
 import { barOf } from './tabs-bar.ts';
 
 const WINDOW = 'text/instance-id';
-const CHAT = 'text/x-varnolt-chat';
+/** What a chat carries while it is dragged out of the list. */
+export const CHAT_DRAG_TYPE = 'text/x-varnolt-chat';
 
 /** A tab or a chat that is dropped on a screen opens there. */
 export function wireDrops(area: HTMLElement): void {
@@ -16,7 +17,9 @@ export function wireDrops(area: HTMLElement): void {
     over = screen;
   };
   const screenUnder = ({ target, dataTransfer }: DragEvent) =>
-    [WINDOW, CHAT].some((type) => dataTransfer?.types.includes(type)) ? groupOf(target as Element) : null;
+    [WINDOW, CHAT_DRAG_TYPE].some((type) => dataTransfer?.types.includes(type))
+      ? groupOf(target as Element)
+      : null;
 
   area.addEventListener('dragover', (event) => {
     const screen = screenUnder(event);
@@ -35,7 +38,7 @@ export function wireDrops(area: HTMLElement): void {
     event.preventDefault();
     const instanceId = event.dataTransfer.getData(WINDOW);
     if (instanceId) moveToGroup(instanceId, screen);
-    else openChat(event.dataTransfer.getData(CHAT), screen);
+    else openChat(event.dataTransfer.getData(CHAT_DRAG_TYPE), screen);
   });
 }
 

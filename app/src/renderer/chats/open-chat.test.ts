@@ -1,0 +1,53 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import { newChatObject } from '../state/chat-record.ts';
+import { chatsOf } from '../state/chats.ts';
+import { xInst } from '../state/windows.ts';
+import { addGroup } from '../windows/screens.ts';
+import { startWindows } from '../windows/start.ts';
+import { refreshProjectChats } from './chat-list.ts';
+import { startChats } from './start-chats.ts';
+
+beforeEach(() => {
+  localStorage.setItem('ui:lang', 'en');
+  const answer = async () => ({ ok: false });
+  Object.assign(window, {
+    sundrel: { outboxAttach: answer, outboxDetach: () => {}, turnsOrphans: answer, onChatsSpaceWarning() {} },
+  });
+  document.body.innerHTML = `<button class="agent-toggle" data-agent="gpt"></button><div id="chat-list"></div>
+    <main class="agents" id="agents"><section class="group"><div class="gbody"></div></section></main>`;
+});
+
+test('a chat dragged from the list opens on the screen where it is dropped', async () => {
+  startWindows();
+  startChats();
+  chatsOf('gpt').push(
+    { ...newChatObject('gpt', 1), title: 'One' },
+    { ...newChatObject('gpt', 2), title: 'Two' },
+  );
+  refreshProjectChats();
+  await new Promise(requestAnimationFrame);
+  const screen = addGroup() as HTMLElement;
+
+  const carried = new Map<string, string>();
+  const dataTransfer = {
+    setData: (type: string, data: string) => void carried.set(type, data),
+    getData: (type: string) => carried.get(type) ?? '',
+    get types() {
+      return [...carried.keys()];
+    },
+  };
+  const drag = (kind: string, target: Element | null | undefined) =>
+    target?.dispatchEvent(
+      Object.assign(new Event(kind, { bubbles: true, cancelable: true }), { dataTransfer }),
+    );
+  const rows = document.querySelectorAll('.chat-row');
+  for (const row of rows) {
+    drag('dragstart', row);
+    drag('drop', screen.querySelector('.gbody'));
+  }
+  const windows = [...screen.querySelectorAll<HTMLElement>('.agent-col')].map(
+    ({ dataset }) => dataset.instanceId,
+  );
+  expect([rows.length, windows, xInst('gpt-1').chat?.title]).toEqual([2, ['gpt-1'], 'One']);
+});
