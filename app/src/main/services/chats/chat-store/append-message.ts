@@ -2,7 +2,7 @@ import type { ChatWrite } from '../../../../shared/channels/chats.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { metaChanged, metaForJournal, sanitizeMeta } from './chat-fields.ts';
-import { currentEntry, loadIndex, saveIndex, upsertIndexEntry } from './chat-index.ts';
+import { currentEntry, loadIndex, saveChange, upsertIndexEntry } from './chat-index.ts';
 import { journalMoved, positionOfCid } from './cid-positions.ts';
 import { validAgent, validId } from './ids.ts';
 import { previewOf } from './index-entry.ts';
@@ -42,11 +42,10 @@ export function appendMessage(
     const written = appendLines(agent, chatId, lines, healed);
     journalMoved(agent, chatId, before, written, { cid, position });
     const preview = previewOf([message]);
-    Object.assign(upsertIndexEntry(agent, chatId, snapshot), written, {
-      count: position + 1,
-      ...(preview && { preview }),
-    });
-    saveIndex(agent);
+    const known = entry && Math.max(entry.updatedAt ?? 0, message.ts ?? 0);
+    const updated = upsertIndexEntry(agent, chatId, snapshot);
+    Object.assign(updated, written, { count: position + 1, ...(preview && { preview }) });
+    saveChange(agent, updated, known);
     maybeWarnSpace();
     return { ok: true };
   } catch (error) {

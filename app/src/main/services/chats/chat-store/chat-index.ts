@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import type { ChatIndexEntry } from '../../../../shared/chat-records.ts';
 import { isMissing, messageOf } from '../../../../shared/errors.ts';
 import { isRecord } from '../../../../shared/values.ts';
@@ -12,6 +12,8 @@ import { agentDir, ensureAgentDir, indexPath, journalPath } from './places.ts';
 
 const SCHEMA_VERSION = 1;
 const JOURNAL_ENDING = '.jsonl';
+const SAVE_LATER_MS = 2_000;
+const SAME_MOMENT_MS = 1_000;
 
 export interface ChatIndex {
   migratedAt: number | null;
@@ -20,6 +22,8 @@ export interface ChatIndex {
 }
 
 const cache = new Map<string, ChatIndex>();
+/** Agents whose index on disk is behind the one in memory. */
+const behind = new Set<string>();
 
 /** The agent's index in memory: read or rebuilt at its first use, then kept for the life of the process. */
 export function loadIndex(agent: string): ChatIndex {
@@ -27,8 +31,9 @@ export function loadIndex(agent: string): ChatIndex {
   if (cached) return cached;
   const index = readIndex(agent) ?? { migratedAt: null, chats: new Map() };
   cache.set(agent, index);
+  const isRepaired = reconcileAll(agent, index);
   try {
-    if (adoptOrphans(agent, index) > 0) saveIndex(agent);
+    if (adoptOrphans(agent, index) > 0 || isRepaired) saveIndex(agent);
   } catch (error) {
     warn(`[chat-store] подшивка журналов-сирот ${agent} не удалась:`, messageOf(error));
   }
@@ -61,6 +66,35 @@ export function saveIndex(agent: string): void {
     indexPath(agent),
     JSON.stringify({ version: SCHEMA_VERSION, migratedAt: index.migratedAt, chats }),
   );
+  behind.delete(agent);
+}
+
+/**
+ * Saves a change that the chat's journal tells as well: one writing of the index serves many, and after a crash the
+ * journal is read again. Only a chat's times stand in no journal: one other than `known`, which the next start would
+ * find, is written at once, and so is a new chat.
+ */
+export function saveChange(agent: string, entry: ChatIndexEntry, known: number | undefined): void {
+  const canWait = known !== undefined && Math.abs((entry.updatedAt ?? 0) - known) < SAME_MOMENT_MS;
+  if (!canWait) {
+    saveIndex(agent);
+    return;
+  }
+  if (behind.size === 0) setTimeout(saveIndexes, SAVE_LATER_MS).unref();
+  behind.add(agent);
+}
+
+/** Writes what waits to be written. */
+export function saveIndexes(): void {
+  for (const agent of [...behind]) {
+    behind.delete(agent);
+    try {
+      // A store that was removed meanwhile isn't brought back.
+      if (existsSync(indexPath(agent))) saveIndex(agent);
+    } catch (error) {
+      warn(`[chat-store] index ${agent} не записан, его заменят журналы:`, messageOf(error));
+    }
+  }
 }
 
 /** Takes in journals the index doesn't name, written before the process died and before their index was. */
@@ -88,11 +122,25 @@ function namesIn(dir: string): readonly string[] {
   }
 }
 
+/** Makes every entry agree with its journal. True when one changed. */
+export function reconcileAll(agent: string, index: ChatIndex): boolean {
+  let changed = false;
+  for (const chatId of [...index.chats.keys()]) {
+    try {
+      changed = reconcileEntry(agent, index, chatId) || changed;
+    } catch (error) {
+      // One chat that can't be read must not hide the others; its entry stays until it can.
+      warn(`[chat-store] журнал ${agent}/${chatId} не читается, запись осталась прежней:`, messageOf(error));
+    }
+  }
+  return changed;
+}
+
 /** Makes an entry agree with its journal. True when it changed; a journal that can't be read is thrown. */
 export function reconcileEntry(agent: string, index: ChatIndex, chatId: string): boolean {
   const entry = index.chats.get(chatId);
   if (!entry || sameFingerprint(entry, fingerprintOf(journalPath(agent, chatId)))) return false;
-  setEntry(index, chatId, entryFromJournal(agent, chatId));
+  setEntry(index, chatId, entryFromJournal(agent, chatId, entry));
   return true;
 }
 
@@ -130,4 +178,7 @@ export function upsertIndexEntry(agent: string, chatId: string, snapshot: unknow
 }
 
 /** A new data folder is a new store. */
-export const forgetIndexes = (): void => cache.clear();
+export function forgetIndexes(): void {
+  cache.clear();
+  behind.clear();
+}

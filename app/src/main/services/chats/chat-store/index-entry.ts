@@ -21,8 +21,16 @@ export function applyPreview(entry: ChatIndexEntry, messages: readonly ChatMessa
   else delete entry.preview;
 }
 
-/** An entry made anew from a journal. A journal that says nothing yields none: no empty chat shows up in a list. */
-export function entryFromData(agent: string, chatId: string, journal: Journal): ChatIndexEntry | undefined {
+/**
+ * An entry made anew from a journal. A journal that says nothing yields none: no empty chat shows up in a list.
+ * The former entry adds the times that stand in no journal.
+ */
+export function entryFromData(
+  agent: string,
+  chatId: string,
+  journal: Journal,
+  former?: ChatIndexEntry,
+): ChatIndexEntry | undefined {
   const { messages, meta, bytes } = journal;
   const fields = sanitizeMeta(meta);
   if (messages.length === 0 && Object.keys(fields).length === 0) return undefined;
@@ -32,8 +40,8 @@ export function entryFromData(agent: string, chatId: string, journal: Journal): 
     id: chatId,
     title: '',
     archived: false,
-    createdAt: 0,
-    updatedAt: latest || Math.round(mtimeMs),
+    createdAt: former?.createdAt ?? 0,
+    updatedAt: Math.max(latest, former?.updatedAt ?? 0) || Math.round(mtimeMs),
     count: messages.length,
     bytes,
     mtimeMs,
@@ -49,5 +57,9 @@ function titleFromQuestion(messages: readonly ChatMessage[]): string {
   return sliceUnicodeChunk(question?.text?.trim(), 0, TITLE_FROM_QUESTION_MAX).content;
 }
 
-export const entryFromJournal = (agent: string, chatId: string): ChatIndexEntry | undefined =>
-  entryFromData(agent, chatId, readJournal(journalPath(agent, chatId)));
+export const entryFromJournal = (
+  agent: string,
+  chatId: string,
+  former?: ChatIndexEntry,
+): ChatIndexEntry | undefined =>
+  entryFromData(agent, chatId, readJournal(journalPath(agent, chatId)), former);

@@ -1,6 +1,7 @@
 /** The one writer of chat history: a journal for each chat, an index for each agent. */
 export { appendMessage } from './append-message.ts';
 export { attachmentPath, deleteAttachment, saveAttachment } from './attachments.ts';
+export { saveIndexes } from './chat-index.ts';
 export { deleteChat } from './delete-chat.ts';
 export { chatsDiskUsage, deleteBackups } from './disk-usage.ts';
 export { AGENTS } from './ids.ts';

@@ -1,7 +1,7 @@
 import type { ChatList } from '../../../../shared/channels/chats.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
-import { loadIndex, reconcileEntry, saveIndex } from './chat-index.ts';
+import { loadIndex, reconcileAll, saveIndex } from './chat-index.ts';
 import { validAgent } from './ids.ts';
 import { refuse } from './refusals.ts';
 
@@ -9,17 +9,8 @@ import { refuse } from './refusals.ts';
 export function listChats(agent: string): ChatList {
   if (!validAgent(agent)) return refuse('неизвестный агент');
   const index = loadIndex(agent);
-  let changed = false;
-  for (const chatId of [...index.chats.keys()]) {
-    try {
-      changed = reconcileEntry(agent, index, chatId) || changed;
-    } catch (error) {
-      // One chat that can't be read must not hide the others; its entry stays until it can.
-      warn(`[chat-store] журнал ${agent}/${chatId} не читается, запись осталась прежней:`, messageOf(error));
-    }
-  }
   try {
-    if (changed) saveIndex(agent);
+    if (reconcileAll(agent, index)) saveIndex(agent);
   } catch (error) {
     warn(`[chat-store] починка index ${agent}:`, messageOf(error));
   }

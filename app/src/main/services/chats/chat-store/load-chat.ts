@@ -40,7 +40,7 @@ function repairEntry(agent: string, chatId: string, journal: Journal): void {
     const entry = index.chats.get(chatId);
     const now = fingerprintOf(journalPath(agent, chatId));
     if (!entry || now.bytes !== journal.bytes || sameFingerprint(entry, now)) return;
-    setEntry(index, chatId, entryFromData(agent, chatId, journal));
+    setEntry(index, chatId, entryFromData(agent, chatId, journal, entry));
     saveIndex(agent);
   } catch (error) {
     warn(`[chat-store] сверка index ${agent}/${chatId}:`, messageOf(error));

@@ -2,7 +2,7 @@ import type { ChatWrite } from '../../../../shared/channels/chats.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { isRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
-import { loadIndex, reconcileEntry, saveIndex } from './chat-index.ts';
+import { loadIndex, reconcileEntry, saveChange } from './chat-index.ts';
 import { positionOfCid } from './cid-positions.ts';
 import { appendControlLine } from './control-line.ts';
 import { validAgent, validCid, validId } from './ids.ts';
@@ -26,7 +26,7 @@ export function patchMessage(agent: string, chatId: string, address: unknown, se
     if (!entry) return refuseMissing('чата больше нет');
     if ((position as number) >= entry.count) return refuseMissing('нет такого сообщения');
     if (!appendControlLine(agent, entry, { __patch: position, set: clean })) return refuse(CHAT_TOO_BIG);
-    saveIndex(agent);
+    saveChange(agent, entry, entry.updatedAt ?? 0);
     return { ok: true };
   } catch (error) {
     warn(`[chat-store] patch ${agent}/${chatId}:`, messageOf(error));

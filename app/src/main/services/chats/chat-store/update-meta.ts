@@ -2,7 +2,7 @@ import type { ChatWrite } from '../../../../shared/channels/chats.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { metaChanged, metaForJournal, sanitizeMeta } from './chat-fields.ts';
-import { loadIndex, reconcileEntry, saveIndex, upsertIndexEntry } from './chat-index.ts';
+import { loadIndex, reconcileEntry, saveChange, upsertIndexEntry } from './chat-index.ts';
 import { appendControlLine } from './control-line.ts';
 import { validAgent, validId } from './ids.ts';
 import { BAD_REQUEST, CHAT_TOO_BIG, refuse, refuseMissing } from './refusals.ts';
@@ -18,8 +18,8 @@ export function updateMeta(agent: string, chatId: string, snapshot: unknown): Ch
     const fields = sanitizeMeta(snapshot);
     const record = { __meta: metaForJournal(fields, snapshot) };
     if (metaChanged(entry, fields) && !appendControlLine(agent, entry, record)) return refuse(CHAT_TOO_BIG);
-    upsertIndexEntry(agent, chatId, snapshot);
-    saveIndex(agent);
+    const { updatedAt = 0 } = entry;
+    saveChange(agent, upsertIndexEntry(agent, chatId, snapshot), updatedAt);
     return { ok: true };
   } catch (error) {
     warn(`[chat-store] update-meta ${agent}/${chatId}:`, messageOf(error));
