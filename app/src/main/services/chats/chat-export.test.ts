@@ -47,10 +47,10 @@ test('a chat becomes Markdown, or plain text when the person picks it', async ()
 });
 
 test('a ready document is written as it is, under its own kind', async () => {
-  const sheet = { title: 'x'.repeat(100), doc: ' {}\n', ext: 'design.json' };
+  const sheet = { title: `${'x'.repeat(79)}😀`, doc: ' {}\n', ext: 'design.json' };
   const saved = await save(sheet, 'b.txt');
   expect(saved.suggested).toMatchObject({
-    defaultPath: `${'x'.repeat(80)}.design.json`,
+    defaultPath: `${'x'.repeat(79)}.design.json`,
     filters: [{ extensions: ['json'] }],
   });
   expect(saved.text()).toBe(' {}\n');

@@ -1,3 +1,5 @@
+import { sliceUnicodeChunk } from '../../core/text.ts';
+
 const NAME_MAX = 80;
 
 // Control characters, and what a file name can't hold on one system or another.
@@ -9,9 +11,8 @@ export function safeBaseName(title: unknown, fallback?: string): string {
   const name = String(title ?? '')
     .replace(UNSAFE_IN_NAMES, ' ')
     .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, NAME_MAX);
-  return name || fallback || 'chat';
+    .trim();
+  return sliceUnicodeChunk(name, 0, NAME_MAX).content || fallback || 'chat';
 }
 
 export interface ChatText {

@@ -1,6 +1,8 @@
-import { chmodSync, closeSync, copyFileSync, fsyncSync, openSync, unlinkSync } from 'node:fs';
+import { chmodSync, closeSync, copyFileSync, existsSync, fsyncSync, openSync, unlinkSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative } from 'node:path';
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { codeOf, isMissing, messageOf } from '../../../../shared/errors.ts';
+import { isRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { fsyncDirSafe, mkdirsDurable } from '../../files/index.ts';
 import { validAgent, validAttachmentName, validId } from './ids.ts';
@@ -30,6 +32,18 @@ export function saveAttachment(
   } catch (error) {
     warn(`[chat-store] вложение ${agent}/${chatId}:`, messageOf(error));
     return { ok: false, error: `не удалось сохранить вложение: ${messageOf(error)}`, code: codeOf(error) };
+  }
+}
+
+/** The messages of a branch name pictures of the chat they came from. That chat may go, so each gets a copy here. */
+export function adoptAttachments(agent: string, chatId: string, messages: readonly ChatMessage[]): void {
+  const items: unknown[] = messages.flatMap(({ attachments }) => attachments ?? []);
+  for (const item of items) {
+    if (!isRecord(item) || typeof item.path !== 'string' || !validAttachmentName(item.att)) continue;
+    const { att, path } = item;
+    const owner = basename(dirname(path));
+    const isForeign = validId(owner) && owner !== chatId && path === join(attDir(agent, owner), att);
+    if (isForeign && !existsSync(join(attDir(agent, chatId), att))) saveAttachment(agent, chatId, att, path);
   }
 }
 

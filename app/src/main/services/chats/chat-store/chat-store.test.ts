@@ -179,6 +179,25 @@ test('a copy is known by its name; its path is made on loading and never stored'
   expect(chats.deleteAttachment('claude', 'c1', 'q1-0.png')).toEqual({ ok: true, missing: true });
 });
 
+test('a branch keeps its pictures when the chat it came from is deleted', async () => {
+  const store = openStore();
+  const secret = `${store.data}/secret.png`;
+  writeFileSync(secret, 'pixels');
+  chats.saveAttachment('claude', 'c1', 'q1-0.png', secret);
+  const attachments = [{ kind: 'image', name: 'pic.png', att: 'q1-0.png' }];
+  chats.appendMessage('claude', 'c1', { ...question('q1'), attachments });
+  const source = await chats.loadChat('claude', 'c1');
+  const messages = source.ok ? source.messages : [];
+  const forged = { role: 'user', attachments: [{ att: 'secret.png', path: secret }] };
+  chats.replaceChat('claude', 'branch', [...messages, forged]);
+  chats.deleteChat('claude', 'c1');
+  const branch = await chats.loadChat('claude', 'branch');
+  const path = store.path('claude', 'att', 'branch', 'q1-0.png');
+  expect(branch).toMatchObject({ messages: [{ attachments: [{ att: 'q1-0.png', path }] }, {}] });
+  expect(readFileSync(path, 'utf8')).toBe('pixels');
+  expect(existsSync(store.path('claude', 'att', 'branch', 'secret.png'))).toBe(false);
+});
+
 test('engines get what they continue with, and cannot change the store through it', () => {
   openStore();
   chats.appendMessage('claude', 'c1', question('a'), { sessionId: 's1', forkPending: true });

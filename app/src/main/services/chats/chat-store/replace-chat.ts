@@ -3,6 +3,7 @@ import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { writeFileAtomic } from '../../files/index.ts';
+import { adoptAttachments } from './attachments.ts';
 import { applySnapshot, metaForJournal, sanitizeMeta } from './chat-fields.ts';
 import { currentEntry, loadIndex, saveIndex, upsertIndexEntry } from './chat-index.ts';
 import { validAgent, validId } from './ids.ts';
@@ -24,6 +25,7 @@ export function replaceChat(agent: string, chatId: string, messages: unknown, sn
     if (isNew && loadIndex(agent).chats.size >= CHATS_PER_AGENT_MAX) return refuse(TOO_MANY_CHATS);
     const lines = [wholeMetaLine(agent, chatId, snapshot), ...serialized.lines];
     if (!withinChatBytes(sizeOfLines(lines))) return refuse(CHAT_TOO_BIG);
+    adoptAttachments(agent, chatId, serialized.kept);
     writeJournal(agent, chatId, lines, serialized.kept, snapshot);
     saveIndex(agent);
     return { ok: true };
