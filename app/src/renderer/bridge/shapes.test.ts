@@ -68,13 +68,14 @@ test('what is too large for the chat store never crosses', async () => {
 
 test('dropped files cross as paths', async () => {
   const { crossed, methods } = bridge();
-  const files = [{ name: 'a' }, { name: 'lost' }];
+  const files = ['/etc', { name: 'a' }, { name: 'lost' }];
   await methods.attachDropped?.(files, { extractDocs: true });
   await methods.projectFromDrop?.(files);
-  await methods.soundImport?.('/studio', ['/ready', ...files], 'take');
+  await methods.soundImport?.('/studio', ['/ready', ...files.slice(1)], 'take');
   await methods.soundImport?.('/studio');
   expect(await methods.soundImport?.('/studio', [{ name: 'lost' }])).toEqual({ ok: false });
   expect(await methods.projectFromDrop?.([{ name: 'lost' }])).toBeNull();
+  expect(await methods.projectFromDrop?.(['/'])).toBeNull();
   expect(crossed).toEqual([
     ['attach:dropped', ['/home/a'], { extractDocs: true }],
     ['project:dropped', '/home/a'],

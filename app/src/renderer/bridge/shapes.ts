@@ -19,16 +19,21 @@ const capped =
   async (...args) =>
     overCap(args[place]) ? chatCapError() : call(...args);
 
-const filePaths = async (items: ArrayLike<unknown>, wire: Wire): Promise<string[]> => {
-  const found = Array.from(items, async (item) =>
-    typeof item === 'string' ? item : wire.pathOf(item as File).catch(() => ''),
-  );
+type Find = (item: unknown, wire: Wire) => string | Promise<string>;
+
+/** A text is no dropped file: with one the page itself could open any folder. */
+const droppedFile: Find = (item, wire) =>
+  typeof item === 'string' ? '' : wire.pathOf(item as File).catch(() => '');
+const fileOrPath: Find = (item, wire) => (typeof item === 'string' ? item : droppedFile(item, wire));
+
+const filePaths = async (items: unknown, find: Find, wire: Wire): Promise<string[]> => {
+  const found = Array.from(items as ArrayLike<unknown>, (item) => find(item, wire));
   return (await Promise.all(found)).filter((path) => path !== '');
 };
 
 /** Without files the main process opens its own dialog. */
 const importDropped: Shape = (call, wire) => async (folder, files, name) => {
-  const paths = files ? await filePaths(files as ArrayLike<unknown>, wire) : undefined;
+  const paths = files ? await filePaths(files, fileOrPath, wire) : undefined;
   if (paths?.length === 0) return { ok: false };
   return call(folder, paths, typeof name === 'string' ? name : '');
 };
@@ -43,9 +48,9 @@ export const SHAPES: Readonly<Record<string, Shape>> = {
   attachDropped:
     (call, wire) =>
     async (files, ...options) =>
-      call(await filePaths(files as ArrayLike<unknown>, wire), ...options),
+      call(await filePaths(files, droppedFile, wire), ...options),
   projectFromDrop: (call, wire) => async (files) => {
-    const [path] = await filePaths(files as ArrayLike<unknown>, wire);
+    const [path] = await filePaths(files, droppedFile, wire);
     return path === undefined ? null : call(path);
   },
   compactClaude: (call) => (id, opts) => call({ id, opts }),
