@@ -5,6 +5,7 @@ import { configureImages } from './core/img.ts';
 import { log, warn } from './core/log.ts';
 import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
+import * as chatStore from './services/chats/chat-store/index.ts';
 import * as turnReplay from './services/chats/turn-replay.ts';
 import * as turnRescue from './services/chats/turn-rescue.ts';
 import { removeCredsFile } from './services/claude/claude-creds-file.ts';
@@ -114,6 +115,7 @@ function run(shell: Shell): void {
     { name: 'logins', run: cancelLogins },
     { name: 'killClaude', run: claude.killClaude },
     { name: 'killAppServer', run: codex.killAppServer },
+    { name: 'chats', run: chatStore.saveIndexes },
     { name: 'watchers', run: () => files.syncWatchRoots([]) },
   ];
 
