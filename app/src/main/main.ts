@@ -115,7 +115,6 @@ function run(shell: Shell): void {
     { name: 'logins', run: cancelLogins },
     { name: 'killClaude', run: claude.killClaude },
     { name: 'killAppServer', run: codex.killAppServer },
-    { name: 'chats', run: chatStore.saveIndexes },
     { name: 'watchers', run: () => files.syncWatchRoots([]) },
   ];
 
@@ -127,7 +126,11 @@ function run(shell: Shell): void {
     event.preventDefault();
     if (quitting) return;
     quitting = true;
-    void stopInOrder(stop, QUIT_WAIT_MS).then(() => shell.app.exit(0));
+    // The engines' last answers are in their chats by then.
+    const chats = { name: 'chats', run: chatStore.saveIndexes };
+    void stopInOrder(stop, QUIT_WAIT_MS)
+      .then(() => stopInOrder([chats], QUIT_WAIT_MS))
+      .then(() => shell.app.exit(0));
   });
   // Not awaited: the shell becomes ready only once this module has run.
   void shell.app.whenReady().then(() => startInOrder(start));
