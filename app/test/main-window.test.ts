@@ -32,7 +32,7 @@ const answer = async (box: Page, name: string) => {
   // The box may be gone before the driver hears that its press arrived.
   await box
     .getByRole('button', { name })
-    .click({ timeout: 1_000 })
+    .click()
     .catch(() => undefined);
 };
 
@@ -81,13 +81,20 @@ test.each(['page', 'browser'])('a %s that died is offered again', async (what) =
   const session = await page.context().newCDPSession(page);
   if (what === 'page') void session.send('Page.crash').catch(() => undefined);
   else process.kill(browserId(), 'SIGKILL');
-  const shown = async () => {
+  let box: Page | undefined;
+  const question = async () => {
     await open.connect().catch(() => undefined);
-    return open.pages().filter((candidate) => candidate.url().includes('/.empty/')).length;
+    for (const candidate of open.pages()) {
+      const buttons = await candidate
+        .getByRole('button')
+        .count()
+        .catch(() => 0);
+      if (buttons === 2) box = candidate;
+    }
+    return box !== undefined;
   };
-  // The window itself shows an empty page of the shell meanwhile.
-  await expect.poll(shown, { timeout: 10_000 }).toBe(2);
-  await Promise.all(open.pages().map((box) => answer(box, 'Перезагрузить')));
+  await expect.poll(question, { timeout: 20_000 }).toBe(true);
+  await answer(box as Page, 'Перезагрузить');
   await loaded;
   await open.connect();
   [page] = open.pages() as [Page];

@@ -241,6 +241,19 @@ test('the page leaves only for where its guard lets it go', async () => {
   );
 });
 
+test('a page that is not there is reported, and the window can go back', async () => {
+  const failed = new Promise((resolve) => {
+    main.webContents.on('did-fail-load', (_event, code, description, address) =>
+      resolve([code, description, address]),
+    );
+  });
+  const missing = INDEX.replace('index', 'missing');
+  await expect(main.loadFile(missing)).rejects.toThrow();
+  expect(await failed).toEqual([-6, 'ERR_FILE_NOT_FOUND', `file://${missing}`]);
+  await main.loadFile(INDEX);
+  expect(await page.evaluate(() => typeof window.sundrel)).toBe('object');
+});
+
 test('closing asks the window first', async () => {
   let keep = true;
   const asked: boolean[] = [];

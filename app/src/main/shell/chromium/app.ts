@@ -5,7 +5,7 @@ import type { Cancellable } from '../../core/shell-types.ts';
 import { createLoginItem } from '../linux/login-item.ts';
 import { getPath } from '../linux/places.ts';
 import { programPlaces } from '../program.ts';
-import { cancellable } from './contents.ts';
+import { cancellable } from './events.ts';
 
 interface Parts {
   /** The built program; the folder beside it holds its data. */

@@ -1,33 +1,15 @@
 import { EventEmitter } from 'node:events';
 import { LONG_LINE, type MessageBox, type ToPage, type ToShell } from '../../../shared/page-protocol.ts';
-import type { Cancellable, OpenAnswer, OpenRequest, Page } from '../../core/shell-types.ts';
+import type { OpenAnswer, OpenRequest, Page } from '../../core/shell-types.ts';
 import type { BigLines } from './big-lines.ts';
-import { EMPTY, ORIGIN } from './origin.ts';
-import type { Session } from './pipe.ts';
+import { cancellable } from './events.ts';
+import { Navigation } from './navigation.ts';
+import { EMPTY } from './origin.ts';
+import type { Target } from './pipe.ts';
 import { codec } from './values.ts';
 
 /** The world beside the page in which the bridge lives. */
 export const WORLD = 'varnolt';
-/** A question about leaving the page belongs to the navigation that was asked for just before. */
-const SAME_ACT_MS = 1_000;
-const NOTHING_WANTED = { address: '', at: 0, loaderId: '' };
-
-export interface Target {
-  readonly session: Session;
-  /** Also the id of the page's top frame. */
-  readonly id: string;
-}
-
-/** An event that its listeners may refuse. */
-export function cancellable(): Cancellable & { refused: boolean } {
-  return {
-    refused: false,
-    preventDefault() {
-      this.refused = true;
-    },
-  };
-}
-
 export type PageMessage = Extract<ToShell, { kind: 'invoke' | 'send' }>;
 
 interface Wiring {
@@ -35,6 +17,7 @@ interface Wiring {
   fileAddress(address: string): string;
   /** Gives the page that loads next its immediate answers. */
   prepare(page: Contents, target: Target): void;
+  chooseSpelling(languages: readonly string[]): void;
   /** A call on a channel. */
   call(page: Contents, message: PageMessage): void;
 }
@@ -47,25 +30,24 @@ export class Contents extends EventEmitter implements Page {
   /** The browser's page; another one after the browser has crashed. */
   target: Promise<Target> = new Promise(() => undefined);
   lastMenuSpot = { x: 0, y: 0 };
-  readonly session = { setSpellCheckerLanguages: (_languages: string[]): void => undefined };
+  readonly session: Page['session'];
   openHandler: (details: OpenRequest) => OpenAnswer = () => ({ action: 'deny' });
+  readonly navigation: Navigation;
   readonly #wiring: Wiring;
   #target: Target | undefined;
   #world: number | undefined;
-  #address = '';
-  /** False while the shell's own empty page takes its place. */
-  #shown = false;
   #ended = false;
-  /** Where a navigation of our own leads, until it has arrived: nobody is asked about it. */
-  #loading: string | undefined;
-  #arrival: { resolve(): void; reject(error: Error): void } | undefined;
-  /** The last navigation that was asked for or begun, until it has arrived. */
-  #wanted = NOTHING_WANTED;
 
   constructor(id: number, wiring: Wiring) {
     super();
     this.id = id;
     this.#wiring = wiring;
+    this.session = { setSpellCheckerLanguages: wiring.chooseSpelling };
+    this.navigation = new Navigation({
+      events: this,
+      fileAddress: wiring.fileAddress,
+      prepare: (target) => wiring.prepare(this, target),
+    });
     this.key = wiring.lines.keyFor((line) => this.#receive(line));
   }
 
@@ -78,7 +60,7 @@ export class Contents extends EventEmitter implements Page {
   }
 
   getURL(): string {
-    return this.#wiring.fileAddress(this.#address);
+    return this.#wiring.fileAddress(this.navigation.address);
   }
 
   setWindowOpenHandler(handler: (details: OpenRequest) => OpenAnswer): void {
@@ -169,22 +151,10 @@ export class Contents extends EventEmitter implements Page {
     return result.value;
   }
 
-  async load(address: string): Promise<void> {
-    if (!this.#target) throw new Error('The window has no page yet');
-    const loaded = new Promise<void>((resolve, reject) => {
-      this.#arrival = { resolve, reject };
-    });
-    this.#wiring.prepare(this, this.#target);
-    this.#loading = address;
-    if (!address.startsWith(EMPTY)) this.#address = address;
-    const { errorText } = await this.#target.session.send('Page.navigate', { url: address });
-    if (errorText) throw new Error(errorText);
-    await loaded;
-  }
-
   reload(): void {
     // A crashed page can't reload itself, but another start of the same address gives it a new process.
-    this.load(this.#address).catch(() => undefined);
+    const { navigation } = this;
+    navigation.load(navigation.address).catch(() => undefined);
   }
 
   async printToPDF(options: { printBackground?: boolean; preferCSSPageSize?: boolean }): Promise<Buffer> {
@@ -206,58 +176,16 @@ export class Contents extends EventEmitter implements Page {
     session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
       if (executionContextId === this.#world) this.#receive(payload);
     });
-    session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
-      if (frameId === id) this.#wanted = { address: url, at: Date.now(), loaderId: '' };
-    });
-    session.on('Page.frameStartedNavigating', ({ frameId, url, loaderId, navigationType }) => {
-      if (frameId !== id) return;
-      const isSameDocument = /sameDocument/i.test(navigationType);
-      if (!isSameDocument) this.#wanted = { address: url, at: Date.now(), loaderId };
-      this.emit('did-start-navigation', { isSameDocument, isMainFrame: true });
-    });
-    session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id !== id) return;
-      if (frame.loaderId === this.#wanted.loaderId) this.#wanted = NOTHING_WANTED;
-      if ((frame.unreachableUrl ?? frame.url) === this.#loading) this.#loading = undefined;
-      this.#shown = frame.url.startsWith(`${ORIGIN}/`) && !frame.url.startsWith(EMPTY);
-      if (this.#shown) this.#address = frame.url;
-    });
-    session.on('Page.javascriptDialogOpening', ({ type }) => {
-      const accept = type === 'beforeunload' && this.#mayLeave();
-      if (accept) this.#wiring.prepare(this, target);
-      session.send('Page.handleJavaScriptDialog', { accept }).catch(() => undefined);
-    });
-    // What the window showed before may still finish while the next page is on its way.
-    session.on('Page.loadEventFired', () => this.#loading === undefined && this.#loaded(session));
-  }
-
-  /** Answers the browser's question whether the page may be left: for another page, or because the window closes. */
-  #mayLeave(): boolean {
-    const { address, at } = this.#wanted;
-    this.#wanted = NOTHING_WANTED;
-    if (this.#loading !== undefined || Date.now() - at < SAME_ACT_MS) return this.mayNavigate(address);
-    // It stays until the window's listeners have agreed, who may ask the person.
-    setImmediate(() => this.emit('close-wanted'));
-    return false;
-  }
-
-  mayNavigate(address: string): boolean {
-    if (this.#loading !== undefined) return true;
-    const event = cancellable();
-    this.emit('will-navigate', event, this.#wiring.fileAddress(address));
-    return !event.refused;
-  }
-
-  #loaded(session: Session): void {
-    // The browser skips its question before closing unless the person has touched the page: this stands in for it.
-    session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined);
-    this.#arrival?.resolve();
-    if (this.#shown) this.emit('did-finish-load');
+    this.navigation.follow(target);
   }
 
   /** A page without a living process can open no window: a page of the shell takes its place until it is reloaded. */
   async revive(): Promise<void> {
-    if (this.#world === undefined) await this.load(EMPTY);
+    if (this.#world === undefined) await this.navigation.load(EMPTY);
+  }
+
+  fail(code: number, description: string): void {
+    this.emit('did-fail-load', cancellable(), code, description, this.getURL(), true);
   }
 
   crash(reason: string): void {
@@ -275,7 +203,6 @@ export class Contents extends EventEmitter implements Page {
 
   #lose(): void {
     this.#world = undefined;
-    this.#loading = undefined;
-    this.#arrival?.reject(new Error('The page is gone'));
+    this.navigation.lose();
   }
 }

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import type { OpenRequest, WindowOptions } from '../../core/shell-types.ts';
 import type { Browser } from './browser.ts';
-import type { Contents, Target } from './contents.ts';
+import type { Contents } from './contents.ts';
 import type { Injection } from './injection.ts';
 import { EMPTY, ORIGIN, type Origin } from './origin.ts';
-import type { Pipe } from './pipe.ts';
+import type { Pipe, Target } from './pipe.ts';
 
 /** What the workspace's own page may do without a question of the browser. */
 const PERMISSIONS = [
@@ -17,6 +17,9 @@ const PERMISSIONS = [
 
 /** A browser that crashes again so soon would go on crashing. */
 const CRASH_PAUSE_MS = 10_000;
+
+/** The browser's own number for a file that isn't there. */
+const NO_FILE = -6;
 
 interface Parts {
   launch(): Browser;
@@ -178,12 +181,17 @@ export class Host {
     const open = this.#open.get(frameId);
     const inside = request.url.startsWith(`${ORIGIN}/`);
     if (open && resourceType === 'Document') {
-      const allowed = request.url.startsWith(EMPTY) || open.contents?.mayNavigate(request.url);
+      const allowed = request.url.startsWith(EMPTY) || open.contents?.navigation.allows(request.url);
       if (!allowed)
         return void (await root?.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
     }
     if (!inside) return void (await root?.send('Fetch.continueRequest', { requestId }));
     const { status, type, body } = await this.#parts.origin.answer(request.url);
+    if (status === 404 && open && resourceType === 'Document') {
+      await root?.send('Fetch.failRequest', { requestId, errorReason: 'Failed' });
+      open.contents?.fail(NO_FILE, 'ERR_FILE_NOT_FOUND');
+      return;
+    }
     await root?.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,

@@ -16,6 +16,7 @@ import { createInjection } from './injection.ts';
 import { Menu } from './menu.ts';
 import { takeFolder } from './one-copy.ts';
 import { createOrigin } from './origin.ts';
+import { createSpelling } from './spelling.ts';
 import { openExternal } from './system.ts';
 import { ChromiumWindow } from './window.ts';
 
@@ -45,6 +46,7 @@ async function createChromiumShell(options: ChromiumOptions) {
   const profile = join(dataFolder, 'browser');
   const devtools = env.VARNOLT_DEVTOOLS === '1';
   const headless = env.VARNOLT_HEADLESS === '1';
+  const spelling = createSpelling(profile);
   const channels = new Channels();
   const lines = await BigLines.open();
   // The page's own policy lets it reach no other address of this machine.
@@ -59,6 +61,7 @@ async function createChromiumShell(options: ChromiumOptions) {
   const newContents = () =>
     new Contents(++lastId, {
       lines,
+      chooseSpelling: spelling.choose,
       fileAddress: origin.fileAddress,
       prepare: (page, target) => injection.refresh(target, (channel) => answerNow(channels, page, channel)),
       call: (page, message) => void receiveCall(channels, page, message),
@@ -74,7 +77,10 @@ async function createChromiumShell(options: ChromiumOptions) {
   };
 
   const host = new Host({
-    launch: () => startBrowser({ profile, headless, devtools }),
+    launch() {
+      spelling.apply();
+      return startBrowser({ profile, headless, devtools });
+    },
     origin,
     injection,
     adopt(opener, request, target, options) {

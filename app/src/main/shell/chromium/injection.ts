@@ -3,8 +3,9 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Table } from '../../../shared/channels/contract.ts';
 import type { PageSetup } from '../../../shared/page-protocol.ts';
-import { type Target, WORLD } from './contents.ts';
+import { WORLD } from './contents.ts';
 import { ORIGIN } from './origin.ts';
+import type { Target } from './pipe.ts';
 
 /** Puts the bridge into pages before any script of their own runs. */
 export interface Injection {

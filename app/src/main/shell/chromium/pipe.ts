@@ -9,6 +9,13 @@ export interface Session {
   readonly on: CDPSession['on'];
 }
 
+/** One of the browser's pages. */
+export interface Target {
+  readonly session: Session;
+  /** Also the id of the page's top frame. */
+  readonly id: string;
+}
+
 interface Message {
   id?: number;
   method?: string;

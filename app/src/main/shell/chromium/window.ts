@@ -3,9 +3,11 @@ import { EventEmitter } from 'node:events';
 import type { ToShell } from '../../../shared/page-protocol.ts';
 import type { Window, WindowOptions } from '../../core/shell-types.ts';
 import { raiseWindow, windowByTitle } from '../linux/raise.ts';
-import { type Contents, cancellable, type Target } from './contents.ts';
+import type { Contents } from './contents.ts';
+import { cancellable } from './events.ts';
 import type { Host } from './host.ts';
 import { EMPTY, type Origin } from './origin.ts';
+import type { Target } from './pipe.ts';
 
 export class ChromiumWindow extends EventEmitter implements Window {
   readonly id: number;
@@ -33,12 +35,12 @@ export class ChromiumWindow extends EventEmitter implements Window {
 
   async loadFile(path: string): Promise<void> {
     await this.webContents.target;
-    await this.webContents.load(this.#origin.addressOf(path));
+    await this.webContents.navigation.load(this.#origin.addressOf(path));
   }
 
   async loadEmpty(): Promise<void> {
     await this.webContents.target;
-    await this.webContents.load(EMPTY);
+    await this.webContents.navigation.load(EMPTY);
   }
 
   /** Keeps the page from taking input while `dialog` stands above it, until the answered function is called. */

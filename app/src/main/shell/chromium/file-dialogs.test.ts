@@ -1,0 +1,49 @@
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { pickFiles, pickTarget } from './file-dialogs.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'varnolt-dialogs-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** A dialog program that notes what it was asked, prints `answer` and ends with `code`. */
+function answering(answer: string, code = 0, complaint = ''): NodeJS.ProcessEnv {
+  const program = join(folder, 'zenity');
+  writeFileSync(join(folder, 'answer'), answer);
+  const lines = [
+    '#!/bin/sh',
+    `for word; do echo "$word"; done > '${folder}/asked'`,
+    `cat '${folder}/answer'`,
+    `echo '${complaint}' >&2`,
+    `exit ${code}`,
+  ];
+  writeFileSync(program, lines.join('\n'));
+  chmodSync(program, 0o755);
+  return { ...process.env, PATH: [folder, process.env.PATH].join(delimiter) };
+}
+const asked = () => readFileSync(join(folder, 'asked'), 'utf8').split('\n');
+
+test('chosen files come back whole, whatever their names hold', async () => {
+  const options = { defaultPath: folder, properties: ['openFile' as const, 'multiSelections' as const] };
+  const chosen = await pickFiles(options, answering('/a b/x\n/c\nd/y\n'));
+  expect(chosen).toEqual({ canceled: false, filePaths: ['/a b/x', '/c\nd/y'] });
+  expect(asked()).toEqual(expect.arrayContaining(['--multiple', `--filename=${folder}/`]));
+});
+
+test('closing the dialog is no choice; a dialog that could not open is an error', async () => {
+  expect(await pickTarget({ defaultPath: '/x/chat.md' }, answering('', 1))).toEqual({
+    canceled: true,
+    filePath: '',
+  });
+  expect(asked()).toEqual(expect.arrayContaining(['--save', '--filename=/x/chat.md']));
+  const closed = answering('', 1, 'cannot open display: :9');
+  await expect(pickFiles({}, closed)).rejects.toThrow('cannot open display');
+  await expect(pickFiles({}, { PATH: '/nowhere' })).rejects.toThrow('zenity');
+});
+
+test('a filter finds both letter cases', async () => {
+  mkdirSync(join(folder, 'in'), { recursive: true });
+  await pickFiles({ filters: [{ name: 'Images | all', extensions: ['png'] }] }, answering('/x'));
+  expect(asked()).toContain('--file-filter=Images   all | *.[pP][nN][gG]');
+});
