@@ -1,7 +1,6 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { buffer } from 'node:stream/consumers';
 import { ORIGIN } from './origin.ts';
 
 const KEY_LENGTH = 48;
@@ -69,11 +68,17 @@ export class BigLines {
       this.#offered.delete(url.slice(1));
       return void response.writeHead(line === undefined ? 404 : 200).end(line);
     }
-    const body = await buffer(request);
-    const receive = this.#pageOf(body.subarray(0, KEY_LENGTH));
+    const chunks: Buffer[] = [];
+    let receive: ((line: string) => void) | undefined;
+    for await (const chunk of request as AsyncIterable<Buffer>) {
+      chunks.push(chunk);
+      receive ??= this.#pageOf(Buffer.concat(chunks).subarray(0, KEY_LENGTH));
+      // Any program of this machine may call here: what it sends without a key must not fill the memory.
+      if (!receive && chunks.reduce((length, { byteLength }) => length + byteLength, 0) >= KEY_LENGTH) break;
+    }
     // Answered before the line is read: the page's next line may follow at once, and in order.
     response.writeHead(receive ? 204 : 403).end();
-    receive?.(body.toString('utf8', KEY_LENGTH));
+    receive?.(Buffer.concat(chunks).toString('utf8', KEY_LENGTH));
   }
 
   #pageOf(key: Buffer): ((line: string) => void) | undefined {
