@@ -39,7 +39,7 @@ export function createMainWindow({ shell, indexPath, isQuitting, engines }: Main
   const sendOut = (address: string) => {
     if (isWebAddress(address)) shell.openExternal(address).catch(() => undefined);
   };
-  holdOnPage(page, indexPath);
+  holdOnPage(page, indexPath, sendOut);
   page.setWindowOpenHandler((details) => {
     if (isDetachRequest(details)) {
       return { action: 'allow', overrideBrowserWindowOptions: detachWindowOptions() };
@@ -58,9 +58,12 @@ export function createMainWindow({ shell, indexPath, isQuitting, engines }: Main
   return window;
 }
 
-function holdOnPage(page: Page, indexPath: string): void {
+/** The page stays; a link to the web opens in the person's browser. */
+function holdOnPage(page: Page, indexPath: string, sendOut: (address: string) => void): void {
   const refuseForeign = (event: { preventDefault(): void }, address: string) => {
-    if (!isSameFileNav(address, indexPath)) event.preventDefault();
+    if (isSameFileNav(address, indexPath)) return;
+    event.preventDefault();
+    sendOut(address);
   };
   page.on('will-navigate', refuseForeign);
   page.on('will-redirect', refuseForeign);

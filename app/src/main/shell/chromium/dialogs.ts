@@ -34,14 +34,20 @@ export function createDialogs({ openBox, env }: Parts): Dialogs {
     void showMessageBox(undefined, { title, message: title, detail: content }).catch(() => undefined);
 
   /** A dialog that can't open tells the person why; to its caller it was closed without a choice. */
-  const orClosed = async <Answer>(choice: Promise<Answer>, closed: Answer): Promise<Answer> => {
-    try {
-      return await choice;
-    } catch (error) {
-      showErrorBox(t('main.shell.noFileDialog'), messageOf(error));
-      return closed;
-    }
-  };
+  const fileDialog =
+    <Answer>(choose: (options: object, env: NodeJS.ProcessEnv) => Promise<Answer>, closed: Answer) =>
+    async (...args: unknown[]): Promise<Answer> => {
+      const owner = args.length > 1 ? (args[0] as ChromiumWindow) : undefined;
+      const release = owner?.hold();
+      try {
+        return await choose(args.at(-1) as object, env);
+      } catch (error) {
+        showErrorBox(t('main.shell.noFileDialog'), messageOf(error));
+        return closed;
+      } finally {
+        release?.();
+      }
+    };
 
   return {
     // The owner may be left out, as in Electron.
@@ -50,10 +56,8 @@ export function createDialogs({ openBox, env }: Parts): Dialogs {
         ? showMessageBox(args[0] as ChromiumWindow, args[1])
         : showMessageBox(undefined, args[0]),
     showErrorBox,
-    showOpenDialog: (...args: unknown[]) =>
-      orClosed(pickFiles(args.at(-1) as object, env), { canceled: true, filePaths: [] }),
-    showSaveDialog: (...args: unknown[]) =>
-      orClosed(pickTarget(args.at(-1) as object, env), { canceled: true, filePath: '' }),
+    showOpenDialog: fileDialog(pickFiles, { canceled: true, filePaths: [] }),
+    showSaveDialog: fileDialog(pickTarget, { canceled: true, filePath: '' }),
   } as Dialogs;
 }
 

@@ -43,9 +43,9 @@ export class ChromiumWindow extends EventEmitter implements Window {
     await this.webContents.navigation.load(EMPTY);
   }
 
-  /** Keeps the page from taking input while `dialog` stands above it, until the answered function is called. */
-  hold(dialog: ChromiumWindow): () => void {
-    const press = (kind: string) => kind === 'held-press' && dialog.focus();
+  /** Keeps the page from taking input while a dialog stands above it, until the answered function is called. */
+  hold(dialog?: ChromiumWindow): () => void {
+    const press = (kind: string) => kind === 'held-press' && dialog?.focus();
     this.#dialog = dialog;
     this.webContents.on('window-state', press);
     this.webContents.push({ kind: 'hold', held: true });
