@@ -46,14 +46,14 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
   'after a reload four windows stand in their two screens again, with their chats and running turns',
   async () => {
     const { page } = workspace;
-    await page.locator('.input').fill('first @@slow');
+    await page.locator('.input').fill('first @@slow 999');
     await page.keyboard.press('Enter');
     await openAndWrite(0, 0, 'second');
     await page.locator('.vt[data-screens="2"]').press('Enter');
-    await openAndWrite(1, 1, 'third @@slow');
+    await openAndWrite(1, 1, 'third @@slow 999');
     await openAndWrite(1, 1, 'fourth');
     await screens().nth(1).locator('.tab.active').press('ArrowLeft');
-    const placed = [['second'], ['first @@slow', 'third @@slow', 'fourth']];
+    const placed = [['second'], ['first @@slow 999', 'third @@slow 999', 'fourth']];
     const word = expect.stringMatching(/^word/);
     const shown = ['Claude says hello.', word, word, 'Codex says hello.'];
     await expect.poll(tabs, WAIT).toEqual(placed);
@@ -62,7 +62,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
 
     await workspace.reload();
     await expect.poll(tabs, WAIT).toEqual(placed);
-    expect(await inFront()).toEqual(['second', 'third @@slow']);
+    expect(await inFront()).toEqual(['second', 'third @@slow 999']);
     await expect.poll(answers, WAIT).toEqual(shown);
     expect(await page.locator('.agent-col.is-busy').count()).toBe(2);
     await workspace.shot('after-reload');

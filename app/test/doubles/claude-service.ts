@@ -43,7 +43,7 @@ const usage = {
 
 /**
  * A loopback double of the model service behind Claude Code. A mark in the newest message chooses the answer:
- * `@@think`, `@@slow`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`,
+ * `@@think`, `@@slow WORDS`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`,
  * `@@tool {"name":"Bash","input":{...}}`; anything else gets a plain greeting.
  */
 export function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
@@ -66,7 +66,7 @@ export function startClaudeService(greeting = 'Hello from the double.'): Promise
       const thinking: Block = { type: 'thinking', thinking: 'Let me think about it.', signature: 'c2ln' };
       return { blocks: [thinking, say('Thought and answered.')], pauseMs: 0 };
     }
-    if (mark === 'slow') return { blocks: [say('word '.repeat(200))], pauseMs: 100 };
+    if (mark === 'slow') return { blocks: [say('word '.repeat(Number(rest) || 200))], pauseMs: 100 };
     if (mark === 'long')
       return { blocks: [say('A line of a long answer.\n'.repeat(Number(rest) * 40))], pauseMs: 0 };
     if (mark === 'cut') return { blocks: [say('An answer that breaks off here.')], pauseMs: 20, cut: true };

@@ -35,7 +35,7 @@ const usage = {
 const markOf = (text: string) => [...text.matchAll(/@@(\w+)(?: ([^\n]*))?/g)].at(-1) ?? [];
 
 /**
- * A loopback double of the model service behind the Codex server. Marks: `@@think`, `@@slow`, `@@fail STATUS`,
+ * A loopback double of the model service behind the Codex server. Marks: `@@think`, `@@slow WORDS`, `@@fail STATUS`,
  * `@@tool {"name":"exec_command","input":{...}}`, `@@say words`; anything else gets a plain greeting.
  */
 export function startCodexService(greeting = 'Hello from the double.'): Promise<CodexService> {
@@ -62,7 +62,7 @@ export function startCodexService(greeting = 'Hello from the double.'): Promise<
       const summary = [{ type: 'summary_text', text: '**Looking around**' }];
       return { items: [{ type: 'reasoning', id: id('rs'), summary }, message('Thought and answered.')] };
     }
-    if (mark === 'slow') return { items: [message('word '.repeat(200))], pauseMs: 50 };
+    if (mark === 'slow') return { items: [message('word '.repeat(Number(rest) || 200))], pauseMs: 50 };
     if (mark === 'fail') return { items: [], failure: Number(rest) || 500 };
     if (mark === 'say') return { items: [message(rest)] };
     if (mark === 'tool') {
