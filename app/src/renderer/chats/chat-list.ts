@@ -7,10 +7,7 @@ import { CHAT_DRAG_TYPE } from '../windows/drop.ts';
 import { el, icon } from '../windows/el.ts';
 import { allGroups, winsInGroup } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
-import { openClaudeChat } from './claude-chats.ts';
-import { openCodexChat } from './codex-chats.ts';
-import { startNewChatInWindow } from './new-chat.ts';
-import { openProviderChat } from './provider-chats.ts';
+import { openChatInWindow, startNewChatInWindow } from './window-chat.ts';
 
 const SHOWN = 30;
 const AGENTS = ['claude', 'codex', ...PROVIDER_CHAT_AGENTS];
@@ -69,9 +66,7 @@ function moreButton(hidden: number): HTMLButtonElement {
 
 function openChat(agent: string, chat: Chat): void {
   const { instanceId = '' } = openAgentWindow(agent).dataset;
-  if (agent === 'claude') openClaudeChat(instanceId, chat);
-  else if (agent === 'codex') openCodexChat(instanceId, chat);
-  else openProviderChat(agent, instanceId, chat);
+  openChatInWindow(agent, instanceId, chat);
 }
 
 /** The way to a new chat, at the head of the drawer. */

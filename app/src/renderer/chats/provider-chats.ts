@@ -1,34 +1,22 @@
 import { noteCutProviderWork } from '../send/cut-work.ts';
 import { restoreFollowupQueue } from '../send/flush-follow-ups.ts';
-import { calls } from '../state/calls.ts';
 import type { Chat } from '../state/chats.ts';
-import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { xInst } from '../state/windows.ts';
-import { colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
-import { renderTabs } from '../windows/tabs.ts';
-import { chatStoreEnsureLoaded, chatStoreInit } from './chat-loading.ts';
+import { chatStoreInit } from './chat-loading.ts';
 import { entryOf, trimProviderHistory } from './provider-history.ts';
-import { showChat } from './show-chat.ts';
+import { showChat, showNewChat } from './show-chat.ts';
 
 /** Fills the agent's list of chats, once for each life of the page. */
 export const initProviderChats = (agent: string): Promise<void> => chatStoreInit(agent);
 
 /** Shows a saved chat in a window of an agent by key, and gives the model its memory of it back. */
 export function openProviderChat(agent: string, instanceId: string, chat: Chat): void {
-  const inst = xInst(instanceId);
-  void chatStoreEnsureLoaded(agent, chat).then((merged) => {
-    if (merged && inst.chat === chat) openProviderChat(agent, instanceId, chat);
-  });
-  inst.chat = chat;
-  inst.threadId = chat.threadId ?? null;
+  xInst(instanceId).threadId = chat.threadId ?? null;
+  const feed = showChat(agent, instanceId, chat, () => openProviderChat(agent, instanceId, chat));
   remember(agent, instanceId, chat);
-  const col = colOfInstance(instanceId);
-  const feed = feedOf(col);
   if (!feed) return;
-  showChat(agent, instanceId, chat, feed);
   restoreFollowupQueue(agent, instanceId);
   noteCutProviderWork(agent, instanceId, chat, feed);
-  renderTabs(groupOf(col));
 }
 
 function remember(agent: string, instanceId: string, { messages, ...chat }: Chat): void {
@@ -46,7 +34,7 @@ function remember(agent: string, instanceId: string, { messages, ...chat }: Chat
 }
 
 /** Empties the window for a new chat. The old thread goes too, or a subscription would continue it. */
-export function startNewProviderChat(_agent: string, instanceId: string): void {
+export function startNewProviderChat(agent: string, instanceId: string): void {
   Object.assign(xInst(instanceId), {
     chat: null,
     threadId: null,
@@ -54,9 +42,5 @@ export function startNewProviderChat(_agent: string, instanceId: string): void {
     contextSummary: '',
     contextSummaryThrough: 0,
   });
-  const col = colOfInstance(instanceId);
-  feedOf(col)?.replaceChildren();
-  ctxRingUpdaters.get(instanceId)?.({ used: 0, window: 0 });
-  if (col) calls.buildWelcomeInto?.(col);
-  renderTabs(groupOf(col));
+  showNewChat(agent, instanceId);
 }

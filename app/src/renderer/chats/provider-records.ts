@@ -1,24 +1,19 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
-import { newBotMessage, newChatObject, newUserMessage } from '../state/chat-record.ts';
-import { type Chat, chatsOf } from '../state/chats.ts';
+import { newBotMessage, newUserMessage } from '../state/chat-record.ts';
+import type { Chat } from '../state/chats.ts';
 import type { PendingClaude } from '../state/turns.ts';
-import { type Attachment, type Quote, xInst } from '../state/windows.ts';
+import type { Attachment, Quote } from '../state/windows.ts';
 import { chatStoreInit } from './chat-loading.ts';
+import { ensureChat } from './ensure-chat.ts';
 import { persistChatMessage } from './persist-chat.ts';
 
 // The window writes the chats of agents by key itself: the question before it leaves, the answer at its end.
 
-/** The window's chat; a window without one gets a new chat. */
 export function ensureProviderChat(agent: string, instanceId: string): Chat {
   void chatStoreInit(agent);
-  const inst = xInst(instanceId);
-  if (!inst.chat) {
-    inst.chat = newChatObject(agent, Date.now());
-    chatsOf(agent).unshift(inst.chat);
-  }
-  return inst.chat;
+  return ensureChat(agent, instanceId);
 }
 
 /** Answers the question's place in the chat. */

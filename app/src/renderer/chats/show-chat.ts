@@ -3,31 +3,75 @@ import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls.ts';
 import type { Chat } from '../state/chats.ts';
+import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { isCompaction, pendingOf } from '../state/turns.ts';
-import { knownInst } from '../state/windows.ts';
+import { instOf, knownInst } from '../state/windows.ts';
+import { colOf, colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
+import { renderTabs } from '../windows/tabs.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
-import { botDisplayText } from './answer-text.ts';
+import { chatStoreEnsureLoaded } from './chat-loading.ts';
+import { drawAnswer } from './draw-answer.ts';
 import { drawHistory } from './draw-history.ts';
 import { inlineFollowups } from './inline-follow-ups.ts';
 import { noteOrphanTurn } from './orphan-turn.ts';
 import { persistMessagePatch } from './persist-chat.ts';
 
-/** Fills a window's feed with a saved chat, and with the turn of it that runs in this window. */
-export function showChat(agent: string, instanceId: string, chat: Chat, feed: HTMLElement): void {
+const colOfWindow = (agent: string, instanceId: string): HTMLElement | null =>
+  colOfInstance(instanceId) ?? colOf(agent);
+
+/** Empties the window's feed for a new chat. */
+export function showNewChat(agent: string, instanceId: string): void {
+  const col = colOfWindow(agent, instanceId);
+  feedOf(col)?.replaceChildren();
+  ctxRingUpdaters.get(instanceId)?.({ used: 0, window: 0 });
+  if (col) calls.buildWelcomeInto?.(col);
+  renderTabs(groupOf(col));
+}
+
+/**
+ * Shows a saved chat in a window and answers the feed. Messages that aren't loaded yet follow: `showAgain` is called
+ * for them if the window still shows the chat then.
+ */
+export function showChat(
+  agent: string,
+  instanceId: string,
+  chat: Chat,
+  showAgain: () => void,
+): HTMLElement | null {
+  const inst = instOf(agent, instanceId);
+  void chatStoreEnsureLoaded(agent, chat).then((merged) => {
+    if (merged && inst.chat === chat) showAgain();
+  });
+  inst.chat = chat;
+  const col = colOfWindow(agent, instanceId);
+  const feed = feedOf(col);
+  if (!feed) return null;
+  drawMessages(agent, instanceId, chat, feed);
+  reattachLiveBubble(agent, instanceId, chat, feed);
+  renderTabs(groupOf(col));
+  return feed;
+}
+
+function drawMessages(agent: string, instanceId: string, chat: Chat, feed: HTMLElement): void {
   const inline = inlineFollowups(chat.messages);
   const own = chat.messages.filter(({ cid }) => !cid || !inline.has(cid));
   drawHistory(feed, own, (page, msg) => {
+    if (msg.role !== 'user') return drawAnswer(page, agent, instanceId, chat, msg, inline);
     const persist = (changed: ChatMessage) => persistMessagePatch(agent, chat, changed);
-    if (msg.role === 'user') {
-      const quotes = (msg.quotes ?? [msg.quote ?? '']).filter(Boolean).map((text) => ({ text }));
-      addUserBubble(page, msg.text ?? '', msg.attachments ?? [], quotes, { msg, persist });
-    } else {
-      const branch = branchOf(agent, instanceId, chat, msg);
-      const title = agent === 'codex' ? calls.codexBranchTitle?.() : undefined;
-      calls.addBotText?.(page, botDisplayText(msg), msg, persist, branch, title, inline);
-    }
+    const quotes = (msg.quotes ?? [msg.quote ?? '']).filter(Boolean).map((text) => ({ text }));
+    addUserBubble(page, msg.text ?? '', msg.attachments ?? [], quotes, { msg, persist });
   });
-  reattachLiveBubble(agent, instanceId, chat, feed);
+}
+
+/** A turn of this chat that runs in this window goes on in its own bubble, at the end of the feed. */
+function reattachLiveBubble(agent: string, instanceId: string, chat: Chat, feed: HTMLElement): void {
+  const inst = knownInst(agent, instanceId);
+  const isLive = inst?.busy || (inst && 'stopping' in inst && inst.stopping);
+  const turn = isLive && inst.currentId ? pendingOf(agent).get(inst.currentId) : undefined;
+  if (!turn || isCompaction(turn) || turn.chat !== chat) return;
+  const row = turn.bubble.closest('.bubble-row') ?? turn.bubble;
+  if (!row.isConnected) feed.append(row);
+  scrollDown(feed, true);
 }
 
 /** The window hears of the chat's queue and of its running turn. What they add below leaves the end in sight. */
@@ -42,24 +86,4 @@ export async function followChat(
     noteOrphanTurn(agent, instanceId, chat, feed),
   ]);
   scrollDown(feed);
-}
-
-function branchOf(agent: string, instanceId: string, chat: Chat, msg: ChatMessage): (() => void) | undefined {
-  const { branchClaudeChatFrom, branchCodexChatFrom } = calls;
-  if (agent === 'claude' && msg.sid && branchClaudeChatFrom)
-    return () => branchClaudeChatFrom(instanceId, chat, msg);
-  if (agent === 'codex' && chat.threadId && branchCodexChatFrom)
-    return () => branchCodexChatFrom(instanceId, chat, msg);
-  return undefined;
-}
-
-/** A turn of this chat that runs in this window goes on in its own bubble, at the end of the feed. */
-function reattachLiveBubble(agent: string, instanceId: string, chat: Chat, feed: HTMLElement): void {
-  const inst = knownInst(agent, instanceId);
-  const isLive = inst?.busy || (inst && 'stopping' in inst && inst.stopping);
-  const turn = isLive && inst.currentId ? pendingOf(agent).get(inst.currentId) : undefined;
-  if (!turn || isCompaction(turn) || turn.chat !== chat) return;
-  const row = turn.bubble.closest('.bubble-row') ?? turn.bubble;
-  if (!row.isConnected) feed.append(row);
-  scrollDown(feed, true);
 }

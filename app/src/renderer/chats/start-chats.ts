@@ -4,8 +4,6 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { offer } from '../state/calls.ts';
-import { chatDisplayTitle } from '../state/chat-record.ts';
-import { findLoadedChat } from '../state/chats.ts';
 import { botDisplayText } from './answer-text.ts';
 import { addNewChatButton, refreshProjectChats } from './chat-list.ts';
 import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';
@@ -17,10 +15,8 @@ import { initProviderChats } from './provider-chats.ts';
 export function startChats(): void {
   offer({
     botDisplayText,
-    chatDisplayTitle,
     ensureClaudeChat,
     ensureCodexChat,
-    findLoadedChat,
     openChatInGroup,
     persistChatMeta,
     persistMessagePatch,

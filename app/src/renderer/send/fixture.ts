@@ -2,6 +2,7 @@
 import type { SubmitAnswer, SubmitPayload } from '../../shared/channels/outbox.ts';
 import type { NumberedOutboxEvent, OutboxEvent, QueuedMessage } from '../../shared/outbox-events.ts';
 import { offer } from '../state/calls.ts';
+import { chatsOf } from '../state/chats.ts';
 import { codexPending, pending } from '../state/turns.ts';
 import { type Chat, cInst, claudeInstances, codexInstances } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
@@ -19,6 +20,7 @@ export function openPage() {
     '<main class="agents"><section class="group"><div class="gbar"></div><div class="gbody"></div></section></main>';
   for (const registry of [claudeInstances, codexInstances, pending, codexPending]) registry.clear();
   const chats = [newChat('c1'), newChat('c2')];
+  chatsOf('claude').splice(0, Number.POSITIVE_INFINITY, ...chats);
   const bridge = {
     submitted: [] as (SubmitPayload & { crid: string })[],
     attached: [] as string[],
@@ -66,7 +68,6 @@ export function openPage() {
       inst.chat ??= newChat('fresh');
       return inst.chat;
     },
-    findLoadedChat: (_agent, id) => chats.find((chat) => chat.id === id) ?? null,
     addBotText: (feed, text) =>
       feed.append(Object.assign(document.createElement('p'), { textContent: text })),
   });

@@ -2,7 +2,9 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { AnswerSaved, OutboxEvent } from '../../shared/outbox-events.ts';
 import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
+import { drawAnswer } from '../chats/draw-answer.ts';
 import { calls } from '../state/calls.ts';
+import { findLoadedChat } from '../state/chats.ts';
 import { isCompaction, pendingOf } from '../state/turns.ts';
 import type { Chat } from '../state/windows.ts';
 import { feedOf, groupOf } from '../windows/lookups.ts';
@@ -11,11 +13,8 @@ import { windowsOfChat } from './queue-row.ts';
 
 // The main process writes the journal of Claude's and Codex's chats. What is loaded here follows it.
 
-const loadedChat = (agent: string, chatId: string): Chat | null =>
-  calls.findLoadedChat?.(agent, chatId) ?? null;
-
 export function mirrorSavedQuestion({ agent, chatId, msg }: Extract<OutboxEvent, { kind: 'saved' }>): void {
-  const chat = loadedChat(agent, chatId);
+  const chat = findLoadedChat(agent, chatId);
   if (!chat?.messages || chat.messages.some(({ cid }) => cid === msg.cid)) return;
   chat.messages.push(msg);
   if (!chat.title || chat.title === NEW_CHAT_SENTINEL) {
@@ -32,13 +31,13 @@ export function mirrorDroppedQuestion({
   chatId,
   qid,
 }: Extract<OutboxEvent, { kind: 'dropped' }>): void {
-  const chat = loadedChat(agent, chatId);
+  const chat = findLoadedChat(agent, chatId);
   const at = chat?.messages?.findIndex(({ cid }) => cid === qid) ?? -1;
   if (at >= 0) chat?.messages.splice(at, 1);
 }
 
 export function mirrorSavedAnswer({ agent, chatId, appTurnId, msg }: AnswerSaved): void {
-  const chat = loadedChat(agent, chatId);
+  const chat = findLoadedChat(agent, chatId);
   // A line that was there already has been shown, too.
   if (!chat || putOrFillAnswer(chat, msg) !== msg) return;
   const turn = pendingOf(agent).get(appTurnId);
@@ -49,31 +48,6 @@ export function mirrorSavedAnswer({ agent, chatId, appTurnId, msg }: AnswerSaved
       drawAnswer(feed, agent, col.dataset.instanceId ?? '', chat, msg);
   }
   calls.refreshProjectChats?.();
-}
-
-function drawAnswer(
-  feed: HTMLElement,
-  agent: string,
-  instanceId: string,
-  chat: Chat,
-  msg: ChatMessage,
-): void {
-  const text = calls.botDisplayText?.(msg) ?? msg.text ?? '';
-  const save = (changed: ChatMessage) => calls.persistMessagePatch?.(agent, chat, changed);
-  if (agent === 'claude') {
-    const { branchClaudeChatFrom: branch } = calls;
-    calls.addBotText?.(
-      feed,
-      text,
-      msg,
-      save,
-      branch && msg.sid ? () => branch(instanceId, chat, msg) : undefined,
-    );
-  } else {
-    const { branchCodexChatFrom: branch } = calls;
-    const onBranch = branch && chat.threadId ? () => branch(instanceId, chat, msg) : undefined;
-    calls.addBotText?.(feed, text, msg, save, onBranch, calls.codexBranchTitle?.());
-  }
 }
 
 /**

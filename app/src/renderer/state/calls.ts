@@ -66,9 +66,6 @@ interface ComposerCalls {
 interface ChatsCalls {
   ensureClaudeChat(instanceId: string): Chat;
   ensureCodexChat(instanceId: string): Chat;
-  chatDisplayTitle(chat: Chat): string;
-  /** A loaded chat of the agent, also one that no window shows. */
-  findLoadedChat(agent: string, chatId: string): Chat | null;
   botDisplayText(msg: ChatMessage): string;
   branchClaudeChatFrom(instanceId: string, chat: Chat, msg: ChatMessage): void;
   branchCodexChatFrom(instanceId: string, chat: Chat, msg: ChatMessage): void;

@@ -1,4 +1,4 @@
-import { startNewChatInWindow } from '../chats/new-chat.ts';
+import { startNewChatInWindow } from '../chats/window-chat.ts';
 import { stopColumn } from '../send/stop.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { claudeInstances, codexInstances } from '../state/windows.ts';

@@ -1,8 +1,5 @@
 import { chatStoreInit } from '../chats/chat-loading.ts';
-import { openClaudeChat } from '../chats/claude-chats.ts';
-import { openCodexChat } from '../chats/codex-chats.ts';
-import { openProviderChat } from '../chats/provider-chats.ts';
-import { isProviderChatAgent } from '../state/agents.ts';
+import { openChatInWindow } from '../chats/window-chat.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
 import { allGroups, colOfInstance, offeredAgents, openWindowsOf, winsInGroup } from './lookups.ts';
@@ -115,8 +112,5 @@ async function bindChatAfterLoad(agent: string, instanceId: string, chatId: stri
 /** A chat that was deleted meanwhile leaves the window empty. */
 export function restoreChatInWindow(agent: string, instanceId: string, chatId: string): void {
   const chat = findLoadedChat(agent, chatId);
-  if (!chat) return;
-  if (agent === 'claude') openClaudeChat(instanceId, chat);
-  else if (agent === 'codex') openCodexChat(instanceId, chat);
-  else if (isProviderChatAgent(agent)) openProviderChat(agent, instanceId, chat);
+  if (chat) openChatInWindow(agent, instanceId, chat);
 }

@@ -1,7 +1,7 @@
 import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
-import { calls } from '../state/calls.ts';
+import { chatDisplayTitle } from '../state/chat-record.ts';
 import { knownInst } from '../state/windows.ts';
 import { agentLabel } from './agents.ts';
 import { el, icon } from './el.ts';
@@ -61,7 +61,7 @@ export function syncTabBusy(instanceId: string): void {
 export function tabTitleFor({ dataset: { agent = '', instanceId = '' } }: HTMLElement): string {
   const chat = knownInst(agent, instanceId)?.chat;
   const title = chat?.customTitle || chat?.title;
-  if (chat && title && title !== NEW_CHAT_SENTINEL) return calls.chatDisplayTitle?.(chat) ?? title;
+  if (chat && title && title !== NEW_CHAT_SENTINEL) return chatDisplayTitle(chat);
   return `${agentLabel(agent)} ${instanceId.split('-').at(-1) || 1}`;
 }
 

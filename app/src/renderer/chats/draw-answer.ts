@@ -1,0 +1,29 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { calls } from '../state/calls.ts';
+import type { Chat } from '../state/chats.ts';
+import { botDisplayText } from './answer-text.ts';
+import { persistMessagePatch } from './persist-chat.ts';
+
+/** Draws a saved answer; `inline` are the questions that stand inside answers. */
+export function drawAnswer(
+  into: HTMLElement,
+  agent: string,
+  instanceId: string,
+  chat: Chat,
+  msg: ChatMessage,
+  inline?: ReadonlyMap<string, ChatMessage>,
+): void {
+  const persist = (changed: ChatMessage) => persistMessagePatch(agent, chat, changed);
+  const branch = branchOf(agent, instanceId, chat, msg);
+  const title = agent === 'codex' ? calls.codexBranchTitle?.() : undefined;
+  calls.addBotText?.(into, botDisplayText(msg), msg, persist, branch, title, inline);
+}
+
+function branchOf(agent: string, instanceId: string, chat: Chat, msg: ChatMessage): (() => void) | undefined {
+  const { branchClaudeChatFrom, branchCodexChatFrom } = calls;
+  if (agent === 'claude' && msg.sid && branchClaudeChatFrom)
+    return () => branchClaudeChatFrom(instanceId, chat, msg);
+  if (agent === 'codex' && chat.threadId && branchCodexChatFrom)
+    return () => branchCodexChatFrom(instanceId, chat, msg);
+  return undefined;
+}

@@ -1,0 +1,13 @@
+import { newChatObject } from '../state/chat-record.ts';
+import { type Chat, chatsOf } from '../state/chats.ts';
+import { instOf } from '../state/windows.ts';
+
+/** The window's chat; a window without one gets a new chat, which is stored with its first message. */
+export function ensureChat(agent: string, instanceId: string): Chat {
+  const inst = instOf(agent, instanceId);
+  if (!inst.chat) {
+    inst.chat = newChatObject(agent, Date.now());
+    chatsOf(agent).unshift(inst.chat);
+  }
+  return inst.chat;
+}
