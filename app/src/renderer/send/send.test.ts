@@ -73,7 +73,7 @@ test('a message whose quotes are still being read keeps its place before the nex
 });
 
 test.each([
-  ['disk', 'Not sent: the disk is full'],
+  ['disk', 'Not sent: the disk is full or can’t be written to'],
   ['textTooLong', 'Not sent: the message is too long. Split it into parts'],
   ['ipc', 'Not sent. Please try again'],
 ])('a message refused with %s says so and is in the composer again', async (error, tag) => {

@@ -84,9 +84,9 @@ export const sendStrings: Strings = {
     hy: 'Գործակալը ստացել է հաղորդագրությունը, բայց այն դեռ պահպանված չէ զրույցում',
   },
   'queue.submitNoSpace': {
-    ru: 'Не отправлено: на диске нет места',
-    en: 'Not sent: the disk is full',
-    hy: 'Չի ուղարկվել. սկավառակում տեղ չկա',
+    ru: 'Не отправлено: диск заполнен или закрыт для записи',
+    en: 'Not sent: the disk is full or can’t be written to',
+    hy: 'Չի ուղարկվել. սկավառակը լի է կամ փակ է գրելու համար',
   },
   'queue.submitFailed': {
     ru: 'Не отправлено. Попробуйте ещё раз',
