@@ -65,8 +65,9 @@ function moreButton(hidden: number): HTMLButtonElement {
 }
 
 function openChat(agent: string, chat: Chat): void {
-  const { instanceId = '' } = openAgentWindow(agent).dataset;
-  openChatInWindow(agent, instanceId, chat);
+  const col = openAgentWindow(agent);
+  openChatInWindow(agent, col.dataset.instanceId ?? '', chat);
+  col.querySelector('textarea')?.focus();
 }
 
 /** The way to a new chat, at the head of the drawer. */

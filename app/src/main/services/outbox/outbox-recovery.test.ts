@@ -90,13 +90,18 @@ test('each state that a restart finds gets its fate, and nothing is sent', async
   expect(run.engine.started).toEqual([]);
 });
 
-test('a message that waited in a chat of its own is found in the list of chats', async () => {
-  leave([{ chatId: 'c7', text: 'Why does it rain?' }], [{ chatId: 'c8' }, 'canceled']);
+test('a message whose chat was never stored is found in the list of chats', async () => {
+  leave(
+    [{ chatId: 'c7', text: 'Why does it rain?' }],
+    [{ chatId: 'c8' }, 'canceled'],
+    [{ chatId: 'c9', text: 'Sent off' }, attempt],
+  );
   run.chatStore.appendMessage('claude', 'c1', { role: 'user', cid: 'old', text: 'old' }, { title: 'Old' });
   await restart();
   run.outbox.load();
   const list = run.chatStore.listChats('claude');
   expect(list.ok && list.chats.map(({ id, title }) => [id, title])).toEqual([
+    ['c9', 'Sent off'],
     ['c1', 'Old'],
     ['c7', 'Why does it rain?'],
   ]);

@@ -116,11 +116,11 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): 
   if (r.runId === cfg.runId) return;
   if (r.state === 'queued') {
     if (r.hold !== 'restart') noteHold(r, 'restart', 'строка холда сверки не легла', false);
-    storeChatOf(r);
   } else if (isInFlight(r)) settleCutOff(r, chats);
+  if (!TERMINAL.has(r.state)) storeChatOf(r);
 }
 
-/** The message may have waited from the start: without a chat in the list nobody would find it again. */
+/** The run may have ended before the chat was stored: without a chat in the list nobody would find the message. */
 function storeChatOf({ agent, chatId, text, atts, stateAt }: OutboxRecord): void {
   const store = cfg.chatStore();
   if (store.getChatMeta(agent, chatId)) return;
