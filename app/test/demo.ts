@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { installRealClaude } from './doubles/claude-program.ts';
@@ -18,6 +18,10 @@ const codexService = await startCodexService(
   'Привет! Я двойник Codex: настоящая программа, но ответ придуман.',
 );
 installRealCodex(home, codexService.url);
+// A thread of Codex goes on only for the account that began it.
+const codexHome = join(folder, 'data', 'codex-home-codex');
+mkdirSync(codexHome, { recursive: true });
+writeFileSync(join(codexHome, 'auth.json'), JSON.stringify({ tokens: { account_id: 'demo' } }));
 console.log(
   'Marks in a message choose the answer: @@think  @@slow  @@long 20  @@cut  @@fail 500  @@tool {"name":"Read","input":{"file_path":"/etc/hostname"}}',
 );

@@ -68,7 +68,8 @@ export function startCodexService(greeting = 'Hello from the double.'): Promise<
     if (mark === 'tool') {
       const { name, input: args, namespace } = JSON.parse(rest);
       const call = { type: 'function_call', id: id('fc'), call_id: id('call'), name };
-      return { items: [{ ...call, ...(namespace && { namespace }), arguments: JSON.stringify(args) }] };
+      const step = { ...call, ...(namespace && { namespace }), arguments: JSON.stringify(args) };
+      return { items: [message('I will use a tool.'), step] };
     }
     return { items: [message(greeting)] };
   }

@@ -92,6 +92,11 @@ export const windowsOfChat = (agent: string, chatId: string): HTMLElement[] =>
 export const rowWith = (feed: HTMLElement, mark: 'qid' | 'crid', id: string): HTMLElement | null =>
   feed.querySelector<HTMLElement>(`.bubble-row.user[data-${mark}="${CSS.escape(id)}"]`);
 
+/** What still waits stands below everything that was said. */
+export const waitingRows = (feed: HTMLElement): HTMLElement[] => [
+  ...feed.querySelectorAll<HTMLElement>(':scope > .bubble-row.user[data-queued]'),
+];
+
 function drawRow(feed: HTMLElement, { text, atts, quotes }: QueuedMessage): HTMLElement {
   const shownQuotes = quotes.map((quote) => ({ text: quote }));
   return addUserBubble(feed, text, atts, shownQuotes, { queued: true });

@@ -9,7 +9,8 @@ import { isCompaction, pendingOf } from '../state/turns.ts';
 import type { Chat } from '../state/windows.ts';
 import { feedOf, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
-import { windowsOfChat } from './queue-row.ts';
+import { rowWith, windowsOfChat } from './queue-row.ts';
+import { placeInLiveTurn } from './submit.ts';
 
 // The main process writes the journal of Claude's and Codex's chats. What is loaded here follows it.
 
@@ -17,6 +18,10 @@ export function mirrorSavedQuestion({ agent, chatId, msg }: Extract<OutboxEvent,
   const chat = findLoadedChat(agent, chatId);
   if (!chat?.messages || chat.messages.some(({ cid }) => cid === msg.cid)) return;
   chat.messages.push(msg);
+  for (const col of windowsOfChat(agent, chatId)) {
+    const row = rowWith(feedOf(col) ?? col, 'qid', msg.cid ?? '');
+    if (row) placeInLiveTurn(agent, col.dataset.instanceId ?? '', row);
+  }
   if (!chat.title || chat.title === NEW_CHAT_SENTINEL) {
     chat.title = chatTitleFrom(msg.text || msg.attachments?.[0]?.name || t('chat.fallbackAttachment'));
     calls.persistChatMeta?.(agent, chat);

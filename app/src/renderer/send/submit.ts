@@ -8,7 +8,7 @@ import { type Attachment, cInst, instOf, knownInst, type Quote } from '../state/
 import { feedOf } from '../windows/lookups.ts';
 import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { noteDamage } from './damage-note.ts';
-import { cancelQueueTagOnRow } from './queue-row.ts';
+import { cancelQueueTagOnRow, waitingRows } from './queue-row.ts';
 
 export interface Message {
   readonly text: string;
@@ -105,17 +105,23 @@ export function liveTurnOf(agent: string, instanceId: string): PendingClaude | n
 }
 
 function drawWaiting(agent: string, instanceId: string, feed: HTMLElement, message: Message): HTMLElement {
+  // Behind one that has to wait it waits, too.
+  const appendTo = waitingRows(feed).length > 0 ? null : openLiveTurn(agent, instanceId);
+  return addUserBubble(feed, message.text, message.atts, message.quotes, { queued: true, appendTo });
+}
+
+/** The message has joined the window's live turn: it stands where the agent heard it. */
+export function placeInLiveTurn(agent: string, instanceId: string, row: HTMLElement): void {
+  if (!row.closest('.bubble-row.bot')) openLiveTurn(agent, instanceId)?.append(row);
+}
+
+/** The place for a message in the live turn: what was said so far stays above it, later steps come below. */
+function openLiveTurn(agent: string, instanceId: string): HTMLElement | null {
   const turn = liveTurnOf(agent, instanceId);
-  const timeline = turn?.timelineEl.isConnected ? turn.timelineEl : null;
-  if (turn && timeline) {
-    // What the agent has said so far stays above the message, later steps come below it.
-    calls.closeFeedFold?.(turn);
-    calls.closeAnswerSegment?.(turn, true);
-  }
-  return addUserBubble(feed, message.text, message.atts, message.quotes, {
-    queued: true,
-    appendTo: timeline,
-  });
+  if (!turn?.timelineEl.isConnected) return null;
+  calls.closeFeedFold?.(turn);
+  calls.closeAnswerSegment?.(turn, true);
+  return turn.timelineEl;
 }
 
 async function submit(requestId: string, payload: SubmitPayload): Promise<SubmitAnswer> {

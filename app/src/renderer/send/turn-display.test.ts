@@ -66,6 +66,40 @@ test('a message sent into a running turn stands in its feed', async () => {
   expect(page.bridge.submitted).toHaveLength(1);
 });
 
+test('each message stands above its own answer, or where the running turn heard it', async () => {
+  for (const text of ['one', 'two', 'three']) page.type(text);
+  await answered();
+  const begin = (qid: string, appTurnId: string) => {
+    page.event({ kind: 'state', rec: queued({ qid, state: 'dispatching' }) });
+    page.event({ kind: 'saved', ...ofChat, qid, msg: { role: 'user', cid: qid } });
+    if (appTurnId) page.event(started({ qid, appTurnId }));
+  };
+  const feed = () =>
+    [...page.feed.querySelectorAll('.bubble-row')].map((row) =>
+      row.matches('.bot') ? 'answer' : `${row.closest('.bot') ? '> ' : ''}${row.textContent}`,
+    );
+  begin('q1', 't1');
+  expect(feed()).toEqual(['one', 'answer', 'two', 'three']);
+  begin('q2', '');
+  page.type('four');
+  await answered();
+  expect(feed()).toEqual(['one', 'answer', '> two', 'three', 'four']);
+
+  cInst('claude-1').busy = false;
+  begin('q3', 't3');
+  expect(feed()).toEqual(['one', 'answer', '> two', 'three', 'answer', 'four']);
+
+  // One that waited inside the answer comes out of it for its own.
+  page.event({ kind: 'state', rec: queued({ qid: 'q4', state: 'completed' }) });
+  await answered();
+  page.type('five');
+  await answered();
+  expect(feed()).toContain('> five');
+  cInst('claude-1').busy = false;
+  begin('q5', 't5');
+  expect(feed().slice(-2)).toEqual(['five', 'answer']);
+});
+
 test('saved lines enter the loaded chat once, in any order', () => {
   const question = { role: 'user', cid: 'q1', text: 'Count the files' };
   const answer = { role: 'bot', cid: 'at1', text: 'three', sourceQids: ['q1'] };

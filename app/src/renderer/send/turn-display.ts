@@ -1,6 +1,7 @@
 import type { OutboxEvent, TurnStarted } from '../../shared/outbox-events.ts';
 import { buildBrainState } from '../base/brain-selections.ts';
 import { t } from '../base/i18n.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
 import { type PendingClaude, pendingOf } from '../state/turns.ts';
 import { instOf, knownInst } from '../state/windows.ts';
 import { addBotBubble } from '../windows/bot-bubble.ts';
@@ -8,7 +9,7 @@ import { colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { renderTabs } from '../windows/tabs.ts';
 import { setClaudeBusy, setCodexBusy } from './busy.ts';
-import { clearQueueTag, rowWith, windowsOfChat } from './queue-row.ts';
+import { clearQueueTag, rowWith, waitingRows, windowsOfChat } from './queue-row.ts';
 
 /** The queue started a turn, or shows a running one again to a reloaded window. */
 export function startTurnDisplay(event: TurnStarted): void {
@@ -18,9 +19,11 @@ export function startTurnDisplay(event: TurnStarted): void {
   // The person went on to another chat: the answer is shown when this one is opened.
   if (!feed || knownInst(agent, instanceId)?.chat?.id !== chatId) return;
 
+  const inst = instOf(agent, instanceId);
   const row = qid ? rowWith(feed, 'qid', qid) : null;
   if (row) clearQueueTag(row);
-  const inst = instOf(agent, instanceId);
+  // It may have waited inside an earlier answer. One that is continued keeps its place in the chat.
+  if (row && row !== feed.lastElementChild && inst.chat?.messages?.at(-1)?.cid === qid) feed.append(row);
   const turn: PendingClaude = {
     ...addBotBubble(feed),
     history: feed,
@@ -34,6 +37,9 @@ export function startTurnDisplay(event: TurnStarted): void {
     usageMeta: { type: 'chat', ...(settings.model && { model: settings.model }) },
     ...(agent === 'claude' ? { engineIid: event.engineIid ?? null } : codexFields(event)),
   };
+  const waiting = waitingRows(feed);
+  feed.append(...waiting);
+  if (waiting.length > 0) scrollDown(feed, true);
   if (event.startedAt) turn.turnStartedAt = event.startedAt;
   if (agent === 'claude') setClaudeBusy(instanceId, true);
   else setCodexBusy(instanceId, true);
@@ -53,7 +59,7 @@ const codexFields = ({ text, extraProfiles }: TurnStarted) => ({
 export function noteEmptyTurn({ agent, chatId }: Extract<OutboxEvent, { kind: 'turnEmpty' }>): void {
   for (const col of windowsOfChat(agent, chatId)) {
     const feed = feedOf(col);
-    const shown = feed?.querySelector('.bubble-row.bot:last-child .answer')?.textContent;
+    const shown = [...(feed?.querySelectorAll('.bubble-row.bot .answer') ?? [])].at(-1)?.textContent;
     // The bubble of the turn itself may say it already.
     if (feed && shown !== t('answer.empty')) addSysNote(feed, t('queue.turnEmpty'));
   }

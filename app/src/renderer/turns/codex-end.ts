@@ -28,6 +28,7 @@ export function endCodexTurn(turn: FeedTurn, data: Terminal): void {
     agent,
     stopped,
     ...(data.type === 'error' && { failure: data.text }),
+    keepsLast: agent === 'codex',
     note: (answer) =>
       agent === 'codex'
         ? mirrorAnswer(agent, turn, data.id, answer)

@@ -9,6 +9,7 @@ import { codexPending, isCompaction } from '../state/turns.ts';
 import { codexInstances } from '../state/windows.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
 import { addAnswerText, endStep, openStep } from './draw-turn.ts';
+import { closeAnswerSegment } from './segments.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
 import { pinToBottom } from './turn-place.ts';
 import { appendWorkNote } from './work-notes.ts';
@@ -52,7 +53,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   },
   think: (turn, { text }) => thinkingLiveAction(turn, text),
   phase(turn, { phase }) {
-    if (phase === 'writing') return writingLiveAction(turn);
+    if (phase === 'writing') return beginMessage(turn);
     turn._reconnecting = true;
     setLivePhase(turn);
   },
@@ -70,6 +71,12 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   done: endCodexTurn,
   error: endCodexTurn,
 };
+
+/** The chat keeps the last message of a Codex turn as its answer: those before it go into the feed. */
+function beginMessage(turn: FeedTurn): void {
+  if (turn.agent === 'codex' && turn.liveRaw.trim()) pinToBottom(turn, () => closeAnswerSegment(turn));
+  writingLiveAction(turn);
+}
 
 /** Exact figures of the engine: for the usage row, and for the ring that shows how full its memory is. */
 function noteUsage(turn: FeedTurn, { usage }: Events['usage']): void {

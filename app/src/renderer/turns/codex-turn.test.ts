@@ -99,3 +99,16 @@ test('between a stop and the end of its turn nothing new starts; only a long wai
   expect([isSendBusy(col), notes()]).toEqual([false, [expect.stringMatching('did not confirm')]]);
   expect(xInst('codex-1').chat?.messages).toMatchObject([{ text: 'Half', cut: 'stopped' }]);
 });
+
+test('a turn of several messages keeps the last as its answer, the others in its feed', () => {
+  for (const text of ['First I look around.', '\n\nThree files.']) {
+    event({ type: 'phase', phase: 'writing' });
+    event({ type: 'delta', text });
+  }
+  event(done);
+  vi.advanceTimersByTime(1000);
+  const [answer] = xInst('codex-1').chat?.messages ?? [];
+  expect(answer).toMatchObject({ text: 'Three files.', work: { items: [{ text: 'First I look around.' }] } });
+  expect(answer?.work).not.toHaveProperty('from');
+  expect(col.querySelector('.answer')?.textContent?.trim()).toBe('Three files.');
+});

@@ -35,6 +35,8 @@ export interface Ending {
   readonly failure?: string;
   /** Stands in the place of an answer without a word. */
   readonly emptyText?: string;
+  /** The chat keeps the turn's last message alone; those before it stand in the feed. */
+  readonly keepsLast?: boolean;
   /** Puts the answer into its chat. */
   note(answer: Answer): ChatMessage | null;
   /** Sets the window free, at once: the answer may still be typing. */
@@ -52,21 +54,23 @@ export interface Answer {
 }
 
 export function endTurn(turn: FeedTurn, ending: Ending): void {
-  const { agent, stopped, steer = false, failure } = ending;
+  const { agent, stopped, steer = false, failure, keepsLast = false } = ending;
   const col = colOfInstance(turn.instanceId);
   if (col) calls.removeRouteSuggest?.(col);
   hideScreenBanner(turn);
   applyMemoryOnDone(turn, agent);
   const raw = turn.raw ?? '';
-  const from = turn.hadTool ? raw.length - turn.finalRaw.length : 0;
+  const last = turn.hadTool ? turn.finalRaw : raw;
+  const text = keepsLast ? last.trim() : raw;
+  const from = keepsLast ? 0 : raw.length - last.length;
   const log = finishTurnFeed(turn, { interrupted: stopped || failure !== undefined, steer });
   dropThinking(turn);
   const work = log && from > 0 ? { ...log, from } : log;
   const message =
-    turn.chat && raw.trim() ? ending.note({ text: raw, extras: extrasOf(turn, ending, work) }) : null;
+    turn.chat && raw.trim() ? ending.note({ text, extras: extrasOf(turn, ending, work) }) : null;
   ending.free();
   turn._afterType = () => {
-    showAnswer(turn, raw, message, ending);
+    showAnswer(turn, last, text, message, ending);
     if (failure !== undefined) addFailure(turn, failure);
     else if (ending.emptyText && !raw.trim() && !turn.hadTool && !steer && !stopped)
       turn.answerEl.textContent = ending.emptyText;
@@ -108,9 +112,15 @@ function addFailure(turn: FeedTurn, text: string): void {
 }
 
 /** The last look of the answer, once all of it has been shown. */
-function showAnswer(turn: FeedTurn, raw: string, message: ChatMessage | null, ending: Ending): void {
+function showAnswer(
+  turn: FeedTurn,
+  lastPart: string,
+  text: string,
+  message: ChatMessage | null,
+  ending: Ending,
+): void {
   stopTyping(turn);
-  const last = stripMemoryMarkers(turn.hadTool ? turn.finalRaw : raw);
+  const last = stripMemoryMarkers(lastPart);
   const { stopped, agent } = ending;
   const marked = stopped ? calls.botDisplayText?.({ role: 'bot', text: last, cut: 'stopped' }) : undefined;
   const shown = marked ?? last;
@@ -121,6 +131,6 @@ function showAnswer(turn: FeedTurn, raw: string, message: ChatMessage | null, en
     const { chat } = turn;
     const persist = (changed: ChatMessage) => chat && calls.persistMessagePatch?.(agent, chat, changed);
     const branch = ending.branchOf(message);
-    decorateAnswer(turn.bubble, raw, message, persist, branch?.run, branch?.title);
+    decorateAnswer(turn.bubble, text, message, persist, branch?.run, branch?.title);
   });
 }
