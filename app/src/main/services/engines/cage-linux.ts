@@ -9,7 +9,9 @@ export const BWRAP = '/usr/bin/bwrap';
 // Without the dropped rights root could unmount a closed folder; another pid space hides /proc/<parent>/root;
 // a session of its own keeps the agent from typing into the terminal that the workspace was started from.
 const BASE = ['--die-with-parent', '--new-session', '--unshare-pid', '--cap-drop', 'ALL'];
-const WORLD = ['--ro-bind', '/', '/', '--dev', '/dev', '--proc', '/proc'];
+// In a workspace that root has started, the kernel's settings could be written, and one of them names a program to run.
+const KERNEL = ['--ro-bind', '/proc/sys', '/proc/sys'];
+const WORLD = ['--ro-bind', '/', '/', '--dev', '/dev', '--proc', '/proc', ...KERNEL];
 
 // Sockets without a file, such as the X server's second one, lie in no folder that could be closed. Kernels from 6.12 on
 // keep a program from those that were opened outside its own landlock; an older one leaves them open.

@@ -181,6 +181,11 @@ test('the desktop session behind its sockets is out of reach, the ssh agent is n
   expect(output).toBe('ssh answers');
 });
 
+test('the kernel keeps its settings, whoever has started the workspace', async () => {
+  const setting = '/proc/sys/kernel/core_pattern';
+  expect(await shell(`test -r ${setting} && echo read; test -w ${setting} && echo write`)).toBe('read');
+});
+
 test('a card opens one folder, reading anywhere opens the personal ones, and neither opens keys', async () => {
   put(join(home, 'Documents/private/diary'), 'diary');
   put(join(home, 'Music/song'), 'song');
