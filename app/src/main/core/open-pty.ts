@@ -1,4 +1,4 @@
-import { spawn } from 'node-pty';
+import { createRequire } from 'node:module';
 import { codeOf } from '../../shared/errors.ts';
 
 /** A program under a pseudo-terminal, in a process group of its own. */
@@ -16,8 +16,11 @@ export type OpenPty = (
   options: { env: Record<string, string>; cwd: string; cols: number; rows: number },
 ) => Pty;
 
+// Loaded at its first use: it is compiled on each machine, and where that failed the rest must still start.
+const nodePty = () => createRequire(import.meta.url)('node-pty') as typeof import('node-pty');
+
 export const openPty: OpenPty = (program, args, options) => {
-  const terminal = spawn(program, [...args], { name: 'xterm-256color', ...options });
+  const terminal = nodePty().spawn(program, [...args], { name: 'xterm-256color', ...options });
   return {
     onData: (listener) => terminal.onData(listener),
     onExit: (listener) => terminal.onExit(listener),
