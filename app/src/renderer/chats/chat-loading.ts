@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { messageOf } from '../../shared/errors.ts';
 import { t } from '../base/i18n.ts';
 import { readStored, writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -107,7 +108,7 @@ async function load(agent: string, chat: Chat): Promise<boolean> {
     return true;
   } catch (error) {
     if (unloaded.has(chat.id)) unloaded.set(chat.id, undefined);
-    warnChatStoreFailed(`чат ${agent}`, (error as Error).message);
+    warnChatStoreFailed(`чат ${agent}`, messageOf(error));
     return false;
   }
 }

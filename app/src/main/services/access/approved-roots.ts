@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
-import { isMissing } from '../../../shared/errors.ts';
+import { isMissing, messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { pathResolved, redactSecrets, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -170,5 +170,5 @@ function textsOf(list: unknown): string[] {
 }
 
 function tell(what: string, error: unknown): void {
-  warn(`[approved-roots] ${what}`, redactSecrets((error as Error).message));
+  warn(`[approved-roots] ${what}`, redactSecrets(messageOf(error)));
 }

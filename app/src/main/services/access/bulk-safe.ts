@@ -1,10 +1,11 @@
-import { lstatSync, statSync } from 'node:fs';
+import { lstatSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { CMD_VERBS, type CmdLink, cmdParse, cmdSimpleForm } from '../../../shared/cmd-parse.ts';
+import { isFolder } from '../../core/look-up.ts';
 import { buildEnv, multiNamed, resolveSafe } from '../../core/safe/index.ts';
-
 import { absArg, type RawCommand } from './command-targets.ts';
 
+export { isFolder as isDir } from '../../core/look-up.ts';
 export { commandTarget, commandTargets } from './command-targets.ts';
 
 export interface BulkOptions {
@@ -55,15 +56,7 @@ export function commandTargetTaken(raw: RawCommand, { cwd }: Pick<BulkOptions, '
   const { code, links } = cmdParse(raw);
   if (!links || (code !== 'copy' && code !== 'move')) return false;
   const target = absArg(bareOperands(links)[1] ?? '', cwd);
-  return target !== '' && !isDir(target) && pathTaken(target);
-}
-
-export function isDir(path: string): boolean {
-  try {
-    return statSync(path).isDirectory();
-  } catch {
-    return false;
-  }
+  return target !== '' && !isFolder(target) && pathTaken(target);
 }
 
 function cmdReadable(raw: RawCommand): boolean {
@@ -77,7 +70,7 @@ function bareOperands(links: CmdLink[]): string[] {
 }
 
 // A folder would be read through and through; a second name may belong to a file outside the belt.
-const contentProvable = (path: string) => path !== '' && !isDir(path) && multiNamed(path) === false;
+const contentProvable = (path: string) => path !== '' && !isFolder(path) && multiNamed(path) === false;
 
 // A dangling link is taken too: writing goes through it. So is whatever the disk won't tell.
 function pathTaken(path: string): boolean {

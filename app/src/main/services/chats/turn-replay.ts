@@ -1,11 +1,11 @@
 import type { OutboxEvent, TurnStarted } from '../../../shared/outbox-events.ts';
+import { SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 
 const CHANNELS = ['claude:stream', 'codex:stream'];
 const MAX_CHARS = 8 * 1024 * 1024;
 /** More never run at the same time. */
 const MAX_TURNS = 20;
-const SAFE_ID = /^[A-Za-z0-9][A-Za-z0-9._-]{0,63}$/;
 
 export type Reattached = { readonly ok: true } | { readonly ok: false; readonly reason?: 'shown' | 'none' };
 
@@ -108,7 +108,7 @@ export function reattach(
   sendEvt: ((event: OutboxEvent) => void) | undefined,
   page: PageHandle | null | undefined,
 ): Reattached {
-  if (typeof chatId !== 'string' || !SAFE_ID.test(instanceId) || !sendEvt || !page || page.isDestroyed())
+  if (typeof chatId !== 'string' || !SAFE_ARG.test(instanceId) || !sendEvt || !page || page.isDestroyed())
     return { ok: false };
   const turn = [...turns.values()].find(
     ({ start, ended, lossy }) => start.agent === agent && start.chatId === chatId && !ended && !lossy,

@@ -1,6 +1,7 @@
 import { copyFileSync, statSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
@@ -51,7 +52,7 @@ function textOf(path: string, name: string): AttachmentRecord[] {
     );
     return [{ name, kind: 'text', content, truncated }];
   } catch (error) {
-    warn('attach text:', (error as Error).message);
+    warn('attach text:', messageOf(error));
     return [];
   }
 }
@@ -73,7 +74,7 @@ function copier(): (path: string, name: string) => string | undefined {
       copiedBytes += size;
       return target;
     } catch (error) {
-      warn('attach copy:', (error as Error).message);
+      warn('attach copy:', messageOf(error));
       return undefined;
     }
   };

@@ -4,13 +4,13 @@ import { type AttachmentRecord, filesBridge } from '../../../shared/channels/fil
 import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import { isExistingFile, isFolder } from '../../core/look-up.ts';
 import { PATH_MAX_LEN } from '../../core/safe/index.ts';
 import type { WindowHandle } from '../../core/shell-types.ts';
 import { attachmentsFromPaths } from './attachments.ts';
 import { search } from './doc-search.ts';
 import { init as initWatch } from './fs-watch.ts';
 import { listDirSafe } from './list-dir.ts';
-import { isExistingFile, isFolder } from './look-up.ts';
 import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
 import { configurePlaces, enabledRoots } from './places.ts';
 import { createProjectFolder } from './project-folders.ts';

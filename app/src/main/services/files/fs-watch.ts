@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { FsChange } from '../../../shared/channels/files.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import type { WindowHandle } from '../../core/shell-types.ts';
 import { type TreeWatcher, watchTree } from './tree-watcher.ts';
@@ -57,7 +58,7 @@ async function openLater(root: string): Promise<void> {
     await readdir(root);
     if (wanted.has(root)) watchers.set(root, openWatcher(root));
   } catch (error) {
-    warn('fs watch:', root, (error as Error).message);
+    warn('fs watch:', root, messageOf(error));
   } finally {
     opening.delete(root);
   }
@@ -96,7 +97,7 @@ function flush(): void {
     try {
       window.webContents.send('fs:changed', change);
     } catch (error) {
-      warn('fs:changed send:', (error as Error).message);
+      warn('fs:changed send:', messageOf(error));
     }
   }
 }
@@ -106,7 +107,7 @@ function tell(event: FsEvent): void {
     try {
       listener(event);
     } catch (error) {
-      warn('fs listener:', (error as Error).message);
+      warn('fs listener:', messageOf(error));
     }
   }
 }

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DirListing } from '../../../shared/channels/files.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
@@ -19,6 +20,6 @@ export function listDirSafe(dir: string): DirListing {
       .sort((a, b) => Number(b.dir) - Number(a.dir) || byName(a.name, b.name));
     return { ok: true, dir, entries };
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    return { ok: false, error: messageOf(error) };
   }
 }

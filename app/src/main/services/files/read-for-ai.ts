@@ -1,6 +1,7 @@
 import { isUtf8 } from 'node:buffer';
 import { createHash } from 'node:crypto';
 import { basename } from 'node:path';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk, sourceTextCoverage } from '../../core/text.ts';
@@ -80,6 +81,6 @@ export function readTextForAi(
       totalChars,
     };
   } catch (error) {
-    return refuse('main.files.readFailed', { err: (error as Error).message });
+    return refuse('main.files.readFailed', { err: messageOf(error) });
   }
 }

@@ -1,8 +1,8 @@
 import { readdir } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 import type { ResolvedFile } from '../../../shared/channels/files.ts';
+import { isExistingFile } from '../../core/look-up.ts';
 import { isSecretFile, resolveSafe } from '../../core/safe/index.ts';
-import { isExistingFile } from './look-up.ts';
 import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
 import { designDir, enabledRoots, isDesignStore } from './places.ts';
 

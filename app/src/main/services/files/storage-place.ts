@@ -2,9 +2,9 @@ import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { CloudPlace, StorageState } from '../../../shared/channels/files.ts';
+import { isFolder } from '../../core/look-up.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from './atomic-write.ts';
-import { isFolder } from './look-up.ts';
 
 /** Folder names that the providers' own programs give, with or without "-account" behind. */
 const PROVIDERS = [

@@ -1,7 +1,7 @@
 import { type FSWatcher, watch } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { codeOf } from '../../../shared/errors.ts';
+import { codeOf, messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 
 export interface TreeWatcher {
@@ -97,7 +97,7 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
       } catch (error) {
         // Most often the folder is gone again. Without free watches the upper levels are still followed.
         if (codeOf(error) !== 'ENOSPC') continue;
-        warn('fs watch:', root, (error as Error).message);
+        warn('fs watch:', root, messageOf(error));
         return;
       }
     }

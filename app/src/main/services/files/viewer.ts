@@ -2,6 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { readFileSync, type Stats, statSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { FileView, SaveAnswer } from '../../../shared/channels/files.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { writeFileAtomic } from './atomic-write.ts';
@@ -44,7 +45,7 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
       mtimeMs: file.stat.mtimeMs,
     };
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    return { ok: false, error: messageOf(error) };
   }
 }
 
@@ -68,7 +69,7 @@ export function saveFile(path: string, content: string, expectedMtimeMs?: number
     });
     return { ok: true, mtimeMs: statSync(target).mtimeMs };
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    return { ok: false, error: messageOf(error) };
   }
 }
 

@@ -4,6 +4,7 @@ import type {
   ChatSnapshot,
   StoredAttachment,
 } from '../../../shared/chat-records.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxEvent } from '../../../shared/outbox-events.ts';
 import { type ChatFacts, chatFacts, factIn, type QuestionFact } from './chat-facts.ts';
 import { retryLadder, type TimerPort } from './outbox-ladder.ts';
@@ -92,7 +93,7 @@ export function dropQuestion(rec: OutboxRecord): boolean {
     cfg.sendEvt({ kind: 'dropped', agent, chatId, qid });
     return true;
   } catch (error) {
-    cfg.log(`уборка вопроса не удалась (${qid}): ${(error as Error).message}`);
+    cfg.log(`уборка вопроса не удалась (${qid}): ${messageOf(error)}`);
     return false;
   }
 }
@@ -110,7 +111,7 @@ export function factsOf(agent: string, chatId: string): ChatFacts | undefined {
     const journal = cfg.chatStore().readJournalSync(agent, chatId);
     return journal ? chatFacts(journal.messages) : undefined;
   } catch (error) {
-    cfg.log(`сверка с журналом чата не удалась (${agent}/${chatId}): ${(error as Error).message}`);
+    cfg.log(`сверка с журналом чата не удалась (${agent}/${chatId}): ${messageOf(error)}`);
     return undefined;
   }
 }

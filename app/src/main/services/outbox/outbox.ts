@@ -5,6 +5,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import type { ModeNow, OutboxEvent } from '../../../shared/outbox-events.ts';
 import { afterCrashHold, crashHold } from '../../core/crash-hold.ts';
 import { warn } from '../../core/log.ts';
+import { SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type * as turnDraft from '../chats/turn-draft.ts';
 import type * as turnReplay from '../chats/turn-replay.ts';
@@ -36,7 +37,7 @@ export { orphanAll } from './outbox-view.ts';
 /** Different at every start: a message of another run is never sent without a decision. */
 export const RUN_ID = `${Date.now().toString(36)}-${randomBytes(4).toString('hex')}`;
 export const AGENTS: ReadonlySet<string> = new Set(['claude', 'codex']);
-export const SAFE_ID = /^[A-Za-z0-9][A-Za-z0-9._-]{0,63}$/;
+export const SAFE_ID = SAFE_ARG;
 
 export interface OutboxDeps {
   dataDir(): string;

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { settingsBridge, type VersionAnswer } from '../../../shared/channels/settings.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { write as writeReminders } from './schedule-phone.ts';
@@ -33,7 +34,7 @@ export function register<Event>(registry: Registry<Event>, deps: AppSettingsDeps
     try {
       return await work();
     } catch (error) {
-      return { ok: false, error: (error as Error).message };
+      return { ok: false, error: messageOf(error) };
     }
   }
 

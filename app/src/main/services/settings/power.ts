@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 
 export interface PowerDeps {
@@ -61,7 +62,7 @@ export function watchResume(): void {
       try {
         listener();
       } catch (error) {
-        warn('[power] перевзвод сторожа после пробуждения:', (error as Error).message);
+        warn('[power] перевзвод сторожа после пробуждения:', messageOf(error));
       }
     }
   });
@@ -79,7 +80,7 @@ function keepAwake(wanted: boolean): void {
       // Any other answer counts as not started: the next change tries again.
       if (typeof id === 'number') blocker = id;
     } catch (error) {
-      warn('[power] не удалось включить блокировку сна:', (error as Error).message);
+      warn('[power] не удалось включить блокировку сна:', messageOf(error));
     }
   } else if (!wanted && blocker !== undefined) {
     const id = blocker;
@@ -87,7 +88,7 @@ function keepAwake(wanted: boolean): void {
     try {
       deps.powerSaveBlocker?.stop(id);
     } catch (error) {
-      warn('[power] не удалось снять блокировку сна:', (error as Error).message);
+      warn('[power] не удалось снять блокировку сна:', messageOf(error));
     }
   }
 }

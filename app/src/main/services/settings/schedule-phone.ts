@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { recordOf } from '../../../shared/values.ts';
 import { writeFileAtomic } from '../files/index.ts';
 
@@ -26,7 +27,7 @@ export function write(socketPath: string, payload: unknown): { ok: true } | { ok
     writeFileAtomic(`${socketPath}.reminders.json`, json, { mode: 0o600 });
     return { ok: true };
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    return { ok: false, error: messageOf(error) };
   }
 }
 

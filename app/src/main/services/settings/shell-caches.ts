@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { t } from '../../core/i18n.ts';
-import { isFolder } from '../files/look-up.ts';
+import { isFolder } from '../../core/look-up.ts';
 
 /** What the shell builds again by itself. Nothing else in the data folder is ever measured or cleared. */
 const CACHE_DIRS = [

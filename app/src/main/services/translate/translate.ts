@@ -1,5 +1,6 @@
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { type Translation, translateBridge } from '../../../shared/channels/translate.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { fetchWithTimeout, isTimeoutError } from '../../core/net.ts';
 import { outsideService } from '../../core/outside-services.ts';
@@ -33,7 +34,7 @@ async function translate(given: unknown, fetchImpl?: typeof fetch): Promise<Tran
     const { translated } = await gtrans(text, 'en', fetchImpl);
     return { ok: true, text: translated, src: 'ru', tl: 'en' };
   } catch (error) {
-    return { ok: false, error: isTimeoutError(error) ? t('main.tr.timeout') : (error as Error).message };
+    return { ok: false, error: isTimeoutError(error) ? t('main.tr.timeout') : messageOf(error) };
   }
 }
 

@@ -3,6 +3,7 @@ import { createReadStream, existsSync, mkdtempSync, rmSync, statSync, writeFileS
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { messageOf } from '../../../shared/errors.ts';
 import { fetchWithTimeout } from '../../core/net.ts';
 import { outsideAddress, outsideService } from '../../core/outside-services.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -78,7 +79,7 @@ export async function publishUpdate({
     step('send');
     await send(run, { key, archive, file, feed });
   } catch (error) {
-    const detail = redactSecrets((error as Error).message).slice(0, DETAIL_CHARS);
+    const detail = redactSecrets(messageOf(error)).slice(0, DETAIL_CHARS);
     return { ok: false, error: 'send', detail };
   } finally {
     if (folder) rmSync(folder, { recursive: true, force: true });

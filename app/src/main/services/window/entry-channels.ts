@@ -1,8 +1,8 @@
-import { statSync } from 'node:fs';
 import { appBridge, type MeasureState } from '../../../shared/channels/app.ts';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { type SpellPartition, setUiLang, t, uiLang } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import { isFolder } from '../../core/look-up.ts';
 import { stripPromptEcho } from '../../core/text.ts';
 import * as measureDir from '../settings/measure-dir.ts';
 import { dictationEditor } from './dictation-editor.ts';
@@ -26,14 +26,6 @@ export interface EntryDeps<Event> {
 }
 
 const ECHO_MODES = ['prompt', 'media', 'song', 'video', 'scenes'];
-
-const isFolder = (path: string): boolean => {
-  try {
-    return statSync(path).isDirectory();
-  } catch {
-    return false;
-  }
-};
 
 /** The channels that belong to no single service. */
 export function register<Event extends { readonly sender: { readonly session?: SpellPartition } }>(

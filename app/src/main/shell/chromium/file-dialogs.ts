@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
-import { statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { t } from '../../core/i18n.ts';
+import { isFolder } from '../../core/look-up.ts';
 import type { OpenDialogOptions, SaveDialogOptions } from '../../core/shell-types.ts';
 import { findProgram } from './browser.ts';
 
@@ -35,8 +35,6 @@ function common({ title, defaultPath = '.', filters = [] }: SaveDialogOptions): 
     ),
   ];
 }
-
-const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
 
 /** The dialog tells `.PNG` from `.png`. */
 const anyCase = (extension: string) =>
