@@ -28,6 +28,9 @@ const KEY_PLACES = [
   '.pypirc',
   '.zsh_history',
   '.bash_history',
+  // The person's own logins to the same agents, outside the workspace.
+  '.claude/.credentials.json',
+  '.codex/auth.json',
 ];
 const PERSONAL_DIRS = ['Documents', 'Desktop', 'Downloads', 'Pictures', 'Movies', 'Music'];
 

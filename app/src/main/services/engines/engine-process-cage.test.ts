@@ -65,12 +65,20 @@ const put = (path: string, text = 'SECRET') => {
 test('keys, logins, personal folders and the other engine stay closed', async () => {
   put(join(home, '.ssh/id_rsa'));
   put(join(home, '.netrc'));
+  put(join(home, '.codex/auth.json'));
   put(join(home, 'keys/token'));
   symlinkSync(join(home, 'keys'), join(home, '.aws'));
   put(join(data, 'claude.key'));
   put(join(codexHomeDir(), 'auth.json'));
   put(join(home, 'Documents/private/diary'));
-  const closed = ['.ssh/id_rsa', '.netrc', '.aws/token', 'keys/token', 'Documents/private/diary'];
+  const closed = [
+    '.ssh/id_rsa',
+    '.netrc',
+    '.aws/token',
+    'keys/token',
+    '.codex/auth.json',
+    'Documents/private/diary',
+  ];
   const paths = [
     ...closed.map((name) => join(home, name)),
     join(data, 'claude.key'),
