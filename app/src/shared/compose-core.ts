@@ -1,12 +1,12 @@
-export interface AskQuote {
-  readonly text: string;
-}
-
 /** Said for a person who sent files without a word; agents get it in this form whatever the interface language. */
 export const ONLY_ATTACHMENTS = 'Посмотри прикреплённое.';
 
 /** The person's part of an agent turn: what was quoted, then the words, or the fallback when there are none. */
-export function buildAskText(text: string, quotes: readonly AskQuote[], fallback: string): string {
+export function buildAskText(
+  text: string,
+  quotes: readonly { readonly text: string }[],
+  fallback: string,
+): string {
   const quoted = quotes.map((quote) => quote.text.replace(/^/gm, '> '));
   return [...quoted, text || fallback].filter(Boolean).join('\n\n');
 }

@@ -1,8 +1,9 @@
+import type { AnswerSource } from '../../shared/chat-records.ts';
 import { stripCiteMarkers } from '../../shared/cite-marks.ts';
 import { decorateCodeBlocks, decorateTables } from './md-copy.ts';
-import { renderMd, roomFor, type Source, settledLength, type TableRoom } from './render-md/index.ts';
+import { renderMd, roomFor, settledLength, type TableRoom } from './render-md/index.ts';
 
-type Sources = readonly Source[] | null | undefined;
+type Sources = readonly AnswerSource[] | null | undefined;
 
 /** The one way in which markdown gets into the page. A fault in it never escapes: a running turn calls this. */
 export function setMd(element: HTMLElement, raw: string | null | undefined, sources?: Sources): void {

@@ -1,17 +1,12 @@
 import type { ChatWrite } from '../../shared/channels/chats.ts';
-import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
 import { type AgentStore, carries, chatIdOf, needsMessages, storeOf, type Write } from './agent-store.ts';
 import { changedMetaOf, chatMetaOf, patchOf, rememberStored } from './chat-snapshot.ts';
 import { updateSafetyCopy } from './safety-copy.ts';
-import { warn } from './warn.ts';
+import { warnPerson } from './warn.ts';
 
 const RETRY_MS = 30_000;
 const PATCH_ATTEMPTS_MAX = 5;
-const WARN_COOLDOWN_MS = 300_000;
-
-let warnedAt = Number.NEGATIVE_INFINITY;
 
 /** Puts a write among the waiting ones unless one of them carries it already. */
 export function wait(store: AgentStore, write: Write): void {
@@ -81,9 +76,5 @@ function sendAgain(agent: string, store: AgentStore, write: Write, answer: ChatW
   }, RETRY_MS);
 }
 
-export function warnChatStoreFailed(what: string, error: unknown): void {
-  warn(`Хранилище чатов: не удалось сохранить ${what}:`, error);
-  if (performance.now() - warnedAt < WARN_COOLDOWN_MS) return;
-  warnedAt = performance.now();
-  flashStatus(t('chat.saveFail'));
-}
+export const warnChatStoreFailed = (what: string, error: unknown): void =>
+  warnPerson(`Хранилище чатов: не удалось сохранить ${what}:`, error, 'chat.saveFail');

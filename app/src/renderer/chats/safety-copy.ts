@@ -1,17 +1,11 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import { t } from '../base/i18n.ts';
-import { flashStatus } from '../base/toast.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
 import type { AgentStore } from './agent-store.ts';
 import { changedMetaOf } from './chat-snapshot.ts';
-import { warn } from './warn.ts';
-
-const WARN_COOLDOWN_MS = 300_000;
+import { warnPerson } from './warn.ts';
 
 export const copyKey = (agent: string): string => `sundrel.chats.${agent}`;
 const corruptKey = (agent: string): string => `sundrel.chatsCorrupt.${agent}`;
-
-let warnedAt = Number.NEGATIVE_INFINITY;
 
 /**
  * Keeps in the page's own storage what the store hasn't confirmed, so that a crash loses none of it: the next start
@@ -59,9 +53,5 @@ function unconfirmedChats({ inflight, waiting }: AgentStore): object[] {
   }));
 }
 
-export function warnChatSaveFailed(what: string, error: unknown): void {
-  warn(`Чаты не сохранились в хранилище окна (${what}):`, error);
-  if (performance.now() - warnedAt < WARN_COOLDOWN_MS) return;
-  warnedAt = performance.now();
-  flashStatus(t('chat.saveQuotaFull'));
-}
+export const warnChatSaveFailed = (what: string, error: unknown): void =>
+  warnPerson(`Чаты не сохранились в хранилище окна (${what}):`, error, 'chat.saveQuotaFull');

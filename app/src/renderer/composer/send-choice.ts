@@ -1,10 +1,9 @@
+import type { SendChoice } from '../state/calls.ts';
 import { instOf, type Quote } from '../state/windows.ts';
 import { codexCfg } from './defaults.ts';
 import { autoEffortFor, complexityOf } from './effort-rules.ts';
 import { repaintModelChip } from './model-menu.ts';
 import { autoModelFor } from './models.ts';
-
-type Choice = { readonly model?: string; readonly effort?: string };
 
 /** Model and effort of one message, settled at the moment it is sent. */
 export function claudeSendChoice(
@@ -12,7 +11,7 @@ export function claudeSendChoice(
   text: string,
   atts: readonly unknown[],
   quotes: readonly Quote[],
-): Choice {
+): SendChoice {
   return choose('claude', instanceId, text, atts, quotes);
 }
 
@@ -23,7 +22,7 @@ export function codexSendChoice(
   text: string,
   atts: readonly unknown[],
   quotes: readonly Quote[],
-): Choice {
+): SendChoice {
   return choose(agent, instanceId, text, atts, quotes);
 }
 
@@ -33,7 +32,7 @@ function choose(
   text: string,
   atts: readonly unknown[],
   quotes: readonly Quote[],
-): Choice {
+): SendChoice {
   const { cfg } = instOf(agent, instanceId);
   if (!cfg) return {};
   // What the person picked stays: switching the automatic choice off returns to it.

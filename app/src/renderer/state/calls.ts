@@ -4,7 +4,7 @@ import type { PendingClaude } from './turns.ts';
 import type { Attachment, Chat, Quote } from './windows.ts';
 
 type SaveMessage = (changed: ChatMessage) => void;
-type SendChoice = { readonly model?: string; readonly effort?: string };
+export type SendChoice = { readonly model?: string; readonly effort?: string };
 
 interface FeedCalls {
   buildWelcomeInto(col: HTMLElement): void;

@@ -5,12 +5,7 @@ import { warn } from '../../core/log.ts';
 import { pathResolved, redactSecrets, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from '../files/index.ts';
-
-/** The seal over the protection settings: it tells when a file was changed behind our back. */
-export interface Seal {
-  readonly intact: (file: string) => boolean;
-  readonly stamp: (file: string) => void;
-}
+import type { Seal } from './seal.ts';
 
 interface Store {
   version: number;

@@ -10,6 +10,7 @@ import type { Page } from '../../core/shell-types.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from '../files/index.ts';
 import type { ConfirmDangerous, DangerousQuestion } from './native-confirm.ts';
+import type { Seal } from './seal.ts';
 
 export interface PolicyConfig<Value extends string> {
   /** Stands in brackets before the log lines. */
@@ -28,12 +29,6 @@ export interface PolicyConfig<Value extends string> {
 }
 
 export type ConfirmTexts = Omit<DangerousQuestion, 'wc' | 'cancelLabel'>;
-
-/** Tells a file that was changed from outside since the workspace wrote it. */
-export interface Seal {
-  intact(path: string): boolean;
-  stamp(path: string): void;
-}
 
 export interface PolicyEvent {
   sender: Page;

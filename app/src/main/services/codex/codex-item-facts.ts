@@ -6,7 +6,8 @@ import type { CodexTurn } from './codex-turn.ts';
 const MAX_PENDING_ITEMS = 64;
 const MAX_PENDING_BYTES = 8 * 1024 * 1024;
 
-type Place = Pick<CodexTurn, 'threadId' | 'turnId' | 'finished' | 'toolDone'>;
+/** What an approval needs to know of its turn. */
+export type CallTurn = Pick<CodexTurn, 'threadId' | 'turnId' | 'finished' | 'toolDone'>;
 
 interface PendingStore {
   /** The announced action as JSON; nothing for an id that was announced with two different ones. */
@@ -18,11 +19,11 @@ const pending = new WeakMap<object, PendingStore>();
 
 const sizeOf = (payload: string | undefined) => (payload === undefined ? 0 : Buffer.byteLength(payload));
 
-const isSameTurn = ({ threadId, turnId, finished }: Place, params: Frame): boolean =>
+const isSameTurn = ({ threadId, turnId, finished }: CallTurn, params: Frame): boolean =>
   !finished && Boolean(turnId) && params.threadId === threadId && params.turnId === turnId;
 
 /** Remembers what the server announced, until it ends: an approval is judged by this, never by its own copy. */
-export function notePendingItem(turn: Place, params: Frame): void {
+export function notePendingItem(turn: CallTurn, params: Frame): void {
   const item = recordOf(params.item);
   const id = textOf(item.id);
   const isKept = ['fileChange', 'commandExecution', 'mcpToolCall'].includes(textOf(item.type));
@@ -76,7 +77,7 @@ function areValidChanges(changes: unknown): boolean {
   );
 }
 
-function pendingPayload(turn: Place | undefined, params: Frame, type: string): Frame | undefined {
+function pendingPayload(turn: CallTurn | undefined, params: Frame, type: string): Frame | undefined {
   if (!turn || !isSameTurn(turn, params)) return undefined;
   const known = pending.get(turn)?.items.get(textOf(params.itemId));
   const payload = known === undefined ? undefined : (JSON.parse(known) as Frame);
@@ -84,7 +85,7 @@ function pendingPayload(turn: Place | undefined, params: Frame, type: string): F
 }
 
 /** What a command approval really allows; null when it names nothing that was announced. */
-export function bindCommandApproval(turn: Place | undefined, params: Frame): Frame | null {
+export function bindCommandApproval(turn: CallTurn | undefined, params: Frame): Frame | null {
   // These are operations of their own: the announced command proves nothing about them.
   const isElsewhere = (params.environmentId ?? 'local') !== 'local';
   const isOwn = (params.approvalId ?? params.networkApprovalContext ?? null) !== null || isElsewhere;
@@ -98,7 +99,7 @@ export function bindCommandApproval(turn: Place | undefined, params: Frame): Fra
 }
 
 /** What a file approval really allows; null when it names nothing that was announced. */
-export function bindFileChangeApproval(turn: Place | undefined, params: Frame): Frame | null {
+export function bindFileChangeApproval(turn: CallTurn | undefined, params: Frame): Frame | null {
   if (!Object.hasOwn(params, 'itemId')) return params;
   const known = pendingPayload(turn, params, 'fileChange');
   if (!known) return null;
@@ -115,7 +116,7 @@ export interface PendingCall {
 }
 
 /** The turn's announced calls of outside tools. */
-export function pendingCalls(turn: Place | undefined, params: Frame): PendingCall[] {
+export function pendingCalls(turn: CallTurn | undefined, params: Frame): PendingCall[] {
   const turnId = eventTurnId(params);
   if (!turn || turn.finished || params.threadId !== turn.threadId) return [];
   if (turnId && turnId !== turn.turnId) return [];

@@ -2,13 +2,10 @@ import { isDeepStrictEqual } from 'node:util';
 import type { StepOutcome } from '../../../shared/claude-stream.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import type { Frame } from './codex-frames.ts';
-import { type PendingCall, pendingCalls } from './codex-item-facts.ts';
-import type { CodexTurn } from './codex-turn.ts';
+import { type CallTurn, type PendingCall, pendingCalls } from './codex-item-facts.ts';
 
 const APPROVAL_QUESTION = 'mcp_tool_call_approval_';
 const MAX_JUDGED = 256;
-
-type Place = Pick<CodexTurn, 'threadId' | 'turnId' | 'finished' | 'toolDone'>;
 
 /** A call of an outside tool that the server asks about. */
 export interface McpApproval {
@@ -24,7 +21,7 @@ export interface McpApproval {
 /** The workspace's answers, by the call they were given to. */
 const judged = new WeakMap<object, Map<string, 'ALLOWED' | 'DECLINED'>>();
 
-export function noteMcpAnswer(turn: Place | undefined, itemId: string | null, allowed: boolean): void {
+export function noteMcpAnswer(turn: CallTurn | undefined, itemId: string | null, allowed: boolean): void {
   if (!turn || itemId === null) return;
   const answers = judged.get(turn) ?? new Map();
   judged.set(turn, answers);
@@ -55,7 +52,7 @@ export function mcpToolOutcome(turn: object, { type, status, id }: Frame): StepO
 export function mcpToolApproval(
   method: string,
   params: Frame,
-  turn: Place | undefined,
+  turn: CallTurn | undefined,
 ): McpApproval | undefined {
   const open = () => (turn ? pendingCalls(turn, params).filter(({ id }) => !isJudged(turn, id)) : []);
   if (method === 'mcpServer/elicitation/request') {

@@ -1,14 +1,17 @@
+import type { AnswerSource } from '../../../shared/chat-records.ts';
 import { ticksAfter } from './fences.ts';
-import type { Source } from './links.ts';
 import { type Blocks, fill, withoutPlaceholders } from './markup.ts';
 import { ITEM, textMarkup } from './structure.ts';
 import { roomFor, type TableRoom } from './tables.ts';
 
-export type { Source } from './links.ts';
 export { roomFor, type TableRoom } from './tables.ts';
 
 /** Markdown as markup that is safe to insert: nothing of the text becomes markup of its own. */
-export function renderMd(src: string, sources?: readonly Source[], room: TableRoom = roomFor(src)): string {
+export function renderMd(
+  src: string,
+  sources?: readonly AnswerSource[],
+  room: TableRoom = roomFor(src),
+): string {
   const blocks: Blocks = [];
   const text = withoutPlaceholders(src).replaceAll('\r\n', '\n');
   return fill(textMarkup(text, { blocks, sources, room, depth: 0, quoted: false }), blocks);

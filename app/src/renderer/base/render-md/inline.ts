@@ -1,10 +1,11 @@
+import type { AnswerSource } from '../../../shared/chat-records.ts';
 import { EMPHASIS, STRONG } from '../../../shared/md-marks.ts';
 import { fileChip } from './file-chips.ts';
-import { linkifyAddresses, linkifyAnchors, linkifyFootnotes, type Source } from './links.ts';
+import { linkifyAddresses, linkifyAnchors, linkifyFootnotes } from './links.ts';
 import { anchorHtml, type Blocks, escapeHtml, fill, HTTP_RE, keep } from './markup.ts';
 
 /** The safe markup of a run of text: code first, so that nothing reaches into it, then links, then emphasis. */
-export function inlineHtml(text: string, blocks: Blocks, sources?: readonly Source[]): string {
+export function inlineHtml(text: string, blocks: Blocks, sources?: readonly AnswerSource[]): string {
   const withoutCode = takeCode(text, (code) => keep(blocks, codeMarkup(code)));
   const cited = sources?.length ? linkifyFootnotes(withoutCode, sources) : withoutCode;
   return emphasize(linkify(cited, blocks)).replaceAll('\n', '<br>');

@@ -1,12 +1,8 @@
+import type { AnswerSource } from '../../../shared/chat-records.ts';
 import { replaceLinks } from '../../../shared/md-marks.ts';
 import { t } from '../i18n.ts';
 import { fileChipFrom, fileRef } from './file-chips.ts';
 import { anchorHtml, type Blocks, escapeQuotes, HTTP_RE, holdsPlaceholder, keep } from './markup.ts';
-
-export interface Source {
-  readonly url: string;
-  readonly title?: string;
-}
 
 const MD_IMG_EXT = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'svg']);
 
@@ -60,7 +56,7 @@ const BRACKETS: Readonly<Record<string, string>> = { '(': '%28', ')': '%29' };
 const FOOTNOTE_NOGLUE_RE = /[\s([{«"']/;
 
 /** Footnotes [N] of a search answer become links to its N-th source. */
-export function linkifyFootnotes(text: string, sources: readonly Source[]): string {
+export function linkifyFootnotes(text: string, sources: readonly AnswerSource[]): string {
   return text.replace(/\[(\d{1,3})\](?!\()/g, (footnote, n: string, at: number) => {
     const url = sources[Number(n) - 1]?.url;
     if (typeof url !== 'string' || !url) return footnote;

@@ -1,12 +1,12 @@
+import type { AnswerSource } from '../../../shared/chat-records.ts';
 import { takeFences } from './fences.ts';
 import { inlineHtml } from './inline.ts';
-import type { Source } from './links.ts';
 import { type Blocks, isPlaceholder } from './markup.ts';
 import { parseTables, type TableRoom } from './tables.ts';
 
 export interface Place {
   readonly blocks: Blocks;
-  readonly sources: readonly Source[] | undefined;
+  readonly sources: readonly AnswerSource[] | undefined;
   readonly room: TableRoom;
   /** How many lists and quotations stand around it. */
   readonly depth: number;
