@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { tempFolder } from './temp-folder.ts';
@@ -71,4 +71,13 @@ test('neither a quit nor a crash leaves a process behind, and the next start wor
     await expect.poll(leftovers, { timeout: 5_000 }).toEqual([]);
     workspace = await startWorkspace(places);
   }
+});
+
+test('a crash and a new name of the machine do not keep the workspace shut', async () => {
+  await workspace.kill9();
+  await expect.poll(leftovers, { timeout: 5_000 }).toEqual([]);
+  const lock = join(places.data, 'browser/SingletonLock');
+  rmSync(lock, { force: true });
+  symlinkSync('its-earlier-name-4711', lock);
+  workspace = await startWorkspace(places);
 });

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants, mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -40,6 +41,7 @@ export function startBrowser({ profile, headless, devtools }: BrowserOptions): B
     throw new Error('Chromium is missing. Install it, for example with: sudo apt-get install chromium');
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   rmSync(portFile(profile), { force: true });
+  dropForeignLock(join(profile, 'SingletonLock'));
   const args = [
     '--remote-debugging-pipe',
     '--no-first-run',
@@ -73,6 +75,18 @@ export function startBrowser({ profile, headless, devtools }: BrowserOptions): B
     exited: exitOf(child),
     kill: () => void child.kill('SIGKILL'),
   };
+}
+
+/**
+ * A crash leaves the browser's own lock behind. Once this machine has another name, the browser takes it for a lock of
+ * another machine and never starts again. The data folder is ours alone, so nobody can hold it.
+ */
+function dropForeignLock(lock: string): void {
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
+  } catch {
+    // There is none.
+  }
 }
 
 function exitOf(child: ChildProcess): Promise<void> {
