@@ -1,20 +1,10 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { mayRun, placeProgram, quoted } from './place-program.ts';
 
 const REAL = 'app/test/programs/node_modules/@anthropic-ai/claude-code-linux-x64/claude';
 
-/** The real program may run only where it can reach nothing but this machine. */
-export const realClaudeMayRun = (): boolean => process.env.VARNOLT_LOOPBACK_ONLY === '1' && existsSync(REAL);
-
-const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`;
-
-function place(home: string, body: string): string {
-  const folder = join(home, '.local', 'bin');
-  mkdirSync(folder, { recursive: true });
-  const program = join(folder, 'claude');
-  writeFileSync(program, `#!/bin/sh\n${body}\n`, { mode: 0o755 });
-  return program;
-}
+export const realClaudeMayRun = (): boolean => mayRun(REAL);
 
 /** Puts the real program into a home, pointed at a double of its service. */
 export function installRealClaude(
@@ -33,7 +23,7 @@ export function installRealClaude(
     ...env,
   };
   const exports = Object.entries(all).map(([name, value]) => `export ${name}=${quoted(value)}`);
-  return place(home, `${exports.join('\n')}\nexec ${quoted(resolve(REAL))} "$@"`);
+  return placeProgram(home, 'claude', `${exports.join('\n')}\nexec ${quoted(resolve(REAL))} "$@"`);
 }
 
 /** One step of a scene; see scene-player.mjs. */
@@ -62,7 +52,7 @@ export function installSceneClaude(
   const scene = join(home, 'scene.json');
   writeFileSync(scene, JSON.stringify(scenes));
   const player = resolve('app/test/doubles/scene-player.mjs');
-  place(home, `exec ${quoted(process.execPath)} ${quoted(player)} ${quoted(scene)} "$@"`);
+  placeProgram(home, 'claude', `exec ${quoted(process.execPath)} ${quoted(player)} ${quoted(scene)} "$@"`);
   return {
     seen() {
       const lines = readRecord(claudeHome);

@@ -1,6 +1,6 @@
-import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
+import { type LoopbackService, serve } from '../loopback-service.ts';
 
 /** One piece of an answer of the service. */
 type Block =
@@ -28,10 +28,8 @@ interface Plan {
   readonly cut?: boolean;
 }
 
-export interface ClaudeService {
-  readonly url: string;
+export interface ClaudeService extends LoopbackService {
   readonly requests: readonly Request[];
-  close(): void;
 }
 
 const usage = {
@@ -46,7 +44,7 @@ const usage = {
  * `@@think`, `@@slow WORDS`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`,
  * `@@tool {"name":"Bash","input":{...}}`; anything else gets a plain greeting.
  */
-export function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
+export async function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
   const requests: Request[] = [];
   let count = 0;
 
@@ -82,29 +80,19 @@ export function startClaudeService(greeting = 'Hello from the double.'): Promise
     return { blocks: [say(greeting)], pauseMs: 0 };
   }
 
-  const server = createServer(async (request, response) => {
-    const chunks: Buffer[] = [];
-    for await (const chunk of request) chunks.push(chunk as Buffer);
+  const service = await serve(async (request, response, text) => {
     if (request.url?.startsWith('/v1/messages/count_tokens'))
       return json(response, 200, { input_tokens: 100 });
     if (!request.url?.startsWith('/v1/messages')) {
       return json(response, 404, { type: 'error', error: { type: 'not_found_error', message: 'not here' } });
     }
-    const body = JSON.parse(Buffer.concat(chunks).toString()) as Request;
+    const body = JSON.parse(text) as Request;
     requests.push(body);
     count += 1;
     await answer(response, body, plan(body), `msg_${count}`);
   });
 
-  return new Promise((resolve) => {
-    server.listen(0, '127.0.0.1', () => {
-      const close = () => {
-        server.closeAllConnections();
-        server.close();
-      };
-      resolve({ url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, requests, close });
-    });
-  });
+  return { ...service, requests };
 }
 
 function json(response: ServerResponse, status: number, body: unknown): void {

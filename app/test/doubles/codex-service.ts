@@ -1,6 +1,6 @@
-import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
+import { type LoopbackService, serve } from '../loopback-service.ts';
 
 interface Entry {
   readonly type: string;
@@ -17,10 +17,8 @@ interface Request {
 
 type Item = Readonly<Record<string, unknown>> & { readonly type: string; readonly id: string };
 
-export interface CodexService {
-  readonly url: string;
+export interface CodexService extends LoopbackService {
   readonly requests: readonly Request[];
-  close(): void;
 }
 
 const usage = {
@@ -38,7 +36,7 @@ const markOf = (text: string) => [...text.matchAll(/@@(\w+)(?: ([^\n]*))?/g)].at
  * A loopback double of the model service behind the Codex server. Marks: `@@think`, `@@slow WORDS`, `@@fail STATUS`,
  * `@@tool {"name":"exec_command","input":{...}}`, `@@say words`; anything else gets a plain greeting.
  */
-export function startCodexService(greeting = 'Hello from the double.'): Promise<CodexService> {
+export async function startCodexService(greeting = 'Hello from the double.'): Promise<CodexService> {
   const requests: Request[] = [];
   let count = 0;
   const id = (kind: string) => {
@@ -74,12 +72,10 @@ export function startCodexService(greeting = 'Hello from the double.'): Promise<
     return { items: [message(greeting)] };
   }
 
-  const server = createServer(async (request, response) => {
-    const chunks: Buffer[] = [];
-    for await (const chunk of request) chunks.push(chunk as Buffer);
+  const service = await serve(async (request, response, text) => {
     if (request.method !== 'POST' || !request.url?.endsWith('/responses'))
       return void response.writeHead(404).end('{}');
-    const body = JSON.parse(Buffer.concat(chunks).toString()) as Request;
+    const body = JSON.parse(text) as Request;
     requests.push(body);
     const { items, pauseMs = 0, failure } = plan(body);
     if (failure) {
@@ -91,15 +87,7 @@ export function startCodexService(greeting = 'Hello from the double.'): Promise<
     await answer(response, id('resp'), items, pauseMs);
   });
 
-  return new Promise((resolve) => {
-    server.listen(0, '127.0.0.1', () => {
-      const close = () => {
-        server.closeAllConnections();
-        server.close();
-      };
-      resolve({ url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, requests, close });
-    });
-  });
+  return { ...service, requests };
 }
 
 async function answer(response: ServerResponse, id: string, items: Item[], pauseMs: number): Promise<void> {

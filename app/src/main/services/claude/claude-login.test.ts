@@ -1,9 +1,7 @@
 import { rmSync, writeFileSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type LoopbackService, serve } from '../../../../test/loopback-service.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { claudeStatus, fetchClaudeUsage, getClaudeCreds, resetUsageCache } from './claude-account.ts';
 import { cancelClaudeOAuthLogin, startClaudeLoginOAuth, submitOAuthCode } from './claude-login.ts';
@@ -14,7 +12,7 @@ import { claudeTokenMeta, deleteClaudeToken, loadClaudeBundle, saveClaudeToken }
 type Body = Record<string, string>;
 
 /** A double of the login service: one answer for each path, and what it was asked. */
-let service: Server;
+let service: LoopbackService;
 let asked: { path: string; body: Body }[];
 let answers: Record<string, { status?: number; body: unknown; before?: () => void }>;
 let home: string;
@@ -38,15 +36,14 @@ beforeEach(async () => {
     },
     '/api/oauth/usage': { body: { limits: [{ kind: 'session', percent: 7 }] } },
   };
-  service = createServer(async (request, response) => {
+  service = await serve((request, response, body) => {
     const path = request.url ?? '';
-    asked.push({ path, body: request.method === 'POST' ? ((await json(request)) as Body) : {} });
+    asked.push({ path, body: request.method === 'POST' ? (JSON.parse(body) as Body) : {} });
     const answer = answers[path];
     answer?.before?.();
     response.writeHead(answer?.status ?? 200).end(JSON.stringify(answer?.body));
   });
-  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
-  const host = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
+  const host = service.url;
   const hosts = { claudeConsentHost: host, claudePlatformHost: host, claudeApiHost: host };
   writeFileSync(join(home, 'services.json'), JSON.stringify({ ...hosts, claudeClientId: 'client-1' }));
 });
@@ -56,7 +53,6 @@ afterEach(() => {
   resetAuthCache();
   resetUsageCache();
   setOnAuthChanged(null);
-  service.closeAllConnections();
   service.close();
   vi.unstubAllEnvs();
 });

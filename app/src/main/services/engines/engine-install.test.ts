@@ -1,10 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type LoopbackService, serve } from '../../../../test/loopback-service.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { engineBin, install, installed } from './engine-install.ts';
 
@@ -14,7 +13,7 @@ const mac = { platform: 'darwin', arch: 'arm64', timeoutMs: 20_000, isInstalled 
 const archive = 'codex-aarch64-apple-darwin';
 
 let home: string;
-let server: Server;
+let service: LoopbackService;
 let files: Record<string, string | Buffer>;
 let asked: string[];
 
@@ -24,24 +23,23 @@ beforeEach(async () => {
   vi.stubEnv('VARNOLT_USER_DATA', join(home, 'data'));
   files = {};
   asked = [];
-  server = createServer((request, response) => {
+  service = await serve((request, response) => {
     const body = files[request.url ?? ''];
     asked.push(request.url ?? '');
     response.writeHead(body === undefined ? 404 : 200).end(body);
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const { url } = service;
   const services = {
-    claudeDownload: `${address}/install.sh`,
-    claudeChecksum: `${address}/install.sum`,
-    codexDownload: address,
-    codexChecksum: `${address}/sums`,
+    claudeDownload: `${url}/install.sh`,
+    claudeChecksum: `${url}/install.sum`,
+    codexDownload: url,
+    codexChecksum: `${url}/sums`,
   };
   mkdirSync(join(home, 'data'));
   writeFileSync(join(home, 'data/services.json'), JSON.stringify(services));
 });
 afterEach(() => {
-  server.close();
+  service.close();
   vi.unstubAllEnvs();
 });
 

@@ -1,14 +1,13 @@
 import { writeFileSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type LoopbackService, serve } from '../../../../test/loopback-service.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { Translation } from '../../../shared/channels/translate.ts';
 import { register } from './translate.ts';
 
 let folder: string;
-let server: Server;
+let service: LoopbackService;
 let requests: { url: string; body: string }[];
 /** What the service answers, by target language. */
 let replies: Record<string, unknown>;
@@ -17,20 +16,16 @@ beforeEach(async () => {
   folder = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', folder);
   requests = [];
-  server = createServer(async (request, response) => {
-    const chunks: Buffer[] = [];
-    for await (const chunk of request) chunks.push(chunk as Buffer);
-    requests.push({ url: request.url ?? '', body: Buffer.concat(chunks).toString() });
+  service = await serve((request, response, body) => {
+    requests.push({ url: request.url ?? '', body });
     const reply = replies[/tl=(\w+)/.exec(request.url ?? '')?.[1] ?? ''];
     if (typeof reply === 'number') response.writeHead(reply);
     response.end(JSON.stringify(reply));
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const translateHost = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  writeFileSync(join(folder, 'services.json'), JSON.stringify({ translateHost }));
+  writeFileSync(join(folder, 'services.json'), JSON.stringify({ translateHost: service.url }));
 });
 afterEach(() => {
-  server.close();
+  service.close();
   vi.unstubAllEnvs();
 });
 

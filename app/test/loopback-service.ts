@@ -1,0 +1,26 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+
+export interface LoopbackService {
+  readonly url: string;
+  /** Ends the answers under way, too. */
+  close(): void;
+}
+
+/** A web service that only this machine reaches. */
+export async function serve(
+  answer: (request: IncomingMessage, response: ServerResponse, body: string) => unknown,
+): Promise<LoopbackService> {
+  const server = createServer(async (request, response) => {
+    await answer(request, response, await text(request));
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close() {
+      server.closeAllConnections();
+      server.close();
+    },
+  };
+}
