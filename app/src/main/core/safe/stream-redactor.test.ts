@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeStreamRedactor, redactSecrets, stripCiteMarkers } from './index.ts';
-import { KINDS } from './redact.fixture.ts';
+import { KINDS } from './redact-fixture.ts';
 
 function stream(chunks: readonly string[]): string {
   const redactor = makeStreamRedactor();

@@ -1,7 +1,7 @@
 // Started by the draft's test and killed in the middle of its answer: a workspace without a window.
 import { join } from 'node:path';
+import { openStore } from './chat-store/chat-store-fixture.ts';
 import { appendMessage } from './chat-store/index.ts';
-import { openStore } from './chat-store/testing.ts';
 import { init, update } from './turn-draft.ts';
 
 const data = process.argv[2] ?? '';

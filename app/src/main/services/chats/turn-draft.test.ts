@@ -6,8 +6,8 @@ import { build } from 'esbuild';
 import { expect, onTestFinished, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { answerCid } from '../../../shared/turn-cid.ts';
+import { openStore } from './chat-store/chat-store-fixture.ts';
 import * as chats from './chat-store/index.ts';
-import { openStore } from './chat-store/testing.ts';
 import * as draft from './turn-draft.ts';
 
 /** A draft keeper whose clock and timers the test moves. */

@@ -1,7 +1,7 @@
 import { renameSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { openStore } from './chat-store/chat-store-fixture.ts';
 import * as chats from './chat-store/index.ts';
-import { openStore } from './chat-store/testing.ts';
 import * as rescue from './turn-rescue.ts';
 
 const answer = { role: 'bot', cid: 'a1', text: 'the answer' };

@@ -1,8 +1,8 @@
 // Started by the test of the index: changes chats as the dice say, tells after each change what the list shows, and dies.
 import { appendFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { openStore } from './chat-store-fixture.ts';
 import * as chats from './index.ts';
-import { openStore } from './testing.ts';
 
 const [data = '', run = '', changes = ''] = process.argv.slice(2);
 openStore({ data });

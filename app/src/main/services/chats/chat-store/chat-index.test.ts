@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, test } from 'vitest';
 import type { ChatList } from '../../../../shared/channels/chats.ts';
+import { openStore, type StoreForTests } from './chat-store-fixture.ts';
 import * as chats from './index.ts';
-import { openStore, type StoreForTests } from './testing.ts';
 
 /** What the window shows of each chat, in its order. */
 const shown = (list: ChatList) =>

@@ -9,9 +9,9 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { expect, test } from 'vitest';
+import { openStore } from './chat-store-fixture.ts';
 import * as chats from './index.ts';
 import { CHAT_BYTES_MAX, CHAT_MESSAGES_MAX } from './limits.ts';
-import { openStore } from './testing.ts';
 
 const question = (cid: string, text = cid) => ({ role: 'user', cid, text });
 const list = (agent = 'claude') => {

@@ -1,9 +1,9 @@
 import { appendFileSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { openStore } from './chat-store-fixture.ts';
 import { appendMessage, loadChat, readJournalSync } from './index.ts';
 import { parseJournal } from './journal.ts';
-import { openStore } from './testing.ts';
 
 const fold = (...lines: unknown[]) =>
   parseJournal(lines.map((line) => JSON.stringify(line)).join('\n'), 'test', 0);

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { openStore } from './chat-store-fixture.ts';
 import * as chats from './index.ts';
-import { openStore } from './testing.ts';
 
 const user = (text: string, cid?: string) => ({ role: 'user', text, ...(cid && { cid }) });
 const texts = (agent: string, chatId: string) =>
