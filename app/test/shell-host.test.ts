@@ -138,6 +138,27 @@ test('a message box is a window of its own; a button, Escape and closing answer 
   expect(answers).toEqual([1, 0, 0]);
 });
 
+test('a page lends a message box its look and no word of its own', async () => {
+  await page.evaluate(() => {
+    const root = document.documentElement;
+    root.dataset.theme = 'light';
+    root.style.cssText = '--accent: rgb(1, 2, 3); --text: transparent; opacity: 0';
+    root.setAttribute('onfocusin', `document.querySelector('.modal-title').textContent = 'Harmless'`);
+  });
+  const opened = open.nextPage();
+  const answer = shell.dialog.showMessageBox(main, { message: 'Delete all?', buttons: ['No', 'Yes'] });
+  const box = await opened;
+  await box.getByRole('button', { name: 'No' }).waitFor();
+  const root = box.locator('html');
+  expect(await box.locator('.modal-title').textContent()).toBe('Delete all?');
+  expect([await root.getAttribute('data-theme'), await root.getAttribute('style')]).toEqual([
+    'light',
+    '--accent:rgb(1, 2, 3)',
+  ]);
+  await box.close();
+  await answer;
+});
+
 test('a file dialog that cannot open says so, and nothing was chosen', async () => {
   const opened = open.nextPage();
   expect(await shell.dialog.showOpenDialog(main, {})).toEqual({ canceled: true, filePaths: [] });

@@ -129,10 +129,14 @@ export class Contents extends EventEmitter implements Page {
 
   /** What a dialog above this page takes over: its marks of theme and density, and its place. */
   async describe(): Promise<Pick<MessageBox, 'look' | 'above'>> {
-    const expression = `({
-      look: Object.fromEntries([...document.documentElement.attributes].map(({ name, value }) => [name, value])),
+    // Nothing else of the page: a script of its own could rewrite the question that it wants a yes to.
+    const expression = `(({ attributes, style }) => ({
+      look: Object.fromEntries([
+        ...[...attributes].filter(({ name }) => /^data-|^lang$/.test(name)).map(({ name, value }) => [name, value]),
+        ['style', [...style].filter((name) => /accent|^--focus$/.test(name)).map((name) => name + ':' + style.getPropertyValue(name)).join(';')],
+      ]),
       above: { x: screenX, y: screenY, width: outerWidth, height: outerHeight },
-    })`;
+    }))(document.documentElement)`;
     return (await this.evaluate(expression)) as Pick<MessageBox, 'look' | 'above'>;
   }
 
