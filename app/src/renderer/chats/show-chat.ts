@@ -1,20 +1,19 @@
-import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
+import { setClaudeBusy, setCodexBusy } from '../send/busy.ts';
 import { calls } from '../state/calls.ts';
 import type { Chat } from '../state/chats.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { isCompaction, pendingOf } from '../state/turns.ts';
-import { instOf, knownInst } from '../state/windows.ts';
+import { instOf } from '../state/windows.ts';
+import type { LiveTurn } from '../turns/live-turn.ts';
 import { colOf, colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
-import { addUserBubble } from '../windows/user-bubble.ts';
 import { chatStoreEnsureLoaded } from './chat-loading.ts';
-import { drawAnswer } from './draw-answer.ts';
 import { drawHistory } from './draw-history.ts';
+import { drawAnswer, drawQuestion } from './draw-message.ts';
 import { inlineFollowups } from './inline-follow-ups.ts';
 import { noteOrphanTurn } from './orphan-turn.ts';
-import { persistMessagePatch } from './persist-chat.ts';
 
 const colOfWindow = (agent: string, instanceId: string): HTMLElement | null =>
   colOfInstance(instanceId) ?? colOf(agent);
@@ -56,23 +55,35 @@ function drawMessages(agent: string, instanceId: string, chat: Chat, feed: HTMLE
   const inline = inlineFollowups(chat.messages);
   const own = chat.messages.filter(({ cid }) => !cid || !inline.has(cid));
   drawHistory(feed, own, (page, msg) => {
-    if (msg.role !== 'user') return drawAnswer(page, agent, instanceId, chat, msg, inline);
-    const persist = (changed: ChatMessage) => persistMessagePatch(agent, chat, changed);
-    const quotes = (msg.quotes ?? [msg.quote ?? '']).filter(Boolean).map((text) => ({ text }));
-    addUserBubble(page, msg.text ?? '', msg.attachments ?? [], quotes, { msg, persist });
+    if (msg.role === 'user') drawQuestion(page, agent, chat, msg);
+    else drawAnswer(page, agent, instanceId, chat, msg, inline);
   });
 }
 
 /** A turn of this chat that runs in this window goes on in its own bubble, at the end of the feed. */
 function reattachLiveBubble(agent: string, instanceId: string, chat: Chat, feed: HTMLElement): void {
-  const inst = knownInst(agent, instanceId);
-  const isLive = inst?.busy || (inst && 'stopping' in inst && inst.stopping);
-  const turn = isLive && inst.currentId ? pendingOf(agent).get(inst.currentId) : undefined;
-  if (!turn || isCompaction(turn) || turn.chat !== chat) return;
+  const inst = instOf(agent, instanceId);
+  const [id, turn] = newestTurnOf(agent, instanceId, chat) ?? [];
+  if (!id || !turn) return;
+  // It began while the window showed another chat. One that is only typed to its end is over.
+  if (!inst.busy && inst.currentId !== id && !turn._afterType) {
+    inst.currentId = id;
+    if (agent === 'claude') setClaudeBusy(instanceId, true);
+    else setCodexBusy(instanceId, true);
+  }
+  const isLive = inst.busy || ('stopping' in inst && inst.stopping);
+  if (!isLive || inst.currentId !== id) return;
   const row = turn.bubble.closest('.bubble-row') ?? turn.bubble;
-  if (!row.isConnected) feed.append(row);
+  if (!feed.contains(row)) feed.append(row);
   scrollDown(feed, true);
 }
+
+const newestTurnOf = (agent: string, instanceId: string, chat: Chat): [string, LiveTurn] | undefined =>
+  [...pendingOf(agent)]
+    .flatMap(([id, turn]): [string, LiveTurn][] =>
+      !isCompaction(turn) && turn.instanceId === instanceId && turn.chat === chat ? [[id, turn]] : [],
+    )
+    .at(-1);
 
 /** The window hears of the chat's queue and of its running turn. What they add below leaves the end in sight. */
 export async function followChat(

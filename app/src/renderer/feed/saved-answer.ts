@@ -20,6 +20,7 @@ export function addBotText(
   inline: ReadonlyMap<string, ChatMessage> = new Map(),
 ): void {
   const bubble = el('div', 'bubble');
+  if (msg?.cid) bubble.dataset.cid = msg.cid;
   // First into the feed: a message drawn inside looks for its window.
   history.append(el('div', 'bubble-row bot', bubble));
   if (msg?.rescued) bubble.append(el('div', 'work-note', t('answer.rescued')));

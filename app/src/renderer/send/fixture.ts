@@ -1,6 +1,7 @@
 // A page with agent windows and a main process that a test plays.
 import type { SubmitAnswer, SubmitPayload } from '../../shared/channels/outbox.ts';
 import type { NumberedOutboxEvent, OutboxEvent, QueuedMessage } from '../../shared/outbox-events.ts';
+import { addBotText } from '../feed/saved-answer.ts';
 import { offer } from '../state/calls.ts';
 import { chatsOf } from '../state/chats.ts';
 import { codexPending, pending } from '../state/turns.ts';
@@ -55,6 +56,7 @@ export function openPage() {
         bridge.told.push(args);
         return { ok: false };
       },
+      turnsOrphans: async () => ({ ok: false }),
       setUiLang: async () => {},
       stopClaude: (...args: unknown[]) => void bridge.told.push(args),
       onOutboxEvent: (listen: typeof listener) => {
@@ -68,8 +70,7 @@ export function openPage() {
       inst.chat ??= newChat('fresh');
       return inst.chat;
     },
-    addBotText: (feed, text) =>
-      feed.append(Object.assign(document.createElement('p'), { textContent: text })),
+    addBotText,
   });
   startSend();
 

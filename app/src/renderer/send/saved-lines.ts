@@ -2,10 +2,10 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { AnswerSaved, OutboxEvent } from '../../shared/outbox-events.ts';
 import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
-import { drawAnswer } from '../chats/draw-answer.ts';
+import { drawAnswer, drawQuestion } from '../chats/draw-message.ts';
+import { inlineFollowups } from '../chats/inline-follow-ups.ts';
 import { calls } from '../state/calls.ts';
 import { findLoadedChat } from '../state/chats.ts';
-import { isCompaction, pendingOf } from '../state/turns.ts';
 import type { Chat } from '../state/windows.ts';
 import { feedOf, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
@@ -41,16 +41,21 @@ export function mirrorDroppedQuestion({
   if (at >= 0) chat?.messages.splice(at, 1);
 }
 
-export function mirrorSavedAnswer({ agent, chatId, appTurnId, msg }: AnswerSaved): void {
+/** The window where the turn ran has shown it live; any other that shows the chat gets it now, with its questions. */
+export function mirrorSavedAnswer({ agent, chatId, msg }: AnswerSaved): void {
   const chat = findLoadedChat(agent, chatId);
-  // A line that was there already has been shown, too.
-  if (!chat || putOrFillAnswer(chat, msg) !== msg) return;
-  const turn = pendingOf(agent).get(appTurnId);
-  const liveBubble = turn && !isCompaction(turn) ? turn.bubble : null;
+  const line = putOrFillAnswer(chat, msg);
+  if (!chat || !line) return;
+  const inline = inlineFollowups(chat.messages);
   for (const col of windowsOfChat(agent, chatId)) {
     const feed = feedOf(col);
-    if (feed && !(liveBubble && feed.contains(liveBubble)))
-      drawAnswer(feed, agent, col.dataset.instanceId ?? '', chat, msg);
+    if (!feed || feed.querySelector(`.bubble[data-cid="${CSS.escape(line.cid ?? '')}"]`)) continue;
+    for (const question of chat.messages) {
+      const { cid = '' } = question;
+      if (line.sourceQids?.includes(cid) && !inline.has(cid) && !rowWith(feed, 'qid', cid))
+        drawQuestion(feed, agent, chat, question);
+    }
+    drawAnswer(feed, agent, col.dataset.instanceId ?? '', chat, line, inline);
   }
   calls.refreshProjectChats?.();
 }

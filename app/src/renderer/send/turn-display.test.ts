@@ -2,6 +2,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { TurnStarted } from '../../shared/outbox-events.ts';
 import { setUiLang } from '../base/i18n.ts';
+import { openClaudeChat } from '../chats/claude-chats.ts';
 import { pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
 import { isSendBusy } from './busy.ts';
@@ -53,9 +54,11 @@ test('a started turn has its bubble and makes the window busy; Stop frees it', a
   ]);
 });
 
-test('a turn of a chat that the person left draws nothing', () => {
+test('a turn of a chat that the person left is out of sight until the chat is opened again', () => {
   page.event(started({ chatId: 'c2' }));
-  expect([botRows(), isSendBusy(page.first), pending.size]).toEqual([0, false, 0]);
+  expect([botRows(), isSendBusy(page.first)]).toEqual([0, false]);
+  openClaudeChat('claude-1', page.chats[1]);
+  expect([botRows(), isSendBusy(page.first), cInst('claude-1').currentId]).toEqual([1, true, 't1']);
 });
 
 test('a message sent into a running turn stands in its feed', async () => {
@@ -107,11 +110,16 @@ test('saved lines enter the loaded chat once, in any order', () => {
   page.event(started());
   for (let twice = 0; twice < 2; twice++) {
     page.event({ kind: 'saved', ...ofChat, qid: 'q1', msg: { ...question } });
+    // The end of the live turn, usually heard of first.
+    putOrFillAnswer(page.chats[0], { role: 'bot', cid: 'at1', text: 'three' });
     page.event({ kind: 'answerSaved', ...ofChat, appTurnId: 't1', cid: 'at1', msg: { ...answer } });
   }
   expect(page.chats[0]).toMatchObject({ title: 'Count the files', messages: [question, answer] });
-  // The live bubble of the first window shows it already.
-  expect([page.feed, page.second].map((place) => place.querySelectorAll('p').length)).toEqual([0, 1]);
+  // The live bubble of the first window shows it already; the second gets the question with it.
+  const rows = [...page.second.querySelectorAll('.bubble-text, .answer')].map(
+    ({ textContent }) => textContent,
+  );
+  expect([page.feed.querySelectorAll('.bubble').length, rows]).toEqual([1, ['Count the files', 'three']]);
 
   page.event({ kind: 'dropped', ...ofChat, qid: 'q1' });
   expect(page.chats[0].messages).toEqual([answer]);

@@ -1,10 +1,13 @@
 import type { OutboxEvent, TurnStarted } from '../../shared/outbox-events.ts';
+import { answerCid } from '../../shared/turn-cid.ts';
 import { buildBrainState } from '../base/brain-selections.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
+import { type Chat, findLoadedChat } from '../state/chats.ts';
 import { type PendingClaude, pendingOf } from '../state/turns.ts';
-import { instOf, knownInst } from '../state/windows.ts';
+import { knownInst } from '../state/windows.ts';
 import { addBotBubble } from '../windows/bot-bubble.ts';
+import { el } from '../windows/el.ts';
 import { colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { renderTabs } from '../windows/tabs.ts';
@@ -13,39 +16,51 @@ import { clearQueueTag, rowWith, waitingRows, windowsOfChat } from './queue-row.
 
 /** The queue started a turn, or shows a running one again to a reloaded window. */
 export function startTurnDisplay(event: TurnStarted): void {
-  const { agent, chatId, qid, appTurnId, instanceId, settings } = event;
+  const { agent, chatId, qid, appTurnId, instanceId } = event;
   const col = colOfInstance(instanceId);
   const feed = feedOf(col);
-  // The person went on to another chat: the answer is shown when this one is opened.
-  if (!feed || knownInst(agent, instanceId)?.chat?.id !== chatId) return;
-
-  const inst = instOf(agent, instanceId);
+  const inst = knownInst(agent, instanceId);
+  const isShown = inst?.chat?.id === chatId;
+  const chat = isShown ? inst.chat : findLoadedChat(agent, chatId);
+  if (!feed || !inst || !chat) return;
+  // The person went on to another chat: the turn is drawn out of sight, for when this one is opened again.
+  if (!isShown) {
+    pendingOf(agent).set(appTurnId, newTurn(event, chat, feed, el('div', 'agent-history')));
+    return;
+  }
   const row = qid ? rowWith(feed, 'qid', qid) : null;
   if (row) clearQueueTag(row);
   // It may have waited inside an earlier answer. One that is continued keeps its place in the chat.
-  if (row && row !== feed.lastElementChild && inst.chat?.messages?.at(-1)?.cid === qid) feed.append(row);
-  const turn: PendingClaude = {
-    ...addBotBubble(feed),
-    history: feed,
+  if (row && row !== feed.lastElementChild && chat.messages?.at(-1)?.cid === qid) feed.append(row);
+  pendingOf(agent).set(appTurnId, newTurn(event, chat, feed));
+  const waiting = waitingRows(feed);
+  feed.append(...waiting);
+  if (waiting.length > 0) scrollDown(feed, true);
+  if (agent === 'claude') setClaudeBusy(instanceId, true);
+  else setCodexBusy(instanceId, true);
+  inst.currentId = appTurnId;
+  renderTabs(groupOf(col));
+}
+
+function newTurn(event: TurnStarted, chat: Chat, history: HTMLElement, place = history): PendingClaude {
+  const { agent, appTurnId, instanceId, settings, startedAt, engineIid = null } = event;
+  const zones = addBotBubble(place);
+  // The saved line of this answer finds its bubble by it.
+  zones.bubble.dataset.cid = answerCid(appTurnId);
+  return {
+    ...zones,
+    history,
     steps: new Map(),
     instanceId,
-    chat: inst.chat,
+    chat,
     hadTool: false,
     preRaw: '',
     finalRaw: '',
     liveRaw: '',
     usageMeta: { type: 'chat', ...(settings.model && { model: settings.model }) },
-    ...(agent === 'claude' ? { engineIid: event.engineIid ?? null } : codexFields(event)),
+    ...(startedAt && { turnStartedAt: startedAt }),
+    ...(agent === 'claude' ? { engineIid } : codexFields(event)),
   };
-  const waiting = waitingRows(feed);
-  feed.append(...waiting);
-  if (waiting.length > 0) scrollDown(feed, true);
-  if (event.startedAt) turn.turnStartedAt = event.startedAt;
-  if (agent === 'claude') setClaudeBusy(instanceId, true);
-  else setCodexBusy(instanceId, true);
-  inst.currentId = appTurnId;
-  pendingOf(agent).set(appTurnId, turn);
-  renderTabs(groupOf(col));
 }
 
 const codexFields = ({ text, extraProfiles }: TurnStarted) => ({

@@ -1,6 +1,7 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { calls } from '../state/calls.ts';
 import type { Chat } from '../state/chats.ts';
+import { addUserBubble } from '../windows/user-bubble.ts';
 import { botDisplayText } from './answer-text.ts';
 import { persistMessagePatch } from './persist-chat.ts';
 
@@ -17,6 +18,12 @@ export function drawAnswer(
   const branch = branchOf(agent, instanceId, chat, msg);
   const title = agent === 'codex' ? calls.codexBranchTitle?.() : undefined;
   calls.addBotText?.(into, botDisplayText(msg), msg, persist, branch, title, inline);
+}
+
+export function drawQuestion(into: HTMLElement, agent: string, chat: Chat, msg: ChatMessage): void {
+  const persist = (changed: ChatMessage) => persistMessagePatch(agent, chat, changed);
+  const quotes = (msg.quotes ?? [msg.quote ?? '']).filter(Boolean).map((text) => ({ text }));
+  addUserBubble(into, msg.text ?? '', msg.attachments ?? [], quotes, { msg, persist });
 }
 
 function branchOf(agent: string, instanceId: string, chat: Chat, msg: ChatMessage): (() => void) | undefined {
