@@ -8,7 +8,7 @@ import type {} from '../src/renderer/base/sundrel.ts';
 const START_LIMIT_MS = 30_000;
 const SHOTS = '.shots';
 
-export interface WorkspaceOptions {
+interface WorkspaceOptions {
   /** The person's home folder: temporary, since agents' programs and the browser write there. */
   home: string;
   /** The data folder. Start again with the same one to see what survived. */

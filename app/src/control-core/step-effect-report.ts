@@ -1,5 +1,5 @@
 /** What a shell line does, as far as it can be proven from its text alone. */
-export interface StepEffectSignals {
+interface StepEffectSignals {
   effectState: 'READ_ONLY' | 'UNKNOWN';
 }
 

@@ -18,7 +18,7 @@ export interface ClaudeUsageAnswer {
 }
 
 /** One window of the subscription, as every view shows it. */
-export interface ClaudeLimitRow {
+interface ClaudeLimitRow {
   readonly kind: string;
   /** Only of a window that belongs to one model. */
   readonly model: string;
@@ -119,7 +119,7 @@ export const limitStatus = (status: unknown): LimitLevel =>
   status === 'rejected' ? 'bad' : status === 'allowed_warning' ? 'warn' : 'ok';
 
 /** The words for the window of a rate-limit type, in the middle of a sentence. */
-export function limitTypeName(type: string): string {
+function limitTypeName(type: string): string {
   if (type === 'five_hour') return t('limit.name.fiveHour');
   if (type === 'seven_day') return t('limit.name.week');
   if (type === 'seven_day_overage_included') return t('limit.name.overage');

@@ -7,7 +7,7 @@ import {
   type FlagRow,
 } from './cmd-tables.ts';
 
-export { CMD_VERBS, type CmdVerb } from './cmd-tables.ts';
+export { CMD_VERBS } from './cmd-tables.ts';
 
 /** One link of a pipe. */
 export interface CmdLink {

@@ -49,7 +49,7 @@ export function codexResetsAtSec(win?: CodexLimitWindow | null, nowMs = Date.now
   return typeof after === 'number' && after >= 0 ? Math.floor(nowMs / 1000) + after : undefined;
 }
 
-export interface WindowKind {
+interface WindowKind {
   readonly kind: '5h' | 'week' | 'days' | 'hours';
   readonly n?: number;
 }
@@ -91,7 +91,7 @@ const NAME_KEYS = {
   '5h': 'limit.name.fiveHour',
 };
 
-export const codexLimitName = ({ kind, n }: WindowKind): string => capitalized(t(NAME_KEYS[kind], { n }));
+const codexLimitName = ({ kind, n }: WindowKind): string => capitalized(t(NAME_KEYS[kind], { n }));
 
 export const codexLimitLevel = (usedPercent: number): { readonly level: LimitLevel } => ({
   level: usedPercent >= 100 ? 'bad' : usedPercent >= 80 ? 'warn' : 'ok',

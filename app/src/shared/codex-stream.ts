@@ -88,7 +88,7 @@ export interface ProviderUsage {
 }
 
 /** What only the models by key and the media services send. Their `error` is followed by a `done`. */
-export type ProviderTurnEvent =
+type ProviderTurnEvent =
   | { readonly type: 'answer'; readonly text: string }
   | { readonly type: 'sources'; readonly list: readonly AnswerSource[] }
   | { readonly type: 'compaction'; readonly phase: 'start' | 'done' | 'failed' }
@@ -117,7 +117,7 @@ export type ProviderTurnEvent =
     };
 
 /** What became of a second message. For display only: the queue decides. */
-export interface SteerSignal {
+interface SteerSignal {
   readonly type: 'steer_accepted' | 'steer_missed';
   readonly instanceId: string;
   readonly steerId: string;

@@ -11,7 +11,7 @@ export function buildAskText(
   return [...quoted, text || fallback].filter(Boolean).join('\n\n');
 }
 
-export interface TextFile {
+interface TextFile {
   readonly name?: string;
   readonly kind?: string;
   readonly content?: string;

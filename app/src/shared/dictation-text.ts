@@ -25,7 +25,7 @@ export function cleanRepeats(text?: string | null): string {
 
 const keyOf = (part = '') => part.trim().toLowerCase();
 
-export interface TermFix {
+interface TermFix {
   readonly to: string;
   readonly from: readonly string[];
 }

@@ -8,7 +8,7 @@ export const limitUsedLevel = (used: number): LimitLevel => (used >= 90 ? 'bad' 
 /** A share as a whole percent. */
 export const wholePercent = (share: number): number => Math.max(0, Math.min(100, Math.round(share)));
 
-export interface ResetTime {
+interface ResetTime {
   readonly has: boolean;
   /** The local clock time. */
   readonly time: string;

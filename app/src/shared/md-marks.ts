@@ -6,7 +6,7 @@ import { nextOf } from './next-of.ts';
 export const STRONG = /\*\*(?!\s)([^*]+(?:\*(?!\*)[^*]+)*)(?<!\s)\*\*/g;
 export const EMPHASIS = /(?<![*\p{L}\p{N}_])\*(?!\s)([^*\n]+)(?<!\s)\*(?![\p{L}\p{N}_])/gu;
 
-export interface MdLink {
+interface MdLink {
   readonly source: string;
   readonly image: boolean;
   readonly text: string;

@@ -4,7 +4,7 @@ import { nextOf } from './next-of.ts';
 const REMEMBER = '⟦ПАМЯТЬ:';
 const FORGET = '⟦ЗАБЫТЬ:';
 
-export interface MemoryMarkers {
+interface MemoryMarkers {
   readonly clean: string;
   readonly facts: readonly string[];
   readonly forgets: readonly string[];

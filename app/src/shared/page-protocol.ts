@@ -16,7 +16,7 @@ export interface PageSetup {
   readonly bridge: boolean;
 }
 
-export interface MenuSpot {
+interface MenuSpot {
   readonly x: number;
   readonly y: number;
   readonly isEditable: boolean;

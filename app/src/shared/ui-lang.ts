@@ -1,4 +1,4 @@
-export const UI_LANG_CODES = ['ru', 'en', 'hy'] as const;
+const UI_LANG_CODES = ['ru', 'en', 'hy'] as const;
 export type UiLang = (typeof UI_LANG_CODES)[number];
 
 export const UI_LOCALES: Readonly<Record<UiLang, string>> = { ru: 'ru-RU', en: 'en-US', hy: 'hy-AM' };

@@ -1,11 +1,11 @@
 // Values on their way through a text channel: JSON, with a tag {$: kind, v: value} for what JSON can't say.
 
-export interface Base64 {
+interface Base64 {
   encode(bytes: Uint8Array): string;
   decode(text: string): Uint8Array;
 }
 
-export interface Codec {
+interface Codec {
   pack(value: unknown): unknown;
   unpack(packed: unknown): unknown;
 }

@@ -38,7 +38,7 @@ export type SceneStep =
   | { deaf: true }
   | { exit: number };
 
-export interface SceneRecord {
+interface SceneRecord {
   readonly runs: readonly { args: readonly string[]; env: Record<string, string>; cwd: string }[];
   readonly input: readonly unknown[];
 }

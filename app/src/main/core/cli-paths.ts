@@ -2,7 +2,7 @@ import { accessSync, constants, existsSync, readdirSync, realpathSync } from 'no
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
-export interface Machine {
+interface Machine {
   readonly home: string;
   readonly platform: string;
   readonly arch: string;

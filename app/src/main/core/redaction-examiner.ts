@@ -1,6 +1,6 @@
 import { redactSecrets } from './safe/index.ts';
 
-export interface RedactionFacts {
+interface RedactionFacts {
   readonly sourceByteLength: number;
   readonly deliveredByteLength: number;
   readonly secretFoundInSource: boolean;

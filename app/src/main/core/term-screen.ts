@@ -10,7 +10,7 @@ const BEL = '\u0007';
 const STRING_END = new RegExp(`${BEL}|${ESC}\\\\`);
 
 /** The screen as a person sees it, rebuilt from what a program writes to its terminal. Colours and modes are left out. */
-export class TermScreen {
+class TermScreen {
   readonly width: number;
   readonly maxRows: number;
   readonly #decoder = new StringDecoder('utf8');

@@ -1,7 +1,7 @@
 /** The one limit on a piece of text handed to a model, in UTF-16 units. */
 export const AI_TEXT_LIMIT = 8000;
 
-export interface UnicodeChunk {
+interface UnicodeChunk {
   readonly content: string;
   /** One less than asked when the asked offset fell inside a surrogate pair. */
   readonly offset: number;
@@ -46,7 +46,7 @@ export function sliceUnicodeChunk(
   };
 }
 
-export interface SourceCoverage {
+interface SourceCoverage {
   readonly contentMatchesSource: boolean;
   readonly sourceTotalChars: number | undefined;
   readonly sourcePrefixEnd: number | undefined;

@@ -23,7 +23,7 @@ interface MenuMaker {
 }
 type Listener = (event: unknown, ...args: unknown[]) => unknown;
 
-export interface ElectronOptions {
+interface ElectronOptions {
   dataFolder: string;
   programFolder: string;
   env: NodeJS.ProcessEnv;

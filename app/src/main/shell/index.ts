@@ -5,7 +5,7 @@ import type { Shell } from './types.ts';
 
 export type { Shell };
 
-export interface ShellOptions {
+interface ShellOptions {
   dataFolder: string;
 }
 

@@ -9,7 +9,7 @@ import type {
 } from '../core/shell-types.ts';
 
 /** The running program: its events, its places and its end. */
-export interface Application {
+interface Application {
   /** Switches of the browser engine, chosen before the shell is ready. */
   readonly commandLine: { appendSwitch(name: string, value?: string): void };
   /** On macOS. */

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
+
 import { beforeEach, expect, test, vi } from 'vitest';
+import { accentRgb } from './accent.ts';
 import {
-  accentRgb,
   applyAppearance,
   getAccent,
   getAccentShade,

@@ -1,7 +1,6 @@
-import { ACCENTS, type Accent, accentRgb, accentVariables, isAccent } from './accent.ts';
+import { type Accent, accentRgb, accentVariables, isAccent } from './accent.ts';
 import { readStored, writeStored } from './stored.ts';
 
-export { ACCENTS, accentRgb };
 export type Theme = 'dark' | 'light';
 export type Density = 'normal' | 'compact';
 export type Contrast = 'normal' | 'high' | 'max';
@@ -64,7 +63,7 @@ export function setZoom(factor: number): void {
   applyZoom(factor);
 }
 
-export function applyZoom(factor: number): void {
+function applyZoom(factor: number): void {
   document.body.style.setProperty('zoom', String(factor));
   document.documentElement.style.setProperty('--app-zoom', String(factor));
 }
@@ -79,12 +78,12 @@ const mark = (name: string, value: string | undefined) => {
   else document.documentElement.removeAttribute(name);
 };
 
-export function applyTheme(): void {
+function applyTheme(): void {
   mark('data-theme', getTheme() === 'light' ? 'light' : undefined);
   applyLookAttrs();
 }
 
-export function setLook(key: string, value: string): void {
+function setLook(key: string, value: string): void {
   writeStored(key, value);
   applyLookAttrs();
 }
@@ -95,7 +94,7 @@ export const setAccentShade = (shade: number): void =>
 export const setDensity = (density: Density): void => setLook('look:density', density);
 export const setContrast = (level: Contrast): void => setLook('look:contrast', level);
 
-export function applyLookAttrs(): void {
+function applyLookAttrs(): void {
   const rgb = accentRgb(getAccent(), getAccentShade(), getTheme() === 'light');
   for (const [name, value] of Object.entries(accentVariables(rgb))) {
     document.documentElement.style.setProperty(name, value);

@@ -1,10 +1,10 @@
 /** Visible labels of the brain's profiles, skills and categories, by id. Its Russian texts are the brain data's own. */
-export interface BrainLabel {
+interface BrainLabel {
   readonly title: { readonly ru: string; readonly en: string };
   readonly description?: { readonly ru: string; readonly en: string };
 }
 
-export const BRAIN_I18N: Readonly<Record<string, BrainLabel>> = {};
+const BRAIN_I18N: Readonly<Record<string, BrainLabel>> = {};
 
 export function brainLabel(
   id: string,

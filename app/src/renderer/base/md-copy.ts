@@ -34,7 +34,7 @@ export function decorateCodeBlocks(root?: ParentNode | null): void {
 const DIVIDERS: Readonly<Record<string, string>> = { center: ':---:', right: '---:', left: ':---' };
 
 /** A drawn table as the markdown it came from. */
-export function tableToMarkdown(table: HTMLTableElement): string {
+function tableToMarkdown(table: HTMLTableElement): string {
   const textOf = (cell: Element) =>
     (cell.textContent ?? '').replace(/\r?\n/g, ' ').replaceAll('|', '\\|').trim();
   const cellsOf = (row: ParentNode, tag: string) => [...row.querySelectorAll<HTMLElement>(tag)];

@@ -6,7 +6,7 @@ interface OpenDialog {
   readonly behind: readonly Element[];
 }
 
-export interface ModalOptions {
+interface ModalOptions {
   readonly labelledByEl?: HTMLElement | null | undefined;
   readonly label?: string | undefined;
   readonly initialFocus?: HTMLElement | null | undefined;

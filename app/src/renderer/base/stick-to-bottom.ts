@@ -1,5 +1,5 @@
 /** So wide that one conscious turn of the wheel leaves it and a slip doesn't. */
-export const STICK_BOTTOM_PX = 80;
+const STICK_BOTTOM_PX = 80;
 
 /** A feed follows its end until the person scrolls away from it; the latch is kept with the element. */
 export interface Feed extends HTMLElement {

@@ -23,13 +23,13 @@ export function notifyTurnDone(): void {
 }
 
 // A notice never disturbs the end of a turn: both kinds swallow their failures.
-export function showDoneNotification(): void {
+function showDoneNotification(): void {
   try {
     new Notification(t('appset.notifyBanner.title'), { body: t('appset.notifyBanner.body'), silent: true });
   } catch {}
 }
 
-export function playDoneBeep(): void {
+function playDoneBeep(): void {
   try {
     const audio = new AudioContext();
     const tone = new OscillatorNode(audio, { type: 'sine', frequency: 880 });

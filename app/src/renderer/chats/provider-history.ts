@@ -5,7 +5,7 @@ import { persistChatMeta } from './persist-chat.ts';
 import { mergeProviderSummary, providerSummaryPair, providerSummaryThrough } from './provider-summary.ts';
 
 /** Live entries that go with a message; the chat itself is never shortened. */
-export const PROVIDER_HISTORY_LIMIT = 10;
+const PROVIDER_HISTORY_LIMIT = 10;
 const SUMMARY_PLACES = 2;
 /** What a compaction leaves as it is: the last question and its answer. */
 const KEPT_ENTRIES = 2;
@@ -38,7 +38,7 @@ const ordinary = ({ history }: CodexInst): HistoryEntry[] =>
   history.filter((entry) => !entry._contextSummary);
 
 /** Takes over a new summary and keeps it with the chat. */
-export function storeProviderSummary(
+function storeProviderSummary(
   inst: CodexInst,
   summary: string,
   agent: string | undefined,

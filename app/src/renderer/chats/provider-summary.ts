@@ -1,7 +1,7 @@
 import { t } from '../base/i18n.ts';
 import type { HistoryEntry } from '../state/windows.ts';
 
-export const PROVIDER_SUMMARY_MAX = 4000;
+const PROVIDER_SUMMARY_MAX = 4000;
 const LINE_MAX = 700;
 const CUT = '\n…\n';
 
@@ -9,7 +9,7 @@ const head = (text: string, length: number): string => text.slice(0, length).rep
 const tail = (text: string, length: number): string => text.slice(-length).replace(/^[\uDC00-\uDFFF]/, '');
 
 /** One message in short; nothing for an empty one. */
-export function providerSummaryText({ role, content }: Pick<HistoryEntry, 'role' | 'content'>): string {
+function providerSummaryText({ role, content }: Pick<HistoryEntry, 'role' | 'content'>): string {
   const text = head(content.replace(/\s+/g, ' ').trim(), LINE_MAX);
   return text && `${t(role === 'assistant' ? 'compact.contextAgent' : 'compact.contextUser')}: ${text}`;
 }

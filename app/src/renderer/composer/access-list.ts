@@ -50,7 +50,7 @@ export function accessLevelName(id: string): string {
 }
 
 /** Rewrites what older pages stored. A second pass changes nothing. */
-export function migrateStoredLevels(levels: Levels): void {
+function migrateStoredLevels(levels: Levels): void {
   const renew = (key: string, saved: string | null) => {
     const level = levelFromSaved(saved, levels);
     if (level !== saved) writeStored(key, level);

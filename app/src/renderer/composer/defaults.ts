@@ -10,7 +10,7 @@ export const claudeCfg: ComposerConfig = {};
 export const codexCfg: ComposerConfig = {};
 export const claudeWeb = { on: true };
 
-export const getModePersist = (): string => readStored('claude:mode') || ACCESS_PREBOOT_DEFAULT;
+const getModePersist = (): string => readStored('claude:mode') || ACCESS_PREBOOT_DEFAULT;
 export const setModePersist = (id: string): void => writeStored('claude:mode', id);
 export const saveCodexCfg = (): void => writeStored(CODEX_KEY, JSON.stringify(codexCfg));
 

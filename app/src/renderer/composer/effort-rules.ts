@@ -1,6 +1,6 @@
 // How much thought a message asks for, from its words alone. In doubt the answer is more, not less.
 
-export type Effort = 'low' | 'medium' | 'high';
+type Effort = 'low' | 'medium' | 'high';
 export type Complexity = 'easy' | 'normal' | 'hard';
 
 const LONG = 140;

@@ -1,6 +1,6 @@
 import { el } from '../windows/el.ts';
 
-export interface RowText {
+interface RowText {
   readonly name: string;
   readonly sub?: string | undefined;
   readonly tip?: string | undefined;

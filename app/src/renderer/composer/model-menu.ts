@@ -4,7 +4,7 @@ import { el } from '../windows/el.ts';
 import { choiceRow, leadingRow, menuNote, separator } from './menu-rows.ts';
 import { closePopover, togglePopover } from './popover.ts';
 
-export interface ModelChoice {
+interface ModelChoice {
   readonly id: string;
   readonly name: string;
   /** What the model is good at. */
@@ -34,11 +34,11 @@ export interface ModelMenu {
   readonly note?: string;
 }
 
-export interface ModelMenuOwner {
+interface ModelMenuOwner {
   load(): ModelMenu | null | Promise<ModelMenu | null>;
 }
 
-export interface ModelMenuHandle {
+interface ModelMenuHandle {
   paint(): Promise<void>;
   readonly chip: HTMLElement;
 }
@@ -145,7 +145,7 @@ function effortPart(menu: ModelMenu, done: (choice: () => void) => () => void): 
   return el('div', '', row, levels);
 }
 
-export function modelMenuToggle(label: string, value: Switch, onChange: () => void): HTMLElement {
+function modelMenuToggle(label: string, value: Switch, onChange: () => void): HTMLElement {
   const change = () => {
     value.toggle();
     onChange();

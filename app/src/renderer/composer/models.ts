@@ -5,9 +5,9 @@ import { sundrel } from '../base/sundrel.ts';
 import type { ComposerConfig } from '../state/windows.ts';
 import type { Complexity } from './effort-rules.ts';
 
-export type Engine = 'claude' | 'codex';
+type Engine = 'claude' | 'codex';
 
-export interface EffortRow {
+interface EffortRow {
   readonly id: string;
   readonly name: string;
   readonly ru: string;

@@ -5,7 +5,7 @@ const modes = new Map<string, PermMode>();
 
 /** The mode the main process last told; an agent not yet asked about counts as the strict one. */
 export const getPerm = (agent: string): PermMode => modes.get(agent) ?? 'ask';
-export const setPermCache = (agent: string, mode: PermMode): void => void modes.set(agent, mode);
+const setPermCache = (agent: string, mode: PermMode): void => void modes.set(agent, mode);
 
 export async function loadPermCache(agents: readonly string[] = ['claude', 'codex']): Promise<void> {
   for (const agent of agents) {

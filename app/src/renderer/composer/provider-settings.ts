@@ -21,7 +21,7 @@ export const setProviderModel = (agent: string, id: string | null): void =>
   writeStored(`${agent}:model`, id ?? '');
 
 /** Off until the person switches it on: searches are paid. */
-export const getProviderWebSearch = (agent: string): boolean => readStored(`${agent}:webSearch`) === '1';
+const getProviderWebSearch = (agent: string): boolean => readStored(`${agent}:webSearch`) === '1';
 export const setProviderWebSearch = (agent: string, on: boolean): void =>
   writeStored(`${agent}:webSearch`, on ? '1' : null);
 

@@ -27,18 +27,18 @@ export function startComposer(): void {
   });
 }
 
-export function wireClaudeComposer(col: HTMLElement): void {
+function wireClaudeComposer(col: HTMLElement): void {
   seedClaudeCfg(col.dataset.instanceId ?? '');
   wireSettings(col, 'claude');
 }
 
-export function wireCodexComposer(col: HTMLElement): void {
+function wireCodexComposer(col: HTMLElement): void {
   if (col.dataset.agent !== 'codex') return;
   seedCodexCfg(col.dataset.instanceId ?? '');
   wireSettings(col, 'codex');
 }
 
-export function wireProviderComposer(col: HTMLElement): void {
+function wireProviderComposer(col: HTMLElement): void {
   const { agent = '', instanceId = '' } = col.dataset;
   seedProviderCfg(instanceId, agent);
 }

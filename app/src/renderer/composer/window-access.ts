@@ -13,10 +13,10 @@ import { closePopover, togglePopover } from './popover.ts';
 
 const FULL = 'full';
 
-export const claudeLevel = (id: string): string => levelFromSaved(cInst(id).cfg?.mode);
-export const codexLevel = (id: string): string => levelFromSaved(xInst(id).cfg?.sandbox);
+const claudeLevel = (id: string): string => levelFromSaved(cInst(id).cfg?.mode);
+const codexLevel = (id: string): string => levelFromSaved(xInst(id).cfg?.sandbox);
 
-export function setClaudeLevel(id: string, level: string): void {
+function setClaudeLevel(id: string, level: string): void {
   const { cfg } = cInst(id);
   if (cfg) cfg.mode = level;
   claudeCfg.mode = level;
@@ -24,7 +24,7 @@ export function setClaudeLevel(id: string, level: string): void {
 }
 
 /** Full access is the main process's to grant: it asks the person. */
-export async function setCodexLevel(id: string, level: string): Promise<void> {
+async function setCodexLevel(id: string, level: string): Promise<void> {
   if (level === FULL) {
     const answer = await askCeiling('danger-full-access');
     if (!answer?.ok || answer.value !== 'danger-full-access') return;

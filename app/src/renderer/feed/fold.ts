@@ -86,7 +86,7 @@ export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
 }
 
 /** The fold of the current run for this kind of action. */
-export function feedFoldFor(turn: FeedTurn, kind: ActKind): Fold {
+function feedFoldFor(turn: FeedTurn, kind: ActKind): Fold {
   turn._foldRun ??= new Map();
   const key = foldKeyOf(kind);
   const known = turn._foldRun.get(key);
@@ -128,7 +128,7 @@ function makeFold(kind: ActKind): Fold {
 const rowsOf = (fold: Fold): StepRow[] => [...fold._body.querySelectorAll<StepRow>(':scope > .step')];
 const kindOf = (row: StepRow) => actKindOf(row.dataset.act);
 
-export function repaintFold(fold: Fold): void {
+function repaintFold(fold: Fold): void {
   const kinds = new Map<ActKind, StepRow[]>();
   for (const row of rowsOf(fold)) kinds.set(kindOf(row), [...(kinds.get(kindOf(row)) ?? []), row]);
   const parts = [...kinds].map(([kind, rows]) => foldPartLabel(partOf(kind, rows, fold._place ?? '')));
@@ -143,7 +143,7 @@ function partOf(kind: ActKind, rows: readonly StepRow[], place: string): FoldPar
 }
 
 /** Hides what goes beyond the first rows, behind a button that counts it. */
-export function repaintFoldMore(fold: Fold): void {
+function repaintFoldMore(fold: Fold): void {
   const rows = rowsOf(fold);
   const hidden = fold._expanded ? [] : rows.slice(FOLD_PREVIEW);
   for (const row of rows) row.classList.toggle('is-hidden', hidden.includes(row));

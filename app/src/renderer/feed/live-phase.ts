@@ -12,10 +12,10 @@ export function startLivePhase(box?: HTMLElement | null): HTMLElement | null {
   return line;
 }
 
-export const liveRow = (turn: FeedTurn): HTMLElement | null =>
+const liveRow = (turn: FeedTurn): HTMLElement | null =>
   turn.liveDockEl.querySelector<HTMLElement>(':scope > .live-step');
 
-export function livePhaseOf(turn: FeedTurn): { readonly icon: string; readonly text: string } {
+function livePhaseOf(turn: FeedTurn): { readonly icon: string; readonly text: string } {
   const act = turn._act;
   if (turn._reconnecting) return { icon: '', text: t('live.reconnecting') };
   if (turn._readProg) return { icon: ACT_IC.read, text: turn._readProg };
@@ -59,12 +59,7 @@ export const writingLiveAction = (turn: FeedTurn): void => {
   if (!turn._writing) change(turn, { _writing: true });
 };
 
-export function dropLiveAction(turn: FeedTurn): void {
-  liveRow(turn)?.remove();
-  Object.assign(turn, { _act: null, _readProg: null, _writing: false });
-}
-
-export interface ReadProgress {
+interface ReadProgress {
   readonly current: number;
   readonly total: number;
   /** The reader proved that the whole file was delivered. */

@@ -61,7 +61,7 @@ function savedStep(item: WorkItem): HTMLElement {
 }
 
 /** One folded piece of saved work, or null when nothing in it can be shown. */
-export function buildSavedWorks(work: WorkLog): HTMLElement | null {
+function buildSavedWorks(work: WorkLog): HTMLElement | null {
   const shown = work.items.filter((item) => item?.text && item.k !== 'think');
   if (shown.length === 0) return null;
   const part = makeWorksPart();

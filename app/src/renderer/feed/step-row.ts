@@ -35,8 +35,8 @@ export function makeFeedStep(kind: ActKind, base: string): StepRow {
   });
 }
 
-export const stepRepeatLabel = (n: number): string => ` ×${n}`;
-export const stepReadTail = (): string => t('step.readFull');
+const stepRepeatLabel = (n: number): string => ` ×${n}`;
+const stepReadTail = (): string => t('step.readFull');
 
 export function repaintStep(row: StepRow): void {
   const repeat = (row._n ?? 0) > 1 ? stepRepeatLabel(row._n as number) : '';

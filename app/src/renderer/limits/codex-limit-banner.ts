@@ -22,7 +22,7 @@ const FRESH_MS = 60_000;
 const DEFAULT_GROUP = 'codex';
 
 /** The limit that a window should warn of. */
-export interface LimitAlarm {
+interface LimitAlarm {
   readonly position: string;
   readonly windowPosition: WindowPosition;
   readonly group: CodexLimitGroup;
@@ -53,7 +53,7 @@ export async function updateCodexLimitBanner(): Promise<CodexLimitsAnswer | null
 }
 
 /** Draws the banners from what is known. */
-export function refreshCodexLimitBanner(): void {
+function refreshCodexLimitBanner(): void {
   // The answer may come when the page is gone.
   if (typeof document === 'undefined') return;
   const resets = openWindowsOf('codex').flatMap((col) => {
@@ -70,7 +70,7 @@ export function refreshCodexLimitBanner(): void {
 }
 
 /** Some models count against a group of their own. */
-export function worstCodexLimitInfo(modelId: string): LimitAlarm | undefined {
+function worstCodexLimitInfo(modelId: string): LimitAlarm | undefined {
   const model = modelsOf('codex').find(({ id }) => id === modelId);
   const limitId = (model && 'limitId' in model && model.limitId) || DEFAULT_GROUP;
   const group = codexLimitGroups(answer).find((candidate) => candidate.limitId === limitId);

@@ -4,7 +4,7 @@ import { calls } from '../state/calls.ts';
 import { el } from '../windows/el.ts';
 import { closeBanner } from './closed-banners.ts';
 
-export interface LimitNotice {
+interface LimitNotice {
   readonly text: string | readonly (string | Node)[];
   readonly position: string;
   readonly sub: string;

@@ -10,7 +10,7 @@ import { type LimitLevel, limitUsedLevel, wholePercent } from '../../shared/limi
 import { t, uiLocale } from '../base/i18n.ts';
 import { el } from '../windows/el.ts';
 
-export interface UsageRowView {
+interface UsageRowView {
   readonly name: string;
   readonly used: number;
   readonly level: LimitLevel;
@@ -19,13 +19,13 @@ export interface UsageRowView {
   readonly reset: string;
 }
 
-export interface UsageView {
+interface UsageView {
   readonly title: string;
   readonly alert?: { readonly level: LimitLevel; readonly text: string };
   readonly rows: readonly UsageRowView[];
 }
 
-export interface UsagePanel {
+interface UsagePanel {
   readonly title: string;
   readonly node: HTMLElement;
   readonly level: LimitLevel;
@@ -36,15 +36,15 @@ interface Share {
   readonly critical?: boolean;
 }
 
-export const claudeUsageFull = ({ used, critical }: Share): boolean => critical === true || used >= 100;
+const claudeUsageFull = ({ used, critical }: Share): boolean => critical === true || used >= 100;
 
-export const claudeUsageLevel = (row?: Share | null): LimitLevel => {
+const claudeUsageLevel = (row?: Share | null): LimitLevel => {
   if (!row) return 'ok';
   return claudeUsageFull(row) ? 'bad' : limitUsedLevel(row.used);
 };
 
 /** When a limit renews: the clock time, and the day when it isn't today. */
-export function claudeUsageResetText(resetsAt: string | number | undefined, nowMs = Date.now()): string {
+function claudeUsageResetText(resetsAt: string | number | undefined, nowMs = Date.now()): string {
   const at = new Date(resetsAt ?? Number.NaN);
   if (!(at.getTime() > 0)) return '';
   const time = at.toLocaleTimeString(uiLocale(), { hour: '2-digit', minute: '2-digit' });
@@ -83,7 +83,7 @@ function alertOf(rows: readonly UsageRowView[]): UsageView['alert'] {
   return { level, text: reset ? `${text} ${reset}.` : text };
 }
 
-export function codexUsageView(data?: CodexLimitsAnswer | null, nowMs?: number): UsageView {
+function codexUsageView(data?: CodexLimitsAnswer | null, nowMs?: number): UsageView {
   const rows = codexLimitGroups(data).flatMap((group) =>
     (['primary', 'secondary'] as const).flatMap((position) => {
       const win = group[position];
@@ -99,7 +99,7 @@ export function codexUsageView(data?: CodexLimitsAnswer | null, nowMs?: number):
 }
 
 /** Nothing without a window: the caller shows its own empty state. */
-export function usagePanelOf({ title, alert, rows }: UsageView): UsagePanel | undefined {
+function usagePanelOf({ title, alert, rows }: UsageView): UsagePanel | undefined {
   if (rows.length === 0) return undefined;
   const node = el('div', 'usage-panel', ...rows.map(drawRow));
   if (alert) node.prepend(el('div', `notice ${alert.level}`, el('span', '', alert.text)));

@@ -7,7 +7,7 @@ import { AGENT_PROVIDER } from '../state/agents.ts';
 import type { PendingClaude, UsageMeta } from '../state/turns.ts';
 
 /** Tokens of one turn without its cached input; a count that nobody reported is absent or null, never zero. */
-export interface UsageCounts {
+interface UsageCounts {
   readonly used?: number;
   readonly output?: number | null;
   readonly cacheRead?: number;
@@ -20,7 +20,7 @@ export interface UsageCounts {
 }
 
 /** What one turn cost, in numbers and closed words: never a text of the chat. */
-export interface UsageRow {
+interface UsageRow {
   readonly engine: string;
   readonly model: string;
   readonly type: UsageMeta['type'];

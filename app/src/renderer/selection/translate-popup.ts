@@ -44,7 +44,7 @@ function closeOutside({ target }: MouseEvent): void {
   if (!popup?.contains(target as Node)) closeTrPop();
 }
 
-export function placeTrPop(x: number, y: number): void {
+function placeTrPop(x: number, y: number): void {
   if (!popup) return;
   const left = Math.min(x || FALLBACK, innerWidth - popup.offsetWidth - EDGE);
   const top = Math.min((y || FALLBACK) + 8, innerHeight - popup.offsetHeight - EDGE);

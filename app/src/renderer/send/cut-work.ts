@@ -22,10 +22,9 @@ export const noteWake = (): void => {
   wokeAt = Date.now();
 };
 
-export const lastIsUnanswered = ({ messages }: Pick<Chat, 'messages'>): boolean =>
-  messages.at(-1)?.role === 'user';
+const lastIsUnanswered = ({ messages }: Pick<Chat, 'messages'>): boolean => messages.at(-1)?.role === 'user';
 
-export const chatHasLiveTurn = (chat: Chat): boolean =>
+const chatHasLiveTurn = (chat: Chat): boolean =>
   [...codexPending.values()].some((turn) => !isCompaction(turn) && turn.chat === chat);
 
 /** Offers to go on where an answer was cut off. Only work that a restart cut goes on by itself, and only if it may. */

@@ -21,7 +21,7 @@ interface Entry {
 
 type QueueMap = Record<string, Entry>;
 
-export function fuqLoad(agent: string): QueueMap {
+function fuqLoad(agent: string): QueueMap {
   try {
     return (parseRecord(sessionStorage.getItem(FUQ_PREFIX + agent) ?? '') ?? {}) as QueueMap;
   } catch {
@@ -29,7 +29,7 @@ export function fuqLoad(agent: string): QueueMap {
   }
 }
 
-export function fuqSave(agent: string, map: QueueMap): void {
+function fuqSave(agent: string, map: QueueMap): void {
   try {
     if (Object.keys(map).length === 0) sessionStorage.removeItem(FUQ_PREFIX + agent);
     else sessionStorage.setItem(FUQ_PREFIX + agent, JSON.stringify(map));

@@ -10,7 +10,7 @@ import type { PendingClaude } from '../state/turns.ts';
 import { type Attachment, type Chat, xInst } from '../state/windows.ts';
 import { providerBridge } from './provider-bridge.ts';
 
-export interface OutgoingTurn {
+interface OutgoingTurn {
   readonly id: string;
   readonly agent: string;
   readonly turn: PendingClaude;

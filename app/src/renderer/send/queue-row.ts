@@ -72,7 +72,7 @@ const isInFlight = ({ state }: QueuedMessage): boolean =>
   state === 'dispatching' || state === 'sent' || state === 'accepted';
 
 /** The message's row in the first window that shows its chat. */
-export function outboxRow(rec: QueuedMessage, createMissing: boolean): HTMLElement | null {
+function outboxRow(rec: QueuedMessage, createMissing: boolean): HTMLElement | null {
   const feed = feedOf(windowsOfChat(rec.agent, rec.chatId)[0]);
   if (!feed) return null;
   const known = rowWith(feed, 'qid', rec.qid);

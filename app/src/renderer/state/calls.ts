@@ -11,8 +11,6 @@ interface FeedCalls {
   setupScrollDownBtn(col: HTMLElement): void;
   startThinking(line: HTMLElement, live: PendingClaude['live']): number | undefined;
   startLivePhase(dock: HTMLElement): void;
-  /** The live block of an earlier turn goes: whatever still ticks in it stops. */
-  stopAgentDots(dock: HTMLElement): void;
   closeFeedFold(turn: PendingClaude): void;
   closeAnswerSegment(turn: PendingClaude, lifted?: boolean, draft?: boolean): void;
   dropThinkingInWindow(instanceId: string): void;
@@ -99,7 +97,7 @@ interface OtherCalls {
   studioQuoteLabel(text: string): string | undefined;
 }
 
-export type Calls = FeedCalls & ComposerCalls & ChatsCalls & BrainCalls & OtherCalls;
+type Calls = FeedCalls & ComposerCalls & ChatsCalls & BrainCalls & OtherCalls;
 
 const table: Partial<Calls> = {};
 

@@ -1,5 +1,5 @@
 /** How much of the model's memory a chat takes. A window of 0 keeps the size that is known. */
-export interface RingUsage {
+interface RingUsage {
   readonly used: number;
   readonly window: number;
   readonly model?: string;

@@ -71,7 +71,7 @@ export interface PendingCompaction {
   readonly instanceId: string;
 }
 
-export type PendingTurn = PendingClaude | PendingCompaction;
+type PendingTurn = PendingClaude | PendingCompaction;
 
 /** Claude's turns and compactions, by turn id. */
 export const pending = new Map<string, PendingTurn>();

@@ -26,7 +26,7 @@ export interface Branch {
 }
 
 /** How a turn ended, and what its engine adds to the end that all turns share. */
-export interface Ending {
+interface Ending {
   readonly agent: string;
   readonly stopped: boolean;
   /** The turn goes on in the next bubble. */

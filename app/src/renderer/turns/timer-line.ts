@@ -9,7 +9,7 @@ const SILENCE_NOTE_MS = 9000;
 const SILENCE_ALARM_MS = 12 * 60_000;
 const SILENCE_ALARM_CMD_MS = 33 * 60_000;
 
-export interface Silence {
+interface Silence {
   readonly stage: 'active' | 'quiet' | 'alarm';
   /** Stands right behind the time. */
   readonly note: string;
@@ -71,7 +71,7 @@ function above(element: Element | null): Element[] {
 }
 
 /** Whether something stands above the line in its bubble. Its places are there from the start, and empty. */
-export function hasContentAbove(line: Element): boolean {
+function hasContentAbove(line: Element): boolean {
   const dock = line.parentElement?.closest('.turn-live-dock') ?? null;
   return [...above(line), ...above(dock)].some(isVisible);
 }

@@ -16,10 +16,3 @@ export function pinToBottom(turn: Pick<Placed, 'bubble' | 'history'>, mutate: ()
 /** Adds to the turn's feed. Messages that the person sent meanwhile stay where they are. */
 export const timelineAppend = (turn: Pick<Placed, 'timelineEl'>, element: HTMLElement): void =>
   turn.timelineEl.append(element);
-
-/** The answer stays the last thing of its turn. */
-export function insertAboveAnswer(bubble: HTMLElement, element: HTMLElement): void {
-  const answer = bubble.querySelector(':scope > .answer');
-  if (answer) answer.before(element);
-  else bubble.append(element);
-}

@@ -9,7 +9,7 @@ const GAP = 6;
 
 let open: { readonly anchor: HTMLElement; close(): void } | undefined;
 
-export const closeAgentMenu = (): void => open?.close();
+const closeAgentMenu = (): void => open?.close();
 
 /** The one way to a further window of an agent: it opens in the screen of the button. */
 export function showAgentMenu(anchor: HTMLElement, screen: HTMLElement | null): void {

@@ -49,7 +49,6 @@ export function addBotBubble(history: HTMLElement): TurnZones {
 }
 
 function endLiveBlock(dock: HTMLElement): void {
-  calls.stopAgentDots?.(dock);
   window.clearInterval(timers.get(dock));
   dock.remove();
 }

@@ -36,7 +36,7 @@ export function initLayoutPersistence(): void {
   restoreLayoutSnapshot();
 }
 
-export function captureLayoutSnapshot(): Snapshot {
+function captureLayoutSnapshot(): Snapshot {
   const groups = allGroups().flatMap((screen) => {
     const cols = winsInGroup(screen).sort(byTabOrder);
     if (cols.length === 0) return [];
@@ -59,7 +59,7 @@ function saveLayoutSnapshot(): void {
   } catch {}
 }
 
-export function restoreLayoutSnapshot(): void {
+function restoreLayoutSnapshot(): void {
   const { groups } = takeSnapshot();
   if (!Array.isArray(groups) || groups.length === 0) return;
   // The windows are opened in the order of their tabs.

@@ -4,7 +4,7 @@ import { calls } from '../state/calls.ts';
 import type { Quote } from '../state/windows.ts';
 import { el, icon } from './el.ts';
 
-export interface UserBubbleOptions {
+interface UserBubbleOptions {
   /** The saved message, when the bubble is drawn from history. */
   msg?: ChatMessage;
   persist?: (changed: ChatMessage) => void;

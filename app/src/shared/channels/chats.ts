@@ -20,7 +20,7 @@ export interface LoadOptions {
   readonly limit?: number;
 }
 /** A place in the journal, or better the message's own id. */
-export type MessageAddress = number | { readonly cid: string };
+type MessageAddress = number | { readonly cid: string };
 export type ChatsDiskUsage =
   | {
       readonly ok: true;

@@ -3,7 +3,7 @@ import type { CodexStreamData } from '../codex-stream.ts';
 import { event, invoke, now, send } from './contract.ts';
 import type { CodexModelRow } from './engines.ts';
 
-export interface ThreadAcct {
+interface ThreadAcct {
   readonly threadId: string;
   readonly acct: string;
 }
@@ -17,7 +17,7 @@ export type CompactAnswer =
   | { readonly ok: true; readonly ctxUnconfirmed: true }
   | { readonly ok: false; readonly error: string };
 
-export interface CompactRequest {
+interface CompactRequest {
   readonly threadId: string;
   /** The context size that the window shows before. */
   readonly priorCtx?: number;

@@ -47,7 +47,7 @@ export type AttachAnswer =
     }
   | OutboxRefusal;
 
-export type OrphansAnswer =
+type OrphansAnswer =
   | {
       readonly ok: true;
       readonly resumed: { readonly ok: boolean; readonly reason?: string };

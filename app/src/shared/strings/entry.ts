@@ -1,12 +1,12 @@
 /** One text in three languages; Russian is the base and the last fallback. */
-export interface TextEntry {
+interface TextEntry {
   readonly ru?: string;
   readonly en?: string;
   readonly hy?: string;
 }
 
 /** The word forms for a count: one, few, many in Russian; one, other in English and Armenian. */
-export interface PluralEntry {
+interface PluralEntry {
   readonly ru?: readonly [one: string, few: string, many: string];
   readonly en?: readonly [one: string, other: string];
   readonly hy?: readonly [one: string, other: string];

@@ -1,4 +1,4 @@
-export interface SecretStore {
+interface SecretStore {
   isEncryptionAvailable(): boolean;
   getSelectedStorageBackend?(): string;
 }

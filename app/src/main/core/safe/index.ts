@@ -2,7 +2,7 @@ export { stripCiteMarkers } from '../../../shared/cite-marks.ts';
 export { findBin, findScriptRuntime } from '../cli-paths.ts';
 export { buildEnv, EXTRA_PATHS } from './build-env.ts';
 export { csvSafeCell } from './csv-cell.ts';
-export { encryptionTrusted, type SecretStore } from './encryption-trusted.ts';
+export { encryptionTrusted } from './encryption-trusted.ts';
 export { closePlainFile, readPlainFile } from './plain-file.ts';
 export * from './real-path.ts';
 export { redactKnownSecret, redactSecrets } from './redact.ts';

@@ -13,7 +13,7 @@ const LAST_LINE = new RegExp(
   'y',
 );
 
-export interface KeyBlock {
+interface KeyBlock {
   readonly start: number;
   /** Behind the begin line. */
   readonly body: number;

@@ -10,7 +10,7 @@ const TOKEN = /[A-Za-z0-9._~+/=-]+/y;
 // "Bearer authentication" is plain speech: a token has a digit or is longer than words are.
 const isToken = (run: string) => run.length >= 8 && (/\d/.test(run) || /[A-Za-z]{20}/.test(run));
 
-export interface Span {
+interface Span {
   readonly start: number;
   readonly end: number;
 }

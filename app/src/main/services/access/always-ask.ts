@@ -6,7 +6,7 @@ import type { CmdParseResult } from '../../../shared/cmd-parse.ts';
 import { DESTRUCTIVE_FLAG_RE, DESTRUCTIVE_RE, redirectWritesFile } from './destructive-signs.ts';
 import { isSystemReadPath } from './system-read-path.ts';
 
-export type AskKind = 'edit' | 'command' | 'tool' | 'subagent';
+type AskKind = 'edit' | 'command' | 'tool' | 'subagent';
 
 export interface AskInput {
   path?: string;

@@ -8,7 +8,7 @@ import { absArg, type RawCommand } from './command-targets.ts';
 export { isFolder as isDir } from '../../core/look-up.ts';
 export { commandTarget, commandTargets } from './command-targets.ts';
 
-export interface BulkOptions {
+interface BulkOptions {
   /** The command's real working folder; without it a relative path proves nothing. */
   cwd?: string | undefined;
   /** The path belt of the project files. */

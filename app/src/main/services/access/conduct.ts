@@ -50,10 +50,10 @@ export const agentConduct = (lang: string): string =>
 export const deliveryRules = (lang: string): string =>
   DELIVERY_IDS.map((id) => marked(id, bodyOf(id, lang))).join(' ');
 
-export const langRule = (lang: string): string =>
+const langRule = (lang: string): string =>
   (Object.hasOwn(rules.LANG_RULES, lang) ? rules.LANG_RULES[lang] : rules.LANG_RULES.ru) ?? '';
 
-export function structRule(lang: string): string {
+function structRule(lang: string): string {
   const answersInRussian = lang !== 'en' && lang !== 'hy';
   return [rules.FINAL_STRUCTURE, rules.MEDIA, ...(answersInRussian ? [rules.PLAIN_RUSSIAN] : [])].join(' ');
 }

@@ -12,7 +12,7 @@ import { writeFileAtomic } from '../files/index.ts';
 import type { ConfirmDangerous, DangerousQuestion } from './native-confirm.ts';
 import type { Seal } from './seal.ts';
 
-export interface PolicyConfig<Value extends string> {
+interface PolicyConfig<Value extends string> {
   /** Stands in brackets before the log lines. */
   tag: string;
   fileName: string;
@@ -28,13 +28,13 @@ export interface PolicyConfig<Value extends string> {
   confirmTexts(agent: string, wanted: Value): ConfirmTexts;
 }
 
-export type ConfirmTexts = Omit<DangerousQuestion, 'wc' | 'cancelLabel'>;
+type ConfirmTexts = Omit<DangerousQuestion, 'wc' | 'cancelLabel'>;
 
-export interface PolicyEvent {
+interface PolicyEvent {
   sender: Page;
 }
 
-export interface PolicyDeps<Event extends PolicyEvent> {
+interface PolicyDeps<Event extends PolicyEvent> {
   validateSender(event: Event): boolean;
   confirmDangerous?: ConfirmDangerous;
 }

@@ -12,7 +12,7 @@ interface TurnPayload {
 }
 
 /** The rules that stand first in every prompt of every agent. */
-export function coreText(rules: readonly { id: string; body: string }[] = coreLayer): string {
+function coreText(rules: readonly { id: string; body: string }[] = coreLayer): string {
   if (rules.length === 0) throw new Error('Core registry is empty.');
   return rules.map(({ id, body }) => `- [${id}] ${body}`).join('\n');
 }

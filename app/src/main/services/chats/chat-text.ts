@@ -15,7 +15,7 @@ export function safeBaseName(title: unknown, fallback?: string): string {
   return sliceUnicodeChunk(name, 0, NAME_MAX).content || fallback || 'chat';
 }
 
-export interface ChatText {
+interface ChatText {
   readonly title?: string | undefined;
   readonly messages: readonly { readonly role?: string; readonly text?: string }[];
   readonly labels?: { readonly you?: string; readonly agent?: string } | undefined;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { isMissing } from '../../../shared/errors.ts';
 
 /** The shown text of one running turn, as it lies on disk. */
-export interface DraftContent {
+interface DraftContent {
   readonly agent: string;
   readonly chatId: string;
   readonly appTurnId: string;

@@ -5,15 +5,15 @@ import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { buildEnv } from '../../core/safe/index.ts';
 import type { ClaudeBundle } from './claude-creds-file.ts';
-import { authHeaders, ensureClaudePlanTier, getValidAccessToken, httpJson, OAUTH } from './claude-oauth.ts';
-import { asRecord, filled } from './claude-oauth-protocol.ts';
+import { ensureClaudePlanTier, getValidAccessToken } from './claude-oauth.ts';
+import { asRecord, authHeaders, filled, httpJson, OAUTH } from './claude-oauth-protocol.ts';
 import { type ClaudeTokenMeta, claudeTokenMeta, loadClaudeBundle } from './claude-token.ts';
 
 // The service answers 429 when it is asked more often.
 const USAGE_THROTTLE_MS = 180_000;
 const KEYCHAIN_TIMEOUT_MS = 5_000;
 
-export interface ClaudeStatus {
+interface ClaudeStatus {
   readonly ok: boolean;
   readonly detail: string;
   readonly needsRelogin?: true;
@@ -24,10 +24,7 @@ export interface ClaudeStatus {
 }
 
 /** What a window may know of the login: never a token. */
-export function claudeStatusPayload(
-  bundle: ClaudeBundle | null,
-  meta?: ClaudeTokenMeta | null,
-): ClaudeStatus {
+function claudeStatusPayload(bundle: ClaudeBundle | null, meta?: ClaudeTokenMeta | null): ClaudeStatus {
   if (!bundle?.accessToken) return { ok: false, detail: t('main.conn.off') };
   const facts = asRecord(meta);
   const email = textOf(facts.email);
@@ -45,7 +42,7 @@ export function claudeStatusPayload(
 export const claudeStatus = async (): Promise<ClaudeStatus> =>
   claudeStatusPayload(loadClaudeBundle(), claudeTokenMeta());
 
-export interface UsageCredentials {
+interface UsageCredentials {
   readonly token: string;
   readonly plan: string | null;
   readonly planTier: string | null;

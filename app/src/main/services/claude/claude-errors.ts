@@ -4,7 +4,6 @@ import type { Frame } from './claude-types.ts';
 
 /** The pause before the first, second and third quiet retry. */
 export const TRANSIENT_BACKOFF_MS = [600, 1200, 2200] as const;
-export const MAX_TRANSIENT_RETRIES = TRANSIENT_BACKOFF_MS.length;
 
 const TRANSIENT_HTTP = [500, 502, 503, 504, 520, 522, 524, 529];
 const TRANSIENT_WORDS =

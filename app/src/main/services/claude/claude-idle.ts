@@ -1,11 +1,10 @@
 import { KILL_GRACE_MS, signal } from './claude-kill.ts';
 import { armGuard, type ClaudeRun, isOver } from './claude-run-state.ts';
 
-export const CLAUDE_IDLE_MS = 600_000;
+const CLAUDE_IDLE_MS = 600_000;
 export const CLAUDE_TOOL_IDLE_MS = 1_800_000;
 
-export const claudeIdleMs = (openTools: number): number =>
-  openTools > 0 ? CLAUDE_TOOL_IDLE_MS : CLAUDE_IDLE_MS;
+const claudeIdleMs = (openTools: number): number => (openTools > 0 ? CLAUDE_TOOL_IDLE_MS : CLAUDE_IDLE_MS);
 
 export function clearIdle({ proc }: ClaudeRun): void {
   clearTimeout(proc.idleTimer);

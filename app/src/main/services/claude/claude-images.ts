@@ -7,8 +7,8 @@ import { isSecretFile, PATH_MAX_LEN, REQ_MAX_BYTES, resolveSafe } from '../../co
 import type { Frame } from './claude-types.ts';
 
 export const RELAY_IMG_MAX = 10;
-export const RELAY_IMG_MAX_BYTES = 10 * 1024 * 1024;
-export const RELAY_IMG_MAX_SIDE = 1568;
+const RELAY_IMG_MAX_BYTES = 10 * 1024 * 1024;
+const RELAY_IMG_MAX_SIDE = 1568;
 
 const MEDIA_TYPES: Readonly<Record<string, string>> = {
   '.png': 'image/png',
@@ -18,7 +18,7 @@ const MEDIA_TYPES: Readonly<Record<string, string>> = {
   '.webp': 'image/webp',
 };
 
-export type ImageBlocks =
+type ImageBlocks =
   { readonly blocks: readonly Frame[]; readonly bytes: number } | { readonly error: 'tooBig' | 'unreadable' };
 
 const base64Length = (size: number) => Math.ceil((size * 4) / 3);

@@ -14,7 +14,7 @@ interface LaunchOpts {
   readonly web?: boolean | undefined;
 }
 
-export const SAFE_EFFORT: ReadonlySet<string> = new Set(['minimal', 'low', 'medium', 'high', 'xhigh', 'max']);
+const SAFE_EFFORT: ReadonlySet<string> = new Set(['minimal', 'low', 'medium', 'high', 'xhigh', 'max']);
 
 /** The agent's own check-list: it touches no file. Old builds of the program know the first, newer ones the others. */
 export const PLAN_TOOLS: readonly string[] = ['TodoWrite', 'TaskCreate', 'TaskUpdate', 'TaskList', 'TaskGet'];
@@ -34,13 +34,13 @@ const BASE_TOOLS: Readonly<Record<ClaudeMode, readonly string[]>> = {
 const SAFE_MODEL = /^[A-Za-z0-9][\w.:/@[\]-]{0,127}$/;
 
 /** A local tool server of the workspace: its connection file, and its tools as the program names them. */
-export interface ToolBridge {
+interface ToolBridge {
   readonly configPath: string;
   readonly toolNames: readonly string[];
 }
 
 /** What the person has connected: tool servers and computer control. */
-export interface LaunchNeighbours {
+interface LaunchNeighbours {
   readonly mcp?: {
     loadMcpConfig(): unknown;
     serverNames(): readonly string[];
@@ -55,7 +55,7 @@ export function configureLaunch(deps: LaunchNeighbours): void {
   neighbours = deps;
 }
 
-export interface ClaudeToolSet {
+interface ClaudeToolSet {
   /** All that exists for the agent in this turn: a question can never add a tool. */
   readonly tools: readonly string[];
   /** The person's own agents and skills. */

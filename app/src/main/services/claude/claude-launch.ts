@@ -16,7 +16,7 @@ import { claudeRunEnv, claudeWorkDir } from './claude-run-env.ts';
 import { cleanupStaleSettings, ensureClaudeSettings } from './claude-settings-file.ts';
 import type { ClaudeTurnPayload } from './claude-types.ts';
 
-export interface LaunchDeps {
+interface LaunchDeps {
   loadClaudeBundle(): ClaudeBundle | null;
   /** The rules of conduct, after the core layer. */
   conduct(): string;

@@ -7,15 +7,16 @@ import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { box } from '../settings/secret-box.ts';
 import { resetUsageCache } from './claude-account.ts';
+import { fetchClaudeProfile } from './claude-oauth.ts';
 import {
   buildAuthUrl,
   exchangeCode,
-  fetchClaudeProfile,
+  isOAuthSet,
   OAUTH,
   oauthState,
+  parseCallbackCode,
   pkceVerifier,
-} from './claude-oauth.ts';
-import { isOAuthSet, parseCallbackCode } from './claude-oauth-protocol.ts';
+} from './claude-oauth-protocol.ts';
 import { saveClaudeToken } from './claude-token.ts';
 
 const LIFETIME_MS = 300_000;
@@ -30,7 +31,7 @@ export type LoginAnswer =
   | { readonly ok: true; readonly needsCode?: true; readonly note?: string; readonly url?: string }
   | { readonly ok: false; readonly error: string };
 
-export type OpenExternal = (url: string) => Promise<unknown>;
+type OpenExternal = (url: string) => Promise<unknown>;
 
 interface Session {
   readonly verifier: string;
@@ -59,7 +60,7 @@ export function cancelClaudeOAuthLogin(): void {
   current = undefined;
 }
 
-export function loginCancelledResult(server?: Server): LoginAnswer {
+function loginCancelledResult(server?: Server): LoginAnswer {
   closeServer(server);
   return { ok: false, error: t('main.oauth.cancelled') };
 }

@@ -45,10 +45,9 @@ export const isOAuthSet = (): boolean =>
 const random = () => randomBytes(32).toString('base64url');
 export const pkceVerifier = random;
 export const oauthState = random;
-export const pkceChallenge = (verifier: string): string =>
-  createHash('sha256').update(verifier).digest('base64url');
+const pkceChallenge = (verifier: string): string => createHash('sha256').update(verifier).digest('base64url');
 
-export interface AuthRequest {
+interface AuthRequest {
   readonly verifier: string;
   readonly state: string;
   readonly redirectUri: string;
@@ -79,7 +78,7 @@ export function parseCallbackCode(raw: unknown, expectedState: string): string {
   return expectedState && state === expectedState && /^[!-~]+$/.test(code) ? code : '';
 }
 
-export interface TokenAnswer {
+interface TokenAnswer {
   readonly bundle: ClaudeBundle;
   readonly meta: ClaudeTokenMeta;
 }
@@ -132,7 +131,7 @@ export const authHeaders = (token: string): Record<string, string> => ({
   'User-Agent': OAUTH.USER_AGENT,
 });
 
-export interface HttpAnswer {
+interface HttpAnswer {
   readonly status: number;
   readonly text: string;
 }
@@ -160,7 +159,7 @@ export const askForToken = (fields: Record<string, string>): Promise<HttpAnswer 
   return httpJson('POST', OAUTH.TOKEN_URL, headers, fields);
 };
 
-export type Exchange = ({ readonly ok: true } & TokenAnswer) | { readonly ok: false; readonly error: string };
+type Exchange = ({ readonly ok: true } & TokenAnswer) | { readonly ok: false; readonly error: string };
 
 /** Trades a code for a login. Whether the login is kept is the caller's decision. */
 export async function exchangeCode(request: AuthRequest & { readonly code: string }): Promise<Exchange> {

@@ -19,20 +19,7 @@ import {
   storeRefreshed,
 } from './claude-token.ts';
 
-export {
-  authHeaders,
-  buildAuthUrl,
-  exchangeCode,
-  httpJson,
-  OAUTH,
-  oauthState,
-  parseCallbackCode,
-  parseTokenResponse,
-  pkceChallenge,
-  pkceVerifier,
-} from './claude-oauth-protocol.ts';
-
-export type Refresh = { readonly ok: true } | { readonly ok: false; readonly reason: string };
+type Refresh = { readonly ok: true } | { readonly ok: false; readonly reason: string };
 
 let refreshing: Promise<Refresh> | undefined;
 let askedForTier = false;

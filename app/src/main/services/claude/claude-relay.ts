@@ -9,7 +9,7 @@ import { type ClaudeRun, isOver, type Relay } from './claude-run-state.ts';
 import { buildUserFrame, type UserContent } from './claude-user-frame.ts';
 
 const RELAY_INFLIGHT_MAX = 32;
-export const RELAY_TURN_WAIT_MS = 15_000;
+const RELAY_TURN_WAIT_MS = 15_000;
 const RELAY_HOLD_MAX_MS = 60_000;
 
 const refuse = (reason: string): EngineAnswer => ({ ok: false, reason });

@@ -15,7 +15,7 @@ exit 1
 `;
 
 /** The first place where an agent's shell looks for "codex" holds a stub. */
-export function ensureCodexShimDir(): string | null {
+function ensureCodexShimDir(): string | null {
   try {
     const folder = join(claudeSealedDir(), 'shim-bin');
     mkdirSync(folder, { recursive: true });

@@ -28,7 +28,7 @@ export interface LoginProcess {
   write?(text: string): void;
 }
 
-export interface SetupLogin {
+interface SetupLogin {
   readonly process: LoginProcess;
   readonly answer: Promise<LoginAnswer>;
 }

@@ -6,7 +6,7 @@ import { killProcSafely } from './claude-kill.ts';
 import { buryRetry } from './claude-retry.ts';
 import type { ClaudeWin } from './claude-types.ts';
 
-export const QUIT_GRACE_MS = 1_500;
+const QUIT_GRACE_MS = 1_500;
 
 interface PendingStarts {
   cancel(instanceId: string, byPerson?: boolean): boolean;

@@ -4,12 +4,10 @@ import { baseName, redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { claudeToolOutcome } from './claude-task-actions.ts';
 
-export { claudeToolOutcome };
-
 type Input = Readonly<Record<string, unknown>>;
 type Event<Type> = Omit<Extract<ClaudeStreamData, { readonly type: Type }>, 'id'>;
-export type ToolEvent = Event<'tool'>;
-export type SubAgentEvent = ToolEvent | Event<'note'> | Event<'tool_done'>;
+type ToolEvent = Event<'tool'>;
+type SubAgentEvent = ToolEvent | Event<'note'> | Event<'tool_done'>;
 
 const IMG_EXT_RE = /\.(?:png|jpe?g|gif|webp|bmp|svg|heic|heif|tiff?)$/i;
 const COMMAND_LENGTH = 64;
@@ -17,7 +15,7 @@ const QUESTION_LENGTH = 80;
 const COMPUTER_SERVER = 'varnolt_computer';
 
 /** Who else can name a tool; each answers nothing for a tool that isn't its own. */
-export interface LabelSources {
+interface LabelSources {
   computerLabel?(server: string, tool: string, input: Input): string | null | undefined;
   specialistLabel?(tool: string, input: Input): string | null | undefined;
   connectionLabel?(server: string, tool: string): string | null | undefined;

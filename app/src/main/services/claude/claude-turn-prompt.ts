@@ -11,7 +11,7 @@ import type { ClaudeTurnPayload } from './claude-types.ts';
 import type { UserContent } from './claude-user-frame.ts';
 import { turnHint } from './plan-items.ts';
 
-export interface PromptDeps {
+interface PromptDeps {
   getPolicy(agent: 'claude'): string;
   getEnabledRoots(): readonly string[];
   /** The chat's own copies of attached pictures lie there. */

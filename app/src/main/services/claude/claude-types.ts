@@ -12,7 +12,7 @@ export interface ClaudeEvent {
   readonly __outbox?: true;
 }
 
-export interface ClaudeTurnOpts {
+interface ClaudeTurnOpts {
   readonly model?: string | undefined;
   readonly effort?: string | undefined;
   /** The chat's session to resume. */
@@ -48,7 +48,7 @@ export interface ClaudeTurnPayload {
   readonly soFar?: TurnSoFar;
 }
 
-export interface TurnSoFar {
+interface TurnSoFar {
   /** The person's words: the prompt of a later run may be the workspace's own. */
   readonly question: string;
   readonly shown: string;
@@ -84,7 +84,7 @@ export interface ClaudeProc {
 }
 
 /** The pause before a turn goes on in a new process. */
-export interface PendingRetry {
+interface PendingRetry {
   readonly payload: ClaudeTurnPayload;
   readonly sender: PageHandle;
   readonly sessionId: string;

@@ -7,7 +7,7 @@ const CLAUDE_AUTO_COMPACT_RESERVE = 33_000;
 const DEFAULT_WINDOW = 200_000;
 
 /** Windows as the program last reported them; they win over the catalogue until the workspace quits. */
-export const claudeCtxWindowByModel = new Map<string, number>();
+const claudeCtxWindowByModel = new Map<string, number>();
 
 /** How full the model's memory is: the input of the last request with both caches, without the output. */
 export function claudeCtxTokens(usage: Frame | undefined): number {
@@ -16,7 +16,7 @@ export function claudeCtxTokens(usage: Frame | undefined): number {
 }
 
 /** The model's id without its date suffix. */
-export const claudeModelKey = (model: unknown): string => String(model ?? '').replace(/-\d{8}$/, '');
+const claudeModelKey = (model: unknown): string => String(model ?? '').replace(/-\d{8}$/, '');
 
 export function claudeCtxWindow(modelUsage: unknown, model?: string): number {
   const rows = Object.entries(recordOf(modelUsage));
@@ -28,7 +28,7 @@ export function claudeCtxWindow(modelUsage: unknown, model?: string): number {
   return countOf(recordOf(row?.[1]).contextWindow);
 }
 
-export function claudeModelWindow(model: unknown): number {
+function claudeModelWindow(model: unknown): number {
   const key = claudeModelKey(model);
   return (
     claudeCtxWindowByModel.get(key) ??

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Frame } from './claude-types.ts';
 
-export const ORIGIN_HUMAN = { kind: 'human' } as const;
+const ORIGIN_HUMAN = { kind: 'human' } as const;
 /** The kind that the program gives its own continuations. */
 export const ORIGIN_APP_CONTINUE = { kind: 'auto-continuation' } as const;
 

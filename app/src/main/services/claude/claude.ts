@@ -29,7 +29,7 @@ export interface ClaudeOptions<Rec extends QueuedMessage> extends ClaudePorts, Q
   fetchUsage(): Promise<ClaudeUsageAnswer | null>;
 }
 
-export interface ClaudeDeps {
+interface ClaudeDeps {
   validateSender(event: ClaudeEvent): boolean;
 }
 

@@ -16,7 +16,7 @@ const SEARCHES = startsWithWord(
 );
 const WRITES = startsWithWord('apply_patch', 'patch', 'tee');
 
-export interface CmdAct {
+interface CmdAct {
   readonly kind: 'cmd' | 'read' | 'search' | 'edit';
   /** The file or folder it is about, or empty. */
   readonly name: string;

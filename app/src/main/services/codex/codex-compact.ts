@@ -16,7 +16,7 @@ const COMPACT_CTX_WAIT_MS = 1_500;
 const COMPACT_CTX_MAX_MS = 4_000;
 const UNKNOWN_METHOD = /method not found|unknown method|-32601/i;
 
-export interface CompactWait extends Owner {
+interface CompactWait extends Owner {
   /** When the server said that the thread is compacted; 0 before. */
   okAt: number;
   /** The server's turn that does the work. */

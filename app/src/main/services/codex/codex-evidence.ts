@@ -16,7 +16,7 @@ export interface StepFields {
   readonly requestId: string;
 }
 
-export type SettledOutcome = StepOutcome | 'HELD_BY_DOOR';
+type SettledOutcome = StepOutcome | 'HELD_BY_DOOR';
 
 /** What a turn has done so far, as the guards read it. */
 export interface StepMemory {
@@ -35,7 +35,7 @@ export interface StepMemory {
   noteFact(): void;
 }
 
-export interface RunContext {
+interface RunContext {
   readonly stepId: string;
   readonly background: boolean;
   readonly readMap: unknown;

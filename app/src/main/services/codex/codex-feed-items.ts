@@ -7,7 +7,7 @@ import type { Frame } from './codex-frames.ts';
 import { mcpCallName } from './codex-item-outcomes.ts';
 
 /** A step as the feed tells it: never an output, a diff or arguments, which may hold secrets. */
-export interface StepAct {
+interface StepAct {
   readonly kind: string;
   readonly name: string;
   readonly label: string;
@@ -72,7 +72,7 @@ export function webQuery({ query, action }: Frame): { query: string; url: string
 }
 
 /** The workspace's own tools carry the same labels by whatever road they are called. */
-export function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct | undefined {
+function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct | undefined {
   const name = textOf(tool).trim();
   if (!name) return undefined;
   const call = mcpCallName('varnolt_task_codex', name);

@@ -14,7 +14,7 @@ interface Ended extends TurnEndReport<CodexIds> {
   readonly turnId: string;
 }
 
-export interface StartOptions {
+interface StartOptions {
   readonly threadId?: string;
   readonly instanceId?: string;
   readonly sandbox?: string;

@@ -24,7 +24,7 @@ export const fileChangeOutcome = (item: Frame): StepOutcome =>
   item.type === 'fileChange' ? outcomeOf(item) : 'UNKNOWN';
 
 /** A call as the turn's step memory keeps it. */
-export interface TraceStep {
+interface TraceStep {
   readonly name: string;
   /** What tells one call from another. */
   readonly argsJson: string;

@@ -7,7 +7,7 @@ import { codexAuthFile } from '../engines/codex-thread-accts.ts';
 import { spawnEngine } from '../engines/engine-process-cage.ts';
 import { codexEnv } from './codex-home.ts';
 
-export interface CodexStatus {
+interface CodexStatus {
   readonly ok: boolean;
   /** The line under the agent's name. */
   readonly detail: string;

@@ -12,7 +12,7 @@ export interface Owner {
   readonly instanceId: string;
 }
 
-export interface EarlyEvent {
+interface EarlyEvent {
   readonly method: string;
   readonly params: Frame;
 }

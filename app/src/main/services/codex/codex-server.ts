@@ -12,7 +12,7 @@ const HANDSHAKE_MS = 15_000;
 const REFUSED = -32_601;
 
 export const APP_SERVER_ARGS: readonly string[] = ['app-server'];
-export const INITIALIZE = {
+const INITIALIZE = {
   clientInfo: { name: 'varnolt', version: '1.0.0' },
   capabilities: { experimentalApi: true },
 };
@@ -23,7 +23,7 @@ export interface ServerRequest {
   readonly params: Frame;
 }
 
-export interface ServerPorts {
+interface ServerPorts {
   /** Starts the caged program; `readAnywhere` opens the person's own folders to it for its whole life. */
   launch(readAnywhere: boolean): ChildProcess;
   /** What the program reads only at its start. */

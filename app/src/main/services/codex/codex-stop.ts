@@ -10,7 +10,7 @@ import type { CodexTurn } from './codex-turn.ts';
 import { applyTurnStatus, cancelSteers, failTurn, stopNotConfirmed } from './codex-turn-end.ts';
 
 /** A server that didn't answer a request within its limit will not answer later. */
-export const STOP_TERMINAL_MS = RPC_TIMEOUT_MS;
+const STOP_TERMINAL_MS = RPC_TIMEOUT_MS;
 
 type Own = (owner: Owner) => boolean;
 

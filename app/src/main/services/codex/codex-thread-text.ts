@@ -14,7 +14,7 @@ import { buildHistoryBlock } from '../outbox/history-carry.ts';
 import type { CodexAskOpts } from './codex-ask-types.ts';
 import type { CodexRole } from './codex-turn.ts';
 
-export interface ThreadPlace {
+interface ThreadPlace {
   readonly role: CodexRole;
   readonly level: LevelId;
   readonly readAnywhere: boolean;

@@ -15,7 +15,7 @@ export interface MessageStream {
   readonly filter: StreamRedactor;
 }
 
-export interface SubAgent {
+interface SubAgent {
   status: SubAgentStatus;
   readonly label: string;
   beatAt: number;

@@ -30,9 +30,9 @@ import { type SteerFrame, steerFromOutbox } from './codex-steer.ts';
 import { isBusy, ofWindow, onTurnIdle, stopColumn, stopTurn, stopTurnsBy } from './codex-stop.ts';
 import { forkThreadForBranch } from './codex-thread.ts';
 
-export interface CodexOptions<Rec extends QueuedMessage> extends CodexPorts, QueuedMessageSource<Rec> {}
+interface CodexOptions<Rec extends QueuedMessage> extends CodexPorts, QueuedMessageSource<Rec> {}
 
-export interface CodexDeps {
+interface CodexDeps {
   validateSender(event: AskContext): boolean;
 }
 

@@ -30,12 +30,12 @@ export function removeCodexLogin(): void {
   rmSync(loginFile(), { force: true });
 }
 
-export interface CodexLogin {
+interface CodexLogin {
   readonly process: LoginProcess;
   readonly answer: Promise<ConnectionAnswer>;
 }
 
-export interface CodexLoginDeps extends CodexLoginPort {
+interface CodexLoginDeps extends CodexLoginPort {
   openExternal(url: string): Promise<unknown>;
   changed(): void;
 }

@@ -1,4 +1,4 @@
-export type CageCode =
+type CageCode =
   | 'ENGINE_CAGE_PLATFORM_UNVERIFIED'
   | 'ENGINE_CAGE_LAUNCHER_MISSING'
   | 'ENGINE_CAGE_INPUT'

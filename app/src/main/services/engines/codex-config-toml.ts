@@ -16,7 +16,7 @@ const APPS_LINE = 'apps._default.default_tools_approval_mode = "prompt"';
 const SERVER_ENV_VARS = ['TMPDIR', 'XDG_CACHE_HOME', 'npm_config_cache', 'UV_CACHE_DIR', 'PIP_CACHE_DIR'];
 
 /** A tool server as the person's connections give it: reached by address or started by command. */
-export interface McpServer {
+interface McpServer {
   url?: unknown;
   command?: unknown;
   args?: unknown;
@@ -28,7 +28,7 @@ export type ManagedBlock =
   { kind: 'none' | 'damaged' } | { kind: 'complete'; begin: number; end: number; after: number };
 
 /** A TOML basic string: no name, argument or secret can leave its quotes. */
-export function tomlStr(value: unknown): string {
+function tomlStr(value: unknown): string {
   const escaped = [...String(value ?? '')].map((char) => {
     if (char === '"' || char === '\\') return `\\${char}`;
     const code = char.codePointAt(0) ?? 0;
@@ -59,7 +59,7 @@ export function codexManagedBlockState(text: string): ManagedBlock {
 export const outsideBlock = (text: string, block: ManagedBlock): string =>
   block.kind === 'complete' ? text.slice(0, block.begin) + text.slice(block.after) : text;
 
-export function buildCodexManagedToml(
+function buildCodexManagedToml(
   existing: string,
   servers?: McpServers | null,
 ): { section: string; mcp: string } {
@@ -69,7 +69,7 @@ export function buildCodexManagedToml(
 }
 
 /** Puts the block first and leaves every other byte alone; a damaged block is left to the person. */
-export function mergeCodexConfigToml(existing: string, section: string): string {
+function mergeCodexConfigToml(existing: string, section: string): string {
   const block = codexManagedBlockState(existing);
   if (block.kind === 'damaged') return existing;
   const outside = outsideBlock(existing, block);

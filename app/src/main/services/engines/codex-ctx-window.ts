@@ -5,7 +5,7 @@ import { writeFileAtomic } from '../files/index.ts';
 
 const KEY_CHARS = 64;
 
-export interface ModelWindow {
+interface ModelWindow {
   contextWindow: number;
   effectiveContextPercent: number;
 }

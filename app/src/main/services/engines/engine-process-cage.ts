@@ -17,7 +17,7 @@ import { engineReadRules } from './claude-cage.ts';
 import { claudeSealedFolders } from './engine-homes.ts';
 import { signalProgramInside } from './polite-signal.ts';
 
-export type Env = Readonly<Record<string, string | undefined>>;
+type Env = Readonly<Record<string, string | undefined>>;
 
 export interface LaunchOptions {
   env: Env;
@@ -29,7 +29,7 @@ export interface LaunchOptions {
   readAnywhere?: boolean;
 }
 
-export interface EngineLaunch {
+interface EngineLaunch {
   executable: string;
   args: string[];
   options: Omit<LaunchOptions, 'chatReadRoots' | 'readAnywhere'> & { shell: false };

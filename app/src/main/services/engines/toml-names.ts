@@ -1,7 +1,7 @@
 // Reads only what can set something in a TOML file: the first names of its headers and root keys, line by line.
 
 /** A line nobody could read: the caller must expect the worst. */
-export const UNRECOGNISED = Symbol('unrecognised');
+const UNRECOGNISED = Symbol('unrecognised');
 
 type TomlName = string | typeof UNRECOGNISED;
 

@@ -13,7 +13,7 @@ const SNIPPET_SIDE = 60;
 const QUERY_MIN = 2;
 const QUERY_MAX = 200;
 
-export interface DocSearchDeps {
+interface DocSearchDeps {
   readonly roots: readonly string[];
   readonly isSkippedName: (name: string) => boolean;
   readonly isOpenable: (path: string) => boolean;

@@ -16,7 +16,7 @@ import { codeOf, isMissing } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 
 /** Set on an append's error when the file may still hold bytes of the refused line: the journal needs quarantine. */
-export interface TornTail {
+interface TornTail {
   tornTail?: true;
 }
 

@@ -27,7 +27,7 @@ export interface OpenDialogOptions {
   filters?: { name: string; extensions: string[] }[];
 }
 
-export interface MessageOptions {
+interface MessageOptions {
   type: 'info';
   title: string;
   message: string;

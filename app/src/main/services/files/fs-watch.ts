@@ -12,7 +12,7 @@ const FS_WATCH_DEBOUNCE_MS = 300;
 export type FsEvent =
   { readonly roots: readonly string[] } | { readonly root: string; readonly filename: string };
 
-export interface FsWatchPorts {
+interface FsWatchPorts {
   readonly getMainWindow: () => WindowHandle | null | undefined;
   readonly isSkipped: (path: string) => boolean;
 }

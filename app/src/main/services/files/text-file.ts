@@ -8,7 +8,7 @@ import { hasSkippedSegment } from './path-belt.ts';
 export const AI_FILE_MAX_BYTES = 2 * 1024 * 1024;
 const BINARY_HEAD_BYTES = 1000;
 
-export type TextFile =
+type TextFile =
   | { readonly closed: 'serviceFolder' | 'secret' }
   | { readonly closed: 'folder' | 'manyNames' | 'image' | 'tooBig' | 'binary'; readonly stat: Stats }
   | { readonly closed?: undefined; readonly stat: Stats; readonly bytes: Buffer };

@@ -8,7 +8,7 @@ export interface TreeWatcher {
   close(): void;
 }
 
-export interface TreeWatcherPorts {
+interface TreeWatcherPorts {
   /** A path relative to the root, or the empty text when the system didn't say. */
   readonly onChange: (name: string) => void;
   /** The watcher is of no more use, for example because the root is gone. */

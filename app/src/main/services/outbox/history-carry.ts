@@ -2,7 +2,7 @@ import { sliceUnicodeChunk } from '../../core/text.ts';
 
 /** Most messages carried into a new conversation; a question and its answer are two. */
 export const CARRY_HISTORY_LIMIT = 20;
-export const CARRY_MSG_MAX = 3_000;
+const CARRY_MSG_MAX = 3_000;
 
 const HEAD = 'Прошлая переписка этого чата (для памяти, продолжай её как свою):';
 const SPEAKERS: Readonly<Record<string, string>> = { user: 'Я', bot: 'Ты' };

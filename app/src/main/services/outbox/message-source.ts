@@ -12,7 +12,7 @@ export interface UserSource {
   readonly partialAttachmentRefs?: readonly string[];
 }
 
-export interface SavedUserMessage {
+interface SavedUserMessage {
   readonly cid: string;
   readonly text: string;
   readonly attachments?: readonly unknown[];

@@ -1,7 +1,7 @@
 import { SAVE_RETRY_MS } from './outbox-states.ts';
 
 /** A detached one-shot timer: what waits never keeps the process alive. */
-export type Timer = (run: () => void, ms: number) => NodeJS.Timeout;
+type Timer = (run: () => void, ms: number) => NodeJS.Timeout;
 
 /** Gives the timer of the current wiring: what was armed under an earlier one does nothing. */
 export type TimerPort = () => Timer;

@@ -6,7 +6,7 @@ import type { EngineAnswer, InjectFrame } from './engine-port.ts';
 import type { OutboxDeps } from './outbox.ts';
 import type { TurnEndReport } from './outbox-turns.ts';
 
-export interface Started {
+interface Started {
   readonly qid: string;
   readonly appTurnId: string;
   readonly text: string;

@@ -12,7 +12,7 @@ const CACHE_DIRS = [
 /** The data folder itself, or the browser's profile in it. */
 const PROFILES = ['', 'browser', 'browser/Default'];
 
-export function cachePaths(dataFolder: string): string[] {
+function cachePaths(dataFolder: string): string[] {
   return PROFILES.flatMap((profile) => CACHE_DIRS.map((name) => join(dataFolder, profile, name))).filter(
     isFolder,
   );
@@ -25,7 +25,7 @@ export async function cacheSize(dataFolder: string): Promise<number> {
 }
 
 /** Links count nothing, and neither does what can't be read. */
-export async function dirSize(path: string): Promise<number> {
+async function dirSize(path: string): Promise<number> {
   const stat = await lstat(path).catch(() => undefined);
   if (!stat?.isDirectory()) return stat?.isFile() ? stat.size : 0;
   const entries: Dirent[] = await readdir(path, { withFileTypes: true }).catch(() => []);

@@ -15,12 +15,12 @@ const FEED_LIMIT_MS = 20_000;
 const DETAIL_CHARS = 300;
 const SETTINGS = ['updateHost', 'updateSsh', 'updateFolder', 'updateKey'];
 
-export interface Release {
+interface Release {
   readonly version: string;
   readonly items?: unknown;
 }
 
-export type PublishResult =
+type PublishResult =
   | { readonly ok: true; readonly version: string }
   | { readonly ok: false; readonly error: 'mac' | 'app' | 'key' | 'sign' | 'adhoc' | 'version' }
   /** `detail` names the settings that are missing, or tells what failed. */

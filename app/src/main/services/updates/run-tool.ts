@@ -3,7 +3,7 @@ import { buildEnv } from '../../core/safe/index.ts';
 
 const MAX_OUTPUT = 4 * 1024 * 1024;
 
-export interface ToolRun {
+interface ToolRun {
   readonly ok: boolean;
   readonly stdout: string;
   /** What the tool complained of, or why it could not run. */

@@ -41,7 +41,7 @@ export function installTools(home: string, tools: Record<string, string> = TOOLS
 /** Found by their names alone, on whatever machine the tests run. */
 export const runTool = toolsOf('stand-ins');
 
-export const SIGNER = `identifier "${BUNDLE_ID}" and certificate leaf[subject.OU] = MAKER`;
+const SIGNER = `identifier "${BUNDLE_ID}" and certificate leaf[subject.OU] = MAKER`;
 
 /** A bundle whose program tells its version, if the whole of it is there. */
 export function makeBundle(

@@ -9,7 +9,7 @@ import type {
 } from '../../core/shell-types.ts';
 import { DARK_GROUND, isWebAddress } from './look.ts';
 
-export const DETACH_NAME_RE = /^vnt-media-\d{1,6}$/;
+const DETACH_NAME_RE = /^vnt-media-\d{1,6}$/;
 /** Below this width the Media window's sheet and its chat don't fit side by side. */
 const DETACH_MIN = { minWidth: 820, minHeight: 420 };
 

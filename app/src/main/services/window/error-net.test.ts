@@ -3,8 +3,8 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { setCrashHold } from '../../core/crash-hold.ts';
-import { crashHold, installGlobalErrorNet } from './error-net.ts';
+import { crashHold, setCrashHold } from '../../core/crash-hold.ts';
+import { installGlobalErrorNet } from './error-net.ts';
 
 let folder: string;
 beforeEach(() => {

@@ -1,12 +1,10 @@
 import { mkdirSync, readdirSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { crashHold, setCrashHold } from '../../core/crash-hold.ts';
+import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { writeFileAtomic } from '../files/index.ts';
-
-export { crashHold };
 
 const DIALOG_COOLDOWN_MS = 10_000;
 const REPORTS_KEEP = 20;
@@ -15,7 +13,7 @@ interface Emitter {
   on(event: string, listener: (reason: unknown) => void): unknown;
 }
 
-export interface ErrorNetDeps {
+interface ErrorNetDeps {
   readonly logger?: (text: string) => void;
   /** Exactly `true` means restart. */
   readonly showDialog: (title: string, message: string) => unknown;

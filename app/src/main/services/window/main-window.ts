@@ -13,7 +13,7 @@ import { type WindowEngine, windowTurns } from './window-turns.ts';
 
 const SIZE = { width: 1440, height: 900, minWidth: 820, minHeight: 420 };
 
-export interface MainWindowDeps {
+interface MainWindowDeps {
   readonly shell: DetachShell & {
     readonly BrowserWindow: new (options: WindowOptions) => Window;
     /** The bridge script. */

@@ -3,7 +3,7 @@ import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import type { MessageBoxOptions, Window } from '../../core/shell-types.ts';
 
-export interface GuardDeps {
+interface GuardDeps {
   /** The quit path stops every process itself. */
   readonly isQuitting: () => boolean;
   /** An agent of this window is answering; unknown counts as busy. */

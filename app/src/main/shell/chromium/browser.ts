@@ -10,7 +10,7 @@ const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome'];
 /** Shown until the page itself is there: the page's own dark ground, so that nothing flashes white. */
 const EMPTY_PAGE = 'data:text/html,<title>VARNOLT</title><html style="background:%230e0f11">';
 
-export interface BrowserOptions {
+interface BrowserOptions {
   profile: string;
   headless: boolean;
   /** Opens a debugging port on loopback, through which any local process could drive the workspace. */

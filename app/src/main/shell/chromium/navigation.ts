@@ -8,7 +8,7 @@ const SAME_ACT_MS = 1_000;
 const ABORTED = 'net::ERR_ABORTED';
 const NOTHING_WANTED = { address: '', at: 0, loaderId: '' };
 
-export interface NavigationParts {
+interface NavigationParts {
   /** The page, whose listeners hear of it all and may refuse. */
   events: EventEmitter;
   fileAddress(address: string): string;

@@ -25,7 +25,7 @@ const TYPES: Readonly<Record<string, string>> = {
   '.mp3': 'audio/mpeg',
 };
 
-export interface Answer {
+interface Answer {
   status: number;
   type: string;
   body: Buffer;

@@ -3,7 +3,7 @@ import type { Readable, Writable } from 'node:stream';
 import type { CDPSession } from 'playwright-core';
 
 /** One conversation with the browser: about itself, or about one of its pages. */
-export interface Session {
+interface Session {
   readonly id: string | undefined;
   readonly send: CDPSession['send'];
   readonly on: CDPSession['on'];

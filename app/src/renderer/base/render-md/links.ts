@@ -66,7 +66,7 @@ export function linkifyFootnotes(text: string, sources: readonly AnswerSource[])
   });
 }
 
-export function footnoteHost(url: string): string {
+function footnoteHost(url: string): string {
   try {
     return new URL(url).hostname.replace(/^www\./i, '');
   } catch {

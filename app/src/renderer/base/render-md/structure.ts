@@ -4,7 +4,7 @@ import { inlineHtml } from './inline.ts';
 import { type Blocks, isPlaceholder } from './markup.ts';
 import { parseTables, type TableRoom } from './tables.ts';
 
-export interface Place {
+interface Place {
   readonly blocks: Blocks;
   readonly sources: readonly AnswerSource[] | undefined;
   readonly room: TableRoom;

@@ -3,13 +3,13 @@ import { type Blocks, keep } from './markup.ts';
 
 const withoutOuterBars = (line: string) => line.trim().replace(/^\|/, '').replace(/\|$/, '');
 
-export const isTableDivider = (line: string): boolean =>
+const isTableDivider = (line: string): boolean =>
   withoutOuterBars(line)
     .split('|')
     .every((cell) => /^:?-+:?$/.test(cell.trim()));
 
 /** One alignment for each cell of a divider row. */
-export const tableAlign = (line: string): (string | undefined)[] =>
+const tableAlign = (line: string): (string | undefined)[] =>
   withoutOuterBars(line)
     .split('|')
     .map((cell) => {
@@ -17,7 +17,7 @@ export const tableAlign = (line: string): (string | undefined)[] =>
       return end ? (start ? 'center' : 'right') : start ? 'left' : undefined;
     });
 
-export function splitRow(line: string): string[] {
+function splitRow(line: string): string[] {
   const cells = line.split('|');
   if (!cells[0]?.trim()) cells.shift();
   if (!cells.at(-1)?.trim()) cells.pop();

@@ -9,7 +9,7 @@ import { validAgent, validAttachmentName, validId } from './ids.ts';
 import { attDir } from './places.ts';
 import { BAD_REQUEST } from './refusals.ts';
 
-export type SavedAttachment =
+type SavedAttachment =
   | { readonly ok: true; readonly path: string }
   | { readonly ok: false; readonly error: string; readonly code?: string };
 

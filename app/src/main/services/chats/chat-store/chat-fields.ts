@@ -43,7 +43,7 @@ const KEYS = Object.keys(CLEAN) as (keyof ChatFields)[];
 const JOURNAL_KEYS = KEYS.filter((key) => key !== 'updatedAt');
 const FLAGS = new Set<keyof ChatFields>(['archived', 'forkPending']);
 
-export type CleanFields = Partial<ChatFields>;
+type CleanFields = Partial<ChatFields>;
 type Fields = Partial<Record<keyof ChatFields, unknown>>;
 
 const clears = (snapshot: unknown, key: string): boolean =>

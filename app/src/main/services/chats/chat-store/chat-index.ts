@@ -15,7 +15,7 @@ const JOURNAL_ENDING = '.jsonl';
 const SAVE_LATER_MS = 2_000;
 const SAME_MOMENT_MS = 1_000;
 
-export interface ChatIndex {
+interface ChatIndex {
   migratedAt: number | null;
   /** A map, so that no forged id reaches an inherited member. */
   readonly chats: Map<string, ChatIndexEntry>;

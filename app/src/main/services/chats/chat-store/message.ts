@@ -12,7 +12,7 @@ const validSource = (source: unknown): boolean =>
   source.url !== '' &&
   (!('title' in source) || typeof source.title === 'string');
 
-export const validSources = (value: unknown): boolean =>
+const validSources = (value: unknown): boolean =>
   Array.isArray(value) && value.length <= SOURCES_MAX && value.every(validSource);
 
 /** A message that looked like a control line would corrupt every later reading of its journal. */
@@ -25,7 +25,7 @@ export const validMessage = (value: unknown): value is ChatMessage =>
   (!('sources' in value) || validSources(value.sources));
 
 /** The path beside a copy's name is worked out when a chat is loaded, so it never goes to disk. */
-export function stripDerivedAttPaths(message: ChatMessage): ChatMessage {
+function stripDerivedAttPaths(message: ChatMessage): ChatMessage {
   const attachments: unknown = message.attachments;
   if (!Array.isArray(attachments)) return message;
   const derived = (item: unknown) => isRecord(item) && isFilled(item.att) && isFilled(item.path);
@@ -51,7 +51,7 @@ export function messageLine(message: ChatMessage): string | undefined {
 
 export const tooBig = (line: string): boolean => Buffer.byteLength(line) > MESSAGE_MAX_BYTES;
 
-export type Serialized =
+type Serialized =
   { readonly lines: readonly string[]; readonly kept: readonly ChatMessage[] } | { readonly error: string };
 
 /**

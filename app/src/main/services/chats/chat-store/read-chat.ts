@@ -4,7 +4,7 @@ import { validAgent, validId } from './ids.ts';
 import { type Journal, readJournal } from './journal.ts';
 import { journalPath } from './places.ts';
 
-export interface ChatContinuation {
+interface ChatContinuation {
   readonly title: string;
   readonly sessionId: string;
   readonly threadId: string;
