@@ -117,6 +117,25 @@ function close(turn: Turn): void {
   run.outbox.turnClosed('claude', turn.id);
 }
 
+/** The engine's server is gone: nobody reports how the turn ended. */
+function vanish(turn: Turn): void {
+  tell(`${turn.id} vanishes`);
+  turn.isOver = true;
+  mayGo.delete(turn.qid);
+  close(turn);
+}
+
+function stopChat(): void {
+  tell('the chat is stopped');
+  const queued = waiting().filter(({ state }) => state === 'queued');
+  run.outbox.cancelChat('claude', 'c1', '');
+  const left = new Set(waiting().map(({ qid }) => qid));
+  for (const { qid } of queued) {
+    mayGo.delete(qid);
+    if (!left.has(qid)) discarded.add(qid);
+  }
+}
+
 function decide(): void {
   // The window offers a decision on these alone.
   const records = waiting().filter(({ state }) => ['queued', 'failed', 'needs_decision'].includes(state));
@@ -146,6 +165,8 @@ async function happen(step: number): Promise<void> {
     [5, () => Object.assign(run.fails, { queue: chance(0.4), chats: chance(0.4) })],
     [8, () => vi.advanceTimersByTimeAsync(roll() * 15_000)],
     [7, decide],
+    [2, () => turn && vanish(turn)],
+    [2, stopChat],
     [2, start],
   ];
   let left = roll() * moves.reduce((sum, [share]) => sum + share, 0);

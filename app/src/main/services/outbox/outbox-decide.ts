@@ -4,6 +4,7 @@ import { request } from './outbox-pump.ts';
 import { getRec, notePrep, noteSeal, setFlag, transition } from './outbox-record.ts';
 import type { ModeSnap, OutboxRecord } from './outbox-types.ts';
 import type { WatcherRow } from './outbox-view.ts';
+import { isAnswered } from './save-hold.ts';
 
 export interface DecideConfig {
   load(): void;
@@ -66,7 +67,8 @@ export function cancelChat(agent: string, chatId: string, reason?: string): Deci
   cfg.load();
   const waiting = cfg.chatRecs(agent, chatId).filter((r) => {
     // Its start never took it, and its return to the queue was not written.
-    const stranded = r.state === 'dispatching' && !(r.appTurnId && cfg.hasTurn(r.appTurnId));
+    const stranded =
+      r.state === 'dispatching' && !isAnswered(r) && !(r.appTurnId && cfg.hasTurn(r.appTurnId));
     return r.state === 'queued' || r.cancelPending || stranded;
   });
   const discarded = waiting.map((r) => discardRec(r, reason || 'stopped'));

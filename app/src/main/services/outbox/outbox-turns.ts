@@ -9,6 +9,7 @@ import * as saveHold from './save-hold.ts';
 import {
   clearSaveHold,
   giveBack,
+  isAnswered,
   isInFlight,
   keepQuestion,
   markSaveHold,
@@ -152,8 +153,7 @@ function returnJoined(agent: OutboxAgent, appTurnId: string, attemptId: string, 
 }
 
 /** Neither answered nor discarded by the person. */
-const isReturnable = (r: OutboxRecord): boolean =>
-  isInFlight(r) && !r.cancelPending && !r.pendComplete && !r.ansPending;
+const isReturnable = (r: OutboxRecord): boolean => isInFlight(r) && !r.cancelPending && !isAnswered(r);
 
 /** False for a turn that is not the queue's: nothing changes. */
 export function turnEnded(agent: OutboxAgent, appTurnId: string, report?: TurnEndReport): boolean {

@@ -108,6 +108,22 @@ test('fates that the queue could not write are written when the disk is back', a
   expect(states()).toEqual([['three', 'sent', null]]);
 });
 
+test('a stop of the chat takes back no message that was answered while the disk refused', async () => {
+  run.engine.start = async () => {
+    run.fails.queue = true;
+    return { ok: true };
+  };
+  const qid = run.submit('one');
+  await settled();
+  run.end(run.engine.started[0], { clean: true, answer: 'done' });
+  run.fails.queue = false;
+  expect(run.outbox.cancelChat('claude', 'c1')).toEqual({ ok: true });
+  await wait(2);
+  expect(run.events.findLast((event) => event.kind === 'state')).toMatchObject({
+    rec: { qid, state: 'accepted' },
+  });
+});
+
 test('a discard that the disk refuses bans the message from sending until its line stands', async () => {
   run.engine.isBusy = true;
   const qid = run.submit('never');

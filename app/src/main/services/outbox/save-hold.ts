@@ -23,6 +23,9 @@ const IN_FLIGHT: ReadonlySet<OutboxState> = new Set(['dispatching', 'sent', 'acc
 
 export const isInFlight = (r: OutboxRecord): boolean => IN_FLIGHT.has(r.state);
 
+/** An answer covers it; what the disk still refuses is written later. */
+export const isAnswered = (r: OutboxRecord): boolean => Boolean(r.pendComplete || r.ansPending);
+
 /** The engine has the message, but its line in the chat is not proven: neither sent again nor finished meanwhile. */
 export function markSaveHold(r: OutboxRecord): void {
   if (r.hold !== 'save') setHold(r, 'save');
