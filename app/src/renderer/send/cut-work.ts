@@ -40,6 +40,7 @@ export function noteCutProviderWork(agent: string, instanceId: string, chat: Cha
   const button = el('button', 'btn', t('queue.continue'));
   button.type = 'button';
   const note = addSysNote(feed, t('cutWork.note'));
+  note.classList.add('cut-work');
   note.append(' ', button);
   const goOn = () => {
     note.remove();

@@ -1,3 +1,4 @@
+import { chatStoreUnloaded } from '../chats/chat-loading.ts';
 import { type Chat, xInst } from '../state/windows.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
@@ -49,7 +50,10 @@ export function restoreFollowupQueue(agent: string, instanceId: string): void {
   const { chat } = xInst(instanceId);
   const feed = feedOf(colOfInstance(instanceId));
   if (!chat || !feed) return;
-  feed.append(...(unsentRows.get(chat) ?? []));
+  const waiting = instFollowups(instanceId).flatMap((job) => (job.chat === chat && job.row) || []);
+  feed.append(...(unsentRows.get(chat) ?? []), ...waiting);
+  // The chat is opened again once its messages are here.
+  if (chatStoreUnloaded(agent, chat)) return;
   const items = fuqTake(agent, chat.id);
   if (items.length === 0) return;
   for (const item of [...items].sort((a, b) => (a.seq ?? 0) - (b.seq ?? 0))) {

@@ -1,4 +1,5 @@
 import { buildBrainState } from '../base/brain-selections.ts';
+import { chatStoreEnsureLoaded } from '../chats/chat-loading.ts';
 import { entryOf, providerHistoryForSend } from '../chats/provider-history.ts';
 import { ensureProviderChat, recordProviderQuestion } from '../chats/provider-records.ts';
 import { markRunning } from '../chats/running-turns.ts';
@@ -38,6 +39,8 @@ export async function startProviderTurn(
   const { agent = '', instanceId = '' } = col.dataset;
   const feed = feedOf(col);
   if (!feed) return;
+  // The offer to go on with an unanswered question is over: this message takes the question along.
+  feed.querySelector('.cut-work')?.remove();
   const { text, atts, quotes } = message;
   const row = options?.skipBubble ? null : addUserBubble(feed, text, atts, quotes);
   const inst = xInst(instanceId);
@@ -64,7 +67,10 @@ export async function startProviderTurn(
   inst.currentId = id;
   setCodexBusy(instanceId, true);
 
-  const earlier = providerHistoryForSend(inst, agent);
+  // The model has to know the chat, whose messages may still be on their way from the store.
+  await chatStoreEnsureLoaded(agent, chat);
+  if (row && !row.isConnected) turn.bubble.closest('.bubble-row')?.before(row);
+  const earlier = inst.chat === chat ? providerHistoryForSend(inst, agent) : [];
   const late = (await message.lateQuotes?.catch(() => [])) ?? [];
   if (row) addQuoteLines(row, late);
   const index = recordProviderQuestion(agent, instanceId, turn, text, [...quotes, ...late], atts);

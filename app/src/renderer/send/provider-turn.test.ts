@@ -116,7 +116,29 @@ test('what waited comes back after a reload, and goes by itself', async () => {
   expect(stopped).toEqual([asked[0]?.id]);
   expect(rows().at(-1)).toBe('two');
   await vi.advanceTimersByTimeAsync(800);
-  expect(asked.at(-1)?.prompt).toBe('one\n\ntwo');
+  expect([asked.at(-1)?.prompt, notes()]).toEqual(['one\n\ntwo', []]);
+});
+
+test('what is sent while the chat is still being read waits for it, and keeps its place', async () => {
+  const messages = ['one', 'A1'].map((text, n) => ({ role: n ? 'bot' : 'user', cid: text, text }));
+  let arrive = () => {};
+  loadPage({
+    chatsList: async () => ({ ok: true, chats: [{ id: 'c', title: 'Chat' }] }),
+    chatsLoad: () =>
+      new Promise((resolve) => {
+        arrive = () => resolve({ ok: true, messages });
+      }),
+    chatsAppend: async () => ({ ok: true }),
+  });
+  await vi.advanceTimersByTimeAsync(0);
+  openProviderChat(AGENT, ID, chatsOf(AGENT)[0] as never);
+  await say('two');
+  await say('three');
+  expect(asked).toEqual([]);
+  arrive();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(asked[0]?.history.map(({ content }) => content)).toEqual(['one', 'A1']);
+  expect(rows()).toEqual(['one', 'A1', 'two', expect.stringMatching('working'), 'three']);
 });
 
 test('Stop ends the answer, what waits, and any going on by itself', async () => {
