@@ -1,6 +1,8 @@
 import type { Params } from '../../shared/strings/entry.ts';
 import * as dict from '../../shared/strings-dict.ts';
-import { currentLang, setCurrentLang, UI_LOCALES, type UiLang } from '../../shared/ui-lang.ts';
+import { currentLang, setCurrentLang, type UiLang } from '../../shared/ui-lang.ts';
+
+export { t, uiLocale } from '../../shared/t.ts';
 
 /** What the shell's web partition offers for spell-checking. */
 export interface SpellPartition {
@@ -30,18 +32,12 @@ export function setOnLangChange(listener: unknown): void {
   onLangChange = typeof listener === 'function' ? (listener as (lang: UiLang) => void) : undefined;
 }
 
-/** A text for the person, in the interface language. */
-export const t = (key: string, params?: Params): string =>
-  dict.pickString(dict.STRINGS, key, uiLang(), params);
-
 /** The word alone for a count. */
 export const tp = (key: string, n: number): string => dict.pickPlural(dict.STRINGS, key, uiLang(), n);
 
 /** A text that only a model reads: always English. */
 export const agent = (key: string, params?: Params): string =>
   dict.pickString(dict.STRINGS, key, 'en', params);
-
-export const uiLocale = (): string => UI_LOCALES[uiLang()];
 
 export const formatDuration = (sec: unknown): string => dict.formatDuration(sec, uiLang());
 
