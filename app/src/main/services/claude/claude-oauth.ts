@@ -1,6 +1,6 @@
 import { textOf } from '../../../shared/values.ts';
-import { log, warn } from '../../core/log.ts';
-import { redactSecrets } from '../../core/safe/index.ts';
+import { attempt } from '../../core/attempt.ts';
+import { log } from '../../core/log.ts';
 import type { ClaudeBundle } from './claude-creds-file.ts';
 import {
   askForToken,
@@ -84,11 +84,7 @@ async function refreshOnce(): Promise<Refresh> {
 function endLogin(bundle: ClaudeBundle): void {
   storeRefreshed({ ...bundle, refreshToken: '' });
   saveTokenMeta({ needsRelogin: true });
-  try {
-    onAuthChanged?.();
-  } catch (error) {
-    warn('[claude] login change not announced:', redactSecrets(String(error)));
-  }
+  attempt('[claude] login change not announced', () => onAuthChanged?.());
 }
 
 /** The token to use now; the empty text means that nobody is logged in. */

@@ -1,18 +1,11 @@
-import { warn } from '../../core/log.ts';
-import { redactSecrets } from '../../core/safe/index.ts';
+import { attempt } from '../../core/attempt.ts';
 import type { ClaudeCore } from './claude-core.ts';
 import type { ClaudeTurnEnd, ClaudeTurnPayload } from './claude-types.ts';
 
 const ROUTE = 'ROUTE-BINDING-CLAUDE-CLI-ANSWER-V1';
 
 /** A neighbour that fails must neither end the turn nor keep the others from hearing of it. */
-export function tellQueue(work: () => unknown): void {
-  try {
-    work();
-  } catch (error) {
-    warn('[claude] очередь не приняла отчёт:', redactSecrets(String(error)));
-  }
-}
+export const tellQueue = (work: () => unknown): void => attempt('[claude] очередь не приняла отчёт', work);
 
 /** The one report of a turn's end. */
 export function reportEnd({ ports }: ClaudeCore, turnId: string, end: ClaudeTurnEnd): void {

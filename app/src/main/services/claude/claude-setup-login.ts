@@ -1,10 +1,10 @@
 import { rmSync } from 'node:fs';
 import { StringDecoder } from 'node:string_decoder';
 import { messageOf } from '../../../shared/errors.ts';
+import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
-import { warn } from '../../core/log.ts';
 import type { OpenPty, Pty } from '../../core/open-pty.ts';
-import { buildEnv, redactSecrets } from '../../core/safe/index.ts';
+import { buildEnv } from '../../core/safe/index.ts';
 import { createTermScreen } from '../../core/term-screen.ts';
 import { freshLoginHome } from '../engines/engine-homes.ts';
 import { type LoginAnswer, type LoginEvent, tell } from './claude-login.ts';
@@ -107,11 +107,7 @@ function createTokenReader() {
       output += typeof chunk === 'string' ? chunk : decoder.write(Buffer.from(chunk));
       const token = findSetupToken(output, false);
       if (token) return token;
-      try {
-        screen.feed(chunk);
-      } catch (error) {
-        warn('[claude] login screen:', redactSecrets(messageOf(error)));
-      }
+      attempt('[claude] login screen', () => screen.feed(chunk));
       // The program draws its frame again and again: the newest one always holds the token.
       if (output.length > OUTPUT_MAX) output = output.slice(-OUTPUT_KEPT);
       return undefined;

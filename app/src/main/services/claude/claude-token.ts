@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
+import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
@@ -12,7 +13,6 @@ import { type ClaudeBundle, removeCredsFile } from './claude-creds-file.ts';
 
 export { type ClaudeBundle, writeCredsFile } from './claude-creds-file.ts';
 export { findSetupToken, findSetupTokenOnScreen } from './claude-setup-token.ts';
-export { claudeConfigDir };
 
 /** Open facts of the account beside the login; never a token. */
 export interface ClaudeTokenMeta {
@@ -117,19 +117,9 @@ export function deleteClaudeToken(): void {
   const tails = filesIn(userDataDir()).filter(
     (file) => file.startsWith(name) && tail.test(file.slice(name.length)),
   );
-  for (const file of [tokenFile(), metaFile(), ...tails.map((rest) => join(userDataDir(), rest))])
-    remove(file);
-  attempt(removeCredsFile);
-}
-
-const remove = (file: string) => attempt(() => rmSync(file, { force: true }));
-
-function attempt(work: () => void): void {
-  try {
-    work();
-  } catch (error) {
-    warn('[claude] a part of the login could not be removed:', redactSecrets(String(error)));
-  }
+  const files = [tokenFile(), metaFile(), ...tails.map((rest) => join(userDataDir(), rest))];
+  const steps = [...files.map((file) => () => rmSync(file, { force: true })), removeCredsFile];
+  for (const step of steps) attempt('[claude] a part of the login could not be removed', step);
 }
 
 function filesIn(folder: string): string[] {

@@ -1,7 +1,6 @@
-import { messageOf } from '../../../shared/errors.ts';
 import { textOf } from '../../../shared/values.ts';
+import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
-import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { answerWordToCodex } from './codex-answer.ts';
 import type { CodexCore } from './codex-core.ts';
@@ -16,19 +15,13 @@ import { drainMsgStreams, partialOf } from './codex-text.ts';
 import { type CodexTurn, send } from './codex-turn.ts';
 
 /** One failing neighbour must not keep a turn alive: its chat's queue would wait for ever. */
-function attempt(step: () => unknown): void {
-  try {
-    step();
-  } catch (error) {
-    warn('[codex] конец хода:', redactSecrets(messageOf(error)));
-  }
-}
+const tell = (step: () => unknown): void => attempt('[codex] конец хода', step);
 
 function report(core: CodexCore, turn: CodexTurn, kind: 'clean' | 'stopped' | 'failed'): void {
   const { threadId, turnId, acct, ourId, relayAcked, ag } = turn;
   const clean = kind === 'clean';
   const answered = relayAcked.filter((steer) => steer.answered).map(({ steerId }) => steerId);
-  attempt(() =>
+  tell(() =>
     core.ports.outbox.turnEnded('codex', ourId, {
       clean,
       stopped: kind === 'stopped',
@@ -38,7 +31,7 @@ function report(core: CodexCore, turn: CodexTurn, kind: 'clean' | 'stopped' | 'f
     }),
   );
   const outcome = kind === 'stopped' ? 'STOPPED' : 'ERROR';
-  if (!clean) attempt(() => core.ports.observeControlShadowCodexRoute(ag, outcome));
+  if (!clean) tell(() => core.ports.observeControlShadowCodexRoute(ag, outcome));
 }
 
 /** The server's word on how its turn ended. The first end counts; a later one changes nothing. */
@@ -60,7 +53,7 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
     send(turn, { type: 'done', threadId, acct });
     // Their answer isn't proven, so they go again before the rest is counted as answered.
     for (const { steerId, answered } of turn.relayAcked)
-      if (!answered) attempt(() => core.ports.outbox.injectRecall('codex', ourId, steerId, 'turnFailed'));
+      if (!answered) tell(() => core.ports.outbox.injectRecall('codex', ourId, steerId, 'turnFailed'));
     report(core, turn, 'clean');
   }
   finishTurn(core, turn);
@@ -86,7 +79,7 @@ export function cancelSteers(core: CodexCore, turn: CodexTurn): void {
 export function failTurnServerDown(core: CodexCore, turn: CodexTurn): void {
   if (turn.finished) return;
   cancelSteers(core, turn);
-  attempt(() => core.ports.permissions.cancelFor(turn.instanceId, 'restart'));
+  tell(() => core.ports.permissions.cancelFor(turn.instanceId, 'restart'));
   failTurn(core, turn, t('main.codex.connLost'));
 }
 
@@ -112,9 +105,9 @@ function finishTurn(core: CodexCore, turn: CodexTurn): void {
     core.earlyByTurn.delete(turnId);
     remember(core.closedTurnIds, turnId);
   }
-  attempt(() => permissions.cancelFor(instanceId, 'turn-end'));
-  attempt(() => liveTurns.discard('codex', ourId));
+  tell(() => permissions.cancelFor(instanceId, 'turn-end'));
+  tell(() => liveTurns.discard('codex', ourId));
   core.syncPower();
   // Last: the queue may start the window's next turn at once.
-  attempt(() => outbox.turnClosed('codex', ourId));
+  tell(() => outbox.turnClosed('codex', ourId));
 }

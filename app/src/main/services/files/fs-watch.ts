@@ -2,6 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { FsChange } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
+import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
 import type { WindowHandle } from '../../core/shell-types.ts';
 import { type TreeWatcher, watchTree } from './tree-watcher.ts';
@@ -94,20 +95,10 @@ function flush(): void {
   if (!window || window.isDestroyed()) return;
   for (const [root, folders] of changes) {
     const change: FsChange = folders === 'all' ? { root, all: true } : { root, dirs: [...folders] };
-    try {
-      window.webContents.send('fs:changed', change);
-    } catch (error) {
-      warn('fs:changed send:', messageOf(error));
-    }
+    attempt('fs:changed send', () => window.webContents.send('fs:changed', change));
   }
 }
 
 function tell(event: FsEvent): void {
-  for (const listener of listeners) {
-    try {
-      listener(event);
-    } catch (error) {
-      warn('fs listener:', messageOf(error));
-    }
-  }
+  for (const listener of listeners) attempt('fs listener', () => listener(event));
 }

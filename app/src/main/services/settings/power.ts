@@ -1,5 +1,4 @@
-import { messageOf } from '../../../shared/errors.ts';
-import { warn } from '../../core/log.ts';
+import { attempt } from '../../core/attempt.ts';
 
 export interface PowerDeps {
   readonly powerSaveBlocker?: {
@@ -58,13 +57,7 @@ export function onResume(listener: () => void): void {
 export function watchResume(): void {
   deps.powerMonitor?.on('resume', () => {
     wokeAt = Date.now();
-    for (const listener of onWake) {
-      try {
-        listener();
-      } catch (error) {
-        warn('[power] перевзвод сторожа после пробуждения:', messageOf(error));
-      }
-    }
+    for (const listener of onWake) attempt('[power] перевзвод сторожа после пробуждения', listener);
   });
 }
 
@@ -75,20 +68,14 @@ export function wokeRecently(windowMs = WAKE_WINDOW_MS): boolean {
 
 function keepAwake(wanted: boolean): void {
   if (wanted && blocker === undefined) {
-    try {
+    attempt('[power] не удалось включить блокировку сна', () => {
       const id = deps.powerSaveBlocker?.start('prevent-app-suspension');
       // Any other answer counts as not started: the next change tries again.
       if (typeof id === 'number') blocker = id;
-    } catch (error) {
-      warn('[power] не удалось включить блокировку сна:', messageOf(error));
-    }
+    });
   } else if (!wanted && blocker !== undefined) {
     const id = blocker;
     blocker = undefined;
-    try {
-      deps.powerSaveBlocker?.stop(id);
-    } catch (error) {
-      warn('[power] не удалось снять блокировку сна:', messageOf(error));
-    }
+    attempt('[power] не удалось снять блокировку сна', () => deps.powerSaveBlocker?.stop(id));
   }
 }

@@ -5,5 +5,5 @@ type Code = (typeof CODES)[number];
 export const refusal = (code: Code): Error => Object.assign(new Error(code), { code });
 
 /** What the person is told: the network stands for whatever else went wrong. */
-export const codeOf = (error: unknown): Code | 'network' =>
+export const refusalCodeOf = (error: unknown): Code | 'network' =>
   CODES.find((code) => code === (error as { code?: unknown }).code) ?? 'network';

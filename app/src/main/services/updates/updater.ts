@@ -19,7 +19,7 @@ import { agentBusy } from '../settings/power.ts';
 import { mayReplace, runningBundle } from './bundle.ts';
 import { FEED_PATH, isNewer, parseFeed, UNCACHED } from './feed.ts';
 import { installUpdate } from './install.ts';
-import { codeOf } from './refusal.ts';
+import { refusalCodeOf } from './refusal.ts';
 import { type RunTool, toolsOf } from './run-tool.ts';
 
 const FIRST_CHECK_MS = 30_000;
@@ -114,7 +114,7 @@ export function register<Event>(registry: Registry<Event>, deps: UpdaterDeps<Eve
     } catch (error) {
       installing = false;
       note('install', error);
-      return refuse(codeOf(error));
+      return refuse(refusalCodeOf(error));
     }
     setTimeout(() => app.quit(), QUIT_AFTER_MS);
     return { ok: true };

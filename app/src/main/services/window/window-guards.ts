@@ -1,4 +1,4 @@
-import { messageOf } from '../../../shared/errors.ts';
+import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import type { MessageBoxOptions, Window } from '../../core/shell-types.ts';
@@ -16,13 +16,6 @@ interface GuardDeps {
 const CLOSE = 1;
 const ABORTED = -3;
 const MANY_FAILS = 2;
-function attempt(what: string, act: () => void): void {
-  try {
-    act();
-  } catch (error) {
-    warn(`[window-guards] ${what}:`, messageOf(error));
-  }
-}
 
 /** Holds a close while an agent of the window answers, until the person has chosen. */
 export function installCloseGuard(
@@ -42,7 +35,7 @@ export function installCloseGuard(
       cancelId: 0,
     });
     if (response !== CLOSE) return;
-    attempt('остановка ходов при закрытии окна', stopAll);
+    attempt('[window-guards] остановка ходов при закрытии окна', stopAll);
     if (!window.isDestroyed()) window.destroy();
   };
   window.on('close', (event) => {
@@ -83,9 +76,9 @@ export function installCrashGuard(
     if (window.isDestroyed()) return;
     if (response === CLOSE) {
       // Destroying passes the close guard by, so the turns are stopped here.
-      attempt('остановка ходов при закрытии упавшего окна', stopAll);
+      attempt('[window-guards] остановка ходов при закрытии упавшего окна', stopAll);
       window.destroy();
-    } else attempt('не удалось перезагрузить упавшее окно', () => page.reload());
+    } else attempt('[window-guards] не удалось перезагрузить упавшее окно', () => page.reload());
   };
   const offer = (message: string, detail: string) => {
     if (asking || window.isDestroyed()) return;

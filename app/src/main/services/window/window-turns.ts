@@ -1,4 +1,5 @@
 import { messageOf } from '../../../shared/errors.ts';
+import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
 
 /** An engine whose turns belong to a page. */
@@ -21,12 +22,7 @@ export const windowTurns = <Page>(engines: readonly WindowEngine<Page>[], page: 
     }
   },
   stopWindowTurns(): void {
-    for (const { name, stopTurnsForWc } of engines) {
-      try {
-        stopTurnsForWc(page);
-      } catch (error) {
-        warn(`[stopWindowTurns] ${name}:`, messageOf(error));
-      }
-    }
+    for (const { name, stopTurnsForWc } of engines)
+      attempt(`[stopWindowTurns] ${name}`, () => stopTurnsForWc(page));
   },
 });

@@ -1,6 +1,7 @@
 import { rmSync, unlinkSync } from 'node:fs';
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
 import { isMissing, messageOf } from '../../../../shared/errors.ts';
+import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { loadIndex, saveIndex } from './chat-index.ts';
@@ -32,10 +33,8 @@ export function deleteChat(agent: string, chatId: string): ChatWrite {
       return { ok: false, partial: true, error: t('main.chats.deletePartial', { reason: messageOf(error) }) };
     }
   }
-  try {
-    rmSync(attDir(agent, chatId), { recursive: true, force: true });
-  } catch (error) {
-    warn(`[chat-store] уборка вложений ${agent}/${chatId}:`, messageOf(error));
-  }
+  attempt(`[chat-store] уборка вложений ${agent}/${chatId}`, () =>
+    rmSync(attDir(agent, chatId), { recursive: true, force: true }),
+  );
   return { ok: true };
 }

@@ -1,0 +1,12 @@
+import { messageOf } from '../../shared/errors.ts';
+import { warn } from './log.ts';
+import { redactSecrets } from './safe/index.ts';
+
+/** Does a step whose failure must stop nothing else; the log tells it, beginning with `what`. */
+export function attempt(what: string, step: () => unknown): void {
+  try {
+    step();
+  } catch (error) {
+    warn(`${what}:`, redactSecrets(messageOf(error)));
+  }
+}
