@@ -8,8 +8,8 @@ import { runsOnCodex } from '../state/agents.ts';
 import { calls } from '../state/calls.ts';
 import { codexPending, nextReqId, type PendingClaude } from '../state/turns.ts';
 import { xInst } from '../state/windows.ts';
-import { addBotBubble } from '../windows/bot-bubble.ts';
 import { feedOf } from '../windows/lookups.ts';
+import { newTurn } from '../windows/new-turn.ts';
 import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { isSendBusy, setCodexBusy } from './busy.ts';
 import { instFollowups, queueFollowup } from './follow-ups.ts';
@@ -47,16 +47,7 @@ export async function startProviderTurn(
   const chat = ensureProviderChat(agent, instanceId);
   const id = nextReqId('p');
   const turn: PendingClaude = {
-    ...addBotBubble(feed),
-    history: feed,
-    steps: new Map(),
-    instanceId,
-    chat,
-    hadTool: false,
-    preRaw: '',
-    finalRaw: '',
-    liveRaw: '',
-    usageMeta: { type: 'chat' },
+    ...newTurn(feed, instanceId, chat),
     agent,
     task: text,
     viaCodexEngine: runsOnCodex(agent),

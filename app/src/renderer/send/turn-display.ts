@@ -6,9 +6,9 @@ import { scrollDown } from '../base/stick-to-bottom.ts';
 import { type Chat, findLoadedChat } from '../state/chats.ts';
 import { type PendingClaude, pendingOf } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
-import { addBotBubble } from '../windows/bot-bubble.ts';
 import { el } from '../windows/el.ts';
 import { colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
+import { newTurn } from '../windows/new-turn.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { renderTabs } from '../windows/tabs.ts';
 import { setClaudeBusy, setCodexBusy } from './busy.ts';
@@ -25,14 +25,14 @@ export function startTurnDisplay(event: TurnStarted): void {
   if (!feed || !inst || !chat) return;
   // The person went on to another chat: the turn is drawn out of sight, for when this one is opened again.
   if (!isShown) {
-    pendingOf(agent).set(appTurnId, newTurn(event, chat, feed, el('div', 'agent-history')));
+    pendingOf(agent).set(appTurnId, turnOf(event, chat, feed, el('div', 'agent-history')));
     return;
   }
   const row = qid ? rowWith(feed, 'qid', qid) : null;
   if (row) clearQueueTag(row);
   // It may have waited inside an earlier answer. One that is continued keeps its place in the chat.
   if (row && row !== feed.lastElementChild && chat.messages?.at(-1)?.cid === qid) feed.append(row);
-  pendingOf(agent).set(appTurnId, newTurn(event, chat, feed));
+  pendingOf(agent).set(appTurnId, turnOf(event, chat, feed));
   const waiting = waitingRows(feed);
   feed.append(...waiting);
   if (waiting.length > 0) scrollDown(feed, true);
@@ -42,21 +42,13 @@ export function startTurnDisplay(event: TurnStarted): void {
   renderTabs(groupOf(col));
 }
 
-function newTurn(event: TurnStarted, chat: Chat, history: HTMLElement, place = history): PendingClaude {
+function turnOf(event: TurnStarted, chat: Chat, feed: HTMLElement, place?: HTMLElement): PendingClaude {
   const { agent, appTurnId, instanceId, settings, startedAt, engineIid = null } = event;
-  const zones = addBotBubble(place);
+  const turn = newTurn(feed, instanceId, chat, place);
   // The saved line of this answer finds its bubble by it.
-  zones.bubble.dataset.cid = answerCid(appTurnId);
+  turn.bubble.dataset.cid = answerCid(appTurnId);
   return {
-    ...zones,
-    history,
-    steps: new Map(),
-    instanceId,
-    chat,
-    hadTool: false,
-    preRaw: '',
-    finalRaw: '',
-    liveRaw: '',
+    ...turn,
     usageMeta: { type: 'chat', ...(settings.model && { model: settings.model }) },
     ...(startedAt && { turnStartedAt: startedAt }),
     ...(agent === 'claude' ? { engineIid } : codexFields(event)),

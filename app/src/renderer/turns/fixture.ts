@@ -4,7 +4,7 @@ import { startLivePhase } from '../feed/live-phase.ts';
 import { offer } from '../state/calls.ts';
 import { pending } from '../state/turns.ts';
 import { cInst, claudeInstances } from '../state/windows.ts';
-import { addBotBubble } from '../windows/bot-bubble.ts';
+import { newTurn } from '../windows/new-turn.ts';
 import { receiveClaude } from './claude-receiver.ts';
 import { startThinking } from './timer-line.ts';
 
@@ -21,18 +21,7 @@ export function runTurn(): { turn: FeedTurn; feed: HTMLElement; event: (data: Ev
   claudeInstances.clear();
   const chat = { id: 'chat', title: 'Chat', messages: [], updatedAt: 0 };
   Object.assign(cInst('claude-1'), { chat, busy: true, currentId: 'turn' });
-  const turn: FeedTurn = {
-    ...addBotBubble(feed),
-    history: feed,
-    steps: new Map(),
-    instanceId: 'claude-1',
-    chat,
-    hadTool: false,
-    preRaw: '',
-    finalRaw: '',
-    liveRaw: '',
-    usageMeta: { type: 'chat' },
-  };
+  const turn: FeedTurn = newTurn(feed, 'claude-1', chat);
   pending.set('turn', turn);
   return { turn, feed, event: (data) => receiveClaude({ id: 'turn', ...data } as ClaudeStreamData) };
 }
