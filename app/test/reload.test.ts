@@ -58,6 +58,8 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     const shown = ['Claude says hello.', word, word, 'Codex says hello.'];
     await expect.poll(tabs, WAIT).toEqual(placed);
     await expect.poll(answers, WAIT).toEqual(shown);
+    const unsent = page.locator('.agent-col:not(.is-bg) .input').last();
+    await unsent.fill('half a thought');
     await workspace.shot('before-reload');
 
     await workspace.reload();
@@ -65,6 +67,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     expect(await inFront()).toEqual(['second', 'third @@slow 999']);
     await expect.poll(answers, WAIT).toEqual(shown);
     expect(await page.locator('.agent-col.is-busy').count()).toBe(2);
+    expect(await unsent.inputValue()).toBe('half a thought');
     await workspace.shot('after-reload');
   },
   60_000,

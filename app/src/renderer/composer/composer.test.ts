@@ -184,3 +184,24 @@ test('the chip names model and effort, and a pick turns the automatic choice off
   expect(col.querySelector('.cur-model')?.textContent).toBe('claude-opus-4-5 thorough');
   expect(cInst('claude-1').cfg).toMatchObject({ autoModel: false, autoEffort: false });
 });
+
+test('a list above the composer keeps the keyboard until it closes', async () => {
+  const col = open('claude');
+  await press(col, '.cur-access');
+  const key = (name: string, shiftKey = false) => {
+    const event = { key: name, shiftKey, bubbles: true, cancelable: true };
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event));
+    return document.activeElement?.querySelector('.acc-name')?.textContent;
+  };
+  const all = [...document.querySelectorAll('.planpop .acc-name')].map(({ textContent }) => textContent);
+  expect(document.activeElement?.classList.contains('sel')).toBe(true);
+  const start = all.indexOf(document.activeElement?.querySelector('.acc-name')?.textContent ?? '');
+  const down = all.map((_, n) => key(n % 2 ? 'Tab' : 'ArrowDown'));
+  expect(down).toEqual([...all.slice(start + 1), ...all.slice(0, start + 1)]);
+  expect([key('ArrowUp'), key('ArrowDown')]).toEqual([all.at(start - 1), all[start]]);
+  key('Escape');
+  expect([document.querySelector('.planpop'), document.activeElement?.className]).toEqual([
+    null,
+    'cur-access',
+  ]);
+});

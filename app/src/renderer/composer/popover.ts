@@ -1,4 +1,5 @@
 import { clampPopupToViewport } from '../base/elements.ts';
+import { focusableIn } from '../base/focus-order.ts';
 
 let open: { readonly anchor: HTMLElement; close(): void } | undefined;
 
@@ -15,10 +16,11 @@ export function togglePopover(anchor: HTMLElement, draw: () => HTMLElement): voi
     if (!box.contains(target) && !anchor.contains(target)) close();
   };
   const onKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.stopPropagation();
-    close();
-    anchor.focus();
+    if (event.key === 'Escape') {
+      event.stopPropagation();
+      close();
+      anchor.focus();
+    } else moveFocus(box, event);
   };
   const close = () => {
     box.remove();
@@ -33,7 +35,19 @@ export function togglePopover(anchor: HTMLElement, draw: () => HTMLElement): voi
   anchor.ariaExpanded = 'true';
   document.addEventListener('pointerdown', outside, true);
   document.addEventListener('keydown', onKey, true);
-  box.querySelector<HTMLElement>('.sel, button')?.focus();
+  (box.querySelector<HTMLElement>('.sel') ?? focusableIn(box)[0])?.focus();
+}
+
+const STEPS: Readonly<Record<string, number>> = { Tab: 1, ArrowDown: 1, ArrowUp: -1 };
+
+/** The box stands at the end of the page: without this, Tab would leave it open and begin at the top bar. */
+function moveFocus(box: HTMLElement, event: KeyboardEvent): void {
+  const step = event.key === 'Tab' && event.shiftKey ? -1 : STEPS[event.key];
+  if (!step) return;
+  const items = focusableIn(box);
+  const at = items.indexOf(document.activeElement as HTMLElement);
+  event.preventDefault();
+  items.at((Math.max(at, step < 0 ? 0 : -1) + step) % items.length)?.focus();
 }
 
 const GAP = 8;

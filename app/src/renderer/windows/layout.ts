@@ -11,6 +11,8 @@ import { activeInGroup, setActiveTab } from './tabs.ts';
 interface WindowEntry {
   readonly agent: string;
   readonly chatId: string | null;
+  /** What the person has written and not sent. */
+  readonly text?: string;
 }
 
 interface ScreenEntry {
@@ -41,10 +43,15 @@ function captureLayoutSnapshot(): Snapshot {
     const cols = winsInGroup(screen).sort(byTabOrder);
     if (cols.length === 0) return [];
     const active = cols.findIndex(({ dataset }) => dataset.instanceId === activeInGroup.get(screen));
-    const windows = cols.map((col) => ({ agent: col.dataset.agent ?? '', chatId: chatIdOfWindow(col) }));
+    const windows = cols.map(windowEntry);
     return { active: Math.max(0, active), windows };
   });
   return { v: 1, groups };
+}
+
+function windowEntry(col: HTMLElement): WindowEntry {
+  const text = col.querySelector('textarea')?.value;
+  return { agent: col.dataset.agent ?? '', chatId: chatIdOfWindow(col), ...(text && { text }) };
 }
 
 /** What the window really shows wins over what it still waits for. */
@@ -89,14 +96,22 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
     // An agent that lost its place in the top bar isn't raised.
     if (!offeredAgents().includes(entry?.agent)) return [];
     const isFurther = openWindowsOf(entry.agent).length > 0;
-    const { instanceId } = openAgentWindow(entry.agent, screen, isFurther)?.dataset ?? {};
+    const col = openAgentWindow(entry.agent, screen, isFurther);
+    const instanceId = col?.dataset.instanceId;
     if (!instanceId) return [];
+    if (entry.text) writeInto(col.querySelector('textarea'), entry.text);
     if (entry.chatId) void bindChatAfterLoad(entry.agent, instanceId, entry.chatId);
     return instanceId;
   });
   const shown = opened[active] ?? opened[0];
   if (shown) setActiveTab(screen, shown);
   else tidyScreens(screen);
+}
+
+function writeInto(input: HTMLTextAreaElement | null, text: string): void {
+  if (!input) return;
+  input.value = text;
+  input.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
 /** The chats can be shown when the agent's list has been read. */
