@@ -1,4 +1,5 @@
-import { t, uiLocale } from './t.ts';
+import { clockTime } from './clock.ts';
+import { t } from './t.ts';
 
 /** A subscription's limit: the colour of every bar, banner and ring. */
 export type LimitLevel = 'ok' | 'warn' | 'bad';
@@ -21,7 +22,7 @@ const HOUR = 3_600_000;
 export function fmtResetTime(resetsAtSec: unknown, nowMs = Date.now()): ResetTime {
   const at = Number(resetsAtSec) * 1000;
   if (!at) return { has: false, time: '', inText: '' };
-  const time = new Date(at).toLocaleTimeString(uiLocale(), { hour: '2-digit', minute: '2-digit' });
+  const time = clockTime(new Date(at));
   const wait = Math.max(0, at - nowMs);
   const [h, m] = [Math.floor(wait / HOUR), Math.floor((wait % HOUR) / 60_000)];
   if (wait > 48 * HOUR)

@@ -1,7 +1,8 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { clockTime } from '../../shared/clock.ts';
 import { formatTurnDuration } from '../../shared/strings-dict.ts';
 import { copyButton } from '../base/clipboard.ts';
-import { t, uiLang, uiLocale } from '../base/i18n.ts';
+import { t, uiLang } from '../base/i18n.ts';
 import { el, icon } from '../windows/el.ts';
 
 /** The foot of a finished answer: copy, rating, branch, and when it was done. */
@@ -62,6 +63,6 @@ function ratingButtons(msg: ChatMessage, persist?: ((changed: ChatMessage) => vo
 /** "14:32, за 2 мин 8 с"; nothing for old messages. */
 function finishedAt(msg: ChatMessage | null): string {
   if (!msg?.ts) return '';
-  const time = new Date(msg.ts).toLocaleTimeString(uiLocale(), { hour: '2-digit', minute: '2-digit' });
+  const time = clockTime(new Date(msg.ts));
   return !msg.dur ? time : t('answer.timeAndDuration', { time, dur: formatTurnDuration(msg.dur, uiLang()) });
 }

@@ -1,4 +1,5 @@
 import { type ClaudeUsageAnswer, claudeLimitWindows, claudePlanName } from '../../shared/claude-limits.ts';
+import { clockTime, weekday } from '../../shared/clock.ts';
 import {
   type CodexLimitsAnswer,
   codexLimitGroups,
@@ -7,7 +8,7 @@ import {
   codexWindowLabel,
 } from '../../shared/codex-limits.ts';
 import { type LimitLevel, limitUsedLevel, wholePercent } from '../../shared/limit-levels.ts';
-import { t, uiLocale } from '../base/i18n.ts';
+import { t } from '../base/i18n.ts';
 import { el } from '../windows/el.ts';
 
 interface UsageRowView {
@@ -47,10 +48,9 @@ const claudeUsageLevel = (row?: Share | null): LimitLevel => {
 function claudeUsageResetText(resetsAt: string | number | undefined, nowMs = Date.now()): string {
   const at = new Date(resetsAt ?? Number.NaN);
   if (!(at.getTime() > 0)) return '';
-  const time = at.toLocaleTimeString(uiLocale(), { hour: '2-digit', minute: '2-digit' });
+  const time = clockTime(at);
   if (at.toDateString() === new Date(nowMs).toDateString()) return t('limits.resetToday', { time });
-  const day = at.toLocaleDateString(uiLocale(), { weekday: 'short' }).replace(/\.$/, '');
-  return t('limits.resetDay', { day, time });
+  return t('limits.resetDay', { day: weekday(at), time });
 }
 
 const rowOf = (name: string, share: Share, reset: string): UsageRowView => ({

@@ -60,6 +60,11 @@ export const limitsStrings: Strings = {
   'limits.window.week': { ru: 'Неделя', en: 'Week', hy: 'Շաբաթ' },
   'time.inDH': { ru: 'через {d} дн. {h} ч', en: 'in {d} d {h} h', hy: '{d} օր {h} ժ հետո' },
   'time.inHM': { ru: 'через {h} ч {m} мин', en: 'in {h} h {m} min', hy: '{h} ժ {m} ր հետո' },
+  'time.weekdays': {
+    ru: 'вс пн вт ср чт пт сб',
+    en: 'Sun Mon Tue Wed Thu Fri Sat',
+    hy: 'կիր երկ երք չրք հնգ ուրբ շբթ',
+  },
   'time.inM': { ru: 'через {m} мин', en: 'in {m} min', hy: '{m} ր հետո' },
   'claudeLimits.title': { ru: 'Лимиты Claude', en: 'Claude limits', hy: 'Claude-ի սահմանաչափերը' },
   'claudeLimits.planTitle': { ru: 'Claude {plan}', en: 'Claude {plan}', hy: 'Claude {plan}' },
