@@ -22,6 +22,8 @@ export interface PlanItem {
 /** One event of a running Claude turn on its way to the window; `id` is the turn. `done` or `error` comes once, last. */
 export type ClaudeStreamData = { readonly id: string } & (
   | { readonly type: 'delta'; readonly text: string }
+  /** The last signs of the answer are written anew. */
+  | { readonly type: 'redraft'; readonly length: number }
   | { readonly type: 'think' }
   | {
       readonly type: 'tool';

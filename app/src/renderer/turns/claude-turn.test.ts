@@ -54,6 +54,18 @@ test('an answer is typed word by word and finished once', () => {
   ]);
 });
 
+test('words that are written anew are replaced', () => {
+  page.event({ type: 'delta', text: 'Three files. The first of them ho' });
+  vi.advanceTimersByTime(1000);
+  page.event({ type: 'redraft', length: 20 });
+  expect(textOf('.answer')).toEqual(['Three files.']);
+  page.event({ type: 'delta', text: 'The first is empty.' });
+  page.event({ type: 'done', text: '' });
+  vi.advanceTimersByTime(1000);
+  expect(textOf('.answer')).toEqual(['Three files. The first is empty.']);
+  expect(cInst().chat?.messages).toMatchObject([{ text: 'Three files. The first is empty.' }]);
+});
+
 test('words before and between actions go into the feed, which folds at the end', () => {
   page.event({ type: 'delta', text: 'First I look.' });
   tool('1', 'npm test', 'FAILED');

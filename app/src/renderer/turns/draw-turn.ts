@@ -1,8 +1,10 @@
+import { growMd } from '../base/set-md.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { appendFeedStep, closeFeedStep, type ToolDoneEvent, type ToolEvent } from '../feed/fold.ts';
 import { idleLiveAction, writingLiveAction } from '../feed/live-phase.ts';
 import { showScreenBanner } from '../windows/screen-banner.ts';
 import { closeAnswerSegment } from './segments.ts';
+import { pinToBottom } from './turn-place.ts';
 import { typeAnswer } from './type-answer.ts';
 
 // What every engine's events do to the bubble of their turn.
@@ -16,6 +18,18 @@ export function addAnswerText(turn: FeedTurn, text: string): void {
   turn.gotAnswer = true;
   writingLiveAction(turn);
   typeAnswer(turn);
+}
+
+/** The end of the answer is written anew; what stands above a step or a message stays. */
+export function dropAnswerEnd(turn: FeedTurn, length: number): void {
+  const gone = Math.min(length, turn.liveRaw.length);
+  const cut = (text: string) => text.slice(0, text.length - gone);
+  turn.raw = cut(turn.raw ?? '');
+  if (turn.hadTool) turn.finalRaw = cut(turn.finalRaw);
+  else turn.preRaw = cut(turn.preRaw);
+  turn.liveRaw = cut(turn.liveRaw);
+  turn._typed = Math.min(turn._typed ?? 0, turn.liveRaw.length);
+  pinToBottom(turn, () => growMd(turn.answerEl, turn.liveRaw.slice(0, turn._typed), turn.sources));
 }
 
 export function openStep(

@@ -8,7 +8,7 @@ import { tellQueue } from './claude-report.ts';
 import { endOfAnswer, goOn } from './claude-run-end.ts';
 import { send } from './claude-run-io.ts';
 import { type ClaudeRun, isOver } from './claude-run-state.ts';
-import { beginText, beginThinking, feedText, flushStream } from './claude-run-text.ts';
+import { beginText, beginThinking, dropAbandoned, feedText, flushStream } from './claude-run-text.ts';
 import { noteTask, showSubAgentFrame } from './claude-sub-agents.ts';
 import { noteReportTaken, noteSubLife } from './claude-sub-wait.ts';
 import { claudeToolOutcome } from './claude-task-actions.ts';
@@ -74,11 +74,22 @@ function handlePartial(run: ClaudeRun, frame: Frame): void {
   const event = recordOf(frame.event);
   const begun = event.type === 'content_block_start' ? recordOf(event.content_block).type : undefined;
   const delta = recordOf(event.delta);
-  if (event.type === 'message_start') run.streamedId = recordOf(event.message).id;
+  if (event.type === 'message_start') {
+    dropAbandoned(run);
+    run.streamedId = recordOf(event.message).id;
+    run.blockStarts = [];
+  }
+  if (begun) {
+    flushStream(run);
+    run.blockStarts[Number(event.index)] = run.shown.length;
+  }
   if (begun === 'thinking') beginThinking(run);
   else if (begun === 'text') beginText(run);
   else if (delta.type === 'text_delta' && typeof delta.text === 'string') feedText(run, delta.text);
-  else if (event.type === 'message_stop') flushStream(run);
+  else if (event.type === 'message_stop') {
+    flushStream(run);
+    run.abandonedFrom = run.blockStarts[Number(recordOf(frame.abandoned_blocks).from_block_index)];
+  }
 }
 
 function handleAssistant(run: ClaudeRun, frame: Frame): void {
@@ -91,6 +102,7 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
   const isWhole = isModels && id !== run.streamedId && !frame.aborted;
   for (const block of blocksOf(frame)) {
     if (block.type === 'text' && isWhole && typeof block.text === 'string') {
+      dropAbandoned(run);
       beginText(run);
       feedText(run, block.text);
       flushStream(run);

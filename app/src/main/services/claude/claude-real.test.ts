@@ -130,6 +130,7 @@ describe.skipIf(!realClaudeMayRun())('the real program', { timeout: 40_000 }, ()
     expect(turn.answer()).toMatch(/^An answer that.*Hello from the double\.$/s);
     expect(lastMessages()).toContain('@@cut');
     await expect.poll(() => turn.chat()).toHaveLength(2);
+    expect(JSON.stringify(turn.chat()).match(/An answer that/g)).toHaveLength(1);
   });
 
   test('a compaction ends with what it left', async () => {

@@ -72,6 +72,10 @@ export interface ClaudeRun {
   streamedId: unknown;
   /** Every text sent as `delta`, in order: exactly what the person reads. */
   shown: string;
+  /** Where in it each block of the streamed message begins. */
+  blockStarts: number[];
+  /** Where the message begins that the program gave up; its next one replaces it. */
+  abandonedFrom: number | undefined;
   stderr: string;
   stdinFull: boolean;
   /** While above 0 the idle watchdog rests: a person or a tool of ours is at work. */
@@ -140,6 +144,8 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     openThink: false,
     streamedId: undefined,
     shown,
+    blockStarts: [],
+    abandonedFrom: undefined,
     stderr: '',
     stdinFull: false,
     permHold: 0,

@@ -31,6 +31,15 @@ const mendsSentence = ({ payload, shown }: ClaudeRun): boolean =>
   shown.length === payload.soFar?.shown.length &&
   /[\p{L}\p{N},; ]$/u.test(shown.slice(-2));
 
+/** The program lost a message half-way and writes it anew: what was shown of it goes. */
+export function dropAbandoned(run: ClaudeRun): void {
+  const { shown, abandonedFrom = shown.length } = run;
+  run.abandonedFrom = undefined;
+  if (abandonedFrom >= shown.length) return;
+  run.shown = shown.slice(0, abandonedFrom);
+  send(run, { type: 'redraft', length: shown.length - abandonedFrom });
+}
+
 export function beginThinking(run: ClaudeRun): void {
   if (!run.openThink) send(run, { type: 'think' });
   run.openThink = true;

@@ -89,6 +89,33 @@ test('a connection lost in mid-answer is mended in the same session and the same
   expect(engine.seen().runs[1]?.args).toEqual(['--resume', SESSION]);
 });
 
+test('a message that the program lost half-way and wrote anew stands in the answer once', async () => {
+  const event = (type: string, fields = {}, more = {}): SceneStep => ({
+    say: { type: 'stream_event', session_id: SESSION, event: { type, ...fields }, ...more },
+  });
+  const write = (index: number, text: string) => [
+    event('content_block_start', { index, content_block: { type: 'text' } }),
+    says.text(text),
+  ];
+  const engine = await play([
+    [
+      { until: 'ask' },
+      event('message_start', { message: { id: 'm1' } }),
+      ...write(0, 'Three files.'),
+      ...write(1, 'The first of them ho'),
+      event('message_stop', {}, { abandoned_blocks: { from_block_index: 1 } }),
+      event('message_start', { message: { id: 'm2' } }),
+      ...write(0, 'The first is empty.'),
+      event('message_stop'),
+      says.result(),
+    ],
+  ]);
+  engine.submit('ask');
+  await ends(engine);
+  await settledAs(engine, [{ role: 'user' }, { role: 'bot', text: 'Three files.\n\nThe first is empty.' }]);
+  expect(engine.stream().find(({ type }) => type === 'redraft')).toMatchObject({ length: 22 });
+});
+
 test('an answer that comes in one piece is shown like any other', async () => {
   const message = { id: 'm2', model: 'big', content: [{ type: 'text', text: 'All at once.' }] };
   const engine = await play([
