@@ -19,16 +19,16 @@ export function applyRecState(rec: QueuedMessage): void {
   const problem = problemOf(rec);
   if (problem) decisionTag(rec, row, problem.text, problem.resend);
   else if (rec.state === 'canceled' && row.dataset.queued) cancelQueueTagOnRow(row, 'queue.canceledUnsent');
-  else if (rec.state === 'canceled' && !hasAnswer(row)) cancelQueueTagOnRow(row, 'queue.canceledStopped');
+  else if (rec.state === 'canceled' && !tellsItsEnd(row)) cancelQueueTagOnRow(row, 'queue.canceledStopped');
   else if (rec.hold === 'save' && isInFlight(rec)) labelRow(row, t('queue.savePending'));
   else clearQueueTag(row, rec.state === 'queued');
 }
 
-/** An answer that was stopped says so itself. */
-function hasAnswer(row: HTMLElement): boolean {
+/** A stopped turn says so itself, at the latest when its last word is typed. */
+function tellsItsEnd(row: HTMLElement): boolean {
   const next = row.nextElementSibling;
   const turn = next?.matches('.bubble-row.bot') ? next : row.closest('.bubble-row.bot');
-  return Boolean(turn?.querySelector('.answer')?.textContent?.trim());
+  return Boolean(turn && !turn.querySelector('.turn-error'));
 }
 
 interface Problem {

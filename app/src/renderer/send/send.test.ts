@@ -146,14 +146,14 @@ test.each(cases)('the bubble of %o shows %o', (fields, tags) => {
   expect([rows().length, page.tags()]).toEqual([1, tags]);
 });
 
-test('a message that was with the agent was stopped, not kept back; a shown answer says it alone', () => {
+test('a message that was with the agent was stopped, not kept back; its turn says it alone', () => {
   const stop = () => {
     for (const state of ['queued', 'accepted', 'canceled'] as const)
       page.event({ kind: 'state', rec: queued({ state }) });
   };
   stop();
   expect(page.tags()).toEqual(['Stopped']);
-  addBotBubble(page.feed).answerEl.textContent = 'Half an answer';
+  addBotBubble(page.feed);
   stop();
   expect(page.tags()).toEqual([]);
 });
