@@ -65,8 +65,9 @@ function reattachLiveBubble(agent: string, instanceId: string, chat: Chat, feed:
   const inst = instOf(agent, instanceId);
   const [id, turn] = newestTurnOf(agent, instanceId, chat) ?? [];
   if (!id || !turn) return;
-  // It began while the window showed another chat. One that is only typed to its end is over.
-  if (!inst.busy && inst.currentId !== id && !turn._afterType) {
+  // One that is only typed to its end is over.
+  if (turn.unseen && !inst.busy && !turn._afterType) {
+    turn.unseen = false;
     inst.currentId = id;
     if (agent === 'claude') setClaudeBusy(instanceId, true);
     else setCodexBusy(instanceId, true);

@@ -25,7 +25,8 @@ export function startTurnDisplay(event: TurnStarted): void {
   if (!feed || !inst || !chat) return;
   // The person went on to another chat: the turn is drawn out of sight, for when this one is opened again.
   if (!isShown) {
-    pendingOf(agent).set(appTurnId, turnOf(event, chat, feed, el('div', 'agent-history')));
+    const turn = turnOf(event, chat, feed, el('div', 'agent-history'));
+    pendingOf(agent).set(appTurnId, { ...turn, unseen: true });
     return;
   }
   const row = qid ? rowWith(feed, 'qid', qid) : null;

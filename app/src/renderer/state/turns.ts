@@ -59,6 +59,8 @@ export interface PendingClaude extends TurnZones {
   readonly brainState?: unknown;
   /** Where the message that began the turn is stored. */
   userSource?: { readonly messageRef: string; readonly conversationRef: string; readonly text: string };
+  /** It began while its window showed another chat, and nobody has looked since. */
+  unseen?: boolean;
   /** Input tokens of the engine's last request. */
   lastUsage?: number;
 }
