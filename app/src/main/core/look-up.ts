@@ -1,4 +1,4 @@
-import { type Stats, statSync } from 'node:fs';
+import { readdirSync, type Stats, statSync } from 'node:fs';
 
 /** Follows links; a failing look-up is a plain no. */
 export function isExistingFile(path: string): boolean {
@@ -7,6 +7,15 @@ export function isExistingFile(path: string): boolean {
 
 export function isFolder(path: string): boolean {
   return lookUp(path)?.isDirectory() === true;
+}
+
+/** What stands in a folder; nothing for one that can't be read. */
+export function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
 }
 
 function lookUp(path: string): Stats | undefined {

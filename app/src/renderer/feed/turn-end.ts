@@ -17,10 +17,10 @@ export function finishTurnFeed(turn: FeedTurn, { interrupted = false, steer = fa
   return log;
 }
 
-export const hasWorkFeed = (turn: FeedTurn): boolean =>
+const hasWorkFeed = (turn: FeedTurn): boolean =>
   !!turn.preambleEl.textContent?.trim() || turn.timelineEl.childElementCount > 0;
 
-export function finalizeWorks(turn: FeedTurn): void {
+function finalizeWorks(turn: FeedTurn): void {
   const first: WorksPart = { works: turn.worksEl, summary: turn.worksSummaryEl, timeline: turn.timelineEl };
   const parts = [first, ...splitWorksByInlineMsgs(turn)];
   for (const part of parts) liftContentNotes(turn, part);
@@ -34,7 +34,7 @@ export function finalizeWorks(turn: FeedTurn): void {
 const isMessage = (row: Element) => row.matches('.bubble-row.user');
 
 /** Messages sent into the turn stay in sight, each between the work before and after it. */
-export function splitWorksByInlineMsgs(turn: FeedTurn): WorksPart[] {
+function splitWorksByInlineMsgs(turn: FeedTurn): WorksPart[] {
   const parts: WorksPart[] = [];
   let timeline = turn.timelineEl;
   for (;;) {
@@ -53,7 +53,7 @@ export function splitWorksByInlineMsgs(turn: FeedTurn): WorksPart[] {
 }
 
 /** What the person most likely asked for comes out of the fold, to right behind its piece of work. */
-export function liftContentNotes(turn: Pick<FeedTurn, 'answerEl'>, { works, timeline }: WorksPart): void {
+function liftContentNotes(turn: Pick<FeedTurn, 'answerEl'>, { works, timeline }: WorksPart): void {
   let target: Element | null = works.nextElementSibling;
   while (target && target !== turn.answerEl && !target.matches('.bubble-row.user'))
     target = target.nextElementSibling;

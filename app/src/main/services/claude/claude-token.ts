@@ -1,9 +1,10 @@
-import { readdirSync, readFileSync, rmSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import { namesIn } from '../../core/look-up.ts';
 import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { claudeConfigDir } from '../engines/engine-homes.ts';
@@ -114,20 +115,12 @@ export function deleteClaudeToken(): void {
   unstored = undefined;
   const name = basename(tokenFile());
   const tail = /^\.(?:[0-9a-f]{12}\.)?tmp$/;
-  const tails = filesIn(userDataDir()).filter(
+  const tails = namesIn(userDataDir()).filter(
     (file) => file.startsWith(name) && tail.test(file.slice(name.length)),
   );
   const files = [tokenFile(), metaFile(), ...tails.map((rest) => join(userDataDir(), rest))];
   const steps = [...files.map((file) => () => rmSync(file, { force: true })), removeCredsFile];
   for (const step of steps) attempt('[claude] a part of the login could not be removed', step);
-}
-
-function filesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder);
-  } catch {
-    return [];
-  }
 }
 
 /** The access token that the program wrote into the login file of its home; the empty text when there is none. */

@@ -1,6 +1,7 @@
-import { readdirSync, readFileSync, readlinkSync } from 'node:fs';
+import { readFileSync, readlinkSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
+import { namesIn } from '../../core/look-up.ts';
 import { userDataDir } from '../../core/user-data.ts';
 
 // The developer tools' caches under ~/Library must stay readable, so only its sensitive folders stand here.
@@ -64,14 +65,6 @@ function browserSockets(): string[] {
       return [];
     }
   });
-}
-
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder);
-  } catch {
-    return [];
-  }
 }
 
 /** Closed too, until a project, a card's Allow or the right to read anywhere opens them. */

@@ -1,8 +1,8 @@
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { CloudPlace, StorageState } from '../../../shared/channels/files.ts';
-import { isFolder } from '../../core/look-up.ts';
+import { isFolder, namesIn } from '../../core/look-up.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 
@@ -112,13 +112,5 @@ function readChoice(): Choice {
     };
   } catch {
     return { kind: 'local' };
-  }
-}
-
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder);
-  } catch {
-    return [];
   }
 }

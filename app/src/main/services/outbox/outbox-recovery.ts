@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
+import { messageOf } from '../../../shared/errors.ts';
 import { chatTitleFrom } from '../../../shared/utils-text.ts';
 import { type ChatFacts, factIn } from './chat-facts.ts';
 import { type AttachmentStore, dropVault, moveAttsToVault, sweepSpool } from './outbox-atts.ts';
@@ -184,5 +185,3 @@ function settle(r: OutboxRecord, next: OutboxState, extra: TransitionExtra): boo
   if (!written) cfg.fateRetry(r, next, extra);
   return written;
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,8 +1,9 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import type { ChatIndexEntry } from '../../../../shared/chat-records.ts';
 import { isMissing, messageOf } from '../../../../shared/errors.ts';
 import { isRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
+import { namesIn } from '../../../core/look-up.ts';
 import { writeFileAtomic } from '../../files/index.ts';
 import { applySnapshot } from './chat-fields.ts';
 import { validId } from './ids.ts';
@@ -112,14 +113,6 @@ function adoptOrphans(agent: string, index: ChatIndex): number {
     }
   }
   return adopted;
-}
-
-function namesIn(dir: string): readonly string[] {
-  try {
-    return readdirSync(dir);
-  } catch {
-    return [];
-  }
 }
 
 /** Makes every entry agree with its journal. True when one changed. */
