@@ -6,7 +6,6 @@ export type LimitLevel = 'ok' | 'warn' | 'bad';
 
 export const limitUsedLevel = (used: number): LimitLevel => (used >= 90 ? 'bad' : used >= 70 ? 'warn' : 'ok');
 
-/** A share as a whole percent. */
 export const wholePercent = (share: number): number => Math.max(0, Math.min(100, Math.round(share)));
 
 interface ResetTime {

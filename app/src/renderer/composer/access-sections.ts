@@ -7,7 +7,6 @@ import { getPerm, requestPermChange } from './perm-mode.ts';
 
 const ACCESS_IC: Readonly<Record<string, string>> = { plan: 'search', folder: 'folder', full: 'home' };
 
-/** The icon of an access level, wherever it is named. */
 export const levelIcon = (id: string): SVGSVGElement => icon(ACCESS_IC[id] ?? 'folder');
 
 const MODES: readonly PermMode[] = ['ask', 'edits', 'auto'];

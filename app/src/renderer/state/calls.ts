@@ -73,7 +73,6 @@ interface ChatsCalls {
   refreshProjectChats(): void;
   chatQuoteLabel(text: string): string | undefined;
   chatSendQuotes(text: string): Promise<readonly Quote[]>;
-  /** Opens a chat in a window of that screen. */
   openChatInGroup(agent: string, chatId: string, screen: HTMLElement): void;
   /** The colour of the project that the window's chat belongs to. */
   chatColorOf(col: HTMLElement): string | undefined;

@@ -7,7 +7,6 @@ export interface LiveBeat {
   openTools: number;
 }
 
-/** The parts of a turn's bubble. */
 export interface TurnZones {
   readonly bubble: HTMLElement;
   readonly worksEl: HTMLElement;

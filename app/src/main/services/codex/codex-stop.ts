@@ -45,7 +45,6 @@ export function onTurnIdle(core: CodexCore, turn: CodexTurn): void {
   failTurn(core, turn, t(wasWorking ? 'main.codex.idleCommand' : 'main.codex.idleTurn'));
 }
 
-/** Stop by the turn's id. */
 export function stopTurn(core: CodexCore, id: unknown): void {
   if (typeof id !== 'string' || !SAFE_ARG.test(id)) return;
   const turn = core.codexTurns.get(id);

@@ -8,7 +8,6 @@ type Handler = (event: { own: boolean }, ...args: never[]) => unknown;
 export interface StoreForTests {
   readonly data: string;
   readonly sent: unknown[];
-  /** The window's call of a channel. */
   call(channel: string, ...args: unknown[]): unknown;
   callFromElsewhere(channel: string): unknown;
   /** What a new start of the workspace finds: nothing in memory, everything on disk. */
