@@ -175,13 +175,16 @@ test('a right click brings a menu whose lines act on the page', async () => {
     const translate = { label: 'Translate', click: () => seen.push('translate') };
     shell.Menu.buildFromTemplate([copy, { type: 'separator' }, translate]).popup({ window: main });
   });
-  await page.evaluate(() =>
+  // The person may have the page drawn larger: the menu stands at the pointer all the same.
+  const zoom = 1.25;
+  await page.evaluate((factor) => {
+    document.body.style.setProperty('zoom', String(factor));
     document.body.insertAdjacentHTML(
       'beforeend',
       '<textarea id="try" style="position:fixed;inset:60px auto auto 60px">two words</textarea>',
-    ),
-  );
-  const at = (x: number, y: number) => [60 + x, 60 + y] as const;
+    );
+  }, zoom);
+  const at = (x: number, y: number) => [(60 + x) * zoom, (60 + y) * zoom] as const;
   await page.mouse.dblclick(...at(12, 10));
   for (const line of [20, 60]) {
     await page.mouse.click(...at(12, 10), { button: 'right' });
@@ -190,7 +193,10 @@ test('a right click brings a menu whose lines act on the page', async () => {
     await page.mouse.click(...at(40, 10 + line));
     await page.waitForTimeout(50);
   }
-  const selected = await page.evaluate(() => String(getSelection()));
+  const selected = await page.evaluate(() => {
+    document.body.style.removeProperty('zoom');
+    return String(getSelection());
+  });
   expect([seen, selected]).toEqual([['true two', 'true two words', 'translate'], 'two words']);
 });
 

@@ -41,13 +41,18 @@ export function keyActivate(
   });
 }
 
+/** How much larger the person has the page drawn: a popup's place is given in the page's own pixels. */
+export function appZoom(page = document): number {
+  const root = getComputedStyle(page.documentElement);
+  const zoom = Number.parseFloat(root.getPropertyValue('--app-zoom'));
+  return zoom > 0 ? zoom : 1;
+}
+
 /** Moves a popup placed by its left and top back into the window. One anchored by its bottom keeps its height. */
 export function clampPopupToViewport(popup?: HTMLElement | null, margin = 8): void {
   const view = popup?.ownerDocument.defaultView;
   if (!popup || !view) return;
-  const root = view.getComputedStyle(popup.ownerDocument.documentElement);
-  const zoom = Number.parseFloat(root.getPropertyValue('--app-zoom'));
-  const scale = zoom > 0 ? zoom : 1;
+  const scale = appZoom(popup.ownerDocument);
   const clamp = (side: 'left' | 'top', size: number, room: number) => {
     const at = Number.parseFloat(popup.style[side]);
     if (!Number.isFinite(at)) return;

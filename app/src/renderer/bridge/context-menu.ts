@@ -76,6 +76,9 @@ export function showMenu(
   document.body.append(place);
   menu.showPopover();
   const { width, height } = menu.getBoundingClientRect();
-  menu.style.left = `${Math.max(EDGE, Math.min(x, innerWidth - width - EDGE))}px`;
-  menu.style.top = `${Math.max(EDGE, y + height > innerHeight - EDGE ? y - height : y)}px`;
+  const left = Math.max(EDGE, Math.min(x, innerWidth - width - EDGE));
+  const top = Math.max(EDGE, y + height > innerHeight - EDGE ? y - height : y);
+  // Where the press was is told in the window's pixels; the person may have the page drawn larger.
+  menu.style.left = `${left / menu.currentCSSZoom}px`;
+  menu.style.top = `${top / menu.currentCSSZoom}px`;
 }

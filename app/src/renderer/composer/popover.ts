@@ -1,4 +1,4 @@
-import { clampPopupToViewport } from '../base/elements.ts';
+import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { focusableIn } from '../base/focus-order.ts';
 
 let open: { readonly anchor: HTMLElement; close(): void } | undefined;
@@ -54,8 +54,7 @@ const GAP = 8;
 
 /** The right edges meet, and all the room above the button may be used. */
 export function placeAboveChip(box: HTMLElement, anchor: HTMLElement): void {
-  const root = getComputedStyle(document.documentElement);
-  const zoom = Number.parseFloat(root.getPropertyValue('--app-zoom')) || 1;
+  const zoom = appZoom();
   const at = anchor.getBoundingClientRect();
   const top = at.top / zoom;
   box.style.maxHeight = `${Math.max(160, top - 2 * GAP)}px`;

@@ -1,4 +1,4 @@
-import { clampPopupToViewport } from '../base/elements.ts';
+import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { QUOTE_AGENTS, quoteInst, renderQuote } from '../composer/quote-chips.ts';
 import { el, icon } from '../windows/el.ts';
@@ -29,8 +29,7 @@ export function setupQuotePick(): void {
     target = range && text ? windowOf(range.startContainer) : undefined;
     if (!target || !box || (box.width === 0 && box.height === 0)) return hide();
     button.hidden = false;
-    const zoom =
-      Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--app-zoom')) || 1;
+    const zoom = appZoom();
     const above = box.top / zoom - button.offsetHeight - GAP;
     button.style.left = `${(box.left + box.width / 2) / zoom - button.offsetWidth / 2}px`;
     button.style.top = `${above < GAP ? box.bottom / zoom + GAP : above}px`;

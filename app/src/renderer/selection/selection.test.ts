@@ -39,6 +39,13 @@ test('the popup shows only the newest translation, and goes with a press outside
   expect(popups()).toEqual([]);
 });
 
+test('the popup stands beside the pointer, also in an enlarged page', () => {
+  document.documentElement.style.setProperty('--app-zoom', '1.25');
+  void showTranslatePopup(500, 100, 'one');
+  expect([popups()[0]?.style.left, popups()[0]?.style.top]).toEqual(['400px', '88px']);
+  document.documentElement.removeAttribute('style');
+});
+
 test('a failure says why', async () => {
   void showTranslatePopup(5, 5, 'one');
   answer({ ok: false, error: 'TRANSLATE_HTTP_429' });

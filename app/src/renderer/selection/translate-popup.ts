@@ -1,4 +1,4 @@
-import { clampPopupToViewport } from '../base/elements.ts';
+import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { el } from '../windows/el.ts';
@@ -46,8 +46,9 @@ function closeOutside({ target }: MouseEvent): void {
 
 function placeTrPop(x: number, y: number): void {
   if (!popup) return;
-  const left = Math.min(x || FALLBACK, innerWidth - popup.offsetWidth - EDGE);
-  const top = Math.min((y || FALLBACK) + 8, innerHeight - popup.offsetHeight - EDGE);
+  const zoom = appZoom();
+  const left = Math.min((x || FALLBACK) / zoom, innerWidth / zoom - popup.offsetWidth - EDGE);
+  const top = Math.min((y || FALLBACK) / zoom + 8, innerHeight / zoom - popup.offsetHeight - EDGE);
   popup.style.left = `${Math.max(8, left)}px`;
   popup.style.top = `${Math.max(8, top)}px`;
   clampPopupToViewport(popup);
