@@ -89,10 +89,11 @@ export function openPage() {
     chats: chats as [Chat, Chat],
     bridge,
     input,
-    type(text: string, key: KeyboardEventInit = {}): void {
-      input.value = text;
-      input.dispatchEvent(new Event('input'));
-      input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true, ...key }));
+    type(text: string, key: KeyboardEventInit = {}, col = first): void {
+      const field = col.querySelector('.input') as HTMLTextAreaElement;
+      field.value = text;
+      field.dispatchEvent(new Event('input'));
+      field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true, ...key }));
     },
     /** With a `step` over 1 the window has missed something. */
     event(event: OutboxEvent, step = 1): void {

@@ -13,8 +13,11 @@ import { addUserBubble } from '../windows/user-bubble.ts';
 
 /** Shows on a message's bubble what the queue says of it. Waiting and working are silent. */
 export function applyRecState(rec: QueuedMessage): void {
-  const row = outboxRow(rec, rec.state !== 'completed' && rec.state !== 'canceled');
-  if (!row) return;
+  const isOver = rec.state === 'completed' || rec.state === 'canceled';
+  for (const row of rowsOf(rec, !isOver)) showState(rec, row);
+}
+
+function showState(rec: QueuedMessage, row: HTMLElement): void {
   if (rec.state === 'queued') row.dataset.queued = '1';
   const problem = problemOf(rec);
   if (problem) decisionTag(rec, row, problem.text, problem.resend);
@@ -71,17 +74,17 @@ function whyRefused(agent: string, reason: string): string {
 const isInFlight = ({ state }: QueuedMessage): boolean =>
   state === 'dispatching' || state === 'sent' || state === 'accepted';
 
-/** The message's row in the first window that shows its chat. */
-function outboxRow(rec: QueuedMessage, createMissing: boolean): HTMLElement | null {
-  const feed = feedOf(windowsOfChat(rec.agent, rec.chatId)[0]);
-  if (!feed) return null;
-  const known = rowWith(feed, 'qid', rec.qid);
-  if (known) return known;
-  // The event overtook the answer to the send: the bubble stands already.
-  const sent = rec.crid ? rowWith(feed, 'crid', rec.crid) : null;
-  const row = sent ?? (createMissing ? drawRow(feed, rec) : null);
-  if (row) row.dataset.qid = rec.qid;
-  return row;
+/** The message's bubbles in the windows that show its chat; the first of them gets one that is missing. */
+function rowsOf(rec: QueuedMessage, createMissing: boolean): HTMLElement[] {
+  const feeds = windowsOfChat(rec.agent, rec.chatId).flatMap((col) => feedOf(col) ?? []);
+  return feeds.flatMap((feed, index) => {
+    // An event may overtake the answer to the send: the bubble has no other mark yet.
+    const sent = rec.crid ? rowWith(feed, 'crid', rec.crid) : null;
+    const known = rowWith(feed, 'qid', rec.qid) ?? sent;
+    const row = known ?? (createMissing && index === 0 ? drawRow(feed, rec) : null);
+    if (row) row.dataset.qid = rec.qid;
+    return row ?? [];
+  });
 }
 
 export const windowsOfChat = (agent: string, chatId: string): HTMLElement[] =>

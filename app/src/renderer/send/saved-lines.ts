@@ -10,7 +10,7 @@ import type { Chat } from '../state/windows.ts';
 import { feedOf, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
 import { rowWith, windowsOfChat } from './queue-row.ts';
-import { placeInLiveTurn } from './submit.ts';
+import { liveTurnOf, placeInLiveTurn } from './submit.ts';
 
 // The main process writes the journal of Claude's and Codex's chats. What is loaded here follows it.
 
@@ -18,10 +18,7 @@ export function mirrorSavedQuestion({ agent, chatId, msg }: Extract<OutboxEvent,
   const chat = findLoadedChat(agent, chatId);
   if (!chat?.messages || chat.messages.some(({ cid }) => cid === msg.cid)) return;
   chat.messages.push(msg);
-  for (const col of windowsOfChat(agent, chatId)) {
-    const row = rowWith(feedOf(col) ?? col, 'qid', msg.cid ?? '');
-    if (row) placeInLiveTurn(agent, col.dataset.instanceId ?? '', row);
-  }
+  for (const col of windowsOfChat(agent, chatId)) joinLiveTurn(agent, col, chat, msg);
   if (!chat.title || chat.title === NEW_CHAT_SENTINEL) {
     chat.title = chatTitleFrom(msg.text || msg.attachments?.[0]?.name || t('chat.fallbackAttachment'));
     calls.persistChatMeta?.(agent, chat);
@@ -29,6 +26,17 @@ export function mirrorSavedQuestion({ agent, chatId, msg }: Extract<OutboxEvent,
   }
   chat.updatedAt = Date.now();
   calls.refreshProjectChats?.();
+}
+
+/** A message that is saved during a turn has joined it; it may have been written in another window. */
+function joinLiveTurn(agent: string, col: HTMLElement, chat: Chat, msg: ChatMessage): void {
+  const { instanceId = '' } = col.dataset;
+  const feed = feedOf(col);
+  if (!feed || !liveTurnOf(agent, instanceId)) return;
+  const find = () => rowWith(feed, 'qid', msg.cid ?? '');
+  if (!find()) drawQuestion(feed, agent, chat, msg);
+  const row = find();
+  if (row) placeInLiveTurn(agent, instanceId, row);
 }
 
 export function mirrorDroppedQuestion({
@@ -52,8 +60,11 @@ export function mirrorSavedAnswer({ agent, chatId, msg }: AnswerSaved): void {
     if (!feed || feed.querySelector(`.bubble[data-cid="${CSS.escape(line.cid ?? '')}"]`)) continue;
     for (const question of chat.messages) {
       const { cid = '' } = question;
-      if (line.sourceQids?.includes(cid) && !inline.has(cid) && !rowWith(feed, 'qid', cid))
-        drawQuestion(feed, agent, chat, question);
+      if (!line.sourceQids?.includes(cid)) continue;
+      const row = rowWith(feed, 'qid', cid);
+      // One that joined the turn comes with the answer.
+      if (inline.has(cid)) row?.remove();
+      else if (!row) drawQuestion(feed, agent, chat, question);
     }
     drawAnswer(feed, agent, col.dataset.instanceId ?? '', chat, line, inline);
   }

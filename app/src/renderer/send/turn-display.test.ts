@@ -107,9 +107,9 @@ test('saved lines enter the loaded chat once, in any order', () => {
   const question = { role: 'user', cid: 'q1', text: 'Count the files' };
   const answer = { role: 'bot', cid: 'at1', text: 'three', sourceQids: ['q1'] };
   cInst('claude-2').chat = page.chats[0];
-  page.event(started());
   for (let twice = 0; twice < 2; twice++) {
     page.event({ kind: 'saved', ...ofChat, qid: 'q1', msg: { ...question } });
+    if (!twice) page.event(started());
     // The end of the live turn, usually heard of first.
     putOrFillAnswer(page.chats[0], { role: 'bot', cid: 'at1', text: 'three' });
     page.event({ kind: 'answerSaved', ...ofChat, appTurnId: 't1', cid: 'at1', msg: { ...answer } });
@@ -125,6 +125,23 @@ test('saved lines enter the loaded chat once, in any order', () => {
   expect(page.chats[0].messages).toEqual([answer]);
   page.event({ kind: 'turnEmpty', ...ofChat, appTurnId: 't1' });
   expect(page.notes()).toHaveLength(2);
+});
+
+test('a message written in a second window of the chat doesn’t wait there for ever', async () => {
+  cInst('claude-2').chat = page.chats[0];
+  page.event(started());
+  page.type('and the folders', {}, page.second);
+  await answered();
+  const outlined = () => page.second.querySelectorAll('.bubble-row[data-queued]').length;
+  expect(outlined()).toBe(1);
+  page.event({ kind: 'state', rec: queued({ qid: 'q1', state: 'accepted' }) });
+  expect(outlined()).toBe(0);
+  const joined = { role: 'user', cid: 'q1', text: 'and the folders' };
+  page.event({ kind: 'saved', ...ofChat, qid: 'q1', msg: joined });
+  const work = { items: [{ k: 'user', text: joined.text, qid: 'q1' }] };
+  const answer = { role: 'bot', cid: 'at1', text: 'three', sourceQids: ['q1'], work };
+  page.event({ kind: 'answerSaved', ...ofChat, appTurnId: 't1', cid: 'at1', msg: answer });
+  expect(page.second.querySelectorAll(':scope .agent-history > .bubble-row.user')).toHaveLength(0);
 });
 
 test('an answer told twice only gains what was missing', () => {
