@@ -32,7 +32,7 @@ async function say(agent: string, text: string): Promise<void> {
   await col(agent).locator('.input').fill(text);
   await workspace.page.keyboard.press('Enter');
 }
-const answers = (agent: string) => col(agent).locator('.answer').allInnerTexts();
+const answers = (agent: string) => col(agent).locator('.answer').allTextContents();
 const answersOnDisk = (chatId: string) =>
   readFileSync(join(folder, 'data/chats/codex', `${chatId}.jsonl`), 'utf8').match(/"role":"bot"/g);
 
@@ -51,9 +51,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await say('codex', 'write much @@slow');
     await expect.poll(() => answers('codex'), WAIT).toEqual([HELLO, expect.stringContaining('word')]);
     await col('codex').locator('.send').click();
-    await expect
-      .poll(() => answers('codex'), WAIT)
-      .toEqual([HELLO, expect.stringMatching(/word\s+Stopped$/)]);
+    await expect.poll(() => answers('codex'), WAIT).toEqual([HELLO, expect.stringMatching(/wordStopped$/)]);
 
     await say('codex', 'once more @@slow');
     await expect.poll(() => answers('codex'), WAIT).toHaveLength(3);

@@ -30,7 +30,7 @@ const screens = () => workspace.page.locator('.group');
 const tabs = async () =>
   Promise.all((await screens().all()).map((screen) => screen.locator('.t-title').allInnerTexts()));
 const inFront = () => workspace.page.locator('.tab.active .t-title').allInnerTexts();
-const answers = () => workspace.page.locator('.answer').allInnerTexts();
+const answers = () => workspace.page.locator('.answer').allTextContents();
 
 /** Opens a further window from the menu of a screen and writes there, with the keyboard alone. */
 async function openAndWrite(screen: number, downs: number, text: string): Promise<void> {

@@ -34,7 +34,9 @@ export function scrollDown(feed?: Feed | null, force = false): void {
   if (!feed) return;
   initStickToBottom(feed);
   if (!force && !stickToBottom(feed)) return;
+  if (force) feed._pinBottom = true;
+  // To measure a window behind its tab it would have to be laid out; it scrolls when it comes to the front.
+  if (feed.closest('.is-bg')) return;
   feed.scrollTop = feed.scrollHeight;
   feed._lastAutoTop = feed.scrollTop;
-  if (force) feed._pinBottom = true;
 }

@@ -2,7 +2,7 @@ import { clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { agentLabel } from './agents.ts';
 import { el, icon } from './el.ts';
-import { offeredAgents } from './lookups.ts';
+import { focusInput, offeredAgents } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 
 const GAP = 6;
@@ -23,7 +23,9 @@ export function showAgentMenu(anchor: HTMLElement, screen: HTMLElement | null): 
   menu.ariaLabel = t('tabs.openAgentHeader');
   const choose = (agent: string) => {
     closeAgentMenu();
-    (openAgentWindow(agent, screen, true)?.querySelector('textarea') ?? anchor).focus();
+    const col = openAgentWindow(agent, screen, true);
+    if (col) focusInput(col);
+    else anchor.focus();
   };
   menu.append(...offeredAgents().map((agent) => menuItem(agent, choose)));
   (document.getElementById('popups') ?? document.body).append(menu);

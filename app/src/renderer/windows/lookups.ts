@@ -34,6 +34,10 @@ export const winsInGroup = (screen: Element | null | undefined): HTMLElement[] =
 export const feedOf = (col: Element | null | undefined): HTMLElement | null =>
   col?.querySelector<HTMLElement>('.agent-history') ?? null;
 
+/** Who opens a window wants to write there. */
+export const focusInput = (col: Element | null | undefined): void =>
+  col?.querySelector<HTMLElement>('.input')?.focus();
+
 const openIn = (root: ParentNode): HTMLElement[] => [
   ...root.querySelectorAll<HTMLElement>('.agent-col:not(.is-closed)'),
 ];

@@ -1,10 +1,10 @@
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
-import { allGroups, colOfInstance, groupOf, openWindowsOf, winsInGroup } from './lookups.ts';
+import { allGroups, groupOf, openWindowsOf, winsInGroup } from './lookups.ts';
 import { MAX_WINDOWS_PER_AGENT, openAgentWindow, shakeToggle } from './open-window.ts';
 import { addGroup, MAX_GROUPS, mergeGroupsInto, moveToGroup } from './screens.ts';
 import { byTabOrder } from './tab-order.ts';
-import { activeInGroup } from './tabs.ts';
+import { frontOf } from './tabs.ts';
 
 /** One, two or three screens beside each other. Tabs that are open already fill a new one first. */
 export function setLayout(wanted: number): void {
@@ -45,6 +45,3 @@ function spareTab(): HTMLElement | undefined {
 }
 
 const isBehind = (col: HTMLElement): boolean => col.classList.contains('is-bg');
-
-const frontOf = (screen: HTMLElement | undefined): HTMLElement | null =>
-  (screen && colOfInstance(activeInGroup.get(screen))) ?? null;

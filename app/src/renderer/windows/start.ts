@@ -1,8 +1,9 @@
 import { wireDrops } from './drop.ts';
 import { initLayoutPersistence } from './layout.ts';
-import { allGroups, winsInGroup } from './lookups.ts';
+import { allGroups, focusInput, winsInGroup } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 import { wireTabs } from './tab-actions.ts';
+import { frontOf } from './tabs.ts';
 import { wireTopBar } from './top-bar.ts';
 
 /** The page begins with one window, Claude's, or with those it had before a reload. */
@@ -13,5 +14,7 @@ export function startWindows(): void {
   wireTabs(area);
   wireDrops(area);
   initLayoutPersistence();
-  if (winsInGroup(allGroups()[0]).length === 0) openAgentWindow('claude');
+  const [first] = allGroups();
+  if (winsInGroup(first).length === 0) openAgentWindow('claude');
+  if (document.activeElement === document.body) focusInput(frontOf(first));
 }

@@ -1,6 +1,6 @@
 import { showAgentMenu } from './agent-menu.ts';
 import { closeWindow } from './close-window.ts';
-import { colOfInstance, groupOf } from './lookups.ts';
+import { colOfInstance, focusInput, groupOf } from './lookups.ts';
 import { focusActiveTab, setActiveTab } from './tabs.ts';
 
 /** What the mouse and the keyboard do on the tabs of every screen. */
@@ -11,7 +11,10 @@ export function wireTabs(area: HTMLElement): void {
     const pill = target.closest<HTMLElement>('.tab');
     if (add) showAgentMenu(add, groupOf(add));
     else if (pill && target.closest('.t-x')) closeWindow(colOfInstance(pill.dataset.instanceId));
-    else if (pill) show(pill);
+    else if (pill) {
+      show(pill);
+      focusInput(colOfInstance(pill.dataset.instanceId));
+    }
   });
   area.addEventListener('keydown', (event) => {
     const pill = (event.target as Element).closest<HTMLElement>('.tab');

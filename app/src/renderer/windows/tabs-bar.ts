@@ -18,12 +18,9 @@ export function mountTabsBar(screen: HTMLElement, shown: HTMLElement | undefined
   if (!shown) returnHome(bar, screen);
   if (!head || bar.parentElement === head) return;
   const focused = bar.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
-  const tabs = bar.querySelector('.tabs');
-  const scrolled = tabs?.scrollLeft ?? 0;
   head.insertBefore(bar, head.querySelector(':scope > .iconbtn'));
-  // A moved element loses the focus and its place.
+  // A moved element loses the focus.
   focused?.focus({ preventScroll: true });
-  if (tabs && scrolled) tabs.scrollLeft = scrolled;
 }
 
 /** Before a window leaves its screen: the bar stays. */

@@ -12,6 +12,9 @@ import { barOf, mountTabsBar } from './tabs-bar.ts';
 /** The window in front of each screen, by instance id. */
 export const activeInGroup = new WeakMap<Element, string>();
 
+export const frontOf = (screen: HTMLElement | undefined): HTMLElement | null =>
+  (screen && colOfInstance(activeInGroup.get(screen))) ?? null;
+
 export function renderAllTabs(): void {
   for (const screen of allGroups()) renderTabs(screen);
 }
@@ -21,6 +24,7 @@ export function renderTabs(screen: HTMLElement | null): void {
   if (!screen) return;
   const cols = winsInGroup(screen);
   const shown = cols.find((col) => col.dataset.instanceId === activeInGroup.get(screen)) ?? cols[0];
+  const comesToFront = shown?.classList.contains('is-bg');
   activeInGroup.set(screen, shown?.dataset.instanceId ?? '');
   for (const col of cols) {
     col.classList.toggle('is-bg', col !== shown);
@@ -28,20 +32,20 @@ export function renderTabs(screen: HTMLElement | null): void {
   }
   const bar = barOf(screen);
   bar.classList.toggle('is-hidden', !shown);
-  if (!bar.firstChild) bar.append(tabList(), addButton());
+  if (!bar.firstChild) bar.append(tabList(screen), addButton());
   keepPills(bar.querySelector('.tabs') as HTMLElement, cols.sort(byTabOrder), shown);
   mountTabsBar(screen, shown);
+  if (!comesToFront) return;
+  showActivePill(screen);
+  scrollDown(feedOf(shown));
 }
 
 /** Brings one window of a screen to the front; the others wait behind it. */
 export function setActiveTab(screen: HTMLElement | null, instanceId: string): void {
   if (!screen) return;
-  const col = colOfInstance(instanceId);
   activeInGroup.set(screen, instanceId);
-  col?.classList.remove('has-new');
+  colOfInstance(instanceId)?.classList.remove('has-new');
   renderTabs(screen);
-  // What came while nobody saw the window could not scroll it.
-  scrollDown(feedOf(col));
 }
 
 /** An answer arrived: the tab says so until the person looks. */
@@ -73,9 +77,14 @@ const pillOf = (col: HTMLElement): HTMLElement | null =>
     `.tab[data-instance-id="${CSS.escape(col.dataset.instanceId ?? '')}"]`,
   ) ?? null;
 
-function tabList(): HTMLElement {
+/** A row with more tabs than room is scrolled to the one in front. */
+const showActivePill = (screen: HTMLElement): void =>
+  screen.querySelector('.tab.active')?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
+
+function tabList(screen: HTMLElement): HTMLElement {
   const tabs = el('div', 'tabs');
   tabs.role = 'tablist';
+  new ResizeObserver(() => showActivePill(screen)).observe(tabs);
   return tabs;
 }
 

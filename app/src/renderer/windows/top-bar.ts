@@ -1,5 +1,6 @@
 import { providerBridge } from '../send/provider-bridge.ts';
 import { agentLabel } from './agents.ts';
+import { focusInput } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 import { setLayout } from './screen-layout.ts';
 
@@ -12,7 +13,7 @@ export function wireTopBar(): void {
     const { agent = '' } = toggle.dataset;
     toggle.title = agentLabel(agent);
     toggle.hidden = !(ALWAYS.has(agent) || canAsk);
-    toggle.addEventListener('click', () => openAgentWindow(agent));
+    toggle.addEventListener('click', () => focusInput(openAgentWindow(agent)));
   }
   for (const square of document.querySelectorAll<HTMLElement>('.vt'))
     square.addEventListener('click', () => setLayout(Number(square.dataset.screens)));

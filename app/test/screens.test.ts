@@ -1,0 +1,71 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startWorkspace, type Workspace } from './workspace.ts';
+
+declare global {
+  interface Window {
+    /** What the Tab key hasn't reached yet. */
+    missed: Set<Element>;
+  }
+}
+
+let folder: string;
+let workspace: Workspace;
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'varnolt-screens-'));
+  const places = { home: join(folder, 'home'), data: join(folder, 'data') };
+  workspace = await startWorkspace({ ...places, env: { LANGUAGE: 'en' } });
+  const { page } = workspace;
+  await page.locator('.agent-toggle[data-agent="codex"]').click();
+  await page.locator('.vt[data-screens="2"]').click();
+});
+afterEach(async () => {
+  await workspace.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const tabs = () =>
+  workspace.page
+    .locator('.group')
+    .evaluateAll((all) => all.map((one) => one.querySelector('.tabs')?.textContent));
+const widths = () =>
+  workspace.page
+    .locator('.group')
+    .evaluateAll((all) => all.map((one) => Math.round(one.getBoundingClientRect().width)));
+
+test('a tab is dragged to another screen, and the divider shifts the width between two', async () => {
+  const { page } = workspace;
+  await page.locator('.agent-toggle[data-agent="gpt"]').click();
+  await page.locator('.tab', { hasText: 'GPT' }).dragTo(page.locator('.group').nth(1));
+  expect(await tabs()).toEqual(['Codex 1✕', 'Claude 1✕GPT 1✕']);
+
+  const [left = 0, right = 0] = await widths();
+  const divider = (await page.locator('.divider').boundingBox()) ?? { x: 0, y: 0 };
+  await page.mouse.move(divider.x + 4, divider.y + 100);
+  await page.mouse.down();
+  await page.mouse.move(divider.x + 104, divider.y + 100);
+  expect(await widths()).toEqual([left + 100, right - 100]);
+  await page.mouse.move(0, divider.y);
+  await page.mouse.up();
+  expect(await widths()).toEqual([40, left + right - 40]);
+  await page.locator('.divider').press('ArrowRight');
+  expect((await widths())[0]).toBeGreaterThan(40);
+});
+
+test('everything that can be pressed is reached with the Tab key', async () => {
+  const { page } = workspace;
+  const count = await page.evaluate(() => {
+    const all = document.querySelectorAll(
+      'button:not(:disabled), textarea, [role="tab"], [role="separator"]',
+    );
+    const seen = [...all].filter((element) => element.checkVisibility({ visibilityProperty: true }));
+    Object.assign(window, { missed: new Set(seen) });
+    document.addEventListener('focusin', ({ target }) => window.missed.delete(target as Element));
+    return seen.length;
+  });
+  for (let n = 0; n < count + 2; n += 1) await page.keyboard.press('Tab');
+  expect(count).toBeGreaterThan(15);
+  expect(await page.evaluate(() => [...window.missed].map(({ className }) => className))).toEqual([]);
+});
