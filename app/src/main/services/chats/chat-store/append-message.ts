@@ -25,9 +25,10 @@ export function appendMessage(
   const line = messageLine(message);
   if (line === undefined || tooBig(line)) return refuse('сообщение слишком большое');
   try {
+    // First of all: a line that a failed write left in a new chat must put the chat into the list.
+    const entry = currentEntry(agent, chatId);
     const { cid } = message;
     if (cid && positionOfCid(agent, chatId, cid) !== undefined) return { ok: true, duplicate: true };
-    const entry = currentEntry(agent, chatId);
     if (!entry && loadIndex(agent).chats.size >= CHATS_PER_AGENT_MAX) return refuse(TOO_MANY_CHATS);
     const position = entry?.count ?? 0;
     if (position + 1 > CHAT_MESSAGES_MAX) return refuse('в чате слишком много сообщений');
