@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 
 const PROGRAMS = [
   { names: ['chromium', 'chromium-browser', 'google-chrome'], debian: 'chromium', needed: true },
@@ -25,6 +25,13 @@ const onPath = (name) =>
 const run = (program, args, options = {}) =>
   spawnSync(program, args, { stdio: 'inherit', ...options }).status === 0;
 
+/** Node's own headers lie beside it in most installs; else they would be fetched. */
+function withHeaders() {
+  const place = dirname(dirname(process.execPath));
+  const there = existsSync(join(place, 'include', 'node', 'node.h'));
+  return there ? { ...process.env, npm_config_nodedir: place } : process.env;
+}
+
 function installPackages(folder) {
   const modules = join(folder, 'node_modules');
   // Several work trees may share one folder through a link; npm would empty it for all of them.
@@ -39,7 +46,7 @@ function installPackages(folder) {
   // The one package with a part of its own to compile; without a compiler only logins in a terminal are missing.
   if (
     existsSync(join(modules, 'node-pty')) &&
-    !run('npm', ['rebuild', 'node-pty', '--silent'], { cwd: folder })
+    !run('npm', ['rebuild', 'node-pty', '--silent'], { cwd: folder, env: withHeaders() })
   )
     console.error('node-pty could not be built: terminals need python3, make and g++');
   writeFileSync(stamp, lock);
