@@ -2,7 +2,7 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { el } from '../windows/el.ts';
 
-const PAGE = 60;
+const PAGE = 20;
 /** How far above the shown part earlier messages are made ready. */
 const AHEAD = '800px';
 
@@ -20,9 +20,10 @@ export function drawHistory(
 
   const top = el('div', 'feed-earlier');
   const watcher = new IntersectionObserver(
-    ([entry]) => {
+    (entries) => {
       if (!top.isConnected) watcher.disconnect();
-      if (!entry?.isIntersecting) return;
+      // The last one tells how it is now.
+      if (!entries.at(-1)?.isIntersecting) return;
       keepPlace(feed, top.nextElementSibling, () => top.after(...takePage()));
       // Looked at anew: the place may be in sight still.
       watcher.unobserve(top);

@@ -1,4 +1,4 @@
-import { clampPopupToViewport } from '../base/elements.ts';
+import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { agentLabel } from './agents.ts';
 import { el, icon } from './el.ts';
@@ -59,8 +59,7 @@ function menuItem(agent: string, choose: (agent: string) => void): HTMLElement {
 }
 
 function placeBelow(menu: HTMLElement, anchor: HTMLElement): void {
-  const zoom =
-    Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--app-zoom')) || 1;
+  const zoom = appZoom();
   const at = anchor.getBoundingClientRect();
   menu.style.left = `${Math.round(at.left / zoom)}px`;
   menu.style.top = `${Math.round(at.bottom / zoom) + GAP}px`;

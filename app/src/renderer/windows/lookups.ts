@@ -34,9 +34,9 @@ export const winsInGroup = (screen: Element | null | undefined): HTMLElement[] =
 export const feedOf = (col: Element | null | undefined): HTMLElement | null =>
   col?.querySelector<HTMLElement>('.agent-history') ?? null;
 
-/** Who opens a window wants to write there. */
+/** Who opens a window wants to write there. The field is in sight: to look for it would cost as much as a frame. */
 export const focusInput = (col: Element | null | undefined): void =>
-  col?.querySelector<HTMLElement>('.input')?.focus();
+  col?.querySelector<HTMLElement>('.input')?.focus({ preventScroll: true });
 
 const openIn = (root: ParentNode): HTMLElement[] => [
   ...root.querySelectorAll<HTMLElement>('.agent-col:not(.is-closed)'),
