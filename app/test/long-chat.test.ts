@@ -33,4 +33,12 @@ test('a long chat opens at its end; the rest comes, whole and in order, as the p
       return drawn();
     })
     .toEqual(texts);
+
+  // A window that moves to another screen stays where it was read.
+  await page.mouse.wheel(0, 500);
+  const place = () => feed.last().evaluate(({ scrollTop }) => Math.round(scrollTop));
+  await expect.poll(place).toBe(500);
+  await page.locator('.agent-toggle[data-agent="codex"]').click();
+  await page.locator('.vt[data-screens="2"]').click();
+  expect(await place()).toBe(500);
 });

@@ -5,7 +5,7 @@ import { recordUsage, specialists } from '../limits/usage-rows.ts';
 import { setClaudeBusy } from '../send/busy.ts';
 import { calls } from '../state/calls.ts';
 import { pending } from '../state/turns.ts';
-import { cInst } from '../state/windows.ts';
+import { claudeInstances } from '../state/windows.ts';
 import { colOfInstance, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
 import { endTurn, mirrorAnswer } from './end-turn.ts';
@@ -53,13 +53,13 @@ export function endClaudeTurn(turn: FeedTurn, data: Terminal): void {
 
 /** Only the end of the window's present turn sets it free. */
 function freeWindow(turn: FeedTurn, data: Terminal): void {
-  const inst = cInst(turn.instanceId);
+  const inst = claudeInstances.get(turn.instanceId);
   if (data.type === 'done' && data.sessionId && turn.chat) {
     turn.chat.sessionId = data.sessionId;
     turn.chat.forkPending = false;
-    if (inst.chat === turn.chat) inst.session = data.sessionId;
+    if (inst?.chat === turn.chat) inst.session = data.sessionId;
   }
-  if (inst.currentId !== data.id) return;
+  if (inst?.currentId !== data.id) return;
   setClaudeBusy(turn.instanceId, false);
   if (data.type === 'done' && data.usage) inst.ringUpdate?.(data.usage);
 }

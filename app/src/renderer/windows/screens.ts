@@ -1,7 +1,8 @@
+import { scrollDown } from '../base/stick-to-bottom.ts';
 import { writeStored } from '../base/stored.ts';
 import { wireDivider } from './dividers.ts';
 import { el } from './el.ts';
-import { allGroups, colOfInstance, gbodyOf, groupOf, winsInGroup } from './lookups.ts';
+import { allGroups, colOfInstance, feedOf, gbodyOf, groupOf, winsInGroup } from './lookups.ts';
 import { renderAllTabs, setActiveTab } from './tabs.ts';
 import { returnTabsBar } from './tabs-bar.ts';
 
@@ -23,7 +24,7 @@ export function moveToGroup(instanceId: string, target: HTMLElement | null): voi
   const source = groupOf(col);
   const body = gbodyOf(target);
   if (!col || !body || source === target) return;
-  body.append(returnTabsBar(col));
+  moveInto(body, col);
   setActiveTab(target, instanceId);
   tidyScreens(source);
 }
@@ -54,10 +55,19 @@ export function mergeGroupsInto(keepIndex: number): void {
 export const collapseToOneScreen = (): void => mergeGroupsInto(0);
 
 function removeScreen(screen: HTMLElement, heir: HTMLElement): void {
-  for (const col of [...(gbodyOf(screen)?.children ?? [])])
-    gbodyOf(heir)?.append(returnTabsBar(col as HTMLElement));
+  const body = gbodyOf(heir);
+  for (const col of [...(gbodyOf(screen)?.children ?? [])]) if (body) moveInto(body, col as HTMLElement);
   screen.previousElementSibling?.remove();
   screen.remove();
+}
+
+/** An element that moves forgets how far it was scrolled. */
+function moveInto(body: HTMLElement, col: HTMLElement): void {
+  const feed = feedOf(col);
+  const top = feed?.scrollTop ?? 0;
+  body.append(returnTabsBar(col));
+  if (feed) feed.scrollTop = top;
+  scrollDown(feed);
 }
 
 /** After every change of the open windows or of the screens. */

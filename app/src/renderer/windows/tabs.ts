@@ -26,6 +26,7 @@ export function renderTabs(screen: HTMLElement | null): void {
   const shown = cols.find((col) => col.dataset.instanceId === activeInGroup.get(screen)) ?? cols[0];
   const comesToFront = shown?.classList.contains('is-bg');
   activeInGroup.set(screen, shown?.dataset.instanceId ?? '');
+  shown?.classList.remove('has-new');
   for (const col of cols) {
     col.classList.toggle('is-bg', col !== shown);
     noteTabOrder(col.dataset.instanceId);
@@ -44,7 +45,6 @@ export function renderTabs(screen: HTMLElement | null): void {
 export function setActiveTab(screen: HTMLElement | null, instanceId: string): void {
   if (!screen) return;
   activeInGroup.set(screen, instanceId);
-  colOfInstance(instanceId)?.classList.remove('has-new');
   renderTabs(screen);
 }
 
