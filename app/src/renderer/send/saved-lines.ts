@@ -1,14 +1,12 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { AnswerSaved, OutboxEvent } from '../../shared/outbox-events.ts';
-import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
-import { t } from '../base/i18n.ts';
 import { drawAnswer, drawQuestion } from '../chats/draw-message.ts';
 import { inlineFollowups } from '../chats/inline-follow-ups.ts';
 import { calls } from '../state/calls.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import type { Chat } from '../state/windows.ts';
-import { feedOf, groupOf } from '../windows/lookups.ts';
-import { renderTabs } from '../windows/tabs.ts';
+import { feedOf } from '../windows/lookups.ts';
+import { nameChat } from './name-chat.ts';
 import { rowWith, windowsOfChat } from './queue-row.ts';
 import { liveTurnOf, placeInLiveTurn } from './submit.ts';
 
@@ -19,11 +17,7 @@ export function mirrorSavedQuestion({ agent, chatId, msg }: Extract<OutboxEvent,
   if (!chat?.messages || chat.messages.some(({ cid }) => cid === msg.cid)) return;
   chat.messages.push(msg);
   for (const col of windowsOfChat(agent, chatId)) joinLiveTurn(agent, col, chat, msg);
-  if (!chat.title || chat.title === NEW_CHAT_SENTINEL) {
-    chat.title = chatTitleFrom(msg.text || msg.attachments?.[0]?.name || t('chat.fallbackAttachment'));
-    calls.persistChatMeta?.(agent, chat);
-    for (const col of windowsOfChat(agent, chatId)) renderTabs(groupOf(col));
-  }
+  nameChat(agent, chat, msg);
   chat.updatedAt = Date.now();
   calls.refreshProjectChats?.();
 }

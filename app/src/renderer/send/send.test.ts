@@ -40,6 +40,8 @@ test('Enter draws the bubble, empties the composer and hands the message over', 
     }),
   ]);
   expect([rows()[0]?.dataset.qid, inst.justStopped]).toEqual(['q1', false]);
+  // It may wait for long: its chat must be found by name.
+  expect(page.chats[0].title).toBe('say hello');
 });
 
 test.each([

@@ -8,6 +8,7 @@ import { type Attachment, cInst, instOf, knownInst, type Quote } from '../state/
 import { feedOf } from '../windows/lookups.ts';
 import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { noteDamage } from './damage-note.ts';
+import { nameChat } from './name-chat.ts';
 import { cancelQueueTagOnRow, waitingRows } from './queue-row.ts';
 
 export interface Message {
@@ -82,6 +83,7 @@ export async function submitToOutbox(
     } else {
       if (answer.damaged) noteDamage(feed);
       if (row) row.dataset.qid = answer.qid;
+      nameChat(agent, chat, { text, attachments: atts });
       if (isClaude) cInst(instanceId).justStopped = false;
     }
   };
