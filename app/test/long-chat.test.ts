@@ -26,17 +26,17 @@ test('a long chat opens at its end; the rest comes, whole and in order, as the p
   await expect.poll(async () => (await drawn()).at(-1)).toBe('message 199');
   expect((await drawn()).length).toBeLessThan(texts.length);
   await expect(feed.getByText('message 199', { exact: true }).isVisible()).resolves.toBe(true);
+  const place = () => feed.last().evaluate(({ scrollTop }) => Math.round(scrollTop));
   await expect
     .poll(async () => {
       await feed.hover();
       await page.mouse.wheel(0, -2_000);
-      return drawn();
+      return [await drawn(), await place()];
     })
-    .toEqual(texts);
+    .toEqual([texts, 0]);
 
   // A window that moves to another screen stays where it was read.
   await page.mouse.wheel(0, 500);
-  const place = () => feed.last().evaluate(({ scrollTop }) => Math.round(scrollTop));
   await expect.poll(place).toBe(500);
   await page.locator('.agent-toggle[data-agent="codex"]').click();
   await page.locator('.vt[data-screens="2"]').click();

@@ -48,9 +48,9 @@ export function startThinking(line: HTMLElement, live?: LiveBeat, startedAt = Da
     meta.classList.toggle('warn', warn);
   };
   paint();
-  const timer = window.setInterval(() => {
+  const timer = setInterval(() => {
     if (line.isConnected) paint();
-    else if (!isRunning(line)) window.clearInterval(timer);
+    else if (!isRunning(line)) clearInterval(timer);
   }, TICK_MS);
   return timer;
 }
