@@ -1,6 +1,6 @@
 import { accessBridge } from '../shared/channels/access.ts';
 import { serve } from '../shared/channels/contract.ts';
-import { t } from './core/i18n.ts';
+import { forOwnPage } from './core/own-page.ts';
 import { LEVELS } from './services/access/access-levels.ts';
 import * as nativeConfirm from './services/access/native-confirm.ts';
 import * as permPolicy from './services/access/perm-policy.ts';
@@ -20,7 +20,6 @@ export function wireAccess({ ipcMain, dialog }: Shell, { validateSender, getMain
   codexSandboxPolicy.register(ipcMain, { validateSender, confirmDangerous });
   customizations.register(ipcMain, { validateSender });
   serve(ipcMain, accessBridge, {
-    accessLevels: (event) =>
-      validateSender(event) ? { ok: true, levels: LEVELS } : { ok: false, error: t('main.untrustedWindow') },
+    accessLevels: forOwnPage(validateSender)(() => ({ ok: true, levels: LEVELS }) as const),
   });
 }

@@ -4,6 +4,7 @@ import { chatsBridge, type ExportAnswer, type ExportRequest } from '../../../sha
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
+import { refuseForeignPage } from '../../core/own-page.ts';
 import { formatChat, safeBaseName } from './chat-text.ts';
 
 export { formatChat, safeBaseName } from './chat-text.ts';
@@ -47,7 +48,7 @@ export function register<Event extends { readonly sender: PrintablePage }, Windo
 ): void {
   serve(registry, chatsBridge, {
     exportChat: async (event, request): Promise<ExportAnswer> => {
-      if (!deps.validateSender(event)) return { ok: false, error: t('main.untrustedWindow') };
+      if (!deps.validateSender(event)) return refuseForeignPage();
       try {
         return await exportChat(event.sender, request ?? {}, deps);
       } catch (error) {

@@ -1,7 +1,7 @@
 import { codexBridge } from '../../../shared/channels/codex.ts';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
-import { t } from '../../core/i18n.ts';
+import { refuseForeignPage } from '../../core/own-page.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { currentAccountFp, migrateThreadAccts } from '../engines/codex-thread-accts.ts';
@@ -88,7 +88,6 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
 
   return {
     register(registry: Registry<AskContext>, { validateSender }: CodexDeps): void {
-      const untrusted = () => ({ ok: false as const, error: t('main.untrustedWindow') });
       serve(registry, codexBridge, {
         askSub: (event, request) => void (validateSender(event) && askSub(event, request)),
         stopCodex: (event, request) =>
@@ -101,9 +100,9 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
         codexMigrateAccts: (event, pairs) =>
           validateSender(event) ? migrateThreadAccts(pairs) : { ok: false },
         forkCodexThread: (event, request) =>
-          validateSender(event) ? forkThreadForBranch(core, recordOf(request).threadId) : untrusted(),
+          validateSender(event) ? forkThreadForBranch(core, recordOf(request).threadId) : refuseForeignPage(),
         compactCodexThread: (event, request) => {
-          if (!validateSender(event)) return untrusted();
+          if (!validateSender(event)) return refuseForeignPage();
           const { threadId, priorCtx, instanceId } = recordOf(request);
           const column = SAFE_ARG.test(textOf(instanceId)) ? textOf(instanceId) : '';
           return compactCodexThread(core, threadId, priorCtx, { wc: event.sender, instanceId: column });

@@ -9,6 +9,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { findBin } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
 import type { OpenPty } from '../../core/open-pty.ts';
+import { refuseForeignPage } from '../../core/own-page.ts';
 import { claudeStatus, resetUsageCache } from '../claude/claude-account.ts';
 import {
   cancelClaudeOAuthLogin,
@@ -82,7 +83,7 @@ export function register<Event extends LoginEvent>(
   const guarded =
     <Argument>(work: (event: Event, argument: Argument) => Promise<ConnectionAnswer>) =>
     async (event: Event, argument: Argument): Promise<ConnectionAnswer> => {
-      if (!deps.validateSender(event)) return refuse('main.untrustedWindow');
+      if (!deps.validateSender(event)) return refuseForeignPage();
       return work(event, argument).catch(failed);
     };
   const forEngine = (work: (event: Event, engine: ConnectionEngine) => Promise<ConnectionAnswer>) =>

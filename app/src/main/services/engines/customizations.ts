@@ -12,6 +12,7 @@ import {
 import { messageOf } from '../../../shared/errors.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
+import { forOwnPage } from '../../core/own-page.ts';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from '../files/index.ts';
@@ -51,10 +52,7 @@ export interface CustomDeps<Event> {
 }
 
 export function register<Event>(registry: Registry<Event>, deps: CustomDeps<Event>): void {
-  const guarded =
-    <Args extends unknown[], Answer>(work: (...args: Args) => Answer) =>
-    (event: Event, ...args: Args) =>
-      deps.validateSender(event) ? work(...args) : refuse('main.untrustedWindow');
+  const guarded = forOwnPage(deps.validateSender);
   serve(registry, enginesBridge, {
     customList: guarded(listItems),
     customAdd: guarded(addItem),

@@ -5,6 +5,7 @@ import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
+import { refuseForeignPage } from '../../core/own-page.ts';
 import { PATH_MAX_LEN } from '../../core/safe/index.ts';
 import type { WindowHandle } from '../../core/shell-types.ts';
 import { attachmentsFromPaths } from './attachments.ts';
@@ -62,8 +63,6 @@ export function register<Event, Window extends WindowHandle>(
   configurePlaces(deps);
   storagePlace.configureStoragePlace({ documentsDir: deps.getDocumentsDir });
   initWatch({ getMainWindow, isSkipped: hasSkippedSegment });
-
-  const untrusted = () => ({ ok: false, error: t('main.untrustedWindow') }) as const;
 
   async function pick(options: OpenDialogOptions): Promise<string[]> {
     const window = getMainWindow();
@@ -142,7 +141,7 @@ export function register<Event, Window extends WindowHandle>(
     },
 
     listDir: (event, dir) =>
-      validateSender(event) ? listDirSafe(pathOf(dir) || deps.getProjectDir() || '') : untrusted(),
+      validateSender(event) ? listDirSafe(pathOf(dir) || deps.getProjectDir() || '') : refuseForeignPage(),
     searchDocs: (event, query) =>
       validateSender(event)
         ? search(query, {
@@ -152,11 +151,14 @@ export function register<Event, Window extends WindowHandle>(
             textExt: ATTACH_TEXT_EXT,
           })
         : { ok: false },
-    resolveFile: (event, name) => (validateSender(event) ? resolveProjectFile(pathOf(name)) : untrusted()),
+    resolveFile: (event, name) =>
+      validateSender(event) ? resolveProjectFile(pathOf(name)) : refuseForeignPage(),
     readFile: (event, path) =>
-      validateSender(event) ? viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false)) : untrusted(),
+      validateSender(event)
+        ? viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false))
+        : refuseForeignPage(),
     writeFile: (event, path, content, expectedMtimeMs) =>
-      validateSender(event) ? saveFile(pathOf(path), content, expectedMtimeMs) : untrusted(),
+      validateSender(event) ? saveFile(pathOf(path), content, expectedMtimeMs) : refuseForeignPage(),
 
     storageGet: (event) => (validateSender(event) ? storagePlace.state() : { ok: false }),
     storageSet: (event, kind, id) => {

@@ -1,7 +1,7 @@
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { type OutboxRefusal, outboxBridge } from '../../../shared/channels/outbox.ts';
 import { crashHold } from '../../core/crash-hold.ts';
-import { t } from '../../core/i18n.ts';
+import { refuseForeignPage } from '../../core/own-page.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import * as outbox from './outbox.ts';
 
@@ -22,9 +22,7 @@ export function register<Event extends { readonly sender: PageHandle }>(
   const asked =
     <Args extends unknown[], Answer>(work: (page: PageHandle, ...args: Args) => Answer) =>
     (event: Event, ...args: Args): Answer | OutboxRefusal =>
-      deps.validateSender(event)
-        ? work(event.sender, ...args)
-        : { ok: false, error: t('main.untrustedWindow') };
+      deps.validateSender(event) ? work(event.sender, ...args) : refuseForeignPage();
 
   serve(registry, outboxBridge, {
     submitMessage: asked((page, clientRequestId, payload) =>

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { settingsBridge, type VersionAnswer } from '../../../shared/channels/settings.ts';
 import { messageOf } from '../../../shared/errors.ts';
-import { t } from '../../core/i18n.ts';
+import { refuseForeignPage } from '../../core/own-page.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { write as writeReminders } from './schedule-phone.ts';
 import { cacheSize, clearCaches } from './shell-caches.ts';
@@ -30,7 +30,7 @@ export function register<Event>(registry: Registry<Event>, deps: AppSettingsDeps
     event: Event,
     work: () => T | Promise<T>,
   ): Promise<T | { ok: false; error: string }> {
-    if (!validateSender(event)) return { ok: false, error: t('main.untrustedWindow') };
+    if (!validateSender(event)) return refuseForeignPage();
     try {
       return await work();
     } catch (error) {

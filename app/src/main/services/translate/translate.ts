@@ -4,6 +4,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { fetchWithTimeout, isTimeoutError } from '../../core/net.ts';
 import { outsideService } from '../../core/outside-services.ts';
+import { forOwnPage } from '../../core/own-page.ts';
 
 const TRANSLATE_TIMEOUT_MS = 18_000;
 const TEXT_MAX = 4000;
@@ -15,11 +16,8 @@ interface TranslateDeps<Event> {
 
 /** Translates a selected text: into Russian, or into English when it is Russian already. */
 export function register<Event>(registry: Registry<Event>, deps: TranslateDeps<Event>): void {
-  const { validateSender, fetchImpl } = deps;
-  serve(registry, translateBridge, {
-    translate: (event, text) =>
-      validateSender(event) ? translate(text, fetchImpl) : { ok: false, error: t('main.untrustedWindow') },
-  });
+  const guarded = forOwnPage(deps.validateSender);
+  serve(registry, translateBridge, { translate: guarded((text) => translate(text, deps.fetchImpl)) });
 }
 
 async function translate(given: unknown, fetchImpl?: typeof fetch): Promise<Translation> {

@@ -1,7 +1,7 @@
 import { appBridge } from '../../../shared/channels/app.ts';
 import { serve } from '../../../shared/channels/contract.ts';
 import { messageOf } from '../../../shared/errors.ts';
-import { t } from '../../core/i18n.ts';
+import { forOwnPage } from '../../core/own-page.ts';
 import type { ChannelRegistry, PageCall } from '../../core/shell-types.ts';
 
 export interface CopyDeps {
@@ -11,14 +11,13 @@ export interface CopyDeps {
 
 export function register(registry: ChannelRegistry, { validateSender, clipboard }: CopyDeps): void {
   serve(registry, appBridge, {
-    async copyText(event, text) {
-      if (!validateSender(event)) return { ok: false, error: t('main.untrustedWindow') };
+    copyText: forOwnPage(validateSender)(async (text) => {
       try {
         await clipboard.writeText(String(text ?? ''));
         return { ok: true };
       } catch (error) {
         return { ok: false, error: messageOf(error) };
       }
-    },
+    }),
   });
 }

@@ -3,6 +3,7 @@ import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { type SpellPartition, setUiLang, t, uiLang } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isFolder } from '../../core/look-up.ts';
+import { forOwnPage } from '../../core/own-page.ts';
 import { stripPromptEcho } from '../../core/text.ts';
 import * as measureDir from '../settings/measure-dir.ts';
 import { dictationEditor } from './dictation-editor.ts';
@@ -32,11 +33,7 @@ export function register<Event extends { readonly sender: { readonly session?: S
   registry: Registry<Event>,
   deps: EntryDeps<Event>,
 ): void {
-  const refused = () => ({ ok: false, error: t('main.untrustedWindow') }) as const;
-  const guarded =
-    <Args extends unknown[], Answer>(work: (...args: Args) => Answer) =>
-    (event: Event, ...args: Args): Answer | ReturnType<typeof refused> =>
-      deps.validateSender(event) ? work(...args) : refused();
+  const guarded = forOwnPage(deps.validateSender);
 
   const measureState = (): MeasureState => {
     const dir = measureDir.get();

@@ -1,6 +1,6 @@
-import { type ChatRefusal, chatsBridge } from '../../../../shared/channels/chats.ts';
+import { chatsBridge } from '../../../../shared/channels/chats.ts';
 import { type Registry, serve } from '../../../../shared/channels/contract.ts';
-import { t } from '../../../core/i18n.ts';
+import { forOwnPage } from '../../../core/own-page.ts';
 import type { WindowHandle } from '../../../core/shell-types.ts';
 import { appendMessage } from './append-message.ts';
 import { forgetIndexes } from './chat-index.ts';
@@ -11,7 +11,6 @@ import { loadChat } from './load-chat.ts';
 import { migrateChats } from './migrate-chats.ts';
 import { patchMessage } from './patch-message.ts';
 import { setUserDataDir } from './places.ts';
-import { refuse } from './refusals.ts';
 import { replaceChat } from './replace-chat.ts';
 import { configureSpaceWarning } from './space-warning.ts';
 import { updateMeta } from './update-meta.ts';
@@ -34,10 +33,7 @@ export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps<E
       window.webContents.send(chatsBridge.onChatsSpaceWarning.channel, { bytes });
   }, deps.warnDirBytes);
 
-  const guarded =
-    <Args extends unknown[], Answer>(work: (...args: Args) => Answer) =>
-    (event: Event, ...args: Args): Answer | ChatRefusal =>
-      deps.validateSender(event) ? work(...args) : refuse(t('main.untrustedWindow'));
+  const guarded = forOwnPage(deps.validateSender);
   serve(registry, chatsBridge, {
     chatsList: guarded(listChats),
     chatsLoad: guarded(loadChat),
