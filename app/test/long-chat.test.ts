@@ -8,7 +8,7 @@ import { startWorkspace } from './workspace.ts';
 test('a long chat opens at its end; the rest comes, whole and in order, as the person scrolls up', async () => {
   const folder = tempFolder();
   const data = join(folder, 'data');
-  const texts = Array.from({ length: 200 }, (_, n) => `message ${n}`);
+  const texts = Array.from({ length: 200 }, (_, n) => `message ${n}${' and more'.repeat(n < 150 ? 0 : 20)}`);
   openStore({ data });
   replaceChat(
     'claude',
@@ -23,9 +23,16 @@ test('a long chat opens at its end; the rest comes, whole and in order, as the p
   const drawn = () => feed.locator('.bubble-text').allTextContents();
 
   await page.locator('.chat-row').click();
-  await expect.poll(async () => (await drawn()).at(-1)).toBe('message 199');
+  await expect.poll(async () => (await drawn()).at(-1)).toBe(texts[199]);
   expect((await drawn()).length).toBeLessThan(texts.length);
-  await expect(feed.getByText('message 199', { exact: true }).isVisible()).resolves.toBe(true);
+
+  // A window of another size still shows the end.
+  const fromEnd = () =>
+    feed.evaluate((one) => Math.round(one.scrollHeight - one.scrollTop - one.clientHeight));
+  for (const width of [900, 1440]) {
+    await page.setViewportSize({ width, height: 700 });
+    await expect.poll(fromEnd).toBe(0);
+  }
   const place = () => feed.last().evaluate(({ scrollTop }) => Math.round(scrollTop));
   await expect
     .poll(async () => {

@@ -116,7 +116,7 @@ async function answer(response: ServerResponse, body: Request, plan: Plan, id: s
     const delta = (fields: object) => send('content_block_delta', { index, delta: fields });
     if (block.type === 'text') {
       send('content_block_start', { index, content_block: { type: 'text', text: '' } });
-      const pieces = block.text.match(/.{1,24}/gs) ?? [];
+      const pieces = block.text.match(/.{1,24}/gsu) ?? [];
       for (const [at, text] of pieces.entries()) {
         if (response.destroyed) return;
         if (cut && at >= pieces.length / 2) return void response.destroy();

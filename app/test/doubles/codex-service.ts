@@ -100,7 +100,7 @@ async function answer(response: ServerResponse, id: string, items: Item[], pause
     if (item.type === 'message') {
       send('response.output_item.added', { output_index: index, item: { ...item, content: [] } });
       const [{ text }] = item.content as [{ text: string }];
-      for (const delta of text.match(/.{1,10}/gs) ?? []) {
+      for (const delta of text.match(/.{1,10}/gsu) ?? []) {
         if (response.destroyed) return;
         send('response.output_text.delta', { ...place, content_index: 0, delta });
         if (pauseMs) await wait(pauseMs);

@@ -17,11 +17,19 @@ export function initStickToBottom(feed?: Feed | null): void {
   if (!feed?.addEventListener || feed._stickInit) return;
   feed._stickInit = true;
   feed._pinBottom ??= true;
+  const size = () => `${feed.clientWidth} ${feed.clientHeight}`;
+  let known: string | undefined;
   feed.addEventListener('scroll', () => {
-    if (feed.scrollTop !== feed._lastAutoTop) feed._pinBottom = atBottom(feed);
+    if (feed.scrollTop === feed._lastAutoTop) return;
+    known ??= size();
+    // In a feed of a new size the text has moved, not the person.
+    if (size() === known) feed._pinBottom = atBottom(feed);
   });
   // A composer that grows takes the room from below.
-  new ResizeObserver(() => scrollDown(feed)).observe(feed);
+  new ResizeObserver(() => {
+    known = size();
+    scrollDown(feed);
+  }).observe(feed);
 }
 
 export function stickToBottom(feed?: Feed | null): boolean {
