@@ -73,6 +73,17 @@ test('neither a quit nor a crash leaves a process behind, and the next start wor
   }
 });
 
+test('killed while its browser starts, the workspace opens at once again', async () => {
+  await workspace.stop();
+  const env = { ...process.env, HOME: places.home, VARNOLT_USER_DATA: places.data, VARNOLT_HEADLESS: '1' };
+  const killed = spawn(process.execPath, ['dist/main.mjs'], { env, stdio: 'ignore' });
+  const ended = new Promise((resolve) => killed.once('exit', resolve));
+  await expect.poll(() => leftovers().length, { interval: 5 }).toBeGreaterThan(0);
+  killed.kill('SIGKILL');
+  await ended;
+  workspace = await startWorkspace(places);
+});
+
 test('a crash and a new name of the machine do not keep the workspace shut', async () => {
   await workspace.kill9();
   await expect.poll(leftovers, { timeout: 5_000 }).toEqual([]);

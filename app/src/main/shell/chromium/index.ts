@@ -11,6 +11,7 @@ import { devtoolsAddress, startBrowser } from './browser.ts';
 import { answerNow, receiveCall } from './calls.ts';
 import { Contents } from './contents.ts';
 import { createDialogs } from './dialogs.ts';
+import { formerBrowserGone } from './former-browser.ts';
 import { Host } from './host.ts';
 import { createInjection } from './injection.ts';
 import { Menu } from './menu.ts';
@@ -30,11 +31,14 @@ export interface ChromiumOptions {
   endProcess(code: number): void;
 }
 
+const profileIn = (dataFolder: string): string => join(dataFolder, 'browser');
+
 /** Nothing when another copy owns the data folder: that one has shown its window. */
 export async function openChromiumShell(options: Omit<ChromiumOptions, 'releaseFolder'>) {
   let shell: ChromiumShell | undefined;
   const releaseFolder = await takeFolder(options.dataFolder, () => shell?.app.emit('second-instance'));
   if (!releaseFolder) return undefined;
+  await formerBrowserGone(profileIn(options.dataFolder));
   shell = await createChromiumShell({ ...options, releaseFolder });
   return shell;
 }
@@ -43,7 +47,7 @@ export type ChromiumShell = Awaited<ReturnType<typeof createChromiumShell>>;
 
 async function createChromiumShell(options: ChromiumOptions) {
   const { dataFolder, programFolder, env } = options;
-  const profile = join(dataFolder, 'browser');
+  const profile = profileIn(dataFolder);
   const devtools = env.VARNOLT_DEVTOOLS === '1';
   const headless = env.VARNOLT_HEADLESS === '1';
   const spelling = createSpelling(profile);
