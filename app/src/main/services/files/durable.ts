@@ -1,5 +1,7 @@
 import {
+  chmodSync,
   closeSync,
+  copyFileSync,
   fstatSync,
   fsyncSync,
   ftruncateSync,
@@ -73,6 +75,18 @@ export function appendDurable(file: string, data: string | Uint8Array, mode = 0o
     closeQuietly(fd);
   }
   return isNew;
+}
+
+/** A copy for this user alone, its content on disk. The caller fixes its name there with `fsyncDir`. */
+export function copyDurable(source: string, target: string): void {
+  copyFileSync(source, target);
+  chmodSync(target, 0o600);
+  const fd = openSync(target, 'r+');
+  try {
+    fsyncSync(fd);
+  } finally {
+    closeQuietly(fd);
+  }
 }
 
 export function writeAll(fd: number, bytes: Uint8Array): void {

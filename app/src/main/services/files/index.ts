@@ -7,7 +7,7 @@ export {
   writeFileAtomic,
 } from './atomic-write.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
-export { mkdirsDurable } from './durable.ts';
+export { copyDurable, mkdirsDurable } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
 export { listDirSafe } from './list-dir.ts';

@@ -1,16 +1,7 @@
-import {
-  chmodSync,
-  closeSync,
-  copyFileSync,
-  fsyncSync,
-  openSync,
-  readdirSync,
-  rmSync,
-  statSync,
-} from 'node:fs';
+import { readdirSync, rmSync, statSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import { codeOf, isMissing } from '../../../shared/errors.ts';
-import { fsyncDir } from '../files/durable.ts';
+import { copyDurable, fsyncDir } from '../files/durable.ts';
 import { fileContentHash } from './message-source.ts';
 import type { Attachment, ImageAttachment, TextAttachment } from './outbox-types.ts';
 
@@ -104,24 +95,13 @@ function takeImage(
   const spool = stem + ext;
   const copy = join(cfg.spoolDir(), spool);
   copies.push(copy);
-  copyFileSync(path, copy);
-  chmodSync(copy, 0o600);
-  fsyncFile(copy);
+  // The message's line is durable, so its picture has to be as well.
+  copyDurable(path, copy);
   return { kind: 'image', name, spool, ext, contentHash: fileContentHash(copy, SPOOL_MAX_BYTES) };
 }
 
 function nameOf(name: unknown, otherwise: string): string {
   return (typeof name === 'string' && name ? name : otherwise).slice(0, NAME_MAX);
-}
-
-/** The message's line is durable, so its picture has to be as well. */
-function fsyncFile(file: string): void {
-  const fd = openSync(file, 'r+');
-  try {
-    fsyncSync(fd);
-  } finally {
-    closeSync(fd);
-  }
 }
 
 /** Measured each time: a kept counter could drift from the disk. */

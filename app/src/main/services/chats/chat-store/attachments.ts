@@ -1,10 +1,10 @@
-import { chmodSync, closeSync, copyFileSync, existsSync, fsyncSync, openSync, unlinkSync } from 'node:fs';
+import { existsSync, unlinkSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative } from 'node:path';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { codeOf, isMissing, messageOf } from '../../../../shared/errors.ts';
 import { isRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
-import { fsyncDirSafe, mkdirsDurable } from '../../files/index.ts';
+import { copyDurable, fsyncDirSafe, mkdirsDurable } from '../../files/index.ts';
 import { validAgent, validAttachmentName, validId } from './ids.ts';
 import { attDir } from './places.ts';
 import { BAD_REQUEST } from './refusals.ts';
@@ -25,9 +25,9 @@ export function saveAttachment(
   const path = join(attDir(agent, chatId), name);
   try {
     mkdirsDurable(dirname(path), 0o700);
-    copyFileSync(sourcePath, path);
-    chmodSync(path, 0o600);
-    fixOnDisk(path);
+    // The question line that names it is durable: the copy must not be the one thing a power cut takes.
+    copyDurable(sourcePath, path);
+    fsyncDirSafe(dirname(path));
     return { ok: true, path };
   } catch (error) {
     warn(`[chat-store] вложение ${agent}/${chatId}:`, messageOf(error));
@@ -45,17 +45,6 @@ export function adoptAttachments(agent: string, chatId: string, messages: readon
     const isForeign = validId(owner) && owner !== chatId && path === join(attDir(agent, owner), att);
     if (isForeign && !existsSync(join(attDir(agent, chatId), att))) saveAttachment(agent, chatId, att, path);
   }
-}
-
-/** The question line that names the copy is durable: the copy must not be the one thing a power cut takes. */
-function fixOnDisk(path: string): void {
-  const fd = openSync(path, 'r');
-  try {
-    fsyncSync(fd);
-  } finally {
-    closeSync(fd);
-  }
-  fsyncDirSafe(dirname(path));
 }
 
 export function attachmentPath(
