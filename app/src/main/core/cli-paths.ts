@@ -1,6 +1,7 @@
-import { accessSync, constants, existsSync, readdirSync, realpathSync } from 'node:fs';
+import { existsSync, readdirSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { isExecutable } from './look-up.ts';
 
 interface Machine {
   readonly home: string;
@@ -64,13 +65,4 @@ function extensionBuilds(folder: string, arch: string): Build[] {
 function newestFirst(a: Build, b: Build): number {
   const differs = a.version.findIndex((part, index) => part !== b.version[index]);
   return differs < 0 ? 0 : (b.version[differs] ?? 0) - (a.version[differs] ?? 0);
-}
-
-function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
 }

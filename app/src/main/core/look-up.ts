@@ -1,4 +1,4 @@
-import { readdirSync, type Stats, statSync } from 'node:fs';
+import { accessSync, constants, readdirSync, type Stats, statSync } from 'node:fs';
 
 /** Follows links; a failing look-up is a plain no. */
 export function isExistingFile(path: string): boolean {
@@ -7,6 +7,15 @@ export function isExistingFile(path: string): boolean {
 
 export function isFolder(path: string): boolean {
   return lookUp(path)?.isDirectory() === true;
+}
+
+export function isExecutable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** What stands in a folder; nothing for one that can't be read. */

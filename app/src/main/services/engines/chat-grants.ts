@@ -1,7 +1,7 @@
-import { statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute } from 'node:path';
 import { CMD_VERBS, type CmdParseResult } from '../../../shared/cmd-parse.ts';
+import { isFolder } from '../../core/look-up.ts';
 import { isSecretFile, isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { homeDenyPaths, personalDirs } from './closed-places.ts';
@@ -83,5 +83,3 @@ function commandPaths(command: unknown, parseCmd: NonNullable<GrantDeps['parseCm
   const onlyReads = links.every((link) => GRANT_READ_VERBS.includes(CMD_VERBS.get(link.prog) ?? ''));
   return onlyReads ? links.flatMap((link) => link.paths) : [];
 }
-
-const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() === true;

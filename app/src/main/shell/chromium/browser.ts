@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants, mkdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
+import { mkdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
+import { isExecutable } from '../../core/look-up.ts';
 import { Pipe } from './pipe.ts';
 
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome'];
@@ -25,14 +26,7 @@ export interface Browser {
 
 export function findProgram(names: readonly string[], path = process.env.PATH ?? ''): string | undefined {
   const files = names.flatMap((name) => path.split(delimiter).map((folder) => join(folder, name)));
-  return files.find((file) => {
-    try {
-      accessSync(file, constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
+  return files.find(isExecutable);
 }
 
 export function startBrowser({ profile, headless, devtools }: BrowserOptions): Browser {

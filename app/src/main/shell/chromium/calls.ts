@@ -1,7 +1,7 @@
 import type { PageCall } from '../../core/shell-types.ts';
 import type { Channels } from '../channels.ts';
+import { codec } from './codec.ts';
 import type { Contents, PageMessage } from './contents.ts';
-import { codec } from './values.ts';
 
 /** The answer of an immediate channel, which takes no arguments. */
 export function answerNow(channels: Channels, sender: Contents, channel: string): unknown {

@@ -2,11 +2,11 @@ import { EventEmitter } from 'node:events';
 import { LONG_LINE, type MessageBox, type ToPage, type ToShell } from '../../../shared/page-protocol.ts';
 import type { OpenAnswer, OpenRequest, Page } from '../../core/shell-types.ts';
 import type { BigLines } from './big-lines.ts';
+import { codec } from './codec.ts';
 import { cancellable } from './events.ts';
 import { Navigation } from './navigation.ts';
 import { EMPTY } from './origin.ts';
 import type { Target } from './pipe.ts';
-import { codec } from './values.ts';
 
 /** The world beside the page in which the bridge lives. */
 export const WORLD = 'varnolt';

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { bridge } from '../../../shared/channels/index.ts';
 import type { WindowOptions } from '../../core/shell-types.ts';
 import { Channels } from '../channels.ts';
+import { openExternal } from '../linux/open-external.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
 import { trashItem } from '../linux/trash.ts';
 import { programPlaces } from '../program.ts';
@@ -18,7 +19,6 @@ import { Menu } from './menu.ts';
 import { takeFolder } from './one-copy.ts';
 import { createOrigin } from './origin.ts';
 import { createSpelling } from './spelling.ts';
-import { openExternal } from './system.ts';
 import { ChromiumWindow } from './window.ts';
 
 export interface ChromiumOptions {
