@@ -1,6 +1,6 @@
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import type { Page, Window } from '../../core/shell-types.ts';
+import type { MessageBoxOptions, Page, Window } from '../../core/shell-types.ts';
 
 export interface DangerousQuestion {
   /** The asking page. */
@@ -14,20 +14,10 @@ export interface DangerousQuestion {
 
 export type ConfirmDangerous = (question: DangerousQuestion) => Promise<boolean>;
 
-interface MessageBox {
-  type: 'warning';
-  title: string;
-  message: string;
-  detail: string;
-  buttons: string[];
-  defaultId: number;
-  cancelId: number;
-}
-
 interface ConfirmDeps {
   dialog: {
-    showMessageBox(owner: Window, box: MessageBox): Promise<{ response: number }>;
-    showMessageBox(box: MessageBox): Promise<{ response: number }>;
+    showMessageBox(owner: Window, box: MessageBoxOptions): Promise<{ response: number }>;
+    showMessageBox(box: MessageBoxOptions): Promise<{ response: number }>;
   };
   windowOf(page: Page): Window | null | undefined;
 }
@@ -53,7 +43,7 @@ export async function confirmDangerous(question: DangerousQuestion): Promise<boo
   if (isOpen) return refuse('another question is open');
   isOpen = true;
   try {
-    const box: MessageBox = {
+    const box: MessageBoxOptions = {
       type: 'warning',
       title,
       message,

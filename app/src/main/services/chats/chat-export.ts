@@ -5,6 +5,7 @@ import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { refuseForeignPage } from '../../core/own-page.ts';
+import type { SaveDialogOptions } from '../../core/shell-types.ts';
 import { formatChat, safeBaseName } from './chat-text.ts';
 
 export { formatChat, safeBaseName } from './chat-text.ts';
@@ -13,15 +14,10 @@ interface PrintablePage {
   printToPDF(options: { preferCSSPageSize: boolean; printBackground: boolean }): Promise<Uint8Array>;
 }
 
-interface SaveOptions {
-  readonly defaultPath: string;
-  readonly filters: { name: string; extensions: string[] }[];
-}
-
 /** The system's save dialog, over a window or free-standing. */
 interface SaveDialog<Window> {
-  showSaveDialog(window: Window, options: SaveOptions): Promise<SaveChoice>;
-  showSaveDialog(options: SaveOptions): Promise<SaveChoice>;
+  showSaveDialog(window: Window, options: SaveDialogOptions): Promise<SaveChoice>;
+  showSaveDialog(options: SaveDialogOptions): Promise<SaveChoice>;
 }
 interface SaveChoice {
   readonly canceled: boolean;
@@ -81,7 +77,7 @@ async function exportChat<Event, Window>(
   return { ok: true, path: filePath };
 }
 
-function saveOptions({ title, ext = '' }: ExportRequest, isDocument: boolean): SaveOptions {
+function saveOptions({ title, ext = '' }: ExportRequest, isDocument: boolean): SaveDialogOptions {
   const name = safeBaseName(title, t('main.export.fallbackName'));
   const kind = isDocument && Object.hasOwn(OWN_KINDS, ext) ? OWN_KINDS[ext] : undefined;
   if (kind)

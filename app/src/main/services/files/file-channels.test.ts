@@ -16,7 +16,8 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { filesBridge } from '../../../shared/channels/files.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
-import { ATTACH_MAX_FILES, type OpenDialogOptions, register } from './file-channels.ts';
+import type { OpenDialogOptions } from '../../core/shell-types.ts';
+import { ATTACH_MAX_FILES, register } from './file-channels.ts';
 
 type Answer = (event: string, ...args: unknown[]) => unknown;
 
@@ -24,7 +25,7 @@ let dir: string;
 let approved: string[];
 /** What the person picks in the next dialog. */
 let picked: string[];
-let told: { detail: string }[];
+let told: { detail?: string }[];
 let channels: Map<string, Answer>;
 const ask = (method: keyof typeof filesBridge, ...args: unknown[]) =>
   channels.get(filesBridge[method].channel)?.('window', ...args);

@@ -7,7 +7,7 @@ import { warn } from '../../core/log.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
 import { refuseForeignPage } from '../../core/own-page.ts';
 import { PATH_MAX_LEN } from '../../core/safe/index.ts';
-import type { WindowHandle } from '../../core/shell-types.ts';
+import type { MessageBoxOptions, OpenDialogOptions, WindowHandle } from '../../core/shell-types.ts';
 import { attachmentsFromPaths } from './attachments.ts';
 import { search } from './doc-search.ts';
 import { init as initWatch } from './fs-watch.ts';
@@ -22,27 +22,13 @@ import { saveFile, viewFile } from './viewer.ts';
 /** The most attachments of one pick or one drop. */
 export const ATTACH_MAX_FILES = 20;
 
-export interface OpenDialogOptions {
-  defaultPath?: string;
-  properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory')[];
-  filters?: { name: string; extensions: string[] }[];
-}
-
-interface MessageOptions {
-  type: 'info';
-  title: string;
-  message: string;
-  detail: string;
-  buttons: string[];
-}
-
 export interface FilesDeps<Event, Window extends WindowHandle> {
   readonly validateSender: (event: Event) => boolean;
   readonly getMainWindow: () => Window | null | undefined;
   readonly dialog: {
     showOpenDialog(window: Window, options: OpenDialogOptions): Promise<{ filePaths: string[] }>;
     showOpenDialog(options: OpenDialogOptions): Promise<{ filePaths: string[] }>;
-    showMessageBox(window: Window, options: MessageOptions): Promise<unknown>;
+    showMessageBox(window: Window, options: MessageBoxOptions): Promise<unknown>;
   };
   /** The agents' working folder. */
   readonly getProjectDir: () => string | undefined;
