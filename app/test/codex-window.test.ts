@@ -24,7 +24,6 @@ afterEach(async () => {
   for (const service of services) service.close();
 });
 
-const WAIT = { timeout: 20_000 };
 const HELLO = 'Codex says hello.';
 const col = (agent: string) => workspace.page.locator(`.agent-col[data-agent="${agent}"]`);
 async function say(agent: string, text: string): Promise<void> {
@@ -39,33 +38,33 @@ const answersOnDisk = (chatId: string) =>
 test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
   'a Codex window beside a Claude window: both answer, one is stopped, and a reload loses nothing',
   async () => {
-    await say('claude', 'take your time @@slow');
+    await say('claude', 'take your time @@slow 2000');
     await say('codex', 'say hello');
-    await expect.poll(() => answers('codex'), WAIT).toEqual(['Codex says hello.']);
-    await expect.poll(() => answers('claude'), WAIT).toEqual([expect.stringContaining('word')]);
+    await expect.poll(() => answers('codex')).toEqual(['Codex says hello.']);
+    await expect.poll(() => answers('claude')).toEqual([expect.stringContaining('word')]);
 
     // GPT by subscription shares the server; its chat is the window's own.
     await say('gpt', 'say hello');
-    await expect.poll(() => answers('gpt'), WAIT).toEqual(['Codex says hello.']);
+    await expect.poll(() => answers('gpt')).toEqual(['Codex says hello.']);
 
-    await say('codex', 'write much @@slow');
-    await expect.poll(() => answers('codex'), WAIT).toEqual([HELLO, expect.stringContaining('word')]);
+    await say('codex', 'write much @@slow 2000');
+    await expect.poll(() => answers('codex')).toEqual([HELLO, expect.stringContaining('word')]);
     await col('codex').locator('.send').click();
-    await expect.poll(() => answers('codex'), WAIT).toEqual([HELLO, expect.stringMatching(/wordStopped$/)]);
+    await expect.poll(() => answers('codex')).toEqual([HELLO, expect.stringMatching(/wordStopped$/)]);
 
-    await say('codex', 'once more @@slow');
-    await expect.poll(() => answers('codex'), WAIT).toHaveLength(3);
+    await say('codex', 'once more @@slow 2000');
+    await expect.poll(() => answers('codex')).toHaveLength(3);
     await workspace.reload();
     const row = workspace.page
       .locator('.chat-row', { hasText: 'say hello' })
       .filter({ has: workspace.page.locator('[href="#codex"]') });
     await row.click();
     await expect
-      .poll(() => answers('codex'), WAIT)
+      .poll(() => answers('codex'))
       .toEqual([HELLO, expect.anything(), expect.stringContaining('word')]);
     expect(await col('codex').locator('.thinking-line').innerText()).toContain('Codex is working');
-    await expect.poll(() => col('codex').locator('.answer-foot').count(), WAIT).toBe(3);
+    services[1].hurry();
+    await expect.poll(() => col('codex').locator('.answer-foot').count()).toBe(3);
     expect(answersOnDisk((await row.getAttribute('data-chat-id')) ?? '')).toHaveLength(3);
   },
-  60_000,
 );

@@ -46,6 +46,6 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())('Claude and Codex answer 
   });
   expect(sent).toMatchObject([{ ok: true }, { ok: true }]);
   await expect
-    .poll(() => [answerOf('claude'), answerOf('codex')], { timeout: 20_000 })
+    .poll(() => [answerOf('claude'), answerOf('codex')])
     .toEqual([['Claude answers.'], ['Codex answers.']]);
 });

@@ -48,8 +48,8 @@ test.skipIf(!realClaudeMayRun())(
       workspace.page.evaluate((file) => window.sundrel.writeFile(file, 'x'), join(project, 'a.txt'));
     await workspace.page.evaluate((path) => window.sundrel.setProjects([path]), project);
     expect(await save()).toMatchObject({ ok: true });
-    await say('@@slow first');
-    await expect.poll(shown, { timeout: 20_000 }).toContain('word word');
+    await say('first @@slow 2000');
+    await expect.poll(shown).toContain('word word');
     await say('second');
     await expect.poll(() => workspace.page.locator('.bubble-row.user[data-qid]').count()).toBe(2);
 
@@ -61,7 +61,7 @@ test.skipIf(!realClaudeMayRun())(
     expect(service.requests).toHaveLength(1);
 
     await box.getByRole('button', { name: 'Continue' }).click();
-    await expect.poll(shown, { timeout: 20_000 }).toContain('Hello from the double.');
+    await expect.poll(shown).toContain('Hello from the double.');
     expect(await save()).toMatchObject({ ok: true });
     expect(service.requests).toHaveLength(2);
     service.close();
@@ -80,11 +80,11 @@ test('restart opens the workspace again, with its chats and without the hold', a
 
   const told = (what: string) =>
     [...workspace.output().matchAll(new RegExp(`^${what} (\\S+)$`, 'gm'))].map(([, value]) => String(value));
-  await expect.poll(() => told('devtools'), { timeout: 20_000 }).toHaveLength(2);
+  await expect.poll(() => told('devtools')).toHaveLength(2);
   const [[, address = ''], [, again]] = [told('devtools'), told('process')];
   const browser = await chromium.connectOverCDP(address);
   const page = browser.contexts()[0]?.pages()[0];
   await expect.poll(() => page?.locator('.chat-row').allInnerTexts()).toEqual(['Count the files']);
   process.kill(Number(again), 'SIGTERM');
-  await expect.poll(() => existsSync(`/proc/${again}`), { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => existsSync(`/proc/${again}`)).toBe(false);
 });

@@ -84,7 +84,7 @@ test.skipIf(!realClaudeMayRun())('a second message is answered in the turn that 
       await sundrel.submitMessage('request-1111111111', first as never);
       return over;
     },
-    [payload('@@slow'), payload('say hello')],
+    [payload('@@slow 400'), payload('say hello')],
   );
   expect(ends).toContain('relay');
   const journal = join(folder, 'data/chats/claude/chat-1.jsonl');

@@ -18,10 +18,11 @@ afterEach(async () => {
   service.close();
 });
 
-/** Types a question whose answer takes some seconds. */
+const QUESTION = 'why @@slow 1000';
+/** Types a question whose answer takes its time. */
 async function askSlowly({ page }: Workspace): Promise<void> {
   const input = page.locator('.agent-col[data-agent="claude"] textarea');
-  await input.fill('@@slow why');
+  await input.fill(QUESTION);
   await input.press('Enter');
 }
 
@@ -33,11 +34,11 @@ test.skipIf(!realClaudeMayRun())(
     installRealClaude(join(folder, 'home'), service.url);
     const answer = page.locator('.bubble-row.bot');
     await askSlowly(workspace);
-    await expect.poll(() => answer.textContent(), { timeout: 20_000 }).toContain('word word');
+    await expect.poll(() => answer.textContent()).toContain('word word');
     await workspace.reload();
-    await expect
-      .poll(async () => (await answer.textContent())?.match(/word/g)?.length, { timeout: 20_000 })
-      .toBe(200);
+    await expect.poll(() => answer.textContent()).toContain('word word');
+    service.hurry();
+    await expect.poll(async () => (await answer.textContent())?.match(/word/g)?.length).toBe(1000);
     expect(await answer.count()).toBe(1);
   },
 );
@@ -50,7 +51,7 @@ test.skipIf(!realClaudeMayRun())(
     workspace = await startWorkspace(places);
     installRealClaude(places.home, service.url);
     await askSlowly(workspace);
-    await expect.poll(() => existsSync(drafts) && readdirSync(drafts).length, { timeout: 20_000 }).toBe(1);
+    await expect.poll(() => existsSync(drafts) && readdirSync(drafts).length).toBe(1);
     await workspace.kill9();
 
     for (const start of ['first', 'second']) {
@@ -65,7 +66,7 @@ test.skipIf(!realClaudeMayRun())(
         .filter((line) => line.includes('"role"'))
         .map((line) => JSON.parse(line));
       expect(messages).toMatchObject([
-        { role: 'user', text: '@@slow why' },
+        { role: 'user', text: QUESTION },
         { role: 'bot', text: expect.stringContaining('word'), cut: 'died', sourceQids: [messages[0].cid] },
       ]);
       await expect.poll(() => workspace?.page.locator('.bubble-row.user').count()).toBe(1);

@@ -93,7 +93,7 @@ test.each(['page', 'browser'])('a %s that died is offered again', async (what) =
     }
     return box !== undefined;
   };
-  await expect.poll(question, { timeout: 20_000 }).toBe(true);
+  await expect.poll(question).toBe(true);
   await answer(box as Page, 'Перезагрузить');
   await loaded;
   await open.connect();

@@ -35,8 +35,12 @@ test('a chosen folder is switched on, one that was not chosen stays off; what is
   await page.evaluate(() =>
     window.sundrel.onFsChanged((window as unknown as { hear(change: FsChange): void }).hear),
   );
-  writeFileSync(join(project, 'notes.txt'), 'one');
-  await expect.poll(() => heard).toEqual([{ root: project, dirs: [project] }]);
+  // The folder is watched a moment after it was switched on.
+  const change = () => {
+    writeFileSync(join(project, 'notes.txt'), 'one');
+    return heard[0];
+  };
+  await expect.poll(change).toEqual({ root: project, dirs: [project] });
 });
 
 test('a file changed on both sides is not overwritten; read again, it can be saved', async () => {

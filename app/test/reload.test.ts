@@ -25,7 +25,6 @@ afterEach(async () => {
   for (const service of services) service.close();
 });
 
-const WAIT = { timeout: 20_000 };
 const screens = () => workspace.page.locator('.group');
 const tabs = async () =>
   Promise.all((await screens().all()).map((screen) => screen.locator('.t-title').allInnerTexts()));
@@ -46,29 +45,28 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
   'after a reload four windows stand in their two screens again, with their chats and running turns',
   async () => {
     const { page } = workspace;
-    await page.locator('.input').fill('first @@slow 999');
+    await page.locator('.input').fill('first @@slow 2000');
     await page.keyboard.press('Enter');
     await openAndWrite(0, 0, 'second');
     await page.locator('.vt[data-screens="2"]').press('Enter');
-    await openAndWrite(1, 1, 'third @@slow 999');
+    await openAndWrite(1, 1, 'third @@slow 2000');
     await openAndWrite(1, 1, 'fourth');
     await screens().nth(1).locator('.tab.active').press('ArrowLeft');
-    const placed = [['second'], ['first @@slow 999', 'third @@slow 999', 'fourth']];
+    const placed = [['second'], ['first @@slow 2000', 'third @@slow 2000', 'fourth']];
     const word = expect.stringMatching(/^word/);
     const shown = ['Claude says hello.', word, word, 'Codex says hello.'];
-    await expect.poll(tabs, WAIT).toEqual(placed);
-    await expect.poll(answers, WAIT).toEqual(shown);
+    await expect.poll(tabs).toEqual(placed);
+    await expect.poll(answers).toEqual(shown);
     const unsent = page.locator('.agent-col:not(.is-bg) .input').last();
     await unsent.fill('half a thought');
     await workspace.shot('before-reload');
 
     await workspace.reload();
-    await expect.poll(tabs, WAIT).toEqual(placed);
-    expect(await inFront()).toEqual(['second', 'third @@slow 999']);
-    await expect.poll(answers, WAIT).toEqual(shown);
+    await expect.poll(tabs).toEqual(placed);
+    expect(await inFront()).toEqual(['second', 'third @@slow 2000']);
+    await expect.poll(answers).toEqual(shown);
     expect(await page.locator('.agent-col.is-busy').count()).toBe(2);
     expect(await unsent.inputValue()).toBe('half a thought');
     await workspace.shot('after-reload');
   },
-  60_000,
 );

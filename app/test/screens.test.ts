@@ -39,19 +39,19 @@ test('a tab is dragged to another screen, and the divider shifts the width betwe
   const { page } = workspace;
   await page.locator('.agent-toggle[data-agent="gpt"]').click();
   await page.locator('.tab', { hasText: 'GPT' }).dragTo(page.locator('.group').nth(1));
-  expect(await tabs()).toEqual(['Codex 1✕', 'Claude 1✕GPT 1✕']);
+  await expect.poll(tabs).toEqual(['Codex 1✕', 'Claude 1✕GPT 1✕']);
 
   const [left = 0, right = 0] = await widths();
   const divider = (await page.locator('.divider').boundingBox()) ?? { x: 0, y: 0 };
   await page.mouse.move(divider.x + 4, divider.y + 100);
   await page.mouse.down();
   await page.mouse.move(divider.x + 104, divider.y + 100);
-  expect(await widths()).toEqual([left + 100, right - 100]);
+  await expect.poll(widths).toEqual([left + 100, right - 100]);
   await page.mouse.move(0, divider.y);
   await page.mouse.up();
-  expect(await widths()).toEqual([40, left + right - 40]);
+  await expect.poll(widths).toEqual([40, left + right - 40]);
   await page.locator('.divider').press('ArrowRight');
-  expect((await widths())[0]).toBeGreaterThan(40);
+  await expect.poll(async () => (await widths())[0]).toBeGreaterThan(40);
 });
 
 test('everything that can be pressed is reached with the Tab key', async () => {

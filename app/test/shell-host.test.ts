@@ -186,18 +186,21 @@ test('a right click brings a menu whose lines act on the page', async () => {
   }, zoom);
   const at = (x: number, y: number) => [(60 + x) * zoom, (60 + y) * zoom] as const;
   await page.mouse.dblclick(...at(12, 10));
-  for (const line of [20, 60]) {
+  const selected = () => page.evaluate(() => String(getSelection()));
+  const menu = page.locator('#try + div');
+  const choose = async (line: number) => {
     await page.mouse.click(...at(12, 10), { button: 'right' });
-    await page.waitForTimeout(100);
+    await menu.waitFor({ state: 'attached' });
     // No page script sees into the menu, and neither does the driver: the place says which line it is.
     await page.mouse.click(...at(40, 10 + line));
-    await page.waitForTimeout(50);
-  }
-  const selected = await page.evaluate(() => {
-    document.body.style.removeProperty('zoom');
-    return String(getSelection());
-  });
-  expect([seen, selected]).toEqual([['true two', 'true two words', 'translate'], 'two words']);
+    await menu.waitFor({ state: 'detached' });
+  };
+  await choose(20);
+  await expect.poll(selected).toBe('two words');
+  await choose(60);
+  await expect.poll(() => seen).toEqual(['true two', 'true two words', 'translate']);
+  expect(await selected()).toBe('two words');
+  await page.evaluate(() => document.body.style.removeProperty('zoom'));
 });
 
 test('only an empty page that is asked for by name becomes a window, and it has no bridge', async () => {
@@ -247,25 +250,20 @@ test('the page leaves only for where its guard lets it go', async () => {
     if (!address.endsWith('/index.html')) event.preventDefault();
   });
   const index = page.url();
-  for (const address of [
-    'https://example.com/',
-    'about:blank',
-    'data:text/html,x',
-    `${new URL(index).origin}/look/tokens.css`,
-  ]) {
+  for (const [address, asked] of [
+    ['https://example.com/', 'https://example.com/'],
+    ['about:blank', 'about:blank'],
+    // The browser itself refuses this one.
+    ['data:text/html,x', undefined],
+    [`${new URL(index).origin}/look/tokens.css`, `file://${process.cwd()}/dist/renderer/look/tokens.css`],
+  ] as const) {
     await page.evaluate((to) => {
       location.href = to;
     }, address);
+    if (asked) await expect.poll(() => wanted).toContain(asked);
     await page.waitForTimeout(150);
     expect(page.url()).toBe(index);
   }
-  expect(wanted).toEqual(
-    expect.arrayContaining([
-      'https://example.com/',
-      'about:blank',
-      `file://${process.cwd()}/dist/renderer/look/tokens.css`,
-    ]),
-  );
 });
 
 test('a page that is not there is reported, and the window can go back', async () => {

@@ -39,17 +39,15 @@ test('the page has one frozen bridge that answers, and no raw channel', async ()
 
 test('the page runs no script but its own', async () => {
   const blocked = await workspace.page.evaluate(async () => {
-    const seen: string[] = [];
-    document.addEventListener('securitypolicyviolation', ({ effectiveDirective }) =>
-      seen.push(effectiveDirective),
+    const refused = new Promise<string>((resolve) =>
+      document.addEventListener('securitypolicyviolation', (event) => resolve(event.effectiveDirective)),
     );
     const script = document.createElement('script');
     script.textContent = 'window.injected = true';
     document.body.append(script);
-    await new Promise((resolve) => setTimeout(resolve, 50));
-    return [seen, 'injected' in window];
+    return [await refused, 'injected' in window];
   });
-  expect(blocked).toEqual([['script-src-elem'], false]);
+  expect(blocked).toEqual(['script-src-elem', false]);
 });
 
 test('copied text reaches the clipboard', async () => {
@@ -68,7 +66,7 @@ test('a second start of the same data folder shows the first one and ends', asyn
 test('neither a quit nor a crash leaves a process behind, and the next start works', async () => {
   for (const end of ['stop', 'kill9'] as const) {
     await workspace[end]();
-    await expect.poll(leftovers, { timeout: 5_000 }).toEqual([]);
+    await expect.poll(leftovers).toEqual([]);
     workspace = await startWorkspace(places);
   }
 });
@@ -86,7 +84,7 @@ test('killed while its browser starts, the workspace opens at once again', async
 
 test('a crash and a new name of the machine do not keep the workspace shut', async () => {
   await workspace.kill9();
-  await expect.poll(leftovers, { timeout: 5_000 }).toEqual([]);
+  await expect.poll(leftovers).toEqual([]);
   const lock = join(places.data, 'browser/SingletonLock');
   rmSync(lock, { force: true });
   symlinkSync('its-earlier-name-4711', lock);

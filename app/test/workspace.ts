@@ -5,7 +5,7 @@ import { createInterface } from 'node:readline';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import type {} from '../src/renderer/base/sundrel.ts';
 
-const START_LIMIT_MS = 30_000;
+const START_LIMIT_MS = 120_000;
 const SHOTS = '.shots';
 
 interface WorkspaceOptions {

@@ -34,6 +34,7 @@ export type SceneStep =
   | { fill: number; around: [before: string, after: string] }
   | { wait: number }
   | { until: string }
+  | { untilFile: string }
   | { stderr: string }
   | { deaf: true }
   | { exit: number };
@@ -67,8 +68,9 @@ export function installSceneClaude(
 function readRecord(claudeHome: string): { kind: string; frame?: unknown }[] {
   const marker = join(claudeHome, 'scene-record.txt');
   if (!existsSync(marker)) return [];
+  // The program may be in the middle of the last line.
   return readFileSync(marker, 'utf8')
     .split('\n')
-    .filter(Boolean)
+    .slice(0, -1)
     .map((line) => JSON.parse(line));
 }

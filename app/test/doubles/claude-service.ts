@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
-import { setTimeout as wait } from 'node:timers/promises';
 import { type LoopbackService, serve } from '../loopback-service.ts';
+import { createPace, type Pace } from './pace.ts';
 
 /** One piece of an answer of the service. */
 type Block =
@@ -28,7 +28,7 @@ interface Plan {
   readonly cut?: boolean;
 }
 
-export interface ClaudeService extends LoopbackService {
+export interface ClaudeService extends LoopbackService, Pace {
   readonly requests: readonly Request[];
 }
 
@@ -46,6 +46,7 @@ const usage = {
  */
 export async function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
   const requests: Request[] = [];
+  const { hurry, pause } = createPace();
   let count = 0;
 
   function plan({ messages }: Request): Plan {
@@ -89,17 +90,23 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     const body = JSON.parse(text) as Request;
     requests.push(body);
     count += 1;
-    await answer(response, body, plan(body), `msg_${count}`);
+    await answer(response, body, plan(body), `msg_${count}`, pause);
   });
 
-  return { ...service, requests };
+  return { ...service, requests, hurry };
 }
 
 function json(response: ServerResponse, status: number, body: unknown): void {
   response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
 }
 
-async function answer(response: ServerResponse, body: Request, plan: Plan, id: string): Promise<void> {
+async function answer(
+  response: ServerResponse,
+  body: Request,
+  plan: Plan,
+  id: string,
+  pause: (ms: number) => Promise<void>,
+): Promise<void> {
   const { blocks, pauseMs, failure, cut } = plan;
   if (failure)
     return json(response, failure, { type: 'error', error: { type: 'api_error', message: 'made to fail' } });
@@ -121,7 +128,7 @@ async function answer(response: ServerResponse, body: Request, plan: Plan, id: s
         if (response.destroyed) return;
         if (cut && at >= pieces.length / 2) return void response.destroy();
         delta({ type: 'text_delta', text });
-        if (pauseMs) await wait(pauseMs);
+        await pause(pauseMs);
       }
     } else if (block.type === 'thinking') {
       send('content_block_start', { index, content_block: { ...block, thinking: '', signature: '' } });

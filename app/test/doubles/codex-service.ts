@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
-import { setTimeout as wait } from 'node:timers/promises';
 import { type LoopbackService, serve } from '../loopback-service.ts';
+import { createPace, type Pace } from './pace.ts';
 
 interface Entry {
   readonly type: string;
@@ -17,7 +17,7 @@ interface Request {
 
 type Item = Readonly<Record<string, unknown>> & { readonly type: string; readonly id: string };
 
-export interface CodexService extends LoopbackService {
+export interface CodexService extends LoopbackService, Pace {
   readonly requests: readonly Request[];
 }
 
@@ -38,6 +38,7 @@ const markOf = (text: string) => [...text.matchAll(/@@(\w+)(?: ([^\n]*))?/g)].at
  */
 export async function startCodexService(greeting = 'Hello from the double.'): Promise<CodexService> {
   const requests: Request[] = [];
+  const { hurry, pause } = createPace();
   let count = 0;
   const id = (kind: string) => {
     count += 1;
@@ -84,13 +85,18 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
         .writeHead(failure, { 'content-type': 'application/json' })
         .end(JSON.stringify({ error }));
     }
-    await answer(response, id('resp'), items, pauseMs);
+    await answer(response, id('resp'), items, () => pause(pauseMs));
   });
 
-  return { ...service, requests };
+  return { ...service, requests, hurry };
 }
 
-async function answer(response: ServerResponse, id: string, items: Item[], pauseMs: number): Promise<void> {
+async function answer(
+  response: ServerResponse,
+  id: string,
+  items: Item[],
+  pause: () => Promise<void>,
+): Promise<void> {
   response.writeHead(200, { 'content-type': 'text/event-stream' });
   const send = (type: string, data: object) =>
     response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`);
@@ -103,7 +109,7 @@ async function answer(response: ServerResponse, id: string, items: Item[], pause
       for (const delta of text.match(/.{1,10}/gsu) ?? []) {
         if (response.destroyed) return;
         send('response.output_text.delta', { ...place, content_index: 0, delta });
-        if (pauseMs) await wait(pauseMs);
+        await pause();
       }
     } else if (item.type === 'reasoning') {
       const [{ text }] = item.summary as [{ text: string }];

@@ -1,6 +1,6 @@
 // Plays one scene of the agent program: scene-player.mjs SCENES.json ARGS... Notes arguments, environment and input
 // in scene-record.txt of the program's private folder, the only place where a caged program may write.
-//   {say: frame}  {echo: text in a line of input} (repeats that frame as the program does)  {raw: text}  {fill: bytes, around: [before, after]}  {wait: ms}  {until: text in a line of input}
+//   {say: frame}  {echo: text in a line of input} (repeats that frame as the program does)  {raw: text}  {fill: bytes, around: [before, after]}  {wait: ms}  {until: text in a line of input}  {untilFile: path}
 //   {stderr: text}  {deaf: true} (ignores SIGTERM and a closed input)  {exit: code}
 // The end of the steps waits until the input is closed.
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
@@ -67,6 +67,7 @@ for (const step of steps) {
     await write(process.stdout, `${step.around[0]}${'x'.repeat(step.fill)}${step.around[1]}`);
   if ('wait' in step) await wait(step.wait);
   if ('until' in step) await until(step.until);
+  if ('untilFile' in step) while (!existsSync(step.untilFile)) await wait(10);
   if ('stderr' in step) await write(process.stderr, step.stderr);
   if ('exit' in step) process.exit(step.exit);
   if ('deaf' in step) {

@@ -6,7 +6,7 @@ import { openPty } from './open-pty.ts';
 
 test('a program sees a terminal of the asked size, hears what is typed, and ends with its children', async () => {
   const cwd = tempFolder();
-  const child = '(trap "" HUP; trap "touch told; exit" TERM; while :; do sleep 0.05; done) &';
+  const child = '(trap "" HUP; trap "touch told; exit" TERM; touch ready; while :; do sleep 0.05; done) &';
   const script = `stty size; read word; ${child} echo "got $word"; wait`;
   const env = { PATH: process.env.PATH ?? '' };
   const terminal = openPty('/bin/sh', ['-c', script], { env, cwd, cols: 400, rows: 50 });
@@ -17,7 +17,7 @@ test('a program sees a terminal of the asked size, hears what is typed, and ends
   const ended = new Promise<void>((resolve) => terminal.onExit(resolve));
   terminal.write('hello\r');
   await expect.poll(() => shown).toMatch(/50 400[\s\S]*got hello/);
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await expect.poll(() => existsSync(join(cwd, 'ready'))).toBe(true);
   terminal.stop();
   await ended;
   await expect.poll(() => existsSync(join(cwd, 'told'))).toBe(true);

@@ -21,7 +21,7 @@ test('tables and code blocks get one button each that copies their source', asyn
   const buttons = [...element.querySelectorAll('button')];
   expect(buttons.map((button) => button.title)).toEqual(['Copy the table', 'Copy the code']);
   for (const button of buttons) button.click();
-  await vi.waitFor(() => expect(document.querySelectorAll('.toast')).toHaveLength(2));
+  await expect.poll(() => document.querySelectorAll('.toast')).toHaveLength(2);
   expect(copied).toEqual(['| a | b |\n| :--- | ---: |\n| x | 1 |', 'a < b']);
   expect([...document.querySelectorAll('.toast')].map((toast) => toast.textContent)).toEqual([
     'Table copied',
@@ -34,7 +34,7 @@ test('a copy that nobody can make says so', async () => {
   vi.stubGlobal('navigator', {});
   setMd(element, '```\nx\n```');
   element.querySelector('button')?.click();
-  await vi.waitFor(() => expect(document.querySelector('.toast')?.textContent).toBe('Could not copy'));
+  await expect.poll(() => document.querySelector('.toast')?.textContent).toBe('Could not copy');
   vi.unstubAllGlobals();
 });
 

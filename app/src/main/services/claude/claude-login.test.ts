@@ -78,7 +78,7 @@ test('a login in the browser is stored and shown, and the limits can be read', a
   expect((await fetch(`${back}wrong`)).status).toBe(400);
   const shown = await fetch(back + query.get('state'));
   expect([shown.status, await shown.text()]).toEqual([200, expect.stringContaining('Вход подтверждён')]);
-  await vi.waitFor(() => expect(heard).toEqual([['connections:changed'], ['connections:changed']]));
+  await expect.poll(() => heard).toEqual([['connections:changed'], ['connections:changed']]);
 
   expect(asked[0]?.body).toMatchObject({
     grant_type: 'authorization_code',

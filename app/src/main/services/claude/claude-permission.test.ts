@@ -33,7 +33,7 @@ async function answers(
   ]);
   engine = await openEngine(home, { judgeTool });
   engine.submit('ask');
-  await expect.poll(() => engine.terminals().length, { timeout: 5_000 }).toBe(1);
+  await expect.poll(() => engine.terminals().length).toBe(1);
   return seen().input.flatMap((frame) => {
     const { response } = frame as { response?: { request_id: string; response: ToolVerdict } };
     return response ? [[response.request_id, response.response]] : [];

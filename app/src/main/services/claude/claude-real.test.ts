@@ -45,18 +45,15 @@ async function open(ports: Partial<ClaudePorts> = {}) {
 const tool = (name: string, input: object) => `@@tool ${JSON.stringify({ name, input })}`;
 const full = { settings: { mode: 'full', web: true } };
 const sessionOf = ({ terminals }: Engine) => (terminals().at(-1) as { sessionId?: string }).sessionId ?? '';
-const ends = ({ terminals }: Engine, count = 1) =>
-  expect.poll(() => terminals().length, { timeout: 20_000 }).toBe(count);
+const ends = ({ terminals }: Engine, count = 1) => expect.poll(() => terminals().length).toBe(count);
 const lastSystem = () => JSON.stringify(service.requests.at(-1)?.system);
 const lastMessages = () => JSON.stringify(service.requests.at(-1)?.messages);
 
-describe.skipIf(!realClaudeMayRun())('the real program', { timeout: 40_000 }, () => {
+describe.skipIf(!realClaudeMayRun())('the real program', () => {
   test('a second message during a tool joins the turn', async () => {
     const turn = await open();
     const first = turn.submit(tool('Bash', { command: 'sleep 1; echo one' }), full);
-    await expect
-      .poll(() => turn.stream().some(({ type }) => type === 'tool'), { timeout: 10_000 })
-      .toBe(true);
+    await expect.poll(() => turn.stream().some(({ type }) => type === 'tool')).toBe(true);
     const second = turn.submit('second words');
     await ends(turn);
     expect(lastMessages()).toContain('second words');
@@ -67,8 +64,8 @@ describe.skipIf(!realClaudeMayRun())('the real program', { timeout: 40_000 }, ()
 
   test('Stop keeps the shown part', async () => {
     const turn = await open();
-    turn.submit('@@slow');
-    await expect.poll(turn.answer, { timeout: 10_000 }).toContain('word');
+    turn.submit('@@slow 2000');
+    await expect.poll(turn.answer).toContain('word');
     expect(turn.engine.stopInstanceRun('w1')).toBe(true);
     await ends(turn);
     expect(turn.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);

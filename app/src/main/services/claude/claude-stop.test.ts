@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Engine, openEngine, says } from '../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
@@ -26,15 +28,18 @@ const textOf = (turnId: string | undefined) =>
   engine.stream().flatMap((event) => (event.id === turnId && event.type === 'delta' ? [event.text] : []));
 
 test('a stop in one window leaves the turn of another alone', async () => {
-  const scene = [{ until: 'ask' }, says.text('Begun. '), { wait: 700 }, says.text('Done.'), says.result()];
-  await play(scene);
+  const goOn = join(home, 'go-on');
+  const rest = [{ untilFile: goOn }, says.text('Done.'), says.result()];
+  await play([{ until: 'ask' }, says.text('Begun. '), ...rest]);
   engine.submit('ask');
   engine.submit('ask', { chatId: 'c2', instanceId: 'w2' });
   await expect.poll(() => engine.answer().split('Begun')).toHaveLength(3);
   expect(busy.at(-1)).toBe(2);
   expect(engine.engine.busyForWc(engine.page)).toBe(true);
   expect(engine.engine.stopInstanceRun('w1')).toBe(true);
-  await expect.poll(() => engine.terminals().length, { timeout: 5_000 }).toBe(2);
+  await expect.poll(() => engine.terminals().length).toBe(1);
+  writeFileSync(goOn, '');
+  await expect.poll(() => engine.terminals().length).toBe(2);
   const [stopped, finished] = engine.terminals();
   expect(stopped).toMatchObject({ interrupted: true });
   expect(textOf(finished?.id).join('')).toBe('Begun. Done.');

@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Engine, openEngine, SESSION, says } from '../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../test/doubles/claude-program.ts';
@@ -47,20 +49,18 @@ async function play(scene: SceneStep[]) {
 /** Lets minutes pass until it is so; the program keeps its own pace. */
 const inTime = (look: () => unknown, ms = MINUTE / 2) =>
   expect
-    .poll(
-      () => {
-        vi.advanceTimersByTime(ms);
-        return look();
-      },
-      { timeout: 5_000 },
-    )
+    .poll(() => {
+      vi.advanceTimersByTime(ms);
+      return look();
+    })
     .toBeTruthy();
 
 test('a turn waits for its sub-agent; the agent takes up the report by itself and is not pushed', async () => {
+  const found = join(home, 'found');
   const turn = await play([
     says.text('Started one. '),
     says.result(),
-    { wait: 500 },
+    { untilFile: found },
     REPORTED,
     INIT,
     says.text('It found it.'),
@@ -68,6 +68,7 @@ test('a turn waits for its sub-agent; the agent takes up the report by itself an
   ]);
   await inTime(() => turn.stream().some(({ type }) => type === 'subwait'));
   expect(turn.terminals()).toEqual([]);
+  writeFileSync(found, '');
   await expect.poll(() => turn.terminals().length).toBe(1);
   expect(turn.answer()).toBe('Started one. It found it.');
   expect(turn.subAgent()).toMatchObject({ status: 'done' });

@@ -24,8 +24,7 @@ async function play(scenes: SceneStep[][], ports: Partial<ClaudePorts> = {}) {
   return { ...engine, seen, asked };
 }
 
-const ends = (engine: Engine, count = 1) =>
-  expect.poll(() => engine.terminals().length, { timeout: 8_000 }).toBe(count);
+const ends = (engine: Engine, count = 1) => expect.poll(() => engine.terminals().length).toBe(count);
 const settledAs = (engine: Engine, chat: object[]) => expect.poll(() => engine.chat()).toMatchObject(chat);
 /** Pauses of seconds and minutes pass at once; processes keep their own pace. */
 const passTime = (ms: number) => vi.advanceTimersByTime(ms);
@@ -211,7 +210,7 @@ test('Stop in the pause before a retry: one end, and nothing runs later', async 
   const engine = await play([[{ until: 'ask' }, says.text('Part. '), LOST]]);
   engine.submit('ask');
   await expect.poll(() => engine.engine.busyInstance('w1')).toBe(true);
-  await expect.poll(() => engine.engine.busyInstance('w1'), { timeout: 5_000 }).toBe(false);
+  await expect.poll(() => engine.engine.busyInstance('w1')).toBe(false);
   engine.call('claude:compact', { id: 'k1', opts: { sessionId: SESSION, instanceId: 'w1' } });
   expect(engine.engine.stopInstanceRun('w1')).toBe(true);
   expect(engine.engine.stopInstanceRun('w1')).toBe(false);

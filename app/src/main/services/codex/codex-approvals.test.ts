@@ -81,7 +81,7 @@ async function played({ mode = 'ask', level = 'folder', command = 'make', ...sce
     params,
   });
   const reply = () => server.heard.find(({ id, method }) => id === 0 && !method);
-  await vi.waitFor(() => expect(reply()).toBeDefined());
+  await expect.poll(() => reply()).toBeDefined();
   const { decision } = (reply()?.result ?? {}) as { decision?: string };
   const told = server.asked('turn/steer').map(({ params: steer }) => JSON.stringify(steer));
   return { decision, cards, told: told.join() };

@@ -33,7 +33,7 @@ afterEach(() => {
 /** A compaction that the server has begun, with a clock in the test's hand. */
 async function begun(priorCtx = 500) {
   const outcome = engine.call('codex:compact', { threadId: 'own-thread', priorCtx, instanceId: 'codex-1' });
-  await vi.waitFor(() => expect(server.asked('thread/compact/start')).toHaveLength(1));
+  await expect.poll(() => server.asked('thread/compact/start')).toHaveLength(1);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   return { outcome };
 }

@@ -79,7 +79,7 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
       pid = child.pid ?? 0;
       return child;
     });
-    const cut = engine.start('@@slow');
+    const cut = engine.start('@@slow 2000');
     await expect.poll(cut.shown).toContain('word');
     process.kill(pid, 'SIGKILL');
     await cut.over;
@@ -93,7 +93,7 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
   });
 
   test('Stop keeps the shown part and is confirmed by the server', async () => {
-    const turn = real().start('@@slow');
+    const turn = real().start('@@slow 2000');
     await expect.poll(turn.shown).toContain('word');
     engine.call('codex:stop', { id: turn.id });
     engine.call('codex:stop', { id: turn.id });
@@ -158,11 +158,11 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
   });
 
   test('a sub-agent that is still at work when the turn ends is shown as unconfirmed', async () => {
-    const tool = { name: 'spawn_agent', input: { message: '@@slow', agent_type: 'default' } };
+    const tool = { name: 'spawn_agent', input: { message: '@@slow 2000', agent_type: 'default' } };
     const turn = real().start(`@@tool ${JSON.stringify({ ...tool, namespace: 'multi_agent_v1' })}`);
     await turn.over;
     expect(turn.ofType('subagent')).toMatchObject([
-      { status: 'running', label: '@@slow' },
+      { status: 'running', label: '@@slow 2000' },
       { status: 'stopped', unconfirmed: true },
     ]);
   });

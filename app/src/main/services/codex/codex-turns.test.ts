@@ -56,7 +56,7 @@ async function liveTurn(text = 'hi', options = {}) {
 test('what the server says before it answers the start is shown, once, and in its order', async () => {
   scripted({ 'turn/start': () => undefined });
   const turn = engine.start('hi');
-  await vi.waitFor(() => expect(server.asked('turn/start')).toHaveLength(1));
+  await expect.poll(() => server.asked('turn/start')).toHaveLength(1);
   const { started, delta, ends, completed } = turnFrames('thread-1', 'server-1');
   server.say(started, delta('m1', 'All '), delta('m1', 'done.'), completed());
   const message = { id: 'm1', type: 'agentMessage', text: 'All done.' };
@@ -72,7 +72,7 @@ test('one thread in two windows: each gets its own answer', async () => {
   scripted({ 'turn/start': () => undefined });
   const threadId = ownThread();
   const turns = ['1', '2'].map((n) => engine.start(`ask ${n}`, { threadId, instanceId: `codex-${n}` }));
-  await vi.waitFor(() => expect(server.asked('turn/start')).toHaveLength(2));
+  await expect.poll(() => server.asked('turn/start')).toHaveLength(2);
   // Both wait on the thread: until the starts are answered nobody can tell whose this is.
   const frames = ['server-1', 'server-2'].map((id) => turnFrames(threadId, id));
   server.say(...frames.flatMap((each, index) => [each.started, each.delta('m', `answer ${index + 1}`)]));
@@ -140,7 +140,7 @@ test('a stop that the server never confirms is closed after half a minute', asyn
 test('a stop while the start is prepared: nothing of it reaches the agent', async () => {
   scripted({ 'thread/start': () => undefined });
   const turn = engine.start('hi');
-  await vi.waitFor(() => expect(server.asked('thread/start')).toHaveLength(1));
+  await expect.poll(() => server.asked('thread/start')).toHaveLength(1);
   expect(engine.busyInstance('codex-1')).toBe(true);
   engine.stopColumn('codex-1');
   server.say({ id: server.asked('thread/start')[0]?.id, result: { thread: { id: 'thread-1' } } });
@@ -155,7 +155,7 @@ test('a stop while the start is prepared: nothing of it reaches the agent', asyn
 test('a stop wins over a start that fails meanwhile: the message never runs later', async () => {
   scripted({ 'thread/start': () => undefined });
   const turn = engine.start('hi');
-  await vi.waitFor(() => expect(server.asked('thread/start')).toHaveLength(1));
+  await expect.poll(() => server.asked('thread/start')).toHaveLength(1);
   engine.call('codex:stop', { id: turn.id });
   server.die();
   expect(await turn.started).toEqual({ ok: false, reason: 'stopped' });
@@ -217,7 +217,7 @@ test.each([
   });
   const turn = await liveTurn();
   engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId: 'a2' });
-  await vi.waitFor(() => expect(turn.queue()).toContain(`${fate} a2`));
+  await expect.poll(() => turn.queue()).toContain(`${fate} a2`);
   expect(seen).toEqual(tried);
 });
 
@@ -234,7 +234,7 @@ test('a key that the server cuts in two is never shown', async () => {
 test('a resumed thread repeats its last count; the new turn is not taken for the old one', async () => {
   scripted({ 'turn/start': () => undefined });
   const turn = engine.start('hi');
-  await vi.waitFor(() => expect(server.asked('turn/start')).toHaveLength(1));
+  await expect.poll(() => server.asked('turn/start')).toHaveLength(1);
   const total = { totalTokens: 70, inputTokens: 50, outputTokens: 20 };
   const usage = { tokenUsage: { total, last: total } };
   server.say(turnFrames('thread-1', 'server-0').notice('thread/tokenUsage/updated', usage));
@@ -320,7 +320,7 @@ test('the GPT subscription is started by its window, a Codex turn never', async 
   engine.call('codex:askSub', { id: 'not an id', agent: 'gpt', prompt: 'hi' });
   engine.call('codex:askSub', null);
   engine.call('codex:askSub', { id: 'g2', agent: 'gpt', prompt: 'hi', opts: { sandbox: 'full' } });
-  await vi.waitFor(() => expect(sent()).toBe(1));
+  await expect.poll(() => sent()).toBe(1);
   expect(server.asked('thread/start')).toHaveLength(1);
 });
 

@@ -86,7 +86,7 @@ test("the program's own login: the pasted code goes in, the token comes off its 
   expect(await first).toMatchObject({ ok: true, needsCode: true });
   expect(await call('claude:submitCode', ' ')).toMatchObject({ error: 'Вставьте код' });
   expect(await call('claude:submitCode', token.slice(4))).toEqual({ ok: true });
-  await vi.waitFor(() => expect(heard).toEqual([['connections:changed']]), 5_000);
+  await expect.poll(() => heard).toEqual([['connections:changed']]);
   expect(loadClaudeBundle()).toMatchObject({ accessToken: token, legacy: true });
 });
 
@@ -95,7 +95,8 @@ test('a logout while the program logs in: its token is not stored and nothing is
   const { call, heard, killClaude } = connect();
   await call('connections:login', 'claude');
   expect(await call('connections:logout', 'claude')).toEqual({ ok: true });
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  // Its folder goes when the program has ended and all it said was read.
+  await expect.poll(() => readdirSync(join(home, 'logins'))).toEqual([]);
   expect([loadClaudeBundle(), heard, killClaude.mock.calls.length]).toEqual([null, [], 1]);
 });
 
@@ -115,15 +116,15 @@ test('a Codex login that comes to nothing leaves the old one; a new one replaces
     url: 'https://login.example/a?b=1',
   });
   expect(opened).toEqual(['https://login.example/a?b=1']);
-  await vi.waitFor(() => expect(heard.length).toBeGreaterThan(0), 5_000);
+  await expect.poll(() => heard.length).toBeGreaterThan(0);
   expect(readFileSync(codexLogin(), 'utf8')).toBe('old');
 
   program('codex', `printf '{"tokens":"new"}' > "$CODEX_HOME/auth.json"`);
   await call('connections:login', 'gpt');
-  expect(readFileSync(codexLogin(), 'utf8')).toBe('{"tokens":"new"}');
+  await expect.poll(() => readFileSync(codexLogin(), 'utf8')).toBe('{"tokens":"new"}');
   await call('connections:logout', 'gpt');
   expect(existsSync(codexLogin())).toBe(false);
-  expect(readdirSync(join(home, 'logins'))).toEqual([]);
+  await expect.poll(() => readdirSync(join(home, 'logins'))).toEqual([]);
 });
 
 test('a Codex login that has no address to open is not taken for one that goes on in the browser', async () => {
@@ -142,7 +143,7 @@ test.each(['claude', 'codex'])(
     }
     program(name, 'sh "$CLAUDE_CONFIG_DIR$CODEX_HOME/settings"; echo asked > "$HOME/asked"; sleep 60');
     await connect().call('connections:login', name);
-    await vi.waitFor(() => expect(existsSync(join(home, 'asked'))).toBe(true));
+    await expect.poll(() => existsSync(join(home, 'asked'))).toBe(true);
     expect(existsSync(join(home, 'caught'))).toBe(false);
   },
 );

@@ -9,7 +9,7 @@ import { engineBin, install, installed } from './engine-install.ts';
 
 // The machine that runs the tests may have the programs in its own folders.
 const isInstalled = (program: string) => existsSync(join(home, '.local/bin', program));
-const mac = { platform: 'darwin', arch: 'arm64', timeoutMs: 20_000, isInstalled };
+const mac = { platform: 'darwin', arch: 'arm64', timeoutMs: 200_000, isInstalled };
 const archive = 'codex-aarch64-apple-darwin';
 
 let home: string;
@@ -40,6 +40,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   service.close();
+  vi.useRealTimers();
   vi.unstubAllEnvs();
 });
 
@@ -88,9 +89,15 @@ test('a failing installer is told by its last words', async () => {
 });
 
 test('an installer that hangs is ended with all it started', async () => {
-  publish(`(trap 'echo > ${home}/ended; exit' TERM; while :; do sleep 0.05; done) & wait`);
-  expect(await install('claude', { ...mac, timeoutMs: 1500 })).toEqual({ ok: false, error: 'timeout' });
-  await vi.waitFor(() => expect(existsSync(join(home, 'ended'))).toBe(true), 10_000);
+  publish(
+    `(trap 'echo > ${home}/ended; exit' TERM; echo > ${home}/begun; while :; do sleep 0.05; done) & wait`,
+  );
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const result = install('claude', mac);
+  await expect.poll(() => existsSync(join(home, 'begun'))).toBe(true);
+  vi.advanceTimersByTime(mac.timeoutMs);
+  expect(await result).toEqual({ ok: false, error: 'timeout' });
+  await expect.poll(() => existsSync(join(home, 'ended'))).toBe(true);
 });
 
 test('other systems, other agents and missing addresses are refused', async () => {

@@ -211,7 +211,7 @@ test('a polite signal reaches the program, which ends in its own time; a hard on
     output += chunk;
     if (output === 'ready\n') polite.kill();
   });
-  expect(await new Promise((resolve) => polite.on('exit', resolve))).toBe(3);
+  expect(await new Promise((resolve) => polite.on('close', resolve))).toBe(3);
   expect(output).toBe('ready\nsaved\n');
 
   const ended = async (script: string, signal: NodeJS.Signals) => {

@@ -48,7 +48,7 @@ async function watching(...roots: string[]): Promise<void> {
 test('changes in one window of time are one event for each project', async () => {
   await watching('one', 'two');
   for (const path of ['one/sub/a', 'one/sub/b', 'one/c', 'two/d']) touch(path);
-  await vi.waitFor(() => expect(sent).toHaveLength(2), 1000);
+  await expect.poll(() => sent).toHaveLength(2);
   expect(sent).toEqual([
     { root: join(dir, 'one'), dirs: [join(dir, 'one/sub'), join(dir, 'one')] },
     { root: join(dir, 'two'), dirs: [join(dir, 'two')] },
@@ -59,18 +59,18 @@ test('new and moved folders are followed', async () => {
   await watching('one');
   mkdirSync(join(dir, 'one/x/y'), { recursive: true });
   touch('one/x/y/early');
-  await vi.waitFor(() => expect(dirsOf('one')).toContain(join(dir, 'one/x/y')), 1000);
+  await expect.poll(() => dirsOf('one')).toContain(join(dir, 'one/x/y'));
   renameSync(join(dir, 'one/x'), join(dir, 'one/z'));
-  await vi.waitFor(() => expect(dirsOf('one')).toContain(join(dir, 'one/z/y')), 1000);
+  await expect.poll(() => dirsOf('one')).toContain(join(dir, 'one/z/y'));
   sent.length = 0;
   touch('one/z/y/late');
-  await vi.waitFor(() => expect(dirsOf('one')).toEqual([join(dir, 'one/z/y')]), 1000);
+  await expect.poll(() => dirsOf('one')).toEqual([join(dir, 'one/z/y')]);
 });
 
 test('service folders reach the listeners and not the window', async () => {
   await watching('one');
   touch('one/.git/HEAD');
-  await vi.waitFor(() => expect(names()).toContain('.git/HEAD'), 1000);
+  await expect.poll(() => names()).toContain('.git/HEAD');
   await sleep(400);
   expect(sent).toEqual([]);
 });
@@ -78,7 +78,7 @@ test('service folders reach the listeners and not the window', async () => {
 test('a dropped project sends nothing more; a lost one is watched again when it is back', async () => {
   await watching('one', 'two');
   touch('one/a');
-  await vi.waitFor(() => expect(names()).toContain('a'), 1000);
+  await expect.poll(() => names()).toContain('a');
   syncWatchRoots([join(dir, 'two'), join(dir, 'two')]);
   expect(heard.at(-1)).toEqual({ roots: [join(dir, 'two')] });
   rmSync(join(dir, 'two'), { recursive: true });

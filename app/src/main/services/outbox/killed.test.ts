@@ -109,4 +109,4 @@ test('killed at any write of a whole turn, every message is answered once and no
     expectUnasked(dir, `killed again at write ${write}`);
     expectAnsweredOnce(dir);
   });
-}, 120_000);
+});

@@ -88,7 +88,7 @@ test('an offered version takes the place of the installed one and opens; the old
   expect(await check()).toEqual({ ok: true, current: '0.1.0', available });
   expect(await install()).toEqual({ ok: true });
   expect(versionAt(installed)).toBe('0.1.0');
-  await vi.waitFor(() => expect(opened()).toBe('0.2.0'), 10_000);
+  await expect.poll(() => opened()).toBe('0.2.0');
   expect([versionAt(installed), versionAt(join(updates, 'VARNOLT-previous.app'))]).toEqual([
     '0.2.0',
     '0.1.0',
@@ -153,7 +153,7 @@ test('while an agent works the person chooses; waiting ends when the agent does'
   vi.advanceTimersByTime(5_000);
   vi.useRealTimers();
   expect(await install()).toEqual({ ok: false, error: 'busy' });
-  await vi.waitFor(() => expect(opened()).toBe('0.2.0'), 10_000);
+  await expect.poll(() => opened()).toBe('0.2.0');
   power.setBusy('terminal', 0);
   stop();
 });

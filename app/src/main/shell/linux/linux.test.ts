@@ -69,11 +69,11 @@ test('the sleep lock is held by a child that ends with its pipe', async () => {
   const id = blocker.start('prevent-app-suspension');
   expect(blocker.isStarted(id)).toBe(true);
   blocker.stop(id);
-  await vi.waitFor(() => expect(existsSync(join(dir, 'released'))).toBe(true));
+  await expect.poll(() => existsSync(join(dir, 'released'))).toBe(true);
 
   const absent = createPowerSaveBlocker(join(dir, 'none'));
   const lost = absent.start('prevent-app-suspension');
-  await vi.waitFor(() => expect(absent.isStarted(lost)).toBe(false));
+  await expect.poll(() => absent.isStarted(lost)).toBe(false);
 });
 
 test('a wake shows in the two clocks', () => {

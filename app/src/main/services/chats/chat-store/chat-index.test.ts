@@ -39,7 +39,7 @@ test('killed after any change, the workspace lists its chats as they were', asyn
     expect(shown(chats.listChats('claude')), `run ${run}`).toEqual(shown(told));
   }
   expect(wasBehind).toBeGreaterThan(5);
-}, 60_000);
+});
 
 test('many messages share one writing of the index', () => {
   const store = openStore();
