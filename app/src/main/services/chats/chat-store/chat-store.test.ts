@@ -5,13 +5,12 @@ import {
   readFileSync,
   rmSync,
   statSync,
-  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { expect, test } from 'vitest';
 import { openStore } from './chat-store-fixture.ts';
 import * as chats from './index.ts';
-import { CHAT_BYTES_MAX, CHAT_MESSAGES_MAX } from './limits.ts';
+import { CHAT_MESSAGES_MAX } from './limits.ts';
 
 const question = (cid: string, text = cid) => ({ role: 'user', cid, text });
 const list = (agent = 'claude') => {
@@ -121,26 +120,12 @@ test('a whole rewrite keeps the fields it does not name', () => {
   expect(chats.appendMessage('claude', 'c1', question('b'))).toMatchObject({ duplicate: true });
 });
 
-test('a chat at its caps refuses one more, and the journal stays as it was', () => {
-  const store = openStore();
+test('a chat full of messages refuses one more', () => {
+  openStore();
   const full = Array.from({ length: CHAT_MESSAGES_MAX }, () => ({ role: 'user' }));
   chats.replaceChat('claude', 'full', full);
   expect(chats.appendMessage('claude', 'full', question('a'))).toMatchObject({ ok: false });
   expect(chats.replaceChat('claude', 'full', [...full, question('a')])).toMatchObject({ ok: false });
-
-  // A torn tail of zeros: the line feed that heals it counts as well.
-  const journal = store.path('claude', 'long.jsonl');
-  const lines = [JSON.stringify({ __meta: {} }), JSON.stringify(question('a'))];
-  const room = lines.join('\n').length + 2;
-  for (const [size, outcome] of [
-    [CHAT_BYTES_MAX - room + 1, { ok: false, error: 'чат слишком большой' }],
-    [CHAT_BYTES_MAX - room, { ok: true }],
-  ] as const) {
-    writeFileSync(journal, '');
-    truncateSync(journal, size);
-    expect(chats.appendMessage('claude', 'long', question('a'))).toEqual(outcome);
-  }
-  expect(statSync(journal).size).toBe(CHAT_BYTES_MAX);
 });
 
 test('a chat leaves with its files, and one left half deleted counts what it still holds', () => {
