@@ -59,8 +59,10 @@ function installPrograms(programs) {
   const packages = missing.map(({ debian }) => debian);
   if (process.getuid?.() === 0 && onPath('apt-get')) {
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    run('apt-get', ['update', '-qq'], { env });
-    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], { env });
+    // A machine that has just started may still be installing its own updates.
+    const patient = ['-qq', '-o', 'DPkg::Lock::Timeout=300', '-o', 'Acquire::Retries=3'];
+    run('apt-get', [...patient, 'update'], { env });
+    run('apt-get', [...patient, 'install', '-y', '--no-install-recommends', ...packages], { env });
     if (missing.every(({ names }) => names.some(onPath))) return;
   }
   console.error(

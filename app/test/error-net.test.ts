@@ -1,11 +1,11 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
 
 test('an uncaught error asks the person, and no new work begins before the answer', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'varnolt-net-'));
+  const folder = tempFolder();
   const data = join(folder, 'data');
   // A fault that no service has: it throws inside the running main process when the test says so.
   const fault = `process.on('SIGUSR2', () => { throw new Error('fault') })`;
@@ -34,6 +34,5 @@ test('an uncaught error asks the person, and no new work begins before the answe
     expect(readFileSync(join(reports, readdirSync(reports)[0] ?? ''), 'utf8')).toContain('Error: fault');
   } finally {
     await workspace.stop();
-    rmSync(folder, { recursive: true, force: true });
   }
 });

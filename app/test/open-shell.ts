@@ -1,9 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { devtoolsAddress } from '../src/main/shell/chromium/browser.ts';
 import { type ChromiumShell, openChromiumShell } from '../src/main/shell/chromium/index.ts';
+import { tempFolder } from './temp-folder.ts';
 import { leaveQuestions } from './workspace.ts';
 
 export const INDEX = resolve('dist/renderer/index.html');
@@ -21,7 +20,7 @@ export interface OpenShell {
 
 /** The desktop shell itself, inside this process and without the workspace's services. Open a window at once. */
 export async function openTestShell(open: (shell: ChromiumShell) => Promise<unknown>): Promise<OpenShell> {
-  const folder = mkdtempSync(join(tmpdir(), 'varnolt-shell-'));
+  const folder = tempFolder('varnolt-shell-');
   const env = { ...process.env, DISPLAY: '', HOME: folder, VARNOLT_HEADLESS: '1', VARNOLT_DEVTOOLS: '1' };
   const shell = await openChromiumShell({
     dataFolder: folder,
@@ -44,9 +43,6 @@ export async function openTestShell(open: (shell: ChromiumShell) => Promise<unkn
     connect,
     pages: () => context.pages(),
     nextPage: () => context.waitForEvent('page'),
-    async close() {
-      await shell.app.exit();
-      rmSync(folder, { recursive: true, force: true });
-    },
+    close: async () => void (await shell.app.exit()),
   };
 }

@@ -1,7 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 declare global {
@@ -11,10 +10,9 @@ declare global {
   }
 }
 
-let folder: string;
 let workspace: Workspace;
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'varnolt-screens-'));
+  const folder = tempFolder();
   const places = { home: join(folder, 'home'), data: join(folder, 'data') };
   workspace = await startWorkspace({ ...places, env: { LANGUAGE: 'en' } });
   const { page } = workspace;
@@ -23,7 +21,6 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await workspace.stop();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const tabs = () =>

@@ -1,12 +1,14 @@
 import { mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll } from 'vitest';
+import { afterAll, vi } from 'vitest';
 
 const made: string[] = [];
 // Registered with the import, so that it runs after everything that the file itself ends.
-afterAll(() => {
-  for (const folder of made.splice(0)) rmSync(folder, { recursive: true, force: true });
+afterAll(async () => {
+  // A program that was killed a moment ago may still write there.
+  for (const folder of made.splice(0))
+    await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), 60_000);
 });
 
 /** A new folder, gone when the test file is done. */

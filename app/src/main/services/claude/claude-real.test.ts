@@ -93,7 +93,9 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     expect(lastMessages()).toContain('heron');
 
     await expect.poll(() => turn.chat()).toHaveLength(6);
-    rmSync(join(home, 'data/claude-home/projects'), { recursive: true });
+    // The program may still write its last words there.
+    const projects = join(home, 'data/claude-home/projects');
+    await expect.poll(() => rmSync(projects, { recursive: true, force: true })).toBeUndefined();
     turn.submit('and now');
     await ends(turn, 4);
     expect(lastMessages()).toContain('heron');

@@ -94,7 +94,7 @@ const portFile = (profile: string) => join(profile, 'DevToolsActivePort');
 
 /** The address that the browser announces in its profile some moments after its start. */
 export async function devtoolsAddress(profile: string): Promise<string> {
-  for (let tries = 0; tries < 200; tries++) {
+  for (let tries = 0; tries < 2_000; tries++) {
     try {
       const port = readFileSync(portFile(profile), 'utf8').split('\n')[0];
       if (port) return `http://127.0.0.1:${port}`;

@@ -1,11 +1,10 @@
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { pickFiles, pickTarget } from './file-dialogs.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'varnolt-dialogs-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = tempFolder();
 
 /** A dialog program that notes what it was asked, prints `answer` and ends with `code`. */
 function answering(answer: string, code = 0, complaint = ''): NodeJS.ProcessEnv {

@@ -1,9 +1,9 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { ChatList } from '../../../../shared/channels/chats.ts';
 import { openStore, type StoreForTests } from './chat-store-fixture.ts';
 import * as chats from './index.ts';
@@ -18,7 +18,7 @@ const countOnDisk = (store: StoreForTests, id: string): number =>
   JSON.parse(readFileSync(store.path('claude', 'index.json'), 'utf8')).chats[id]?.count;
 
 test('killed after any change, the workspace lists its chats as they were', async () => {
-  const data = mkdtempSync(join(tmpdir(), 'index-'));
+  const data = tempFolder();
   const script = join(data, 'child.mjs');
   const entryPoints = [join(import.meta.dirname, 'changing-child.ts')];
   await build({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });
