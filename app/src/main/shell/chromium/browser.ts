@@ -16,6 +16,7 @@ interface BrowserOptions {
   headless: boolean;
   /** Opens a debugging port on loopback, through which any local process could drive the workspace. */
   devtools: boolean;
+  languages?: string | undefined;
 }
 
 export interface Browser {
@@ -29,7 +30,7 @@ export function findProgram(names: readonly string[], path = process.env.PATH ??
   return files.find(isExecutable);
 }
 
-export function startBrowser({ profile, headless, devtools }: BrowserOptions): Browser {
+export function startBrowser({ profile, headless, devtools, languages }: BrowserOptions): Browser {
   const program = findProgram(PROGRAMS);
   if (!program)
     throw new Error('Chromium is missing. Install it, for example with: sudo apt-get install chromium');
@@ -51,6 +52,8 @@ export function startBrowser({ profile, headless, devtools }: BrowserOptions): B
     '--enable-unsafe-swiftshader',
     `--user-data-dir=${profile}`,
     '--class=varnolt',
+    // Without its package of translations the browser would call every person English.
+    ...(languages ? [`--accept-lang=${languages}`] : []),
     // A page address or a plain "about:blank" here would open a window with tabs and an address bar.
     `--app=${EMPTY_PAGE}`,
     // The browser's sandbox refuses to run as root; --test-type hides the warning about that.

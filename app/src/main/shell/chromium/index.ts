@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { bridge } from '../../../shared/channels/index.ts';
 import type { WindowOptions } from '../../core/shell-types.ts';
 import { Channels } from '../channels.ts';
+import { systemLanguages } from '../linux/languages.ts';
 import { openExternal } from '../linux/open-external.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
 import { trashItem } from '../linux/trash.ts';
@@ -83,7 +84,7 @@ async function createChromiumShell(options: ChromiumOptions) {
   const host = new Host({
     launch() {
       spelling.apply();
-      return startBrowser({ profile, headless, devtools });
+      return startBrowser({ profile, headless, devtools, languages: systemLanguages(env) });
     },
     origin,
     injection,

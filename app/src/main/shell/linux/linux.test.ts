@@ -3,6 +3,7 @@ import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { systemLanguages } from './languages.ts';
 import { createLoginItem } from './login-item.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from './power.ts';
 import { trashItem } from './trash.ts';
@@ -88,4 +89,14 @@ test('a wake shows in the two clocks', () => {
   asleep = 3_600_000;
   vi.advanceTimersByTime(60_000);
   expect(woke).toBe(1);
+});
+
+test.each([
+  [{ LANG: 'ru_RU.UTF-8' }, 'ru-RU,ru,en'],
+  [{ LANG: 'en_US.UTF-8', LC_ALL: 'hy_AM' }, 'hy-AM,hy,en'],
+  [{ LANGUAGE: 'ru:en_GB', LANG: 'de_DE@euro' }, 'ru,en-GB,en'],
+  [{ LANG: 'C.UTF-8' }, undefined],
+  [{}, undefined],
+])('%o names the languages %s', (env, languages) => {
+  expect(systemLanguages(env)).toBe(languages);
 });
