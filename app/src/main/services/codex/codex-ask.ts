@@ -18,6 +18,7 @@ import { type ImageInput, imageInputs } from './codex-images.ts';
 import { ServerBusy, serverFor } from './codex-life.ts';
 import { derivePolicy } from './codex-policy.ts';
 import { RpcError } from './codex-server.ts';
+import { claimThread, noteServerTurn } from './codex-server-turns.ts';
 import { settlePendingSteers } from './codex-steer.ts';
 import { type OpenedThread, openThread } from './codex-thread.ts';
 import { turnText } from './codex-thread-text.ts';
@@ -101,6 +102,7 @@ async function prepare(core: CodexCore, context: AskContext, request: CodexAskRe
   if (!images) throw new StartRefused('attachment', t('main.codex.image'));
   const policy = derivePolicy({ ...permPolicy, ...sandboxPolicy }, agent, opts);
   const readAnywhere = policy.level === 'full' && policy.autonomous;
+  if (opts.threadId && !(await claimThread(core, id, opts.threadId))) throw new StartRefused('stopped');
   await serverFor(core, id, readAnywhere);
   const thread = await openThread(core, agent, opts, policy.level, readAnywhere);
   return { policy, thread, images, opts };
@@ -181,9 +183,12 @@ function confirm(core: CodexCore, turn: CodexTurn, serverTurn: Frame): void {
   const native = { codexThreadId: threadId, codexTurnId: turnId, codexAcct: acct };
   core.ports.outbox.turnConfirmed('codex', ourId, native);
   armTurnIdle(core, turn);
+  // A turn that hangs there, closed here long ago, may have taken the message in.
+  core.closedTurnIds.delete(turnId);
   bindTurn(core, turn, turnId);
   for (const item of listOf(serverTurn.items))
     if (!turn.finished) applyItem(core, turn, recordOf(item), true);
   const isOver = ['completed', 'failed', 'interrupted'].includes(textOf(serverTurn.status));
   if (isOver) applyTurnStatus(core, turn, serverTurn);
+  if (!turn.finished) noteServerTurn(core, threadId, turnId, false);
 }

@@ -11,7 +11,8 @@ import { CODEX_ITEM_STEPS } from './codex-feed-items.ts';
 import { eventTurnId, type Frame } from './codex-frames.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { notePendingItem } from './codex-item-facts.ts';
-import { dropOldest, EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
+import { dropOldest, EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns } from './codex-registry.ts';
+import { noteServerTurn } from './codex-server-turns.ts';
 import { applyStepItem } from './codex-steps.ts';
 import { applyCollabItem, applySubAgentActivity } from './codex-sub-agents.ts';
 import { applyAgentMessageDelta, beginMessage, completeMessage } from './codex-text.ts';
@@ -39,7 +40,7 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   trackCompaction(core, method, params);
   const isCompacted = method === 'item/completed' && recordOf(params.item).type === 'contextCompaction';
   if (method === 'thread/compacted' || isCompacted) threadRules.compacted(threadId);
-  if (method === 'turn/started') noteChildTurn(core, threadId, eventTurnId(params));
+  if (method === 'turn/started') noteServerTurn(core, threadId, eventTurnId(params), true);
   if (method === 'turn/completed') core.childTurns.delete(threadId);
 
   if (OF_A_TURN.has(method)) {
@@ -53,13 +54,6 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
 /** Every word of the server proves that it lives; one without an address speaks for all turns. */
 function keepAlive(core: CodexCore, threadId: string): void {
   for (const turn of liveTurns(core)) if (!threadId || turn.threadId === threadId) armTurnIdle(core, turn);
-}
-
-function noteChildTurn({ childTurns }: CodexCore, threadId: string, turnId: string): void {
-  if (!threadId || !turnId) return;
-  childTurns.delete(threadId);
-  childTurns.set(threadId, turnId);
-  dropOldest(childTurns, TOMBSTONE_CAP);
 }
 
 /** The live turn that an event belongs to. */

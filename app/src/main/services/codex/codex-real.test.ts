@@ -105,6 +105,19 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(engine.busyInstance('codex-1')).toBe(false);
   });
 
+  test('a message that follows a Stop at once is answered, however early the Stop came', async () => {
+    const first = real().start('say hello');
+    await first.over;
+    const threadId = first.threadId();
+    const stopped = engine.start('@@slow', { threadId });
+    await stopped.confirmed;
+    engine.stopColumn('codex-1');
+    await stopped.over;
+    const next = engine.start('@@say back again', { threadId });
+    await next.over;
+    expect(next.report()).toMatchObject({ clean: true, answer: 'back again' });
+  });
+
   test('a second message joins the running turn, which then answers it', async () => {
     const turn = real().start('@@slow');
     await expect.poll(turn.shown).toContain('word');

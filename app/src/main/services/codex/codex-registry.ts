@@ -12,6 +12,16 @@ export interface Owner {
   readonly instanceId: string;
 }
 
+interface StartingAsk extends Owner {
+  /** The thread that it keeps for itself. */
+  readonly threadId?: string;
+}
+
+interface ServerTurn {
+  readonly turnId: string;
+  readonly hasBegun: boolean;
+}
+
 interface EarlyEvent {
   readonly method: string;
   readonly params: Frame;
@@ -30,12 +40,12 @@ export interface CodexRegistry {
   /** Turns with a second message on its way, also after their end. */
   readonly steerTurns: Map<string, CodexTurn>;
   /** Asks that have no turn yet. */
-  readonly startingAsks: Map<string, Owner>;
+  readonly startingAsks: Map<string, StartingAsk>;
   /** Those of them that were stopped. */
   readonly pendingStops: Set<string>;
   readonly cancelledAsks: Set<string>;
-  /** The running turn of each thread, sub-agents' threads included. */
-  readonly childTurns: Map<string, string>;
+  /** The turn that the server has on each thread, sub-agents' threads included. */
+  readonly childTurns: Map<string, ServerTurn>;
   /** Threads that the server holds in memory, with the settings they were opened under. */
   readonly loadedThreads: Map<string, string>;
 }
@@ -55,9 +65,10 @@ export const createRegistry = (): CodexRegistry => ({
 
 /** A new server gives new ids: nothing that was kept under the old ones has an owner any more. */
 export function forgetServerIds(registry: CodexRegistry): void {
-  const { codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns, loadedThreads } = registry;
-  for (const each of [codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns, loadedThreads])
-    each.clear();
+  const { codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns, childTurns, loadedThreads } =
+    registry;
+  const stale = [codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns, childTurns, loadedThreads];
+  for (const each of stale) each.clear();
 }
 
 /** Adds as the newest; the oldest makes room. */

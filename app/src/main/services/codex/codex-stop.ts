@@ -6,6 +6,7 @@ import type { CodexCore } from './codex-core.ts';
 import { COMMAND_IDLE_MS, turnIdleMs } from './codex-idle.ts';
 import { liveTurns, type Owner, remember } from './codex-registry.ts';
 import { RPC_TIMEOUT_MS } from './codex-server.ts';
+import { interrupt } from './codex-server-turns.ts';
 import type { CodexTurn } from './codex-turn.ts';
 import { applyTurnStatus, cancelSteers, failTurn, stopNotConfirmed } from './codex-turn-end.ts';
 
@@ -13,9 +14,6 @@ import { applyTurnStatus, cancelSteers, failTurn, stopNotConfirmed } from './cod
 const STOP_TERMINAL_MS = RPC_TIMEOUT_MS;
 
 type Own = (owner: Owner) => boolean;
-
-const interrupt = ({ wire }: CodexCore, { threadId, turnId }: CodexTurn) =>
-  wire.rpcSend('turn/interrupt', { threadId, turnId });
 
 /** The one door of every stop. `nobodyWaits`: the turn's window or column is gone. */
 export function requestTurnStop(core: CodexCore, turn: CodexTurn, nobodyWaits = false): void {

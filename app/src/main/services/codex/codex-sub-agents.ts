@@ -117,7 +117,7 @@ export function stopUnconfirmedSubAgents(core: CodexCore, turn: CodexTurn, halt:
   for (const [agentId, agent] of turn.subAgents) {
     if (agent.status !== 'running') continue;
     agent.status = 'stopped';
-    const turnId = core.childTurns.get(agentId);
+    const turnId = core.childTurns.get(agentId)?.turnId;
     const isHalted = halt && turnId !== undefined;
     if (isHalted) {
       core.childTurns.delete(agentId);

@@ -15,7 +15,7 @@ import type { CodexAskOpts } from './codex-ask-types.ts';
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { workFolder } from './codex-launch.ts';
-import { dropOldest, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
+import { dropOldest, TOMBSTONE_CAP } from './codex-registry.ts';
 import { RpcError } from './codex-server.ts';
 import { threadRulesText } from './codex-thread-text.ts';
 import type { CodexRole } from './codex-turn.ts';
@@ -84,11 +84,10 @@ export async function openThread(
 /** False when the server no longer has the thread; the chat then goes on in a new one with its last messages. */
 async function resume(core: CodexCore, threadId: string, settings: object): Promise<boolean> {
   const { wire, loadedThreads } = core;
-  const isAnswering = liveTurns(core).some((turn) => turn.threadId === threadId);
   const isOutdated = loadedThreads.has(threadId) && loadedThreads.get(threadId) !== JSON.stringify(settings);
   try {
     // A thread in memory keeps the settings it was opened under, whatever is asked.
-    if (isOutdated && !isAnswering) await wire.rpcSend('thread/unsubscribe', { threadId });
+    if (isOutdated) await wire.rpcSend('thread/unsubscribe', { threadId });
     await wire.rpcSend('thread/resume', { threadId, ...settings, excludeTurns: true });
     noteLoaded(core, threadId, settings);
     return true;

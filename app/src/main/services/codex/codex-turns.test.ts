@@ -68,20 +68,39 @@ test('what the server says before it answers the start is shown, once, and in it
   expect(turn.report()).toMatchObject({ clean: true, answer: 'All done.' });
 });
 
-test('one thread in two windows: each gets its own answer', async () => {
-  scripted({ 'turn/start': () => undefined });
+test('one thread in two windows: one asks after the other, and each gets its own answer', async () => {
+  scripted();
   const threadId = ownThread();
   const turns = ['1', '2'].map((n) => engine.start(`ask ${n}`, { threadId, instanceId: `codex-${n}` }));
-  await expect.poll(() => server.asked('turn/start')).toHaveLength(2);
-  // Both wait on the thread: until the starts are answered nobody can tell whose this is.
-  const frames = ['server-1', 'server-2'].map((id) => turnFrames(threadId, id));
-  server.say(...frames.flatMap((each, index) => [each.started, each.delta('m', `answer ${index + 1}`)]));
-  expect(turns.map((turn) => turn.shown())).toEqual(['', '']);
-  for (const { id, params } of server.asked('turn/start'))
-    server.say({ id, ...running(JSON.stringify(params).includes('ask 1') ? 'server-1' : 'server-2') });
-  server.say(...frames.map((each) => each.completed()));
-  await Promise.all(turns.map(({ over }) => over));
+  for (const [index, turn] of turns.entries()) {
+    await turn.confirmed;
+    expect(server.asked('turn/start')).toHaveLength(index + 1);
+    const { started, delta, completed } = turnFrames(threadId, `server-${index + 1}`);
+    server.say(started, delta('m', `answer ${index + 1}`), completed());
+  }
   expect(turns.map((turn) => turn.shown())).toEqual(['answer 1', 'answer 2']);
+});
+
+test('a turn stopped before the server began it is ended as soon as it begins; the next message waits for that', async () => {
+  let hasBegun = false;
+  const refusal: Answer = { error: { code: -32_600, message: 'no active turn to interrupt' } };
+  scripted({ 'turn/interrupt': () => (hasBegun ? { result: {} } : refusal) });
+  const threadId = ownThread();
+  const stopped = await liveTurn('one', { threadId });
+  engine.stopColumn('codex-1');
+  await stopped.over;
+  const next = engine.start('two', { threadId });
+  await expect.poll(() => server.asked('turn/interrupt').length).toBeGreaterThan(1);
+  expect(server.asked('turn/start')).toHaveLength(1);
+  hasBegun = true;
+  const { started, completed } = turnFrames(threadId, 'server-1');
+  server.say(started);
+  const refused = server.asked('turn/interrupt').length;
+  await expect.poll(() => server.asked('turn/interrupt').length).toBeGreaterThan(refused);
+  server.say(completed('interrupted'));
+  await next.confirmed;
+  expect(stopped.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);
+  expect(next.terminals()).toEqual([]);
 });
 
 test('the server dies: every turn ends once, with what it had shown, and the next one gets a new server', async () => {
