@@ -27,6 +27,7 @@ export function onClose(run: ClaudeRun, code: number | null, signalName: string 
 
   // The window is free before the queue hears of the end, else its next message would find it busy.
   if (isCurrent(run)) run.win.proc = undefined;
+  run.lastWord?.();
   if (run.next) scheduleNext(run, run.next);
   run.core.syncPower();
   if (!run.next) report(run);

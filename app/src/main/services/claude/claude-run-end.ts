@@ -103,7 +103,9 @@ function finish(
   if (run.finished) return;
   leave(run);
   run.finished = true;
-  send(run, terminal);
+  // Messages that waited for a compaction go out on its end: its process must have left the window by then.
+  if (run.payload.compact) run.lastWord = () => send(run, terminal);
+  else send(run, terminal);
 }
 
 /** Another process goes on with the turn: the window sees no end, and the queue hears of none. */

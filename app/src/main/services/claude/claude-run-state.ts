@@ -52,8 +52,10 @@ export interface ClaudeRun {
   /** Subjects of tasks that the agent is adding to its list, by tool call. */
   readonly newTasks: Map<string, string>;
 
-  /** The terminal has gone out. */
+  /** The terminal is decided. */
   finished: boolean;
+  /** A compaction's terminal, until the process has closed. */
+  lastWord: (() => void) | undefined;
   next: NextRun | undefined;
   /** The watchdog ended the process after too long a silence. */
   idleTimeout: boolean;
@@ -132,6 +134,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     questions: new Map(),
     newTasks: new Map(),
     finished: false,
+    lastWord: undefined,
     next: undefined,
     idleTimeout: false,
     clean: false,

@@ -223,6 +223,24 @@ test('Stop in the pause before a retry: one end, and nothing runs later', async 
   expect(engine.seen().runs).toHaveLength(1);
 });
 
+test('a message that waited for a compaction goes out when the window hears of its end', async () => {
+  const engine = await play([
+    [{ until: '/compact' }, { say: { type: 'system', subtype: 'compact_boundary' } }, says.result()],
+    [{ until: 'ask' }, says.text('Here.'), says.result()],
+  ]);
+  const { page, outbox } = engine;
+  const { send } = page;
+  page.send = (channel, event) => {
+    send(channel, event);
+    if ((event as { compact?: object }).compact) outbox.kick('claude', 'c1');
+  };
+  engine.call('claude:compact', { id: 'k1', opts: { sessionId: SESSION, instanceId: 'w1' } });
+  engine.submit('ask');
+  await ends(engine);
+  await ends(engine, 2);
+  expect(engine.answer()).toBe('Here.');
+});
+
 test('a turn that can’t go on, since the program has gone, ends with its card and its part', async () => {
   let starts = 0;
   const engine = await play([[{ until: 'ask' }, says.text('Half of the '), LOST]], {
