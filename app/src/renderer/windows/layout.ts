@@ -2,7 +2,7 @@ import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openChatInWindow } from '../chats/window-chat.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
-import { allGroups, colOfInstance, offeredAgents, openWindowsOf, winsInGroup } from './lookups.ts';
+import { allGroups, colOfInstance, offeredAgents, openWindowsOf, winsInGroup, writeInto } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 import { addGroup, tidyScreens } from './screens.ts';
 import { byTabOrder, loadTabOrder, resetTabOrder, saveTabOrder } from './tab-order.ts';
@@ -99,19 +99,13 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
     const col = openAgentWindow(entry.agent, screen, isFurther);
     const instanceId = col?.dataset.instanceId;
     if (!instanceId) return [];
-    if (entry.text) writeInto(col.querySelector('textarea'), entry.text);
+    writeInto(col, entry.text ?? '');
     if (entry.chatId) void bindChatAfterLoad(entry.agent, instanceId, entry.chatId);
     return instanceId;
   });
   const shown = opened[active] ?? opened[0];
   if (shown) setActiveTab(screen, shown);
   else tidyScreens(screen);
-}
-
-function writeInto(input: HTMLTextAreaElement | null, text: string): void {
-  if (!input) return;
-  input.value = text;
-  input.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
 /** The chats can be shown when the agent's list has been read. */

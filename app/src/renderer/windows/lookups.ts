@@ -38,6 +38,14 @@ export const feedOf = (col: Element | null | undefined): HTMLElement | null =>
 export const focusInput = (col: Element | null | undefined): void =>
   col?.querySelector<HTMLElement>('.input')?.focus({ preventScroll: true });
 
+/** Puts words into a window's field as if the person had typed them. */
+export function writeInto(col: Element | null | undefined, text: string): void {
+  const input = col?.querySelector('textarea');
+  if (!input || !text) return;
+  input.value = text;
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
 const openIn = (root: ParentNode): HTMLElement[] => [
   ...root.querySelectorAll<HTMLElement>('.agent-col:not(.is-closed)'),
 ];

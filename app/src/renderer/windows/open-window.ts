@@ -1,6 +1,6 @@
 import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
 import { drawAgentWindow } from './agent-window.ts';
-import { allGroups, colOf, gbodyOf, groupOf, openWindowsOf, toggleOf } from './lookups.ts';
+import { allGroups, colOf, gbodyOf, groupOf, openWindowsOf, toggleOf, writeInto } from './lookups.ts';
 import { updateLayout } from './screens.ts';
 import { setActiveTab } from './tabs.ts';
 
@@ -19,7 +19,7 @@ export function openAgentWindow(agent: string, screen?: Screen, allowNew = false
     return null;
   }
   const known = allowNew ? undefined : open[0];
-  const col = known ?? drawAgentWindow(agent, open.length > 0 ? nextInstanceId(agent) : freePrimary(agent));
+  const col = known ?? (open.length > 0 ? drawAgentWindow(agent, nextInstanceId(agent)) : drawPrimary(agent));
   if (!known) {
     gbodyOf(screen ?? allGroups()[0])?.append(col);
     toggleOf(agent)?.classList.add('is-on');
@@ -39,10 +39,13 @@ function nextInstanceId(agent: string): string {
   return `${agent}-${number}`;
 }
 
-/** The closed first window goes for good: nothing that it held comes back. */
-function freePrimary(agent: string): string {
-  colOf(agent)?.remove();
-  return `${agent}-1`;
+/** Of the closed first window only the words come back that were never sent. */
+function drawPrimary(agent: string): HTMLElement {
+  const closed = colOf(agent);
+  closed?.remove();
+  const col = drawAgentWindow(agent, `${agent}-1`);
+  writeInto(col, closed?.querySelector('textarea')?.value ?? '');
+  return col;
 }
 
 /** The agent has as many windows as it may have. */

@@ -59,7 +59,7 @@ test('tabs stand in the order of opening; a number never comes back', () => {
   expect(tabs()).toEqual(['Codex 1 Claude 1 [Claude 3]']);
 });
 
-test('a closed window stops its work and comes back empty', () => {
+test('a closed window stops its work and comes back with nothing but the words that were never sent', () => {
   const col = page.colOfInstance('claude-1') as HTMLElement;
   page.cInst('claude-1').attachments = [{ name: 'a.txt', kind: 'file', path: '/a.txt' }];
   (col.querySelector('.input') as HTMLTextAreaElement).value = 'half a thought';
@@ -68,7 +68,7 @@ test('a closed window stops its work and comes back empty', () => {
   expect(document.querySelector('#app')?.className).toBe('agents-empty');
   expect(page.toggleOf('claude')?.className).not.toContain('is-on');
   press('[data-agent="claude"]');
-  expect(document.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('');
+  expect(document.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('half a thought');
   expect([page.cInst('claude-1').attachments, tabs()]).toEqual([[], ['[Claude 1]']]);
 });
 
