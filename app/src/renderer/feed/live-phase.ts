@@ -87,8 +87,10 @@ export function setReadProgress(
 
 const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write']);
 
-export function liveActionLabel(anyKind: string, name: string, label: string): string {
+export function liveActionLabel(anyKind: string, actName: string, label: string): string {
   const kind = actKindOf(anyKind);
+  // The whole project is no folder to name.
+  const name = actName === '.' ? '' : actName;
   if (kind !== 'other' && (name || !NAMED.has(kind))) return t(`feed.live.${kind}`, { name });
   if (kind === 'search') return t('feed.live.searchPlain');
   return label.trim() || t('step.fallback');
