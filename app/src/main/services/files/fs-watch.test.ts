@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { FsChange } from '../../../shared/channels/files.ts';
 import { type FsEvent, init, onFsChange, syncWatchRoots } from './fs-watch.ts';
@@ -30,15 +30,17 @@ const dirsOf = (root: string) =>
   sent.filter((change) => change.root === join(dir, root)).flatMap(({ dirs }) => dirs);
 const names = () => heard.flatMap((event) => ('filename' in event ? [event.filename] : []));
 
-/** Watching begins in the background: a probe shows when it has. */
+/** Watching begins in the background, folder by folder: a probe in each shows when it has. */
 async function watching(...roots: string[]): Promise<void> {
   syncWatchRoots(roots.map((root) => join(dir, root)));
-  const probed = () => heard.flatMap((event) => ('filename' in event ? [event.root] : []));
-  for (const root of roots) {
-    await vi.waitFor(() => {
-      touch(`${root}/probe`);
-      expect(probed()).toContain(join(dir, root));
-    }, 5000);
+  const changed = () =>
+    heard.flatMap((event) => ('filename' in event ? [join(event.root, event.filename)] : []));
+  for (const folder of [...roots, ...(roots.includes('one') ? ['one/sub', 'one/.git'] : [])]) {
+    const probe = () => {
+      touch(`${folder}/probe`);
+      return changed();
+    };
+    await expect.poll(probe).toContain(join(dir, folder, 'probe'));
   }
   await sleep(400);
   sent.length = 0;
@@ -65,6 +67,17 @@ test('new and moved folders are followed', async () => {
   sent.length = 0;
   touch('one/z/y/late');
   await expect.poll(() => dirsOf('one')).toEqual([join(dir, 'one/z/y')]);
+});
+
+test('a folder that takes the place of a project is followed', async () => {
+  await watching('one');
+  renameSync(join(dir, 'one'), join(dir, 'old'));
+  renameSync(join(dir, 'two'), join(dir, 'one'));
+  const change = () => {
+    touch('one/a');
+    return names();
+  };
+  await expect.poll(change).toContain('a');
 });
 
 test('service folders reach the listeners and not the window', async () => {

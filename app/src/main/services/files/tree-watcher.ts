@@ -38,10 +38,13 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
   const watchers = new Map<string, FSWatcher>();
   let closed = false;
 
-  const close = () => {
-    closed = true;
+  const letGo = () => {
     for (const watcher of watchers.values()) watcher.close();
     watchers.clear();
+  };
+  const close = () => {
+    closed = true;
+    letGo();
   };
   const fail = (error: Error) => {
     if (closed) return;
@@ -73,9 +76,11 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
     const path = join(folder, name);
     const isThere = await isFolder(join(root, path));
     // A folder reports its own end under its own name.
-    if (!isThere && folder === '' && name === basename(root) && !(await isFolder(root))) {
-      fail(new Error(`ENOENT: ${root}`));
-      return;
+    if (!isThere && folder === '' && name === basename(root)) {
+      if (!(await isFolder(root))) return fail(new Error(`ENOENT: ${root}`));
+      // Another folder has taken its place.
+      letGo();
+      return enter('', true);
     }
     forget(path);
     if (isThere && !isSkipped(folder)) await enter(path, true);
