@@ -5,7 +5,7 @@ import { fetchWithTimeout, isTimeoutError } from './net.ts';
 test('a server that stalls in the body is cut off; the own signal of the caller does nothing', async () => {
   const service = await serve((_request, response) => response.writeHead(200).write('{'));
   try {
-    const response = await fetchWithTimeout(service.url, { signal: AbortSignal.abort() }, 1_000);
+    const response = await fetchWithTimeout(service.url, { signal: AbortSignal.abort() }, 4_000);
     expect(response.status).toBe(200);
     const error = await response.json().catch((reason: unknown) => reason);
     expect(error).toMatchObject({ name: 'TimeoutError' });

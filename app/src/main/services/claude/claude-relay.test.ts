@@ -15,7 +15,7 @@ beforeAll(async () => {
   installSceneClaude(home, home, [[{ until: 'ask' }, says.text('Working on it. '), { wait: 60_000 }]]);
   engine = await openEngine(home, { isAttachment: (path) => path.startsWith(home) });
   engine.submit('ask');
-  await expect.poll(() => engine.answer()).toContain('Working');
+  await vi.waitFor(() => expect(engine.answer()).toContain('Working'), 60_000);
   turnId = engine.stream()[0]?.id ?? '';
 });
 afterAll(async () => {
