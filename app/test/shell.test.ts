@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -61,6 +61,22 @@ test('a second start of the same data folder shows the first one and ends', asyn
   const second = spawn(process.execPath, ['dist/main.mjs'], { env, stdio: 'ignore' });
   expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
   expect(await workspace.page.evaluate(() => typeof window.sundrel)).toBe('object');
+});
+
+test('a data folder that takes no writing is named in plain words', () => {
+  const VARNOLT_USER_DATA = join(process.execPath, 'data');
+  const env = {
+    ...process.env,
+    HOME: places.home,
+    VARNOLT_USER_DATA,
+    VARNOLT_HEADLESS: '1',
+    LC_ALL: 'en_GB',
+  };
+  const { status, stderr } = spawnSync(process.execPath, ['dist/main.mjs'], { env, encoding: 'utf8' });
+  expect(status).toBe(1);
+  expect(stderr).toMatch(
+    /^VARNOLT can’t open\.\nNothing can be written here: .*data \(ENOTDIR\)\. [^\n]*\n$/,
+  );
 });
 
 test('neither a quit nor a crash leaves a process behind, and the next start works', async () => {

@@ -20,6 +20,7 @@ import * as secretBox from './services/settings/secret-box.ts';
 import { installGlobalErrorNet } from './services/window/error-net.ts';
 import { createMainWindow, createSenderCheck } from './services/window/main-window.ts';
 import { openShell, type Shell } from './shell/index.ts';
+import { tellStartFailure } from './shell/start-failure.ts';
 import { type Step, startInOrder, stopInOrder } from './steps.ts';
 import { wireServices } from './wiring.ts';
 
@@ -28,8 +29,17 @@ const PROGRAM = dirname(fileURLToPath(import.meta.url));
 const INDEX = join(PROGRAM, 'renderer', 'index.html');
 const ICON = join(PROGRAM, '..', 'app', 'assets', 'icon', 'icon.png');
 
-const shell = await openShell({ dataFolder: userDataDir() });
+const shell = await open();
 if (shell) run(shell);
+
+async function open(): Promise<Shell | undefined> {
+  try {
+    return await openShell({ dataFolder: userDataDir() });
+  } catch (error) {
+    tellStartFailure(error, process.env);
+    process.exit(1);
+  }
+}
 
 function run(shell: Shell): void {
   // Now, for the browser engine reads its switches before the shell is ready.

@@ -14,3 +14,9 @@ export function setCurrentLang(lang: unknown): UiLang {
   current = isUiLang(lang) ? lang : 'ru';
   return current;
 }
+
+/** The nearest of our languages to the system's: "ru-RU" or "ru_RU.UTF-8". */
+export function sysUiLang(tag: string): UiLang {
+  const language = tag.toLowerCase().split(/[-_.]/)[0];
+  return language === 'ru' || language === 'hy' ? language : 'en';
+}

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { applyI18nDom, setUiLang, sysUiLang, t, uiLang } from './i18n.ts';
+import { sysUiLang } from '../../shared/ui-lang.ts';
+import { applyI18nDom, setUiLang, t, uiLang } from './i18n.ts';
 
 const reported: string[] = [];
 beforeEach(() => {

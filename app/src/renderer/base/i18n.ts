@@ -1,6 +1,6 @@
 import type { Params } from '../../shared/strings/entry.ts';
 import { pickPlural, pickString, STRINGS } from '../../shared/strings-dict.ts';
-import { isUiLang, setCurrentLang, UI_LOCALES, type UiLang } from '../../shared/ui-lang.ts';
+import { isUiLang, setCurrentLang, sysUiLang, UI_LOCALES, type UiLang } from '../../shared/ui-lang.ts';
 import { sundrel } from './sundrel.ts';
 
 const STORED_AS = 'ui:lang';
@@ -9,11 +9,6 @@ const ATTRIBUTES = {
   'data-i18n-placeholder': 'placeholder',
   'data-i18n-aria': 'aria-label',
 };
-
-export function sysUiLang(tag: string): UiLang {
-  const language = tag.toLowerCase().split('-')[0];
-  return language === 'ru' || language === 'hy' ? language : 'en';
-}
 
 // Only a conscious choice is stored, so the system's language is read once for each page.
 let systemLang: UiLang | undefined;

@@ -43,6 +43,16 @@ export const shellStrings: Strings = {
   'main.wg.loadDetail': { ru: 'Причина: {err}', en: 'Reason: {err}', hy: 'Պատճառը՝ {err}' },
   'main.wg.reload': { ru: 'Перезагрузить', en: 'Reload', hy: 'Վերաբեռնել' },
   'main.wg.closeWin': { ru: 'Закрыть окно', en: 'Close the window', hy: 'Փակել պատուհանը' },
+  'main.shell.noStart': {
+    ru: 'VARNOLT не может открыться.',
+    en: 'VARNOLT can’t open.',
+    hy: 'VARNOLT-ը չի կարող բացվել։',
+  },
+  'main.shell.noWriting': {
+    ru: 'Сюда нельзя записать: {path} ({reason}). Здесь лежат чаты и настройки; ничего не потеряно. Верните себе право записи или освободите место на диске и запустите снова.',
+    en: 'Nothing can be written here: {path} ({reason}). This is where your chats and settings are; nothing is lost. Give yourself the right to write there, or free some disk space, and start again.',
+    hy: 'Այստեղ հնարավոր չէ գրել՝ {path} ({reason})։ Այստեղ են ձեր զրույցներն ու կարգավորումները․ ոչինչ չի կորել։ Վերականգնեք գրելու իրավունքը կամ ազատեք տեղ սկավառակի վրա և նորից գործարկեք։',
+  },
   'main.shell.noFileDialog': {
     ru: 'Окно выбора файлов не открылось',
     en: 'The file dialog did not open',

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -35,6 +35,8 @@ export function startBrowser({ profile, headless, devtools, languages }: Browser
   if (!program)
     throw new Error('Chromium is missing. Install it, for example with: sudo apt-get install chromium');
   mkdirSync(profile, { recursive: true, mode: 0o700 });
+  // The browser itself would end without a word.
+  accessSync(profile, constants.W_OK);
   rmSync(portFile(profile), { force: true });
   dropForeignLock(join(profile, 'SingletonLock'));
   const args = [

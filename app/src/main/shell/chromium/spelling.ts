@@ -1,8 +1,10 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { attempt } from '../../core/attempt.ts';
 
 interface Preferences {
-  spellcheck?: object;
+  spellcheck?: { dictionaries?: unknown };
 }
 
 /** The browser reads its spelling languages when it starts: a choice holds from the next start on. */
@@ -19,9 +21,14 @@ export function createSpelling(profile: string) {
       if (!dictionaries) return;
       const file = join(profile, 'Default', 'Preferences');
       const preferences = read<Preferences>(file) ?? {};
-      mkdirSync(dirname(file), { recursive: true });
+      if (isDeepStrictEqual(preferences.spellcheck?.dictionaries, dictionaries)) return;
       const spellcheck = { ...preferences.spellcheck, dictionaries };
-      writeFileSync(file, JSON.stringify({ ...preferences, spellcheck }));
+      // A full disk must neither keep the window shut nor empty what the browser has stored.
+      attempt('[spelling]', () => {
+        mkdirSync(dirname(file), { recursive: true });
+        writeFileSync(`${file}.new`, JSON.stringify({ ...preferences, spellcheck }));
+        renameSync(`${file}.new`, file);
+      });
     },
   };
 }

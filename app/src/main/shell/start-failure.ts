@@ -1,0 +1,30 @@
+import { spawn } from 'node:child_process';
+import { codeOf, messageOf } from '../../shared/errors.ts';
+import { sysUiLang } from '../../shared/ui-lang.ts';
+import { setUiLang, t } from '../core/i18n.ts';
+import { warn } from '../core/log.ts';
+import { findProgram } from './chromium/browser.ts';
+
+const NO_WRITING = new Set(['EACCES', 'EPERM', 'EROFS', 'ENOSPC', 'ENOTDIR', 'EEXIST']);
+
+/** No window can open, so the terminal says why, and the system's own box to whoever started from an icon. */
+export function tellStartFailure(error: unknown, env: NodeJS.ProcessEnv): void {
+  setUiLang(sysUiLang(env.LC_ALL || env.LANGUAGE || env.LANG || ''));
+  const { path } = Object(error) as { path?: unknown };
+  const reason =
+    NO_WRITING.has(codeOf(error)) && typeof path === 'string'
+      ? t('main.shell.noWriting', { path, reason: codeOf(error) })
+      : messageOf(error);
+  const text = `${t('main.shell.noStart')}\n${reason}`;
+  warn(text);
+  const zenity = findProgram(['zenity'], env.PATH);
+  const hasScreen = env.VARNOLT_HEADLESS !== '1' && (env.DISPLAY || env.WAYLAND_DISPLAY);
+  if (!zenity || !hasScreen) return;
+  const box = spawn(zenity, ['--error', '--no-markup', '--title=VARNOLT', `--text=${text}`], {
+    env,
+    detached: true,
+    stdio: 'ignore',
+  });
+  box.on('error', () => undefined);
+  box.unref();
+}
