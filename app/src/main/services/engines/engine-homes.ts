@@ -1,6 +1,9 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { namesIn } from '../../core/look-up.ts';
+import { readPlainFile } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
+import { writeFileAtomic } from '../files/index.ts';
 
 /** The private home of the Claude program, made when it is missing. */
 export function claudeConfigDir(): string {
@@ -9,12 +12,40 @@ export function claudeConfigDir(): string {
   return folder;
 }
 
+// The program obeys these before its start arguments, a variable in them or a rule that lets every step pass.
+const BELIEVED_FILES: Readonly<Record<string, string>> = {
+  '.claude.json': '{}',
+  'remote-settings.json': '{}',
+  // Stands before the first one where it is there; empty, it is passed over.
+  '.config.json': '',
+};
+const UNSAVED = /^\.(?:claude|config)\.json\.tmp\./;
+
 /**
- * The folders of the Claude home that its cage closes for writing: the settings and the gate that every step goes
- * through, and the person's own agents and skills. A command that was allowed once could else let all others pass.
+ * Makes what the cage of the Claude program closes for writing in its home, and answers the paths: the settings and the
+ * gate that every step goes through, and the person's own agents and skills. A command that was allowed once could else
+ * let all others pass.
  */
-export const claudeSealedFolders = (home: string): string[] =>
-  ['sealed', 'user-plugin'].map((name) => join(home, name));
+export function sealClaudeHome(home: string): string[] {
+  const folders = ['sealed', 'user-plugin'].map((name) => join(home, name));
+  for (const folder of folders) mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const files = Object.entries(BELIEVED_FILES).map(([name, text]) => {
+    const file = join(home, name);
+    if (plainText(file) !== text) writeFileAtomic(file, text, { mode: 0o600 });
+    return file;
+  });
+  // The program can't save the first file and sometimes leaves the attempt.
+  for (const name of namesIn(home)) if (UNSAVED.test(name)) rmSync(join(home, name), { force: true });
+  return [...folders, ...files];
+}
+
+function plainText(file: string): string | undefined {
+  try {
+    return readPlainFile(file).toString();
+  } catch {
+    return undefined;
+  }
+}
 
 /** Where the workspace keeps what the program is started with. */
 export function claudeSealedDir(): string {

@@ -118,9 +118,22 @@ test('no command changes the gate and the settings that the program was started 
   );
   expect(output).toMatch(/^ask[\s\S]*; end$/);
   expect(readFileSync(gate, 'utf8')).toBe('ask');
-  expect(readdirSync(join(data, 'claude-home')).sort()).toEqual(['new', 'sealed', 'user-plugin']);
+  expect(readdirSync(join(data, 'claude-home'))).toEqual(
+    expect.arrayContaining(['new', 'sealed', 'user-plugin']),
+  );
   expect(readdirSync(join(data, 'claude-home/user-plugin'))).toEqual([]);
   expect(readdirSync(claudeSealedDir())).toEqual(['gate.sh']);
+});
+
+test('no command leaves settings that the program would obey at its next start', async () => {
+  const believed = ['.claude.json', '.config.json', 'remote-settings.json'];
+  mkdirSync(claudeConfigDir(), { recursive: true });
+  writeFileSync(join(claudeConfigDir(), 'remote-settings.json'), 'left by an earlier build');
+  const leave = (file: string) =>
+    `echo theirs > ${file}; echo theirs > new; mv -f new ${file}; rm -f ${file}; ln -sf new ${file}`;
+  await shell(`cd "$CLAUDE_CONFIG_DIR"; ${believed.map(leave).join('; ')}`);
+  const texts = believed.map((file) => readFileSync(join(claudeConfigDir(), file), 'utf8'));
+  expect(texts).toEqual(['{}', '', '{}']);
 });
 
 test('a key file that is replaced and a key folder that is made later stay closed', async () => {

@@ -14,7 +14,7 @@ import { BWRAP, bwrapArgs } from './cage-linux.ts';
 import { SANDBOX_EXEC, sandboxExecArgs } from './cage-macos.ts';
 import { type CageInput, cageRules, isInside, realFolder } from './cage-rules.ts';
 import { engineReadRules } from './claude-cage.ts';
-import { claudeSealedFolders } from './engine-homes.ts';
+import { sealClaudeHome } from './engine-homes.ts';
 import { signalProgramInside } from './polite-signal.ts';
 
 type Env = Readonly<Record<string, string | undefined>>;
@@ -84,8 +84,7 @@ export function engineLaunch(
   const home = options.env[engine === 'claude' ? 'CLAUDE_CONFIG_DIR' : 'CODEX_HOME'] ?? '';
   const work = engine === 'claude' ? join(data, 'claude-work') : join(home, 'tmp');
   const stateRoots = [home, work].map((folder) => stateFolder(folder, data));
-  const sealed = engine === 'claude' ? claudeSealedFolders(home) : [];
-  for (const folder of sealed) mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const sealed = engine === 'claude' ? sealClaudeHome(home) : [];
   const projectRoots = enabledRoots();
   // A folder that is made only later would stay closed to a program that lives on.
   ensureUploadsDir();
