@@ -66,3 +66,18 @@ test('everything that can be pressed is reached with the Tab key', async () => {
   expect(count).toBeGreaterThan(15);
   expect(await page.evaluate(() => [...window.missed].map(({ className }) => className))).toEqual([]);
 });
+
+test('a new window shows its tab also in a full row', async () => {
+  const { page } = workspace;
+  for (let n = 0; n < 5; n += 1) {
+    await page.locator('.g-add').first().press('Enter');
+    await page.keyboard.press('Enter');
+  }
+  const active = page.locator('.group').first().locator('.tab.active');
+  expect(await active.innerText()).toContain('Claude 6');
+  const isInSight = active.evaluate((tab) => {
+    const [own, row] = [tab, tab.parentElement as Element].map((one) => one.getBoundingClientRect());
+    return (own?.left ?? 0) >= (row?.left ?? 0) && (own?.right ?? 0) <= (row?.right ?? 0) + 1;
+  });
+  expect(await isInSight).toBe(true);
+});

@@ -24,7 +24,7 @@ export function renderTabs(screen: HTMLElement | null): void {
   if (!screen) return;
   const cols = winsInGroup(screen);
   const shown = cols.find((col) => col.dataset.instanceId === activeInGroup.get(screen)) ?? cols[0];
-  const comesToFront = shown?.classList.contains('is-bg');
+  const wasBehind = shown?.classList.contains('is-bg');
   activeInGroup.set(screen, shown?.dataset.instanceId ?? '');
   shown?.classList.remove('has-new');
   for (const col of cols) {
@@ -34,11 +34,11 @@ export function renderTabs(screen: HTMLElement | null): void {
   const bar = barOf(screen);
   bar.classList.toggle('is-hidden', !shown);
   if (!bar.firstChild) bar.append(tabList(screen), addButton());
+  const comesToFront = !(shown && pillOf(shown)?.classList.contains('active'));
   keepPills(bar.querySelector('.tabs') as HTMLElement, cols.sort(byTabOrder), shown);
   mountTabsBar(screen, shown);
-  if (!comesToFront) return;
-  showActivePill(screen);
-  scrollDown(feedOf(shown));
+  if (comesToFront) showActivePill(screen);
+  if (wasBehind) scrollDown(feedOf(shown));
 }
 
 /** Brings one window of a screen to the front; the others wait behind it. */
