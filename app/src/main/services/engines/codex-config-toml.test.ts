@@ -117,6 +117,14 @@ test('hooks that name a program and any rule file hold the turn, each by its nam
   expect(hold()).toContain(hooks);
 });
 
+test('variables by which another program would run in place of the asked one hold the turn', () => {
+  const variables = join(home, '.env');
+  writeFileSync(variables, '\n # PATH=/tmp\n');
+  expect(hold()).toBeUndefined();
+  writeFileSync(variables, '# old\nexport PATH=/tmp/bin:/usr/bin');
+  expect(hold()).toContain(variables);
+});
+
 test('what cannot be examined counts as foreign', () => {
   writeFileSync(config, `#${'x'.repeat(1_048_575)}`);
   expect(hold()).toBeUndefined();

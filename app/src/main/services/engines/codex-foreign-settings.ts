@@ -43,10 +43,12 @@ export function untrustedProjects(workingFolder: string): Record<string, { trust
 function filesAtFault(codexHome: string, managed: (text: string) => ManagedBlock): string[] {
   const config = join(codexHome, 'config.toml');
   const hooks = join(codexHome, 'hooks.json');
+  const variables = join(codexHome, '.env');
   try {
     return [
       ...(isForeign(config, (text) => weakens(outsideBlock(text, managed(text)))) ? [config] : []),
       ...(isForeign(hooks, namesProgram) ? [hooks] : []),
+      ...(isForeign(variables, setsVariable) ? [variables] : []),
       ...ruleFiles(join(codexHome, 'rules')),
     ];
   } catch {
@@ -79,6 +81,9 @@ function namesProgram(text: string): boolean {
     return true;
   }
 }
+
+// Codex takes them over at its start: with another PATH, a command that was judged would start a foreign program.
+const setsVariable = (text: string) => /^\s*[^\s#]/m.test(text);
 
 // The workspace never gives Codex a lasting permission, so every rule file comes from elsewhere.
 function ruleFiles(folder: string): string[] {

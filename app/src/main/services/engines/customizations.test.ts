@@ -3,6 +3,7 @@ import {
   existsSync,
   mkdirSync,
   readFileSync,
+  rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -121,6 +122,18 @@ test('removing takes only what an add could have made, and a failure is told', (
   }
   put('provider-skills', 'in the way');
   expect(errorOf(custom.addItem('grok', item))).toContain('ENOTDIR');
+});
+
+test('a link that an agent put in place of a mark empties no file of the person', () => {
+  const agent = { ...item, kind: 'agent' };
+  expect(custom.addItem('codex', agent)).toEqual({ ok: true });
+  const notes = put('notes', 'mine');
+  const mark = join(data, 'codex-home-codex/skills/translate/.varnolt-agent');
+  rmSync(mark);
+  symlinkSync(notes, mark);
+  expect(custom.addItem('codex', agent)).toEqual({ ok: true });
+  expect(readFileSync(notes, 'utf8')).toBe('mine');
+  expect(names('codex')).toEqual(['agent translate']);
 });
 
 test('a link that an agent put in place of the folder leads nothing outside', () => {

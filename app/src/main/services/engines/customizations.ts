@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import {
@@ -84,7 +84,7 @@ export function addItem(engine: string, item: CustomRequest | null | undefined):
     if (engine === 'claude' && kind === 'agent') return;
     catalog.disown(skillsDir(engine), itemName);
     const marker = join(dirname(file), AGENT_MARKER);
-    if (kind === 'agent') writeFileSync(marker, '');
+    if (kind === 'agent') writeFileAtomic(marker, '');
     else rmSync(marker, { force: true });
   });
 }
