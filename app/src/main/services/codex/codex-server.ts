@@ -43,6 +43,8 @@ export interface AppServer {
 interface AppServerRecord extends AppServer {
   isReady: boolean;
   starting: Promise<AppServer> | undefined;
+  /** Reads so far: a server that says nothing at all while a request runs out hangs. */
+  reads: number;
   /** The server's own requests that wait for an answer. */
   readonly openReqs: Set<string | number>;
 }
@@ -77,6 +79,7 @@ export function createAppServer(ports: ServerPorts) {
       settings: ports.serverSettings(),
       isReady: false,
       starting: undefined,
+      reads: 0,
       openReqs: new Set(),
     };
     current = record;
@@ -84,7 +87,10 @@ export function createAppServer(ports: ServerPorts) {
     // What a replaced server still says or does must not touch the turns of its successor.
     const whileCurrent = (work: () => void) => () => void (current === record && work());
     const read = lineReader((line) => whileCurrent(() => handleLine(record, line))());
-    child.stdout?.on('data', read);
+    child.stdout?.on('data', (bytes: Buffer) => {
+      record.reads += 1;
+      read(bytes);
+    });
     child.stdin?.on('error', () => undefined);
     child.on('error', whileCurrent(ports.onDown));
     child.on('close', whileCurrent(ports.onDown));
@@ -121,13 +127,17 @@ export function createAppServer(ports: ServerPorts) {
    * only settled after the whole read.
    */
   function rpcSend(method: string, params: object, onOk?: (result: Frame) => void): Promise<Frame> {
-    if (!current) return Promise.reject(new Error(t('main.codex.appSrvNotRunning')));
+    const record = current;
+    if (!record) return Promise.reject(new Error(t('main.codex.appSrvNotRunning')));
+    const { reads } = record;
     rpcSeq += 1;
     const id = rpcSeq;
     return new Promise<Frame>((resolve, reject) => {
       const giveUp = () => {
         pendingRpc.delete(id);
         reject(new Error(`RPC timeout: ${method}`));
+        // Who asked ends the turn in its own words first: a stop stays a stop.
+        if (record.reads === reads) setImmediate(() => void (current === record && ports.onDown()));
       };
       const timer = method === 'initialize' ? undefined : setTimeout(giveUp, RPC_TIMEOUT_MS).unref();
       const settled =

@@ -156,6 +156,20 @@ test('a stop that the server never confirms is closed after half a minute', asyn
   expect(turn.report()).toMatchObject({ stopped: true });
 });
 
+test('a frozen server is replaced: the stop stays a stop, and the next message is answered', async () => {
+  scripted({ 'turn/interrupt': () => undefined });
+  const turn = await liveTurn();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  engine.call('codex:stop', { id: turn.id });
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  await turn.over;
+  expect(turn.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);
+  await new Promise((resolve) => setImmediate(resolve));
+  await liveTurn();
+  expect(server.starts).toBe(2);
+});
+
 test('a stop while the start is prepared: nothing of it reaches the agent', async () => {
   scripted({ 'thread/start': () => undefined });
   const turn = engine.start('hi');
