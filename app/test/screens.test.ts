@@ -69,12 +69,13 @@ test('everything that can be pressed is reached with the Tab key', async () => {
 
 test('a new window shows its tab also in a full row', async () => {
   const { page } = workspace;
-  for (let n = 0; n < 5; n += 1) {
+  for (const last of ['Home', 'Home', 'Home', 'Home', 'Home', 'End', 'End', 'End']) {
     await page.locator('.g-add').first().press('Enter');
+    await page.keyboard.press(last);
     await page.keyboard.press('Enter');
   }
   const active = page.locator('.group').first().locator('.tab.active');
-  expect(await active.innerText()).toContain('Claude 6');
+  expect(await active.innerText()).toContain('GPT 3');
   const isInSight = active.evaluate((tab) => {
     const [own, row] = [tab, tab.parentElement as Element].map((one) => one.getBoundingClientRect());
     return (own?.left ?? 0) >= (row?.left ?? 0) && (own?.right ?? 0) <= (row?.right ?? 0) + 1;
