@@ -31,6 +31,8 @@ export function addBotBubble(history: HTMLElement): TurnZones {
   const thinkingTimer = calls.startThinking?.(thinkingEl, live);
   if (thinkingTimer !== undefined) timers.set(liveDockEl, thinkingTimer);
   calls.startLivePhase?.(liveDockEl);
+  // In a narrow window its words take a second line by themselves.
+  new ResizeObserver(() => scrollDown(history)).observe(liveDockEl);
   scrollDown(history, true);
   return {
     bubble,
