@@ -204,4 +204,12 @@ test('a list above the composer keeps the keyboard until it closes', async () =>
     null,
     'cur-access',
   ]);
+
+  // Levels of thought that are folded are no stop on the way.
+  await press(col, '.cur-model');
+  const rows = [...document.querySelectorAll<HTMLElement>('.planpop .menu-row')];
+  const [effort, access] = rows.filter((row) => row.matches('button') && !row.closest('[hidden]'));
+  effort?.focus();
+  key('ArrowDown');
+  expect(document.activeElement).toBe(access);
 });

@@ -44,7 +44,8 @@ const STEPS: Readonly<Record<string, number>> = { Tab: 1, ArrowDown: 1, ArrowUp:
 function moveFocus(box: HTMLElement, event: KeyboardEvent): void {
   const step = event.key === 'Tab' && event.shiftKey ? -1 : STEPS[event.key];
   if (!step) return;
-  const items = focusableIn(box);
+  // Levels that aren't unfolded are passed over.
+  const items = focusableIn(box).filter((item) => !item.closest('[hidden]'));
   const at = items.indexOf(document.activeElement as HTMLElement);
   event.preventDefault();
   items.at((Math.max(at, step < 0 ? 0 : -1) + step) % items.length)?.focus();
