@@ -238,6 +238,14 @@ test('a polite signal reaches the program, which ends in its own time; a hard on
   expect(await ended('echo ready; sleep 60', 'SIGTERM')).toBe('SIGTERM');
 });
 
+test('a program that is ended while its cage is still being built does not live on without it', async () => {
+  const child = startShell('sleep 60');
+  const inner = () => readFileSync(`/proc/${child.pid}/task/${child.pid}/children`, 'utf8');
+  while (inner() === '') {}
+  child.kill();
+  expect(await new Promise((resolve) => child.on('close', (_, by) => resolve(by)))).toBe('SIGTERM');
+});
+
 test('the macOS profile names every folder as data', () => {
   const state = join(data, 'claude-home');
   const odd = join(home, 'a "b" \\c');

@@ -21,24 +21,30 @@ export function signalProgramInside(
 
   let info = '';
   let pid = 0;
+  let early: NodeJS.Signals | number | undefined;
   const source = child.stdio?.[infoFd] as Readable | null | undefined;
   source?.on('error', () => {});
   source?.on('data', (chunk) => {
     info += chunk;
     pid = Number(/"child-pid":\s*([0-9]+)\D/.exec(info)?.[1] ?? 0);
+    if (pid && early !== undefined) child.kill(early);
   });
 
   const signalCage = child.kill.bind(child);
   child.kill = (signal = 'SIGTERM') => {
-    const ended = child.exitCode !== null || child.signalCode !== null;
-    if (!pid || ended || !handles(pid, signal)) return signalCage(signal);
-    try {
-      process.kill(pid, signal);
-      Object.assign(child, { killed: true });
+    if (child.exitCode !== null || child.signalCode !== null) return signalCage(signal);
+    if (!pid) {
+      early = signal;
       return true;
-    } catch {
-      return signalCage(signal);
     }
+    const isPolite = handles(pid, signal);
+    // The inner process dies with the outer one only once its cage is complete: before that it would live on alone.
+    if (!isPolite) signalCage(signal);
+    try {
+      process.kill(pid, isPolite ? signal : 'SIGKILL');
+    } catch {}
+    Object.assign(child, { killed: true });
+    return true;
   };
   return child;
 }
