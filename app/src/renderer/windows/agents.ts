@@ -1,13 +1,3 @@
-const LABELS: Readonly<Record<string, string>> = {
-  claude: 'Claude',
-  codex: 'Codex',
-  deepseek: 'DeepSeek',
-  gpt: 'GPT',
-  gemini: 'Gemini',
-  perplexity: 'Perplexity',
-  grok: 'Grok',
-  ollama: 'Ollama',
-  varnolt: 'VARNOLT',
-};
+import { AGENT_NAMES } from '../../shared/agent-names.ts';
 
-export const agentLabel = (agent: string): string => LABELS[agent] ?? agent;
+export const agentLabel = (agent: string): string => AGENT_NAMES[agent] ?? agent;

@@ -1,27 +1,13 @@
+import { AGENT_NAMES } from '../../../shared/agent-names.ts';
 import { accessBridge, type PermMode } from '../../../shared/channels/access.ts';
 import { t } from '../../core/i18n.ts';
 import { createPolicyStore } from './policy-store.ts';
-
-const AGENT_NAMES: ReadonlyMap<string, string> = new Map([
-  ['claude', 'Claude'],
-  ['codex', 'Codex'],
-  ['gpt', 'GPT'],
-  ['deepseek', 'DeepSeek'],
-  ['gemini', 'Gemini'],
-  ['grok', 'Grok'],
-  ['perplexity', 'Perplexity'],
-  ['varnolt', 'VARNOLT'],
-  ['ollama', 'Ollama'],
-  ['elevenlabs', 'ElevenLabs'],
-  ['fal', 'fal'],
-  ['wavespeed', 'WaveSpeed'],
-]);
 
 const store = createPolicyStore<PermMode>({
   tag: 'perm-policy',
   fileName: 'perm-policy.json',
   storeKey: 'policy',
-  agents: [...AGENT_NAMES.keys()],
+  agents: Object.keys(AGENT_NAMES),
   values: ['ask', 'edits', 'auto'],
   getChannel: accessBridge.permGet.channel,
   setChannel: accessBridge.permSet.channel,
@@ -31,7 +17,7 @@ const store = createPolicyStore<PermMode>({
     const name = wanted === 'edits' ? 'edits' : 'autonomy';
     return {
       title: t(`main.perm.${name}Title`),
-      message: t(`main.perm.${name}Ask`, { agent: AGENT_NAMES.get(agent) ?? agent }),
+      message: t(`main.perm.${name}Ask`, { agent: AGENT_NAMES[agent] ?? agent }),
       detail: t(`main.perm.${name}Detail`),
       confirmLabel: t(`main.perm.${name}Confirm`),
     };

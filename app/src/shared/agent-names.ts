@@ -1,0 +1,15 @@
+/** What each agent is called, by its id. */
+export const AGENT_NAMES: Readonly<Record<string, string>> = {
+  claude: 'Claude',
+  codex: 'Codex',
+  gpt: 'GPT',
+  deepseek: 'DeepSeek',
+  gemini: 'Gemini',
+  grok: 'Grok',
+  perplexity: 'Perplexity',
+  varnolt: 'VARNOLT',
+  ollama: 'Ollama',
+  elevenlabs: 'ElevenLabs',
+  fal: 'fal',
+  wavespeed: 'WaveSpeed',
+};
