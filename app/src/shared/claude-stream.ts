@@ -19,6 +19,9 @@ export interface PlanItem {
   readonly status: 'todo' | 'doing' | 'done';
 }
 
+/** The text of a stopped turn's end, in every language: the window knows a stop by it and shows its own words. */
+export const STOP_MARK = '⏹ Остановлено';
+
 /** One event of a running Claude turn on its way to the window; `id` is the turn. `done` or `error` comes once, last. */
 export type ClaudeStreamData = { readonly id: string } & (
   | { readonly type: 'delta'; readonly text: string }

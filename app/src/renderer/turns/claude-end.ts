@@ -1,4 +1,4 @@
-import type { ClaudeStreamData, TurnUsage } from '../../shared/claude-stream.ts';
+import { type ClaudeStreamData, STOP_MARK, type TurnUsage } from '../../shared/claude-stream.ts';
 import { t } from '../base/i18n.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { recordUsage, specialists } from '../limits/usage-rows.ts';
@@ -12,10 +12,7 @@ import { endTurn, mirrorAnswer } from './end-turn.ts';
 
 type Terminal = Extract<ClaudeStreamData, { type: 'done' | 'error' }>;
 
-/** On the wire a full Stop is this very text; the window shows the dictionary's. */
-const STOP_TEXT = '⏹ Остановлено';
-
-const isStop = (data: Terminal) => data.type === 'done' && (data.interrupted || data.text === STOP_TEXT);
+const isStop = (data: Terminal) => data.type === 'done' && (data.interrupted || data.text === STOP_MARK);
 
 export function endClaudeTurn(turn: FeedTurn, data: Terminal): void {
   const stopped = isStop(data) === true;

@@ -1,3 +1,4 @@
+import { STOP_MARK } from '../../shared/claude-stream.ts';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
 import { growMd } from '../base/set-md.ts';
 import { applyCompaction } from '../feed/compaction-line.ts';
@@ -20,7 +21,7 @@ type Events = { readonly [E in Extract<CodexStreamData, { id: string }> as E['ty
 const PROVES_CONNECTION: ReadonlySet<string> = new Set(['delta', 'answer', 'think', 'tool', 'tool_done']);
 
 /** A model by key tells of a stop in the answer itself. */
-const STOP_ANSWER = '\n\n⏹ Остановлено';
+const STOP_ANSWER = `\n\n${STOP_MARK}`;
 
 /** Draws an event of any agent but Claude into the bubble of the turn that it names. */
 export function receiveCodex(data: CodexStreamData): void {

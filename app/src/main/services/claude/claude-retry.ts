@@ -1,3 +1,4 @@
+import { STOP_MARK } from '../../../shared/claude-stream.ts';
 import { agent } from '../../core/i18n.ts';
 import { type ClaudeCore, sendTo } from './claude-core.ts';
 import {
@@ -84,8 +85,6 @@ export function scheduleNext(run: ClaudeRun, next: NextRun): void {
   timer.unref();
   win.pendingRetry = { payload, sender: event.sender, sessionId, failure, timer };
 }
-
-export const STOP_MARK = '⏹ Остановлено';
 
 /** Ends a turn in its pause: one terminal to the window, one report to the queue. False when there was none. */
 export function buryRetry(

@@ -1,3 +1,4 @@
+import { STOP_MARK } from '../../../shared/claude-stream.ts';
 import { t } from '../../core/i18n.ts';
 import { log } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -6,7 +7,7 @@ import { friendlyClaudeError } from './claude-errors.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { graceKill } from './claude-kill.ts';
 import { endRelayHold, holdForRelays, recallRelays, relayMessage } from './claude-relay.ts';
-import { planNext, planWithoutSession, questionOf, STOP_MARK } from './claude-retry.ts';
+import { planNext, planWithoutSession, questionOf } from './claude-retry.ts';
 import { closeStdin, send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isCurrent, isOver, isStopped, type NextRun } from './claude-run-state.ts';
 import { flushStream } from './claude-run-text.ts';
@@ -124,7 +125,6 @@ function leave(run: ClaudeRun): void {
   if (isCurrent(run)) run.core.ports.permissions.cancelFor(run.iid, 'turn-end');
 }
 
-/** The stop mark goes out as it stands, in every language: the window knows it by its words. */
 export function endStopped(run: ClaudeRun): void {
   if (run.proc.stoppedByUser) finish(run, { type: 'done', text: STOP_MARK, interrupted: true });
   else finish(run, { type: 'done', text: '', steer: true });
