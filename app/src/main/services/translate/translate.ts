@@ -3,7 +3,7 @@ import { type Translation, translateBridge } from '../../../shared/channels/tran
 import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { fetchWithTimeout, isTimeoutError } from '../../core/net.ts';
-import { outsideService } from '../../core/outside-services.ts';
+import { outsideAddress } from '../../core/outside-services.ts';
 import { forOwnPage } from '../../core/own-page.ts';
 
 const TRANSLATE_TIMEOUT_MS = 18_000;
@@ -41,12 +41,8 @@ export async function gtrans(
   tl: string,
   fetchImpl?: typeof fetch,
 ): Promise<{ readonly translated: string; readonly src: string }> {
-  const host = outsideService('translateHost');
-  if (!host) throw new Error(t('main.tr.notSet'));
-  const address = new URL(
-    `/translate_a/single?client=gtx&sl=auto&tl=${tl}&dt=t`,
-    host.includes('://') ? host : `https://${host}`,
-  );
+  const address = outsideAddress('translateHost', `/translate_a/single?client=gtx&sl=auto&tl=${tl}&dt=t`);
+  if (!address) throw new Error(t('main.tr.notSet'));
   // The text travels in the body: addresses end up in logs.
   const request = {
     method: 'POST',
