@@ -1,6 +1,7 @@
 import type { Params } from '../../shared/strings/entry.ts';
 import * as dict from '../../shared/strings-dict.ts';
 import { currentLang, setCurrentLang, type UiLang } from '../../shared/ui-lang.ts';
+import { attempt } from './attempt.ts';
 
 export { t, uiLocale } from '../../shared/t.ts';
 
@@ -23,8 +24,9 @@ export const uiLang = currentLang;
 export function setUiLang(lang: unknown, partition?: SpellPartition): UiLang {
   const before = currentLang();
   const now = setCurrentLang(lang);
-  attempt(() => partition?.setSpellCheckerLanguages?.([...SPELL_LANGUAGES[now]]));
-  if (now !== before) attempt(() => onLangChange?.(now));
+  // The language stands even where a dictionary is missing or the listener fails.
+  attempt('[i18n] spell-checker', () => partition?.setSpellCheckerLanguages?.([...SPELL_LANGUAGES[now]]));
+  if (now !== before) attempt('[i18n] listener', () => onLangChange?.(now));
   return now;
 }
 
@@ -40,10 +42,3 @@ export const agent = (key: string, params?: Params): string =>
   dict.pickString(dict.STRINGS, key, 'en', params);
 
 export const formatDuration = (sec: unknown): string => dict.formatDuration(sec, uiLang());
-
-// The language stands even where a dictionary is missing or the listener fails.
-function attempt(work: () => void): void {
-  try {
-    work();
-  } catch {}
-}

@@ -1,5 +1,6 @@
 import { chmodSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { attempt } from '../../core/attempt.ts';
 import { closePlainFile } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { type McpServers, syncCodexMcpConfig } from '../engines/codex-config-toml.ts';
@@ -27,11 +28,7 @@ export function codexHome(): string {
     ...['AGENTS.md', 'AGENTS.override.md'].map((name) => () => rmSync(join(home, name), { force: true })),
     () => syncCodexMcpConfig(home, enabledServers()),
   ];
-  for (const step of steps) {
-    try {
-      step();
-    } catch {}
-  }
+  for (const step of steps) attempt('[codex] home', step);
   return home;
 }
 

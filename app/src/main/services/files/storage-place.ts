@@ -2,6 +2,8 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { CloudPlace, StorageState } from '../../../shared/channels/files.ts';
+import { messageOf } from '../../../shared/errors.ts';
+import { warn } from '../../core/log.ts';
 import { isFolder, namesIn } from '../../core/look-up.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from './atomic-write.ts';
@@ -88,7 +90,8 @@ export async function choose(
       save({ kind, id, path });
     } else return state(false);
     return state();
-  } catch {
+  } catch (error) {
+    warn('[storage] place not kept:', messageOf(error));
     return state(false);
   }
 }
