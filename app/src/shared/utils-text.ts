@@ -5,6 +5,10 @@ export const NEW_CHAT_SENTINEL = 'Новый чат';
 
 const TITLE_MAX = 60;
 
+/** The beginning of a text; never half a character. */
+export const headOf = (text: string, length: number): string =>
+  text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
+
 /** A chat's title from its first text: the first line that says something, cut at a word. */
 export function chatTitleFrom(text?: string | null): string {
   const line = (text ?? '').split('\n').find((candidate) => /[\p{L}\p{N}]/u.test(candidate)) ?? '';
@@ -16,7 +20,7 @@ export function chatTitleFrom(text?: string | null): string {
   if (!title) return NEW_CHAT_SENTINEL;
   if (title.length <= TITLE_MAX) return title;
   const space = title.lastIndexOf(' ', TITLE_MAX);
-  const cut = title.slice(0, TITLE_MAX).replace(/[\uD800-\uDBFF]$/, '');
+  const cut = headOf(title, TITLE_MAX);
   return `${(space > TITLE_MAX / 2 ? cut.slice(0, space) : cut).replace(/[\s.,:;–—-]+$/, '')}…`;
 }
 

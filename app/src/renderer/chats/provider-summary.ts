@@ -1,3 +1,4 @@
+import { headOf } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import type { HistoryEntry } from '../state/windows.ts';
 
@@ -5,12 +6,11 @@ const PROVIDER_SUMMARY_MAX = 4000;
 const LINE_MAX = 700;
 const CUT = '\n…\n';
 
-const head = (text: string, length: number): string => text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 const tail = (text: string, length: number): string => text.slice(-length).replace(/^[\uDC00-\uDFFF]/, '');
 
 /** One message in short; nothing for an empty one. */
 function providerSummaryText({ role, content }: Pick<HistoryEntry, 'role' | 'content'>): string {
-  const text = head(content.replace(/\s+/g, ' ').trim(), LINE_MAX);
+  const text = headOf(content.replace(/\s+/g, ' ').trim(), LINE_MAX);
   return text && `${t(role === 'assistant' ? 'compact.contextAgent' : 'compact.contextUser')}: ${text}`;
 }
 
@@ -18,7 +18,7 @@ function providerSummaryText({ role, content }: Pick<HistoryEntry, 'role' | 'con
 export function limitProviderSummary(text: string): string {
   if (text.length <= PROVIDER_SUMMARY_MAX) return text;
   const room = PROVIDER_SUMMARY_MAX - CUT.length;
-  return head(text, Math.ceil(room / 2)) + CUT + tail(text, Math.floor(room / 2));
+  return headOf(text, Math.ceil(room / 2)) + CUT + tail(text, Math.floor(room / 2));
 }
 
 export const mergeProviderSummary = (current: string, messages: readonly HistoryEntry[]): string =>

@@ -1,3 +1,4 @@
+import { headOf } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { refreshSendState } from '../send/send-button.ts';
 import { calls } from '../state/calls.ts';
@@ -41,8 +42,5 @@ function labelOf({ text }: Quote): string {
   const known = calls.planQuoteLabel?.(text) ?? calls.chatQuoteLabel?.(text);
   const line = text.replace(/\s+/g, ' ');
   if (known || line.length <= SHOWN) return known ?? line;
-  return `${line
-    .slice(0, SHOWN)
-    .replace(/[\uD800-\uDBFF]$/, '')
-    .trim()}…`;
+  return `${headOf(line, SHOWN).trim()}…`;
 }

@@ -1,3 +1,4 @@
+import { headOf } from '../../shared/utils-text.ts';
 import { isContentNote } from '../turns/work-notes.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { type StepRow, stepWeight } from './step-row.ts';
@@ -82,5 +83,5 @@ function stepItem(row: StepRow): WorkItem {
 function shownText(element: Element | null): string {
   const text = (element?.textContent ?? '').trim();
   if (text.length <= WORK_LOG_ITEM_MAX) return text;
-  return `${text.slice(0, WORK_LOG_ITEM_MAX).replace(/[\uD800-\uDBFF]$/, '')}…`;
+  return `${headOf(text, WORK_LOG_ITEM_MAX)}…`;
 }

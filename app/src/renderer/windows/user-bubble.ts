@@ -1,4 +1,5 @@
 import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
+import { headOf } from '../../shared/utils-text.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls.ts';
 import type { Quote } from '../state/windows.ts';
@@ -53,7 +54,7 @@ export function addQuoteLines(row: HTMLElement, quotes: readonly Quote[]): void 
 function quoteLine(text: string): HTMLElement {
   const label =
     calls.planQuoteLabel?.(text) ?? calls.chatQuoteLabel?.(text) ?? calls.studioQuoteLabel?.(text);
-  const cut = text.length > QUOTE_SHOWN ? `${text.slice(0, QUOTE_SHOWN).trim()}…` : text;
+  const cut = text.length > QUOTE_SHOWN ? `${headOf(text, QUOTE_SHOWN).trim()}…` : text;
   const line = el('div', 'bubble-quote');
   if (!label) line.append(el('span', 'sign quote', '💬 '));
   line.append(el('span', 'cut', (label ?? cut).replace(/\s+/g, ' ')));
