@@ -1,6 +1,7 @@
 import type { Params } from '../../shared/strings/entry.ts';
 import { pickPlural, pickString, STRINGS } from '../../shared/strings-dict.ts';
 import { isUiLang, setCurrentLang, sysUiLang, UI_LOCALES, type UiLang } from '../../shared/ui-lang.ts';
+import { readStored, writeStored } from './stored.ts';
 import { sundrel } from './sundrel.ts';
 
 const STORED_AS = 'ui:lang';
@@ -18,10 +19,7 @@ const systemDefault = (): UiLang => {
 };
 
 export function uiLang(): UiLang {
-  let stored: unknown;
-  try {
-    stored = localStorage.getItem(STORED_AS);
-  } catch {}
+  const stored = readStored(STORED_AS);
   return isUiLang(stored) ? stored : systemDefault();
 }
 
@@ -33,9 +31,7 @@ export function startI18n(): void {
 
 export function setUiLang(lang: unknown): UiLang {
   const chosen = isUiLang(lang) ? lang : 'ru';
-  try {
-    localStorage.setItem(STORED_AS, chosen);
-  } catch {}
+  writeStored(STORED_AS, chosen);
   report(chosen);
   return chosen;
 }
