@@ -12,7 +12,7 @@ type SubAgentEvent = ToolEvent | Event<'note'> | Event<'tool_done'>;
 const IMG_EXT_RE = /\.(?:png|jpe?g|gif|webp|bmp|svg|heic|heif|tiff?)$/i;
 const COMMAND_LENGTH = 64;
 const QUESTION_LENGTH = 80;
-const COMPUTER_SERVER = 'varnolt_computer';
+export const COMPUTER_SERVER = 'varnolt_computer';
 
 /** Who else can name a tool; each answers nothing for a tool that isn't its own. */
 interface LabelSources {

@@ -1,5 +1,6 @@
 import { textOf } from '../../../shared/values.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
+import { COMPUTER_SERVER } from '../claude/claude-tool-labels.ts';
 import type { CodexCore } from './codex-core.ts';
 import { noteSearch, noteStepEnd, stepFields } from './codex-evidence.ts';
 import { CODEX_ITEM_TERMINAL, type StepSpec } from './codex-feed-items.ts';
@@ -8,8 +9,6 @@ import { armTurnIdle } from './codex-idle.ts';
 import { commandOutcome, fileChangeOutcome } from './codex-item-outcomes.ts';
 import { mcpCallPastDoor, mcpToolOutcome } from './codex-mcp-approvals.ts';
 import { type CodexTurn, send } from './codex-turn.ts';
-
-const COMPUTER_SERVER = 'varnolt_computer';
 
 /** Opens and closes one step of the feed, each once, however often the server repeats its item. */
 export function applyStepItem(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): void {
