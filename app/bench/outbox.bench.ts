@@ -14,7 +14,7 @@ import { newRecord } from '../src/main/services/outbox/outbox-fixture.ts';
 import { journalPath } from '../src/main/services/outbox/outbox-journal.ts';
 import * as records from '../src/main/services/outbox/outbox-record.ts';
 import { run as load } from '../src/main/services/outbox/outbox-recovery.ts';
-import { openRun } from '../src/main/services/outbox/outbox-run.ts';
+import { openRun } from '../src/main/services/outbox/outbox-run-fixture.ts';
 import { buildStLine } from '../src/main/services/outbox/outbox-states.ts';
 import { figure, median } from './figure.ts';
 

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type ClaudeOptions, createClaude } from '../../src/main/services/claude/claude.ts';
 import type { ClaudePorts } from '../../src/main/services/claude/claude-core.ts';
-import { openRun } from '../../src/main/services/outbox/outbox-run.ts';
+import { openRun } from '../../src/main/services/outbox/outbox-run-fixture.ts';
 import type { OutboxRecord } from '../../src/main/services/outbox/outbox-types.ts';
 import type { ClaudeStreamData } from '../../src/shared/claude-stream.ts';
 import type { SceneStep } from './claude-program.ts';

@@ -7,7 +7,7 @@ import { configurePlaces } from '../files/index.ts';
 import { patchBulkSafe } from './codex-approval-info.ts';
 import type { CardAnswer, DoorCheck, PermissionCards } from './codex-door.ts';
 import { engineOn, type TestEngine } from './codex-fixture.ts';
-import { type ScriptedServer, scriptedServer, turnFrames } from './codex-scripted.ts';
+import { type ScriptedServer, scriptedServer, turnFrames } from './codex-server-fixture.ts';
 
 let data: string;
 let project: string;

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { currentAccountFp, recordThreadAcct } from '../engines/codex-thread-accts.ts';
 import { engineOn, type TestEngine } from './codex-fixture.ts';
-import { type ScriptedServer, scriptedServer, turnFrames } from './codex-scripted.ts';
+import { type ScriptedServer, scriptedServer, turnFrames } from './codex-server-fixture.ts';
 
 let data: string;
 let engine: TestEngine;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { fetchCodexRateLimits } from './codex-limits.ts';
-import { scriptedServer } from './codex-scripted.ts';
+import { scriptedServer } from './codex-server-fixture.ts';
 
 const week = { usedPercent: 34, windowDurationMins: 10_080, resetsAt: 1_800_000_000 };
 const codex = { primary: week, secondary: null, planType: 'plus' };

@@ -6,7 +6,7 @@ import * as permPolicy from '../access/perm-policy.ts';
 import { currentAccountFp, recordThreadAcct } from '../engines/codex-thread-accts.ts';
 import type { TurnEvidence } from './codex-evidence.ts';
 import { engineOn, type TestEngine } from './codex-fixture.ts';
-import { type Answer, type ScriptedServer, scriptedServer, turnFrames } from './codex-scripted.ts';
+import { type Answer, type ScriptedServer, scriptedServer, turnFrames } from './codex-server-fixture.ts';
 
 let data: string;
 let engine: TestEngine;

@@ -2,7 +2,7 @@
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { join } from 'node:path';
-import { openRun, settled } from './outbox-run.ts';
+import { openRun, settled } from './outbox-run-fixture.ts';
 
 const [dir = '', part = '', killAt = ''] = process.argv.slice(2);
 const { writeSync } = fs;

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { EngineAnswer } from './engine-port.ts';
-import { openRun, type Run, settled } from './outbox-run.ts';
+import { openRun, type Run, settled } from './outbox-run-fixture.ts';
 
 // An agent, a person, two disks and the power do as the dice say. Each seed is one story, the same every time.
 

@@ -3,7 +3,7 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { register } from './outbox-channels.ts';
-import { openRun, settled } from './outbox-run.ts';
+import { openRun, settled } from './outbox-run-fixture.ts';
 
 type Listener = (event: { sender: PageHandle }, ...args: never[]) => unknown;
 

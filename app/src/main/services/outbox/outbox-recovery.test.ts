@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { newRecord } from './outbox-fixture.ts';
-import { openRun, type Run, settled } from './outbox-run.ts';
+import { openRun, type Run, settled } from './outbox-run-fixture.ts';
 import type { OutboxRecord, OutboxState, StLine } from './outbox-types.ts';
 
 let dir: string;

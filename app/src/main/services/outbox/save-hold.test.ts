@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { openRun, type Run, settled } from './outbox-run.ts';
+import { openRun, type Run, settled } from './outbox-run-fixture.ts';
 
 // A disk that refuses for a while: what a turn did must neither be lost nor done twice.
 
