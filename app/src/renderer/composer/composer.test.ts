@@ -36,6 +36,7 @@ beforeEach(async () => {
         asked.push(`${agent} ${value}`);
         return { ok: true, value };
       },
+      outboxKick: (...chat: string[]) => void asked.push(`look again: ${chat.join(' ')}`),
       cxsandboxGet: async () => granted,
       cxsandboxSet: async ({ value }: { value: string }) => {
         asked.push(value);
@@ -154,6 +155,14 @@ test('reading only is left to where the window was before', async () => {
   await press(col, '.cur-access');
   await press(document, '.perm-row', 'Works by itself');
   expect([cInst('claude-1').cfg?.mode, asked]).toEqual(['full', ['claude auto']]);
+});
+
+test('the queue looks again at what it held back under another permission mode', async () => {
+  const col = open('claude');
+  cInst('claude-1').chat = { id: 'c1', title: '', messages: [], updatedAt: 0 };
+  await press(col, '.cur-access');
+  await press(document, '.perm-row', 'Ask');
+  expect(asked).toEqual(['claude ask', 'look again: claude c1']);
 });
 
 test('Codex gets full access only when the main process grants it', async () => {

@@ -1,5 +1,6 @@
 import type { PermMode } from '../../shared/channels/access.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { wakeQueues } from '../send/wake-queues.ts';
 
 const modes = new Map<string, PermMode>();
 
@@ -21,5 +22,7 @@ export async function requestPermChange(agent: string, value: PermMode): Promise
   try {
     const answer = await sundrel().permSet({ agent, value });
     if (answer.value) setPermCache(agent, answer.value);
+    // A message goes only under the mode it was written for.
+    if (agent === 'claude' || agent === 'codex') wakeQueues(agent);
   } catch {}
 }

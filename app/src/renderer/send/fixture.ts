@@ -36,6 +36,7 @@ export function openPage() {
       damaged: false,
     }),
     decide: async (): Promise<{ ok: boolean }> => ({ ok: true }),
+    loggedIn: () => {},
   };
   let listener: (event: NumberedOutboxEvent) => void = () => {};
   Object.assign(window, {
@@ -55,6 +56,10 @@ export function openPage() {
       outboxCancelChat: async (...args: unknown[]) => {
         bridge.told.push(args);
         return { ok: false };
+      },
+      outboxKick: (...args: unknown[]) => void bridge.told.push(args),
+      onConnectionsChanged: (listen: () => void) => {
+        bridge.loggedIn = listen;
       },
       turnsOrphans: async () => ({ ok: false }),
       setUiLang: async () => {},

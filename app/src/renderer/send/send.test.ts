@@ -3,9 +3,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { QueuedMessage } from '../../shared/outbox-events.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { offer } from '../state/calls.ts';
-import { cInst } from '../state/windows.ts';
+import { cInst, xInst } from '../state/windows.ts';
+import { drawAgentWindow } from '../windows/agent-window.ts';
 import { addBotBubble } from '../windows/bot-bubble.ts';
-import { answered, openPage, queued } from './fixture.ts';
+import { answered, newChat, openPage, queued } from './fixture.ts';
 
 let page: ReturnType<typeof openPage>;
 beforeEach(() => {
@@ -194,6 +195,14 @@ test('a window that misses an event asks for its queue again', async () => {
   await answered();
   expect(page.bridge.attached).toEqual(['claude-1', 'claude-2']);
   expect(rows()).toHaveLength(1);
+});
+
+test('after a login the queue looks again at messages that wait for their account', () => {
+  const { bridge, first } = page;
+  first.before(drawAgentWindow('codex', 'codex-1'));
+  xInst('codex-1').chat = newChat('x1');
+  bridge.loggedIn();
+  expect(bridge.told).toEqual([['codex', 'x1']]);
 });
 
 test('a queue that does not answer is noted once and asked once more', async () => {

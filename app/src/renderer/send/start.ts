@@ -2,10 +2,13 @@ import { sundrel } from '../base/sundrel.ts';
 import { offer } from '../state/calls.ts';
 import { noteWake } from './cut-work.ts';
 import { handleOutboxEvent, outboxAttachChat } from './queue-events.ts';
+import { wakeQueues } from './wake-queues.ts';
 
 /** From here on the window hears what becomes of its messages. */
 export function startSend(): void {
   offer({ outboxAttachChat });
   sundrel()?.onOutboxEvent(handleOutboxEvent);
   sundrel()?.onPowerResumed?.(noteWake);
+  // A Codex message waits for the account it was written under.
+  sundrel()?.onConnectionsChanged?.(() => wakeQueues('codex'));
 }
