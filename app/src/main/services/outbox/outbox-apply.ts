@@ -26,6 +26,14 @@ export function applySeal(r: OutboxRecord, id: string): void {
   r.reason = null;
   r.runId = prep.runId;
   r.modeSnap = prep.modeSnap;
+  const { mode, sandbox, web } = prep.modeSnap;
+  // The turn runs under the rights that were approved, not under those of the day it was written.
+  r.settings = {
+    ...r.settings,
+    ...(mode !== undefined && { mode }),
+    ...(sandbox !== undefined && { sandbox }),
+    ...(web !== undefined && { web }),
+  };
   r.resendOk = true;
   r.pendPrep = null;
 }

@@ -39,6 +39,21 @@ test('a message queued under another mode waits for the person, and the ones beh
   expect(sent()).toEqual(['held', 'behind']);
 });
 
+test('a message sent again runs under the rights that its window shows now', async () => {
+  const written = { mode: 'full', web: true };
+  const qid = run.submit('work', { modeNow: written, settings: { model: 'm', ...written } });
+  await settled();
+  run.end(run.engine.started[0], { clean: false, answer: '' });
+  run.shown('c1', { mode: 'folder', web: false });
+  run.outbox.decide('claude', qid, 'resend');
+  await settled();
+  const starts = run.events.filter((event) => event.kind === 'turnStarted');
+  expect(starts.map(({ settings }) => settings)).toEqual([
+    { model: 'm', mode: 'full', web: true, fork: false },
+    { model: 'm', mode: 'folder', web: false, fork: false },
+  ]);
+});
+
 test('the permission mode and the account must be those of the moment it was queued', async () => {
   run.engine.isBusy = true;
   run.submit('one');
