@@ -36,7 +36,12 @@ export function decide(agent: string, qid: string, action: string): DecideAnswer
   cfg.load();
   const r = getRec(String(qid));
   if (r?.agent !== agent) return refuse('unknown');
-  if (action === 'discard') return discardRec(r, 'user') ? DONE : refuse('disk');
+  if (action === 'discard') {
+    const discarded = discardRec(r, 'user');
+    // It may have held up the messages behind it.
+    request(r.agent, r.chatId, 'kick');
+    return discarded ? DONE : refuse('disk');
+  }
   if (action !== 'resend') return refuse('action');
   if (r.cancelPending) return refuse('state');
   if (cfg.damaged()) return refuse('damaged');

@@ -39,6 +39,19 @@ test('a message queued under another mode waits for the person, and the ones beh
   expect(sent()).toEqual(['held', 'behind']);
 });
 
+test('a message that is removed no longer holds up the ones behind it', async () => {
+  run.engine.isBusy = true;
+  const held = run.submit('held', { modeNow: { mode: 'full' } });
+  run.submit('behind', { modeNow: { mode: 'folder' } });
+  run.engine.isBusy = false;
+  run.outbox.kick('claude', 'c1');
+  await settled();
+  expect(sent()).toEqual([]);
+  run.outbox.decide('claude', held, 'discard');
+  await settled();
+  expect(sent()).toEqual(['behind']);
+});
+
 test('a message sent again runs under the rights that its window shows now', async () => {
   const written = { mode: 'full', web: true };
   const qid = run.submit('work', { modeNow: written, settings: { model: 'm', ...written } });

@@ -121,6 +121,8 @@ function beginAttempt(r: OutboxRecord, attemptId: string, appTurnId: string): bo
 
 function decideFate(r: OutboxRecord, next: OutboxState, reason: string, debt?: { qOrphan: boolean }): void {
   if (!transition(r, next, { reason, ...debt })) ladders.scheduleFateRetry(r, next, { reason });
+  // It waits for the person now; the messages behind it need not.
+  if (next === 'failed') request(r.agent, r.chatId, 'turnClosed');
 }
 
 async function dispatchTurn(r: OutboxRecord): Promise<void> {
@@ -128,7 +130,7 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
   const attemptId = attemptNew();
   const appTurnId = `t${attemptId.slice(2)}`;
   if (!beginAttempt(r, attemptId, appTurnId)) {
-    ladders.scheduleAdvanceRetry(r, (waiting) => holdOf(waiting) !== null);
+    ladders.scheduleAdvanceRetry(r, isHeld);
     return;
   }
   const moved = moveAttsToVault(r);

@@ -142,8 +142,11 @@ test('a refused start says why and leaves no question behind', async () => {
 test('a message that can never start does not hold up the ones behind it', async () => {
   const { engine } = run;
   engine.start = async () => ({ ok: engine.started.length > 1, reason: 'attachment' });
+  engine.isBusy = true;
   run.submit('a picture too big');
   run.submit('hello');
+  engine.isBusy = false;
+  run.outbox.kick('claude', 'c1');
   await settled();
   expect(engine.started.map(({ text }) => text)).toEqual(['a picture too big', 'hello']);
 });

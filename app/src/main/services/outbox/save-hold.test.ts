@@ -158,3 +158,15 @@ test('a step that the disk refuses is tried again by itself, and a question that
   expect(run.engine.started).toHaveLength(1);
   expect(run.chat()).toEqual([{ role: 'user', cid: qid, text: 'hello' }]);
 });
+
+test('a message that may no longer go when its step could be written says so', async () => {
+  run.engine.isBusy = true;
+  const qid = run.submit('hello');
+  run.engine.isBusy = false;
+  run.fails.queue = true;
+  run.outbox.kick('claude', 'c1');
+  run.fails.queue = false;
+  run.perm.claude = 'auto';
+  await wait(2);
+  expect(run.events.at(-1)).toMatchObject({ kind: 'state', rec: { qid, hold: 'mode' } });
+});
