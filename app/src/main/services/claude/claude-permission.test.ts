@@ -84,6 +84,15 @@ test('every question gets one answer, and one that can’t be judged is a no', a
   expect(withdrawn).toEqual([true]);
 });
 
+test('a step that is allowed while the person presses Stop is not taken', async () => {
+  const judgeTool = (): ToolVerdict => {
+    engine.engine.stopInstanceRun('w1');
+    return { behavior: 'allow' };
+  };
+  const given = await answers([{ deaf: true }, asks('late', 'Bash')], judgeTool, 'late');
+  expect(given).toMatchObject([['late', { behavior: 'deny' }]]);
+});
+
 test('twelve sub-agents may start in a turn; the person is told once that no more will', async () => {
   const starts = Array.from({ length: 14 }, (_, n) => asks(`s${n}`, 'Agent', { description: 'look' }));
   const given = await answers(starts, () => Promise.resolve({ behavior: 'allow' }), 's13');

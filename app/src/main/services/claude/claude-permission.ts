@@ -7,13 +7,15 @@ import type { ToolQuestion, ToolVerdict } from './claude-core.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { PERM_SAFE_TOOLS } from './claude-launch-args.ts';
 import { send, writeFrame } from './claude-run-io.ts';
-import { type ClaudeRun, isOver } from './claude-run-state.ts';
+import { type ClaudeRun, isOver, isStopped } from './claude-run-state.ts';
 import { rememberSubPermission, subAgentLabel } from './claude-sub-agents.ts';
 import type { Frame } from './claude-types.ts';
 
 const SUBAGENT_TURN_MAX = 12;
 
 const isSubAgentStart = ({ tool }: ToolQuestion) => tool === 'Agent' || tool === 'Task';
+/** A program that is being stopped may still ask. */
+const takesNoStep = (run: ClaudeRun) => isOver(run) || isStopped(run);
 const deny = (message: string): ToolVerdict => ({ behavior: 'deny', message });
 
 /** Every question of the program gets exactly one answer; one that can't be judged gets no. */
@@ -61,7 +63,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
 function judge(run: ClaudeRun, question: ToolQuestion): ToolVerdict | Promise<ToolVerdict> {
   // The agent's own check-list touches no file; the gate's pattern catches it too.
   if (PERM_SAFE_TOOLS.has(question.tool)) return { behavior: 'allow' };
-  if (isOver(run)) return deny(agent('main.claude.turnOver'));
+  if (takesNoStep(run)) return deny(agent('main.claude.turnOver'));
   if (isSubAgentStart(question) && run.subSpawns >= SUBAGENT_TURN_MAX) return refuseSubAgent(run);
   return run.core.ports.judgeTool(question);
 }
@@ -86,7 +88,7 @@ export function withdrawQuestion({ questions }: ClaudeRun, requestId: string): v
 function settled(run: ClaudeRun, question: ToolQuestion, verdict: ToolVerdict): ToolVerdict {
   const { toolUseId } = question;
   const allowed = verdict.behavior === 'allow';
-  if (allowed && isOver(run)) return deny(agent('main.claude.turnOver'));
+  if (allowed && takesNoStep(run)) return deny(agent('main.claude.turnOver'));
   if (!isSubAgentStart(question)) return verdict;
   if (allowed && run.subSpawns >= SUBAGENT_TURN_MAX) return refuseSubAgent(run);
   if (allowed) run.subSpawns += 1;
