@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -173,6 +173,17 @@ test('a journal damaged in the middle closes this run, and the next one is norma
   ]);
   expect(run.outbox.decide('claude', 'q1', 'resend')).toEqual({ ok: true });
   expect(readdirSync(join(dir, 'outbox')).filter((name) => name.includes('.corrupt-'))).toEqual(evidence);
+});
+
+test('a foreign last line closes neither this run nor the next', async () => {
+  leave([{}]);
+  appendFileSync(journal(), '{"t":"unknown"}\n');
+  for (const text of ['second', 'third']) {
+    await restart();
+    expect(run.outbox.attach(run.page, 'claude', 'c1', 'w1', {})).toMatchObject({ damaged: false });
+    run.submit(text);
+  }
+  expect(waiting().map(([text]) => text)).toEqual(['q1', 'second', 'third']);
 });
 
 test('with full autonomy the last message of a chat goes on when a window opens it, no other', async () => {

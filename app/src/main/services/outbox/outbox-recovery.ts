@@ -58,20 +58,25 @@ function readJournal(): void {
   const lines = raw.split('\n').filter((line) => line.trim());
   const good: string[] = [];
   let skipped = 0;
+  let brokenEnd = false;
   lines.forEach((line, index) => {
     const found = fold(line);
     if (found !== 'folded') skipped++;
     if (found === 'folded' || found === 'refused') good.push(line);
     // A move without its message means that a message was lost, wherever the line stands.
     else if (found === 'lost' || index < lines.length - 1) cfg.markDamaged();
+    else brokenEnd = true;
   });
   if (skipped > 0) cfg.log(`журнал: пропущено битых/чужих строк: ${skipped}`);
-  if (cfg.damaged() && !readFailed) setAside(good);
+  if (readFailed) return;
+  if (cfg.damaged())
+    cfg.log('журнал повреждён НЕ в хвосте — карантин: копия-улика сохранена, буфер вложений не чищу');
+  // With the next message behind it, a harmless end would be damage in the middle.
+  if (cfg.damaged() || brokenEnd) setAside(good);
 }
 
-/** Keeps the damaged journal as it is, and leaves a sound one for the next start. This run sends nothing. */
+/** Keeps the damaged journal as it is, and leaves a sound one for the next start. */
 function setAside(good: readonly string[]): void {
-  cfg.log('журнал повреждён НЕ в хвосте — карантин: копия-улика сохранена, буфер вложений не чищу');
   try {
     saveEvidence(cfg.runId);
     rewriteJournal(good);
