@@ -9,6 +9,7 @@ import * as chatStore from './services/chats/chat-store/index.ts';
 import * as turnReplay from './services/chats/turn-replay.ts';
 import * as turnRescue from './services/chats/turn-rescue.ts';
 import { removeCredsFile } from './services/claude/claude-creds-file.ts';
+import { keepLoginFresh } from './services/claude/claude-login-keeper.ts';
 import { cancelLogins } from './services/connections/connections.ts';
 import { withdrawCodexServers } from './services/engines/codex-config-toml.ts';
 import { stopInstall } from './services/engines/engine-install.ts';
@@ -117,7 +118,11 @@ function run(shell: Shell): void {
     { name: 'queue', run: outbox.load },
     { name: 'main window', run: openWindow },
     { name: 'updates', run: updater.start },
-    { name: 'wake', run: () => watchWake([claude.rearmIdleWatchdogs, codex.rearmIdleWatchdogs, tellPage]) },
+    {
+      name: 'wake',
+      run: () =>
+        watchWake([claude.rearmIdleWatchdogs, codex.rearmIdleWatchdogs, () => keepLoginFresh(), tellPage]),
+    },
   ];
   const stop: readonly Step[] = [
     { name: 'updates', run: updater.stop },

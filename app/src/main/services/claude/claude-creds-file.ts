@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { buildEnv } from '../../core/safe/index.ts';
 import { claudeConfigDir } from '../engines/engine-homes.ts';
@@ -23,6 +23,9 @@ export interface ClaudeBundle {
 }
 
 const credsPath = () => join(claudeConfigDir(), '.credentials.json');
+
+/** The file is there as long as a program runs that reads it. */
+export const isLoginInUse = (): boolean => existsSync(credsPath());
 
 /** Hands the login to the program: with real expiry times it never starts a refresh of its own. */
 export function writeCredsFile(

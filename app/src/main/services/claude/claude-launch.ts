@@ -12,6 +12,7 @@ import { type LaunchedClaude, LaunchRefused, type TurnPrompt } from './claude-co
 import { type ClaudeBundle, removeCredsFile } from './claude-creds-file.ts';
 import { flagWorks } from './claude-flags.ts';
 import { claudeLaunchArgs, claudeToolSet } from './claude-launch-args.ts';
+import { keepLoginFresh } from './claude-login-keeper.ts';
 import { claudeRunEnv, claudeWorkDir } from './claude-run-env.ts';
 import { cleanupStaleSettings, ensureClaudeSettings } from './claude-settings-file.ts';
 import type { ClaudeTurnPayload } from './claude-types.ts';
@@ -63,6 +64,7 @@ export function launchClaude(
     readAnywhere,
   });
   settingsInUse.set(child, basename(settingsPath));
+  keepLoginFresh();
   child.once('close', () => forget(child));
   child.once('error', () => forget(child));
   return {

@@ -4,10 +4,18 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type LoopbackService, serve } from '../../../../test/loopback-service.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { claudeStatus, fetchClaudeUsage, getClaudeCreds, resetUsageCache } from './claude-account.ts';
+import { writeCredsFile } from './claude-creds-file.ts';
 import { cancelClaudeOAuthLogin, startClaudeLoginOAuth, submitOAuthCode } from './claude-login.ts';
+import { keepLoginFresh } from './claude-login-keeper.ts';
 import { getValidAccessToken, refreshAccessToken, resetAuthCache, setOnAuthChanged } from './claude-oauth.ts';
 import { parseCallbackCode, parseTokenResponse } from './claude-oauth-protocol.ts';
-import { claudeTokenMeta, deleteClaudeToken, loadClaudeBundle, saveClaudeToken } from './claude-token.ts';
+import {
+  claudeTokenMeta,
+  deleteClaudeToken,
+  loadClaudeBundle,
+  readCredsFileToken,
+  saveClaudeToken,
+} from './claude-token.ts';
 
 type Body = Record<string, string>;
 
@@ -135,6 +143,17 @@ test('an expired login is refreshed once for everybody', async () => {
   expect(await Promise.all([getValidAccessToken(), getValidAccessToken()])).toEqual(['new', 'new']);
   expect(asked).toHaveLength(1);
   expect(loadClaudeBundle()).toMatchObject({ refreshToken: 'refresh-0', scopes: ['user:profile'] });
+});
+
+test('a login that nears its end under a running program is renewed before the program does it', async () => {
+  const soon = { ...expired, expiresAt: Date.now() + 400_000 };
+  saveClaudeToken(soon);
+  keepLoginFresh();
+  writeCredsFile(soon);
+  keepLoginFresh();
+  await expect.poll(() => readCredsFileToken()).toBe('access-1');
+  expect(loadClaudeBundle()).toMatchObject({ accessToken: 'access-1', refreshToken: 'refresh-1' });
+  expect(asked).toHaveLength(1);
 });
 
 test('a logout during a refresh stays a logout', async () => {

@@ -1,7 +1,7 @@
 import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { log } from '../../core/log.ts';
-import type { ClaudeBundle } from './claude-creds-file.ts';
+import { type ClaudeBundle, isLoginInUse, writeCredsFile } from './claude-creds-file.ts';
 import {
   askForToken,
   asRecord,
@@ -72,11 +72,14 @@ async function refreshOnce(): Promise<Refresh> {
   }
   const fresh = parseTokenResponse(answer.text)?.bundle;
   if (!fresh) return failed('bad_response');
-  storeRefreshed({
+  const login = {
     ...fresh,
     refreshToken: fresh.refreshToken || old.refreshToken,
     scopes: fresh.scopes.length > 0 ? fresh.scopes : old.scopes,
-  });
+  };
+  storeRefreshed(login);
+  // Running programs read it anew before theirs ends.
+  if (isLoginInUse()) attempt('[claude] running programs keep their old login', () => writeCredsFile(login));
   saveTokenMeta({ needsRelogin: false });
   return { ok: true };
 }

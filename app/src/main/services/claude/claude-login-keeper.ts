@@ -1,0 +1,29 @@
+import { isLoginInUse } from './claude-creds-file.ts';
+import { refreshAccessToken } from './claude-oauth.ts';
+import { OAUTH } from './claude-oauth-protocol.ts';
+import { loadClaudeBundle } from './claude-token.ts';
+
+/** So long before the program would renew its login. */
+const LEAD_MS = 120_000;
+const AGAIN_MS = 30_000;
+const LONGEST_TIMER_MS = 2_147_483_647;
+
+let timer: NodeJS.Timeout | undefined;
+
+/**
+ * Renews the login of running programs in time. One that finds it near its end renews it by itself, and since a refresh
+ * token serves once, the workspace would be logged out.
+ */
+export function keepLoginFresh(pauseMs = 0): void {
+  clearTimeout(timer);
+  const login = isLoginInUse() ? loadClaudeBundle() : null;
+  if (!login?.refreshToken) return;
+  const left = login.expiresAt - OAUTH.REFRESH_SKEW_MS - LEAD_MS - Date.now();
+  timer = setTimeout(() => void renew(), Math.min(Math.max(left, pauseMs), LONGEST_TIMER_MS)).unref();
+}
+
+async function renew(): Promise<void> {
+  if (!isLoginInUse()) return;
+  await refreshAccessToken();
+  keepLoginFresh(AGAIN_MS);
+}
