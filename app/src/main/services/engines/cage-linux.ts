@@ -2,7 +2,7 @@ import { type Dirent, existsSync, readdirSync, readlinkSync, statSync } from 'no
 import { dirname, join } from 'node:path';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { type CageRules, isInside } from './cage-rules.ts';
-import { sessionPlaces } from './closed-places.ts';
+import { busSockets, sessionPlaces } from './closed-places.ts';
 
 export const BWRAP = '/usr/bin/bwrap';
 
@@ -36,7 +36,10 @@ export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
   const frozen = foldersOf(deny.filter((path) => !closed.includes(path))).filter(
     (folder) => folder !== '/' && !isIn(folder, [...closed, ...rules.projects]),
   );
-  const covered = deny.filter((path) => kind(path) === 'file' && !frozen.includes(dirname(path)));
+  const covered = [
+    ...deny.filter((path) => kind(path) === 'file' && !frozen.includes(dirname(path))),
+    ...real(present(busSockets())).filter((path) => !isIn(path, closed)),
+  ];
 
   const mounts = [
     ...frozen.flatMap((folder) => freeze(folder, [...deny, ...frozen])),

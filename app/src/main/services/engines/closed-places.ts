@@ -1,6 +1,7 @@
 import { readFileSync, readlinkSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
+import { unescape as unescapePath } from 'node:querystring';
 import { namesIn } from '../../core/look-up.ts';
 import { userDataDir } from '../../core/user-data.ts';
 
@@ -52,6 +53,13 @@ export function sessionPlaces(): string[] {
   const { XDG_RUNTIME_DIR = '' } = process.env;
   const multiplexers = [`/tmp/tmux-${uid}`, `/run/screen/S-${username}`];
   return [XDG_RUNTIME_DIR, `/run/user/${uid}`, '/tmp/.X11-unix', ...multiplexers, ...browserSockets()];
+}
+
+/** Without a session folder the bus lies among the files of all programs, where its socket alone can be closed. */
+export function busSockets(): string[] {
+  const addresses = (process.env.DBUS_SESSION_BUS_ADDRESS ?? '').matchAll(/\bpath=([^,;]+)/g);
+  // The address writes unusual characters as "%20".
+  return [...addresses].map(([, path = '']) => unescapePath(path));
 }
 
 /** A running browser keeps its socket in a temporary folder, to which a link in its profile leads. */

@@ -202,6 +202,18 @@ test('the desktop session behind its sockets is out of reach, the ssh agent is n
   expect(output).toBe('ssh answers');
 });
 
+test('a session bus that lies outside the session folder is out of reach, what lies beside it is not', async () => {
+  const folder = mkdtempSync('/tmp/cage-bus-');
+  const server = createServer((socket) => socket.end('bus answers')).listen(join(folder, 'bus 1'));
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', `unix:path=${folder}/bus%201,guid=1`);
+  writeFileSync(join(folder, 'notes'), 'notes');
+  const ask = `require('net').connect('${folder}/bus 1').on('error', () => console.log('closed')).pipe(process.stdout)`;
+  const output = await shell(`cat '${folder}/notes'; '${process.execPath}' -e "${ask}"`);
+  server.close();
+  rmSync(folder, { recursive: true });
+  expect(output).toBe('notesclosed');
+});
+
 test('the kernel keeps its settings, whoever has started the workspace', async () => {
   const setting = '/proc/sys/kernel/core_pattern';
   expect(await shell(`test -r ${setting} && echo read; test -w ${setting} && echo write`)).toBe('read');
