@@ -55,11 +55,18 @@ export function sessionPlaces(): string[] {
   return [XDG_RUNTIME_DIR, `/run/user/${uid}`, '/tmp/.X11-unix', ...multiplexers, ...browserSockets()];
 }
 
-/** Without a session folder the bus lies among the files of all programs, where its socket alone can be closed. */
+// Here the system's manager starts whatever root asks for, outside every cage.
+const SYSTEM_SOCKETS = ['/run/dbus/system_bus_socket', '/run/systemd/private'];
+
+/**
+ * Sockets of the same kind that lie among the files of other programs, so that each is closed alone: the session's bus
+ * where there is no session folder, and the system's in a workspace that root has started.
+ */
 export function busSockets(): string[] {
   const addresses = (process.env.DBUS_SESSION_BUS_ADDRESS ?? '').matchAll(/\bpath=([^,;]+)/g);
   // The address writes unusual characters as "%20".
-  return [...addresses].map(([, path = '']) => unescapePath(path));
+  const session = [...addresses].map(([, path = '']) => unescapePath(path));
+  return [...session, ...(userInfo().uid === 0 ? SYSTEM_SOCKETS : [])];
 }
 
 /** A running browser keeps its socket in a temporary folder, to which a link in its profile leads. */

@@ -214,6 +214,20 @@ test('a session bus that lies outside the session folder is out of reach, what l
   expect(output).toBe('notesclosed');
 });
 
+const SYSTEM_BUS = '/run/dbus/system_bus_socket';
+const canPlaySystem = process.getuid?.() === 0 && existsSync('/run/dbus') && !existsSync(SYSTEM_BUS);
+
+test.runIf(canPlaySystem)(
+  'a workspace that root has started lends no agent its power over the system',
+  async () => {
+    const server = createServer((socket) => socket.end('system answers')).listen(SYSTEM_BUS);
+    const ask = `require('net').connect('${SYSTEM_BUS}').on('error', () => console.log('closed')).pipe(process.stdout)`;
+    const output = await shell(`'${process.execPath}' -e "${ask}"`);
+    server.close();
+    expect(output).toBe('closed');
+  },
+);
+
 test('the kernel keeps its settings, whoever has started the workspace', async () => {
   const setting = '/proc/sys/kernel/core_pattern';
   expect(await shell(`test -r ${setting} && echo read; test -w ${setting} && echo write`)).toBe('read');
