@@ -200,6 +200,17 @@ test('a right click brings a menu whose lines act on the page', async () => {
   await choose(60);
   await expect.poll(() => seen).toEqual(['true two', 'true two words', 'translate']);
   expect(await selected()).toBe('two words');
+
+  // With the keyboard: the arrows choose a line, and typing on closes the menu.
+  await page.mouse.dblclick(...at(12, 10));
+  for (const keys of [['ArrowDown', 'Enter'], ['x']]) {
+    await page.mouse.click(...at(12, 10), { button: 'right' });
+    await menu.waitFor({ state: 'attached' });
+    for (const key of keys) await page.keyboard.press(key);
+    await menu.waitFor({ state: 'detached' });
+    await expect.poll(selected).toBe(keys.length > 1 ? 'two words' : '');
+  }
+  expect(await page.locator('#try').inputValue()).toBe('x');
   await page.evaluate(() => document.body.style.removeProperty('zoom'));
 });
 

@@ -72,7 +72,18 @@ export function showMenu(
   style.textContent = STYLE;
   root.append(style, menu);
   menu.addEventListener('mousedown', (event) => event.preventDefault());
-  menu.addEventListener('toggle', () => menu.matches(':popover-open') || place.remove());
+  const onKey = (event: KeyboardEvent) => useKey(event, menu, root.activeElement);
+  addEventListener('keydown', onKey, true);
+  // What is copied or pasted belongs to the field that the menu was opened for.
+  const before = document.activeElement as HTMLElement | null;
+  menu.addEventListener('beforetoggle', ({ newState }) => {
+    if (newState === 'closed' && root.activeElement) before?.focus({ preventScroll: true });
+  });
+  menu.addEventListener('toggle', () => {
+    if (menu.matches(':popover-open')) return;
+    removeEventListener('keydown', onKey, true);
+    place.remove();
+  });
   document.body.append(place);
   menu.showPopover();
   const { width, height } = menu.getBoundingClientRect();
@@ -81,4 +92,19 @@ export function showMenu(
   // Where the press was is told in the window's pixels; the person may have the page drawn larger.
   menu.style.left = `${left / menu.currentCSSZoom}px`;
   menu.style.top = `${top / menu.currentCSSZoom}px`;
+}
+
+const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
+const MODIFIERS = ['Shift', 'Control', 'Alt', 'Meta'];
+
+/** The arrows go through the menu; whoever types on has no more use for it. */
+function useKey(event: KeyboardEvent, menu: HTMLElement, active: Element | null): void {
+  const items = [...menu.querySelectorAll<HTMLElement>('button:enabled')];
+  const at = items.indexOf(active as HTMLElement);
+  const step = STEPS[event.key];
+  if (step) {
+    event.preventDefault();
+    event.stopPropagation();
+    items.at((Math.max(at, step < 0 ? 0 : -1) + step) % items.length)?.focus();
+  } else if (at === -1 && !MODIFIERS.includes(event.key)) menu.hidePopover();
 }
