@@ -5,6 +5,7 @@ import { STRINGS } from '../../shared/strings-dict.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { findLoadedChat } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
 import { el } from '../windows/el.ts';
 import { feedOf } from '../windows/lookups.ts';
@@ -21,11 +22,16 @@ function showState(rec: QueuedMessage, row: HTMLElement): void {
   if (rec.state === 'queued') row.dataset.queued = '1';
   const problem = problemOf(rec);
   if (problem) decisionTag(rec, row, problem.text, problem.resend);
-  else if (rec.state === 'canceled' && row.dataset.queued) cancelQueueTagOnRow(row, 'queue.canceledUnsent');
+  else if (rec.state === 'canceled' && (row.dataset.queued || !isKept(rec)))
+    cancelQueueTagOnRow(row, 'queue.canceledUnsent');
   else if (rec.state === 'canceled' && !tellsItsEnd(row)) cancelQueueTagOnRow(row, 'queue.canceledStopped');
   else if (rec.hold === 'save' && isInFlight(rec)) labelRow(row, t('queue.savePending'));
   else clearQueueTag(row, rec.state === 'queued');
 }
+
+/** What a turn has heard stands in the chat. A message that was only on its way when the person pressed Stop doesn't. */
+const isKept = ({ agent, chatId, qid }: QueuedMessage): boolean =>
+  findLoadedChat(agent, chatId)?.messages?.some(({ cid }) => cid === qid) ?? true;
 
 /** A stopped turn says so itself, at the latest when its last word is typed. */
 function tellsItsEnd(row: HTMLElement): boolean {

@@ -151,9 +151,14 @@ test.each(cases)('the bubble of %o shows %o', (fields, tags) => {
 
 test('a message that was with the agent was stopped, not kept back; its turn says it alone', () => {
   const stop = () => {
-    for (const state of ['queued', 'accepted', 'canceled'] as const)
+    for (const state of ['queued', 'sent', 'canceled'] as const)
       page.event({ kind: 'state', rec: queued({ state }) });
   };
+  stop();
+  // The agent had yet to hear it.
+  expect(page.tags()).toEqual(['Not sent']);
+  const msg = { role: 'user', cid: 'q1', text: 'hello' } as const;
+  page.event({ kind: 'saved', agent: 'claude', chatId: 'c1', qid: 'q1', msg });
   stop();
   expect(page.tags()).toEqual(['Stopped']);
   addBotBubble(page.feed);
