@@ -17,6 +17,8 @@ test.each([
   ['usage limit, resets 12:05 AM', /00:05/],
   ['limit reached, try again at 9:00', /09:00/],
   ['limit reached, resets 3 pm', /^[^0-9]*$/],
+  ["You've hit your 5-hour limit · resets 9:34am (UTC)", /[Лл]имит.*09:34/],
+  ["You've hit your weekly limit · resets Dec 29, 6:54pm (UTC)", /29 декабря.*18:54/],
   ['usage limit: connection closed', /[Лл]имит/],
   ['401, connection reset', /[Вв]ойдите/],
   ['Connection closed mid-response', /[Сс]вязь/],
