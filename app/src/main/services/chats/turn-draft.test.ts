@@ -99,6 +99,10 @@ test('the first words go to disk at once, then the newest text now and then', ()
   expect([onDisk().text, timers.length]).toEqual(['one', 1]);
   pass(1_100);
   expect([onDisk().text, timers.length]).toEqual(['one 49', 0]);
+  pass(-3_600_000);
+  say('after the clock was set back');
+  pass(1_500);
+  expect(onDisk().text).toBe('after the clock was set back');
   say('one 50');
   draft.clear('claude', 'turn/1');
   pass(2_000);

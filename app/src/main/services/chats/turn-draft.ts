@@ -82,7 +82,8 @@ export function update(
   // An empty text is the display being reset: it must not erase the answer.
   if (text !== draft.text && !isBlank(text)) Object.assign(draft, { text, dirty: true, fails: 0 });
   if (!draft.dirty || !draft.text) return;
-  const wait = draft.wroteAt === 0 ? 0 : draft.wroteAt + THROTTLE_MS - config.now();
+  // A clock that is set back must not keep the words off the disk for hours.
+  const wait = draft.wroteAt === 0 ? 0 : Math.min(THROTTLE_MS, draft.wroteAt + THROTTLE_MS - config.now());
   if (wait > 0) arm(draft, wait);
   else write(draft);
 }

@@ -49,7 +49,12 @@ test('an error holds new work until the person answers; a burst asks once', asyn
   pass(10_000);
   crash();
   expect([crashHold(), answers.length]).toEqual([true, 2]);
-  answers[1]?.(true);
+  answers[1]?.(false);
+  await settled();
+  pass(-3_600_000);
+  crash();
+  expect([crashHold(), answers.length]).toEqual([true, 3]);
+  answers[2]?.(true);
   await settled();
   expect([crashHold(), seen.at(-1)]).toEqual([true, 'relaunch']);
 });

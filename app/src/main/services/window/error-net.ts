@@ -55,7 +55,8 @@ export function installGlobalErrorNet(deps: ErrorNetDeps) {
   }
 
   function tellPerson(): void {
-    if (now() - lastShown < DIALOG_COOLDOWN_MS) {
+    // The clock may have been set back since.
+    if (Math.abs(now() - lastShown) < DIALOG_COOLDOWN_MS) {
       // Only an open question keeps the hold through a burst of errors.
       if (!asking) setCrashHold(false);
       return;

@@ -10,9 +10,9 @@ const LOOK_MS = 50;
  * whatever still runs on its profile is left over: it gets its moment, then it is ended.
  */
 export async function formerBrowserGone(profile: string, limitMs = 5_000): Promise<void> {
-  const end = Date.now() + limitMs;
+  const end = performance.now() + limitMs;
   for (let left = browsersOn(profile); left.length > 0; left = browsersOn(profile)) {
-    if (Date.now() > end) return left.forEach(kill);
+    if (performance.now() > end) return left.forEach(kill);
     await wait(LOOK_MS);
   }
 }

@@ -51,7 +51,8 @@ export class Host {
   readonly #expected = new Map<string, (target: Target) => void>();
   #browser: Browser | undefined;
   #quitting = false;
-  #crashedAt = 0;
+  /** On the clock that nobody can set. */
+  #crashedAt = Number.NEGATIVE_INFINITY;
   #first: Promise<Target> | undefined;
 
   constructor(parts: Parts) {
@@ -216,9 +217,10 @@ export class Host {
     if (this.#browser !== browser) return;
     this.#browser = undefined;
     const lost = [...this.#contents];
-    const again = this.#open.size > 0 && !this.#quitting && Date.now() - this.#crashedAt > CRASH_PAUSE_MS;
+    const again =
+      this.#open.size > 0 && !this.#quitting && performance.now() - this.#crashedAt > CRASH_PAUSE_MS;
     this.#open.clear();
-    if (lost.length > 0) this.#crashedAt = Date.now();
+    if (lost.length > 0) this.#crashedAt = performance.now();
     for (const [contents, bridge] of lost) {
       if (again && bridge) {
         this.openPage(contents, true);
