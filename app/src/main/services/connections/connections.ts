@@ -22,7 +22,7 @@ import { resetAuthCache } from '../claude/claude-oauth.ts';
 import { isOAuthSet } from '../claude/claude-oauth-protocol.ts';
 import { type LoginProcess, startClaudeLogin } from '../claude/claude-setup-login.ts';
 import { deleteClaudeToken } from '../claude/claude-token.ts';
-import { removeLoginHomes } from '../engines/engine-homes.ts';
+import { removeLeftovers } from '../engines/engine-homes.ts';
 import { type CodexLoginPort, removeCodexLogin, startCodexLogin, stopServer } from './codex-login.ts';
 
 /** The login in the browser; without it the program logs in by its own command, under a pseudo-terminal. */
@@ -78,7 +78,7 @@ export function register<Event extends LoginEvent>(
   registry: Registry<Event>,
   deps: ConnectionsDeps<Event>,
 ): void {
-  removeLoginHomes();
+  removeLeftovers();
 
   const guarded =
     <Argument>(work: (event: Event, argument: Argument) => Promise<ConnectionAnswer>) =>

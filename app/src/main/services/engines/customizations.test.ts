@@ -1,7 +1,10 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import {
   chmodSync,
   existsSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
@@ -14,6 +17,7 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { CustomDone } from '../../../shared/channels/engines.ts';
 import * as i18n from '../../core/i18n.ts';
 import * as custom from './customizations.ts';
+import { removeLeftovers } from './engine-homes.ts';
 import { init } from './skills-catalog.ts';
 
 let data: string;
@@ -122,6 +126,31 @@ test('removing takes only what an add could have made, and a failure is told', (
   }
   put('provider-skills', 'in the way');
   expect(errorOf(custom.addItem('grok', item))).toContain('ENOTDIR');
+});
+
+test('a link that an agent swaps in while a skill is being removed costs the person no file', async () => {
+  custom.addItem('codex', item);
+  const skill = join(data, 'codex-home-codex/skills/translate');
+  const mine = join(data, 'notes');
+  const files = Array.from({ length: 5000 }, (_, index) => `file-${index}`);
+  for (const folder of [mine, join(skill, 'part')]) {
+    mkdirSync(folder);
+    for (const file of files) writeFileSync(join(folder, file), '');
+  }
+  const swap = `const { existsSync, readdirSync, renameSync, symlinkSync } = require('fs');
+    console.log('ready');
+    while (existsSync('part') && readdirSync('part').length === ${files.length});
+    renameSync('part', 'gone');
+    symlinkSync('${mine}', 'part');`;
+  const agent = spawn(process.execPath, ['-e', swap], { cwd: skill, stdio: ['ignore', 'pipe', 'ignore'] });
+  await once(agent.stdout, 'data');
+  const answer = custom.removeItem('codex', 'skill', 'translate');
+  agent.kill('SIGKILL');
+  await once(agent, 'exit');
+  expect(readdirSync(mine).length).toBe(files.length);
+  expect([answer, names('codex')]).toEqual([{ ok: true }, []]);
+  removeLeftovers();
+  expect(existsSync(join(data, 'removed'))).toBe(false);
 });
 
 test('a link that an agent put in place of a mark empties no file of the person', () => {

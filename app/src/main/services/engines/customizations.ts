@@ -17,7 +17,7 @@ import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from '../files/index.ts';
 import { itemText, readDescription, sortedNames } from './custom-files.ts';
-import { claudeConfigDir, codexHomeDir } from './engine-homes.ts';
+import { claudeConfigDir, codexHomeDir, takeAway } from './engine-homes.ts';
 import * as catalog from './skills-catalog.ts';
 
 export { codexHomeDir } from './engine-homes.ts';
@@ -95,7 +95,8 @@ export function removeItem(engine: string, kind: unknown, name: unknown): Custom
   try {
     const file = itemFile(engine, kind, name);
     refuseLink(skillsDir(engine));
-    rmSync(file.endsWith('SKILL.md') ? dirname(file) : file, { recursive: true, force: true });
+    if (file.endsWith('SKILL.md')) takeAway(dirname(file));
+    else rmSync(file, { force: true });
     return { ok: true };
   } catch (error) {
     return refuse('main.custom.removeFailed', { err: messageOf(error) });

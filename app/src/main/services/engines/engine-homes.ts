@@ -1,5 +1,5 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { namesIn } from '../../core/look-up.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -68,5 +68,19 @@ export function freshLoginHome(): string {
   return mkdtempSync(join(loginHomes(), 'login-'));
 }
 
-/** At the start: a crash leaves a half-finished login behind. */
-export const removeLoginHomes = (): void => rmSync(loginHomes(), { recursive: true, force: true });
+const removedFolders = () => join(userDataDir(), 'removed');
+
+/**
+ * Removes a folder in which an agent may be at work. Deleting goes name by name, and a link that the agent swaps in
+ * meanwhile would lead it to the person's files: so the folder only leaves its place, and the disk at the next start.
+ */
+export function takeAway(folder: string): void {
+  if (!existsSync(folder)) return;
+  mkdirSync(removedFolders(), { recursive: true, mode: 0o700 });
+  renameSync(folder, join(mkdtempSync(join(removedFolders(), 'folder-')), basename(folder)));
+}
+
+/** At the start, when no agent lives: what was taken away, and a half-finished login that a crash left. */
+export function removeLeftovers(): void {
+  for (const folder of [loginHomes(), removedFolders()]) rmSync(folder, { recursive: true, force: true });
+}

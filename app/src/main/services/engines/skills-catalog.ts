@@ -9,6 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { takeAway } from './engine-homes.ts';
 
 const CATALOG_MARKER = '.varnolt-catalog';
 /** Engines that bring such a skill themselves. */
@@ -31,7 +32,7 @@ export const isCatalog = (dir: string, name: string): boolean => existsSync(join
 /** Replaces an earlier copy whole. */
 export function install(dir: string, id: string): void {
   const target = join(dir, id);
-  rmSync(target, { recursive: true, force: true });
+  takeAway(target);
   mkdirSync(target, { recursive: true });
   // First, so that a copy cut short is never taken for the person's own skill.
   writeFileSync(join(target, CATALOG_MARKER), '');
