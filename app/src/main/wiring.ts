@@ -80,7 +80,11 @@ export function wireServices(shell: Shell, workspace: Workspace) {
   chatExport.register(ipcMain, { ...workspace, dialog });
   translate.register(ipcMain, workspace);
 
-  chatStore.register(ipcMain, { ...workspace, getUserDataDir: userDataDir });
+  chatStore.register(ipcMain, {
+    ...workspace,
+    getUserDataDir: userDataDir,
+    onDeleted: outbox.discardChat,
+  });
   turnRescue.configure({ append: chatStore.appendMessage, hasSaved: chatStore.hasMessage });
 
   const claude = wireClaude(workspace);

@@ -79,3 +79,10 @@ export function cancelChat(agent: string, chatId: string, reason?: string): Deci
   const discarded = waiting.map((r) => discardRec(r, reason || 'stopped'));
   return discarded.every(Boolean) ? DONE : refuse('disk');
 }
+
+/** The chat is gone: what waits in it must neither be sent nor bring it back. */
+export function discardChat(agent: string, chatId: string): void {
+  cfg.load();
+  for (const r of cfg.chatRecs(agent, chatId))
+    if (!r.appTurnId || !cfg.hasTurn(r.appTurnId)) discardRec(r, 'user');
+}

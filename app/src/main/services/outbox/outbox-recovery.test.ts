@@ -108,6 +108,26 @@ test('a message whose chat was never stored is found in the list of chats', asyn
   expect(run.shown('c7')).toMatchObject([{ text: 'Why does it rain?', hold: 'restart' }]);
 });
 
+test('a deleted chat is not brought back by the messages that waited in it', async () => {
+  leave([{}], [{}, attempt, 'sent'], [{}, attempt, { s: 'failed', reason: 'turnFailed' }]);
+  await restart();
+  expect(waiting()).toHaveLength(3);
+  const channels = new Map<string, (...args: unknown[]) => unknown>();
+  run.chatStore.register(
+    { handle: (channel, answer) => channels.set(channel, answer as () => unknown), on: () => {} },
+    {
+      validateSender: () => true,
+      getUserDataDir: () => dir,
+      getMainWindow: () => null,
+      onDeleted: run.outbox.discardChat,
+    },
+  );
+  expect(channels.get('chats:delete')?.({}, 'claude', 'c1')).toEqual({ ok: true });
+  await restart();
+  run.outbox.load();
+  expect(run.chatStore.listChats('claude')).toMatchObject({ ok: true, chats: [] });
+});
+
 test('a question that the last run owed to the chat is written, one it should have removed goes', async () => {
   leave(
     [{}, attempt, 'sent', 'accepted', { s: 'accepted', hold: 'save' }],

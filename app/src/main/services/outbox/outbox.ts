@@ -28,7 +28,7 @@ import * as turns from './outbox-turns.ts';
 import type { OutboxAgent, OutboxRecord } from './outbox-types.ts';
 import * as view from './outbox-view.ts';
 
-export { cancelChat, decide } from './outbox-decide.ts';
+export { cancelChat, decide, discardChat } from './outbox-decide.ts';
 export { clientRequestIdMax, submit } from './outbox-intake.ts';
 export { deliveryReceipt, userSourceOf } from './outbox-record.ts';
 export { injectAck, injectMiss, injectRecall, turnConfirmed, turnEnded } from './outbox-turns.ts';

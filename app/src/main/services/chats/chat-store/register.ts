@@ -19,6 +19,8 @@ export interface ChatStoreDeps<Event> {
   validateSender(event: Event): boolean;
   getUserDataDir(): string;
   getMainWindow(): WindowHandle | null | undefined;
+  /** The person deleted a chat. */
+  onDeleted?(agent: string, chatId: string): void;
   /** Size of the chats folder from which the window is warned. */
   readonly warnDirBytes?: number;
 }
@@ -41,7 +43,11 @@ export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps<E
     chatsPatch: guarded(patchMessage),
     chatsUpdateMeta: guarded(updateMeta),
     chatsReplace: guarded(replaceChat),
-    chatsDelete: guarded(deleteChat),
+    chatsDelete: guarded((agent: string, chatId: string) => {
+      const answer = deleteChat(agent, chatId);
+      if (answer.ok) deps.onDeleted?.(agent, chatId);
+      return answer;
+    }),
     chatsMigrate: guarded(migrateChats),
     chatsDiskUsage: guarded(chatsDiskUsage),
     chatsDeleteBackups: guarded(deleteBackups),
