@@ -13,6 +13,7 @@ import { newTurn } from '../windows/new-turn.ts';
 import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { isSendBusy, setCodexBusy } from './busy.ts';
 import { instFollowups, queueFollowup } from './follow-ups.ts';
+import { nameChat } from './name-chat.ts';
 import { askModel } from './provider-request.ts';
 import { cancelSendIfStale } from './stale-send.ts';
 import type { Message, SendOptions } from './submit.ts';
@@ -23,10 +24,12 @@ export function waitsForTurn(col: HTMLElement, message: Message, options?: SendO
   const feed = feedOf(col);
   if (!feed || !isSendBusy(col)) return false;
   // Unlike a queue's message it never joins the running turn: it stands below it.
-  const row = options?.skipBubble
-    ? null
-    : addUserBubble(feed, message.text, message.atts, message.quotes, { queued: true });
-  queueFollowup(agent, instanceId, { payload: message, row, chat: xInst(instanceId).chat });
+  const { text, atts, quotes } = message;
+  const row = options?.skipBubble ? null : addUserBubble(feed, text, atts, quotes, { queued: true });
+  // Also a new chat is there from now on: the person may open another one before the message goes.
+  const chat = ensureProviderChat(agent, instanceId);
+  queueFollowup(agent, instanceId, { payload: message, row, chat });
+  nameChat(agent, chat, { text, attachments: atts });
   return true;
 }
 

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
 import { forgetStores } from '../chats/agent-store.ts';
-import { openProviderChat } from '../chats/provider-chats.ts';
+import { openProviderChat, startNewProviderChat } from '../chats/provider-chats.ts';
 import { startChats } from '../chats/start-chats.ts';
 import { startComposer } from '../composer/start.ts';
 import { offer } from '../state/calls.ts';
@@ -178,6 +178,21 @@ test('an answer goes into the chat that was asked, whatever the window shows by 
   expect([lines(), xInst(ID).history, asked.length]).toEqual([['one', 'A1'], [], 1]);
   openProviderChat(AGENT, ID, chat as never);
   expect(rows().at(-1)).toBe('twoNot sent: another chat is open');
+});
+
+test('a message for a new chat waits for that one, and goes into no other', async () => {
+  await say('one');
+  await answer('A1');
+  const [first] = chatsOf(AGENT);
+  await say('two');
+  startNewProviderChat(AGENT, ID);
+  await say('three');
+  const [third] = chatsOf(AGENT);
+  openProviderChat(AGENT, ID, first as never);
+  await answer('A2');
+  expect([third?.title, asked.length]).toEqual(['three', 2]);
+  openProviderChat(AGENT, ID, third as never);
+  expect(rows()).toEqual(['threeNot sent: another chat is open']);
 });
 
 test('a failure is told once and leaves the memory of the model', async () => {
