@@ -31,6 +31,12 @@ test('a feed follows its end until the person leaves it', () => {
   gesture(0);
   scrollDown(feed, true);
   expect([feed.scrollTop, stickToBottom(feed)]).toEqual([1000, true]);
+
+  // A picture that comes late makes the feed longer.
+  feed.append(document.createElement('img'));
+  Object.assign(feed, { scrollHeight: 1200 });
+  feed.firstChild?.dispatchEvent(new Event('load'));
+  expect(feed.scrollTop).toBe(1200);
 });
 
 test.each([
