@@ -88,6 +88,24 @@ test('a picture goes as the name of its message, a text file and a quote with th
   ]);
 });
 
+test('questions that got no answer go with the next one', () => {
+  const saved = chat(0);
+  const roles = ['user', 'user', 'user', 'bot', 'user', 'user'];
+  const attachments = [{ kind: 'image', name: 'a.png', path: '/a.png' }];
+  const messages = roles.map((role, n) => ({
+    role,
+    cid: `m${n}`,
+    text: `m${n}`,
+    ...(n === 1 && { attachments }),
+  }));
+  openProviderChat(AGENT, 'deepseek-1', Object.assign(saved, { messages }));
+  expect(providerHistoryForSend(xInst('deepseek-1'), AGENT)).toEqual([
+    { role: 'user', content: 'm0\n\nm1\n\nm2', messageRef: 'm1' },
+    { role: 'assistant', content: 'm3' },
+    { role: 'user', content: 'm4\n\nm5' },
+  ]);
+});
+
 test('a summary keeps its oldest and newest part, and no half of a sign', () => {
   const long = `${'a'.repeat(1998)}😀${'b'.repeat(3000)}`;
   const cut = limitProviderSummary(long);

@@ -75,11 +75,17 @@ export function trimProviderHistory(inst: CodexInst, agent?: string): void {
 
 export function providerHistoryForSend(inst: CodexInst, agent?: string): SentEntry[] {
   trimProviderHistory(inst, agent);
-  return inst.history.slice(-PROVIDER_HISTORY_LIMIT).map(({ role, content, _chatIndex = -1 }) => {
+  const sent: SentEntry[] = [];
+  for (const { role, content, _chatIndex = -1 } of inst.history.slice(-PROVIDER_HISTORY_LIMIT)) {
     const msg = role === 'user' ? inst.chat?.messages[_chatIndex] : undefined;
     const hasPicture = msg?.attachments?.some(({ kind }) => kind === 'image');
-    return { role, content, ...(hasPicture && msg?.cid && { messageRef: msg.cid }) };
-  });
+    const entry = { role, content, ...(hasPicture && msg?.cid && { messageRef: msg.cid }) };
+    // A question that got no answer goes with the next one: some services refuse two in a row.
+    const last = sent.at(-1);
+    if (last?.role !== role) sent.push(entry);
+    else sent.splice(-1, 1, { ...last, ...entry, content: `${last.content}\n\n${content}` });
+  }
+  return sent;
 }
 
 /** Whether a compaction would find anything to fold. */
