@@ -8,7 +8,8 @@ import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { eventTurnId, type Frame } from './codex-frames.ts';
 import { TURN_IDLE_MS } from './codex-idle.ts';
-import { dropOldest, liveTurns, type Owner, TOMBSTONE_CAP } from './codex-registry.ts';
+import { dropOldest, type Owner, TOMBSTONE_CAP } from './codex-registry.ts';
+import { isInUse } from './codex-server-turns.ts';
 import { loadThread } from './codex-thread.ts';
 import { ctxFromTokenUsage, windowOf } from './codex-usage.ts';
 
@@ -79,8 +80,7 @@ export async function compactCodexThread(
 
 function obstacleOf(core: CodexCore, threadId: string): string | undefined {
   if (core.compactWaits.waits.has(threadId)) return 'main.codex.compactInProgress';
-  const isAnswering = liveTurns(core).some((turn) => turn.threadId === threadId);
-  return isAnswering ? 'main.codex.compactAnswering' : undefined;
+  return isInUse(core, threadId) ? 'main.codex.compactAnswering' : undefined;
 }
 
 function createWait(

@@ -32,6 +32,7 @@ export function killAppServer(core: CodexCore): void {
     core.ports.permissions.cancelFor(turn.instanceId, 'stop');
   }
   forgetServerIds(core);
+  core.startingAsks.clear();
   core.cancelledAsks.clear();
   core.compactWaits.kills.clear();
   core.syncPower();

@@ -37,21 +37,25 @@ export async function interrupt(core: CodexCore, { threadId, turnId }: CodexTurn
 
 /**
  * Keeps a thread for one ask. The server takes a message for a busy thread into the turn that runs there, so it waits
- * for that turn's end. False when the ask was stopped meanwhile.
+ * for that turn's end. False when nobody wants the ask any more.
  */
 export async function claimThread(core: CodexCore, askId: string, threadId: string): Promise<boolean> {
   // A turn that is closed here may never end on a server that hangs.
   let looks = RPC_TIMEOUT_MS / LOOK_MS;
-  while (isInUse(core, threadId) || (core.childTurns.has(threadId) && looks > 0)) {
-    if (core.pendingStops.has(askId)) return false;
-    if (!isInUse(core, threadId)) looks -= 1;
+  for (;;) {
+    const ask = core.startingAsks.get(askId);
+    if (!ask || core.pendingStops.has(askId)) return false;
+    const inUse = isInUse(core, threadId);
+    if (!inUse && (!core.childTurns.has(threadId) || looks === 0)) {
+      core.startingAsks.set(askId, { ...ask, threadId });
+      return true;
+    }
+    if (!inUse) looks -= 1;
     await wait(LOOK_MS);
   }
-  const ask = core.startingAsks.get(askId);
-  if (ask) core.startingAsks.set(askId, { ...ask, threadId });
-  return true;
 }
 
-const isInUse = (core: CodexCore, threadId: string): boolean =>
+/** Something of the workspace runs on the thread, or is about to. */
+export const isInUse = (core: CodexCore, threadId: string): boolean =>
   core.compactWaits.waits.has(threadId) ||
   [...liveTurns(core), ...core.startingAsks.values()].some((each) => each.threadId === threadId);
