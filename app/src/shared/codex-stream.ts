@@ -26,6 +26,8 @@ export type CodexTurnEvent =
   | { readonly type: 'thread'; readonly threadId: string; readonly acct: string }
   | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' }
   | { readonly type: 'delta'; readonly text: string }
+  /** The last signs of the answer are written anew. */
+  | { readonly type: 'redraft'; readonly length: number }
   | { readonly type: 'think' /** Only some engines name what they think about. */; readonly text?: string }
   | {
       readonly type: 'tool';

@@ -9,7 +9,7 @@ import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { codexPending, isCompaction } from '../state/turns.ts';
 import { codexInstances } from '../state/windows.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
-import { addAnswerText, endStep, openStep } from './draw-turn.ts';
+import { addAnswerText, dropAnswerEnd, endStep, openStep } from './draw-turn.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
 import { pinToBottom } from './turn-place.ts';
@@ -48,6 +48,7 @@ function liveTurn(id: string): FeedTurn | undefined {
 const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Type]) => void } = {
   thread: noteThread,
   delta: (turn, { text }) => addAnswerText(turn, text),
+  redraft: (turn, { length }) => dropAnswerEnd(turn, length),
   answer(turn, { text }) {
     if (text === STOP_ANSWER) turn.interrupted = true;
     else addAnswerText(turn, text);

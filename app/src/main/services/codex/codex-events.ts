@@ -15,7 +15,13 @@ import { dropOldest, EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns } from './code
 import { noteServerTurn } from './codex-server-turns.ts';
 import { applyStepItem } from './codex-steps.ts';
 import { applyCollabItem, applySubAgentActivity } from './codex-sub-agents.ts';
-import { applyAgentMessageDelta, beginMessage, completeMessage } from './codex-text.ts';
+import {
+  applyAgentMessageDelta,
+  beginMessage,
+  completeMessage,
+  dropLostMessages,
+  loseMessages,
+} from './codex-text.ts';
 import { applyReasoningItem, applyReasoningSummaryDelta } from './codex-thinking.ts';
 import { type CodexTurn, send } from './codex-turn.ts';
 import { applyTurnStatus, failTurn } from './codex-turn-end.ts';
@@ -98,6 +104,7 @@ function applyTurnEvent(core: CodexCore, turn: CodexTurn, method: string, params
   if (turn.finished) return;
   if (method === 'item/started' || method === 'item/completed') {
     notePendingItem(turn, params);
+    dropLostMessages(core, turn);
     applyItem(core, turn, recordOf(params.item), method === 'item/completed');
   } else if (method === 'item/agentMessage/delta') applyAgentMessageDelta(core, turn, params);
   else if (method === 'item/reasoning/summaryTextDelta') applyReasoningSummaryDelta(turn, params);
@@ -132,6 +139,8 @@ function applyUsage(turn: CodexTurn | undefined, tokenUsage: Frame): void {
 }
 
 function applyError(core: CodexCore, turn: CodexTurn, { error, willRetry }: Frame): void {
-  if (willRetry) send(turn, { type: 'phase', phase: 'reconnecting' });
-  else if (textOf(recordOf(error).message)) failTurn(core, turn, redactSecrets(friendlyCodexError(error)));
+  if (willRetry) {
+    loseMessages(turn);
+    send(turn, { type: 'phase', phase: 'reconnecting' });
+  } else if (textOf(recordOf(error).message)) failTurn(core, turn, redactSecrets(friendlyCodexError(error)));
 }

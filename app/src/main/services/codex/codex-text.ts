@@ -24,17 +24,18 @@ function noteShown(core: CodexCore, turn: CodexTurn, text: string): void {
 function show(core: CodexCore, turn: CodexTurn, stream: MessageStream, text: string): void {
   if (!text) return;
   // Two messages of one turn are two paragraphs; else their words run together in the window.
-  const gap = !stream.shown && turn.gotAnswer ? '\n\n' : '';
+  const gap = !stream.shown && stream.answerBefore ? '\n\n' : '';
   stream.shown += text;
+  stream.sent += gap.length + text.length;
   noteShown(core, turn, stream.shown);
-  turn.gotAnswer = true;
   send(turn, { type: 'delta', text: gap + text });
 }
 
 function streamOf(turn: CodexTurn, itemId: string): MessageStream {
   const known = turn.msgStreams.get(itemId);
   if (known) return known;
-  const stream = { raw: '', shown: '', filter: makeStreamRedactor() };
+  const answerBefore = turn.finalMsgText;
+  const stream = { raw: '', shown: '', sent: 0, answerBefore, isLost: false, filter: makeStreamRedactor() };
   turn.msgStreams.set(itemId, stream);
   // The window learns at once that the agent writes: the first words may still be held back.
   send(turn, { type: 'phase', phase: 'writing' });
@@ -58,6 +59,22 @@ const flushMsgText = (core: CodexCore, turn: CodexTurn, stream: MessageStream) =
 export function drainMsgStreams(core: CodexCore, turn: CodexTurn): void {
   for (const stream of turn.msgStreams.values()) flushMsgText(core, turn, stream);
   turn.msgStreams.clear();
+}
+
+export function loseMessages({ msgStreams }: CodexTurn): void {
+  for (const stream of msgStreams.values()) stream.isLost = true;
+}
+
+/** The agent goes on after a lost connection: what it writes anew goes. Until then the lost words are all there is. */
+export function dropLostMessages(core: CodexCore, turn: CodexTurn): void {
+  for (const [id, { isLost, sent, answerBefore }] of turn.msgStreams) {
+    if (!isLost) continue;
+    turn.msgStreams.delete(id);
+    turn.msgSeen.add(id);
+    if (!sent) continue;
+    noteShown(core, turn, answerBefore);
+    send(turn, { type: 'redraft', length: sent });
+  }
 }
 
 /** A message that begins ends the one before: a second message of the person cuts that one off without a word. */
@@ -85,8 +102,10 @@ export function completeMessage(
   const stream = turn.msgStreams.get(id) ?? (text ? streamOf(turn, id) : undefined);
   turn.msgStreams.delete(id);
   if (!stream) return;
-  if (text.startsWith(stream.raw))
+  if (text.startsWith(stream.raw) && text !== stream.raw) {
+    markAnswer(turn);
     show(core, turn, stream, stream.filter.feed(text.slice(stream.raw.length)));
+  }
   flushMsgText(core, turn, stream);
   const clean = redactSecrets(stripCiteMarkers(text));
   if (clean) noteShown(core, turn, clean);

@@ -12,6 +12,12 @@ export interface MessageStream {
   raw: string;
   /** The part the person has seen. */
   shown: string;
+  /** How many signs of the window's answer that is. */
+  sent: number;
+  /** The turn's answer until this message began. */
+  readonly answerBefore: string;
+  /** The connection broke in the middle of it: the model writes it anew. */
+  isLost: boolean;
   readonly filter: StreamRedactor;
 }
 
@@ -74,7 +80,6 @@ export interface CodexTurn {
 
   /** The shown text of the latest message: the turn's answer. */
   finalMsgText: string;
-  gotAnswer: boolean;
   readonly msgStreams: Map<string, MessageStream>;
   readonly msgSeen: Set<string>;
 
@@ -117,7 +122,6 @@ export const createTurn = (given: Pick<CodexTurn, Given>): CodexTurn => ({
   pendingSteers: [],
   pendingSteersBytes: 0,
   finalMsgText: '',
-  gotAnswer: false,
   msgStreams: new Map(),
   msgSeen: new Set(),
   toolStarted: new Set(),

@@ -236,6 +236,17 @@ test('a second message and its answer in one read count as answered; one without
   expect(turn.shown()).toBe('First part\n\nBoth answered');
 });
 
+test('an answer that comes in one piece answers the second message, too', async () => {
+  scripted({ 'turn/steer': () => ({ result: {} }) });
+  const turn = await liveTurn();
+  engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId: 'a2' });
+  await expect.poll(() => turn.queue()).toContain('took a2');
+  const { ends, completed } = turnFrames('thread-1', 'server-1');
+  server.say(ends({ id: 'm1', type: 'agentMessage', text: 'Both.' }), completed());
+  await turn.over;
+  expect(turn.report()).toMatchObject({ answer: 'Both.', answeredAttempts: ['a2'] });
+});
+
 test.each([
   ['expected active turn id `server-1` but found `server-9`', ['server-1', 'server-9'], 'took'],
   ['no active turn to steer', ['server-1'], 'missed'],
@@ -332,6 +343,36 @@ test('a server that refuses its handshake is let go, and the next start tries an
   expect(await turn.started).toEqual({ ok: false, reason: 'Codex: too old' });
   await liveTurn();
   expect(server.starts).toBe(2);
+});
+
+test('a message that a lost connection cut and the model wrote anew stands in the answer once', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { delta, begins, ends, notice, completed } = turnFrames('thread-1', 'server-1');
+  const retry = notice('error', { error: { message: 'Reconnecting... 1/5' }, willRetry: true });
+  const message = (id: string) => ({ id, type: 'agentMessage' });
+  server.say(begins(message('m1')), delta('m1', 'I look.'), ends({ ...message('m1'), text: 'I look.' }));
+  server.say(begins(message('m2')), delta('m2', 'Three files are '), retry);
+  const lost = turn.shown().length - 'I look.'.length;
+  server.say(begins(message('m3')), delta('m3', 'Three files are empty.'), completed());
+  await turn.over;
+  expect(turn.ofType('redraft')).toMatchObject([{ length: lost }]);
+  expect(turn.report()?.answer).toBe('Three files are empty.');
+});
+
+test('a connection that stays lost leaves the words that came', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { delta, notice } = turnFrames('thread-1', 'server-1');
+  const error = { message: 'stream lost' };
+  server.say(
+    delta('m1', 'Three files'),
+    notice('error', { error, willRetry: true }),
+    notice('error', { error }),
+  );
+  await turn.over;
+  expect(turn.shown()).toBe('Three files');
+  expect(turn.report()).toMatchObject({ clean: false, answer: 'Three files' });
 });
 
 test('a failed turn says why; a retry of the server does not end it', async () => {
