@@ -15,6 +15,7 @@ import {
 import { newChatObject, newUserMessage } from '../src/renderer/state/chat-record.ts';
 import { chatsOf, findLoadedChat } from '../src/renderer/state/chats.ts';
 import { chatsBridge } from '../src/shared/channels/chats.ts';
+import { tempFolder } from './temp-folder.ts';
 
 const COPY = 'sundrel.chats.claude';
 const question = (cid: string, text = cid) => ({ role: 'user', cid, text });
@@ -41,7 +42,7 @@ const chat = (id: string) => findLoadedChat('claude', id) ?? expect.fail(`no cha
 beforeEach(() => {
   localStorage.clear();
   document.body.replaceChildren();
-  store = openStore();
+  store = openStore({ data: tempFolder() });
   called = [];
   const methods = Object.entries(chatsBridge).map(([name, { channel }]) => [
     name,

@@ -1,5 +1,6 @@
 import { renameSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { openStore } from './chat-store/chat-store-fixture.ts';
 import * as chats from './chat-store/index.ts';
 import * as rescue from './turn-rescue.ts';
@@ -34,7 +35,7 @@ function ladder(store: Partial<rescue.RescuePorts> = {}) {
 }
 
 test('while the disk refuses writes the answer waits, and arrives once when it takes them again', async () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   chats.appendMessage('claude', 'c1', question);
   const { save, passPause, outcomes, log } = ladder();
   const folder = store.path('claude');
@@ -54,7 +55,7 @@ test('while the disk refuses writes the answer waits, and arrives once when it t
 });
 
 test('a try that wrote its line and failed afterwards is not repeated', async () => {
-  openStore();
+  openStore({ data: tempFolder() });
   let appends = 0;
   const { save, passPause, outcomes } = ladder({
     append: (...line) => {

@@ -42,7 +42,7 @@ test('killed after any change, the workspace lists its chats as they were', asyn
 });
 
 test('many messages share one writing of the index', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   const say = (n: number) => chats.appendMessage('claude', 'c1', { role: 'user', ts: n }, { updatedAt: n });
   for (let n = 1; n < 9; n++) say(n);
   expect(countOnDisk(store, 'c1')).toBe(1);

@@ -1,5 +1,4 @@
-import { mkdtempSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { register } from './register.ts';
 
@@ -16,8 +15,8 @@ export interface StoreForTests {
   lines(agent: string, chatId: string): unknown[];
 }
 
-export function openStore(options: { data?: string; warnDirBytes?: number } = {}): StoreForTests {
-  const data = options.data ?? mkdtempSync(join(tmpdir(), 'chats-'));
+export function openStore(options: { data: string; warnDirBytes?: number }): StoreForTests {
+  const { data } = options;
   const handlers = new Map<string, Handler>();
   const sent: unknown[] = [];
   const webContents = { send: (channel: string, payload: unknown) => sent.push([channel, payload]) };

@@ -8,6 +8,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { openStore } from './chat-store-fixture.ts';
 import * as chats from './index.ts';
 import { CHAT_MESSAGES_MAX } from './limits.ts';
@@ -19,7 +20,7 @@ const list = (agent = 'claude') => {
 };
 
 test('a message is stored once, whoever repeats it, also after a restart', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   expect(chats.appendMessage('claude', 'c1', question('q1'), { title: 'Первый' })).toEqual({ ok: true });
   expect(store.lines('claude', 'c1')).toEqual([{ __meta: { title: 'Первый' } }, question('q1')]);
   store.restart();
@@ -40,13 +41,13 @@ test.each([
   [{ role: 'bot', text: 'x'.repeat(2 * 1024 * 1024) }],
   [{ role: 'bot', dur: 1n }],
 ])('refuses a message that would spoil its journal and writes nothing (%#)', (message) => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   expect(chats.appendMessage('claude', 'c1', message)).toMatchObject({ ok: false });
   expect(existsSync(store.path())).toBe(false);
 });
 
 test('an index that is lost, damaged or behind is made good from the journals', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   const fields = { title: 'Имя', icon: 'sun', createdAt: 5, updatedAt: 7 };
   chats.appendMessage('claude', 'c1', question('a', '  many \n\t blanks '), fields);
   chats.updateMeta('claude', 'c1', { title: null });
@@ -61,7 +62,7 @@ test('an index that is lost, damaged or behind is made good from the journals', 
 });
 
 test('one chat that cannot be read hides no other, and keeps its entry', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   chats.appendMessage('claude', 'good', question('a'), { updatedAt: 1 });
   chats.appendMessage('claude', 'bad', question('b'), { updatedAt: 2 });
   rmSync(store.path('claude', 'bad.jsonl'));
@@ -73,7 +74,7 @@ test('one chat that cannot be read hides no other, and keeps its entry', () => {
 });
 
 test('a patch finds its message by id or place, and keeps only what may change', async () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   const answer = { role: 'bot', cid: 'b', text: 'answer', comment: 'old' };
   chats.appendMessage('claude', 'c1', question('a'));
   chats.appendMessage('claude', 'c1', answer);
@@ -106,7 +107,7 @@ test('a patch finds its message by id or place, and keeps only what may change',
 });
 
 test('a whole rewrite keeps the fields it does not name', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   chats.appendMessage('claude', 'c1', question('a'), { title: 'Имя', icon: 'sun' });
   chats.updateMeta('claude', 'c1', { cwd: '/home/me/project' });
   expect(chats.replaceChat('claude', 'c1', [question('b')], { title: 'Новое', icon: null })).toEqual({
@@ -121,7 +122,7 @@ test('a whole rewrite keeps the fields it does not name', () => {
 });
 
 test('a chat full of messages refuses one more', () => {
-  openStore();
+  openStore({ data: tempFolder() });
   const full = Array.from({ length: CHAT_MESSAGES_MAX }, () => ({ role: 'user' }));
   chats.replaceChat('claude', 'full', full);
   expect(chats.appendMessage('claude', 'full', question('a'))).toMatchObject({ ok: false });
@@ -129,7 +130,7 @@ test('a chat full of messages refuses one more', () => {
 });
 
 test('a chat leaves with its files, and one left half deleted counts what it still holds', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   chats.appendMessage('claude', 'c1', question('a'));
   const old = readFileSync(store.path('claude', 'c1.jsonl'));
   writeFileSync(`${store.data}/pic.png`, 'pixels');
@@ -143,7 +144,7 @@ test('a chat leaves with its files, and one left half deleted counts what it sti
 });
 
 test('a copy is known by its name; its path is made on loading and never stored', async () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   writeFileSync(`${store.data}/pic.png`, 'pixels');
   const saved = chats.saveAttachment('claude', 'c1', 'q1-0.png', `${store.data}/pic.png`);
   expect(saved).toEqual(chats.attachmentPath('claude', 'c1', 'q1-0.png'));
@@ -165,7 +166,7 @@ test('a copy is known by its name; its path is made on loading and never stored'
 });
 
 test('a branch keeps its pictures when the chat it came from is deleted', async () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   const secret = `${store.data}/secret.png`;
   writeFileSync(secret, 'pixels');
   chats.saveAttachment('claude', 'c1', 'q1-0.png', secret);
@@ -184,7 +185,7 @@ test('a branch keeps its pictures when the chat it came from is deleted', async 
 });
 
 test('engines get what they continue with, and cannot change the store through it', () => {
-  openStore();
+  openStore({ data: tempFolder() });
   chats.appendMessage('claude', 'c1', question('a'), { sessionId: 's1', forkPending: true });
   expect(chats.getChatMeta('claude', 'c1')).toEqual({
     title: '',
@@ -197,7 +198,7 @@ test('engines get what they continue with, and cannot change the store through i
 });
 
 test('a foreign page is refused before anything runs', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   for (const channel of ['chats:list', 'chats:append', 'chats:delete-backups'])
     expect(store.callFromElsewhere(channel)).toMatchObject({
       ok: false,

@@ -1,6 +1,7 @@
 import fs, { appendFileSync } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { afterAll, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { openStore } from './chat-store-fixture.ts';
@@ -37,7 +38,7 @@ function dice(seed: number): () => number {
 
 test.each([1, 2, 3, 13])('story %i: what was confirmed is there, once', async (seed) => {
   roll = dice(seed);
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   const told = new Map<string, ChatMessage[]>();
   const story: string[] = [];
   /** A refused change is made again when the disk is well. */

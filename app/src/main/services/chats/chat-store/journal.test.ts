@@ -34,7 +34,7 @@ test('later lines win, and a cleared field stays cleared', () => {
 });
 
 test('a journal cut at any byte of its last two lines keeps every whole line, and the next append is sound', async () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   const say = (chatId: string, cid: string, text: string) =>
     appendMessage('claude', chatId, { role: 'user', cid, text }, { title: 'Т' });
   for (const [cid, text] of [
@@ -72,7 +72,7 @@ function isWhole(line: string): boolean {
 }
 
 test('a message survives a torn line of another hand, and the count is the journal’s own', async () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   appendMessage('codex', 'x1', { role: 'user', text: 'one' });
   appendFileSync(store.path('codex', 'x1.jsonl'), '{"role":"user","text":"two"}\n{"role":"us');
   appendMessage('codex', 'x1', { role: 'user', text: 'three' });

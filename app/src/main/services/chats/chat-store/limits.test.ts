@@ -1,5 +1,6 @@
 import { statSync, truncateSync, writeFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { openStore } from './chat-store-fixture.ts';
 import * as chats from './index.ts';
 
@@ -13,7 +14,7 @@ vi.mock('./limits.ts', async (load) => ({
 const question = { role: 'user', cid: 'a', text: 'a' };
 
 test('a chat is filled to its last byte and never beyond', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   // A torn tail of zeros: the line feed that heals it counts as well.
   const journal = store.path('claude', 'long.jsonl');
   chats.appendMessage('claude', 'other', question);

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { openStore } from './chat-store-fixture.ts';
 import * as chats from './index.ts';
 
@@ -8,7 +9,7 @@ const texts = (agent: string, chatId: string) =>
   chats.readJournalSync(agent, chatId)?.messages.map(({ text }) => text);
 
 test('chats of the window’s own storage move in once, however often they are sent', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   const old = {
     id: 'c1',
     title: 'Старый',
@@ -29,7 +30,7 @@ test('chats of the window’s own storage move in once, however often they are s
 });
 
 test('a second migration adds what the store lacks and removes nothing', () => {
-  openStore();
+  openStore({ data: tempFolder() });
   chats.appendMessage('claude', 'c1', user('a', 'a'), { title: 'Новее', updatedAt: 9 });
   chats.appendMessage('claude', 'c1', { role: 'bot', cid: 'answer', text: 'from the engine' });
   const copy = { id: 'c1', title: 'Давнее', updatedAt: 5, messages: [user('a', 'a'), user('a', 'a2')] };
@@ -40,7 +41,7 @@ test('a second migration adds what the store lacks and removes nothing', () => {
 });
 
 test('a migration with one message over the cap writes nothing at all', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   const big = { id: 'c2', messages: [user('x'.repeat(3 * 1024 * 1024))] };
   expect(chats.migrateChats('claude', [{ id: 'c1', messages: [user('a')] }, big])).toMatchObject({
     ok: false,
@@ -49,7 +50,7 @@ test('a migration with one message over the cap writes nothing at all', () => {
 });
 
 test('sizes and removal see backups and journals only, never through a link', () => {
-  const store = openStore();
+  const store = openStore({ data: tempFolder() });
   const nothing = { ok: true, chatsBytes: 0, backupBytes: 0, backupCount: 0 };
   expect(chats.chatsDiskUsage()).toEqual(nothing);
   chats.migrateChats('claude', []);
@@ -63,7 +64,7 @@ test('sizes and removal see backups and journals only, never through a link', ()
 });
 
 test('a large store warns the window once, not at every message', () => {
-  const store = openStore({ warnDirBytes: 10 });
+  const store = openStore({ data: tempFolder(), warnDirBytes: 10 });
   for (let n = 0; n < 60; n += 1) chats.appendMessage('claude', 'c1', user(`${n}`));
   expect(store.sent).toEqual([['chats:space-warning', { bytes: expect.any(Number) }]]);
 });
