@@ -46,11 +46,11 @@ async function play(scene: SceneStep[]) {
   return { ...engine, seen, subAgent, notes };
 }
 
-/** Lets minutes pass until it is so; the program keeps its own pace. */
-const inTime = (look: () => unknown, ms = MINUTE / 2) =>
+/** Lets time pass until it is so, yet not so fast that the program, which keeps its own pace, seems to be silent. */
+const inTime = (look: () => unknown) =>
   expect
     .poll(() => {
-      vi.advanceTimersByTime(ms);
+      vi.advanceTimersByTime(2_000);
       return look();
     })
     .toBeTruthy();
@@ -99,7 +99,7 @@ test('an agent that stays silent after the report is pushed once; sub-agents it 
     says.text('Done.'),
     says.result(),
   ]);
-  await inTime(() => turn.terminals().length === 1, 1_000);
+  await inTime(() => turn.terminals().length === 1);
   expect(turn.answer()).toBe('Started one. Done.');
   expect(turn.subAgent()).toMatchObject({ agentId: 'task-2', status: 'stopped' });
 });
@@ -114,5 +114,5 @@ test('a silent sub-agent ends the wait after three minutes; with an open command
   expect(turn.terminals()).toMatchObject([{ type: 'done' }]);
   expect(turn.subAgent()).toMatchObject({ status: 'stopped' });
   expect(turn.notes()).toHaveLength(1);
-  await inTime(() => turn.chat().at(-1)?.text === 'Started one.', 1_000);
+  await inTime(() => turn.chat().at(-1)?.text === 'Started one.');
 });

@@ -63,7 +63,7 @@ test('a second message that the agent took and never answered goes again, as a t
     .toBe(true);
   await expect
     .poll(() => {
-      passTime(5_000);
+      passTime(1_000);
       return engine.terminals().length;
     })
     .toBe(2);
