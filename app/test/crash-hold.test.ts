@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -86,5 +86,8 @@ test('restart opens the workspace again, with its chats and without the hold', a
   const page = browser.contexts()[0]?.pages()[0];
   await expect.poll(() => page?.locator('.chat-row').allInnerTexts()).toEqual(['Count the files']);
   process.kill(Number(again), 'SIGTERM');
-  await expect.poll(() => existsSync(`/proc/${again}`)).toBe(false);
+  // Nobody may have taken notice of its end yet: then only its name is left.
+  const isRunning = () =>
+    existsSync(`/proc/${again}`) && readFileSync(`/proc/${again}/cmdline`, 'utf8') !== '';
+  await expect.poll(isRunning).toBe(false);
 });
