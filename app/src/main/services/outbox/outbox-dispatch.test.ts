@@ -146,6 +146,21 @@ test('a start that is refused frees its column for the chat that waited for it, 
   expect(sent()).toEqual(['refused', 'other chat']);
 });
 
+test('a refused start also frees the column for a message that could not join its own turn', async () => {
+  run.submit('turn', { chatId: 'c2', instanceId: 'w2' });
+  await settled();
+  run.engine.inject = () => ({ ok: false, reason: 'noAck' });
+  run.submit('next', { chatId: 'c2', instanceId: 'w2' });
+  run.engine.isBusy = true;
+  run.end(run.engine.started[0], { clean: true, answer: 'ok' });
+  await settled();
+  run.engine.isBusy = false;
+  run.engine.start = async () => ({ ok: run.engine.started.length > 2, reason: 'notReady' });
+  run.submit('refused');
+  await settled();
+  expect(sent()).toEqual(['turn', 'refused', 'next']);
+});
+
 test('a message that joins a turn brings its documents, its pictures and what its column allows', async () => {
   run.submit('one', { modeNow: { mode: 'folder' } });
   await settled();

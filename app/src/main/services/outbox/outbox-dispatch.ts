@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { messageOf } from '../../../shared/errors.ts';
 import type { Hold, OutboxEvent } from '../../../shared/outbox-events.ts';
+import { startWasRefused } from '../../../shared/outbox-reasons.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { askTextOf } from './compose-ask.ts';
 import type { EngineAnswer, EnginePort, InjectFrame } from './engine-port.ts';
@@ -159,7 +160,7 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
       // A stop whose line is still to be written has decided already.
       if (!r.cancelPending) decideFate(r, LASTING_REFUSALS.has(reason) ? 'failed' : 'queued', reason, debt);
     }
-    wakeOtherChats(r);
+    wakeOtherChats(r, answer.reason);
     return;
   }
   if (!isOurs) return;
@@ -182,9 +183,10 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
 }
 
 /** The column is free again. A chat whose first message was refused itself stays: the two would wake each other for ever. */
-function wakeOtherChats({ agent, chatId }: OutboxRecord): void {
+function wakeOtherChats({ agent, chatId }: OutboxRecord, refusal: string | undefined): void {
   for (const r of allRecs()) {
-    if (r.agent !== agent || r.chatId === chatId || r.state !== 'queued' || r.reason) continue;
+    if (r.agent !== agent || r.chatId === chatId || r.state !== 'queued') continue;
+    if (startWasRefused(r.reason) || r.reason === refusal) continue;
     const [head] = waitingIn(agent, r.chatId);
     if (head === r) request(agent, r.chatId, 'turnClosed');
   }
