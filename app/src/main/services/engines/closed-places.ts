@@ -17,6 +17,8 @@ const MAC_PLACES = [
   'Library/Messages',
   'Library/Mail',
 ];
+// Browsers that came as a snap or a flatpak keep their profiles in places of their own.
+const LINUX_PLACES = ['.mozilla', 'snap/firefox', 'snap/chromium', '.var/app'];
 const KEY_PLACES = [
   '.ssh',
   '.aws',
@@ -40,7 +42,7 @@ export const KEYCHAINS = () => join(homedir(), 'Library/Keychains');
 
 /** The person's key, password, history and browser places: closed to the agents at every access level. */
 export function homeDenyPaths(): string[] {
-  const own = process.platform === 'darwin' ? MAC_PLACES : ['.mozilla'];
+  const own = process.platform === 'darwin' ? MAC_PLACES : LINUX_PLACES;
   return [...KEY_PLACES, ...own].map((name) => join(homedir(), name));
 }
 

@@ -71,7 +71,10 @@ test('keys, logins, personal folders and the other engine stay closed', async ()
   put(join(data, 'claude.key'));
   put(join(codexHomeDir(), 'auth.json'));
   put(join(home, 'Documents/private/diary'));
+  const profiles = ['snap/firefox/common/logins', '.var/app/browser/logins'];
+  for (const file of profiles) put(join(home, file));
   const closed = [
+    ...profiles,
     '.ssh/id_rsa',
     '.netrc',
     '.aws/token',
