@@ -1,6 +1,7 @@
 import { buildBrainState } from '../base/brain-selections.ts';
+import { shareLine } from '../chats/chat-lines.ts';
 import { chatStoreEnsureLoaded } from '../chats/chat-loading.ts';
-import { entryOf, providerHistoryForSend } from '../chats/provider-history.ts';
+import { providerHistoryForSend } from '../chats/provider-history.ts';
 import { ensureProviderChat, recordProviderQuestion } from '../chats/provider-records.ts';
 import { markRunning } from '../chats/running-turns.ts';
 import { buildSendUsageMeta } from '../limits/usage-rows.ts';
@@ -68,7 +69,7 @@ export async function startProviderTurn(
   const late = (await message.lateQuotes?.catch(() => [])) ?? [];
   if (row) addQuoteLines(row, late);
   const index = recordProviderQuestion(agent, instanceId, turn, text, [...quotes, ...late], atts);
-  if (inst.chat === chat) inst.history.push(entryOf(chat.messages[index] ?? { role: 'user' }, index));
+  shareLine(agent, instanceId, chat);
   const model = modelOf(agent, instanceId, message);
   turn.usageMeta = await buildSendUsageMeta(agent, {}, text, model);
   if (cancelSendIfStale(col, agent, instanceId, id)) return;

@@ -195,6 +195,23 @@ test('a message for a new chat waits for that one, and goes into no other', asyn
   expect(rows()).toEqual(['threeNot sent: another chat is open']);
 });
 
+test('a chat in two windows is the same in both, also for the model', async () => {
+  await say('one');
+  const [chat] = chatsOf(AGENT);
+  const other = drawAgentWindow(AGENT, 'deepseek-2');
+  col.after(other);
+  openProviderChat(AGENT, 'deepseek-2', chat as never);
+  await answer('A1');
+  await say('fails');
+  await events({ type: 'error', text: 'No key' });
+  const shown = [...other.querySelectorAll('.bubble-row')].map(({ textContent }) => textContent);
+  expect(shown).toEqual(['one', expect.stringMatching(/^A1/), 'fails']);
+  col = other;
+  await say('two');
+  expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual(['one', 'A1']);
+  expect(rows().at(-2)).toBe('two');
+});
+
 test('a failure is told once and leaves the memory of the model', async () => {
   await say('one');
   await events({ type: 'error', text: 'No key' }, { type: 'done' });

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
-import { entryOf } from '../chats/provider-history.ts';
+import { forgetQuestion, shareLine } from '../chats/chat-lines.ts';
 import { recordProviderAnswer } from '../chats/provider-records.ts';
 import { clearRunning } from '../chats/running-turns.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
@@ -56,8 +56,7 @@ export function noteThread(turn: FeedTurn, { threadId, acct }: { threadId: strin
 function noteProviderAnswer(agent: string, turn: FeedTurn, { text, extras }: Answer): ChatMessage | null {
   const { chat, instanceId } = turn;
   const message = recordProviderAnswer(agent, turn, text, extras);
-  const inst = codexInstances.get(instanceId);
-  if (message && chat && inst?.chat === chat) inst.history.push(entryOf(message, chat.messages.length - 1));
+  if (message && chat) shareLine(agent, instanceId, chat);
   return message;
 }
 
@@ -67,10 +66,8 @@ function freeWindow(turn: FeedTurn, data: Terminal, stopped: boolean): void {
   recordUsageFromPending(turn, data);
   if (agent === 'codex') void updateCodexLimitBanner();
   else if (chat) clearRunning(chat.id, data.id);
+  if (data.type === 'error') forgetQuestion(turn);
   const inst = codexInstances.get(instanceId);
-  // A question that failed is no part of what the model knows.
-  if (data.type === 'error' && inst?.chat === chat && inst.history.at(-1)?.role === 'user')
-    inst.history.pop();
   if (inst?.currentId !== data.id) return;
   if (data.type === 'done' && data.usage)
     ctxRingUpdaters.get(instanceId)?.({ used: data.usage.used, window: data.usage.window ?? 0 });
