@@ -11,13 +11,17 @@ import { startWorkspace, type Workspace } from './workspace.ts';
 let folder: string;
 let services: [ClaudeService, CodexService];
 let workspace: Workspace;
+const start = async () => {
+  const places = { home: join(folder, 'home'), data: join(folder, 'data') };
+  workspace = await startWorkspace({ ...places, env: { LANGUAGE: 'en' } });
+};
 beforeEach(async () => {
   folder = tempFolder();
   services = [await startClaudeService('Claude says hello.'), await startCodexService('Codex says hello.')];
   const home = join(folder, 'home');
   installRealClaude(home, services[0].url);
   installRealCodex(home, services[1].url);
-  workspace = await startWorkspace({ home, data: join(folder, 'data'), env: { LANGUAGE: 'en' } });
+  await start();
 });
 afterEach(async () => {
   await workspace.stop();
@@ -66,5 +70,18 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     services[1].hurry();
     await expect.poll(() => col('codex').locator('.answer-foot').count()).toBe(3);
     expect(answersOnDisk((await row.getAttribute('data-chat-id')) ?? '')).toHaveLength(3);
+  },
+);
+
+test.skipIf(!realCodexMayRun())(
+  'closed in the middle of an answer, Codex loses no word that was shown',
+  async () => {
+    await say('codex', 'write much @@slow');
+    await expect.poll(() => answers('codex')).toEqual([expect.stringContaining('word word word word')]);
+    const [shown = ''] = await answers('codex');
+    await workspace.stop();
+    await start();
+    await workspace.page.locator('.chat-row').click();
+    await expect.poll(() => answers('codex')).toEqual([expect.stringContaining(shown.trim())]);
   },
 );

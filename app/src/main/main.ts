@@ -6,6 +6,7 @@ import { log, warn } from './core/log.ts';
 import type { Window } from './core/shell-types.ts';
 import { userDataDir } from './core/user-data.ts';
 import * as chatStore from './services/chats/chat-store/index.ts';
+import * as turnDraft from './services/chats/turn-draft.ts';
 import * as turnReplay from './services/chats/turn-replay.ts';
 import * as turnRescue from './services/chats/turn-rescue.ts';
 import { removeCredsFile } from './services/claude/claude-creds-file.ts';
@@ -130,6 +131,7 @@ function run(shell: Shell): void {
     { name: 'logins', run: cancelLogins },
     { name: 'killClaude', run: claude.killClaude },
     { name: 'killAppServer', run: codex.killAppServer },
+    { name: 'drafts', run: turnDraft.flush },
     { name: 'watchers', run: () => files.syncWatchRoots([]) },
   ];
 

@@ -140,6 +140,11 @@ function write(draft: Draft): void {
   }
 }
 
+/** At quit: nobody waits any more for the writes that are still to come. */
+export function flush(): void {
+  for (const draft of drafts.values()) if (draft.dirty && draft.text) write(draft);
+}
+
 /** The answer is in the journal, or there is none. */
 export function clear(agent: string, appTurnId: string): void {
   if (!config) return;
