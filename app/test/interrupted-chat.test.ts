@@ -43,16 +43,19 @@ test.skipIf(!realClaudeMayRun())(
   },
 );
 
-test.skipIf(!realClaudeMayRun())(
-  'killed in the middle of an answer, the workspace starts again with the question once and the answer cut',
-  async () => {
+test.skipIf(!realClaudeMayRun()).each([
+  ['killed', 'kill9'],
+  ['quit', 'stop'],
+] as const)(
+  '%s in the middle of an answer, the workspace starts again with the question once and the answer cut',
+  async (_how, end) => {
     const places = { home: join(folder, 'home'), data: join(folder, 'data') };
     const drafts = join(places.data, 'outbox', 'drafts');
     workspace = await startWorkspace(places);
     installRealClaude(places.home, service.url);
     await askSlowly(workspace);
     await expect.poll(() => existsSync(drafts) && readdirSync(drafts).length).toBe(1);
-    await workspace.kill9();
+    await workspace[end]();
 
     for (const start of ['first', 'second']) {
       workspace = await startWorkspace(places);
@@ -69,7 +72,8 @@ test.skipIf(!realClaudeMayRun())(
         { role: 'user', text: QUESTION },
         { role: 'bot', text: expect.stringContaining('word'), cut: 'died', sourceQids: [messages[0].cid] },
       ]);
-      await expect.poll(() => workspace?.page.locator('.bubble-row.user').count()).toBe(1);
+      const asked = workspace.page.locator('.bubble-row.user');
+      await expect.poll(() => asked.allInnerTexts()).toEqual([expect.stringContaining('Continue')]);
       await workspace.shot(`killed-${start}`);
       await workspace.stop();
     }

@@ -126,6 +126,7 @@ function run(shell: Shell): void {
     },
   ];
   const stop: readonly Step[] = [
+    { name: 'queue', run: outbox.close },
     { name: 'updates', run: updater.stop },
     { name: 'installer', run: stopInstall },
     { name: 'logins', run: cancelLogins },

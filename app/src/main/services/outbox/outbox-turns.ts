@@ -58,6 +58,8 @@ export interface TurnsConfig extends saveHold.SaveHoldConfig {
   sendEvt(event: OutboxEvent): void;
   clearDraft(agent: OutboxAgent, appTurnId: string): void;
   saveAnswer: SaveAnswer;
+  /** The workspace quits: a turn that is cut now did not fail. */
+  isClosing(): boolean;
 }
 
 const turns = new Map<string, OutboxTurn>();
@@ -193,9 +195,10 @@ function endClean(turn: OutboxTurn, appTurnId: string, answer: string, info: Tur
 }
 
 function endCut(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnEndReport): void {
-  if (answer.trim())
-    saveAnswer(turn, appTurnId, answer, [turn.originQid], info, info.stopped ? 'stopped' : 'failed');
+  const cut = info.stopped ? 'stopped' : cfg.isClosing() ? 'died' : 'failed';
+  if (answer.trim()) saveAnswer(turn, appTurnId, answer, [turn.originQid], info, cut);
   else cfg.clearDraft(turn.agent, appTurnId);
+  if (cut === 'died') return;
 
   const origin = originOf(turn, appTurnId);
   if (!info.stopped) {
@@ -256,6 +259,7 @@ export function turnClosed(agent: OutboxAgent, appTurnId: string): void {
   const turn = find(agent, appTurnId);
   if (!turn) return;
   drop(String(appTurnId));
+  if (cfg.isClosing()) return;
   for (const { attemptId, qid } of turn.injects) {
     const r = getRec(qid);
     if (r?.attemptId !== attemptId || !isReturnable(r)) continue;

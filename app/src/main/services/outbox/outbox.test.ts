@@ -176,6 +176,25 @@ test('a turn that is over before its start answers never marks the window busy',
   expect(events.some(({ kind }) => kind === 'turnStarted')).toBe(false);
 });
 
+test('a quit cuts the turn off as a crash would, and nothing starts in its place', async () => {
+  const { engine, outbox } = run;
+  run.submit('running');
+  await settled();
+  engine.inject = () => ({ ok: false, reason: 'noAck' });
+  run.submit('waiting');
+  outbox.close();
+  run.end(engine.started[0], { clean: false, answer: 'half' });
+  await settled();
+  expect(engine.started).toHaveLength(1);
+  expect(run.chat().at(-1)).toMatchObject({ text: 'half', cut: 'died' });
+  vi.resetModules();
+  run = await openRun(dir);
+  expect(run.shown()).toMatchObject([
+    { text: 'running', state: 'needs_decision', reason: 'restart' },
+    { text: 'waiting', state: 'queued', hold: 'restart' },
+  ]);
+});
+
 test('a reloaded window is shown the running turn again', async () => {
   run.submit('hello');
   await settled();

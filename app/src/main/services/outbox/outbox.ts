@@ -67,6 +67,7 @@ let generation = 0;
 let isDamaged = false;
 let lastSeq = 0;
 let isLoaded = false;
+let isClosing = false;
 
 const log = (text: string): void => warn(`[outbox] ${text}`);
 const now = Date.now;
@@ -152,6 +153,7 @@ export function configure(given: OutboxDeps): void {
     sendEvt,
     saveAnswer,
     clearDraft: turnDraft.clear,
+    isClosing: () => isClosing,
     moveAttsToVault: atts.moveAttsToVault,
     fateRetry,
   });
@@ -214,8 +216,14 @@ export function attach(
   return snapshot;
 }
 
+/** The workspace quits: what still runs is left to the next start, as after a crash, and nothing new begins. */
+export function close(): void {
+  isClosing = true;
+}
+
 /** A message that waited behind a turn is new work too: an error that cut the turn must not start the next one. */
 async function advance(agent: string, chatId: string): Promise<void> {
+  if (isClosing) return;
   if (crashHold()) afterCrashHold(() => kick(agent, chatId));
   else await dispatch.advance(agent, chatId);
 }
