@@ -42,6 +42,7 @@ beforeEach(() => {
     subscribe: () => home.events.push('subscribed'),
     watch: (instanceId) => home.events.push(`watch ${instanceId}`),
     announce: (rec) => home.events.push(`announce ${rec.crid}`),
+    storeChat: () => {},
     damaged: () => false,
   });
 });

@@ -21,6 +21,7 @@ export interface SubmitConfig {
   subscribe(window: PageHandle): void;
   watch(instanceId: string, data: Watcher): void;
   announce(rec: OutboxRecord): void;
+  storeChat(rec: JournaledRecord): void;
   damaged(): boolean;
 }
 
@@ -98,6 +99,7 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
     cleanSpool(rec);
     return refuse('disk');
   }
+  cfg.storeChat(rec);
   // The first message of a fresh window must not wait until the window opens the chat.
   cfg.watch(instanceId, { agent, chatId, modeNow });
   cfg.announce(rec);

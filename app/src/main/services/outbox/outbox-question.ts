@@ -6,10 +6,11 @@ import type {
 } from '../../../shared/chat-records.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxEvent } from '../../../shared/outbox-events.ts';
+import { chatTitleFrom } from '../../../shared/utils-text.ts';
 import { type ChatFacts, chatFacts, factIn, type QuestionFact } from './chat-facts.ts';
 import { retryLadder, type TimerPort } from './outbox-ladder.ts';
 import { intendQOrphan, noteQOrphan, setFlag } from './outbox-record.ts';
-import type { OutboxRecord } from './outbox-types.ts';
+import type { JournaledRecord, OutboxRecord } from './outbox-types.ts';
 
 export interface StoreAnswer {
   readonly ok: boolean;
@@ -48,6 +49,15 @@ let cfg: QuestionConfig;
 
 export function init(config: QuestionConfig): void {
   cfg = config;
+}
+
+/** A message may wait before its question is written: without a chat in the list nobody would find it. */
+export function storeChatOf({ agent, chatId, text, atts, stateAt }: JournaledRecord): void {
+  const store = cfg.chatStore();
+  if (store.getChatMeta(agent, chatId)) return;
+  const title = chatTitleFrom(text || atts[0]?.name);
+  const answer = store.replaceChat(agent, chatId, [], { title, createdAt: stateAt, updatedAt: stateAt });
+  if (!answer.ok) cfg.log(`чат ждущего сообщения не записался (${agent}/${chatId}): ${answer.error}`);
 }
 
 /** Puts the message into the chat, once: the store refuses a second line of the same id. */

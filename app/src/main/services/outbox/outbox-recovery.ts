@@ -1,12 +1,11 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
-import { chatTitleFrom } from '../../../shared/utils-text.ts';
 import { type ChatFacts, factIn } from './chat-facts.ts';
 import { type AttachmentStore, dropVault, moveAttsToVault, sweepSpool } from './outbox-atts.ts';
 import { readRaw, rewriteJournal, saveEvidence } from './outbox-journal.ts';
 import { request } from './outbox-pump.ts';
-import { factsOf, type QuestionStore, settleOrphan, writeQuestion } from './outbox-question.ts';
+import { factsOf, settleOrphan, storeChatOf, writeQuestion } from './outbox-question.ts';
 import {
   allRecs,
   getRec,
@@ -26,7 +25,7 @@ import { isInFlight } from './save-hold.ts';
 export interface RecoveryConfig {
   log(text: string): void;
   runId: string;
-  chatStore(): Pick<QuestionStore, 'replaceChat' | 'getChatMeta'> & Pick<AttachmentStore, 'attachmentPath'>;
+  chatStore(): Pick<AttachmentStore, 'attachmentPath'>;
   damaged(): boolean;
   markDamaged(): void;
   /** Raises the queue's counter. */
@@ -124,15 +123,6 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): 
     if (r.hold !== 'restart') noteHold(r, 'restart', 'строка холда сверки не легла', false);
   } else if (isInFlight(r)) settleCutOff(r, chats);
   if (!TERMINAL.has(r.state)) storeChatOf(r);
-}
-
-/** The run may have ended before the chat was stored: without a chat in the list nobody would find the message. */
-function storeChatOf({ agent, chatId, text, atts, stateAt }: OutboxRecord): void {
-  const store = cfg.chatStore();
-  if (store.getChatMeta(agent, chatId)) return;
-  const title = chatTitleFrom(text || atts[0]?.name);
-  const answer = store.replaceChat(agent, chatId, [], { title, createdAt: stateAt, updatedAt: stateAt });
-  if (!answer.ok) cfg.log(`чат ждущего сообщения не записался (${agent}/${chatId}): ${answer.error}`);
 }
 
 /** Removes what a discarded message left in its chat. */

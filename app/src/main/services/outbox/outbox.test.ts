@@ -39,6 +39,13 @@ test('a second message joins the running turn, and one answer covers both', asyn
   expect(events.map(({ rev }) => rev)).toEqual(events.map((_, index) => index + 1));
 });
 
+test('a message that waits in a new chat is found in the list, also by a page that was loaded anew', async () => {
+  run.engine.isBusy = true;
+  run.submit('count the files');
+  await settled();
+  expect([run.chat(), run.chatStore.getChatMeta('claude', 'c1')?.title]).toEqual([[], 'count the files']);
+});
+
 test('what the turn did not answer goes out again, with its question in the chat once', async () => {
   const { outbox, engine } = run;
   const first = run.submit('one');

@@ -131,6 +131,7 @@ export function configure(given: OutboxDeps): void {
     subscribe,
     watch: view.watch,
     announce: (r) => sendEvt({ kind: 'state', rec: view.recView(r) }),
+    storeChat: question.storeChatOf,
   });
   decisions.init({ ...common, hasTurn: turns.has });
   autonomy.init({ ...common, wokeRecently: () => given.wokeRecently?.() ?? false });
