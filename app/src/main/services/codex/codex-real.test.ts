@@ -159,6 +159,21 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(await engine.call('codex:compact', { threadId: 'none' })).toMatchObject({ ok: false });
   });
 
+  test.each(['a turn', 'nothing'])(
+    'after a restart and %s, a compaction leaves the agent its rules',
+    async (between) => {
+      const turn = real().start('say hello');
+      await turn.over;
+      const threadId = turn.threadId();
+      engine.stopAppServerForAuth();
+      if (between === 'a turn') await engine.start('go on', { threadId }).over;
+      expect(await engine.call('codex:compact', { threadId, priorCtx: 0 })).toMatchObject({ ok: true });
+      await engine.start('and on', { threadId }).over;
+      const heard = JSON.stringify(service.requests.at(-1)?.input);
+      expect(heard.split('[Контекст приложения]')).toHaveLength(2);
+    },
+  );
+
   test('a branch remembers what was said', async () => {
     const turn = real().start('say hello');
     await turn.over;

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import type { LevelId } from '../../../shared/channels/access.ts';
 import type { ForkAnswer } from '../../../shared/channels/codex.ts';
@@ -69,14 +70,17 @@ export async function openThread(
     core: opts.skills ?? '',
   };
   const rules = threadRulesText(place);
-  if (ownThread(opts.threadId, acct) && (await resume(core, opts.threadId, settings))) {
+  // A resumed thread needs them as well: after a compaction the server begins it with these instructions anew.
+  const given = { ...settings, developerInstructions: rules };
+  if (ownThread(opts.threadId, acct) && (await resume(core, opts.threadId, given))) {
     const { threadId } = opts;
+    threadRules.resumed(threadId, rules);
     return { threadId, acct, isNewThread: false, rules: threadRules.forTurn(threadId, rules) };
   }
-  const { thread } = await core.wire.rpcSend('thread/start', { ...settings, developerInstructions: rules });
+  const { thread } = await core.wire.rpcSend('thread/start', given);
   const threadId = textOf(recordOf(thread).id);
   recordThreadAcct(threadId, acct);
-  noteLoaded(core, threadId, settings);
+  noteLoaded(core, threadId, given);
   threadRules.started(threadId, rules);
   return { threadId, acct, isNewThread: true, rules: '' };
 }
@@ -84,7 +88,7 @@ export async function openThread(
 /** False when the server no longer has the thread; the chat then goes on in a new one with its last messages. */
 async function resume(core: CodexCore, threadId: string, settings: object): Promise<boolean> {
   const { wire, loadedThreads } = core;
-  const isOutdated = loadedThreads.has(threadId) && loadedThreads.get(threadId) !== JSON.stringify(settings);
+  const isOutdated = loadedThreads.has(threadId) && loadedThreads.get(threadId) !== fingerprint(settings);
   try {
     // A thread in memory keeps the settings it was opened under, whatever is asked.
     if (isOutdated) await wire.rpcSend('thread/unsubscribe', { threadId });
@@ -99,15 +103,18 @@ async function resume(core: CodexCore, threadId: string, settings: object): Prom
 }
 
 function noteLoaded({ loadedThreads }: CodexCore, threadId: string, settings: object): void {
-  loadedThreads.set(threadId, JSON.stringify(settings));
+  loadedThreads.set(threadId, fingerprint(settings));
   dropOldest(loadedThreads, TOMBSTONE_CAP);
 }
+
+const fingerprint = (settings: object) => createHash('sha256').update(JSON.stringify(settings)).digest('hex');
 
 /** Has the server read a thread from the disk, under the settings it had: a new server has none in memory. */
 export async function loadThread(core: CodexCore, threadId: string): Promise<void> {
   if (core.loadedThreads.has(threadId)) return;
   await core.wire.rpcSend('thread/resume', { threadId, excludeTurns: true });
   noteLoaded(core, threadId, {});
+  threadRules.resumed(threadId);
 }
 
 /** A second thread that begins with all that was said in the first. */

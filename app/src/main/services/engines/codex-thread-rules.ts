@@ -5,7 +5,7 @@ const MAX_THREADS = 500;
 
 /** Fingerprints of rules texts; empty when the thread holds none. */
 interface Delivered {
-  /** What stands in the developer instructions, where compaction can't remove it. */
+  /** What stands in the developer instructions after a compaction, whatever it removed. */
   start: string;
   /** What the thread received last, there or as the text of a turn. */
   last: string;
@@ -17,6 +17,13 @@ const delivered = createThreadFile<Delivered>('.thread-rules.json');
 export function started(threadId: string, rules: string): void {
   const version = fingerprint(rules);
   if (threadId) note(threadId, { start: version, last: version });
+}
+
+/** The server opened the thread again, with these rules in its developer instructions or without any. */
+export function resumed(threadId: string, rules = ''): void {
+  const known = delivered.read().get(threadId);
+  const start = rules && fingerprint(rules);
+  if (known?.start !== start) note(threadId, { start, last: known?.last ?? '' });
 }
 
 /** The rules to send with a turn of an existing thread: empty while it holds this version. */
