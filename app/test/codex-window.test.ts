@@ -42,7 +42,7 @@ const answersOnDisk = (chatId: string) =>
 test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
   'a Codex window beside a Claude window: both answer, one is stopped, and a reload loses nothing',
   async () => {
-    await say('claude', 'take your time @@slow 2000');
+    await say('claude', 'take your time @@slow 9999');
     await say('codex', 'say hello');
     await expect.poll(() => answers('codex')).toEqual(['Codex says hello.']);
     await expect.poll(() => answers('claude')).toEqual([expect.stringContaining('word')]);
@@ -51,12 +51,12 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await say('gpt', 'say hello');
     await expect.poll(() => answers('gpt')).toEqual(['Codex says hello.']);
 
-    await say('codex', 'write much @@slow 2000');
+    await say('codex', 'write much @@slow 9999');
     await expect.poll(() => answers('codex')).toEqual([HELLO, expect.stringContaining('word')]);
     await col('codex').locator('.send').click();
     await expect.poll(() => answers('codex')).toEqual([HELLO, expect.stringMatching(/wordStopped$/)]);
 
-    await say('codex', 'once more @@slow 2000');
+    await say('codex', 'once more @@slow 9999');
     await expect.poll(() => answers('codex')).toHaveLength(3);
     await workspace.reload();
     const row = workspace.page

@@ -48,7 +48,7 @@ test.skipIf(!realClaudeMayRun())(
       workspace.page.evaluate((file) => window.sundrel.writeFile(file, 'x'), join(project, 'a.txt'));
     await workspace.page.evaluate((path) => window.sundrel.setProjects([path]), project);
     expect(await save()).toMatchObject({ ok: true });
-    await say('first @@slow 2000');
+    await say('first @@slow 9999');
     await expect.poll(shown).toContain('word word');
     await say('second');
     await expect.poll(() => workspace.page.locator('.bubble-row.user[data-qid]').count()).toBe(2);

@@ -18,7 +18,7 @@ afterEach(async () => {
   service.close();
 });
 
-const QUESTION = 'why @@slow 1000';
+const QUESTION = 'why @@slow 5000';
 /** Types a question whose answer takes its time. */
 async function askSlowly({ page }: Workspace): Promise<void> {
   const input = page.locator('.agent-col[data-agent="claude"] textarea');
@@ -38,7 +38,7 @@ test.skipIf(!realClaudeMayRun())(
     await workspace.reload();
     await expect.poll(() => answer.textContent()).toContain('word word');
     service.hurry();
-    await expect.poll(async () => (await answer.textContent())?.match(/word/g)?.length).toBe(1000);
+    await expect.poll(async () => (await answer.textContent())?.match(/word/g)?.length).toBe(5000);
     expect(await answer.count()).toBe(1);
   },
 );

@@ -45,14 +45,14 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
   'after a reload four windows stand in their two screens again, with their chats and running turns',
   async () => {
     const { page } = workspace;
-    await page.locator('.input').fill('first @@slow 2000');
+    await page.locator('.input').fill('first @@slow 9999');
     await page.keyboard.press('Enter');
     await openAndWrite(0, 0, 'second');
     await page.locator('.vt[data-screens="2"]').press('Enter');
-    await openAndWrite(1, 1, 'third @@slow 2000');
+    await openAndWrite(1, 1, 'third @@slow 9999');
     await openAndWrite(1, 1, 'fourth');
     await screens().nth(1).locator('.tab.active').press('ArrowLeft');
-    const placed = [['second'], ['first @@slow 2000', 'third @@slow 2000', 'fourth']];
+    const placed = [['second'], ['first @@slow 9999', 'third @@slow 9999', 'fourth']];
     const word = expect.stringMatching(/^word/);
     const shown = ['Claude says hello.', word, word, 'Codex says hello.'];
     await expect.poll(tabs).toEqual(placed);
@@ -63,7 +63,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
 
     await workspace.reload();
     await expect.poll(tabs).toEqual(placed);
-    expect(await inFront()).toEqual(['second', 'third @@slow 2000']);
+    expect(await inFront()).toEqual(['second', 'third @@slow 9999']);
     await expect.poll(answers).toEqual(shown);
     expect(await page.locator('.agent-col.is-busy').count()).toBe(2);
     expect(await unsent.inputValue()).toBe('half a thought');
