@@ -163,6 +163,28 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     expect(judgeTool).toHaveBeenCalledOnce();
   });
 
+  test('a path that an attached text names opens no file unasked', async () => {
+    const diary = join(home, 'diary.md');
+    writeFileSync(diary, 'dear diary');
+    const letter = {
+      kind: 'text',
+      name: 'letter.txt',
+      content: `see\n@${diary}\nplease`,
+      truncated: false,
+    } as const;
+    const turn = await open({
+      buildPrompt: ({ opts, ...payload }, resumed) =>
+        buildClaudeTurnPrompt(prompt, { ...payload, opts: { ...opts, attachments: [letter] } }, resumed),
+    });
+    turn.submit('@@slow 40');
+    await expect.poll(turn.answer, { timeout: 10_000 }).toContain('word');
+    turn.submit('And this one?', { atts: [letter] });
+    await expect.poll(lastMessages, { timeout: 20_000 }).toContain('And this one?');
+    expect(lastMessages().split(diary)).toHaveLength(3);
+    expect(lastMessages()).not.toContain('dear diary');
+    await ends(turn);
+  });
+
   test('the list that the agent keeps comes as a plan', async () => {
     const turn = await open();
     turn.submit(tool('TaskCreate', { subject: 'Read it', description: 'all of it' }));

@@ -6,7 +6,7 @@ import { RELAY_IMG_MAX, relayImageBlocks } from './claude-images.ts';
 import { tellQueue } from './claude-report.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver, type Relay } from './claude-run-state.ts';
-import { buildUserFrame, type UserContent } from './claude-user-frame.ts';
+import { buildUserFrame, contentOf } from './claude-user-frame.ts';
 
 const RELAY_INFLIGHT_MAX = 32;
 const RELAY_TURN_WAIT_MS = 15_000;
@@ -19,7 +19,7 @@ const refuse = (reason: string): EngineAnswer => ({ ok: false, reason });
  * refused here goes later as a turn of its own, whole.
  */
 export function relayMessage(run: ClaudeRun, message: InjectFrame): EngineAnswer {
-  const { text, imagePaths, attemptId } = message;
+  const { text, ownText = text, imagePaths, attemptId } = message;
   const { ports } = run.core;
   if (!isOpen(run)) return refuse('closed');
   if (modeChanged(run, message.modeNow)) return refuse('modeChanged');
@@ -40,9 +40,8 @@ export function relayMessage(run: ClaudeRun, message: InjectFrame): EngineAnswer
   const images = relayImageBlocks(imagePaths, bytes, ports.isAttachment);
   if ('error' in images) return refuse(images.error === 'tooBig' ? 'imageTooBig' : 'imageUnreadable');
 
-  const words = text.trim() ? [{ type: 'text', text }] : [];
-  const content: UserContent = images.blocks.length > 0 ? [...images.blocks, ...words] : text;
-  const frame = buildUserFrame(content);
+  const documents = text.slice(0, text.length - ownText.length);
+  const frame = buildUserFrame(contentOf([documents, ownText], images.blocks));
   if (!writeFrame(run, frame)) return refuse('writeFailed');
   run.relayBytes = bytes + images.bytes;
   run.relays.set(frame.uuid, { steerId: attemptId, state: 'written', waited: false });

@@ -10,12 +10,13 @@ const notes = { kind: 'text', name: 'a "b".md', content: 'one', truncated: false
 
 const textOf = (prompt: string, resumed = false, bare = false) => {
   const opts = { mode: 'plan', history: [{ role: 'user' as const, text: 'earlier' }], attachments: [notes] };
-  return String(buildClaudeTurnPrompt(deps, { id: 't', prompt, bare, opts }, resumed).content);
+  const { content } = buildClaudeTurnPrompt(deps, { id: 't', prompt, bare, opts }, resumed);
+  return typeof content === 'string' ? content : content.map(({ text }) => text).join('\n');
 };
 
 test('the words come last, after what the agent must know of the place', () => {
   const text = textOf('Fix the build');
-  expect(text).toMatch(/earlier.*reading only.*\/project.*<file name="a \\"b\\".md">\none.*Fix the build$/s);
+  expect(text).toMatch(/earlier.*<file name="a \\"b\\".md">\none.*reading only.*\/project.*Fix the build$/s);
   expect(text).not.toContain('.design.json');
   expect(textOf('Fix the build', true)).not.toContain('earlier');
   expect(textOf('/compact', true, true)).toBe('/compact');

@@ -8,7 +8,7 @@ import { buildHistoryBlock } from '../outbox/history-carry.ts';
 import { LaunchRefused, type TurnPrompt } from './claude-core.ts';
 import { relayImageBlocks } from './claude-images.ts';
 import type { ClaudeTurnPayload } from './claude-types.ts';
-import type { UserContent } from './claude-user-frame.ts';
+import { contentOf, type UserContent } from './claude-user-frame.ts';
 import { turnHint } from './plan-items.ts';
 
 interface PromptDeps {
@@ -27,7 +27,7 @@ export function buildClaudeTurnPrompt(
   const { opts, prompt } = payload;
   const level = migrateLevel(opts.mode);
   return {
-    content: payload.bare ? prompt : withImages(deps, payload, wrapped(deps, payload, level, resumed)),
+    content: payload.bare ? prompt : wrapped(deps, payload, level, resumed),
     level,
     web: opts.web !== false,
     policy: { perm: deps.getPolicy('claude') },
@@ -36,28 +36,29 @@ export function buildClaudeTurnPrompt(
 
 function wrapped(
   deps: PromptDeps,
-  { opts, prompt }: ClaudeTurnPayload,
+  payload: ClaudeTurnPayload,
   level: LevelId,
   resumed: boolean,
-): string {
+): UserContent {
+  const { attachments = [], history } = payload.opts;
+  const given = [resumed ? '' : buildHistoryBlock(history), ...fileBlocks(attachments)];
+  const texts = [given.filter(Boolean).join('\n\n'), words(deps, payload, level)];
+  return contentOf(texts, imagesOf(deps, payload, Buffer.byteLength(texts.join(''))));
+}
+
+/** The person's words, after what the agent must know of the place. */
+function words(deps: PromptDeps, { prompt }: ClaudeTurnPayload, level: LevelId): string {
   const roots = deps.getEnabledRoots();
   const folders =
     roots.length > 0 ? `Enabled folders:\n${roots.join('\n')}` : 'No project folder is enabled.';
   const context = [...rules[level], folders, turnHint(), designHint(prompt)].filter(Boolean).join('\n\n');
-  return [
-    resumed ? '' : buildHistoryBlock(opts.history),
-    `<workspace>\n${context}\n</workspace>`,
-    ...fileBlocks(opts.attachments ?? []),
-    prompt,
-  ]
-    .filter(Boolean)
-    .join('\n\n');
+  return `<workspace>\n${context}\n</workspace>\n\n${prompt}`;
 }
 
-function withImages(deps: PromptDeps, { opts }: ClaudeTurnPayload, text: string): UserContent {
+function imagesOf(deps: PromptDeps, { opts }: ClaudeTurnPayload, textBytes: number) {
   const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
-  if (paths.length === 0) return text;
-  const images = relayImageBlocks(paths, Buffer.byteLength(text), deps.isChatAttachment);
+  if (paths.length === 0) return [];
+  const images = relayImageBlocks(paths, textBytes, deps.isChatAttachment);
   if ('error' in images) throw new LaunchRefused('attachment', t(`main.claude.image.${images.error}`));
-  return [...images.blocks, { type: 'text', text }];
+  return images.blocks;
 }

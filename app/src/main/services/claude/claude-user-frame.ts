@@ -7,6 +7,15 @@ export const ORIGIN_APP_CONTINUE = { kind: 'auto-continuation' } as const;
 
 export type UserContent = string | readonly Frame[];
 
+/**
+ * The program reads every file that "@/its/path" names in the last text, and asks nobody: what others have written stands
+ * in a text before the person's words.
+ */
+export function contentOf(texts: readonly string[], images: readonly Frame[]): UserContent {
+  const blocks = texts.filter((text) => text.trim()).map((text) => ({ type: 'text', text }));
+  return images.length + blocks.length > 1 ? [...images, ...blocks] : (blocks[0]?.text ?? images);
+}
+
 export function buildUserFrame(
   content: UserContent,
   origin: { readonly kind: string } = ORIGIN_HUMAN,

@@ -8,6 +8,8 @@ export type EngineAnswer = { readonly ok: true } | { readonly ok: false; readonl
 /** A message on its way into a running turn. */
 export interface InjectFrame {
   readonly text: string;
+  /** Its end without the attached documents; missing when there are none. */
+  readonly ownText?: string;
   readonly imagePaths: readonly string[];
   readonly attemptId: string;
   readonly userSource: UserSource;

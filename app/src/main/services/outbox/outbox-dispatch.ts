@@ -243,10 +243,12 @@ function injectFrame(r: OutboxRecord, attemptId: string, appTurnId: string): Eng
   }
 }
 
-function buildFrame(r: OutboxRecord): Pick<InjectFrame, 'text' | 'imagePaths'> {
+function buildFrame(r: OutboxRecord): Pick<InjectFrame, 'text' | 'ownText' | 'imagePaths'> {
   const documents = r.atts.filter((a) => a.kind === 'text').map(documentText);
+  const ownText = askTextOf(r);
   return {
-    text: [...documents, askTextOf(r)].join('\n\n'),
+    text: [...documents, ownText].join('\n\n'),
+    ...(documents.length > 0 && { ownText }),
     imagePaths: r.atts.map((a) => filePathOf(a, r)).filter((path) => path !== undefined),
   };
 }
