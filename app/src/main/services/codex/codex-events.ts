@@ -11,7 +11,7 @@ import { CODEX_ITEM_STEPS } from './codex-feed-items.ts';
 import { eventTurnId, type Frame } from './codex-frames.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { notePendingItem } from './codex-item-facts.ts';
-import { dropOldest, EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns } from './codex-registry.ts';
+import { dropOldest, EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
 import { noteServerTurn } from './codex-server-turns.ts';
 import { applyStepItem } from './codex-steps.ts';
 import { applyCollabItem, applySubAgentActivity } from './codex-sub-agents.ts';
@@ -24,6 +24,7 @@ import {
 } from './codex-text.ts';
 import { applyReasoningItem, applyReasoningSummaryDelta } from './codex-thinking.ts';
 import { type CodexTurn, send } from './codex-turn.ts';
+import { threadTotal } from './codex-turn-bill.ts';
 import { applyTurnStatus, failTurn } from './codex-turn-end.ts';
 import { usageOf, windowOf } from './codex-usage.ts';
 
@@ -52,7 +53,8 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   if (OF_A_TURN.has(method)) {
     if (turn) applyTurnEvent(core, turn, method, params);
     else queueEarlyEvent(core, method, params);
-  } else if (method === 'thread/tokenUsage/updated') applyUsage(turn, recordOf(params.tokenUsage));
+  } else if (method === 'thread/tokenUsage/updated')
+    applyUsage(core, turn, threadId, recordOf(params.tokenUsage));
   else if (turn && method === 'turn/plan/updated') applyPlan(turn, params);
   else if (turn && method === 'error') applyError(core, turn, params);
 }
@@ -131,11 +133,19 @@ function applyPlan(turn: CodexTurn, { plan }: Frame): void {
   if (items.length > 0) send(turn, { type: 'todo', items });
 }
 
-function applyUsage(turn: CodexTurn | undefined, tokenUsage: Frame): void {
+function applyUsage(
+  { threadTotals }: CodexCore,
+  turn: CodexTurn | undefined,
+  threadId: string,
+  tokenUsage: Frame,
+): void {
   const window = windowOf(tokenUsage);
   if (window) noteCodexContextWindow(window, turn?.model ?? '');
-  const usage = turn && usageOf(turn, tokenUsage);
+  const usage = turn && usageOf(turn, tokenUsage, threadTotals.get(threadId));
   if (usage) send(turn, { type: 'usage', usage });
+  const total = threadTotal(tokenUsage);
+  if (total) threadTotals.set(threadId, total);
+  dropOldest(threadTotals, TOMBSTONE_CAP);
 }
 
 function applyError(core: CodexCore, turn: CodexTurn, { error, willRetry }: Frame): void {

@@ -1,3 +1,4 @@
+import type { CodexBill } from '../../../shared/codex-stream.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type { Frame } from './codex-frames.ts';
 import type { CodexTurn } from './codex-turn.ts';
@@ -46,6 +47,8 @@ export interface CodexRegistry {
   readonly cancelledAsks: Set<string>;
   /** The turn that the server has on each thread, sub-agents' threads included. */
   readonly childTurns: Map<string, ServerTurn>;
+  /** What each thread has spent, as the server reported it last. */
+  readonly threadTotals: Map<string, CodexBill>;
   /** Threads that the server holds in memory, with the settings they were opened under. */
   readonly loadedThreads: Map<string, string>;
 }
@@ -60,6 +63,7 @@ export const createRegistry = (): CodexRegistry => ({
   pendingStops: new Set(),
   cancelledAsks: new Set(),
   childTurns: new Map(),
+  threadTotals: new Map(),
   loadedThreads: new Map(),
 });
 

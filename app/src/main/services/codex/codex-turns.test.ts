@@ -293,6 +293,28 @@ test('a resumed thread repeats its last count; the new turn is not taken for the
   ]);
 });
 
+test('a turn that begins with a compaction does not pay for the request before it', async () => {
+  scripted();
+  const threadId = ownThread();
+  const count = (input: number, last: number) => ({
+    tokenUsage: { total: { inputTokens: input }, last: { inputTokens: last, totalTokens: last } },
+  });
+  const first = await liveTurn('one', { threadId });
+  const { notice, completed } = turnFrames(threadId, 'server-1');
+  server.say(notice('thread/tokenUsage/updated', count(200, 200)), completed());
+  await first.over;
+  const second = await liveTurn('two', { threadId });
+  const next = turnFrames(threadId, 'server-2');
+  // The old count comes once more, under the new turn.
+  for (const [input, last] of [
+    [200, 200],
+    [410, 210],
+    [440, 30],
+  ] as const)
+    server.say(next.notice('thread/tokenUsage/updated', count(input, last)));
+  expect(second.ofType('usage').map(({ usage }) => usage.bill?.input)).toEqual([0, 210, 240]);
+});
+
 test('a server that may read the person’s folders never carries a turn that may not', async () => {
   writeFileSync(join(data, 'perm-policy.json'), JSON.stringify({ policy: { codex: 'auto' } }));
   permPolicy.init();

@@ -1,4 +1,4 @@
-import type { CodexUsage } from '../../../shared/codex-stream.ts';
+import type { CodexBill, CodexUsage } from '../../../shared/codex-stream.ts';
 import { countOf, recordOf } from '../../../shared/values.ts';
 import type { Frame } from './codex-frames.ts';
 import type { CodexTurn } from './codex-turn.ts';
@@ -11,8 +11,8 @@ export const ctxFromTokenUsage = ({ last }: Frame): number => countOf(recordOf(l
 export const windowOf = ({ modelContextWindow }: Frame): number => countOf(modelContextWindow);
 
 /** Nothing for an empty count: it would reset the window's ring. */
-export function usageOf(turn: CodexTurn, tokenUsage: Frame): CodexUsage | undefined {
-  const bill = turnBill(turn, tokenUsage);
+export function usageOf(turn: CodexTurn, tokenUsage: Frame, before?: CodexBill): CodexUsage | undefined {
+  const bill = turnBill(turn, tokenUsage, before);
   const size = ctxFromTokenUsage(tokenUsage);
   if (!size) return undefined;
   const last = recordOf(tokenUsage.last);
