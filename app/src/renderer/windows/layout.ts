@@ -10,6 +10,8 @@ import { activeInGroup, setActiveTab } from './tabs.ts';
 
 interface WindowEntry {
   readonly agent: string;
+  /** The agents know the window of a running turn by it. */
+  readonly instanceId?: string | undefined;
   readonly chatId: string | null;
   /** What the person has written and not sent. */
   readonly text?: string;
@@ -51,7 +53,8 @@ function captureLayoutSnapshot(): Snapshot {
 
 function windowEntry(col: HTMLElement): WindowEntry {
   const text = col.querySelector('textarea')?.value;
-  return { agent: col.dataset.agent ?? '', chatId: chatIdOfWindow(col), ...(text && { text }) };
+  const { agent = '', instanceId } = col.dataset;
+  return { agent, instanceId, chatId: chatIdOfWindow(col), ...(text && { text }) };
 }
 
 /** What the window really shows wins over what it still waits for. */
@@ -96,7 +99,7 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
     // An agent that lost its place in the top bar isn't raised.
     if (!offeredAgents().includes(entry?.agent)) return [];
     const isFurther = openWindowsOf(entry.agent).length > 0;
-    const col = openAgentWindow(entry.agent, screen, isFurther);
+    const col = openAgentWindow(entry.agent, screen, isFurther, entry.instanceId);
     const instanceId = col?.dataset.instanceId;
     if (!instanceId) return [];
     writeInto(col, entry.text ?? '');

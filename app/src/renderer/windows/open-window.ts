@@ -10,16 +10,28 @@ type Screen = HTMLElement | null | undefined;
 
 /** The agent's window in front, wherever it is open already; its first one opens in the given screen. */
 export function openAgentWindow(agent: string, screen?: Screen): HTMLElement;
-/** With `allowNew` a further window, or nothing when the agent has enough. */
-export function openAgentWindow(agent: string, screen: Screen, allowNew: boolean): HTMLElement | null;
-export function openAgentWindow(agent: string, screen?: Screen, allowNew = false): HTMLElement | null {
+/** With `allowNew` a further window, or nothing when the agent has enough. One from before a reload keeps its id. */
+export function openAgentWindow(
+  agent: string,
+  screen: Screen,
+  allowNew: boolean,
+  formerId?: string,
+): HTMLElement | null;
+export function openAgentWindow(
+  agent: string,
+  screen?: Screen,
+  allowNew = false,
+  formerId?: string,
+): HTMLElement | null {
   const open = openWindowsOf(agent);
   if (allowNew && open.length >= MAX_WINDOWS_PER_AGENT) {
     shakeToggle(agent);
     return null;
   }
   const known = allowNew ? undefined : open[0];
-  const col = known ?? (open.length > 0 ? drawAgentWindow(agent, nextInstanceId(agent)) : drawPrimary(agent));
+  const isNumbered = formerId !== undefined || open.length > 0;
+  const col =
+    known ?? (isNumbered ? drawAgentWindow(agent, newInstanceId(agent, formerId)) : drawPrimary(agent));
   if (!known) {
     gbodyOf(screen ?? allGroups()[0])?.append(col);
     toggleOf(agent)?.classList.add('is-on');
@@ -33,9 +45,10 @@ export function openAgentWindow(agent: string, screen?: Screen, allowNew = false
 /** The last number given to a window of each agent: none comes back while the page lives. */
 const instanceCounters = new Map<string, number>();
 
-function nextInstanceId(agent: string): string {
-  const number = (instanceCounters.get(agent) ?? 1) + 1;
-  instanceCounters.set(agent, number);
+function newInstanceId(agent: string, formerId = ''): string {
+  const last = instanceCounters.get(agent) ?? 1;
+  const number = Number(formerId.split('-').at(-1)) || last + 1;
+  instanceCounters.set(agent, Math.max(last, number));
   return `${agent}-${number}`;
 }
 

@@ -15,10 +15,14 @@ const load = async () => ({
 let page: Awaited<ReturnType<typeof load>>;
 let stopped: unknown[];
 beforeEach(async () => {
-  vi.resetModules();
-  page = await load();
   localStorage.setItem('ui:lang', 'en');
   sessionStorage.clear();
+  await startPage();
+});
+
+async function startPage(): Promise<void> {
+  vi.resetModules();
+  page = await load();
   stopped = [];
   const bridge = {
     setUiLang: async () => {},
@@ -34,7 +38,7 @@ beforeEach(async () => {
   document.body.innerHTML = `<div id="app">${toggles.join('')}${squares.join('')}<main class="agents" id="agents">
     <section class="group"><div class="gbar"></div><div class="gbody"></div></section></main></div>`;
   page.startWindows();
-});
+}
 
 const screens = () => [...document.querySelectorAll<HTMLElement>('.group')];
 /** The tabs of each screen, the one in front in brackets. */
@@ -70,6 +74,17 @@ test('a closed window stops its work and comes back with nothing but the words t
   press('[data-agent="claude"]');
   expect(document.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('half a thought');
   expect([page.cInst('claude-1').attachments, tabs()]).toEqual([[], ['[Claude 1]']]);
+});
+
+test('a window keeps its id when the page is loaded anew: what runs for it is known by that', async () => {
+  const ids = () => page.openWindowsOf('claude').map(({ dataset }) => dataset.instanceId);
+  add('claude');
+  press('.vt[data-screens="2"]');
+  window.dispatchEvent(new Event('beforeunload'));
+  await startPage();
+  expect(ids()).toEqual(['claude-2', 'claude-1']);
+  add('claude');
+  expect(ids()).toEqual(['claude-2', 'claude-3', 'claude-1']);
 });
 
 test('an agent has so many windows and no more', () => {
