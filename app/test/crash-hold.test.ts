@@ -4,6 +4,8 @@ import { chromium } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
+import { installRealCodex, realCodexMayRun } from './doubles/codex-program.ts';
+import { startCodexService } from './doubles/codex-service.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
@@ -67,6 +69,25 @@ test.skipIf(!realClaudeMayRun())(
     service.close();
   },
 );
+
+test.skipIf(!realCodexMayRun())('after an error a chat with Codex goes on, too', async () => {
+  const service = await startCodexService();
+  installRealCodex(join(folder, 'home'), service.url);
+  await workspace.page.locator('.agent-toggle[data-agent="codex"]').click();
+  const codex = workspace.page.locator('.agent-col[data-agent="codex"]');
+  const ask = async (text: string) => {
+    await codex.locator('.input').fill(text);
+    await workspace.page.keyboard.press('Enter');
+  };
+  await ask('first @@slow 2000');
+  await expect.poll(() => codex.innerText()).toContain('word word');
+  const box = await breakService();
+  await expect.poll(() => codex.innerText()).toContain('The answer broke off');
+  await box.getByRole('button', { name: 'Continue' }).click();
+  await ask('second @@say back again');
+  await expect.poll(() => codex.locator('.answer').last().innerText()).toBe('back again');
+  service.close();
+});
 
 test('restart opens the workspace again, with its chats and without the hold', async () => {
   await say('Count the files');

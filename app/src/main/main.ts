@@ -83,7 +83,8 @@ function run(shell: Shell): void {
     reportDir: () => join(userDataDir(), 'crash-reports'),
     onCrash: () => {
       void claude.killClaude();
-      codex.killAppServer();
+      // Unlike at a quit each turn gets its end: the person may go on.
+      codex.stopAppServerForAuth();
     },
     relaunch: () => {
       shell.app.relaunch();
