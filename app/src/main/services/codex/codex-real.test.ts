@@ -174,6 +174,13 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     },
   );
 
+  test('the agent can’t set a goal, for which the server would begin turns by itself', async () => {
+    await real().start('say hello').over;
+    const tools = JSON.stringify(service.requests.at(-1)?.tools);
+    expect(tools).toContain('update_plan');
+    expect(tools).not.toContain('create_goal');
+  });
+
   test('a branch remembers what was said', async () => {
     const turn = real().start('say hello');
     await turn.over;

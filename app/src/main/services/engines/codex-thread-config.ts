@@ -41,8 +41,9 @@ export function codexThreadConfig(model: string): Record<string, unknown> {
     model_auto_compact_token_limit: codexAutoCompactTokenLimit(model),
     model_auto_compact_token_limit_scope: 'total',
     tools: { update_plan: { enabled: true } },
-    // The account's plug-ins would reach every thread as foreign skills.
-    features: { plugins: false, recommended_plugins: false },
+    // The account's plug-ins would reach every thread as foreign skills. With a goal the server would begin turn after
+    // turn by itself, where nobody sees or can stop them.
+    features: { plugins: false, recommended_plugins: false, goals: false },
   };
 }
 
