@@ -45,26 +45,39 @@ export function showChat(
   const col = colOfWindow(agent, instanceId);
   const feed = feedOf(col);
   if (!feed) return null;
-  drawMessages(agent, instanceId, chat, feed);
-  reattachLiveBubble(agent, instanceId, chat, feed);
+  const turn = liveTurnIn(agent, instanceId, chat);
+  drawMessages(agent, instanceId, chat, feed, turn);
+  if (turn) {
+    feed.append(turn.bubble.closest('.bubble-row') ?? turn.bubble);
+    scrollDown(feed, true);
+  }
   renderTabs(groupOf(col));
   return feed;
 }
 
-function drawMessages(agent: string, instanceId: string, chat: Chat, feed: HTMLElement): void {
+function drawMessages(
+  agent: string,
+  instanceId: string,
+  chat: Chat,
+  feed: HTMLElement,
+  turn: LiveTurn | undefined,
+): void {
   const inline = inlineFollowups(chat.messages);
-  const own = chat.messages.filter(({ cid }) => !cid || !inline.has(cid));
+  // What the running turn has taken in stands in its bubble.
+  const taken = turn?.bubble.querySelectorAll<HTMLElement>('.bubble-row.user') ?? [];
+  const drawn = new Set([...inline.keys(), ...[...taken].map(({ dataset }) => dataset.qid)]);
+  const own = chat.messages.filter(({ cid }) => !cid || !drawn.has(cid));
   drawHistory(feed, own, (page, msg) => {
     if (msg.role === 'user') drawQuestion(page, agent, chat, msg);
     else drawAnswer(page, agent, instanceId, chat, msg, inline);
   });
 }
 
-/** A turn of this chat that runs in this window goes on in its own bubble, at the end of the feed. */
-function reattachLiveBubble(agent: string, instanceId: string, chat: Chat, feed: HTMLElement): void {
+/** The turn of this chat that runs in this window: it goes on in its own bubble, at the end of the feed. */
+function liveTurnIn(agent: string, instanceId: string, chat: Chat): LiveTurn | undefined {
   const inst = instOf(agent, instanceId);
   const [id, turn] = newestTurnOf(agent, instanceId, chat) ?? [];
-  if (!id || !turn) return;
+  if (!id || !turn) return undefined;
   // One that is only typed to its end is over.
   if (turn.unseen && !inst.busy && !turn._afterType) {
     turn.unseen = false;
@@ -73,10 +86,7 @@ function reattachLiveBubble(agent: string, instanceId: string, chat: Chat, feed:
     else setCodexBusy(instanceId, true);
   }
   const isLive = inst.busy || ('stopping' in inst && inst.stopping);
-  if (!isLive || inst.currentId !== id) return;
-  const row = turn.bubble.closest('.bubble-row') ?? turn.bubble;
-  if (!feed.contains(row)) feed.append(row);
-  scrollDown(feed, true);
+  return isLive && inst.currentId === id ? turn : undefined;
 }
 
 const newestTurnOf = (agent: string, instanceId: string, chat: Chat): [string, LiveTurn] | undefined =>

@@ -103,6 +103,20 @@ test('each message stands above its own answer, or where the running turn heard 
   expect(feed().slice(-2)).toEqual(['five', 'answer']);
 });
 
+test('opened again, a chat shows what its running turn has taken in once, in the turn', () => {
+  const save = (cid: string) =>
+    page.event({ kind: 'saved', ...ofChat, qid: cid, msg: { role: 'user', cid, text: cid } });
+  save('q1');
+  page.event(started());
+  save('q2');
+  for (const chat of [page.chats[1], page.chats[0]]) openClaudeChat('claude-1', chat);
+  const rows = [...page.feed.querySelectorAll('.bubble-row.user')];
+  expect(rows.map((row) => [row.textContent, Boolean(row.closest('.bot'))])).toEqual([
+    ['q1', false],
+    ['q2', true],
+  ]);
+});
+
 test('saved lines enter the loaded chat once, in any order', () => {
   const question = { role: 'user', cid: 'q1', text: 'Count the files' };
   const answer = { role: 'bot', cid: 'at1', text: 'three', sourceQids: ['q1'] };
