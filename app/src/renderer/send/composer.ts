@@ -15,6 +15,8 @@ export function wireComposer(col: HTMLElement): void {
     if (calls.micSendWhenDone?.(col)) return;
     if (isBusy(col) && !hasSomethingToSend(col)) stopColumn(col);
     else send(col);
+    // The button is off now, and a button that is off holds no focus.
+    input?.focus({ preventScroll: true });
   });
   input?.addEventListener('input', () => {
     refreshSendState(col);

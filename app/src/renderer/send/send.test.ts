@@ -45,6 +45,15 @@ test('Enter draws the bubble, empties the composer and hands the message over', 
   expect(page.chats[0].title).toBe('say hello');
 });
 
+test('whoever sends with the button writes on at once', () => {
+  page.input.value = 'say hello';
+  const button = page.input.closest('.composer')?.querySelector<HTMLElement>('.send');
+  page.input.dispatchEvent(new Event('input'));
+  button?.focus();
+  button?.click();
+  expect([rows().length, document.activeElement === page.input]).toEqual([1, true]);
+});
+
 test.each([
   ['a word is being composed', 'こんにちは', { isComposing: true }],
   ['a new line is meant', 'hello', { shiftKey: true }],
