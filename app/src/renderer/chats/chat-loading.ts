@@ -1,5 +1,4 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import { messageOf } from '../../shared/errors.ts';
 import { t } from '../base/i18n.ts';
 import { readStored, writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -8,7 +7,7 @@ import { calls } from '../state/calls.ts';
 import { normalizeChats } from '../state/chat-record.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
 import { type AgentStore, storeOf } from './agent-store.ts';
-import { flush, warnChatStoreFailed } from './chat-sending.ts';
+import { flush } from './chat-sending.ts';
 import { chatFromStore, chatMetaOf, rememberStored } from './chat-snapshot.ts';
 import { copyKey, updateSafetyCopy } from './safety-copy.ts';
 import { warn } from './warn.ts';
@@ -108,7 +107,7 @@ async function load(agent: string, chat: Chat): Promise<boolean> {
     return true;
   } catch (error) {
     if (unloaded.has(chat.id)) unloaded.set(chat.id, undefined);
-    warnChatStoreFailed(`чат ${agent}`, messageOf(error));
+    warn(`Чат ${agent} не прочитался:`, error);
     return false;
   }
 }

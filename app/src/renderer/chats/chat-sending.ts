@@ -76,5 +76,5 @@ function sendAgain(agent: string, store: AgentStore, write: Write, answer: ChatW
   }, RETRY_MS);
 }
 
-export const warnChatStoreFailed = (what: string, error: unknown): void =>
+const warnChatStoreFailed = (what: string, error: unknown): void =>
   warnPerson(`Хранилище чатов: не удалось сохранить ${what}:`, error, 'chat.saveFail');

@@ -1,4 +1,5 @@
 import type { OutboxAgent } from '../../shared/outbox-events.ts';
+import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { setClaudeBusy, setCodexBusy } from '../send/busy.ts';
 import { calls } from '../state/calls.ts';
@@ -8,8 +9,9 @@ import { isCompaction, pendingOf } from '../state/turns.ts';
 import { instOf } from '../state/windows.ts';
 import type { LiveTurn } from '../turns/live-turn.ts';
 import { colOf, colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
+import { addSysNote } from '../windows/sys-note.ts';
 import { renderTabs } from '../windows/tabs.ts';
-import { chatStoreEnsureLoaded } from './chat-loading.ts';
+import { chatStoreEnsureLoaded, chatStoreUnloaded } from './chat-loading.ts';
 import { drawHistory } from './draw-history.ts';
 import { drawAnswer, drawQuestion } from './draw-message.ts';
 import { inlineFollowups } from './inline-follow-ups.ts';
@@ -38,12 +40,15 @@ export function showChat(
   showAgain: () => void,
 ): HTMLElement | null {
   const inst = instOf(agent, instanceId);
-  void chatStoreEnsureLoaded(agent, chat).then((merged) => {
-    if (merged && inst.chat === chat) showAgain();
-  });
-  inst.chat = chat;
   const col = colOfWindow(agent, instanceId);
   const feed = feedOf(col);
+  void chatStoreEnsureLoaded(agent, chat).then((merged) => {
+    if (inst.chat !== chat) return;
+    if (merged) showAgain();
+    // Else the person would take the chat for an empty one.
+    else if (feed && chatStoreUnloaded(agent, chat)) addSysNote(feed, t('chat.readFail'));
+  });
+  inst.chat = chat;
   if (!feed) return null;
   const turn = liveTurnIn(agent, instanceId, chat);
   drawMessages(agent, instanceId, chat, feed, turn);

@@ -1,11 +1,10 @@
 import { t } from '../base/i18n.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 
-let isNoted = false;
+let note: HTMLElement | undefined;
 
-/** Once for each life of the page: the queue keeps messages, but sends none until the next start. */
+/** The queue keeps messages, but sends none until the next start: said once, and again when its window is drawn anew. */
 export function noteDamage(feed: HTMLElement): void {
-  if (isNoted) return;
-  isNoted = true;
-  addSysNote(feed, t('queue.journalDamaged'));
+  if (note?.isConnected) return;
+  note = addSysNote(feed, t('queue.journalDamaged'));
 }

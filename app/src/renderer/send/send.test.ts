@@ -108,14 +108,17 @@ test.each([
   expect(page.input.value).toBe('written meanwhile');
 });
 
-test('a queue that sends nothing in this run says so at the first message, and once', async () => {
+test('a queue that sends nothing in this run says so once, and again in a window that was drawn anew', async () => {
   page.bridge.submit = async () => ({ ok: true, qid: 'q1', damaged: true });
   page.bridge.attach = async () => ({ ok: true, rev: 0, records: [], turnLive: false, damaged: true });
   page.type('hello');
   await answered();
   const { outboxAttachChat } = await import('./queue-events.ts');
-  await outboxAttachChat('claude', 'claude-1');
-  expect(page.notes()).toEqual([expect.stringContaining('only after VARNOLT is restarted')]);
+  for (const drawnAnew of [false, true]) {
+    if (drawnAnew) document.querySelector('.sys-note')?.remove();
+    await outboxAttachChat('claude', 'claude-1');
+    expect(page.notes()).toEqual([expect.stringContaining('only after VARNOLT is restarted')]);
+  }
 });
 
 test('an event that overtakes the answer finds the bubble', async () => {

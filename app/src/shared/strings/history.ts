@@ -25,6 +25,11 @@ export const historyStrings: Strings = {
     en: 'The chat is not saved yet. VARNOLT will try again',
     hy: 'Զրույցը դեռ չի պահպանվել։ VARNOLT-ը նորից կփորձի',
   },
+  'chat.readFail': {
+    ru: 'Этот чат сейчас не читается с диска. Его файл не тронут: откройте чат ещё раз, чтобы попробовать снова',
+    en: 'This chat can’t be read from the disk now. Its file stays as it is: open the chat again to try once more',
+    hy: 'Այս զրույցն այժմ չի ընթերցվում սկավառակից։ Դրա ֆայլն անփոփոխ է․ նորից բացեք զրույցը՝ կրկին փորձելու համար',
+  },
   'chat.storeFail': {
     ru: 'История чатов не открылась. До перезапуска чаты хранятся в самом окне',
     en: 'The chat history did not open. Until a restart the window itself keeps your chats',
