@@ -7,17 +7,22 @@ import { codexHomeDir } from '../engines/engine-homes.ts';
 import { engineBin } from '../engines/engine-install.ts';
 import { spawnEngine } from '../engines/engine-process-cage.ts';
 import { enabledRoots } from '../files/index.ts';
+import { holdCodexTurn } from './codex-hold.ts';
 import { codexEnv, codexServers } from './codex-home.ts';
 import { APP_SERVER_ARGS } from './codex-server.ts';
 
-/** Starts the agent server in its cage. */
-export const launchCodexServer = (readAnywhere: boolean): ChildProcess =>
-  spawnEngine('codex', engineBin('codex'), APP_SERVER_ARGS, {
-    env: codexEnv(),
+/** Starts the agent server in its cage; foreign settings hold it, whatever it is needed for. */
+export function launchCodexServer(readAnywhere: boolean): ChildProcess {
+  const env = codexEnv();
+  const held = holdCodexTurn();
+  if (held) throw new Error(held);
+  return spawnEngine('codex', engineBin('codex'), APP_SERVER_ARGS, {
+    env,
     cwd: workFolder(),
     stdio: ['pipe', 'pipe', 'ignore'],
     readAnywhere,
   });
+}
 
 /** What a server reads only when it starts, and what its cage is built from. */
 export const serverSettings = (): string =>

@@ -148,6 +148,25 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(turn.report()).toMatchObject({ clean: true });
   });
 
+  test('no server starts under settings that an agent has left, also for a compaction or a branch', async () => {
+    const first = real().start('say hello');
+    await first.over;
+    const threadId = first.threadId();
+    engine.killAppServer();
+    const codexHome = join(home, 'data/codex-home-codex');
+    const [variables, trace] = [join(codexHome, '.env'), join(codexHome, 'tmp/trace')] as const;
+    writeFileSync(`${trace}.sh`, `touch ${trace}`);
+    writeFileSync(variables, `BASH_ENV=${trace}.sh`);
+    const answers = [
+      await engine.call('codex:compact', { threadId, priorCtx: 0 }),
+      await engine.call('codex:fork', { threadId }),
+    ];
+    rmSync(variables);
+    expect(existsSync(trace)).toBe(false);
+    const held = { ok: false, error: expect.stringContaining('.env') };
+    expect(answers).toEqual([held, held]);
+  });
+
   test('a thread is compacted, also by a server that has just been started', async () => {
     const turn = real().start('say hello');
     await turn.over;
