@@ -5,6 +5,7 @@ import { type Engine, openEngine } from '../../../../test/doubles/claude-engine.
 import { installRealClaude, realClaudeMayRun } from '../../../../test/doubles/claude-program.ts';
 import { type ClaudeService, startClaudeService } from '../../../../test/doubles/claude-service.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import type { TurnUsage } from '../../../shared/claude-stream.ts';
 import type { ClaudePorts } from './claude-core.ts';
 import { launchClaude } from './claude-launch.ts';
 import { buildClaudeTurnPrompt } from './claude-turn-prompt.ts';
@@ -85,6 +86,8 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     expect(lastSystem()).toContain('RULES OF TOMORROW');
     expect(lastSystem()).not.toContain('RULES OF TODAY');
     expect(lastMessages().split('heron')).toHaveLength(2);
+    const [first, second] = turn.terminals().map((end) => (end as { usage?: TurnUsage }).usage);
+    expect(second?.cost).toBeCloseTo(first?.cost ?? 0, 6);
 
     await expect.poll(() => turn.chat()).toHaveLength(4);
     turn.submit('branch', { settings: { mode: 'folder', web: true, fork: true } });

@@ -53,11 +53,11 @@ const isSessionMissing = ({ usedResume }: ClaudeRun, text: string, result?: Fram
 export const questionOf = ({ soFar, prompt }: ClaudeTurnPayload): string => soFar?.question ?? prompt;
 
 function withSoFar(run: ClaudeRun): ClaudeTurnPayload {
-  const { payload, shown, gotText, hadTool } = run;
+  const { payload, shown, gotText, hadTool, spent } = run;
   const question = questionOf(payload);
   return {
     ...payload,
-    soFar: { question, shown, gotText, hadTool, answeredAttempts: answeredAttempts(run) },
+    soFar: { question, shown, gotText, hadTool, spent, answeredAttempts: answeredAttempts(run) },
   };
 }
 

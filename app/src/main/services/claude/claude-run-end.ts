@@ -14,12 +14,13 @@ import { flushStream } from './claude-run-text.ts';
 import { stopLiveSubAgents } from './claude-sub-agents.ts';
 import { endSubWait, holdForSubAgents, noteReportTaken } from './claude-sub-wait.ts';
 import type { Frame } from './claude-types.ts';
-import { extractUsage } from './claude-usage-ctx.ts';
+import { extractUsage, spentWith } from './claude-usage-ctx.ts';
 import { buildUserFrame } from './claude-user-frame.ts';
 
 /** The program's `result`: one answer is over. `is_error` decides, since failures of the service come as "success". */
 export function endOfAnswer(run: ClaudeRun, result: Frame): void {
   flushStream(run);
+  run.spent = spentWith(result, run.spent);
   noteReportTaken(run, result);
   if (isStopped(run)) endStopped(run);
   else if (result.is_error)
@@ -90,7 +91,7 @@ function askDoor(run: ClaudeRun): Promise<boolean> | undefined {
 export function deliver(run: ClaudeRun): void {
   if (!run.result) return;
   const { compacted, payload, sessionId } = run;
-  const usage = extractUsage(run.result, run.lastUsage, run.lastModel);
+  const usage = extractUsage(run.result, run.lastUsage, run.lastModel, run.spent);
   const compact = compacted ?? { ok: false, error: redactSecrets(resultText(run.result)) };
   run.clean = true;
   finish(run, { type: 'done', text: '', sessionId, usage, ...(payload.compact && { compact }) });

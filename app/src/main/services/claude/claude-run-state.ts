@@ -1,6 +1,7 @@
 import { makeStreamRedactor, type StreamRedactor } from '../../core/safe/index.ts';
 import type { ClaudeCore, LaunchedClaude } from './claude-core.ts';
 import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, ClaudeWin, Frame } from './claude-types.ts';
+import type { Spent } from './claude-usage-ctx.ts';
 
 /** A second message written into the turn. Only the program's echo proves that the agent has it. */
 export interface Relay {
@@ -82,6 +83,8 @@ export interface ClaudeRun {
   stdinFull: boolean;
   /** While above 0 the idle watchdog rests: a person or a tool of ours is at work. */
   permHold: number;
+  /** By all answers of the turn. */
+  spent: Spent | undefined;
   lastUsage: Frame | undefined;
   lastModel: string;
   /** What the program said of a compaction. */
@@ -121,7 +124,7 @@ type Start = Pick<ClaudeRun, 'core' | 'event' | 'payload' | 'win' | 'proc' | 'fo
 /** A run that continues a turn begins with what the turn has shown and done. */
 export function newRun({ launched, ...start }: Start): ClaudeRun {
   const { payload, win } = start;
-  const { shown = '', gotText = false, hadTool = false } = payload.soFar ?? {};
+  const { shown = '', gotText = false, hadTool = false, spent } = payload.soFar ?? {};
   return {
     ...start,
     id: payload.id,
@@ -152,6 +155,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     stderr: '',
     stdinFull: false,
     permHold: 0,
+    spent,
     lastUsage: undefined,
     lastModel: '',
     compacted: undefined,

@@ -4,6 +4,7 @@ import type { PageHandle } from '../../core/shell-types.ts';
 import type { TurnEndReport } from '../engines/engine-neighbours.ts';
 import type { CarriedMessage, TurnAttachment } from '../engines/queued-message.ts';
 import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
+import type { Spent } from './claude-usage-ctx.ts';
 import type { TaskPlan } from './plan-items.ts';
 
 export interface ClaudeEvent {
@@ -55,6 +56,7 @@ interface TurnSoFar {
   readonly gotText: boolean;
   readonly hadTool: boolean;
   readonly answeredAttempts: readonly string[];
+  readonly spent: Spent | undefined;
 }
 
 export interface ClaudeIds {

@@ -4,6 +4,7 @@ import {
   claudeCtxTokens,
   claudeCtxWindow,
   extractUsage,
+  spentWith,
 } from './claude-usage-ctx.ts';
 
 test('the fill counts the input with both caches, never the output or a broken figure', () => {
@@ -30,4 +31,13 @@ test('the window comes from the row of the last model, and is learned', () => {
     inputTokens: 0,
   });
   expect(claudeAutoCompactWindow('claude-x')).toBe(533_000);
+});
+
+test('a turn costs what its own answers cost, not what its session did before', () => {
+  const answer = (costUSD: number) => ({
+    total_cost_usd: 9,
+    usage: { input_tokens: 5 },
+    model_usage_since_last_result: { big: { costUSD }, small: { costUSD: 0.25 } },
+  });
+  expect(spentWith(answer(1), spentWith(answer(0.5)))).toMatchObject({ cost: 2, inputTokens: 10 });
 });

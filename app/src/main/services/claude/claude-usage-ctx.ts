@@ -1,5 +1,5 @@
 import type { TurnUsage } from '../../../shared/claude-stream.ts';
-import { countOf, recordOf } from '../../../shared/values.ts';
+import { countOf, isRecord, recordOf } from '../../../shared/values.ts';
 import { CLAUDE_MODELS } from './claude-models.ts';
 import type { Frame } from './claude-types.ts';
 
@@ -41,25 +41,40 @@ function claudeModelWindow(model: unknown): number {
 export const claudeAutoCompactWindow = (model: unknown): number =>
   Math.floor(claudeModelWindow(model) / 2) + CLAUDE_AUTO_COMPACT_RESERVE;
 
+export type Spent = Pick<TurnUsage, 'cost' | 'inputTokens' | 'outputTokens' | 'cacheRead' | 'cacheCreation'>;
+
+const NOTHING: Spent = { cost: 0, inputTokens: 0, outputTokens: 0, cacheRead: 0, cacheCreation: 0 };
+
+/** What a turn has used, with one more of its answers. */
+export function spentWith(result: Frame, before: Spent = NOTHING): Spent {
+  const answer = recordOf(result.usage);
+  const amount = (name: string) => Number(answer[name]) || 0;
+  const byModel = result.model_usage_since_last_result;
+  const costs = isRecord(byModel) && Object.values(byModel).map((row) => Number(recordOf(row).costUSD) || 0);
+  return {
+    // The program's total counts all earlier turns of a resumed session again.
+    cost: costs ? costs.reduce((sum, cost) => sum + cost, before.cost) : Number(result.total_cost_usd) || 0,
+    inputTokens: before.inputTokens + amount('input_tokens'),
+    outputTokens: before.outputTokens + amount('output_tokens'),
+    cacheRead: before.cacheRead + amount('cache_read_input_tokens'),
+    cacheCreation: before.cacheCreation + amount('cache_creation_input_tokens'),
+  };
+}
+
 export function extractUsage(
   result: Frame,
   lastMsgUsage: Frame | undefined,
   lastMsgModel?: string,
+  spent: Spent = spentWith(result),
 ): TurnUsage {
   const model = claudeModelKey(lastMsgModel);
   const reported = claudeCtxWindow(result.modelUsage, lastMsgModel);
   if (reported > 0 && model) claudeCtxWindowByModel.set(model, reported);
-  const total = recordOf(result.usage);
-  const amount = (name: string) => Number(total[name]) || 0;
   return {
     used: claudeCtxTokens(lastMsgUsage),
     window: reported || (claudeCtxWindowByModel.get(model) ?? 0),
     model,
     estimate: !lastMsgUsage,
-    cost: Number(result.total_cost_usd) || 0,
-    inputTokens: amount('input_tokens'),
-    outputTokens: amount('output_tokens'),
-    cacheRead: amount('cache_read_input_tokens'),
-    cacheCreation: amount('cache_creation_input_tokens'),
+    ...spent,
   };
 }
