@@ -2,6 +2,7 @@ import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { setClaudeBusy, setCodexBusy } from '../send/busy.ts';
+import { drawUnsent } from '../send/queue-row.ts';
 import { calls } from '../state/calls.ts';
 import type { Chat } from '../state/chats.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
@@ -108,6 +109,7 @@ export async function followChat(
   chat: Chat,
   feed: HTMLElement,
 ): Promise<void> {
+  drawUnsent(feed, chat);
   await Promise.all([
     calls.outboxAttachChat?.(agent, instanceId),
     noteOrphanTurn(agent, instanceId, chat, feed),

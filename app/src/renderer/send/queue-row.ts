@@ -6,16 +6,29 @@ import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { findLoadedChat } from '../state/chats.ts';
-import { knownInst } from '../state/windows.ts';
+import { type Chat, knownInst } from '../state/windows.ts';
 import { el } from '../windows/el.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 
+/** Canceled while no window showed their chat, by its id. */
+const unseen = new Map<string, QueuedMessage[]>();
+
 /** Shows on a message's bubble what the queue says of it. Waiting and working are silent. */
 export function applyRecState(rec: QueuedMessage): void {
   const isOver = rec.state === 'completed' || rec.state === 'canceled';
   for (const row of rowsOf(rec, !isOver)) showState(rec, row);
+  if (rec.state === 'canceled' && windowsOfChat(rec.agent, rec.chatId).length === 0)
+    unseen.set(rec.chatId, [...(unseen.get(rec.chatId) ?? []), rec]);
+}
+
+/** The chat is opened again: the person finds the words that were never sent. */
+export function drawUnsent(feed: HTMLElement, { id, messages }: Chat): void {
+  const isSaved = ({ qid }: QueuedMessage) => messages.some(({ cid }) => cid === qid);
+  for (const rec of unseen.get(id) ?? [])
+    if (!isSaved(rec)) cancelQueueTagOnRow(drawRow(feed, rec), 'queue.canceledUnsent');
+  unseen.delete(id);
 }
 
 function showState(rec: QueuedMessage, row: HTMLElement): void {

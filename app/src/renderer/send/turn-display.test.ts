@@ -117,6 +117,15 @@ test('opened again, a chat shows what its running turn has taken in once, in the
   ]);
 });
 
+test('words that were kept back while another chat was open are found in their own', () => {
+  page.event({ kind: 'saved', ...ofChat, qid: 'q1', msg: { role: 'user', cid: 'q1', text: 'heard' } });
+  openClaudeChat('claude-1', page.chats[1]);
+  for (const qid of ['q1', 'q2']) page.event({ kind: 'state', rec: queued({ qid, state: 'canceled' }) });
+  openClaudeChat('claude-1', page.chats[0]);
+  const rows = [...page.feed.querySelectorAll('.bubble-row')].map(({ textContent }) => textContent);
+  expect(rows).toEqual(['heard', 'helloNot sent']);
+});
+
 test('saved lines enter the loaded chat once, in any order', () => {
   const question = { role: 'user', cid: 'q1', text: 'Count the files' };
   const answer = { role: 'bot', cid: 'at1', text: 'three', sourceQids: ['q1'] };
