@@ -221,4 +221,8 @@ test('a list above the composer keeps the keyboard until it closes', async () =>
   effort?.focus();
   key('ArrowDown');
   expect(document.activeElement).toBe(access);
+
+  // Who has chosen writes on.
+  document.querySelector<HTMLElement>('.planpop .acc-row')?.click();
+  expect(document.activeElement?.className).toBe('input');
 });

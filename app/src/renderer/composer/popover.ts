@@ -1,5 +1,6 @@
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { focusableIn } from '../base/focus-order.ts';
+import { focusInput } from '../windows/lookups.ts';
 
 let open: { readonly anchor: HTMLElement; close(): void } | undefined;
 
@@ -23,6 +24,8 @@ export function togglePopover(anchor: HTMLElement, draw: () => HTMLElement): voi
     } else moveFocus(box, event);
   };
   const close = () => {
+    // Who has chosen writes on.
+    if (box.contains(document.activeElement)) focusInput(anchor.closest('.agent-col'));
     box.remove();
     anchor.ariaExpanded = 'false';
     document.removeEventListener('pointerdown', outside, true);

@@ -8,7 +8,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { type Chat, knownInst } from '../state/windows.ts';
 import { el } from '../windows/el.ts';
-import { feedOf } from '../windows/lookups.ts';
+import { feedOf, focusInput } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 
@@ -134,6 +134,8 @@ function decisionTag(
   const button = (label: string, decision: Decision) => {
     const made = el('button', 'btn', label);
     made.addEventListener('click', () => {
+      // The buttons go with the answer.
+      focusInput(row.closest('.agent-col'));
       void sundrel()
         .outboxDecide(agent, qid, decision)
         .catch(() => ({ ok: false }))
