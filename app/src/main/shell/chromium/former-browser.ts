@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, realpathSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { namesIn } from '../../core/look-up.ts';
 
@@ -18,9 +18,22 @@ export async function formerBrowserGone(profile: string, limitMs = 5_000): Promi
 }
 
 function browsersOn(profile: string): number[] {
-  const argument = `--user-data-dir=${profile}`;
+  const folder = realFolder(profile);
   const processes = namesIn('/proc').filter((name) => /^\d+$/.test(name));
-  return processes.filter((pid) => commandOf(pid).includes(argument)).map(Number);
+  return processes.filter((pid) => realFolder(profileOf(commandOf(pid))) === folder).map(Number);
+}
+
+const OPTION = '--user-data-dir=';
+const profileOf = (command: readonly string[]): string | undefined =>
+  command.find((argument) => argument.startsWith(OPTION))?.slice(OPTION.length);
+
+/** The start before may have reached the same folder by a link. */
+function realFolder(path: string | undefined): string | undefined {
+  try {
+    return path && realpathSync(path);
+  } catch {
+    return path;
+  }
 }
 
 function commandOf(pid: string): string[] {
