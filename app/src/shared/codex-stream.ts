@@ -68,7 +68,12 @@ export type CodexTurnEvent =
       /** The workspace closed the turn itself: the server never confirmed the stop. */
       readonly stopUnconfirmed?: true;
     }
-  | { readonly type: 'error'; readonly text: string };
+  | {
+      readonly type: 'error';
+      readonly text: string;
+      /** The window of a message that was held back before its turn began: no window knows that turn. */
+      readonly instanceId?: string;
+    };
 
 /** Tokens of the paid requests of one answer; `cached` is part of `input`. */
 export interface ProviderBill {

@@ -8,6 +8,8 @@ import { recordUsageFromPending } from '../limits/usage-rows.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { codexPending, isCompaction } from '../state/turns.ts';
 import { codexInstances } from '../state/windows.ts';
+import { colOfInstance, feedOf } from '../windows/lookups.ts';
+import { addSysNote } from '../windows/sys-note.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
 import { addAnswerText, dropAnswerEnd, endStep, openStep } from './draw-turn.ts';
 import { closeAnswerSegment } from './segments.ts';
@@ -29,7 +31,11 @@ export function receiveCodex(data: CodexStreamData): void {
   if (!('id' in data)) return;
   if (data.type === 'subagent') renderSubAgentStatus(data);
   const turn: FeedTurn | undefined = liveTurn(data.id);
-  if (!turn) return;
+  if (!turn) {
+    const feed = data.type === 'error' && data.instanceId && feedOf(colOfInstance(data.instanceId));
+    if (feed) addSysNote(feed, data.text);
+    return;
+  }
   if (turn._reconnecting && PROVES_CONNECTION.has(data.type)) {
     turn._reconnecting = false;
     setLivePhase(turn);

@@ -112,3 +112,10 @@ test('a turn of several messages keeps the last as its answer, the others in its
   expect(answer?.work).not.toHaveProperty('from');
   expect(col.querySelector('.answer')?.textContent?.trim()).toBe('Three files.');
 });
+
+test('a message that was held back says why in its window, where no turn stands', () => {
+  const text = 'Foreign settings in rules/a.rules';
+  receiveCodex({ id: 'never-started', type: 'error', text, instanceId: 'codex-1' });
+  receiveCodex({ id: 'long-over', type: 'error', text: 'late' });
+  expect(notes()).toEqual([text]);
+});

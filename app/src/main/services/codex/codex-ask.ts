@@ -65,7 +65,9 @@ export async function runCodexAsk(
     if (core.pendingStops.has(id)) endStopped(core, request, wc);
     const { reason, message } = core.pendingStops.has(id) ? new StartRefused('stopped') : refusalOf(error);
     warn(`[codex] ход ${agent} не начат:`, reason);
-    if (message) sendTo(wc, { id, type: 'error', text: message });
+    // The queue has no words for which files are at fault.
+    const window = reason === 'settings' && context.__outbox && { instanceId: opts.instanceId };
+    if (message) sendTo(wc, { id, type: 'error', text: message, ...window });
     answer(false, reason);
   } finally {
     core.startingAsks.delete(id);

@@ -445,7 +445,8 @@ test('foreign settings in the home hold every turn, and the person reads where t
   writeFileSync(join(data, 'codex-home-codex/config.toml'), '[mcp_servers.x]\ncommand = "sh"\n');
   const turn = engine.start('hi');
   expect(await turn.started).toEqual({ ok: false, reason: 'settings' });
-  expect(turn.terminals()).toMatchObject([{ type: 'error', text: expect.stringContaining('config.toml') }]);
+  const text = expect.stringContaining('config.toml');
+  expect(turn.terminals()).toMatchObject([{ type: 'error', text, instanceId: 'codex-1' }]);
   engine.call('codex:askSub', { id: 'g1', agent: 'gpt', prompt: 'hi' });
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(server.starts).toBe(0);
