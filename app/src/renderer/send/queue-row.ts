@@ -5,6 +5,7 @@ import { STRINGS } from '../../shared/strings-dict.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { STILL_RUNNING } from '../chats/orphan-turn.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { type Chat, knownInst } from '../state/windows.ts';
 import { el } from '../windows/el.ts';
@@ -19,7 +20,9 @@ const unseen = new Map<string, QueuedMessage[]>();
 export function applyRecState(rec: QueuedMessage): void {
   const isOver = rec.state === 'completed' || rec.state === 'canceled';
   for (const row of rowsOf(rec, !isOver)) showState(rec, row);
-  if (rec.state === 'canceled' && windowsOfChat(rec.agent, rec.chatId).length === 0)
+  const cols = windowsOfChat(rec.agent, rec.chatId);
+  if (isOver || rec.state === 'failed') for (const col of cols) col.querySelector(STILL_RUNNING)?.remove();
+  if (rec.state === 'canceled' && cols.length === 0)
     unseen.set(rec.chatId, [...(unseen.get(rec.chatId) ?? []), rec]);
 }
 

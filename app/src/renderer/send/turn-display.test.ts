@@ -2,6 +2,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { TurnStarted } from '../../shared/outbox-events.ts';
 import { setUiLang } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
 import { openClaudeChat } from '../chats/claude-chats.ts';
 import { pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
@@ -115,6 +116,16 @@ test('opened again, a chat shows what its running turn has taken in once, in the
     ['q1', false],
     ['q2', true],
   ]);
+});
+
+test('a second window tells that the agent works, once and only as long as it does', async () => {
+  const list = [{ agent: 'claude', chatId: 'c1' }];
+  Object.assign(sundrel(), { turnsOrphans: async () => ({ ok: true, resumed: { ok: false }, list }) });
+  for (let twice = 0; twice < 2; twice++) openClaudeChat('claude-2', page.chats[0]);
+  await answered();
+  expect(page.notes()).toEqual([expect.stringMatching('still working')]);
+  page.event({ kind: 'state', rec: queued({ state: 'completed' }) });
+  expect(page.notes()).toEqual([]);
 });
 
 test('words that were kept back while another chat was open are found in their own', () => {
