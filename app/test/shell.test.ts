@@ -1,5 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { tempFolder } from './temp-folder.ts';
@@ -77,6 +77,16 @@ test('a data folder that takes no writing is named in plain words', () => {
   expect(stderr).toMatch(
     /^VARNOLT can’t open\.\nNothing can be written here: .*data \(ENOTDIR\)\. [^\n]*\n$/,
   );
+});
+
+test('a browser that ends at once is named, and the workspace does not vanish without a word', () => {
+  const programs = join(folder, 'programs');
+  mkdirSync(programs);
+  writeFileSync(join(programs, 'chromium'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
+  const places = { HOME: folder, VARNOLT_USER_DATA: join(folder, 'other'), VARNOLT_HEADLESS: '1' };
+  const env = { ...process.env, ...places, PATH: `${programs}:${process.env.PATH}`, LC_ALL: 'en_GB' };
+  const { stderr } = spawnSync(process.execPath, ['dist/main.mjs'], { env, encoding: 'utf8' });
+  expect(stderr).toContain('Chromium, which shows its window, ended by itself');
 });
 
 test('neither a quit nor a crash leaves a process behind, and the next start works', async () => {

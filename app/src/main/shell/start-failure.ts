@@ -7,15 +7,13 @@ import { findProgram } from './chromium/browser.ts';
 
 const NO_WRITING = new Set(['EACCES', 'EPERM', 'EROFS', 'ENOSPC', 'ENOTDIR', 'EEXIST']);
 
+/** The browser that shows the window went away by itself. */
+export class BrowserEnded extends Error {}
+
 /** No window can open, so the terminal says why, and the system's own box to whoever started from an icon. */
 export function tellStartFailure(error: unknown, env: NodeJS.ProcessEnv): void {
   setUiLang(sysUiLang(env.LC_ALL || env.LANGUAGE || env.LANG || ''));
-  const { path } = Object(error) as { path?: unknown };
-  const reason =
-    NO_WRITING.has(codeOf(error)) && typeof path === 'string'
-      ? t('main.shell.noWriting', { path, reason: codeOf(error) })
-      : messageOf(error);
-  const text = `${t('main.shell.noStart')}\n${reason}`;
+  const text = `${t('main.shell.noStart')}\n${reasonOf(error)}`;
   warn(text);
   const zenity = findProgram(['zenity'], env.PATH);
   const hasScreen = env.VARNOLT_HEADLESS !== '1' && (env.DISPLAY || env.WAYLAND_DISPLAY);
@@ -27,4 +25,12 @@ export function tellStartFailure(error: unknown, env: NodeJS.ProcessEnv): void {
   });
   box.on('error', () => undefined);
   box.unref();
+}
+
+function reasonOf(error: unknown): string {
+  if (error instanceof BrowserEnded) return t('main.shell.browserEnded');
+  const { path } = Object(error) as { path?: unknown };
+  return NO_WRITING.has(codeOf(error)) && typeof path === 'string'
+    ? t('main.shell.noWriting', { path, reason: codeOf(error) })
+    : messageOf(error);
 }

@@ -48,6 +48,11 @@ export const shellStrings: Strings = {
     en: 'VARNOLT can’t open.',
     hy: 'VARNOLT-ը չի կարող բացվել։',
   },
+  'main.shell.browserEnded': {
+    ru: 'Chromium, который показывает окно, сам завершил работу. Чаты сохранены. Запустите chromium в терминале, чтобы прочитать причину, а затем снова VARNOLT.',
+    en: 'Chromium, which shows its window, ended by itself. Your chats are saved. Run chromium in a terminal to read why, then start VARNOLT again.',
+    hy: 'Պատուհանը ցուցադրող Chromium-ն ինքնուրույն փակվեց։ Զրույցները պահպանված են։ Գործարկեք chromium-ը տերմինալում՝ պատճառը կարդալու համար, ապա նորից VARNOLT-ը։',
+  },
   'main.shell.noWriting': {
     ru: 'Сюда нельзя записать: {path} ({reason}). Здесь лежат чаты и настройки; ничего не потеряно. Верните себе право записи или освободите место на диске и запустите снова.',
     en: 'Nothing can be written here: {path} ({reason}). This is where your chats and settings are; nothing is lost. Give yourself the right to write there, or free some disk space, and start again.',

@@ -23,6 +23,8 @@ const NO_FILE = -6;
 
 interface Parts {
   launch(): Browser;
+  /** The browser ended by itself and is not started again: its windows close. */
+  gaveUp(): void;
   origin: Origin;
   injection: Injection;
   /** Gives a window to a page that another page has opened. */
@@ -221,6 +223,7 @@ export class Host {
       this.#open.size > 0 && !this.#quitting && performance.now() - this.#crashedAt > CRASH_PAUSE_MS;
     this.#open.clear();
     if (lost.length > 0) this.#crashedAt = performance.now();
+    if (lost.length > 0 && !again && !this.#quitting) this.#parts.gaveUp();
     for (const [contents, bridge] of lost) {
       if (again && bridge) {
         this.openPage(contents, true);

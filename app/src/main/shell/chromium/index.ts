@@ -7,6 +7,7 @@ import { openExternal } from '../linux/open-external.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
 import { trashItem } from '../linux/trash.ts';
 import { programPlaces } from '../program.ts';
+import { BrowserEnded, tellStartFailure } from '../start-failure.ts';
 import { App } from './app.ts';
 import { BigLines } from './big-lines.ts';
 import { devtoolsAddress, startBrowser } from './browser.ts';
@@ -86,6 +87,7 @@ async function createChromiumShell(options: ChromiumOptions) {
       spelling.apply();
       return startBrowser({ profile, headless, devtools, languages: systemLanguages(env) });
     },
+    gaveUp: () => tellStartFailure(new BrowserEnded(), env),
     origin,
     injection,
     adopt(opener, request, target, options) {
