@@ -37,6 +37,12 @@ test('a feed follows its end until the person leaves it', () => {
   Object.assign(feed, { scrollHeight: 1200 });
   feed.firstChild?.dispatchEvent(new Event('load'));
   expect(feed.scrollTop).toBe(1200);
+
+  // So does a list that the person unfolds, but that one is being read.
+  Object.assign(feed, { scrollHeight: 2000 });
+  feed.firstChild?.dispatchEvent(new Event('click', { bubbles: true }));
+  scrollDown(feed);
+  expect(feed.scrollTop).toBe(1200);
 });
 
 test.each([

@@ -25,6 +25,11 @@ export function initStickToBottom(feed?: Feed | null): void {
     // In a feed of a new size the text has moved, not the person.
     if (size() === known) feed._pinBottom = atBottom(feed);
   });
+  // Who unfolds something reads it: what comes below then waits.
+  for (const gesture of ['click', 'keyup'])
+    feed.addEventListener(gesture, () => {
+      feed._pinBottom = atBottom(feed);
+    });
   // A picture has its height only now.
   feed.addEventListener('load', () => scrollDown(feed), true);
   // A composer that grows takes the room from below.
