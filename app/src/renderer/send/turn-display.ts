@@ -45,13 +45,12 @@ export function startTurnDisplay(event: TurnStarted): void {
 
 function turnOf(event: TurnStarted, chat: Chat, feed: HTMLElement, place?: HTMLElement): PendingClaude {
   const { agent, appTurnId, instanceId, settings, startedAt, engineIid = null } = event;
-  const turn = newTurn(feed, instanceId, chat, place);
+  const turn = newTurn(feed, instanceId, chat, place, startedAt);
   // The saved line of this answer finds its bubble by it.
   turn.bubble.dataset.cid = answerCid(appTurnId);
   return {
     ...turn,
     usageMeta: { type: 'chat', ...(settings.model && { model: settings.model }) },
-    ...(startedAt && { turnStartedAt: startedAt }),
     ...(agent === 'claude' ? { engineIid } : codexFields(event)),
   };
 }

@@ -9,7 +9,7 @@ export type SendChoice = { readonly model?: string; readonly effort?: string };
 interface FeedCalls {
   buildWelcomeInto(col: HTMLElement): void;
   setupScrollDownBtn(col: HTMLElement): void;
-  startThinking(line: HTMLElement, live: PendingClaude['live']): number | undefined;
+  startThinking(line: HTMLElement, live: PendingClaude['live'], startedAt: number): number | undefined;
   startLivePhase(dock: HTMLElement): void;
   closeFeedFold(turn: PendingClaude): void;
   closeAnswerSegment(turn: PendingClaude, lifted?: boolean, draft?: boolean): void;

@@ -7,7 +7,7 @@ import { el } from './el.ts';
 const timers = new WeakMap<Element, number>();
 
 /** The bubble of a new turn. What still moved of earlier turns in this window ends here. */
-export function addBotBubble(history: HTMLElement): TurnZones {
+export function addBotBubble(history: HTMLElement, startedAt = Date.now()): TurnZones {
   for (const dock of (history.closest('.agent-col') ?? history).querySelectorAll<HTMLElement>(
     '.turn-live-dock',
   ))
@@ -28,7 +28,7 @@ export function addBotBubble(history: HTMLElement): TurnZones {
   history.append(el('div', 'bubble-row bot', bubble));
 
   const live = { lastBeat: Date.now(), openTools: 0 };
-  const thinkingTimer = calls.startThinking?.(thinkingEl, live);
+  const thinkingTimer = calls.startThinking?.(thinkingEl, live, startedAt);
   if (thinkingTimer !== undefined) timers.set(liveDockEl, thinkingTimer);
   calls.startLivePhase?.(liveDockEl);
   // In a narrow window its words take a second line by themselves.
@@ -46,7 +46,7 @@ export function addBotBubble(history: HTMLElement): TurnZones {
     thinkingEl,
     thinkingTimer,
     live,
-    turnStartedAt: Date.now(),
+    turnStartedAt: startedAt,
   };
 }
 

@@ -8,8 +8,9 @@ export const newTurn = (
   instanceId: string,
   chat: Chat,
   place = history,
+  startedAt?: number,
 ): PendingClaude => ({
-  ...addBotBubble(place),
+  ...addBotBubble(place, startedAt),
   history,
   steps: new Map(),
   instanceId,
