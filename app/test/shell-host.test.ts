@@ -94,6 +94,31 @@ test('immediate answers come with the page, and anew with its next load', async 
   await expect.poll(() => read().catch(() => undefined)).toEqual(['second']);
 });
 
+test('a late answer to a page that is gone answers no call of the next one', async () => {
+  const waiting: (() => void)[] = [];
+  shell.ipcMain.handle('fs:search', async (_event, asker: string) => {
+    await new Promise<void>((resolve) => waiting.push(resolve));
+    return asker;
+  });
+  const ask = (asker: string, times: number) =>
+    page.evaluate(
+      ([name, count]) => {
+        const calls = Array.from({ length: count }, () => window.sundrel.searchDocs(name));
+        Object.assign(window, { [name]: Promise.all(calls) });
+      },
+      [asker, times] as const,
+    );
+  await ask('old', 1);
+  await expect.poll(() => waiting.length).toBe(1);
+  await page.reload();
+  await ask('next', 100);
+  await expect.poll(() => waiting.length).toBe(101);
+  for (const answer of waiting) answer();
+  expect(new Set(await page.evaluate(() => (window as never as { next: unknown[] }).next))).toEqual(
+    new Set(['next']),
+  );
+});
+
 test('a dropped file crosses as its path', async () => {
   const file = join(open.folder, 'note.txt');
   writeFileSync(file, 'x');

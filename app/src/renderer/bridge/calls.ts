@@ -22,7 +22,8 @@ export function createCalls(
   const waiting = new Map<number, (value: unknown, error?: unknown) => void>();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const files = new Map<number, File>();
-  let last = 0;
+  // Not from 0: an answer that comes late, after a reload, must not meet a call of the next page.
+  let last = Math.floor(Math.random() * 2 ** 52);
   const ask = <T>(message: (id: number) => ToShell) =>
     new Promise<T>((resolve, reject) => {
       const id = ++last;
