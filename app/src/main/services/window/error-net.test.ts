@@ -59,6 +59,21 @@ test('an error holds new work until the person answers; a burst asks once', asyn
   expect([crashHold(), seen.at(-1)]).toEqual([true, 'relaunch']);
 });
 
+test('errors that go on bring no second question, and none lifts the hold of a restart', async () => {
+  const { crash, answers, pass } = net();
+  crash();
+  pass(60_000);
+  crash();
+  expect([crashHold(), answers.length]).toEqual([true, 1]);
+  answers[0]?.(true);
+  await settled();
+  for (const ms of [0, 60_000]) {
+    pass(ms);
+    crash();
+    expect([crashHold(), answers.length]).toEqual([true, 1]);
+  }
+});
+
 test('the report is masked, and only the newest twenty stay', () => {
   for (let day = 10; day < 35; day += 1) writeFileSync(join(folder, `crash-1999-${day}.txt`), '');
   writeFileSync(join(folder, 'notes.txt'), '');

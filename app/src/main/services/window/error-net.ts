@@ -55,18 +55,22 @@ export function installGlobalErrorNet(deps: ErrorNetDeps) {
   }
 
   function tellPerson(): void {
+    // One open question is enough, and while the workspace restarts nothing lifts the hold.
+    if (asking) return;
     // The clock may have been set back since.
     if (Math.abs(now() - lastShown) < DIALOG_COOLDOWN_MS) {
-      // Only an open question keeps the hold through a burst of errors.
-      if (!asking) setCrashHold(false);
+      setCrashHold(false);
       return;
     }
     lastShown = now();
     asking = true;
     const answered = (restart: boolean): void => {
+      if (restart && deps.relaunch) {
+        deps.relaunch();
+        return;
+      }
       asking = false;
-      if (restart && deps.relaunch) deps.relaunch();
-      else setCrashHold(false);
+      setCrashHold(false);
     };
     try {
       Promise.resolve(showDialog('VARNOLT', t('main.errnet.userMessage'))).then(
