@@ -10,23 +10,28 @@ import { addSysNote } from '../windows/sys-note.ts';
 import { setClaudeBusy, setCodexBusy } from './busy.ts';
 import { cancelFollowups } from './follow-ups.ts';
 import { providerBridge } from './provider-bridge.ts';
+import { windowsOfChat } from './queue-row.ts';
 import { setCodexStopping } from './stop-wait.ts';
 import { liveTurnOf } from './submit.ts';
 
 /** Stops what a window does, and what waits in its chat. */
 export function stopColumn(col: HTMLElement): void {
   const { agent = '', instanceId = '' } = col.dataset;
-  const chatId = liveTurnOf(agent, instanceId)?.chat?.id;
+  const running = liveTurnOf(agent, instanceId)?.chat;
   if (agent === 'claude') stopClaudeWindow(instanceId);
   else if (runsOnCodex(agent)) stopCodexWindow(instanceId);
   else stopProviderWindow(instanceId);
   // The end of the turn may never come from a hung engine.
   calls.dropThinkingInWindow?.(instanceId);
-  if (agent === 'claude' || agent === 'codex') void cancelWaiting(col, agent, instanceId);
-  else {
+  if (agent === 'claude' || agent === 'codex') {
+    const chat = knownInst(agent, instanceId)?.chat;
+    // What another window waits for is not this one's to cancel.
+    const isElsewhere = chat && chat !== running && windowsOfChat(agent, chat.id).length > 1;
+    if (chat && !isElsewhere) void cancelWaiting(col, agent, chat.id);
+  } else {
     cancelFollowups(agent, instanceId);
     // Stopped by the person: it never goes on by itself.
-    if (chatId) clearRunning(chatId);
+    if (running) clearRunning(running.id);
   }
 }
 
@@ -56,11 +61,9 @@ function stopProviderWindow(instanceId: string): void {
   setCodexBusy(instanceId, false);
 }
 
-async function cancelWaiting(col: HTMLElement, agent: OutboxAgent, instanceId: string): Promise<void> {
-  const chat = knownInst(agent, instanceId)?.chat;
-  if (!chat) return;
+async function cancelWaiting(col: HTMLElement, agent: OutboxAgent, chatId: string): Promise<void> {
   const { ok } = await sundrel()
-    .outboxCancelChat(agent, chat.id, 'stopped')
+    .outboxCancelChat(agent, chatId, 'stopped')
     .catch(() => ({ ok: false }));
   const feed = feedOf(col);
   if (!ok && feed) addSysNote(feed, t('stop.cancelNotSaved'));

@@ -10,6 +10,7 @@ import { cInst } from '../state/windows.ts';
 import { isSendBusy } from './busy.ts';
 import { answered, newChat, openPage, queued } from './fixture.ts';
 import { putOrFillAnswer } from './saved-lines.ts';
+import { stopColumn } from './stop.ts';
 
 let page: ReturnType<typeof openPage>;
 beforeEach(() => {
@@ -58,6 +59,15 @@ test('a started turn has its bubble and makes the window busy; Stop frees it', a
   expect(page.notes()).toEqual([
     'Canceling the waiting messages is not on disk yet. They will not be sent in any case',
   ]);
+});
+
+test('an idle window that goes leaves alone what waits in another window of its chat', async () => {
+  cInst('claude-2').chat = page.chats[0];
+  page.event(started());
+  stopColumn(page.second);
+  expect(page.bridge.told).toEqual([[{ instanceId: 'claude-2' }]]);
+  stopColumn(page.first);
+  expect(page.bridge.told.at(-1)).toEqual(['claude', 'c1', 'stopped']);
 });
 
 test('a turn of a chat that the person left is out of sight until the chat is opened again', () => {
