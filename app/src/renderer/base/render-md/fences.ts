@@ -2,7 +2,7 @@ import { svgFigure, svgPending } from './figures.ts';
 import { type Blocks, escapeHtml, keep } from './markup.ts';
 
 // A fence may also open right behind the mark of a list item.
-const OPENING = /^((?:[ \t]*(?:[-*]|\d{1,9}[.)])(?=[ \t]))*[ \t]*)(`{3,})[ \t]*([^\s`]*)[^`]*$/;
+const OPENING = /^((?:[ \t]*(?:[-*]|\d{1,9}[.)])(?=[ \t]))*[ \t]*)(`{3,})(?=[^`]*$)[ \t]*([^\s`]*)/;
 
 /** How many backticks the fence has that is open after a line; none when the line lies outside or closes it. */
 export function ticksAfter(line: string, before: number): number {

@@ -27,7 +27,7 @@ const FILE_BADGE: Readonly<Record<string, string>> = {
   ipynb: 'NB',
 };
 
-const LINES = /(?::(\d[\d,-]*)|\s*\(line (\d+)\)?)$/;
+const LINES = /(?::(\d[\d,-]*)|(?<!\s)\s*\(line (\d+)\)?)$/;
 const SCHEME = /^[a-z][\w+.-]*:/i;
 const CMD_RE =
   /^(?:\$\s+)?(?:sudo\s+)?(?:\S*\/)?(?:awk|bash|brew|bun|cargo|cat|cd|chmod|cp|curl|deno|docker|git|go|grep|head|ls|make|mkdir|mv|node|npm|npx|open|pip3?|pnpm|python3?|rg|rm|sed|sh|swift|tail|touch|tsc|uv|vim?|wget|yarn|zsh)\s+\S|\s(?:--?\w|~?\/)/;

@@ -27,7 +27,7 @@ export function settledLength(text: string, from = 0, enough = Number.POSITIVE_I
   let ticks = 0;
   let end = text.indexOf('\n', from);
   for (let at = from; end !== -1 && settled - from < enough; at = end + 1, end = text.indexOf('\n', at)) {
-    const line = text.slice(at, end);
+    const line = text.slice(at, end).trimEnd();
     if (afterBlank && /^\S/.test(line) && !ITEM.test(line)) settled = at;
     ticks = ticksAfter(line, ticks);
     afterBlank = ticks === 0 && !line.trim();

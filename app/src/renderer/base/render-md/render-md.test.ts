@@ -181,6 +181,15 @@ test.each([
   expect(markup.length).toBeLessThan(50 * MEGABYTE);
 });
 
+test.each([
+  ['`a', 'b`'],
+  ['[a](/a', 'b.md)'],
+  ['```', 'x `'],
+])('a long gap between %j and %j is looked through once', (before, after) => {
+  const gap = ' '.repeat(MEGABYTE);
+  expect(renderMd(before + gap + after).length).toBeLessThan(3 * MEGABYTE);
+});
+
 test('a wide heading over many short rows stays text', () => {
   const table = `${'|a'.repeat(50_000)}\n${'|-'.repeat(50_000)}\n${'|\n'.repeat(50_000)}`;
   expect(parseTables(table, []).length).toBe(table.length);
@@ -197,4 +206,10 @@ test('the settled part of a growing answer renders on its own as within the whol
     expect(renderMd(text.slice(0, settled)) + renderMd(text.slice(settled))).toBe(whole);
   }
   expect(cuts.size).toBe(6);
+});
+
+test('a loose list with line ends of Windows stays one list, however it grows', () => {
+  const text = '1. a\r\n\r\n2. b\r\n\r\n-\u00a0\r\n\r\n- c\r\n';
+  expect(settledLength(text)).toBe(0);
+  expect(show('- a\u2028b').querySelector('li')?.textContent).toBe('a\u2028b');
 });

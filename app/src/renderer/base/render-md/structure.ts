@@ -15,9 +15,10 @@ interface Place {
 
 /** Deeper lists go on at this level, deeper quotations keep their marks. */
 const DEEPEST = 8;
-const HEADING = /^(#{1,6})\s+(.+)$/;
-export const ITEM = /^( *)([-*]|\d{1,9}[.)])(?:[ \t]+(.*))?$/;
-const TASK = /^\[([xXхХ~ ]?)\]\s+(\S.*)$/;
+// With "s": text copied from elsewhere may hold line signs that end no line here.
+const HEADING = /^(#{1,6})\s+(.+)$/s;
+export const ITEM = /^( *)([-*]|\d{1,9}[.)])(?:[ \t]+(.*))?$/s;
+const TASK = /^\[([xXхХ~ ]?)\]\s+(\S.*)$/s;
 
 const isDivider = (line: string) =>
   /^ *[-*_]/.test(line) && /^(?:-{3,}|\*{3,}|_{3,})$/.test(line.replace(/\s+/g, ''));
