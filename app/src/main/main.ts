@@ -20,7 +20,7 @@ import * as appMenu from './services/settings/app-menu.ts';
 import * as power from './services/settings/power.ts';
 import * as secretBox from './services/settings/secret-box.ts';
 import { installGlobalErrorNet } from './services/window/error-net.ts';
-import { createMainWindow, createSenderCheck } from './services/window/main-window.ts';
+import { createMainWindow, createSenderCheck, onPageLoad } from './services/window/main-window.ts';
 import { openShell, type Shell } from './shell/index.ts';
 import { tellStartFailure } from './shell/start-failure.ts';
 import { type Step, startInOrder, stopInOrder } from './steps.ts';
@@ -62,9 +62,8 @@ function run(shell: Shell): void {
       mainWindow = undefined;
     });
     // A page that loads anew has lost every running turn from its screen.
-    mainWindow.webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
-      if (isMainFrame && !isSameDocument)
-        for (const { orphanAll } of [turnRescue, turnReplay, outbox]) orphanAll();
+    onPageLoad(mainWindow.webContents, INDEX, () => {
+      for (const { orphanAll } of [turnRescue, turnReplay, outbox]) orphanAll();
     });
     return mainWindow.loadFile(INDEX);
   };
@@ -104,6 +103,9 @@ function run(shell: Shell): void {
     },
   });
 
+  const reopen = () => {
+    if (!mainWindow && !quitting) openWindow().catch((error) => warn('[window]', error));
+  };
   const tellPage = () => mainWindow?.webContents.send('power:resumed');
   const start: readonly Step[] = [
     // An installed workspace has its icon from its bundle.
@@ -125,6 +127,14 @@ function run(shell: Shell): void {
       run: () =>
         watchWake([claude.rearmIdleWatchdogs, codex.rearmIdleWatchdogs, () => keepLoginFresh(), tellPage]),
     },
+    // Last: a press on the Dock's icon during the start must not open a second window.
+    {
+      name: 'dock',
+      run() {
+        shell.app.on('activate', reopen);
+        shell.app.on('second-instance', reopen);
+      },
+    },
   ];
   const stop: readonly Step[] = [
     { name: 'queue', run: outbox.close },
@@ -137,10 +147,10 @@ function run(shell: Shell): void {
     { name: 'watchers', run: () => files.syncWatchRoots([]) },
   ];
 
-  shell.app.on('second-instance', () => mainWindow?.focus());
+  // Whoever starts the workspace while it is still ending gets it once it has ended.
+  shell.app.on('second-instance', () => (quitting ? shell.app.relaunch() : mainWindow?.focus()));
   // On macOS the workspace stays in the Dock without a window.
   shell.app.on('window-all-closed', () => process.platform !== 'darwin' && shell.app.quit());
-  shell.app.on('activate', () => void (mainWindow ?? openWindow().catch((error) => warn('[window]', error))));
   shell.app.on('before-quit', (event) => {
     event.preventDefault();
     if (quitting) return;

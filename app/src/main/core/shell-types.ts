@@ -54,7 +54,7 @@ export interface Page {
   on(event: 'did-create-window', listener: (window: Window, details: OpenRequest) => void): unknown;
   on(
     event: 'did-start-navigation',
-    listener: (details: { isSameDocument: boolean; isMainFrame: boolean }) => void,
+    listener: (details: { url: string; isSameDocument: boolean; isMainFrame: boolean }) => void,
   ): unknown;
   on(event: 'did-finish-load', listener: () => void): unknown;
   on(

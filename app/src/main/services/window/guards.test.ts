@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { MessageBoxOptions, Window } from '../../core/shell-types.ts';
 import { contextMenu } from './context-menu.ts';
 import { isDetachRequest } from './detached-windows.ts';
+import { onPageLoad } from './main-window.ts';
 import { isSameFileNav } from './nav-guard.ts';
 import { installCloseGuard, installCrashGuard } from './window-guards.ts';
 import { windowTurns } from './window-turns.ts';
@@ -151,4 +152,20 @@ test('the context menu offers what the place allows', () => {
     ['menu:fixword', { text: ' слово' }],
     ['menu:translate', { text: ' слово', x: 1, y: 2 }],
   ]);
+});
+
+test('only a load of the own page takes the running turns off the screen', () => {
+  const { window, page } = standIn();
+  let loads = 0;
+  onPageLoad(window.webContents, '/app/index.html', () => {
+    loads += 1;
+  });
+  const start = { url: 'file:///app/index.html', isMainFrame: true, isSameDocument: false };
+  page.emit('did-start-navigation', { ...start, url: 'https://example.com/' });
+  page.emit('did-start-navigation', { ...start, url: 'file:///home/dropped.pdf' });
+  page.emit('did-start-navigation', { ...start, isSameDocument: true });
+  page.emit('did-start-navigation', { ...start, isMainFrame: false });
+  expect(loads).toBe(0);
+  page.emit('did-start-navigation', start);
+  expect(loads).toBe(1);
 });

@@ -69,6 +69,13 @@ function holdOnPage(page: Page, indexPath: string, sendOut: (address: string) =>
   page.on('will-redirect', refuseForeign);
 }
 
+/** Hears of every load of the workspace's page. Of a foreign one, too, the shell tells the start before it is refused. */
+export function onPageLoad(page: Page, indexPath: string, listener: () => void): void {
+  page.on('did-start-navigation', ({ url, isMainFrame, isSameDocument }) => {
+    if (isMainFrame && !isSameDocument && isSameFileNav(url, indexPath)) listener();
+  });
+}
+
 /** True only for a call from the page of the window that `getMainWindow` answers. */
 export const createSenderCheck =
   (getMainWindow: () => Window | undefined) =>

@@ -62,7 +62,7 @@ export class Navigation {
   follow(target: Target): void {
     this.#target = target;
     const { session, id } = target;
-    const { events, prepare } = this.#parts;
+    const { events, fileAddress, prepare } = this.#parts;
     session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
       if (frameId === id) this.#wanted = { address: url, at: Date.now(), loaderId: '' };
     });
@@ -70,7 +70,7 @@ export class Navigation {
       if (frameId !== id) return;
       const isSameDocument = /sameDocument/i.test(navigationType);
       if (!isSameDocument) this.#wanted = { address: url, at: Date.now(), loaderId };
-      events.emit('did-start-navigation', { isSameDocument, isMainFrame: true });
+      events.emit('did-start-navigation', { url: fileAddress(url), isSameDocument, isMainFrame: true });
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== id) return;
