@@ -76,6 +76,11 @@ export const claudeStrings: Strings = {
     en: 'The protection rules for Claude could not be written, so it was not started. Check that there is space on the disk.',
     hy: 'Չհաջողվեց գրել Claude-ի պաշտպանության կանոնները, ուստի այն չի գործարկվել։ Ստուգեք՝ սկավառակում տեղ կա՞։',
   },
+  'main.claude.endless': {
+    ru: 'Ответ Claude не кончался, и ход остановлен. Конец показанного сохранён.',
+    en: 'Claude’s answer had no end, so the turn was stopped. The end of what was shown is saved.',
+    hy: 'Claude-ի պատասխանը վերջ չուներ, և քայլը կանգնեցվեց։ Ցուցադրվածի վերջը պահպանված է։',
+  },
   'main.claude.idle': {
     ru: 'Claude слишком долго молчал, и ход остановлен. Показанная часть ответа сохранена.',
     en: 'Claude was silent for too long, so the turn was stopped. The part of the answer shown is saved.',

@@ -38,6 +38,7 @@ function endWithoutResult(run: ClaudeRun, code: number | string): void {
   if (isStopped(run)) endStopped(run);
   // While sub-agents work, the answer is not the last word yet.
   else if (run.result && !run.subWait) deliver(run);
+  else if (run.endless) fail(run, t('main.claude.endless'));
   else if (run.idleTimeout) fail(run, t('main.claude.idle'));
   else giveUp(run, run.stderr.trim() || t('main.claude.exited', { code }));
 }

@@ -60,6 +60,8 @@ export interface ClaudeRun {
   next: NextRun | undefined;
   /** The watchdog ended the process after too long a silence. */
   idleTimeout: boolean;
+  /** The answer had no end, and the program was killed for it. */
+  endless: boolean;
   /** A clean final answer was delivered. */
   clean: boolean;
   /** The process has closed. */
@@ -140,6 +142,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     lastWord: undefined,
     next: undefined,
     idleTimeout: false,
+    endless: false,
     clean: false,
     closed: false,
     result: undefined,

@@ -1,3 +1,4 @@
+import { signal } from './claude-kill.ts';
 import { markRelaysAnswered } from './claude-relay.ts';
 import { send } from './claude-run-io.ts';
 import type { ClaudeRun } from './claude-run-state.ts';
@@ -13,10 +14,17 @@ function showText(run: ClaudeRun, text: string): void {
   run.core.ports.draft.update('claude', chatId, run.id, run.shown, { ...(qid ? { qid } : {}), native });
 }
 
+/** Twice what a chat can hold. A program that writes on without end would stop the whole workspace. */
+const ANSWER_MAX_CHARS = 4 * 1024 * 1024;
+
 export function feedText(run: ClaudeRun, text: string): void {
+  if (run.endless) return;
   run.gotText = true;
   markRelaysAnswered(run);
   showText(run, run.redactor.feed(text));
+  if (run.shown.length <= ANSWER_MAX_CHARS) return;
+  run.endless = true;
+  signal(run.proc, 'SIGKILL');
 }
 
 /** Two messages of one turn are two paragraphs; else their words run together in the saved answer. */

@@ -145,6 +145,14 @@ test.each<[string, SceneStep[], RegExp, string]>([
   expect(run.queue.at(-1)).toBe('closed');
 });
 
+test('an answer without end is cut off', async () => {
+  const run = engineOn([{ until: 'say hello' }, text('word '.repeat(2_000_000)), { wait: 600_000 }]);
+  await run.start();
+  await run.over;
+  expect(run.terminals()).toMatchObject([{ type: 'error', text: expect.stringContaining('не кончался') }]);
+  expect(run.report()).toMatchObject({ clean: false, answer: expect.stringMatching(/^word word/) });
+});
+
 test('an error result never confirms the turn', async () => {
   const run = engineOn([{ until: 'say hello' }, result({ is_error: true, errors: ['missing session'] })]);
   await run.start();
