@@ -70,9 +70,12 @@ test('an idle window that goes leaves alone what waits in another window of its 
   expect(page.bridge.told.at(-1)).toEqual(['claude', 'c1', 'stopped']);
 });
 
-test('a turn of a chat that the person left is out of sight until the chat is opened again', () => {
-  page.event(started({ chatId: 'c2' }));
-  expect([botRows(), isSendBusy(page.first)]).toEqual([0, false]);
+test.each([
+  ['begins', false],
+  ['comes back after a reload', true],
+])('a turn that %s in a chat the person left is out of sight until that one is opened', (_, resumed) => {
+  page.event(started({ chatId: 'c2', ...(resumed && { resumed }) }));
+  expect([botRows(), isSendBusy(page.first)]).toEqual([0, resumed]);
   openClaudeChat('claude-1', page.chats[1]);
   expect([botRows(), isSendBusy(page.first), cInst('claude-1').currentId]).toEqual([1, true, 't1']);
 });

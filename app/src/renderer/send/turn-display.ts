@@ -5,7 +5,7 @@ import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { type Chat, findLoadedChat } from '../state/chats.ts';
 import { type PendingClaude, pendingOf } from '../state/turns.ts';
-import { knownInst } from '../state/windows.ts';
+import { type ClaudeInst, type CodexInst, knownInst } from '../state/windows.ts';
 import { el } from '../windows/el.ts';
 import { colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
 import { newTurn } from '../windows/new-turn.ts';
@@ -26,7 +26,10 @@ export function startTurnDisplay(event: TurnStarted): void {
   // The person went on to another chat: the turn is drawn out of sight, for when this one is opened again.
   if (!isShown) {
     const turn = turnOf(event, chat, feed, el('div', 'agent-history'));
-    pendingOf(agent).set(appTurnId, { ...turn, unseen: true });
+    // Before a reload the window was busy with it.
+    const isBack = event.resumed && !inst.busy;
+    pendingOf(agent).set(appTurnId, { ...turn, unseen: !isBack });
+    if (isBack) beginWork(event, inst);
     return;
   }
   const row = qid ? rowWith(feed, 'qid', qid) : null;
@@ -37,10 +40,14 @@ export function startTurnDisplay(event: TurnStarted): void {
   const waiting = waitingRows(feed);
   feed.append(...waiting);
   if (waiting.length > 0) scrollDown(feed, true);
+  beginWork(event, inst);
+  renderTabs(groupOf(col));
+}
+
+function beginWork({ agent, instanceId, appTurnId }: TurnStarted, inst: ClaudeInst | CodexInst): void {
   if (agent === 'claude') setClaudeBusy(instanceId, true);
   else setCodexBusy(instanceId, true);
   inst.currentId = appTurnId;
-  renderTabs(groupOf(col));
 }
 
 function turnOf(event: TurnStarted, chat: Chat, feed: HTMLElement, place?: HTMLElement): PendingClaude {

@@ -1,5 +1,7 @@
+import { sundrel } from '../base/sundrel.ts';
 import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openChatInWindow } from '../chats/window-chat.ts';
+import { liveTurnOf } from '../send/submit.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
 import { allGroups, colOfInstance, offeredAgents, openWindowsOf, winsInGroup, writeInto } from './lookups.ts';
@@ -13,6 +15,8 @@ interface WindowEntry {
   /** The agents know the window of a running turn by it. */
   readonly instanceId?: string | undefined;
   readonly chatId: string | null;
+  /** Another chat, in which the window's agent still works. */
+  readonly runs?: string | undefined;
   /** What the person has written and not sent. */
   readonly text?: string;
 }
@@ -54,7 +58,9 @@ function captureLayoutSnapshot(): Snapshot {
 function windowEntry(col: HTMLElement): WindowEntry {
   const text = col.querySelector('textarea')?.value;
   const { agent = '', instanceId } = col.dataset;
-  return { agent, instanceId, chatId: chatIdOfWindow(col), ...(text && { text }) };
+  const chatId = chatIdOfWindow(col);
+  const running = liveTurnOf(agent, instanceId ?? '')?.chat?.id;
+  return { agent, instanceId, chatId, ...(running !== chatId && { runs: running }), ...(text && { text }) };
 }
 
 /** What the window really shows wins over what it still waits for. */
@@ -104,6 +110,7 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
     if (!instanceId) return [];
     writeInto(col, entry.text ?? '');
     if (entry.chatId) void bindChatAfterLoad(entry.agent, instanceId, entry.chatId);
+    if (entry.runs) void takeTurnBack(entry.agent, instanceId, entry.runs);
     return instanceId;
   });
   const shown = opened[active] ?? opened[0];
@@ -119,6 +126,15 @@ async function bindChatAfterLoad(agent: string, instanceId: string, chatId: stri
   // The person may have closed the window or opened another chat meanwhile.
   const isFree = openWindowsOf(agent).includes(colOfInstance(instanceId) as HTMLElement);
   if (isFree && !knownInst(agent, instanceId)?.chat) restoreChatInWindow(agent, instanceId, chatId);
+}
+
+/** A message in the new chat waits for this turn: the window has to look as busy as it is. */
+async function takeTurnBack(agent: string, instanceId: string, chatId: string): Promise<void> {
+  if (agent !== 'claude' && agent !== 'codex') return;
+  await chatStoreInit(agent);
+  await sundrel()
+    .turnsOrphans(agent, chatId, instanceId)
+    .catch(() => undefined);
 }
 
 /** A chat that was deleted meanwhile leaves the window empty. */

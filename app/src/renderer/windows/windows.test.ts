@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 /** The page's own modules, as new as the page: they number its windows. */
 const load = async () => ({
+  ...(await import('../state/turns.ts')),
   ...(await import('../state/windows.ts')),
   ...(await import('./lookups.ts')),
   ...(await import('./open-window.ts')),
@@ -14,6 +15,7 @@ const load = async () => ({
 });
 let page: Awaited<ReturnType<typeof load>>;
 let stopped: unknown[];
+const resumed: unknown[] = [];
 beforeEach(async () => {
   localStorage.setItem('ui:lang', 'en');
   sessionStorage.clear();
@@ -27,6 +29,7 @@ async function startPage(): Promise<void> {
   const bridge = {
     setUiLang: async () => {},
     outboxDetach: () => {},
+    turnsOrphans: async (...asked: unknown[]) => void resumed.push(asked),
     stopClaude: (which: unknown) => void stopped.push(which),
     stopCodexWin: (which: unknown) => void stopped.push(which),
   };
@@ -80,9 +83,13 @@ test('a window keeps its id when the page is loaded anew: what runs for it is kn
   const ids = () => page.openWindowsOf('claude').map(({ dataset }) => dataset.instanceId);
   add('claude');
   press('.vt[data-screens="2"]');
+  // It works on in a chat that the person left.
+  Object.assign(page.cInst('claude-2'), { busy: true, currentId: 't' });
+  page.pending.set('t', { chat: { id: 'left' } } as never);
   window.dispatchEvent(new Event('beforeunload'));
   await startPage();
   expect(ids()).toEqual(['claude-2', 'claude-1']);
+  await vi.waitFor(() => expect(resumed).toEqual([['claude', 'left', 'claude-2']]));
   add('claude');
   expect(ids()).toEqual(['claude-2', 'claude-3', 'claude-1']);
 });
