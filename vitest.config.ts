@@ -1,9 +1,12 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
   test: {
     include: ['app/**/*.test.ts'],
     setupFiles: ['app/test/page-timers.ts'],
+    // The long tests wait for programs more than they work: a small machine can run some more of them.
+    maxWorkers: Math.max(4, availableParallelism() - 1),
     // Real programs and windows take their time on a busy machine: these limits only end what hangs.
     testTimeout: 240_000,
     hookTimeout: 240_000,
