@@ -99,6 +99,13 @@ export function modeNowOf(agent: OutboxAgent, instanceId: string): ModeNow {
   return { ...(cfg?.mode && { mode: cfg.mode }), web: Boolean(cInst(instanceId).web) };
 }
 
+/** After a reload a window runs under what it ran under before: another one may have moved the defaults. */
+export function takeModeBack(agent: OutboxAgent, instanceId: string, { web, ...level }: ModeNow): void {
+  const isClaude = agent === 'claude';
+  Object.assign(instOf(agent, instanceId).cfg ?? {}, level, !isClaude && { web });
+  if (isClaude) cInst(instanceId).web = Boolean(web);
+}
+
 /** The window's live turn; a compaction is none. */
 export function liveTurnOf(agent: string, instanceId: string): PendingClaude | null {
   const inst = knownInst(agent, instanceId);

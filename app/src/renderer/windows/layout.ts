@@ -1,7 +1,8 @@
+import type { ModeNow, OutboxAgent } from '../../shared/outbox-events.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openChatInWindow } from '../chats/window-chat.ts';
-import { liveTurnOf } from '../send/submit.ts';
+import { liveTurnOf, modeNowOf, takeModeBack } from '../send/submit.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
 import { allGroups, colOfInstance, offeredAgents, openWindowsOf, winsInGroup, writeInto } from './lookups.ts';
@@ -15,6 +16,8 @@ interface WindowEntry {
   /** The agents know the window of a running turn by it. */
   readonly instanceId?: string | undefined;
   readonly chatId: string | null;
+  /** What its agent may do. */
+  readonly mode?: ModeNow | false;
   /** Another chat, in which the window's agent still works. */
   readonly runs?: string | undefined;
   /** What the person has written and not sent. */
@@ -34,6 +37,8 @@ interface Snapshot {
 
 // The window's session storage survives a reload of the page, not a new start of the workspace.
 const STORED_AS = 'tabs:layoutSnapshot';
+
+const hasQueue = (agent: string): agent is OutboxAgent => agent === 'claude' || agent === 'codex';
 
 /** Restored windows whose chat list is still being read, by instance id. */
 const pendingChatBind = new Map<string, string>();
@@ -60,7 +65,15 @@ function windowEntry(col: HTMLElement): WindowEntry {
   const { agent = '', instanceId } = col.dataset;
   const chatId = chatIdOfWindow(col);
   const running = liveTurnOf(agent, instanceId ?? '')?.chat?.id;
-  return { agent, instanceId, chatId, ...(running !== chatId && { runs: running }), ...(text && { text }) };
+  const mode = hasQueue(agent) && modeNowOf(agent, instanceId ?? '');
+  return {
+    agent,
+    instanceId,
+    chatId,
+    mode,
+    ...(running !== chatId && { runs: running }),
+    ...(text && { text }),
+  };
 }
 
 /** What the window really shows wins over what it still waits for. */
@@ -110,7 +123,10 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
     if (!instanceId) return [];
     writeInto(col, entry.text ?? '');
     if (entry.chatId) void bindChatAfterLoad(entry.agent, instanceId, entry.chatId);
-    if (entry.runs) void takeTurnBack(entry.agent, instanceId, entry.runs);
+    if (hasQueue(entry.agent)) {
+      if (entry.mode) takeModeBack(entry.agent, instanceId, entry.mode);
+      if (entry.runs) void takeTurnBack(entry.agent, instanceId, entry.runs);
+    }
     return instanceId;
   });
   const shown = opened[active] ?? opened[0];
@@ -129,8 +145,7 @@ async function bindChatAfterLoad(agent: string, instanceId: string, chatId: stri
 }
 
 /** A message in the new chat waits for this turn: the window has to look as busy as it is. */
-async function takeTurnBack(agent: string, instanceId: string, chatId: string): Promise<void> {
-  if (agent !== 'claude' && agent !== 'codex') return;
+async function takeTurnBack(agent: OutboxAgent, instanceId: string, chatId: string): Promise<void> {
   await chatStoreInit(agent);
   await sundrel()
     .turnsOrphans(agent, chatId, instanceId)

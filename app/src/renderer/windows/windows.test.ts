@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 /** The page's own modules, as new as the page: they number its windows. */
 const load = async () => ({
+  ...(await import('../composer/start.ts')),
   ...(await import('../state/turns.ts')),
   ...(await import('../state/windows.ts')),
   ...(await import('./lookups.ts')),
@@ -40,6 +41,7 @@ async function startPage(): Promise<void> {
   const squares = [1, 2, 3].map((n) => `<button class="vt" data-screens="${n}"></button>`);
   document.body.innerHTML = `<div id="app">${toggles.join('')}${squares.join('')}<main class="agents" id="agents">
     <section class="group"><div class="gbar"></div><div class="gbody"></div></section></main></div>`;
+  page.startComposer();
   page.startWindows();
 }
 
@@ -92,6 +94,16 @@ test('a window keeps its id when the page is loaded anew: what runs for it is kn
   await vi.waitFor(() => expect(resumed).toEqual([['claude', 'left', 'claude-2']]));
   add('claude');
   expect(ids()).toEqual(['claude-2', 'claude-3', 'claude-1']);
+});
+
+test('a reload gives no window rights that only another one has', async () => {
+  const modes = () => page.openWindowsOf('claude').map((col) => page.cInst(col.dataset.instanceId).cfg?.mode);
+  Object.assign(page.cInst('claude-1').cfg ?? {}, { mode: 'plan' });
+  localStorage.setItem('claude:mode', 'full');
+  window.dispatchEvent(new Event('beforeunload'));
+  await startPage();
+  add('claude');
+  expect(modes()).toEqual(['plan', 'full']);
 });
 
 test('an agent has so many windows and no more', () => {
