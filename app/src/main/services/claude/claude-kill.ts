@@ -7,6 +7,9 @@ export const KILL_GRACE_MS = 4_000;
 const INSURANCE_DELAY_MS = 3_000;
 const SUBAGENT_SILENCE_CAP_MS = 600_000;
 
+/** Told to end, and still there. */
+const ending = new Set<ClaudeProc>();
+
 const exited = ({ child }: ClaudeProc) => child.exitCode !== null || child.signalCode !== null;
 
 /** A failure means that the process is gone already. */
@@ -19,6 +22,7 @@ export function signal({ child }: ClaudeProc, name: 'SIGTERM' | 'SIGKILL'): void
 /** SIGTERM is a request only: what has not exited after the grace period is killed. */
 export function killProcSafely(proc: ClaudeProc | undefined, graceMs = KILL_GRACE_MS): Promise<void> {
   if (!proc || exited(proc)) return Promise.resolve();
+  ending.add(proc);
   return new Promise((gone) => {
     const timer = setTimeout(() => {
       if (!exited(proc)) signal(proc, 'SIGKILL');
@@ -26,11 +30,16 @@ export function killProcSafely(proc: ClaudeProc | undefined, graceMs = KILL_GRAC
     timer.unref();
     proc.child.once('exit', () => {
       clearTimeout(timer);
+      ending.delete(proc);
       gone();
     });
     signal(proc, 'SIGTERM');
   });
 }
+
+/** Also a program that was stopped a moment ago has its last words to say, and may hold the login. */
+export const endStopping = (graceMs: number): Promise<unknown> =>
+  Promise.all([...ending].map((proc) => killProcSafely(proc, graceMs)));
 
 /** After the end the program exits by itself; one that stays is ended, unless its sub-agents still work. */
 export function graceKill(run: ClaudeRun): void {

@@ -72,6 +72,16 @@ test('a closing window ends its turns, and a compaction never ends an answer', a
   expect(seen().runs).toHaveLength(1);
 });
 
+test('a quit right after Stop waits for the end of the agent, whose answer stays a stopped one', async () => {
+  await play([{ deaf: true }, { until: 'ask' }, says.text('Begun. '), { wait: 60_000 }]);
+  engine.submit('ask');
+  await expect.poll(engine.answer).toContain('Begun');
+  engine.engine.stopInstanceRun('w1');
+  await engine.engine.killClaude();
+  await expect.poll(() => engine.terminals().length).toBe(1);
+  expect(engine.chat().at(-1)).toMatchObject({ text: 'Begun. ', cut: 'stopped' });
+});
+
 test('a compaction that the program could not do says why', async () => {
   const reason = { subtype: 'status', compact_result: 'failed', compact_error: 'Not enough messages.' };
   await play([{ until: '/compact' }, { say: { type: 'system', ...reason } }, says.result()]);

@@ -2,7 +2,7 @@ import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type { ClaudeCore } from './claude-core.ts';
-import { killProcSafely } from './claude-kill.ts';
+import { endStopping, killProcSafely } from './claude-kill.ts';
 import { buryRetry } from './claude-retry.ts';
 import type { ClaudeWin } from './claude-types.ts';
 
@@ -74,6 +74,7 @@ export function stopTurnsForWc(core: ClaudeCore, starts: PendingStarts, wc: Page
 /** Everything ends: at quit, and at a logout, where a process still holds the old token. */
 export async function killClaude(core: ClaudeCore, starts: PendingStarts): Promise<void> {
   starts.cancelAll();
+  const stopped = endStopping(QUIT_GRACE_MS);
   const ends = core.windows.all().map((win) => {
     buryRetry(core, win, 'failed');
     core.ports.permissions.cancelFor(win.instanceId, 'stop');
@@ -81,5 +82,5 @@ export async function killClaude(core: ClaudeCore, starts: PendingStarts): Promi
   });
   core.windows.clear();
   core.syncPower();
-  await Promise.all(ends);
+  await Promise.all([stopped, ...ends]);
 }

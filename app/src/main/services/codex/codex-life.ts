@@ -5,7 +5,7 @@ import type { CodexCore } from './codex-core.ts';
 import { clearTurnIdle } from './codex-idle.ts';
 import { forgetServerIds, liveTurns } from './codex-registry.ts';
 import type { AppServer } from './codex-server.ts';
-import { cancelSteers, failTurnServerDown } from './codex-turn-end.ts';
+import { cancelSteers, failTurnServerDown, settleStop } from './codex-turn-end.ts';
 
 /** The server is gone, or has to go: every turn it carried gets its one end. The next need starts another. */
 export function restartAppServer(core: CodexCore): void {
@@ -19,13 +19,14 @@ export function restartAppServer(core: CodexCore): void {
   core.syncPower();
 }
 
-/** At quit. The queue settles the turns at the next start; nobody is left to hear of them now. */
+/** At quit. The queue settles what still ran at the next start, where the person may continue it. */
 export function killAppServer(core: CodexCore): void {
   withdrawCodexServers();
   const turns = liveTurns(core);
   core.wire.drop(t('main.codex.appSrvStopped'));
   settleCompactWaits(core, 'main.codex.compactStopped');
   for (const turn of turns) {
+    settleStop(core, turn);
     turn.finished = true;
     clearTurnIdle(turn);
     clearTimeout(turn.stopTimer);

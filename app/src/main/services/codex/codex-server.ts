@@ -136,8 +136,7 @@ export function createAppServer(ports: ServerPorts) {
       const giveUp = () => {
         pendingRpc.delete(id);
         reject(new Error(`RPC timeout: ${method}`));
-        // Who asked ends the turn in its own words first: a stop stays a stop.
-        if (record.reads === reads) setImmediate(() => void (current === record && ports.onDown()));
+        if (record.reads === reads && current === record) ports.onDown();
       };
       const timer = method === 'initialize' ? undefined : setTimeout(giveUp, RPC_TIMEOUT_MS).unref();
       const settled =

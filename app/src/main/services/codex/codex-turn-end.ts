@@ -76,7 +76,13 @@ export function cancelSteers(core: CodexCore, turn: CodexTurn): void {
   remember(core.cancelledAsks, turn.ourId);
 }
 
+/** No word of the server will come for a turn that the person has stopped: the stop holds. */
+export function settleStop(core: CodexCore, turn: CodexTurn): void {
+  if (isStopWanted(turn)) stopNotConfirmed(core, turn);
+}
+
 export function failTurnServerDown(core: CodexCore, turn: CodexTurn): void {
+  settleStop(core, turn);
   if (turn.finished) return;
   cancelSteers(core, turn);
   tell(() => core.ports.permissions.cancelFor(turn.instanceId, 'restart'));

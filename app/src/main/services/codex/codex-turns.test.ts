@@ -133,6 +133,8 @@ test('silence ends a turn after ten minutes, or after thirty while a command is 
   vi.advanceTimersByTime(60_000);
   expect(quiet.terminals()).toMatchObject([{ type: 'error', text: expect.stringMatching(/десять минут/) }]);
   expect(working.terminals()).toEqual([]);
+  // The server answers the stop of the first turn.
+  await new Promise((resolve) => setImmediate(resolve));
   vi.advanceTimersByTime(20 * 60_000);
   expect(working.terminals()).toMatchObject([{ type: 'error', text: expect.stringMatching(/полчаса/) }]);
   server.say(turnFrames('thread-1', 'server-1').completed());
@@ -165,9 +167,16 @@ test('a frozen server is replaced: the stop stays a stop, and the next message i
   vi.useRealTimers();
   await turn.over;
   expect(turn.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);
-  await new Promise((resolve) => setImmediate(resolve));
   await liveTurn();
   expect(server.starts).toBe(2);
+});
+
+test('a quit leaves a stopped turn stopped, also when the server had not confirmed it', async () => {
+  scripted({ 'turn/interrupt': () => undefined });
+  const [stopped, running] = [await liveTurn(), await liveTurn('hi', { instanceId: 'codex-2' })];
+  engine.call('codex:stop', { id: stopped.id });
+  engine.killAppServer();
+  expect([stopped.report()?.stopped, running.report()]).toEqual([true, undefined]);
 });
 
 test('a stop while the start is prepared: nothing of it reaches the agent', async () => {
