@@ -27,7 +27,11 @@ export function signalProgramInside(
   source?.on('data', (chunk) => {
     info += chunk;
     pid = Number(/"child-pid":\s*([0-9]+)\D/.exec(info)?.[1] ?? 0);
-    if (pid && early !== undefined) child.kill(early);
+    if (!pid || early === undefined) return;
+    // Once: more may follow in the next piece, and a second signal would disturb the program's own end.
+    const signal = early;
+    early = undefined;
+    child.kill(signal);
   });
 
   const signalCage = child.kill.bind(child);
