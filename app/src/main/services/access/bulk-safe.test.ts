@@ -257,11 +257,16 @@ test.each<[string | string[], string[]]>([
   ['time /usr/local/bin/run', ['/usr/local/bin/run']],
   ["node -e 'x() // comment'", []],
   ["cat '/a b/c' /d", ['/a b/c', '/d']],
+  ['run /a "/a b"', ['/a b', '/a']],
   [['cat', '/etc/passwd'], ['/etc/passwd']],
   [['/opt/run', '/a b', 'rel'], ['/a b']],
   [['bash', '-lc', '/opt/run /x'], ['/x']],
   ['cat a.md ~/x', ['/work/a.md']],
 ])('%j names %j', (command, targets) => expect(commandTargets(command, '/work')).toEqual(targets));
+
+test.each(['\n', "'/a"])('a long command of %j is looked through once', (piece) => {
+  expect(commandTargets(piece.repeat(500_000 / piece.length)).length).toBeLessThan(3);
+});
 
 test('the shown target is the first outside the belt', () => {
   const inBelt = (path: string) => path.startsWith('/in/');
