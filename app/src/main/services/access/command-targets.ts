@@ -10,7 +10,7 @@ export type RawCommand = string | readonly string[];
 const WORD = '/[^\\s"\'`<>|;&)]+';
 const ABSOLUTE_WORD = new RegExp(`(?<![^\\s"'\`=(<>])${WORD}`, 'gu');
 const QUOTED_PATH = /"(\/[^"$`\\]*)"|'(\/[^']*)'/gu;
-const PROGRAM_POSITION = new RegExp(`(?:^|[;&|(\\n])\\s*["']?(${WORD})`, 'gu');
+const PROGRAM_POSITION = new RegExp(`(?:^|[;&|(\\n])[^\\S\\n]*["']?(${WORD})`, 'gu');
 const SHELL_LINE = /[\s;&|(]/;
 /** A comment marker or a regular expression inside a script. */
 const CODE_WORD = /^\/+$|\\/;
@@ -65,9 +65,12 @@ function programsOf(tokens: string[], isList: boolean): ReadonlySet<string> {
 }
 
 function pathsIn(text: string): string[] {
-  const quoted = [...text.matchAll(QUOTED_PATH)].map((match) => match[1] ?? match[2] ?? '');
-  const words = [...text.matchAll(ABSOLUTE_WORD)].map(([word]) => word);
-  // The piece before the first space of a quoted path is no path.
-  const isPiece = (word: string) => quoted.some((path) => path !== word && path.startsWith(word));
-  return [...quoted, ...words.filter((word) => !isPiece(word))];
+  const quoted = [...text.matchAll(QUOTED_PATH)].map((match) => ({
+    at: match.index + 1,
+    path: match[1] ?? match[2] ?? '',
+  }));
+  // There a word is only the piece of a quoted path before its first space.
+  const covered = new Set(quoted.map(({ at }) => at));
+  const words = [...text.matchAll(ABSOLUTE_WORD)].filter(({ index }) => !covered.has(index));
+  return [...quoted.map(({ path }) => path), ...words.map(([word]) => word)];
 }

@@ -1,7 +1,12 @@
 // Signs that a shell line destroys or overwrites files, read off its whole text: an unparsed line has them too.
 
 const PROGRAMS = 'rm|rmdir|unlink|shred|srm|trash|truncate|dd|tee|wipefs|fdisk|diskutil|mkfs(?:\\.\\w+)?';
-const GIT = 'git(?:\\s+(?:-[Cc]\\s+\\S+|-(?![Cc]\\s)\\S+))*\\s+(?:clean|reset|restore|checkout)';
+// A line end ends the command. What follows "-c" is its value: as a start of its own it would be read again and again.
+const GIT =
+  '(?<!-[Cc]_+)git(?:_+(?:-[Cc]_+\\S+|-(?![Cc]_)\\S+))*_+(?:clean|reset|restore|checkout)'.replaceAll(
+    '_',
+    '[^\\S\\n]',
+  );
 
 /** A destroying program as a word of its own, in any folder: "--rm" and "rm.txt" are none. */
 export const DESTRUCTIVE_RE = new RegExp(`(?<![\\w.-])(?:${PROGRAMS}|${GIT})(?![\\w.-])`, 'i');
