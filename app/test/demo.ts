@@ -1,16 +1,15 @@
 import { spawn } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { installRealClaude } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
 
-// Kept between starts, so that chats and windows come back.
-const folder = process.env.VARNOLT_DEMO ?? join(tmpdir(), 'varnolt-demo');
+// Kept between starts, so that chats and windows come back; not in /tmp, which every user of the machine shares.
+const folder = process.env.VARNOLT_DEMO ?? resolve('.demo');
 const home = join(folder, 'home');
-mkdirSync(home, { recursive: true });
+mkdirSync(home, { recursive: true, mode: 0o700 });
 
 const service = await startClaudeService('Привет! Я двойник Claude: настоящая программа, но ответ придуман.');
 installRealClaude(home, service.url);

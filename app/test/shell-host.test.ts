@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ChromiumShell } from '../src/main/shell/chromium/index.ts';
@@ -291,7 +292,7 @@ test('the page leaves only for where its guard lets it go', async () => {
     ['about:blank', 'about:blank'],
     // The browser itself refuses this one.
     ['data:text/html,x', undefined],
-    [`${new URL(index).origin}/look/tokens.css`, `file://${process.cwd()}/dist/renderer/look/tokens.css`],
+    [`${new URL(index).origin}/look/tokens.css`, pathToFileURL('dist/renderer/look/tokens.css').href],
   ] as const) {
     await page.evaluate((to) => {
       location.href = to;
@@ -310,7 +311,7 @@ test('a page that is not there is reported, and the window can go back', async (
   });
   const missing = INDEX.replace('index', 'missing');
   await expect(main.loadFile(missing)).rejects.toThrow();
-  expect(await failed).toEqual([-6, 'ERR_FILE_NOT_FOUND', `file://${missing}`]);
+  expect(await failed).toEqual([-6, 'ERR_FILE_NOT_FOUND', pathToFileURL(missing).href]);
   await main.loadFile(INDEX);
   expect(await page.evaluate(() => typeof window.sundrel)).toBe('object');
 });
