@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
@@ -61,6 +61,9 @@ test.skipIf(!realClaudeMayRun())(
           .filter((line) => line.includes('"bot"')),
       )
       .toHaveLength(1);
+    // The data folder itself may be one that the person has made, open to every user of the machine.
+    const open = readdirSync(data).filter((name) => statSync(join(data, name)).mode & 0o077);
+    expect(open).toEqual([]);
   },
 );
 

@@ -4,6 +4,7 @@ import { sysUiLang } from '../../shared/ui-lang.ts';
 import { setUiLang, t } from '../core/i18n.ts';
 import { warn } from '../core/log.ts';
 import { findProgram } from './chromium/browser.ts';
+import { inAllLetters } from './chromium/file-dialogs.ts';
 
 const NO_WRITING = new Set(['EACCES', 'EPERM', 'EROFS', 'ENOSPC', 'ENOTDIR', 'EEXIST']);
 
@@ -19,7 +20,7 @@ export function tellStartFailure(error: unknown, env: NodeJS.ProcessEnv): void {
   const hasScreen = env.VARNOLT_HEADLESS !== '1' && (env.DISPLAY || env.WAYLAND_DISPLAY);
   if (!zenity || !hasScreen) return;
   const box = spawn(zenity, ['--error', '--no-markup', '--title=VARNOLT', `--text=${text}`], {
-    env,
+    env: inAllLetters(env),
     detached: true,
     stdio: 'ignore',
   });

@@ -17,7 +17,7 @@ export function enabledRoots(): readonly string[] {
 /** Holds the copies of attached files; both engines may read exactly this folder. */
 export function ensureUploadsDir(): string {
   const folder = uploadsDir();
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   return folder;
 }
 

@@ -6,27 +6,27 @@ import { pickFiles, pickTarget } from './file-dialogs.ts';
 
 const folder = tempFolder();
 
-/** A dialog program that notes what it was asked, prints `answer` and ends with `code`. */
+/** A dialog program that notes what it was asked, prints `answer` in the letters it may use and ends with `code`. */
 function answering(answer: string, code = 0, complaint = ''): NodeJS.ProcessEnv {
   const program = join(folder, 'zenity');
   writeFileSync(join(folder, 'answer'), answer);
   const lines = [
     '#!/bin/sh',
     `for word; do echo "$word"; done > '${folder}/asked'`,
-    `cat '${folder}/answer'`,
+    `iconv -f UTF-8 -t "\${CHARSET:-$(locale charmap)}//TRANSLIT" '${folder}/answer'`,
     `echo '${complaint}' >&2`,
     `exit ${code}`,
   ];
   writeFileSync(program, lines.join('\n'));
   chmodSync(program, 0o755);
-  return { ...process.env, PATH: [folder, process.env.PATH].join(delimiter) };
+  return { ...process.env, LC_ALL: 'C', PATH: [folder, process.env.PATH].join(delimiter) };
 }
 const asked = () => readFileSync(join(folder, 'asked'), 'utf8').split('\n');
 
 test('chosen files come back whole, whatever their names hold', async () => {
   const options = { defaultPath: folder, properties: ['openFile' as const, 'multiSelections' as const] };
-  const chosen = await pickFiles(options, answering('/a b/x\n/c\nd/y\n'));
-  expect(chosen).toEqual({ canceled: false, filePaths: ['/a b/x', '/c\nd/y'] });
+  const chosen = await pickFiles(options, answering('/мой проект/x\n/c\nd/y\n'));
+  expect(chosen).toEqual({ canceled: false, filePaths: ['/мой проект/x', '/c\nd/y'] });
   expect(asked()).toEqual(expect.arrayContaining(['--multiple', `--filename=${folder}/`]));
 });
 

@@ -9,6 +9,12 @@ import { findProgram } from './browser.ts';
 
 const CANCELLED = 1;
 
+/**
+ * Without this setting zenity goes by the system's language. Where that one isn't installed, it refuses Russian texts and
+ * answers "/home/???" for a Russian folder.
+ */
+export const inAllLetters = (env: NodeJS.ProcessEnv): NodeJS.ProcessEnv => ({ ...env, CHARSET: 'UTF-8' });
+
 export async function pickFiles(options: OpenDialogOptions, env: NodeJS.ProcessEnv) {
   const has = (property: string) => options.properties?.includes(property as 'openFile') ?? false;
   const flags = [has('openDirectory') && '--directory', has('multiSelections') && '--multiple'];
@@ -44,7 +50,7 @@ async function ask(args: readonly (string | false)[], env: NodeJS.ProcessEnv): P
   const program = findProgram(['zenity'], env.PATH);
   if (!program) throw new Error(t('main.shell.noZenity'));
   const given = ['--file-selection', '--modal', ...args.filter((arg) => arg !== false)];
-  const child = spawn(program, given, { env, stdio: ['ignore', 'pipe', 'pipe'] });
+  const child = spawn(program, given, { env: inAllLetters(env), stdio: ['ignore', 'pipe', 'pipe'] });
   const code = new Promise<number | null>((resolve, reject) => {
     child.once('error', reject);
     child.once('close', resolve);
