@@ -29,7 +29,6 @@ function isComment(line: string): boolean {
 const BEFORE = '(^|[\\s(«"\'[{])';
 const AFTER = '(?=$|[\\s.,;:!?)»"\\]}])';
 const MARKS: readonly (readonly [RegExp, string])[] = [
-  [/!?\[([^\]]*)\]\([^)]*\)/g, '$1'],
   [/\*\*(.+?)\*\*/g, '$1'],
   [new RegExp(`${BEFORE}__(.+?)__${AFTER}`, 'g'), '$1$2'],
   [/\*(.+?)\*/g, '$1'],
@@ -38,6 +37,22 @@ const MARKS: readonly (readonly [RegExp, string])[] = [
   [/^#{1,6}[ \t]+/, ''],
 ];
 
+/** Links and pictures become their labels. Scanned by hand: a pattern would begin anew at every "[". */
+function bareLinks(line: string): string {
+  let shown = '';
+  let done = 0;
+  for (let open = line.indexOf('['); open >= 0; open = line.indexOf('[', done)) {
+    const close = line.indexOf(']', open);
+    const isLink = line[close + 1] === '(';
+    const end = isLink ? line.indexOf(')', close) : close;
+    if (close < 0 || end < 0) break;
+    const from = isLink && open > done && line[open - 1] === '!' ? open - 1 : open;
+    shown += line.slice(done, from) + (isLink ? line.slice(open + 1, close) : line.slice(open, close + 1));
+    done = end + 1;
+  }
+  return shown + line.slice(done);
+}
+
 /** One line without its markdown. What stands in backquotes is set aside first: `__init__` keeps its underscores. */
 function stripThinkMarkup(line: string): string {
   const code: string[] = [];
@@ -45,6 +60,6 @@ function stripThinkMarkup(line: string): string {
     code.push(content);
     return `\0${code.length - 1}\0`;
   });
-  const plain = MARKS.reduce((text, [mark, bare]) => text.replace(mark, bare), hidden);
+  const plain = MARKS.reduce((text, [mark, bare]) => text.replace(mark, bare), bareLinks(hidden));
   return plain.replace(/\0(\d+)\0/g, (_, at: string) => code[Number(at)] ?? '').trim();
 }
