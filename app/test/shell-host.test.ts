@@ -11,6 +11,7 @@ let open: OpenShell;
 let shell: ChromiumShell;
 let main: InstanceType<ChromiumShell['BrowserWindow']>;
 let page: Page;
+let early: Promise<{ response: number }>;
 
 beforeAll(async () => {
   open = await openTestShell(async (opened) => {
@@ -20,11 +21,22 @@ beforeAll(async () => {
       return value;
     });
     main = new shell.BrowserWindow({ webPreferences: { preload: shell.preload } });
+    early = shell.dialog.showMessageBox({ message: 'Trouble at the start', buttons: ['Stop', 'Go on'] });
     await main.loadFile(INDEX);
   });
-  [page] = open.pages() as [Page];
+  page = open.pages().find((candidate) => candidate.url().endsWith('index.html')) as Page;
 });
 afterAll(() => open.close());
+
+test('a question that comes before the first window is asked', async () => {
+  const box = open.pages().find((candidate) => candidate !== page) ?? (await open.nextPage());
+  // The box may be gone before the driver hears that its press arrived.
+  await box
+    .getByRole('button', { name: 'Go on' })
+    .click()
+    .catch(() => undefined);
+  expect((await early).response).toBe(1);
+});
 
 test('values of every kind come back as they were, long ones too, and in order', async () => {
   const same = await page.evaluate(async () => {

@@ -1,4 +1,4 @@
-import { EventEmitter } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { LONG_LINE, type MessageBox, type ToPage, type ToShell } from '../../../shared/page-protocol.ts';
 import type { OpenAnswer, OpenRequest, Page } from '../../core/shell-types.ts';
 import type { BigLines } from './big-lines.ts';
@@ -36,6 +36,8 @@ export class Contents extends EventEmitter implements Page {
   readonly #wiring: Wiring;
   #target: Target | undefined;
   #world: number | undefined;
+  /** Its process has died or its file was not there, and nothing has loaded since. */
+  #broken = false;
   #ended = false;
 
   constructor(id: number, wiring: Wiring) {
@@ -172,7 +174,10 @@ export class Contents extends EventEmitter implements Page {
     const { session, id } = target;
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { frameId } = (context.auxData ?? {}) as { frameId?: string };
-      if (context.name === WORLD && frameId === id) this.#world = context.id;
+      if (context.name !== WORLD || frameId !== id) return;
+      this.#world = context.id;
+      this.#broken = false;
+      this.emit('alive');
     });
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
       if (this.#world === executionContextId) this.#world = undefined;
@@ -183,16 +188,29 @@ export class Contents extends EventEmitter implements Page {
     this.navigation.follow(target);
   }
 
-  /** A page without a living process can open no window: a page of the shell takes its place until it is reloaded. */
-  async revive(): Promise<void> {
-    if (this.#world === undefined) await this.navigation.load(EMPTY);
+  /** As `evaluate`, in whatever page stands here next when one is just on its way. */
+  async evaluateSurely(expression: string, tries = 3): Promise<void> {
+    // A page without a living process can run nothing: a page of the shell takes its place until it is reloaded.
+    if (this.#broken) await this.navigation.load(EMPTY);
+    else if (this.#world === undefined)
+      await Promise.race(
+        ['alive', 'render-process-gone', 'did-fail-load', 'ended'].map((event) => once(this, event)),
+      );
+    try {
+      await this.evaluate(expression);
+    } catch (error) {
+      if (tries === 1 || this.#ended) throw error;
+      await this.evaluateSurely(expression, tries - 1);
+    }
   }
 
   fail(code: number, description: string): void {
+    this.#broken = true;
     this.emit('did-fail-load', cancellable(), code, description, this.getURL(), true);
   }
 
   crash(reason: string): void {
+    this.#broken = true;
     this.#lose();
     this.emit('render-process-gone', cancellable(), { reason });
   }

@@ -163,6 +163,9 @@ export class Host {
     const first = this.#first;
     this.#first = undefined;
     if (first) return first;
+    // At the start the first window may still wait for its own page.
+    const others = [...this.#contents.keys()].map(({ target }) => target);
+    await Promise.race([Promise.any(others).catch(() => undefined), this.#browser?.exited]);
     const all = [...this.#open.values()];
     const another = all.find(({ contents }) => contents?.isAlive()) ?? all[0];
     if (!another) {
@@ -170,11 +173,10 @@ export class Host {
       await this.#browser?.exited;
       return this.#newPage();
     }
-    await another.contents?.revive();
     const address = EMPTY + randomBytes(12).toString('hex');
     const opened = new Promise<Target>((resolve) => this.#expected.set(address, resolve));
     const expression = `void window.open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`;
-    if (another.contents) await another.contents.evaluate(expression);
+    if (another.contents) await another.contents.evaluateSurely(expression);
     else await another.target.session.send('Runtime.evaluate', { expression, userGesture: true });
     return opened;
   }
