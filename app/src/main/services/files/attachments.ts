@@ -1,4 +1,4 @@
-import { copyFileSync, statSync } from 'node:fs';
+import { copyFileSync, existsSync, statSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
@@ -68,8 +68,10 @@ function copier(): (path: string, name: string) => string | undefined {
         warn('attach copy: file over the size cap or the pick quota is spent —', name);
         return undefined;
       }
-      const target = join(ensureUploadsDir(), `${Date.now()}_${copies}_${safeName(name)}`);
-      copies += 1;
+      const copyTo = () => join(ensureUploadsDir(), `${Date.now()}_${copies++}_${safeName(name)}`);
+      let target = copyTo();
+      // Another call of this very moment may have a file of the same name.
+      while (existsSync(target)) target = copyTo();
       copyFileSync(path, target);
       copiedBytes += size;
       return target;

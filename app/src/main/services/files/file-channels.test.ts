@@ -190,7 +190,14 @@ test('attachments: text inside, the rest as copies, secrets named and left out',
   expect(told).toMatchObject([{ detail: 'notes.txt' }]);
   expect(await ask('attachDropped', [outside])).toMatchObject([{ name: 'x.zip', kind: 'file' }]);
 
+  writeFileSync(project('sub', 'b.png'), 'another');
+  const now = vi.spyOn(Date, 'now').mockReturnValue(1);
+  const given = [project('b.png'), project('sub', 'b.png')].map((path) => ask('attachPaths', [path]));
+  const copies = (await Promise.all(given)) as { path: string }[][];
+  expect(copies.map(([copy]) => readFileSync(copy?.path ?? '', 'utf8'))).toEqual(['png', 'another']);
+  now.mockRestore();
+
   picked = Array.from({ length: ATTACH_MAX_FILES + 1 }, () => project('b.png'));
   expect(await ask('attachFile', 'image')).toHaveLength(ATTACH_MAX_FILES);
-  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 2);
+  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 4);
 });
