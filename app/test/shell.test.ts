@@ -70,7 +70,7 @@ test('a data folder that takes no writing is named in plain words', () => {
     HOME: places.home,
     VARNOLT_USER_DATA,
     VARNOLT_HEADLESS: '1',
-    LC_ALL: 'en_GB',
+    LANGUAGE: 'en',
   };
   const { status, stderr } = spawnSync(process.execPath, ['dist/main.mjs'], { env, encoding: 'utf8' });
   expect(status).toBe(1);
@@ -84,7 +84,7 @@ test('a browser that ends at once is named, and the workspace does not vanish wi
   mkdirSync(programs);
   writeFileSync(join(programs, 'chromium'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
   const places = { HOME: folder, VARNOLT_USER_DATA: join(folder, 'other'), VARNOLT_HEADLESS: '1' };
-  const env = { ...process.env, ...places, PATH: `${programs}:${process.env.PATH}`, LC_ALL: 'en_GB' };
+  const env = { ...process.env, ...places, PATH: `${programs}:${process.env.PATH}`, LANGUAGE: 'en' };
   const { stderr } = spawnSync(process.execPath, ['dist/main.mjs'], { env, encoding: 'utf8' });
   expect(stderr).toContain('Chromium, which shows its window, ended by itself');
 });

@@ -15,8 +15,8 @@ export function setCurrentLang(lang: unknown): UiLang {
   return current;
 }
 
-/** The nearest of our languages to the system's: "ru-RU" or "ru_RU.UTF-8". */
+/** The nearest of our languages to the system's: "ru-RU", or the first of "ru-RU,ru,en". */
 export function sysUiLang(tag: string): UiLang {
-  const language = tag.toLowerCase().split(/[-_.]/)[0];
+  const language = tag.toLowerCase().split(/[^a-z]/)[0];
   return language === 'ru' || language === 'hy' ? language : 'en';
 }

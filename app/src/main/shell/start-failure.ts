@@ -5,6 +5,7 @@ import { setUiLang, t } from '../core/i18n.ts';
 import { warn } from '../core/log.ts';
 import { findProgram } from './chromium/browser.ts';
 import { inAllLetters } from './chromium/file-dialogs.ts';
+import { systemLanguages } from './linux/languages.ts';
 
 const NO_WRITING = new Set(['EACCES', 'EPERM', 'EROFS', 'ENOSPC', 'ENOTDIR', 'EEXIST']);
 
@@ -13,7 +14,7 @@ export class BrowserEnded extends Error {}
 
 /** No window can open, so the terminal says why, and the system's own box to whoever started from an icon. */
 export function tellStartFailure(error: unknown, env: NodeJS.ProcessEnv): void {
-  setUiLang(sysUiLang(env.LC_ALL || env.LANGUAGE || env.LANG || ''));
+  setUiLang(sysUiLang(systemLanguages(env) ?? ''));
   const text = `${t('main.shell.noStart')}\n${reasonOf(error)}`;
   warn(text);
   const zenity = findProgram(['zenity'], env.PATH);

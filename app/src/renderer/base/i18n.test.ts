@@ -21,7 +21,7 @@ test('a choice is stored, reported and used at once; an unknown one is Russian',
 test('a stored word that is no language counts as no choice', () => {
   localStorage.setItem('ui:lang', 'fr');
   expect(uiLang()).toBe(sysUiLang(navigator.language));
-  expect(['ru-RU', 'RU', 'hy-AM', 'en-GB', 'de', ''].map(sysUiLang)).toEqual([
+  expect(['ru-RU', 'RU,en', 'hy-AM', 'en-GB', 'de', ''].map(sysUiLang)).toEqual([
     'ru',
     'ru',
     'hy',
