@@ -83,7 +83,10 @@ export function wireServices(shell: Shell, workspace: Workspace) {
   chatStore.register(ipcMain, {
     ...workspace,
     getUserDataDir: userDataDir,
-    onDeleted: outbox.discardChat,
+    onDeleted(agent, chatId) {
+      for (const forget of [outbox.discardChat, turnRescue.dropChat, turnDraft.clearChat])
+        forget(agent, chatId);
+    },
   });
   turnRescue.configure({ append: chatStore.appendMessage, hasSaved: chatStore.hasMessage });
 

@@ -136,3 +136,11 @@ test('a start removes what can never be an answer, and leaves what it could not 
   expect(names().sort()).toEqual(['refused.json', 'unreadable.json', 'x.json.tmp.1']);
   expect(events).toEqual([]);
 });
+
+test('a deleted chat takes the drafts of its unsaved answers along', () => {
+  const { names } = keeper();
+  say('never saved');
+  draft.update('claude', 'c2', 'turn/2', 'another chat');
+  draft.clearChat('claude', 'c1');
+  expect(names()).toEqual(['claude-turn_2.json']);
+});

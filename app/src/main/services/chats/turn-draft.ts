@@ -153,6 +153,12 @@ export function clear(agent: string, appTurnId: string): void {
   attemptRemoval(() => removeDraft(dir, agent, appTurnId));
 }
 
+/** The person deleted the chat: the next start must not bring it back with an answer that was never saved. */
+export function clearChat(agent: string, chatId: string): void {
+  for (const draft of drafts.values())
+    if (draft.agent === agent && draft.chatId === chatId) clear(agent, draft.appTurnId);
+}
+
 function forget(key: string): void {
   const draft = drafts.get(key);
   if (draft) draft.pending = undefined;

@@ -69,6 +69,21 @@ test('a try that wrote its line and failed afterwards is not repeated', async ()
   expect([outcomes, appends]).toEqual([[true], 1]);
 });
 
+test('an answer that still waits does not bring back a chat that the person deletes', async () => {
+  openStore({ data: tempFolder() });
+  let isFull = true;
+  const { save, passPause, outcomes } = ladder({
+    append: (...line) => (isFull ? { ok: false, error: 'full' } : chats.appendMessage(...line)),
+  });
+  save();
+  await passPause();
+  isFull = false;
+  chats.deleteChat('claude', 'c1');
+  rescue.dropChat('claude', 'c1');
+  await passPause();
+  expect([outcomes, chats.listChats('claude')]).toMatchObject([[true], { chats: [] }]);
+});
+
 test('an answer that no try can save is reported once, after the last pause', async () => {
   let tries = 0;
   const { save, passPause, outcomes, log } = ladder({

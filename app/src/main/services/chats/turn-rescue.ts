@@ -42,6 +42,7 @@ interface SaveJob {
 }
 
 let ports: RescuePorts | undefined;
+const waiting = new Set<SaveJob>();
 const log: Log = (...line) => (ports?.log ?? warn)(...line);
 
 export function configure(given: RescuePorts): void {
@@ -87,18 +88,30 @@ function scheduleRetry(job: SaveJob): void {
     return;
   }
   job.attempt += 1;
+  waiting.add(job);
   (ports?.setTimer ?? detachedTimer)(() => void retry(job), pause);
 }
 
 async function retry(job: SaveJob): Promise<void> {
   const { agent, chatId, attempt, done } = job;
-  if (await alreadySaved(job)) {
+  const isSaved = await alreadySaved(job);
+  if (!waiting.delete(job)) return;
+  if (isSaved) {
     log(`[turn-rescue] ответ уже был в журнале — повтор не нужен: ${agent}/${chatId}`);
     done?.(true);
   } else if (tryOnce(job)) {
     log(`[turn-rescue] ответ спасён в журнал с повтора №${attempt}: ${agent}/${chatId}`);
     done?.(true);
   } else scheduleRetry(job);
+}
+
+/** The person deleted the chat: an answer that still waits would bring it back. Nobody has to care for it any more. */
+export function dropChat(agent: string, chatId: string): void {
+  for (const job of waiting) {
+    if (job.agent !== agent || job.chatId !== chatId) continue;
+    waiting.delete(job);
+    job.done?.(true);
+  }
 }
 
 /** A look-up that fails means a normal try: the store itself refuses a second line. */
