@@ -1,6 +1,7 @@
 // Bundles the main process and the window's page into dist/.
 import { cpSync, existsSync, mkdirSync, rmSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
+import { needWriting } from './need-writing.mjs';
 
 /** The scripts that put the bridge into the page: two for Chromium, one for the other shell. */
 function bridgeScripts(common, bundle) {
@@ -32,6 +33,7 @@ function bridgeScripts(common, bundle) {
 }
 
 export async function build() {
+  needWriting('.', 'dist');
   const { build: bundle } = await import('esbuild');
   const common = { bundle: true, logLevel: 'warning', sourcemap: 'linked', legalComments: 'none' };
   rmSync('dist', { recursive: true, force: true });

@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
+import { needWriting } from './need-writing.mjs';
 
 const PROGRAMS = [
   { names: ['chromium', 'chromium-browser', 'google-chrome'], debian: 'chromium', needed: true },
@@ -41,8 +42,11 @@ function installPackages(folder) {
     .digest('hex');
   const stamp = join(modules, '.installed-lock');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
-  if (!run('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { cwd: folder }))
-    throw new Error(`npm could not install the packages of ${folder}`);
+  needWriting(folder, modules);
+  if (!run('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { cwd: folder })) {
+    console.error('npm could not install the packages: it says why above. When that is mended, start again.');
+    process.exit(1);
+  }
   // The one package with a part of its own to compile; without a compiler only logins in a terminal are missing.
   if (
     existsSync(join(modules, 'node-pty')) &&
