@@ -16,7 +16,7 @@ export function needWriting(...paths) {
   const closed = paths.find(isClosed);
   if (closed === undefined) return;
   console.error(
-    `You may not write to ${resolve(closed)}. Start from a clone of your own, or make this one yours with:\n` +
+    `You may not write to ${resolve(closed)}. Use a clone of your own. If it is yours and root has started it once, run:\n` +
       `  sudo chown -R ${userInfo().username} '${process.cwd()}'`,
   );
   process.exit(1);
