@@ -75,9 +75,36 @@ function installPrograms(programs) {
   if (missing.some(({ needed, names }) => needed && !names.some(onPath))) process.exit(1);
 }
 
+// The ways in which a system keeps plain users from making a cage, and what each must say instead.
+const SWITCHES = [
+  { name: 'kernel.apparmor_restrict_unprivileged_userns', closed: '1', open: '0' },
+  { name: 'kernel.unprivileged_userns_clone', closed: '0', open: '1' },
+  { name: 'user.max_user_namespaces', closed: '0', open: '15000' },
+];
+
+/** Agents run only in a cage. Where the system allows none, the person reads it here and not as their first answer. */
+function checkCage() {
+  if (process.platform !== 'linux') return;
+  const args = ['--ro-bind', '/', '/', '--unshare-pid', '--proc', '/proc', 'true'];
+  const { status, stderr } = spawnSync('bwrap', args, { encoding: 'utf8' });
+  if (status === 0) return;
+  console.error(`Agents can't start: the system allows them no cage (${stderr.trim()}).`);
+  const valueOf = (name) => {
+    const file = join('/proc/sys', ...name.split('.'));
+    return existsSync(file) ? readFileSync(file, 'utf8').trim() : undefined;
+  };
+  const found = SWITCHES.find(({ name, closed }) => valueOf(name) === closed);
+  if (!found) return;
+  const file = '/etc/sysctl.d/60-varnolt.conf';
+  console.error(
+    `Allow it with:\n  echo ${found.name}=${found.open} | sudo tee ${file} && sudo sysctl -p ${file}`,
+  );
+}
+
 export function setup() {
   installPackages('.');
   installPrograms(PROGRAMS);
+  checkCage();
 }
 
 /** The real agent programs, pinned, for the tests and the demo. */
