@@ -89,11 +89,11 @@ function checkCage() {
   const { status, stderr } = spawnSync('bwrap', args, { encoding: 'utf8' });
   if (status === 0) return;
   console.error(`Agents can't start: the system allows them no cage (${stderr.trim()}).`);
-  const valueOf = (name) => {
+  const settingOf = (name) => {
     const file = join('/proc/sys', ...name.split('.'));
     return existsSync(file) ? readFileSync(file, 'utf8').trim() : undefined;
   };
-  const found = SWITCHES.find(({ name, closed }) => valueOf(name) === closed);
+  const found = SWITCHES.find(({ name, closed }) => settingOf(name) === closed);
   if (!found) return;
   const file = '/etc/sysctl.d/60-varnolt.conf';
   console.error(
