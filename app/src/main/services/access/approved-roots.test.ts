@@ -65,6 +65,20 @@ test.each([
   expect(gate([one, two], [one])).toEqual({ accepted: [two], rejected: [one] });
 });
 
+test('a list that can not be read is set aside when a new one is written', () => {
+  gate([one]);
+  const file = data('project-roots.json');
+  rmSync(file);
+  mkdirSync(file);
+  restart();
+  expect(isApprovedRoot(one)).toBe(false);
+  expect(existsSync(file)).toBe(true);
+  approve(two);
+  restart();
+  expect([one, two].map(isApprovedRoot)).toEqual([false, true]);
+  expect(statSync(`${file}.corrupt`).isDirectory()).toBe(true);
+});
+
 test('without a marker a damaged list is a first start, and an empty one heals', () => {
   writeFileSync(data('project-roots.json'), '{');
   expect(gate([one])).toEqual({ accepted: [one], rejected: [] });

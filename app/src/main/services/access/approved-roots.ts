@@ -18,11 +18,14 @@ let seal: Seal | undefined;
 let cache: Store | undefined;
 /** Set after damage: what the window sends then is exactly what must not be trusted. */
 let strict = false;
+/** The list could not be read this time: it is set aside before another one takes its place. */
+let unread = false;
 
 export function init(deps: { readonly seal?: Seal }): void {
   seal = deps.seal;
   cache = undefined;
   strict = false;
+  unread = false;
 }
 
 /** Adds a folder that the person chose in a way the window can't fake. */
@@ -79,6 +82,7 @@ function read(): Store {
         ? strictStore('реестр корней пропал, но маркер инициализации есть')
         : emptyStore();
     }
+    unread = true;
     tell('сбой чтения реестра корней:', error);
     return wasInitialized ? strictStore('реестр корней не читается') : emptyStore();
   }
@@ -129,6 +133,8 @@ function quarantine(): void {
 
 /** A failed save is only told: the person's choice holds while the workspace runs. */
 function save(store: Store): void {
+  if (unread) quarantine();
+  unread = false;
   try {
     writeFileAtomic(storeFile(), JSON.stringify(store), { mode: 0o600 });
     seal?.stamp(storeFile());
