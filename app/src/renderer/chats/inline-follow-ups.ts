@@ -1,20 +1,23 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 
 /**
- * Questions that a running turn took in, by their ids: they are drawn inside the work of its answer. One that the
- * answer doesn't settle went back to the queue and got an answer of its own.
+ * Questions that a running turn took in, by their ids: they are drawn inside the work of its answer. One that went back
+ * to the queue was asked anew: it stands below that answer.
  */
 export function inlineFollowups(messages: readonly ChatMessage[]): Map<string, ChatMessage> {
-  const taken = new Set(messages.flatMap(questionsTakenBy));
-  return new Map(
-    messages.flatMap((msg) => (msg.role === 'user' && msg.cid && taken.has(msg.cid) ? [[msg.cid, msg]] : [])),
-  );
+  const asked = new Map<string, ChatMessage>();
+  const taken = new Map<string, ChatMessage>();
+  for (const msg of messages) {
+    if (msg.role === 'user' && msg.cid) asked.set(msg.cid, msg);
+    for (const qid of joinedIn(msg)) {
+      const question = asked.get(qid);
+      if (question) taken.set(qid, question);
+    }
+  }
+  return taken;
 }
 
-function questionsTakenBy({ work, sourceQids }: ChatMessage): string[] {
+function joinedIn({ work }: ChatMessage): string[] {
   const items = (work?.items ?? []) as readonly ({ k?: string; qid?: string } | null)[];
-  return items.flatMap((item) => {
-    const qid = item?.k === 'user' && item.qid;
-    return qid && (sourceQids?.includes(qid) ?? true) ? [qid] : [];
-  });
+  return items.flatMap((item) => (item?.k === 'user' && item.qid) || []);
 }

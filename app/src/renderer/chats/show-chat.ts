@@ -2,7 +2,7 @@ import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { setClaudeBusy, setCodexBusy } from '../send/busy.ts';
-import { drawUnsent } from '../send/queue-row.ts';
+import { drawUnsent, takeKeptPlace } from '../send/queue-row.ts';
 import { calls } from '../state/calls.ts';
 import type { Chat } from '../state/chats.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
@@ -55,6 +55,8 @@ export function showChat(
   drawMessages(agent, instanceId, chat, feed, turn);
   if (turn) {
     feed.append(turn.bubble.closest('.bubble-row') ?? turn.bubble);
+    for (const row of feed.querySelectorAll<HTMLElement>(':scope > .bubble-row.user'))
+      takeKeptPlace(turn.bubble, row);
     scrollDown(feed, true);
   }
   renderTabs(groupOf(col));

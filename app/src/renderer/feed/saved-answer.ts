@@ -2,6 +2,7 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
+import { keepPlaceFor } from '../send/queue-row.ts';
 import type { Attachment } from '../state/windows.ts';
 import { el } from '../windows/el.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
@@ -25,11 +26,15 @@ export function addBotText(
   history.append(el('div', 'bubble-row bot', bubble));
   if (msg?.rescued) bubble.append(el('div', 'work-note', t('answer.rescued')));
   const work = msg?.work as WorkLog | undefined;
-  appendSavedFeed(bubble, work, inline, (message) => {
+  const drawMessage = (message: ChatMessage) => {
     const attachments = (message.attachments ?? []) as readonly Attachment[];
     const quotes = (message.quotes ?? []).map((quote) => ({ text: quote }));
-    addUserBubble(history, message.text ?? '', attachments, quotes, { appendTo: bubble });
-  });
+    const row = addUserBubble(history, message.text ?? '', attachments, quotes, { appendTo: bubble });
+    // The queue may have a question about it.
+    if (message.cid) row.dataset.qid = message.cid;
+  };
+  // A crash may have come before the agent had heard a message: the queue brings it back.
+  appendSavedFeed(bubble, work, inline, drawMessage, msg?.cut === 'died' ? keepPlaceFor : undefined);
   const answer = el('div', 'answer');
   setMd(answer, lastPart(text, work), msg?.sources);
   bubble.append(answer);
@@ -40,5 +45,7 @@ export function addBotText(
 /** The saved text is everything the agent wrote; its earlier words stand in the folded work already. */
 function lastPart(text: string, work?: WorkLog): string {
   const last = text.slice(work?.from ?? 0);
-  return last.trim() ? last : text;
+  if (last.trim()) return last;
+  // The end of what was written may stand in sight above.
+  return work?.items.findLast(({ k }) => k === 'note')?.l ? '' : text;
 }

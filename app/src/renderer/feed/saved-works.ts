@@ -20,6 +20,7 @@ export function appendSavedFeed(
   work: WorkLog | null | undefined,
   followups: ReadonlyMap<string, ChatMessage>,
   drawMessage: (msg: ChatMessage) => void,
+  keepPlaceFor?: (qid: string) => HTMLElement,
 ): void {
   let part: WorkItem[] = [];
   let lifted: HTMLElement[] = [];
@@ -31,9 +32,12 @@ export function appendSavedFeed(
   };
   for (const item of work?.items ?? []) {
     if (item?.k === 'user') {
-      // One that went back to the queue became a turn of its own and has no place here.
       const message = followups.get(item.qid ?? '');
-      if (!message) continue;
+      if (!message) {
+        // It became a turn of its own, or waits for the person still.
+        if (keepPlaceFor) lifted.push(keepPlaceFor(item.qid ?? ''));
+        continue;
+      }
       closePart();
       drawMessage(message);
     } else if (item?.l && item.text) lifted.push(savedNote(item, 'work-note lifted'));

@@ -39,12 +39,14 @@ export function collectWorkLog(turn: Pick<FeedTurn, 'preambleEl' | 'timelineEl'>
   let cut = false;
   for (const item of all) {
     if (!item || (!item.text && item.k !== 'user')) continue;
-    if (items.length >= WORK_LOG_MAX_ITEMS || length >= WORK_LOG_MAX_CHARS) {
+    // What stands in sight is never left out.
+    const isInSight = item.k === 'user' || item.l === 1;
+    if (!isInSight && (items.length >= WORK_LOG_MAX_ITEMS || length >= WORK_LOG_MAX_CHARS)) {
       cut = true;
-      break;
+      continue;
     }
     items.push(item);
-    length += item.text.length;
+    if (!isInSight) length += item.text.length;
   }
   return items.length > 0 ? { items, ...(cut && { cut }) } : null;
 }
@@ -61,7 +63,7 @@ function noteItem(note: HTMLElement): WorkItem {
   const isLifted = note.classList.contains('lifted') || (note.matches('.work-note') && isContentNote(note));
   return {
     k: 'note',
-    text: shownText(note),
+    text: note.dataset.source ?? shownText(note),
     ...(note.classList.contains('service') && { s: 1 }),
     ...(isLifted && { l: 1 }),
   };

@@ -105,6 +105,7 @@ function rowsOf(rec: QueuedMessage, createMissing: boolean): HTMLElement[] {
     const known = rowWith(feed, 'qid', rec.qid) ?? sent;
     const row = known ?? (createMissing && index === 0 ? drawRow(feed, rec) : null);
     if (row) row.dataset.qid = rec.qid;
+    if (row && !known) takeKeptPlace(feed, row);
     return row ?? [];
   });
 }
@@ -116,6 +117,18 @@ export const windowsOfChat = (agent: string, chatId: string): HTMLElement[] =>
 
 export const rowWith = (feed: HTMLElement, mark: 'qid' | 'crid', id: string): HTMLElement | null =>
   feed.querySelector<HTMLElement>(`.bubble-row.user[data-${mark}="${CSS.escape(id)}"]`);
+
+/** Stands in an answer for a message that joined it and isn't drawn yet. */
+export const keepPlaceFor = (qid: string): HTMLElement => {
+  const place = el('span', 'joined-place');
+  place.hidden = true;
+  place.dataset.joined = qid;
+  return place;
+};
+
+/** The message goes to where it was said. */
+export const takeKeptPlace = (answer: HTMLElement, row: HTMLElement): void =>
+  answer.querySelector(`[data-joined="${CSS.escape(row.dataset.qid ?? '')}"]`)?.replaceWith(row);
 
 /** What still waits stands below everything that was said. */
 export const waitingRows = (feed: HTMLElement): HTMLElement[] => [

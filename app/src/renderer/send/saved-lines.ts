@@ -54,11 +54,11 @@ export function mirrorSavedAnswer({ agent, chatId, msg }: AnswerSaved): void {
     if (!feed || feed.querySelector(`.bubble[data-cid="${CSS.escape(line.cid ?? '')}"]`)) continue;
     for (const question of chat.messages) {
       const { cid = '' } = question;
-      if (!line.sourceQids?.includes(cid)) continue;
       const row = rowWith(feed, 'qid', cid);
       // One that joined the turn comes with the answer.
-      if (inline.has(cid)) row?.remove();
-      else if (!row) drawQuestion(feed, agent, chat, question);
+      if (inline.has(cid) && row?.parentElement === feed) row.remove();
+      else if (!inline.has(cid) && !row && line.sourceQids?.includes(cid))
+        drawQuestion(feed, agent, chat, question);
     }
     drawAnswer(feed, agent, col.dataset.instanceId ?? '', chat, line, inline);
   }

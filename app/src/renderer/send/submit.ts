@@ -1,4 +1,4 @@
-import type { SubmitAnswer, SubmitPayload } from '../../shared/channels/outbox.ts';
+import type { PlaceInTurn, SubmitAnswer, SubmitPayload } from '../../shared/channels/outbox.ts';
 import type { ModeNow, OutboxAgent } from '../../shared/outbox-events.ts';
 import { buildBrainState } from '../base/brain-selections.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -60,6 +60,7 @@ export async function submitToOutbox(
   const row = options?.skipBubble ? null : drawWaiting(agent, instanceId, feed, message);
   // An event about the message may arrive before the answer to the call.
   if (row) row.dataset.crid = requestId;
+  const place = row ? placeInTurn(agent, instanceId, row) : undefined;
 
   const handOver = async (): Promise<void> => {
     const late = (await message.lateQuotes?.catch(() => [])) ?? [];
@@ -69,6 +70,7 @@ export async function submitToOutbox(
       agent,
       chatId: chat.id,
       instanceId,
+      place,
       text,
       quotes: [...quotes, ...late].map((quote) => quote.text).filter(Boolean),
       atts,
@@ -117,6 +119,13 @@ function drawWaiting(agent: string, instanceId: string, feed: HTMLElement, messa
   // Behind one that has to wait it waits, too.
   const appendTo = waitingRows(feed).length > 0 ? null : openLiveTurn(agent, instanceId);
   return addUserBubble(feed, message.text, message.atts, message.quotes, { queued: true, appendTo });
+}
+
+/** What came of the answer since is told below the message, also after a reload. */
+function placeInTurn(agent: string, instanceId: string, row: HTMLElement): PlaceInTurn | undefined {
+  const turn = liveTurnOf(agent, instanceId);
+  const turnId = knownInst(agent, instanceId)?.currentId;
+  return turnId && turn?.timelineEl.contains(row) ? { turnId, at: turn.raw?.length ?? 0 } : undefined;
 }
 
 /** The message has joined the window's live turn: it stands where the agent heard it. */

@@ -7,6 +7,7 @@ import { isCompaction, pending } from '../state/turns.ts';
 import { endClaudeCompaction } from './claude-compaction.ts';
 import { endClaudeTurn } from './claude-end.ts';
 import { addAnswerText, dropAnswerEnd, endStep, openStep } from './draw-turn.ts';
+import { placeJoined } from './joined-message.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
 import { applySubWait } from './sub-wait.ts';
 import { pinToBottom } from './turn-place.ts';
@@ -30,6 +31,7 @@ type Events = { readonly [E in ClaudeStreamData as E['type']]: E };
 const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Type]) => void } = {
   delta: (turn, { text }) => addAnswerText(turn, text),
   redraft: (turn, { length }) => dropAnswerEnd(turn, length),
+  joined: (turn, { qid, late }) => placeJoined('claude', turn, qid, late),
   think: (turn) => thinkingLiveAction(turn),
   tool: openStep,
   tool_done: endStep,

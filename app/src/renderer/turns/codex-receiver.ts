@@ -12,6 +12,7 @@ import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
 import { addAnswerText, dropAnswerEnd, endStep, openStep } from './draw-turn.ts';
+import { placeJoined } from './joined-message.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
 import { pinToBottom } from './turn-place.ts';
@@ -55,6 +56,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   thread: noteThread,
   delta: (turn, { text }) => addAnswerText(turn, text),
   redraft: (turn, { length }) => dropAnswerEnd(turn, length),
+  joined: (turn, { qid, late }) => placeJoined('codex', turn, qid, late),
   answer(turn, { text }) {
     if (text === STOP_ANSWER) turn.interrupted = true;
     else addAnswerText(turn, text);
@@ -83,6 +85,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
 /** The chat keeps the last message of a Codex turn as its answer: those before it go into the feed. */
 function beginMessage(turn: FeedTurn): void {
   if (turn.agent === 'codex' && turn.liveRaw.trim()) pinToBottom(turn, () => closeAnswerSegment(turn));
+  turn._messageFrom = turn.raw?.length ?? 0;
   writingLiveAction(turn);
 }
 

@@ -113,6 +113,19 @@ test('a turn of several messages keeps the last as its answer, the others in its
   expect(col.querySelector('.answer')?.textContent?.trim()).toBe('Three files.');
 });
 
+test('an answer that a message of the person cut in two is saved whole, with the place of the cut', () => {
+  const above = 'Three files. '.repeat(200);
+  event({ type: 'phase', phase: 'writing' });
+  event({ type: 'delta', text: `${above}One` });
+  event({ type: 'joined', qid: 'q2', late: 'One'.length });
+  event({ type: 'delta', text: ' folder.' });
+  event(done);
+  vi.advanceTimersByTime(1000);
+  expect(xInst('codex-1').chat?.messages).toMatchObject([
+    { text: `${above}One folder.`, work: { items: [{ text: above.trim(), l: 1 }], from: above.length } },
+  ]);
+});
+
 test('a message that was held back says why in its window, where no turn stands', () => {
   const text = 'Foreign settings in rules/a.rules';
   receiveCodex({ id: 'never-started', type: 'error', text, instanceId: 'codex-1' });

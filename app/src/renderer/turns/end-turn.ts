@@ -58,11 +58,12 @@ export function endTurn(turn: FeedTurn, ending: Ending): void {
   const col = colOfInstance(turn.instanceId);
   if (col) calls.removeRouteSuggest?.(col);
   hideScreenBanner(turn);
+  const latest = stripMemoryMarkers((turn.raw ?? '').slice(turn._messageFrom));
   applyMemoryOnDone(turn, agent);
   const raw = turn.raw ?? '';
   const last = turn.hadTool ? turn.finalRaw : raw;
-  const text = keepsLast ? last.trim() : raw;
-  const from = keepsLast ? 0 : raw.length - last.length;
+  const text = keepsLast ? latest.trim() : raw;
+  const from = text.length - (keepsLast ? last.trim() : last).length;
   const log = finishTurnFeed(turn, { interrupted: stopped || failure !== undefined, steer });
   dropThinking(turn);
   const work = log && from > 0 ? { ...log, from } : log;
@@ -101,6 +102,8 @@ export function mirrorAnswer(
   if (!chat) return null;
   const line = { ...newBotMessage(text), ...extras, cid: answerCid(id), appTurnId: id };
   const message = putOrFillAnswer(chat, line);
+  // The main process knows only the words of the turn.
+  if (message && extras.work) message.work = extras.work;
   if (message) saveWithAnswer(id, () => calls.persistMessagePatch?.(agent, chat, message));
   return message;
 }

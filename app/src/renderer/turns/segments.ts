@@ -14,7 +14,11 @@ export function closeAnswerSegment(turn: FeedTurn, lifted = false, draft = false
   const segment = stripMemoryMarkers(stripTrailingMemoryMarker(written));
   if (segment.trim() && !draft) {
     if (!turn.hadTool && !lifted) setMd(turn.preambleEl, segment);
-    else appendWorkNote(turn, segment)?.classList.toggle('lifted', lifted);
+    else {
+      const note = appendWorkNote(turn, segment);
+      note?.classList.toggle('lifted', lifted);
+      if (note && lifted) note.dataset.source = segment.trim();
+    }
   }
   turn.hadTool = true;
   turn.finalRaw = '';

@@ -12,10 +12,17 @@ export type SentAttachment =
   | { readonly kind: 'text'; readonly name?: string; readonly content: string; readonly truncated?: boolean }
   | { readonly kind: 'image' | 'file'; readonly name?: string; readonly path: string };
 
+/** Where the window shows a message inside a running answer: below so many signs of it. */
+export interface PlaceInTurn {
+  readonly turnId: string;
+  readonly at: number;
+}
+
 export interface SubmitPayload {
   readonly agent: OutboxAgent;
   readonly chatId: string;
   readonly instanceId: string;
+  readonly place?: PlaceInTurn | undefined;
   readonly text: string;
   readonly quotes?: readonly (string | { readonly text?: string })[];
   readonly atts?: readonly SentAttachment[];

@@ -11,6 +11,8 @@ interface DraftContent {
   readonly text: string;
   readonly native: Readonly<Record<string, string>>;
   readonly ts: number;
+  readonly earlier?: readonly string[];
+  readonly joined?: readonly object[];
 }
 
 const ENDING = '.json';

@@ -5,6 +5,7 @@ import { recordOf, textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { draftNames, readDraft, removeDraft, removeDraftFile, writeDraft } from './draft-file.ts';
 import type { SaveDone } from './turn-rescue.ts';
+import { type JoinedAt, readSaid, type Said } from './turn-words.ts';
 
 const THROTTLE_MS = 1_500;
 /** Retries that a draft arms by itself after failed writes. */
@@ -27,7 +28,7 @@ export interface DraftConfig {
     appTurnId: string,
     text: string,
     qids: readonly string[],
-    info: { readonly native: NativeIds },
+    info: { readonly native: NativeIds; readonly said: Said },
     cut: 'died',
   ): { readonly msg: ChatMessage & { cid: string }; readonly meta: ChatSnapshot };
   sendEvt(event: OutboxEvent): void;
@@ -42,6 +43,9 @@ interface Draft {
   readonly appTurnId: string;
   qid: string;
   text: string;
+  /** The turn's messages before the one that `text` is. */
+  earlier: readonly string[];
+  readonly joined: JoinedAt[];
   readonly native: Record<string, string>;
   /** Time of the last attempt to write; 0 before the first. */
   wroteAt: number;
@@ -68,7 +72,7 @@ export function update(
   chatId: string,
   appTurnId: string,
   text: string | undefined,
-  extra: { readonly qid?: string; readonly native?: NativeIds } = {},
+  extra: { readonly qid?: string; readonly native?: NativeIds; readonly earlier?: readonly string[] } = {},
 ): void {
   if (!config || !agent || !chatId || !appTurnId) return;
   const draft = draftOf(agent, chatId, appTurnId);
@@ -80,10 +84,43 @@ export function update(
     draft.dirty = true;
   }
   // An empty text is the display being reset: it must not erase the answer.
-  if (text !== draft.text && !isBlank(text)) Object.assign(draft, { text, dirty: true, fails: 0 });
+  const { earlier = draft.earlier } = extra;
+  if ((text !== draft.text || earlier !== draft.earlier) && !isBlank(text))
+    Object.assign(draft, { text, earlier, dirty: true, fails: 0 });
+  writeInTime(config, draft);
+}
+
+/**
+ * A message joins the turn, below the first `above` signs of what the turn has said, or below all of it. Answers how
+ * many signs of the latest message came after it.
+ */
+export function join(
+  agent: string,
+  chatId: string,
+  appTurnId: string,
+  qid: string,
+  above = Infinity,
+): number {
+  if (!config || !agent || !chatId || !appTurnId) return 0;
+  const draft = draftOf(agent, chatId, appTurnId);
+  const { earlier, text, joined } = draft;
+  const late = Math.min(text.length, Math.max(0, [...earlier, text].join('\n\n').length - above));
+  // Sent again within the turn it keeps its place, as in the window.
+  if (joined.some((message) => message.qid === qid)) return late;
+  joined.push({ qid, part: earlier.length, at: text.length - late });
+  draft.dirty = true;
+  writeInTime(config, draft);
+  return late;
+}
+
+/** What belongs to the turn's answer beside its text. */
+export const saidIn = (agent: string, appTurnId: string): Said | undefined =>
+  drafts.get(keyOf(agent, appTurnId));
+
+function writeInTime({ now }: DraftConfig, draft: Draft): void {
   if (!draft.dirty || !draft.text) return;
   // A clock that is set back must not keep the words off the disk for hours.
-  const wait = draft.wroteAt === 0 ? 0 : Math.min(THROTTLE_MS, draft.wroteAt + THROTTLE_MS - config.now());
+  const wait = draft.wroteAt === 0 ? 0 : Math.min(THROTTLE_MS, draft.wroteAt + THROTTLE_MS - now());
   if (wait > 0) arm(draft, wait);
   else write(draft);
 }
@@ -101,6 +138,8 @@ function draftOf(agent: string, chatId: string, appTurnId: string): Draft {
     appTurnId,
     qid: '',
     text: '',
+    earlier: [],
+    joined: [],
     native: {},
     wroteAt: 0,
     pending: undefined,
@@ -129,9 +168,10 @@ function write(draft: Draft): void {
   if (!config) return;
   draft.pending = undefined;
   draft.wroteAt = config.now();
-  const { agent, chatId, appTurnId, qid, text, native } = draft;
+  const { agent, chatId, appTurnId, qid, text, native, wroteAt: ts, earlier, joined } = draft;
+  const said = { ...(earlier.length > 0 && { earlier }), ...(joined.length > 0 && { joined }) };
   try {
-    writeDraft(config.draftsDir(), { agent, chatId, appTurnId, qid, text, native, ts: draft.wroteAt });
+    writeDraft(config.draftsDir(), { agent, chatId, appTurnId, qid, text, native, ts, ...said });
     Object.assign(draft, { dirty: false, fails: 0 });
   } catch (error) {
     log(`черновик хода не записан (${messageOf(error)})`);
@@ -207,7 +247,13 @@ function resurrectOne(cfg: DraftConfig, dir: string, name: string): void {
     return;
   }
   const native = recordOf(stored.native);
-  const { msg, meta } = cfg.answerLine(appTurnId, text, qid ? [qid] : [], { native }, 'died');
+  const { msg, meta } = cfg.answerLine(
+    appTurnId,
+    text,
+    qid ? [qid] : [],
+    { native, said: readSaid(stored) },
+    'died',
+  );
   let told = false;
   const done = (saved: boolean) => {
     if (!saved || told) return;

@@ -14,17 +14,19 @@ function markAnswer({ relayAcked }: CodexTurn): void {
 }
 
 function noteShown(core: CodexCore, turn: CodexTurn, text: string): void {
-  const { threadId, acct, ourId } = turn;
+  const { threadId, acct, ourId, earlier } = turn;
   const { chatId, qid } = turn.rec;
   turn.finalMsgText = text;
   const native = { codexThreadId: threadId, codexAcct: acct };
-  if (chatId) core.ports.draft.update('codex', chatId, ourId, text, { ...(qid && { qid }), native });
+  if (chatId) core.ports.draft.update('codex', chatId, ourId, text, { ...(qid && { qid }), native, earlier });
 }
 
 function show(core: CodexCore, turn: CodexTurn, stream: MessageStream, text: string): void {
   if (!text) return;
   // Two messages of one turn are two paragraphs; else their words run together in the window.
-  const gap = !stream.shown && stream.answerBefore ? '\n\n' : '';
+  const isNext = !stream.shown && stream.answerBefore !== '';
+  const gap = isNext ? '\n\n' : '';
+  if (isNext) turn.earlier = [...stream.earlierBefore, stream.answerBefore];
   stream.shown += text;
   stream.sent += gap.length + text.length;
   noteShown(core, turn, stream.shown);
@@ -34,8 +36,9 @@ function show(core: CodexCore, turn: CodexTurn, stream: MessageStream, text: str
 function streamOf(turn: CodexTurn, itemId: string): MessageStream {
   const known = turn.msgStreams.get(itemId);
   if (known) return known;
-  const answerBefore = turn.finalMsgText;
-  const stream = { raw: '', shown: '', sent: 0, answerBefore, isLost: false, filter: makeStreamRedactor() };
+  const { finalMsgText: answerBefore, earlier: earlierBefore } = turn;
+  const filter = makeStreamRedactor();
+  const stream = { raw: '', shown: '', sent: 0, answerBefore, earlierBefore, isLost: false, filter };
   turn.msgStreams.set(itemId, stream);
   // The window learns at once that the agent writes: the first words may still be held back.
   send(turn, { type: 'phase', phase: 'writing' });
@@ -67,11 +70,12 @@ export function loseMessages({ msgStreams }: CodexTurn): void {
 
 /** The agent goes on after a lost connection: what it writes anew goes. Until then the lost words are all there is. */
 export function dropLostMessages(core: CodexCore, turn: CodexTurn): void {
-  for (const [id, { isLost, sent, answerBefore }] of turn.msgStreams) {
+  for (const [id, { isLost, sent, answerBefore, earlierBefore }] of turn.msgStreams) {
     if (!isLost) continue;
     turn.msgStreams.delete(id);
     turn.msgSeen.add(id);
     if (!sent) continue;
+    turn.earlier = earlierBefore;
     noteShown(core, turn, answerBefore);
     send(turn, { type: 'redraft', length: sent });
   }

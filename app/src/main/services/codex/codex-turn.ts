@@ -16,6 +16,7 @@ export interface MessageStream {
   sent: number;
   /** The turn's answer until this message began. */
   readonly answerBefore: string;
+  readonly earlierBefore: readonly string[];
   /** The connection broke in the middle of it: the model writes it anew. */
   isLost: boolean;
   readonly filter: StreamRedactor;
@@ -80,6 +81,8 @@ export interface CodexTurn {
 
   /** The shown text of the latest message: the turn's answer. */
   finalMsgText: string;
+  /** The shown text of the messages before it. */
+  earlier: readonly string[];
   readonly msgStreams: Map<string, MessageStream>;
   readonly msgSeen: Set<string>;
 
@@ -122,6 +125,7 @@ export const createTurn = (given: Pick<CodexTurn, Given>): CodexTurn => ({
   pendingSteers: [],
   pendingSteersBytes: 0,
   finalMsgText: '',
+  earlier: [],
   msgStreams: new Map(),
   msgSeen: new Set(),
   toolStarted: new Set(),

@@ -31,7 +31,7 @@ export interface EngineNeighbours<Agent extends string, Native> {
       chatId: string,
       turnId: string,
       text: string,
-      extra: { qid?: string; native: Partial<Native> },
+      extra: { qid?: string; native: Partial<Native>; earlier?: readonly string[] },
     ): unknown;
   };
   readonly permissions: { cancelFor(instanceId: string, reason: 'stop' | 'turn-end' | 'restart'): unknown };

@@ -19,6 +19,13 @@ test.each([
   expect(Buffer.from(kept.text).toString()).toBe(kept.text);
 });
 
+test('earlier words that fit nowhere else stand in the answer itself', () => {
+  const said = { earlier: ['First. '.repeat(200_000)], joined: [] };
+  const { msg } = answerLine('t1', 'Second. '.repeat(100_000), ['q1'], { said });
+  expect(msg.work).toBeUndefined();
+  expect(msg.text).toMatch(/^….*First\. \n\nSecond\. /s);
+});
+
 test('any other answer is saved as it is', () => {
   expect(lineOf('short').text).toBe('short');
 });

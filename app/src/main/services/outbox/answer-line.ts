@@ -2,6 +2,7 @@ import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts'
 import { answerCid } from '../../../shared/turn-cid.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { MESSAGE_MAX_BYTES } from '../chats/chat-store/index.ts';
+import { type Said, workOfWords } from '../chats/turn-words.ts';
 
 /** The engine's own ids, from which the chat's next turn continues the same conversation. */
 export interface NativeIds {
@@ -13,14 +14,13 @@ export interface NativeIds {
 
 export type Cut = NonNullable<ChatMessage['cut']>;
 
-/** Left for the other fields of the line. */
-const FIELDS_BYTES = 64 * 1024;
+/** The rest is left for the other fields of the line. */
+const room = MESSAGE_MAX_BYTES - 64 * 1024;
 
-const jsonBytes = (text: string): number => Buffer.byteLength(JSON.stringify(text));
+const jsonBytes = (value: unknown): number => Buffer.byteLength(JSON.stringify(value));
 
 /** The chat takes no longer message. The end of such an answer is kept: there stands what the work came to. */
 function fitting(text: string): string {
-  const room = MESSAGE_MAX_BYTES - FIELDS_BYTES;
   let kept = text;
   for (let bytes = jsonBytes(kept); bytes > room; bytes = jsonBytes(kept)) {
     const tooMany = Math.ceil(kept.length * (1 - room / bytes)) + 1;
@@ -29,12 +29,20 @@ function fitting(text: string): string {
   return kept;
 }
 
+/** The answer's words. Where its feed doesn't fit beside them, they take in what was said before. */
+function wordsOf(text: string, said: Said | undefined): Pick<ChatMessage, 'text' | 'work'> {
+  const work = said && workOfWords(text, said);
+  if (!work) return { text: fitting(text) };
+  if (jsonBytes({ text, work }) <= room) return { text, work };
+  return { text: fitting([...said.earlier, text].join('\n\n')) };
+}
+
 /** The one form of an answer in the chat, whole or cut. */
 export function answerLine(
   appTurnId: string,
   text: string,
   sourceQids: readonly string[],
-  info: { native?: NativeIds | undefined },
+  info: { readonly native?: NativeIds | undefined; readonly said?: Said | undefined },
   cut?: Cut | '',
 ): { msg: ChatMessage & { cid: string }; meta: ChatSnapshot } {
   const { claudeSessionId, codexThreadId, codexAcct } = info.native ?? {};
@@ -42,7 +50,7 @@ export function answerLine(
     msg: {
       role: 'bot',
       cid: answerCid(appTurnId),
-      text: fitting(text),
+      ...wordsOf(text, info.said),
       ts: Date.now(),
       rating: null,
       comment: null,

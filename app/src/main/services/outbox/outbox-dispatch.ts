@@ -37,6 +37,8 @@ export interface DispatchConfig extends ladders.LadderConfig {
   currentAcct(): string;
   policySnap(agent: string): { perm: string };
   sendEvt(event: OutboxEvent): void;
+  /** The message stands in the turn from here on, above what the agent says next. */
+  noteJoined(r: OutboxRecord, appTurnId: string): void;
 }
 
 let cfg: DispatchConfig;
@@ -225,6 +227,7 @@ function tryInject(r: OutboxRecord, appTurnId: string): boolean {
     if (transition(r, 'queued', { reason: answer.reason || 'inject' })) turns.leave(appTurnId, attemptId);
     return false;
   }
+  if (turns.has(appTurnId)) cfg.noteJoined(r, appTurnId);
   transition(r, 'sent', { attemptId, appTurnId });
   return true;
 }

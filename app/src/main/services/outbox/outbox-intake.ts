@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import type { SubmitAnswer } from '../../../shared/channels/outbox.ts';
+import type { PlaceInTurn, SubmitAnswer } from '../../../shared/channels/outbox.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../shared/values.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { quoteText } from './compose-ask.ts';
@@ -91,7 +91,7 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
     settings: sanitizeSettings(sent.settings),
     brainSel: isRecord(sent.brainSel) ? sent.brainSel : null,
     modeSnap: { ...modeNow, perm: cfg.policySnap(agent).perm } satisfies ModeSnap,
-    view: { instanceId },
+    view: { instanceId, ...placeOf(sent.place) },
     attemptId: null,
     appTurnId: null,
   };
@@ -112,6 +112,11 @@ function qidOf(crid: string): string {
   if (crid) return `q${createHash('sha256').update(crid, 'utf8').digest('hex').slice(0, 16)}`;
   counter++;
   return `q${(cfg?.now() ?? 0).toString(36)}${randomBytes(2).toString('hex')}${counter % 1000}`;
+}
+
+function placeOf(value: unknown): { place?: PlaceInTurn } {
+  const { turnId, at } = recordOf(value);
+  return isId(turnId) && Number.isSafeInteger(at) ? { place: { turnId, at: Number(at) } } : {};
 }
 
 function sanitizeSettings(value: unknown): TurnSettings {

@@ -1,5 +1,6 @@
 import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts';
 import type { OutboxEvent } from '../../../shared/outbox-events.ts';
+import type { Said } from '../chats/turn-words.ts';
 import { answerLine, type Cut, type NativeIds } from './answer-line.ts';
 import { discardRec } from './outbox-discard.ts';
 import { request } from './outbox-pump.ts';
@@ -57,6 +58,8 @@ export type SaveAnswer = (
 export interface TurnsConfig extends saveHold.SaveHoldConfig {
   sendEvt(event: OutboxEvent): void;
   clearDraft(agent: OutboxAgent, appTurnId: string): void;
+  /** The turn's earlier messages, and where others joined it. */
+  saidIn(agent: OutboxAgent, appTurnId: string): Said | undefined;
   saveAnswer: SaveAnswer;
   /** The workspace quits: a turn that is cut now did not fail. */
   isClosing(): boolean;
@@ -221,7 +224,8 @@ function saveAnswer(
   later?: (saved: boolean) => void,
 ): boolean {
   const { agent, chatId } = turn;
-  const { msg, meta } = answerLine(appTurnId, text, sourceQids, info, cut);
+  const said = cfg.saidIn(agent, appTurnId);
+  const { msg, meta } = answerLine(appTurnId, text, sourceQids, { ...info, said }, cut);
   const confirmed = () => {
     cfg.clearDraft(agent, appTurnId);
     cfg.sendEvt({ kind: 'answerSaved', agent, chatId, appTurnId, cid: msg.cid, msg });

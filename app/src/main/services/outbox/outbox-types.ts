@@ -1,3 +1,4 @@
+import type { PlaceInTurn } from '../../../shared/channels/outbox.ts';
 import type { Hold, ModeNow, OutboxAgent, OutboxState, TurnSettings } from '../../../shared/outbox-events.ts';
 
 export type { Hold, ModeNow, OutboxAgent, OutboxState, TurnSettings };
@@ -53,7 +54,7 @@ export interface JournaledRecord {
   settings: TurnSettings;
   brainSel: Record<string, unknown> | null;
   modeSnap: ModeSnap;
-  view: { instanceId: string };
+  view: { instanceId: string; place?: PlaceInTurn };
   attemptId: string | null;
   appTurnId: string | null;
 }

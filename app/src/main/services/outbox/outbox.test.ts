@@ -36,7 +36,8 @@ test('a second message joins the running turn, and one answer covers both', asyn
   expect(run.shown()).toEqual([]);
   expect(engine.started).toHaveLength(1);
   expect(run.chatStore.getChatMeta('claude', 'c1')?.sessionId).toBe('s1');
-  expect(events.map(({ rev }) => rev)).toEqual(events.map((_, index) => index + 1));
+  const told = events.filter(({ kind }) => kind);
+  expect(told.map(({ rev }) => rev)).toEqual(told.map((_, index) => index + 1));
 });
 
 test('a message that waits in a new chat is found in the list, also by a page that was loaded anew', async () => {
@@ -219,6 +220,42 @@ test('a reloaded window is shown the running turn again', async () => {
   run.end(run.engine.started[0], { clean: true, answer: 'a' });
   expect(run.outbox.reattach('claude', 'c1', 'w2')).toEqual({ ok: false, reason: 'none' });
 });
+
+test.each(['end', 'crash'])(
+  'after the %s of its turn a message stands where it joined the answer',
+  async (how) => {
+    run.submit('one');
+    await settled();
+    const [turn] = run.engine.started;
+    const say = (text: string, earlier: string[]) =>
+      run.turnDraft.update('claude', 'c1', turn?.appTurnId ?? '', text, { earlier });
+    say('I look.', []);
+    say('Three files', ['I look.']);
+    say('Three files and', ['I look.']);
+    const place = { turnId: turn?.appTurnId, at: 'I look.\n\nThree files'.length };
+    const qid = run.submit('two', { place });
+    say('Three files and a folder.', ['I look.']);
+    if (how === 'end') run.end(turn, { clean: true, answer: 'Three files and a folder.' });
+    else {
+      run.turnDraft.flush();
+      vi.resetModules();
+      run = await openRun(dir);
+      run.shown();
+    }
+    const answer = run.chatStore.readJournalSync('claude', 'c1')?.messages.find(({ role }) => role === 'bot');
+    expect(answer).toMatchObject({
+      text: 'Three files and a folder.',
+      work: {
+        items: [
+          { k: 'note', text: 'I look.' },
+          { k: 'note', text: 'Three files', l: 1 },
+          { k: 'user', qid },
+        ],
+        from: 'Three files'.length,
+      },
+    });
+  },
+);
 
 test('while an error waits for the person no queued message starts a turn; then it goes', async () => {
   const { setCrashHold } = await import('../../core/crash-hold.ts');

@@ -46,7 +46,7 @@ export interface OutboxDeps {
   saveAnswer: turns.SaveAnswer;
   hasLiveTurn(agent: string, chatId: string): boolean;
   /** Keeps the shown text of running turns on disk. */
-  turnDraft: Pick<typeof turnDraft, 'init' | 'clear' | 'resurrect'>;
+  turnDraft: Pick<typeof turnDraft, 'init' | 'join' | 'saidIn' | 'clear' | 'resurrect'>;
   /** Shows a running turn again to a reloaded window. */
   turnReplay: Pick<typeof turnReplay, 'begin' | 'watch' | 'end' | 'reattach'>;
   engines: Readonly<Partial<Record<OutboxAgent, EnginePort>>>;
@@ -148,11 +148,17 @@ export function configure(given: OutboxDeps): void {
       if (event.kind === 'turnStarted') turnReplay.begin(event);
       sendEvt(event);
     },
+    noteJoined({ agent, chatId, qid, view: { place } }, id) {
+      const late = turnDraft.join(agent, chatId, id, qid, place?.turnId === id ? place.at : undefined);
+      // Among the turn's own events, so that a reloaded window finds the place again.
+      if (view.windowAlive()) view.wc()?.send(`${agent}:stream`, { id, type: 'joined', qid, late });
+    },
   });
   turns.init({
     ...common,
     sendEvt,
     saveAnswer,
+    saidIn: turnDraft.saidIn,
     clearDraft: turnDraft.clear,
     isClosing: () => isClosing,
     moveAttsToVault: atts.moveAttsToVault,

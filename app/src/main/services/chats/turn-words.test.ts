@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { workOfWords } from './turn-words.ts';
+
+const note = (text: string) => ({ k: 'note', text });
+const cut = (text: string) => ({ ...note(text), l: 1 });
+const user = (qid: string) => ({ k: 'user', text: '', qid });
+const at = (qid: string, part: number, place: number) => ({ qid, part, at: place });
+
+test.each([
+  ['an answer alone', [], [], undefined],
+  [
+    'two messages at one place',
+    [],
+    [at('q2', 0, 4), at('q3', 0, 4)],
+    [[cut('One.'), user('q2'), user('q3')], 4],
+  ],
+  [
+    'one in an earlier message',
+    ['I look.'],
+    [at('q2', 0, 2)],
+    [[cut('I'), user('q2'), note('look.')], undefined],
+  ],
+  ['one in words that were taken back since', [], [at('q2', 0, 99)], [[cut('One. Two.'), user('q2')], 9]],
+  ['one in a message that was taken back', [], [at('q2', 1, 3)], [[cut('One. Two.'), user('q2')], 9]],
+])('the feed of a turn as its words tell it: %s', (_name, earlier, joined, expected) => {
+  const work = workOfWords('One. Two.', { earlier, joined });
+  expect(work && [work.items, work.from]).toEqual(expected);
+});

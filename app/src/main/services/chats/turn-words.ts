@@ -1,0 +1,62 @@
+import { listOf, recordOf } from '../../../shared/values.ts';
+
+/** A message that joined a running turn, and where in the turn's words it was said. */
+export interface JoinedAt {
+  readonly qid: string;
+  /** Counts the turn's messages. */
+  readonly part: number;
+  readonly at: number;
+}
+
+/** What a turn's latest message doesn't tell: the messages before it, and those of the person. */
+export interface Said {
+  readonly earlier: readonly string[];
+  readonly joined: readonly JoinedAt[];
+}
+
+interface Item {
+  readonly k: 'note' | 'user';
+  readonly text: string;
+  readonly l?: 1;
+  readonly qid?: string;
+}
+
+/**
+ * The feed of a turn, as far as words tell it, in the form in which a window saves it with the answer: `from` is where
+ * the answer's last part begins. Nothing when the answer is all there is.
+ */
+export function workOfWords(
+  text: string,
+  { earlier, joined }: Said,
+): { items: Item[]; from?: number } | undefined {
+  const items: Item[] = [];
+  const note = (words: string, isCut: boolean) => {
+    // What the person's own message cut off stays in sight.
+    if (words.trim()) items.push({ k: 'note', text: words.trim(), ...(isCut && { l: 1 }) });
+  };
+  let from = 0;
+  for (const [part, words] of [...earlier, text].entries()) {
+    from = 0;
+    const isLast = part === earlier.length;
+    for (const { qid, at, part: saidIn } of joined) {
+      // A message that was written anew may be shorter now, or not be there yet.
+      if (saidIn !== part && !(isLast && saidIn > part)) continue;
+      const place = saidIn === part ? Math.max(from, Math.min(at, words.length)) : words.length;
+      note(words.slice(from, place), true);
+      items.push({ k: 'user', text: '', qid });
+      from = place;
+    }
+    if (!isLast) note(words.slice(from), false);
+  }
+  return items.length > 0 ? { items, ...(from > 0 && { from }) } : undefined;
+}
+
+/** What an earlier run wrote down of it. Older drafts have nothing of the kind. */
+export function readSaid(stored: { readonly earlier?: unknown; readonly joined?: unknown }): Said {
+  const isText = (value: unknown) => typeof value === 'string';
+  const earlier = listOf(stored.earlier).filter(isText) as string[];
+  const joined = listOf(stored.joined)
+    .map(recordOf)
+    .filter(({ qid, part, at }) => isText(qid) && Number.isInteger(part) && Number.isInteger(at));
+  return { earlier, joined: joined as unknown as JoinedAt[] };
+}
