@@ -67,9 +67,14 @@ export const claudeStrings: Strings = {
     hy: 'Claude Code ծրագիրը չի գտնվել։ macOS-ում տեղադրեք այն կարգավորումների «Միացումներ» բաժնում, Linux-ում դրեք ~/.local/bin/claude։ Ապա նորից ուղարկեք հաղորդագրությունը։',
   },
   'main.claude.noCage': {
-    ru: 'Claude работает только под защитой, а программы для неё нет. Установите пакет bubblewrap и отправьте сообщение снова.',
-    en: 'Claude runs only in its cage, and the program for that is missing. Install the package bubblewrap and send the message again.',
-    hy: 'Claude-ն աշխատում է միայն պաշտպանության ներքո, իսկ դրա ծրագիրը չկա։ Տեղադրեք bubblewrap փաթեթը և նորից ուղարկեք հաղորդագրությունը։',
+    ru: 'Claude работает только под защитой, а программы для неё нет. Установите её командой sudo apt-get install bubblewrap и отправьте сообщение снова.',
+    en: 'Claude runs only in its cage, and the program for that is missing. Install it with sudo apt-get install bubblewrap and send the message again.',
+    hy: 'Claude-ն աշխատում է միայն պաշտպանության ներքո, իսկ դրա ծրագիրը չկա։ Տեղադրեք այն sudo apt-get install bubblewrap հրամանով և նորից ուղարկեք հաղորդագրությունը։',
+  },
+  'main.claude.cageRefused': {
+    ru: 'Claude работает только под защитой, а система не даёт её создать. Запустите VARNOLT в терминале командой npm start: она скажет, как это разрешить. ({err})',
+    en: 'Claude runs only in its cage, and the system lets nobody make one. Start VARNOLT in a terminal with npm start: it says how to allow it. ({err})',
+    hy: 'Claude-ն աշխատում է միայն պաշտպանության ներքո, իսկ համակարգը թույլ չի տալիս ստեղծել այն։ Գործարկեք VARNOLT-ը տերմինալում npm start հրամանով. այն կասի, թե ինչպես թույլատրել։ ({err})',
   },
   'main.claude.settingsFail': {
     ru: 'Не удалось записать правила защиты для Claude, поэтому он не запущен. Проверьте, есть ли место на диске.',

@@ -16,6 +16,8 @@ const CLAUDE_AUTH_RE =
 // Never the bare word "terminated": an MCP server says it too, and stderr comes here whole.
 const CLAUDE_CONN_RE =
   /connection (?:closed|reset|aborted|terminated)|mid-response|ECONNRESET|socket hang up|network error|stream (?:closed|ended)/i;
+// What the cage's program says where the system keeps plain users from making namespaces.
+const NO_CAGE_RE = /^bwrap: (?:setting up uid map|creating new namespace|no permissions to creat)/i;
 // A reset on another day has its date in front: "resets Dec 29, 6:54pm".
 const RESET_TIME_RE =
   /(?:resets?(?: at)?|try again at)\s+(?:([a-z]{3} \d{1,2}),\s+)?(\d{1,2}):(\d{2})\s*(?:([AP])\.?M?\.?)?/i;
@@ -48,6 +50,7 @@ function resetText(text: string): string {
 /** The words of the error card. */
 export function friendlyClaudeError(raw: unknown): string {
   const text = String(raw ?? '').trim();
+  if (NO_CAGE_RE.test(text)) return t('main.claude.cageRefused', { err: text });
   if (CLAUDE_LIMIT_RE.test(text))
     return t('main.claude.limitBase') + resetText(text) + t('main.claude.limitTail');
   if (CLAUDE_AUTH_RE.test(text)) return t('main.claude.reloginNeeded');
