@@ -22,6 +22,7 @@ test.each([
   ['usage limit: connection closed', /[Лл]имит/],
   ['401, connection reset', /[Вв]ойдите/],
   ['Connection closed mid-response', /[Сс]вязь/],
+  ['bwrap: setting up uid map: Permission denied', /npm start/],
   ['MCP server terminated unexpectedly', /^MCP server terminated unexpectedly$/],
 ])('the card for %j', (raw, card) => {
   expect(friendlyClaudeError(raw)).toMatch(card);
