@@ -5,6 +5,7 @@ import type { Window as ShellWindow } from '../src/main/core/shell-types.ts';
 import { createMainWindow } from '../src/main/services/window/main-window.ts';
 import type {} from '../src/renderer/base/sundrel.ts';
 import { INDEX, type OpenShell, openTestShell } from './open-shell.ts';
+import { tempFolder } from './temp-folder.ts';
 
 let open: OpenShell;
 let main: ShellWindow;
@@ -12,7 +13,7 @@ let page: Page;
 const agent = { busy: false, stops: 0 };
 
 beforeAll(async () => {
-  open = await openTestShell(async (shell) => {
+  open = await openTestShell(tempFolder('varnolt-shell-'), async (shell) => {
     shell.ipcMain.handle('ui:lang', () => 'ru');
     const engine = {
       name: 'stand-in',

@@ -2,7 +2,6 @@ import { join, resolve } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { devtoolsAddress } from '../src/main/shell/chromium/browser.ts';
 import { type ChromiumShell, openChromiumShell } from '../src/main/shell/chromium/index.ts';
-import { tempFolder } from './temp-folder.ts';
 import { leaveQuestions } from './workspace.ts';
 
 export const INDEX = resolve('dist/renderer/index.html');
@@ -19,8 +18,10 @@ export interface OpenShell {
 }
 
 /** The desktop shell itself, inside this process and without the workspace's services. Open a window at once. */
-export async function openTestShell(open: (shell: ChromiumShell) => Promise<unknown>): Promise<OpenShell> {
-  const folder = tempFolder('varnolt-shell-');
+export async function openTestShell(
+  folder: string,
+  open: (shell: ChromiumShell) => Promise<unknown>,
+): Promise<OpenShell> {
   const env = { ...process.env, DISPLAY: '', HOME: folder, VARNOLT_HEADLESS: '1', VARNOLT_DEVTOOLS: '1' };
   const shell = await openChromiumShell({
     dataFolder: folder,

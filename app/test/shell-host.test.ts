@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ChromiumShell } from '../src/main/shell/chromium/index.ts';
 import type {} from '../src/renderer/base/sundrel.ts';
 import { INDEX, type OpenShell, openTestShell } from './open-shell.ts';
+import { tempFolder } from './temp-folder.ts';
 
 let open: OpenShell;
 let shell: ChromiumShell;
@@ -14,7 +15,7 @@ let page: Page;
 let early: Promise<{ response: number }>;
 
 beforeAll(async () => {
-  open = await openTestShell(async (opened) => {
+  open = await openTestShell(tempFolder('varnolt-shell-'), async (opened) => {
     shell = opened;
     shell.ipcMain.handle('ui:lang', (_event, value: unknown) => {
       if (value === 'refuse') throw new Error('refused');
