@@ -54,7 +54,7 @@ const ours = await startTimes(async () => {
 });
 figure('start to the window, beside Chromium on an empty page', ours, bare);
 
-const open = await openTestShell(join(folder, 'shell'), async (shell) => {
+const open = await openTestShell(mkdtempSync(join(folder, 'shell-')), async (shell) => {
   shell.ipcMain.handle('ui:lang', (_event, value: unknown) => value);
   await new shell.BrowserWindow({ webPreferences: { preload: shell.preload } }).loadFile(
     join(process.cwd(), 'dist/renderer/index.html'),
