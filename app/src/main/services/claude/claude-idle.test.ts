@@ -52,11 +52,11 @@ test('while the person decides, the agent may be silent for as long as it takes'
   let decide = (_verdict: ToolVerdict) => {};
   const request = { subtype: 'can_use_tool', tool_name: 'Bash', tool_use_id: 'c1' };
   const question: SceneStep = { say: { type: 'control_request', request_id: 'r1', request } };
-  const judgeTool = () => new Promise<ToolVerdict>((resolve) => (decide = resolve));
+  const judgeTool = vi.fn(() => new Promise<ToolVerdict>((resolve) => (decide = resolve)));
   await play([says.text('Begun. '), question, { until: 'r1' }, says.text('Done.'), says.result()], {
-    judgeTool: vi.fn(judgeTool),
+    judgeTool,
   });
-  await expect.poll(() => decide.length).toBe(1);
+  await expect.poll(() => judgeTool.mock.calls.length).toBe(1);
   await expect.poll(engine.answer).toBe('Begun.');
   vi.advanceTimersByTime(300 * MINUTE);
   engine.engine.rearmIdleWatchdogs();
