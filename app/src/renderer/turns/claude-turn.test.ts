@@ -200,6 +200,14 @@ test('a message into a turn that only writes leaves no empty head of work', () =
   ]);
 });
 
+test('an answer that a message cut off at its very end has its foot', () => {
+  page.event({ type: 'delta', text: 'All of it' });
+  closeAnswerSegment(page.turn, true);
+  page.event({ type: 'done', text: '' });
+  vi.advanceTimersByTime(1000);
+  expect(document.querySelectorAll('.answer-foot')).toHaveLength(1);
+});
+
 test('three pulses of waiting make one line', () => {
   for (const waitedMs of [29_999, 90_000, 121_000]) page.event({ type: 'subwait', waitedMs, live: 2 });
   expect(textOf('.work-note')).toEqual(['Waiting for helpers: 2, for 2 min']);

@@ -130,7 +130,7 @@ function showAnswer(
   pinToBottom(turn, () => {
     if (shown.trim()) growMd(turn.answerEl, shown, turn.sources);
     else turn.answerEl.replaceChildren();
-    if (!last.trim()) return;
+    if (!text.trim()) return;
     const { chat } = turn;
     const persist = (changed: ChatMessage) => chat && calls.persistMessagePatch?.(agent, chat, changed);
     const branch = ending.branchOf(message);
