@@ -34,7 +34,7 @@ function bridgeScripts(common, bundle) {
 
 export async function build() {
   needWriting('.', 'dist');
-  const { build: bundle } = await import('esbuild');
+  const { build: bundle, stop } = await import('esbuild');
   const common = { bundle: true, logLevel: 'warning', sourcemap: 'linked', legalComments: 'none' };
   rmSync('dist', { recursive: true, force: true });
   mkdirSync('dist/renderer', { recursive: true });
@@ -61,6 +61,8 @@ export async function build() {
     }),
     ...bridgeScripts(common, bundle),
   ]);
+  // Else the builder would stay for as long as the workspace is open.
+  await stop();
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await build();
