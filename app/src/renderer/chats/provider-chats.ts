@@ -1,9 +1,13 @@
+import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
 import { noteCutProviderWork } from '../send/cut-work.ts';
 import { restoreFollowupQueue } from '../send/flush-follow-ups.ts';
 import type { Chat } from '../state/chats.ts';
+import { codexPending } from '../state/turns.ts';
 import { xInst } from '../state/windows.ts';
 import { chatStoreInit } from './chat-loading.ts';
 import { entryOf, trimProviderHistory } from './provider-history.ts';
+import { recordProviderAnswer } from './provider-records.ts';
+import { keepWords, markedTurn } from './running-turns.ts';
 import { showChat, showNewChat } from './show-chat.ts';
 
 /** Fills the agent's list of chats, once for each life of the page. */
@@ -12,11 +16,20 @@ export const initProviderChats = (agent: string): Promise<void> => chatStoreInit
 /** Shows a saved chat in a window of an agent by key, and gives the model its memory of it back. */
 export function openProviderChat(agent: string, instanceId: string, chat: Chat): void {
   xInst(instanceId).threadId = chat.threadId ?? null;
+  saveCutAnswer(agent, chat);
   const feed = showChat(agent, instanceId, chat, () => openProviderChat(agent, instanceId, chat));
   remember(agent, instanceId, chat);
   if (!feed) return;
   restoreFollowupQueue(agent, instanceId);
   noteCutProviderWork(agent, instanceId, chat, feed);
+}
+
+/** A restart cut the answer off: what the person has read of it stays in the chat. */
+function saveCutAnswer(agent: string, chat: Chat): void {
+  const turn = chat.messages.at(-1)?.role === 'user' ? markedTurn(chat.id) : undefined;
+  if (!turn?.words.trim() || codexPending.has(turn.id)) return;
+  recordProviderAnswer(agent, { chat }, stripMemoryMarkers(turn.words), { cut: 'died' });
+  keepWords(turn.id, null);
 }
 
 function remember(agent: string, instanceId: string, { messages, ...chat }: Chat): void {

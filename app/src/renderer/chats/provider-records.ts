@@ -46,7 +46,7 @@ export function recordProviderQuestion(
 /** The answer with all that belongs to its line; nothing for a turn without a chat. */
 export function recordProviderAnswer(
   agent: string,
-  turn: PendingClaude & { readonly sources?: ChatMessage['sources'] | null },
+  turn: Pick<PendingClaude, 'chat'> & { readonly sources?: ChatMessage['sources'] | null },
   text: string,
   extras: Partial<ChatMessage>,
 ): ChatMessage | null {

@@ -1,4 +1,4 @@
-import { readStoredRecord, writeStored } from '../base/stored.ts';
+import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 
 const KEY = 'sundrel.providerTurns';
 
@@ -8,6 +8,17 @@ const read = () => readStoredRecord(KEY) as Readonly<Record<string, string>>;
 
 export const markRunning = (chatId: string, turnId: string): void =>
   writeStored(KEY, JSON.stringify({ ...read(), [chatId]: turnId }));
+
+const WORDS = 'sundrel.providerWords.';
+
+/** What a turn has shown so far: nobody else has it until its end, which removes it with `null`. */
+export const keepWords = (turnId: string, text: string | null): void => writeStored(WORDS + turnId, text);
+
+/** The marked turn of a chat, with the words it had shown. */
+export function markedTurn(chatId: string): { readonly id: string; readonly words: string } | undefined {
+  const id = read()[chatId];
+  return id ? { id, words: readStored(WORDS + id) ?? '' } : undefined;
+}
 
 /** Answers the turn whose mark it took. With a turn id, a newer turn of the chat keeps its mark. */
 export function clearRunning(chatId: string, turnId?: string): string | undefined {

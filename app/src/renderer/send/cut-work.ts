@@ -22,7 +22,10 @@ export const noteWake = (): void => {
   wokeAt = Date.now();
 };
 
-const lastIsUnanswered = ({ messages }: Pick<Chat, 'messages'>): boolean => messages.at(-1)?.role === 'user';
+function lastIsUnanswered({ messages }: Pick<Chat, 'messages'>): boolean {
+  const last = messages.at(-1);
+  return last?.role === 'user' || last?.cut === 'died';
+}
 
 const chatHasLiveTurn = (chat: Chat): boolean =>
   [...codexPending.values()].some((turn) => !isCompaction(turn) && turn.chat === chat);

@@ -119,6 +119,24 @@ test('what waited comes back after a reload, and goes by itself', async () => {
   expect([asked.at(-1)?.prompt, notes()]).toEqual(['one\n\ntwo', []]);
 });
 
+test('what the person had read of an answer that a reload cut off stays, and the work can go on', async () => {
+  await say('one');
+  await events({ type: 'delta', text: 'Half an' });
+  const [chat] = chatsOf(AGENT);
+  loadPage();
+  for (const opened of ['once', 'again']) {
+    openProviderChat(AGENT, ID, chat as never);
+    expect([opened, lines()]).toEqual([opened, ['one', ['Half an', 'died']]]);
+    expect(notes()).toEqual([expect.stringMatching('Continue')]);
+  }
+  (col.querySelector('.sys-note button') as HTMLElement).click();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual(['one', 'Half an']);
+  await answer('answer.');
+  expect(lines()?.at(-1)).toBe('answer.');
+  expect(Object.keys(localStorage).filter((key) => key.includes('Words'))).toEqual([]);
+});
+
 test('what is sent while the chat is still being read waits for it, and keeps its place', async () => {
   const messages = ['one', 'A1'].map((text, n) => ({ role: n ? 'bot' : 'user', cid: text, text }));
   let arrive = () => {};

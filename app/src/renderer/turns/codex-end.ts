@@ -2,7 +2,7 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
 import { forgetQuestion, shareLine } from '../chats/chat-lines.ts';
 import { recordProviderAnswer } from '../chats/provider-records.ts';
-import { clearRunning } from '../chats/running-turns.ts';
+import { clearRunning, keepWords } from '../chats/running-turns.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
@@ -66,6 +66,7 @@ function freeWindow(turn: FeedTurn, data: Terminal, stopped: boolean): void {
   recordUsageFromPending(turn, data);
   if (agent === 'codex') void updateCodexLimitBanner();
   else if (chat) clearRunning(chat.id, data.id);
+  keepWords(data.id, null);
   if (data.type === 'error') forgetQuestion(turn);
   const inst = codexInstances.get(instanceId);
   if (inst?.currentId !== data.id) return;

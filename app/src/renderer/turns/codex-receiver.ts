@@ -13,6 +13,7 @@ import { addSysNote } from '../windows/sys-note.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
 import { addAnswerText, dropAnswerEnd, endStep, openStep } from './draw-turn.ts';
 import { placeJoined } from './joined-message.ts';
+import { keepShownSoon } from './keep-shown.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
 import { pinToBottom } from './turn-place.ts';
@@ -43,6 +44,7 @@ export function receiveCodex(data: CodexStreamData): void {
   }
   turn.live.lastBeat = Date.now();
   (DRAW[data.type] as ((turn: FeedTurn, data: CodexStreamData) => void) | undefined)?.(turn, data);
+  if (turn.agent !== 'codex') keepShownSoon(data.id, turn);
 }
 
 /** A turn that has ended is only typed to its end: an `error` may be followed by a `done`. */

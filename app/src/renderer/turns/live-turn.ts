@@ -6,6 +6,7 @@ export interface LiveTurn extends PendingClaude {
   /** How many signs of `liveRaw` are shown. */
   _typed?: number;
   _typeTimer?: number | undefined;
+  _keepTimer?: number | undefined;
   /** Where in `raw` the agent's latest message begins. */
   _messageFrom?: number;
   /** Runs once when everything is shown. */

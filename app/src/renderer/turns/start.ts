@@ -6,6 +6,7 @@ import { offer } from '../state/calls.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
 import { receiveClaude } from './claude-receiver.ts';
 import { receiveCodex } from './codex-receiver.ts';
+import { keepAllShown } from './keep-shown.ts';
 import { dropThinking, dropThinkingInWindow } from './live-end.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { startThinking } from './timer-line.ts';
@@ -25,4 +26,5 @@ export function startTurns(): void {
   sundrel()?.onClaudeStream(receiveClaude);
   sundrel()?.onCodexStream(receiveCodex);
   sundrel()?.onOutboxEvent(noteAnswerSaved);
+  window.addEventListener('pagehide', keepAllShown);
 }

@@ -1,0 +1,25 @@
+import { keepWords } from '../chats/running-turns.ts';
+import { codexPending, isCompaction } from '../state/turns.ts';
+import type { LiveTurn } from './live-turn.ts';
+
+const KEEP_MS = 1500;
+
+// The window itself writes the answers of the models by key and of GPT, at their end: until then it keeps what it shows.
+
+export function keepShownSoon(id: string, turn: LiveTurn): void {
+  turn._keepTimer ??= window.setTimeout(() => {
+    turn._keepTimer = undefined;
+    keepShown(id, turn);
+  }, KEEP_MS);
+}
+
+function keepShown(id: string, turn: LiveTurn): void {
+  // After the end the chat has it.
+  if (codexPending.get(id) === turn && !turn._afterType && turn.raw) keepWords(id, turn.raw);
+}
+
+/** The page goes: what came last is kept, too. */
+export function keepAllShown(): void {
+  for (const [id, turn] of codexPending)
+    if (!isCompaction(turn) && turn.agent !== 'codex') keepShown(id, turn);
+}
