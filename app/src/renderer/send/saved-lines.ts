@@ -7,7 +7,7 @@ import { findLoadedChat } from '../state/chats.ts';
 import type { Chat } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { nameChat } from './name-chat.ts';
-import { rowWith, windowsOfChat } from './queue-row.ts';
+import { rowWith, waitingRows, windowsOfChat } from './queue-row.ts';
 import { liveTurnOf, placeInLiveTurn } from './submit.ts';
 
 // The main process writes the journal of Claude's and Codex's chats. What is loaded here follows it.
@@ -16,18 +16,24 @@ export function mirrorSavedQuestion({ agent, chatId, msg }: Extract<OutboxEvent,
   const chat = findLoadedChat(agent, chatId);
   if (!chat?.messages || chat.messages.some(({ cid }) => cid === msg.cid)) return;
   chat.messages.push(msg);
-  for (const col of windowsOfChat(agent, chatId)) joinLiveTurn(agent, col, chat, msg);
+  for (const col of windowsOfChat(agent, chatId)) placeQuestion(agent, col, chat, msg);
   nameChat(agent, chat, msg);
   chat.updatedAt = Date.now();
   calls.refreshProjectChats?.();
 }
 
 /** A message that is saved during a turn has joined it; it may have been written in another window. */
-function joinLiveTurn(agent: string, col: HTMLElement, chat: Chat, msg: ChatMessage): void {
+function placeQuestion(agent: string, col: HTMLElement, chat: Chat, msg: ChatMessage): void {
   const { instanceId = '' } = col.dataset;
   const feed = feedOf(col);
-  if (!feed || !liveTurnOf(agent, instanceId)) return;
+  if (!feed) return;
   const find = () => rowWith(feed, 'qid', msg.cid ?? '');
+  if (!liveTurnOf(agent, instanceId)) {
+    // Its own turn begins, perhaps in another window: it may have waited above or inside an earlier answer.
+    const waited = find();
+    if (waited) feed.append(waited, ...waitingRows(feed).filter((row) => row !== waited));
+    return;
+  }
   if (!find()) drawQuestion(feed, agent, chat, msg);
   const row = find();
   if (row) placeInLiveTurn(agent, instanceId, row);

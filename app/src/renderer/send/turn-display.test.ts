@@ -196,6 +196,17 @@ test('a message written in a second window of the chat doesn’t wait there for 
   expect(page.second.querySelectorAll(':scope .agent-history > .bubble-row.user')).toHaveLength(0);
 });
 
+test('a message that goes after the answer for which it waited stands below it in every window of the chat', async () => {
+  cInst('claude-2').chat = page.chats[0];
+  for (const text of ['first', 'second']) page.type(text, {}, page.second);
+  await answered();
+  const answer = { role: 'bot', cid: 'at1', text: 'answer' };
+  page.event({ kind: 'answerSaved', ...ofChat, appTurnId: 't1', cid: 'at1', msg: answer });
+  page.event({ kind: 'saved', ...ofChat, qid: 'q1', msg: { role: 'user', cid: 'q1' } });
+  const rows = [...page.second.querySelectorAll('.bubble-text, .answer')];
+  expect(rows.map(({ textContent }) => textContent)).toEqual(['answer', 'first', 'second']);
+});
+
 test('an answer told twice only gains what was missing', () => {
   const chat = newChat('c1');
   const first = putOrFillAnswer(chat, { role: 'bot', cid: 'a1', text: '', sourceQids: ['q1'] });
