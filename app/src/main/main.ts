@@ -83,7 +83,7 @@ function run(shell: Shell): void {
     onCrash: () => {
       void claude.killClaude();
       // Unlike at a quit each turn gets its end: the person may go on.
-      codex.stopAppServerForAuth();
+      codex.restartAppServer();
     },
     relaunch: () => {
       shell.app.relaunch();

@@ -157,6 +157,7 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
       for (const wait of core.compactWaits.waits.values()) wait.arm();
     },
 
+    restartAppServer: (): void => restartAppServer(core),
     /** Before a login and at a logout: no process may go on working under the old account. */
     stopAppServerForAuth: (): void => restartAppServer(core),
     killAppServer: (): void => killAppServer(core),
