@@ -29,9 +29,10 @@ function placeQuestion(agent: string, col: HTMLElement, chat: Chat, msg: ChatMes
   if (!feed) return;
   const find = () => rowWith(feed, 'qid', msg.cid ?? '');
   if (!liveTurnOf(agent, instanceId)) {
-    // Its own turn begins, perhaps in another window: it may have waited above or inside an earlier answer.
+    // Its own turn begins in another window: it may have waited above an earlier answer.
     const waited = find();
-    if (waited) feed.append(waited, ...waitingRows(feed).filter((row) => row !== waited));
+    if (waited?.parentElement === feed)
+      feed.append(waited, ...waitingRows(feed).filter((row) => row !== waited));
     return;
   }
   if (!find()) drawQuestion(feed, agent, chat, msg);

@@ -66,6 +66,20 @@ test('words that are written anew are replaced', () => {
   expect(cInst().chat?.messages).toMatchObject([{ text: 'Three files. The first is empty.' }]);
 });
 
+test('words that are written anew below a message of the person are saved once, from their first sign', () => {
+  page.event({ type: 'delta', text: 'The first of them ho' });
+  closeAnswerSegment(page.turn, true);
+  page.event({ type: 'redraft', length: 20 });
+  page.event({ type: 'delta', text: 'The first is empty.' });
+  page.event({ type: 'done', text: '' });
+  vi.advanceTimersByTime(1000);
+  const [message] = cInst().chat?.messages ?? [];
+  expect([message?.text, message?.work]).toEqual([
+    'The first is empty.',
+    { items: [{ k: 'note', text: 'The first of them ho', l: 1 }] },
+  ]);
+});
+
 test('words before and between actions go into the feed, which folds at the end', () => {
   page.event({ type: 'delta', text: 'First I look.' });
   tool('1', 'npm test', 'FAILED');

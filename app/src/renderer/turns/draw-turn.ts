@@ -20,11 +20,12 @@ export function addAnswerText(turn: FeedTurn, text: string): void {
   typeAnswer(turn);
 }
 
-/** The end of the answer is written anew; what stands above a step or a message stays. */
+/** The end of the answer is written anew; what stands above a step or a message stays in sight, outside the text. */
 export function dropAnswerEnd(turn: FeedTurn, length: number): void {
   const gone = Math.min(length, turn.liveRaw.length);
   const cut = (text: string) => text.slice(0, text.length - gone);
-  turn.raw = cut(turn.raw ?? '');
+  const { raw = '' } = turn;
+  turn.raw = raw.slice(0, Math.max(0, raw.length - length));
   if (turn.hadTool) turn.finalRaw = cut(turn.finalRaw);
   else turn.preRaw = cut(turn.preRaw);
   turn.liveRaw = cut(turn.liveRaw);
