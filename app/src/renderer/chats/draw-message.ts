@@ -3,6 +3,7 @@ import { calls } from '../state/calls.ts';
 import type { Chat } from '../state/chats.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { botDisplayText } from './answer-text.ts';
+import { inlineIn } from './inline-follow-ups.ts';
 import { persistMessagePatch } from './persist-chat.ts';
 
 /** Draws a saved answer; `inline` are the questions that stand inside answers. */
@@ -17,7 +18,8 @@ export function drawAnswer(
   const persist = (changed: ChatMessage) => persistMessagePatch(agent, chat, changed);
   const branch = branchOf(agent, instanceId, chat, msg);
   const title = agent === 'codex' ? calls.codexBranchTitle?.() : undefined;
-  calls.addBotText?.(into, botDisplayText(msg), msg, persist, branch, title, inline);
+  const own = inline && inlineIn(msg, chat.messages, inline);
+  calls.addBotText?.(into, botDisplayText(msg), msg, persist, branch, title, own);
 }
 
 export function drawQuestion(into: HTMLElement, agent: string, chat: Chat, msg: ChatMessage): void {

@@ -17,6 +17,17 @@ export function inlineFollowups(messages: readonly ChatMessage[]): Map<string, C
   return taken;
 }
 
+/** Those of them that stand in this answer. One that it lost and a later turn took in stands there alone. */
+export function inlineIn(
+  answer: ChatMessage,
+  messages: readonly ChatMessage[],
+  inline: ReadonlyMap<string, ChatMessage>,
+): Map<string, ChatMessage> {
+  const found = joinedIn(answer).flatMap((qid) => inline.get(qid) ?? []);
+  const before = found.length > 0 ? messages.slice(0, messages.indexOf(answer)) : [];
+  return new Map(found.filter((msg) => before.includes(msg)).map((msg) => [msg.cid ?? '', msg]));
+}
+
 function joinedIn({ work }: ChatMessage): string[] {
   const items = (work?.items ?? []) as readonly ({ k?: string; qid?: string } | null)[];
   return items.flatMap((item) => (item?.k === 'user' && item.qid) || []);
