@@ -1,10 +1,10 @@
+import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { byRecency, type Chat, chatsOf } from '../state/chats.ts';
 import { agentLabel } from '../windows/agents.ts';
 import { CHAT_DRAG_TYPE } from '../windows/drop.ts';
-import { el, icon } from '../windows/el.ts';
 import { allGroups, winsInGroup } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { openChatInWindow, startNewChatInWindow } from './window-chat.ts';

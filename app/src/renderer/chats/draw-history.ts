@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { el } from '../base/el.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
-import { el } from '../windows/el.ts';
 
 const PAGE = 20;
 /** How far above the shown part earlier messages are made ready. */

@@ -1,6 +1,6 @@
 import type { AccessLevel, PermMode } from '../../shared/channels/access.ts';
+import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { el, icon } from '../windows/el.ts';
 import { accessLevelsList, defaultLevel, knownLevels, safestLevel } from './access-list.ts';
 import { choiceRow, menuNote, menuTitle } from './menu-rows.ts';
 import { getPerm, requestPermChange } from './perm-mode.ts';

@@ -1,4 +1,4 @@
-import { el } from '../windows/el.ts';
+import { el } from '../base/el.ts';
 
 interface RowText {
   readonly name: string;

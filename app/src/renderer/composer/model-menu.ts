@@ -1,6 +1,6 @@
+import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
-import { el } from '../windows/el.ts';
 import { choiceRow, leadingRow, menuNote, separator } from './menu-rows.ts';
 import { closePopover, togglePopover } from './popover.ts';
 

@@ -1,9 +1,9 @@
 import { headOf } from '../../shared/utils-text.ts';
+import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { refreshSendState } from '../send/send-button.ts';
 import { calls } from '../state/calls.ts';
 import { instOf, type Quote } from '../state/windows.ts';
-import { el, icon } from '../windows/el.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 
 /** Agents whose windows take quotes. */

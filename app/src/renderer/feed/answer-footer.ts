@@ -2,8 +2,8 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import { clockTime } from '../../shared/clock.ts';
 import { formatTurnDuration } from '../../shared/strings-dict.ts';
 import { copyButton } from '../base/clipboard.ts';
+import { el, icon } from '../base/el.ts';
 import { t, uiLang } from '../base/i18n.ts';
-import { el, icon } from '../windows/el.ts';
 
 /** The foot of a finished answer: copy, rating, branch, and when it was done. */
 export function decorateAnswer(

@@ -1,4 +1,4 @@
-import { el, icon } from '../windows/el.ts';
+import { el, icon } from '../base/el.ts';
 
 /** A quiet line of the feed: an icon, when it has one, and a label. */
 export function feedRow(className: string, iconName: string, text: string): HTMLElement {

@@ -1,7 +1,7 @@
+import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { pinToBottom, timelineAppend } from '../turns/turn-place.ts';
-import { el } from '../windows/el.ts';
 import { ACT_IC, type ActKind, actKindOf, foldKeyOf } from './act-kinds.ts';
 import { feedRow, setRowText } from './feed-row.ts';
 import type { FeedTurn } from './feed-turn.ts';

@@ -1,10 +1,10 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { keepPlaceFor } from '../send/queue-row.ts';
 import type { Attachment } from '../state/windows.ts';
-import { el } from '../windows/el.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { decorateAnswer } from './answer-footer.ts';
 import { appendSavedFeed } from './saved-works.ts';

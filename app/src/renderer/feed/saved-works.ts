@@ -1,8 +1,8 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
-import { el } from '../windows/el.ts';
 import type { StepRow } from './step-row.ts';
 import type { WorkItem, WorkLog } from './work-log.ts';
 import { foldWorks, makeWorksPart } from './works-block.ts';

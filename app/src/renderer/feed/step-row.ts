@@ -1,5 +1,5 @@
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { el } from '../windows/el.ts';
 import type { ActKind } from './act-kinds.ts';
 
 export type Outcome = 'SUCCEEDED' | 'FAILED' | (string & {});

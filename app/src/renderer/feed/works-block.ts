@@ -1,6 +1,6 @@
+import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 import { t, tp } from '../base/i18n.ts';
-import { el } from '../windows/el.ts';
 import { type StepRow, stepsWeight, worksSummaryMark } from './step-row.ts';
 
 /** A piece of a turn's work under its own head. */

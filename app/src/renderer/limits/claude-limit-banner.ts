@@ -5,9 +5,9 @@ import {
   type RateLimitInfo,
 } from '../../shared/claude-limits.ts';
 import { recordOf } from '../../shared/values.ts';
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { el } from '../windows/el.ts';
 import { openWindowsOf } from '../windows/lookups.ts';
 import { closedBanners } from './closed-banners.ts';
 import { drawLimitBanner } from './limit-banner.ts';

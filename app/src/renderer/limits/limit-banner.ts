@@ -1,7 +1,7 @@
 import { type LimitLevel, limitUsedLevel } from '../../shared/limit-levels.ts';
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { calls } from '../state/calls.ts';
-import { el } from '../windows/el.ts';
 import { closeBanner } from './closed-banners.ts';
 
 interface LimitNotice {

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { codexInstances, xInst } from '../state/windows.ts';
-import { el } from '../windows/el.ts';
 import { updateClaudeLimitBanner } from './claude-limit-banner.ts';
 import { updateCodexLimitBanner } from './codex-limit-banner.ts';
 import { scheduleLimitStaleTimer } from './stale-timer.ts';

@@ -8,8 +8,8 @@ import {
   codexWindowLabel,
 } from '../../shared/codex-limits.ts';
 import { type LimitLevel, limitUsedLevel, wholePercent } from '../../shared/limit-levels.ts';
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { el } from '../windows/el.ts';
 
 interface UsageRowView {
   readonly name: string;

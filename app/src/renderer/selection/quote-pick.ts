@@ -1,7 +1,7 @@
+import { el, icon } from '../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { QUOTE_AGENTS, quoteInst, renderQuote } from '../composer/quote-chips.ts';
-import { el, icon } from '../windows/el.ts';
 
 const GAP = 8;
 

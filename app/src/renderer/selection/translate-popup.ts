@@ -1,7 +1,7 @@
+import { el } from '../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { el } from '../windows/el.ts';
 
 const EDGE = 12;
 const FALLBACK = 200;

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
+import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { offer } from '../state/calls.ts';
 import { xInst } from '../state/windows.ts';
-import { el } from '../windows/el.ts';
 import { rearmAutoCompact } from './auto-compact.ts';
 import { setCodexBusy } from './busy.ts';
 

@@ -1,3 +1,4 @@
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { entryOf } from '../chats/provider-history.ts';
@@ -7,7 +8,6 @@ import { runsOnCodex } from '../state/agents.ts';
 import type { Chat } from '../state/chats.ts';
 import { codexPending, isCompaction, type PendingClaude } from '../state/turns.ts';
 import { codexInstances } from '../state/windows.ts';
-import { el } from '../windows/el.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { performSend } from './perform-send.ts';

@@ -1,12 +1,12 @@
 import type { OutboxEvent, TurnStarted } from '../../shared/outbox-events.ts';
 import { answerCid } from '../../shared/turn-cid.ts';
 import { buildBrainState } from '../base/brain-selections.ts';
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { type Chat, findLoadedChat } from '../state/chats.ts';
 import { type PendingClaude, pendingOf } from '../state/turns.ts';
 import { type ClaudeInst, type CodexInst, knownInst } from '../state/windows.ts';
-import { el } from '../windows/el.ts';
 import { colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
 import { newTurn } from '../windows/new-turn.ts';
 import { addSysNote } from '../windows/sys-note.ts';

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { el } from '../base/el.ts';
 import { closeFeedFold } from '../feed/fold.ts';
 import { offer } from '../state/calls.ts';
 import { pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
-import { el } from '../windows/el.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
 import { runTurn } from './fixture.ts';

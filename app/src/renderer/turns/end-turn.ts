@@ -1,6 +1,7 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
 import { answerCid } from '../../shared/turn-cid.ts';
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { growMd } from '../base/set-md.ts';
 import { decorateAnswer } from '../feed/answer-footer.ts';
@@ -10,7 +11,6 @@ import type { WorkLog } from '../feed/work-log.ts';
 import { putOrFillAnswer } from '../send/saved-lines.ts';
 import { calls } from '../state/calls.ts';
 import { newBotMessage } from '../state/chat-record.ts';
-import { el } from '../windows/el.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { hideScreenBanner } from '../windows/screen-banner.ts';
 import { markTabActivity } from '../windows/tabs.ts';

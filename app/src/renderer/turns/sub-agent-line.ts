@@ -1,7 +1,7 @@
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { inputOf } from '../send/send-button.ts';
 import { codexPending, isCompaction, pending } from '../state/turns.ts';
-import { el } from '../windows/el.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { pinToBottom } from './turn-place.ts';

@@ -1,8 +1,8 @@
 import { formatDuration, formatTurnDuration } from '../../shared/strings-dict.ts';
+import { el } from '../base/el.ts';
 import { t, uiLang } from '../base/i18n.ts';
 import { codexPending, isCompaction, type LiveBeat, pending } from '../state/turns.ts';
 import { agentLabel } from '../windows/agents.ts';
-import { el } from '../windows/el.ts';
 
 const TICK_MS = 400;
 const SILENCE_NOTE_MS = 9000;

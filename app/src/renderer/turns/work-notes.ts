@@ -1,7 +1,7 @@
+import { el } from '../base/el.ts';
 import { setMd } from '../base/set-md.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { closeFeedFold } from '../feed/fold.ts';
-import { el } from '../windows/el.ts';
 import { timelineAppend } from './turn-place.ts';
 
 /** The agent's words between its actions. They end the fold before them, so that the feed reads prose, fold, prose. */

@@ -1,7 +1,7 @@
+import { el, icon } from '../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { agentLabel } from './agents.ts';
-import { el, icon } from './el.ts';
 import { focusInput, offeredAgents } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 

@@ -1,9 +1,9 @@
+import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { wireComposer } from '../send/composer.ts';
 import { calls } from '../state/calls.ts';
 import { agentLabel } from './agents.ts';
 import { closeWindow } from './close-window.ts';
-import { el, icon } from './el.ts';
 
 /** A working window of an agent, not yet in the page. Each one is drawn anew, never copied from another. */
 export function drawAgentWindow(agent: string, instanceId: string): HTMLElement {

@@ -1,8 +1,8 @@
+import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls.ts';
 import type { TurnZones } from '../state/turns.ts';
-import { el } from './el.ts';
 
 const timers = new WeakMap<Element, number>();
 

@@ -1,8 +1,8 @@
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { stopColumn } from '../send/stop.ts';
 import type { PendingClaude } from '../state/turns.ts';
 import { agentLabel } from './agents.ts';
-import { el } from './el.ts';
 import { colOfInstance, feedOf } from './lookups.ts';
 
 type Turn = Pick<PendingClaude, 'instanceId'>;

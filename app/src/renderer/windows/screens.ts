@@ -1,7 +1,7 @@
+import { el } from '../base/el.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { writeStored } from '../base/stored.ts';
 import { wireDivider } from './dividers.ts';
-import { el } from './el.ts';
 import { allGroups, colOfInstance, feedOf, gbodyOf, groupOf, winsInGroup } from './lookups.ts';
 import { renderAllTabs, setActiveTab } from './tabs.ts';
 import { returnTabsBar } from './tabs-bar.ts';

@@ -1,5 +1,5 @@
+import { el } from '../base/el.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
-import { el } from './el.ts';
 
 /** A quiet line of the workspace itself, above the last answer. */
 export function addSysNote(history: HTMLElement, text: string): HTMLElement {

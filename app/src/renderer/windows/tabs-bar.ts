@@ -1,4 +1,4 @@
-import { el } from './el.ts';
+import { el } from '../base/el.ts';
 import { groupOf } from './lookups.ts';
 
 // Each screen has one tabs bar. It stands in the header of the window in front, in one line with its buttons.

@@ -1,10 +1,10 @@
 import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
+import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { knownInst } from '../state/windows.ts';
 import { agentLabel } from './agents.ts';
-import { el, icon } from './el.ts';
 import { allGroups, colOfInstance, feedOf, groupOf, winsInGroup } from './lookups.ts';
 import { byTabOrder, noteTabOrder } from './tab-order.ts';
 import { barOf, mountTabsBar } from './tabs-bar.ts';

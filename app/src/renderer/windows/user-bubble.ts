@@ -1,9 +1,9 @@
 import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
 import { headOf } from '../../shared/utils-text.ts';
+import { el, icon } from '../base/el.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls.ts';
 import type { Quote } from '../state/windows.ts';
-import { el, icon } from './el.ts';
 
 interface UserBubbleOptions {
   /** The saved message, when the bubble is drawn from history. */
