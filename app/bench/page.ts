@@ -1,9 +1,8 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
+import { findBrowser } from '../src/main/shell/chromium/browser.ts';
 import { bridge } from '../src/shared/channels/index.ts';
-
-const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome'].map((name) => join('/usr/bin', name));
 
 declare global {
   interface Window {
@@ -18,9 +17,7 @@ declare global {
 export async function openPage(
   answers: Record<string, unknown>,
 ): Promise<{ page: Page; close(): Promise<void> }> {
-  const executablePath = PROGRAMS.find(existsSync);
-  if (!executablePath) throw new Error('No Chromium found');
-  const browser = await chromium.launch({ executablePath, args: ['--no-sandbox'] });
+  const browser = await chromium.launch({ executablePath: findBrowser() });
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
   await page.route('http://page.test/**', (route) => {
     const { pathname } = new URL(route.request().url());

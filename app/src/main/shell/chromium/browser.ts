@@ -30,10 +30,15 @@ export function findProgram(names: readonly string[], path = process.env.PATH ??
   return files.find(isExecutable);
 }
 
-export function startBrowser({ profile, headless, devtools, languages }: BrowserOptions): Browser {
+export function findBrowser(): string {
   const program = findProgram(PROGRAMS);
   if (!program)
     throw new Error('Chromium is missing. Install it, for example with: sudo apt-get install chromium');
+  return program;
+}
+
+export function startBrowser({ profile, headless, devtools, languages }: BrowserOptions): Browser {
+  const program = findBrowser();
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   // The browser itself would end without a word.
   accessSync(profile, constants.W_OK);
