@@ -1,10 +1,10 @@
-import { readdirSync, readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Window as ShellWindow } from '../src/main/core/shell-types.ts';
 import { createMainWindow } from '../src/main/services/window/main-window.ts';
 import type {} from '../src/renderer/base/sundrel.ts';
 import { INDEX, type OpenShell, openTestShell } from './open-shell.ts';
+import { browserOn } from './processes.ts';
 import { tempFolder } from './temp-folder.ts';
 
 let open: OpenShell;
@@ -64,24 +64,11 @@ test('a view opens in a window of its own, goes to the dock and closes with its 
   await view.close();
 });
 
-/** The browser's own process, the parent of all its others. */
-const browserId = () =>
-  Number(
-    readdirSync('/proc').find((id) => {
-      try {
-        const line = readFileSync(`/proc/${id}/cmdline`, 'utf8');
-        return line.includes(`--user-data-dir=${open.folder}`) && !line.includes('--type=');
-      } catch {
-        return false;
-      }
-    }),
-  );
-
 test.each(['page', 'browser'])('a %s that died is offered again', async (what) => {
   const loaded = new Promise<void>((resolve) => main.webContents.on('did-finish-load', resolve));
   const session = await page.context().newCDPSession(page);
   if (what === 'page') void session.send('Page.crash').catch(() => undefined);
-  else process.kill(browserId(), 'SIGKILL');
+  else process.kill(Number(browserOn(open.folder)), 'SIGKILL');
   let box: Page | undefined;
   const question = async () => {
     await open.connect().catch(() => undefined);

@@ -1,7 +1,8 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { processesWith } from './processes.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
@@ -16,17 +17,7 @@ afterAll(async () => {
   await workspace.stop();
 });
 
-/** The processes whose command line names the test's own folder. */
-const leftovers = () =>
-  readdirSync('/proc')
-    .filter((name) => /^\d+$/.test(name))
-    .filter((id) => {
-      try {
-        return readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(folder);
-      } catch {
-        return false;
-      }
-    });
+const leftovers = () => processesWith(folder);
 
 test('the page has one frozen bridge that answers, and no raw channel', async () => {
   const seen = await workspace.page.evaluate(async () => ({
