@@ -131,11 +131,12 @@ async function statusOfAll<Event extends LoginEvent>(
   }
   const marked = (engine: ConnectionEngine, status: LoginStatus): LoginStatus =>
     deps.installer.installed(engine) ? status : { ...status, notInstalled: true };
-  const off = { ok: false, detail: t('main.conn.off') };
+  // One login serves Codex and GPT, and each question starts a program.
+  const chatGpt = (await deps.codex?.codexLoginStatus('codex')) ?? { ok: false, detail: t('main.conn.off') };
   return {
     claude: marked('claude', await claudeStatus()),
-    codex: marked('codex', (await deps.codex?.codexLoginStatus('codex')) ?? off),
-    gpt: marked('gpt', (await deps.codex?.codexLoginStatus('gpt')) ?? off),
+    codex: marked('codex', chatGpt),
+    gpt: marked('gpt', chatGpt),
   };
 }
 
