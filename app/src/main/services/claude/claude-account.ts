@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import type { LoginStatus } from '../../../shared/channels/connections.ts';
 import type { ClaudeUsageAnswer } from '../../../shared/claude-limits.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -13,18 +14,8 @@ import { type ClaudeTokenMeta, claudeTokenMeta, loadClaudeBundle } from './claud
 const USAGE_THROTTLE_MS = 180_000;
 const KEYCHAIN_TIMEOUT_MS = 5_000;
 
-interface ClaudeStatus {
-  readonly ok: boolean;
-  readonly detail: string;
-  readonly needsRelogin?: true;
-  readonly method?: 'oauth' | 'token';
-  readonly email?: string;
-  readonly orgName?: string;
-  readonly plan?: string;
-}
-
 /** What a window may know of the login: never a token. */
-function claudeStatusPayload(bundle: ClaudeBundle | null, meta?: ClaudeTokenMeta | null): ClaudeStatus {
+function claudeStatusPayload(bundle: ClaudeBundle | null, meta?: ClaudeTokenMeta | null): LoginStatus {
   if (!bundle?.accessToken) return { ok: false, detail: t('main.conn.off') };
   const facts = asRecord(meta);
   const email = textOf(facts.email);
@@ -39,7 +30,7 @@ function claudeStatusPayload(bundle: ClaudeBundle | null, meta?: ClaudeTokenMeta
   };
 }
 
-export const claudeStatus = async (): Promise<ClaudeStatus> =>
+export const claudeStatus = async (): Promise<LoginStatus> =>
   claudeStatusPayload(loadClaudeBundle(), claudeTokenMeta());
 
 interface UsageCredentials {

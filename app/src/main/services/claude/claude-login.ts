@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import type { ConnectionAnswer } from '../../../shared/channels/connections.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { SERVICES_FILE } from '../../core/outside-services.ts';
@@ -26,10 +27,6 @@ const CALLBACK_PATH = '/callback';
 export interface LoginEvent {
   readonly sender: PageHandle;
 }
-
-export type LoginAnswer =
-  | { readonly ok: true; readonly needsCode?: true; readonly note?: string; readonly url?: string }
-  | { readonly ok: false; readonly error: string };
 
 type OpenExternal = (url: string) => Promise<unknown>;
 
@@ -60,7 +57,7 @@ export function cancelClaudeOAuthLogin(): void {
   current = undefined;
 }
 
-function loginCancelledResult(server?: Server): LoginAnswer {
+function loginCancelledResult(server?: Server): ConnectionAnswer {
   closeServer(server);
   return { ok: false, error: t('main.oauth.cancelled') };
 }
@@ -75,7 +72,7 @@ function closeServer(server: Server | undefined): void {
 export async function startClaudeLoginOAuth(
   event: LoginEvent,
   openExternal: OpenExternal,
-): Promise<LoginAnswer> {
+): Promise<ConnectionAnswer> {
   if (!encryptionTrusted(box)) return { ok: false, error: t('main.app.osEncFailLogin') };
   if (!isOAuthSet()) return { ok: false, error: t('main.oauth.notSet', { file: SERVICES_FILE }) };
   cancelClaudeOAuthLogin();
@@ -137,14 +134,14 @@ function answerCallback(session: Session, request: IncomingMessage, response: Se
 }
 
 /** Takes a pasted code to the waiting session; nothing when no session waits. */
-export function submitOAuthCode(text: string): Promise<LoginAnswer> | undefined {
+export function submitOAuthCode(text: string): Promise<ConnectionAnswer> | undefined {
   if (!current) return undefined;
   const code = parseCallbackCode(text, current.state);
   if (!code) return Promise.resolve({ ok: false, error: t('main.app.codeMismatch') });
   return finishExchange(current, code);
 }
 
-async function finishExchange(session: Session, code: string): Promise<LoginAnswer> {
+async function finishExchange(session: Session, code: string): Promise<ConnectionAnswer> {
   if (session.exchanging || !isCurrent(session))
     return { ok: false, error: t('main.app.loginFinishingOrCanceled') };
   session.exchanging = true;

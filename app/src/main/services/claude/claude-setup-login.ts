@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs';
 import { StringDecoder } from 'node:string_decoder';
+import type { ConnectionAnswer } from '../../../shared/channels/connections.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
@@ -7,7 +8,7 @@ import type { OpenPty, Pty } from '../../core/open-pty.ts';
 import { buildEnv } from '../../core/safe/index.ts';
 import { createTermScreen } from '../../core/term-screen.ts';
 import { freshLoginHome } from '../engines/engine-homes.ts';
-import { type LoginAnswer, type LoginEvent, tell } from './claude-login.ts';
+import { type LoginEvent, tell } from './claude-login.ts';
 import {
   findSetupToken,
   findSetupTokenOnScreen,
@@ -30,7 +31,7 @@ export interface LoginProcess {
 
 interface SetupLogin {
   readonly process: LoginProcess;
-  readonly answer: Promise<LoginAnswer>;
+  readonly answer: Promise<ConnectionAnswer>;
 }
 
 /** Lets the program log in by its own command, and reads the long-lived token off its screen. */
@@ -79,7 +80,7 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
 
   const poll = setInterval(() => finishWithToken(reader.settledOnScreen()), SCREEN_POLL_MS).unref();
   const limit = setTimeout(() => pty.stop(), LIFETIME_MS).unref();
-  const answer = new Promise<LoginAnswer>((resolve) => {
+  const answer = new Promise<ConnectionAnswer>((resolve) => {
     pty.onData((chunk) => {
       finishWithToken(reader.read(chunk));
       resolve({ ok: true, needsCode: true, note: t('main.app.loginConfirmBrowserCatch') });
