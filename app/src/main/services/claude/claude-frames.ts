@@ -11,8 +11,7 @@ import { type ClaudeRun, isOver } from './claude-run-state.ts';
 import { beginText, beginThinking, dropAbandoned, feedText, flushStream } from './claude-run-text.ts';
 import { noteTask, showSubAgentFrame } from './claude-sub-agents.ts';
 import { noteReportTaken, noteSubLife } from './claude-sub-wait.ts';
-import { claudeToolOutcome } from './claude-task-actions.ts';
-import { toolStepMsg } from './claude-tool-labels.ts';
+import { toolDoneMsg, toolStepMsg } from './claude-tool-labels.ts';
 import { blocksOf, type Frame } from './claude-types.ts';
 
 export function handleFrame(run: ClaudeRun, frame: Frame): void {
@@ -110,9 +109,10 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
     if (block.type !== 'tool_use') continue;
     // The last word is still held back: it belongs before the step.
     flushStream(run);
-    run.openToolIds.add(String(block.id));
+    const step = toolStepMsg(block);
+    run.openToolIds.add(step.toolId);
     run.hadTool = true;
-    send(run, toolStepMsg(block));
+    send(run, step);
     notePlanCall(run, block);
   }
 }
@@ -120,10 +120,9 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
 function handleToolResults(run: ClaudeRun, frame: Frame): void {
   for (const block of blocksOf(frame)) {
     if (block.type !== 'tool_result') continue;
-    const toolId = String(block.tool_use_id);
-    const outcome = claudeToolOutcome(block);
-    run.openToolIds.delete(toolId);
-    send(run, { type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED' });
+    const done = toolDoneMsg(block);
+    run.openToolIds.delete(done.toolId);
+    send(run, done);
     notePlanResult(run, block, frame.tool_use_result);
   }
 }

@@ -3,6 +3,7 @@ import { t } from '../../core/i18n.ts';
 import { baseName, redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { claudeToolOutcome } from './claude-task-actions.ts';
+import { blocksOf } from './claude-types.ts';
 
 type Input = Readonly<Record<string, unknown>>;
 type Event<Type> = Omit<Extract<ClaudeStreamData, { readonly type: Type }>, 'id'>;
@@ -149,16 +150,17 @@ export function toolStepMsg(block: Readonly<Record<string, unknown>>): ToolEvent
   };
 }
 
+export function toolDoneMsg(block: Readonly<Record<string, unknown>>): Event<'tool_done'> {
+  const outcome = claudeToolOutcome(block);
+  return { type: 'tool_done', toolId: plain(block.tool_use_id), outcome, ok: outcome === 'SUCCEEDED' };
+}
+
 /** A sub-agent's steps and words for the feed; its text is a work note, never part of the answer. */
 export function subAgentMessages(frame: Readonly<Record<string, unknown>>): SubAgentEvent[] {
-  const { content } = (frame.message ?? {}) as { content?: unknown };
-  if (!Array.isArray(content)) return [];
-  return content.flatMap((block: Readonly<Record<string, unknown>> | null): SubAgentEvent[] => {
-    if (frame.type === 'assistant' && block?.type === 'tool_use') return [toolStepMsg(block)];
-    if (frame.type === 'assistant' && block?.type === 'text' && plain(block.text).trim() !== '')
+  return blocksOf(frame).flatMap((block): SubAgentEvent[] => {
+    if (frame.type === 'assistant' && block.type === 'tool_use') return [toolStepMsg(block)];
+    if (frame.type === 'assistant' && block.type === 'text' && plain(block.text).trim() !== '')
       return [{ type: 'note', text: redactSecrets(plain(block.text)) }];
-    if (frame.type !== 'user' || block?.type !== 'tool_result') return [];
-    const outcome = claudeToolOutcome(block);
-    return [{ type: 'tool_done', toolId: plain(block.tool_use_id), outcome, ok: outcome === 'SUCCEEDED' }];
+    return frame.type === 'user' && block.type === 'tool_result' ? [toolDoneMsg(block)] : [];
   });
 }
