@@ -9,7 +9,8 @@ const BY_STATUS: Readonly<Record<string, StepOutcome>> = {
   declined: 'DECLINED',
 };
 
-const outcomeOf = ({ status }: Frame): StepOutcome =>
+/** What the server's own word for an item's end proves. */
+export const outcomeOf = ({ status }: Frame): StepOutcome =>
   (Object.hasOwn(BY_STATUS, textOf(status)) && BY_STATUS[textOf(status)]) || 'UNKNOWN';
 
 /** Without an exact exit code a command proved nothing. */

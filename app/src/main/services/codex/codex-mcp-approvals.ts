@@ -3,6 +3,7 @@ import type { StepOutcome } from '../../../shared/claude-stream.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import type { Frame } from './codex-frames.ts';
 import { type CallTurn, type PendingCall, pendingCalls } from './codex-item-facts.ts';
+import { outcomeOf } from './codex-item-outcomes.ts';
 
 const APPROVAL_QUESTION = 'mcp_tool_call_approval_';
 const MAX_JUDGED = 256;
@@ -38,11 +39,9 @@ const isJudged = (turn: object, id: unknown) => judged.get(turn)?.has(textOf(id)
 export const mcpCallPastDoor = (turn: object, { type, status, id }: Frame): boolean =>
   type === 'mcpToolCall' && (status === 'completed' || status === 'failed') && !isJudged(turn, id);
 
-export function mcpToolOutcome(turn: object, { type, status, id }: Frame): StepOutcome | undefined {
-  if (type !== 'mcpToolCall') return undefined;
-  if (status === 'declined' || judged.get(turn)?.get(textOf(id)) === 'DECLINED') return 'DECLINED';
-  if (status === 'completed') return 'SUCCEEDED';
-  return status === 'failed' ? 'FAILED' : 'UNKNOWN';
+export function mcpToolOutcome(turn: object, item: Frame): StepOutcome | undefined {
+  if (item.type !== 'mcpToolCall') return undefined;
+  return judged.get(turn)?.get(textOf(item.id)) === 'DECLINED' ? 'DECLINED' : outcomeOf(item);
 }
 
 /**
