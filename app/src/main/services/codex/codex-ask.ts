@@ -3,8 +3,6 @@ import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
-import * as permPolicy from '../access/perm-policy.ts';
-import * as sandboxPolicy from '../engines/codex-sandbox-policy.ts';
 import * as threadRules from '../engines/codex-thread-rules.ts';
 import type { AskContext, CodexAskRequest, StartAnswer } from './codex-ask-types.ts';
 import type { CodexCore } from './codex-core.ts';
@@ -16,7 +14,7 @@ import { codexHome } from './codex-home.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { type ImageInput, imageInputs } from './codex-images.ts';
 import { ServerBusy, serverFor } from './codex-life.ts';
-import { derivePolicy } from './codex-policy.ts';
+import { policyNow } from './codex-policy.ts';
 import { RpcError } from './codex-server.ts';
 import { claimThread, noteServerTurn } from './codex-server-turns.ts';
 import { settlePendingSteers } from './codex-steer.ts';
@@ -36,7 +34,7 @@ class StartRefused extends Error {
   }
 }
 
-type Policy = ReturnType<typeof derivePolicy>;
+type Policy = ReturnType<typeof policyNow>;
 
 /** Runs one ask from the queue or from a window of the GPT subscription. */
 export async function runCodexAsk(
@@ -102,7 +100,7 @@ async function prepare(core: CodexCore, context: AskContext, request: CodexAskRe
   const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
   const images = imageInputs(paths);
   if (!images) throw new StartRefused('attachment', t('main.codex.image'));
-  const policy = derivePolicy({ ...permPolicy, ...sandboxPolicy }, agent, opts);
+  const policy = policyNow(agent, opts);
   const readAnywhere = policy.level === 'full' && policy.autonomous;
   if (opts.threadId && !(await claimThread(core, id, opts.threadId))) throw new StartRefused('stopped');
   await serverFor(core, id, readAnywhere);

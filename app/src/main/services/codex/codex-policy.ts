@@ -1,5 +1,7 @@
 import type { CodexCeiling, CodexSandbox, LevelId, PermMode } from '../../../shared/channels/access.ts';
 import { codexSandboxFor, migrateLevel } from '../access/access-levels.ts';
+import { getPolicy } from '../access/perm-policy.ts';
+import { getSandbox } from '../engines/codex-sandbox-policy.ts';
 import type { CodexRole } from './codex-turn.ts';
 
 /** The rights of a turn, frozen when it starts. */
@@ -32,3 +34,7 @@ export function derivePolicy(
     level,
   };
 }
+
+/** The rights that the person's stored choices allow now. */
+export const policyNow = (agent: CodexRole, opts: { readonly sandbox?: unknown }) =>
+  derivePolicy({ getSandbox, getPolicy }, agent, opts);

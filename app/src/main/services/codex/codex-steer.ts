@@ -1,12 +1,10 @@
 import { messageOf } from '../../../shared/errors.ts';
 import { REQ_MAX_BYTES } from '../../core/safe/index.ts';
-import * as permPolicy from '../access/perm-policy.ts';
-import * as sandboxPolicy from '../engines/codex-sandbox-policy.ts';
 import { codexModelCatalog } from '../engines/codex-thread-config.ts';
 import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
 import type { CodexCore } from './codex-core.ts';
 import { imageInputs } from './codex-images.ts';
-import { derivePolicy } from './codex-policy.ts';
+import { policyNow } from './codex-policy.ts';
 import { requestTurnStop } from './codex-stop.ts';
 import { type CodexTurn, type Steer, sendTo } from './codex-turn.ts';
 
@@ -45,7 +43,7 @@ export function steerFromOutbox(core: CodexCore, appTurnId: string, frame: Steer
 
 /** The turn would carry the message out under the rights it began with, which may be wider than today's. */
 function steerModeChanged({ ag, startMode }: CodexTurn, mode: { readonly sandbox?: string }): boolean {
-  const now = derivePolicy({ ...permPolicy, ...sandboxPolicy }, ag, mode);
+  const now = policyNow(ag, mode);
   return now.sandbox !== startMode.sandbox || now.autonomous !== startMode.autonomous;
 }
 
