@@ -1,5 +1,5 @@
 import { t } from '../../core/i18n.ts';
-import { redactSecrets } from '../../core/safe/index.ts';
+import { baseName, redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 
 const LABEL_CHARS = 64;
@@ -70,8 +70,7 @@ export function cmdAct(command: string): CmdAct {
 /** A search text or a pattern names no file. */
 function objectName(arg: string): string {
   if (/["'*?$|]/.test(arg)) return '';
-  const path = arg.replace(/\/$/, '');
-  return redactSecrets(path.slice(path.lastIndexOf('/') + 1) || arg);
+  return redactSecrets(baseName(arg.replace(/\/$/, '')) || arg);
 }
 
 /** What a login shell will run, when it is proven to be just that; else the command unchanged. */
