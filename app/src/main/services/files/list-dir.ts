@@ -3,15 +3,12 @@ import { join } from 'node:path';
 import type { DirListing } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
-import { resolveSafe } from '../../core/safe/index.ts';
-import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
+import { closedByName, isAllowedPath, isSkippedName } from './path-belt.ts';
 
 /** Lists a folder of an enabled project: folders first, by name, hidden files too, service folders never. */
 export function listDirSafe(dir: string): DirListing {
   if (!isAllowedPath(dir)) return { ok: false, error: t('main.files.projectOff') };
-  if (hasSkippedSegment(dir) || hasSkippedSegment(resolveSafe(dir))) {
-    return { ok: false, error: t('main.files.serviceFolder') };
-  }
+  if (closedByName(dir) === 'serviceFolder') return { ok: false, error: t('main.files.serviceFolder') };
   try {
     const byName = new Intl.Collator().compare;
     const entries = readdirSync(dir, { withFileTypes: true })

@@ -18,16 +18,22 @@ export function isAllowedPath(path: string): boolean {
 /** The dictionary key of the first reason against touching this file, or the empty text. */
 export function writeDenyReason(path: string): WriteDenyReason | '' {
   if (!isAllowedPath(path)) return 'main.files.fileOutOfAccess';
-  // A harmless name may link to a secret file, and a secret name to a harmless one.
-  const names = [path, resolveSafe(path)];
-  if (names.some(hasSkippedSegment)) return 'main.files.serviceFolder';
-  if (names.some(isSecretFile)) return 'main.files.writeSecretDenied';
+  const closed = closedByName(path);
+  if (closed === 'serviceFolder') return 'main.files.serviceFolder';
+  if (closed === 'secret') return 'main.files.writeSecretDenied';
   return multiNamed(path) === false ? '' : 'main.files.writeManyNames';
 }
 
 /** The test of every path of an agent's step, reads included. */
 export function isWritablePath(path: string): boolean {
   return writeDenyReason(path) === '';
+}
+
+/** What closes a file by its name. A harmless name may link to a secret file, and a secret one to a harmless file. */
+export function closedByName(path: string): 'serviceFolder' | 'secret' | undefined {
+  const names = [path, resolveSafe(path)];
+  if (names.some(hasSkippedSegment)) return 'serviceFolder';
+  return names.some(isSecretFile) ? 'secret' : undefined;
 }
 
 export function hasSkippedSegment(path: string): boolean {

@@ -2,8 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 import type { ResolvedFile } from '../../../shared/channels/files.ts';
 import { isExistingFile } from '../../core/look-up.ts';
-import { isSecretFile, resolveSafe } from '../../core/safe/index.ts';
-import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
+import { closedByName, isAllowedPath, isSkippedName } from './path-belt.ts';
 import { designDir, enabledRoots, isDesignStore } from './places.ts';
 
 const CHIP_SCAN_MAX_ENTRIES = 20_000;
@@ -35,10 +34,7 @@ export async function resolveProjectFile(raw: unknown): Promise<ResolvedFile> {
 
 /** Whether a path may be offered for opening. */
 export function isOpenableCandidate(path: string): boolean {
-  const names = [path, resolveSafe(path)];
-  return (
-    isAllowedPath(path) && !names.some(hasSkippedSegment) && !names.some(isSecretFile) && isExistingFile(path)
-  );
+  return isAllowedPath(path) && !closedByName(path) && isExistingFile(path);
 }
 
 /** Looks at every folder level in turn and lets the process answer others between two folders. */

@@ -1,8 +1,8 @@
 import { closeSync, openSync, readFileSync, readSync, type Stats, statSync } from 'node:fs';
 import { extname } from 'node:path';
 import { IMG_MIME } from '../../../shared/file-types.ts';
-import { isSecretFile, multiNamed, resolveSafe } from '../../core/safe/index.ts';
-import { hasSkippedSegment } from './path-belt.ts';
+import { multiNamed } from '../../core/safe/index.ts';
+import { closedByName } from './path-belt.ts';
 
 /** The largest file that is read as text, for a model or for the viewer. */
 export const AI_FILE_MAX_BYTES = 2 * 1024 * 1024;
@@ -15,9 +15,8 @@ type TextFile =
 
 /** Reads a text file whole, or says what closes it. Whether the place may be read at all is asked before. */
 export function openTextFile(path: string): TextFile {
-  const names = [path, resolveSafe(path)];
-  if (names.some(hasSkippedSegment)) return { closed: 'serviceFolder' };
-  if (names.some(isSecretFile)) return { closed: 'secret' };
+  const closed = closedByName(path);
+  if (closed) return { closed };
   const stat = statSync(path);
   if (stat.isDirectory()) return { closed: 'folder', stat };
   if (multiNamed(path) !== false) return { closed: 'manyNames', stat };
