@@ -7,7 +7,8 @@ import type {
   Window,
   WindowOptions,
 } from '../../core/shell-types.ts';
-import { DARK_GROUND, isWebAddress } from './look.ts';
+import { DARK_GROUND } from './look.ts';
+import { webOpener } from './nav-guard.ts';
 
 const DETACH_NAME_RE = /^vnt-media-\d{1,6}$/;
 /** Below this width the Media window's sheet and its chat don't fit side by side. */
@@ -82,9 +83,7 @@ function keepTrack(window: Window, name: string, main: Window): void {
 }
 
 function lockDown(page: Page, openExternal: DetachShell['openExternal']): void {
-  const sendOut = (address: string) => {
-    if (isWebAddress(address)) openExternal(address).catch(() => undefined);
-  };
+  const sendOut = webOpener(openExternal);
   const stay = (event: Cancellable, address: string) => {
     event.preventDefault();
     sendOut(address);

@@ -6,8 +6,8 @@ import {
   installDetachedWindows,
   isDetachRequest,
 } from './detached-windows.ts';
-import { DARK_GROUND, isWebAddress } from './look.ts';
-import { isSameFileNav } from './nav-guard.ts';
+import { DARK_GROUND } from './look.ts';
+import { isSameFileNav, webOpener } from './nav-guard.ts';
 import { installCloseGuard, installCrashGuard } from './window-guards.ts';
 import { type WindowEngine, windowTurns } from './window-turns.ts';
 
@@ -36,9 +36,7 @@ export function createMainWindow({ shell, indexPath, isQuitting, engines }: Main
     webPreferences: { preload: shell.preload, contextIsolation: true, nodeIntegration: false, sandbox: true },
   });
   const page = window.webContents;
-  const sendOut = (address: string) => {
-    if (isWebAddress(address)) shell.openExternal(address).catch(() => undefined);
-  };
+  const sendOut = webOpener(shell.openExternal);
   holdOnPage(page, indexPath, sendOut);
   page.setWindowOpenHandler((details) => {
     if (isDetachRequest(details)) {

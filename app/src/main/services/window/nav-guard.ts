@@ -1,6 +1,13 @@
 import { posix, win32 } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
+/** Opens a link to the web in the person's browser; any other address leads nowhere. */
+export const webOpener =
+  (openExternal: (address: string) => Promise<unknown>) =>
+  (address: string): void => {
+    if (/^https?:/i.test(address)) openExternal(address).catch(() => undefined);
+  };
+
 /** True only when the address names exactly the file `indexPath`: a navigation anywhere else is foreign. */
 export function isSameFileNav(u: string, indexPath: string, platform: string = process.platform): boolean {
   const windows = platform === 'win32';
