@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isMissing } from '../../../shared/errors.ts';
+import { parseRecord } from '../../../shared/values.ts';
 
 /** The shown text of one running turn, as it lies on disk. */
 interface DraftContent {
@@ -57,15 +58,10 @@ export function draftNames(dir: string): string[] {
   }
 }
 
-/** What can't be read is thrown: it may be the only copy of an answer. Nothing when it was read and is no JSON. */
+/** What can't be read is thrown: it may be the only copy of an answer. Nothing when it holds no record. */
 export function readDraft(
   dir: string,
   name: string,
 ): Partial<Record<keyof DraftContent, unknown>> | undefined {
-  const text = readFileSync(join(dir, name), 'utf8');
-  try {
-    return Object(JSON.parse(text));
-  } catch {
-    return undefined;
-  }
+  return parseRecord(readFileSync(join(dir, name), 'utf8'));
 }

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/errors.ts';
-import { recordOf } from '../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { writeFileAtomic } from '../files/index.ts';
 
 const FILE_MAX_BYTES = 256 * 1024;
@@ -16,8 +16,8 @@ export function write(socketPath: string, payload: unknown): { ok: true } | { ok
       list: itemsOf(given.list).map(({ id, text, time, days, alarm }) => ({
         id,
         text,
-        time: typeof time === 'string' ? time : '',
-        days: Array.isArray(days) ? days : [],
+        time: textOf(time),
+        days: listOf(days),
         alarm: alarm === true,
       })),
       say: itemsOf(given.say).map(({ id, text }) => ({ id, text })),
@@ -32,8 +32,8 @@ export function write(socketPath: string, payload: unknown): { ok: true } | { ok
 }
 
 function itemsOf(list: unknown): Item[] {
-  const items = Array.isArray(list) ? (list as (Item | null | undefined)[]) : [];
-  return items
-    .filter((item): item is Item => typeof item?.id === 'string' && typeof item.text === 'string')
+  return listOf(list)
+    .map(recordOf)
+    .filter(({ id, text }) => typeof id === 'string' && typeof text === 'string')
     .slice(0, ITEMS_MAX);
 }

@@ -1,6 +1,7 @@
 import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { type Translation, translateBridge } from '../../../shared/channels/translate.ts';
 import { messageOf } from '../../../shared/errors.ts';
+import { listOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { fetchWithTimeout, isTimeoutError } from '../../core/net.ts';
 import { outsideAddress } from '../../core/outside-services.ts';
@@ -52,8 +53,8 @@ export async function gtrans(
   const response = await fetchWithTimeout(address, request, TRANSLATE_TIMEOUT_MS, fetchImpl);
   if (!response.ok) throw new Error(`TRANSLATE_HTTP_${response.status}`);
   const reply: unknown = await response.json();
-  const [segments, , src] = Array.isArray(reply) ? reply : [];
+  const [segments, , src] = listOf(reply);
   if (!Array.isArray(segments)) throw new Error('TRANSLATE_BAD_REPLY');
   const translated = segments.map((segment) => (Array.isArray(segment) ? (segment[0] ?? '') : '')).join('');
-  return { translated, src: typeof src === 'string' ? src : '' };
+  return { translated, src: textOf(src) };
 }

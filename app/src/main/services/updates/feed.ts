@@ -1,4 +1,5 @@
 import type { UpdateOffer } from '../../../shared/channels/updates.ts';
+import { listOf, recordOf } from '../../../shared/values.ts';
 
 const VERSION = /^\d+\.\d+\.\d+$/;
 const ARCHIVE = /^VARNOLT-\d+\.\d+\.\d+-mac-arm64\.zip$/;
@@ -23,12 +24,12 @@ export function parseFeed(
   json: unknown,
   feedAddress: string,
 ): (UpdateFeed & { readonly url: string }) | undefined {
-  const { version, file, sha256, size, notes } = (json ?? {}) as Record<keyof UpdateFeed, unknown>;
+  const { version, file, sha256, size, notes } = recordOf(json);
   if (typeof version !== 'string' || !isVersion(version)) return undefined;
   if (typeof file !== 'string' || !ARCHIVE.test(file)) return undefined;
   if (typeof sha256 !== 'string' || !/^[0-9a-f]{64}$/.test(sha256)) return undefined;
   if (typeof size !== 'number' || !Number.isInteger(size) || size < 1 || size > MAX_SIZE) return undefined;
-  const texts = Array.isArray(notes) ? notes.filter((note) => typeof note === 'string') : [];
+  const texts = listOf(notes).filter((note) => typeof note === 'string');
   return {
     version,
     file,

@@ -4,6 +4,7 @@ import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { messageOf } from '../../../shared/errors.ts';
+import { listOf } from '../../../shared/values.ts';
 import { fetchWithTimeout } from '../../core/net.ts';
 import { outsideAddress, outsideService } from '../../core/outside-services.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -96,7 +97,7 @@ async function feedOf(
   const digest = createHash('sha256');
   await pipeline(createReadStream(archive), digest);
   const items = releases.find((release) => release.version === version)?.items;
-  const notes = Array.isArray(items) ? items.slice(0, MAX_NOTES) : [];
+  const notes = listOf(items).slice(0, MAX_NOTES);
   const feed = { version, file, sha256: digest.digest('hex'), size: statSync(archive).size, notes };
   // A feed that no workspace accepts must not be published as a success.
   if (!parseFeed(feed, 'https://host')) throw new Error(`The archive is too large: ${feed.size} bytes`);

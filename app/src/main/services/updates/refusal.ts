@@ -1,3 +1,5 @@
+import { codeOf } from '../../../shared/errors.ts';
+
 const CODES = ['size', 'sha256', 'unzip', 'signature', 'bundleId', 'version', 'currentUnsigned'] as const;
 type Code = (typeof CODES)[number];
 
@@ -6,4 +8,4 @@ export const refusal = (code: Code): Error => Object.assign(new Error(code), { c
 
 /** What the person is told: the network stands for whatever else went wrong. */
 export const refusalCodeOf = (error: unknown): Code | 'network' =>
-  CODES.find((code) => code === (error as { code?: unknown }).code) ?? 'network';
+  CODES.find((code) => code === codeOf(error)) ?? 'network';

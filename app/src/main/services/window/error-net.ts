@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
+import { codeOf } from '../../../shared/errors.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
@@ -93,7 +94,7 @@ export function installGlobalErrorNet(deps: ErrorNetDeps) {
   for (const stream of [proc.stdout, proc.stderr]) {
     stream?.on('error', (error) => {
       // A launcher that went away leaves closed pipes behind.
-      if ((error as { code?: unknown })?.code !== 'EPIPE') handleUncaughtException(error);
+      if (codeOf(error) !== 'EPIPE') handleUncaughtException(error);
     });
   }
   return { handleUncaughtException, handleUnhandledRejection };

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { messageOf } from '../../../../shared/errors.ts';
-import { isRecord } from '../../../../shared/values.ts';
+import { isRecord, listOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { writeFileAtomic } from '../../files/index.ts';
 import { metaForJournal, sanitizeMeta } from './chat-fields.ts';
@@ -64,7 +64,7 @@ function collect(chats: readonly unknown[]): Iterable<Incoming> {
       warn('[chat-store] миграция: структурно негодная запись пропущена (сырец цел в backup-файле)');
       continue;
     }
-    const serialized = serializeMessages(Array.isArray(chat.messages) ? chat.messages : [], true);
+    const serialized = serializeMessages(listOf(chat.messages), true);
     if ('error' in serialized) throw new Error(serialized.error);
     const chatId = usableId(chat);
     const earlier = collected.get(chatId)?.messages ?? [];
