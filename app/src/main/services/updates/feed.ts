@@ -14,6 +14,7 @@ export interface UpdateFeed extends UpdateOffer {
 }
 
 export const FEED_PATH = '/mac/latest.json';
+export const FEED_LIMIT_MS = 20_000;
 /** No store on the way may answer with an older file. */
 export const UNCACHED = { headers: { 'Cache-Control': 'no-cache' } };
 export const isVersion = (text: string): boolean => VERSION.test(text);

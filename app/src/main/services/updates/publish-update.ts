@@ -9,10 +9,9 @@ import { fetchWithTimeout } from '../../core/net.ts';
 import { outsideAddress, outsideService } from '../../core/outside-services.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { BUNDLE, bundleInfo, requirementOf } from './bundle.ts';
-import { archiveName, FEED_PATH, isVersion, MAX_NOTES, parseFeed } from './feed.ts';
+import { archiveName, FEED_LIMIT_MS, FEED_PATH, isVersion, MAX_NOTES, parseFeed } from './feed.ts';
 import { toolsOf } from './run-tool.ts';
 
-const FEED_LIMIT_MS = 20_000;
 const DETAIL_CHARS = 300;
 const SETTINGS = ['updateHost', 'updateSsh', 'updateFolder', 'updateKey'];
 

@@ -17,14 +17,13 @@ import { userDataDir } from '../../core/user-data.ts';
 import { notifyUpdateAvailable, type UpdateWindow } from '../settings/app-settings.ts';
 import { agentBusy } from '../settings/power.ts';
 import { mayReplace, runningBundle } from './bundle.ts';
-import { FEED_PATH, isNewer, parseFeed, UNCACHED } from './feed.ts';
+import { FEED_LIMIT_MS, FEED_PATH, isNewer, parseFeed, UNCACHED } from './feed.ts';
 import { installUpdate } from './install.ts';
 import { refusalCodeOf } from './refusal.ts';
 import { type RunTool, toolsOf } from './run-tool.ts';
 
 const FIRST_CHECK_MS = 30_000;
 const CHECK_EVERY_MS = 6 * 60 * 60 * 1000;
-const FEED_LIMIT_MS = 20_000;
 const IDLE_POLL_MS = 5_000;
 /** Lets the answer reach the window. */
 const QUIT_AFTER_MS = 600;
