@@ -10,7 +10,7 @@ import { appendLines, healJournalTail, sizeOfLines } from './journal.ts';
 import { CHAT_MESSAGES_MAX, CHATS_PER_AGENT_MAX, withinChatBytes } from './limits.ts';
 import { messageLine, tooBig, validMessage } from './message.ts';
 import { journalPath } from './places.ts';
-import { BAD_REQUEST, CHAT_TOO_BIG, refuse, TOO_MANY_CHATS } from './refusals.ts';
+import { BAD_REQUEST, CHAT_TOO_BIG, MESSAGE_TOO_BIG, refuse, TOO_MANY_CHATS } from './refusals.ts';
 import { maybeWarnSpace } from './space-warning.ts';
 
 /** Adds one message. A message whose `cid` the journal already holds is never added again. */
@@ -23,7 +23,7 @@ export function appendMessage(
   if (!validAgent(agent) || !validId(chatId)) return refuse(BAD_REQUEST);
   if (!validMessage(message)) return refuse('неверное сообщение');
   const line = messageLine(message);
-  if (line === undefined || tooBig(line)) return refuse('сообщение слишком большое');
+  if (line === undefined || tooBig(line)) return refuse(MESSAGE_TOO_BIG);
   try {
     // First of all: a line that a failed write left in a new chat must put the chat into the list.
     const entry = currentEntry(agent, chatId);

@@ -3,6 +3,7 @@ import { isRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { validCid } from './ids.ts';
 import { CHAT_MESSAGES_MAX, MESSAGE_MAX_BYTES, withinChatBytes } from './limits.ts';
+import { CHAT_TOO_BIG, MESSAGE_TOO_BIG } from './refusals.ts';
 
 const SOURCES_MAX = 50;
 
@@ -71,9 +72,9 @@ export function serializeMessages(messages: readonly unknown[], dropBroken = fal
       warn(`[chat-store] миграция: ${what} запись пропущена (сырец цел в backup-файле)`);
       continue;
     }
-    if (tooBig(line)) return { error: 'сообщение слишком большое' };
+    if (tooBig(line)) return { error: MESSAGE_TOO_BIG };
     total += Buffer.byteLength(line);
-    if (!withinChatBytes(total)) return { error: 'чат слишком большой' };
+    if (!withinChatBytes(total)) return { error: CHAT_TOO_BIG };
     lines.push(line);
     kept.push(message as ChatMessage);
   }

@@ -6,4 +6,5 @@ export const refuse = (error: string): ChatRefusal => ({ ok: false, error });
 export const refuseMissing = (error: string): ChatRefusal => ({ ok: false, error, missing: true });
 export const BAD_REQUEST = 'неверный запрос';
 export const CHAT_TOO_BIG = 'чат слишком большой';
+export const MESSAGE_TOO_BIG = 'сообщение слишком большое';
 export const TOO_MANY_CHATS = 'слишком много чатов';
