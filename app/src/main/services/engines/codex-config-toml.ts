@@ -59,21 +59,10 @@ export function codexManagedBlockState(text: string): ManagedBlock {
 export const outsideBlock = (text: string, block: ManagedBlock): string =>
   block.kind === 'complete' ? text.slice(0, block.begin) + text.slice(block.after) : text;
 
-function buildCodexManagedToml(
-  existing: string,
-  servers?: McpServers | null,
-): { section: string; mcp: string } {
-  if (codexManagedBlockState(existing).kind === 'damaged') return { section: '', mcp: '' };
-  const mcp = buildCodexMcpToml(servers);
-  return { section: mcp ? `${APPS_LINE}\n\n${mcp}` : APPS_LINE, mcp };
-}
-
-/** Puts the block first and leaves every other byte alone; a damaged block is left to the person. */
-function mergeCodexConfigToml(existing: string, section: string): string {
-  const block = codexManagedBlockState(existing);
-  if (block.kind === 'damaged') return existing;
+/** Puts the block first and leaves every other byte alone. */
+function withServers(existing: string, block: ManagedBlock, mcp: string): string {
+  const section = mcp ? `${APPS_LINE}\n\n${mcp}` : APPS_LINE;
   const outside = outsideBlock(existing, block);
-  if (!section) return outside;
   const gap = outside && !outside.startsWith('\n') ? '\n' : '';
   return `${CODEX_MCP_BEGIN}\n${section}\n${CODEX_MCP_END}${gap}${outside}`;
 }
@@ -85,9 +74,11 @@ export function syncCodexMcpConfig(home: string, servers?: McpServers | null): s
   try {
     const stored = readStored(file);
     const existing = stored ?? '';
-    const managed = buildCodexManagedToml(existing, servers);
-    mcp = managed.mcp;
-    const merged = mergeCodexConfigToml(existing, managed.section);
+    const block = codexManagedBlockState(existing);
+    // A damaged block is left to the person.
+    const isDamaged = block.kind === 'damaged';
+    mcp = isDamaged ? '' : buildCodexMcpToml(servers);
+    const merged = isDamaged ? existing : withServers(existing, block, mcp);
     if (merged !== existing) writeFileAtomic(file, merged, { mode: 0o600 });
     else if (stored !== undefined) chmodQuietly(file);
   } catch (error) {
