@@ -1,5 +1,7 @@
-import { readdirSync } from 'node:fs';
 import { readPlainFile } from '../../core/safe/index.ts';
+
+/** Without dots and slashes a name can never leave its folder. */
+export const SAFE_CUSTOM_NAME = /^[a-z0-9][a-z0-9-]{0,63}$/;
 
 /** The file of an own agent or skill: the engine reads its header, the model the rest. */
 export const itemText = (name: string, description: string, text: string): string =>
@@ -22,13 +24,4 @@ export function readDescription(file: string): string {
   }
   if (/^".*"$/.test(value)) return value.slice(1, -1).replace(/\\(["\\])/g, '$1');
   return /^'.*'$/.test(value) ? value.slice(1, -1) : value;
-}
-
-/** Empty while nothing was ever added. */
-export function sortedNames(folder: string): string[] {
-  try {
-    return readdirSync(folder).sort();
-  } catch {
-    return [];
-  }
 }

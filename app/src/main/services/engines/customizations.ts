@@ -12,11 +12,12 @@ import {
 import { messageOf } from '../../../shared/errors.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
+import { namesIn } from '../../core/look-up.ts';
 import { forOwnPage } from '../../core/own-page.ts';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from '../files/index.ts';
-import { itemText, readDescription, sortedNames } from './custom-files.ts';
+import { itemText, readDescription, SAFE_CUSTOM_NAME } from './custom-files.ts';
 import { claudeConfigDir, codexHomeDir, takeAway } from './engine-homes.ts';
 import * as catalog from './skills-catalog.ts';
 
@@ -35,8 +36,6 @@ const ENGINE_KINDS: ReadonlyMap<string, readonly CustomKind[]> = new Map([
   ['ollama', SKILLS_ONLY],
 ]);
 
-/** Without dots and slashes a name can never leave its folder. */
-const SAFE_CUSTOM_NAME = /^[a-z0-9][a-z0-9-]{0,63}$/;
 const DESC_MAX = 200;
 const TEXT_MAX = 20_000;
 /** Codex knows no agents: one of the person's is a skill with this mark, which only the list reads. */
@@ -118,7 +117,7 @@ export function codexSkillsFp(): string {
       const { size, mtimeMs } = statSync(itemFile('codex', 'skill', name));
       return `${name}:${size}:${mtimeMs}`;
     });
-    return files.length > 0 ? JSON.stringify(files.sort()) : '';
+    return files.length > 0 ? JSON.stringify(files) : '';
   } catch {
     return '';
   }
@@ -141,13 +140,14 @@ const takes = (engine: string, kind: unknown): kind is CustomKind =>
   ENGINE_KINDS.get(engine)?.some((known) => known === kind) ?? false;
 
 const skillNames = (engine: string) =>
-  sortedNames(skillsDir(engine)).filter(
-    (name) => SAFE_CUSTOM_NAME.test(name) && existsSync(itemFile(engine, 'skill', name)),
-  );
+  namesIn(skillsDir(engine))
+    .filter((name) => SAFE_CUSTOM_NAME.test(name) && existsSync(itemFile(engine, 'skill', name)))
+    .sort();
 
 function claudeAgents(engine: string): CustomItem[] {
   if (engine !== 'claude') return [];
-  return sortedNames(join(pluginDir(), 'agents'))
+  return namesIn(join(pluginDir(), 'agents'))
+    .sort()
     .filter((file) => file.endsWith('.md') && SAFE_CUSTOM_NAME.test(file.slice(0, -3)))
     .map((file) => {
       const name = file.slice(0, -3);

@@ -9,6 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { SAFE_CUSTOM_NAME } from './custom-files.ts';
 import { takeAway } from './engine-homes.ts';
 
 const CATALOG_MARKER = '.varnolt-catalog';
@@ -23,7 +24,7 @@ export function init(deps: { folder: string }): void {
 }
 
 export function allowed(engine: string, id: unknown): id is string {
-  if (!shipped || typeof id !== 'string' || !/^[a-z0-9][a-z0-9-]{0,63}$/.test(id)) return false;
+  if (!shipped || typeof id !== 'string' || !SAFE_CUSTOM_NAME.test(id)) return false;
   return !BARRED.get(engine)?.includes(id) && existsSync(join(shipped, id, 'SKILL.md'));
 }
 
