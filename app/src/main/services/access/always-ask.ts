@@ -3,6 +3,7 @@ import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { readStepEffectSignals } from '../../../control-core/step-effect-report.ts';
 import type { CmdParseResult } from '../../../shared/cmd-parse.ts';
+import { listOf } from '../../../shared/values.ts';
 import { DESTRUCTIVE_FLAG_RE, DESTRUCTIVE_RE, redirectWritesFile } from './destructive-signs.ts';
 import { isSystemReadPath } from './system-read-path.ts';
 
@@ -83,7 +84,9 @@ const pathLikeWords = (command: string) =>
   command.split(/[\s;&|<>()'"`=@]+/).filter((word) => word.includes('/') || /^[.~]/.test(word));
 
 function toolAsks({ paths, readOnly }: AskInput, tests: Tests): boolean {
-  const operands = (Array.isArray(paths) ? paths : []).map((path) => String(path ?? '')).filter(Boolean);
+  const operands = listOf(paths)
+    .map((path) => String(path ?? ''))
+    .filter(Boolean);
   if (operands.length === 0) return readOnly !== true;
   return operands.some((operand) => {
     if (/^https?:/i.test(operand)) return false;

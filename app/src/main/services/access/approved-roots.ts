@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { isMissing, messageOf } from '../../../shared/errors.ts';
+import { isRecord, listOf, textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { pathResolved, redactSecrets, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -101,8 +102,8 @@ function read(): Store {
 }
 
 function parse(text: string): Store {
-  const given = JSON.parse(text) as Record<string, unknown> | null;
-  if (typeof given !== 'object' || given === null || Array.isArray(given)) throw new Error('no record');
+  const given: unknown = JSON.parse(text);
+  if (!isRecord(given)) throw new Error('no record');
   const store = emptyStore();
   if (typeof given.version === 'number') store.version = given.version;
   store.initialized = given.initialized === true;
@@ -165,9 +166,7 @@ function markerFile(): string {
 }
 
 function textsOf(list: unknown): string[] {
-  return Array.isArray(list)
-    ? list.filter((text): text is string => typeof text === 'string' && text !== '')
-    : [];
+  return listOf(list).map(textOf).filter(Boolean);
 }
 
 function tell(what: string, error: unknown): void {

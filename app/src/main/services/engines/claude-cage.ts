@@ -1,4 +1,5 @@
 import { isAbsolute, join } from 'node:path';
+import { listOf } from '../../../shared/values.ts';
 import {
   isSecretFile,
   isWithin,
@@ -57,8 +58,7 @@ export function engineReadRules(
   readAnywhere = false,
 ): ReadRules {
   const roots = enabledRoots.map((root) => resolveSafe(String(root)));
-  const chatFolders = Array.isArray(chatReadRoots) ? chatReadRoots : [];
-  const granted = chatFolders
+  const granted = listOf(chatReadRoots)
     .map((root) => resolveSafe(String(root)))
     .filter((root) => !roots.includes(root));
   const personal = personalDirs()

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { isMissing, messageOf } from '../../../shared/errors.ts';
-import { isRecord } from '../../../shared/values.ts';
+import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { closePlainFile, readPlainFile, redactSecrets } from '../../core/safe/index.ts';
 import { writeFileAtomic } from '../files/index.ts';
@@ -39,7 +39,7 @@ function tomlStr(value: unknown): string {
 
 /** Dotted keys only: a table header would swallow the root settings that follow the block. */
 export function buildCodexMcpToml(servers: McpServers | null | undefined): string {
-  return Object.entries(isRecord(servers) ? servers : {})
+  return Object.entries(recordOf(servers))
     .map(([name, server]) => serverLines(`mcp_servers.${tomlStr(name)}`, server).join('\n'))
     .filter(Boolean)
     .join('\n\n');
@@ -101,11 +101,10 @@ function serverLines(key: string, server: unknown): string[] {
   const approval = `${key}.default_tools_approval_mode = "prompt"`;
   if (typeof url === 'string' && url) return [`${key}.url = ${tomlStr(url)}`, approval];
   if (typeof command !== 'string' || !command) return [];
-  const variables = isRecord(env) ? Object.entries(env) : [];
-  const pairs = variables.map(([name, value]) => `${tomlStr(name)} = ${tomlStr(value)}`);
+  const pairs = Object.entries(recordOf(env)).map(([name, value]) => `${tomlStr(name)} = ${tomlStr(value)}`);
   return [
     `${key}.command = ${tomlStr(command)}`,
-    `${key}.args = [${(Array.isArray(args) ? args : []).map(tomlStr).join(', ')}]`,
+    `${key}.args = [${listOf(args).map(tomlStr).join(', ')}]`,
     ...(pairs.length > 0 ? [`${key}.env = { ${pairs.join(', ')} }`] : []),
     `${key}.env_vars = [${SERVER_ENV_VARS.map(tomlStr).join(', ')}]`,
     approval,
