@@ -1,11 +1,10 @@
 // Bundles the main process and the window's page into dist/.
-import { cpSync, existsSync, mkdirSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, rmSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import { needWriting } from './need-writing.mjs';
 
 /** The scripts that put the bridge into the page: two for Chromium, one for the other shell. */
 function bridgeScripts(common, bundle) {
-  if (!existsSync('app/src/renderer/bridge')) return [];
   const browser = {
     ...common,
     sourcemap: false,
