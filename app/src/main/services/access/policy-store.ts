@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PolicyAnswer } from '../../../shared/channels/access.ts';
 import type { Registry } from '../../../shared/channels/contract.ts';
@@ -78,7 +78,6 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
     if (get(agent) === value) return { ok: true, value };
     const next = { ...load(), [agent]: value };
     try {
-      mkdirSync(userDataDir(), { recursive: true });
       writeFileAtomic(file(), JSON.stringify({ version: 1, [config.storeKey]: next }), { mode: 0o600 });
       seal?.stamp(file());
     } catch (error) {
