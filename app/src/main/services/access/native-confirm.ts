@@ -1,6 +1,6 @@
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import type { MessageBoxOptions, Page, Window } from '../../core/shell-types.ts';
+import type { Dialogs, MessageBoxOptions, Page, Window } from '../../core/shell-types.ts';
 
 export interface DangerousQuestion {
   /** The asking page. */
@@ -15,10 +15,7 @@ export interface DangerousQuestion {
 export type ConfirmDangerous = (question: DangerousQuestion) => Promise<boolean>;
 
 interface ConfirmDeps {
-  dialog: {
-    showMessageBox(owner: Window, box: MessageBoxOptions): Promise<{ response: number }>;
-    showMessageBox(box: MessageBoxOptions): Promise<{ response: number }>;
-  };
+  dialog: Pick<Dialogs, 'showMessageBox'>;
   windowOf(page: Page): Window | null | undefined;
 }
 
