@@ -1,3 +1,4 @@
+import { el } from './el.ts';
 import { t } from './i18n.ts';
 import { svgCopy } from './icons.ts';
 import { sundrel } from './sundrel.ts';
@@ -31,12 +32,10 @@ export function copyButton(
   getText: () => string,
   doneKey?: string,
 ): HTMLButtonElement {
-  const button = document.createElement('button');
+  const button = el('button', className, svgCopy());
   button.type = 'button';
-  button.className = className;
   button.title = t(titleKey);
   button.setAttribute('aria-label', t(titleKey));
-  button.append(svgCopy());
   button.addEventListener('click', (event) => {
     event.stopPropagation();
     void copyWithFlash(getText(), doneKey);

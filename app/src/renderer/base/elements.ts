@@ -1,3 +1,5 @@
+import { el } from './el.ts';
+
 /** The field takes the height of its text, at most 160 px; the engine keeps it so, with no work while typing. */
 export function autoGrow(field?: HTMLTextAreaElement | null): void {
   field?.style.setProperty('field-sizing', 'content');
@@ -10,19 +12,14 @@ export function makeSwitch(
   onChange: (on: boolean) => void,
   disabled?: unknown,
 ): HTMLLabelElement {
-  const label = document.createElement('label');
-  label.className = 'switch';
-  const box = document.createElement('input');
+  const box = el('input', '');
   box.type = 'checkbox';
   box.checked = !!on;
   box.disabled = !!disabled;
-  const track = document.createElement('i');
-  track.className = 'track';
   box.addEventListener('change', () => {
     if (!box.disabled) onChange(box.checked);
   });
-  label.append(box, track);
-  return label;
+  return el('label', 'switch', box, el('i', 'track'));
 }
 
 /** Makes an element that is no button work from the keyboard. The caller wires the click. */

@@ -12,6 +12,7 @@ import {
   setZoom,
   type Theme,
 } from './appearance.ts';
+import { el } from './el.ts';
 import { t } from './i18n.ts';
 
 interface LookItem<Value> {
@@ -25,17 +26,15 @@ export function buildLookPick<Value extends string | number>(
   current: string | number,
   onPick: (value: Value) => void,
 ): HTMLElement {
-  const row = document.createElement('div');
-  row.className = 'pick';
+  const row = el('div', 'pick');
   row.setAttribute('role', 'group');
   const choose = (value: string | number) => {
     for (const [at, button] of [...row.children].entries())
       button.setAttribute('aria-pressed', String(String(items[at]?.value) === String(value)));
   };
   for (const { value, name } of items) {
-    const button = document.createElement('button');
+    const button = el('button', '', name);
     button.type = 'button';
-    button.textContent = name;
     button.addEventListener('click', () => {
       onPick(value);
       choose(value);

@@ -1,5 +1,6 @@
 import type { AnswerSource } from '../../shared/chat-records.ts';
 import { stripCiteMarkers } from '../../shared/cite-marks.ts';
+import { el } from './el.ts';
 import { decorateCodeBlocks, decorateTables } from './md-copy.ts';
 import { renderMd, roomFor, settledLength, type TableRoom } from './render-md/index.ts';
 
@@ -68,10 +69,7 @@ function gatherPart(element: HTMLElement): void {
   const loose: ChildNode[] = [];
   const isPart = (node: ChildNode) => node instanceof Element && node.classList.contains('md-part');
   for (let node = element.lastChild; node && !isPart(node); node = node.previousSibling) loose.unshift(node);
-  const part = document.createElement('div');
-  part.className = 'md-part';
-  part.append(...loose);
-  element.append(part);
+  element.append(el('div', 'md-part', ...loose));
 }
 
 function drawn(text: string, sources: Sources, room: TableRoom): DocumentFragment {

@@ -1,3 +1,4 @@
+import { el } from './el.ts';
 import { t } from './i18n.ts';
 
 const PLAIN_MS = 2200;
@@ -24,10 +25,8 @@ export function flashStatus(text: string, near?: Node | null): void {
 export function flashDismiss(text: string, ms?: number, closeLabel?: string): HTMLElement {
   const element = toast(text, document, ' toast-warn');
   const timer = setTimeout(() => element.remove(), typeof ms === 'number' && ms > 0 ? ms : WARNING_MS);
-  const close = document.createElement('button');
+  const close = el('button', 't-x', '✕');
   close.type = 'button';
-  close.className = 't-x';
-  close.textContent = '✕';
   if (closeLabel) {
     close.title = closeLabel;
     close.setAttribute('aria-label', closeLabel);

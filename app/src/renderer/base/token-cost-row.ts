@@ -1,4 +1,5 @@
 import { isShowTokenCostOn, setShowTokenCost } from './brain-selections.ts';
+import { el } from './el.ts';
 import { makeSwitch } from './elements.ts';
 import { t } from './i18n.ts';
 
@@ -6,18 +7,7 @@ import { t } from './i18n.ts';
 export function appendShowTokenCostRow(): void {
   const above = document.querySelector('.settings-modal .auto-connect-row');
   if (!above?.parentElement || above.parentElement.querySelector('.token-cost-row')) return;
-  const row = document.createElement('div');
-  row.className = 'token-cost-row';
-  const text = document.createElement('div');
-  for (const [className, key] of [
-    ['row-name', 'tokenCost.name'],
-    ['row-sub', 'tokenCost.sub'],
-  ] as const) {
-    const line = document.createElement('div');
-    line.className = className;
-    line.textContent = t(key);
-    text.append(line);
-  }
-  row.append(text, makeSwitch(isShowTokenCostOn(), setShowTokenCost));
-  above.after(row);
+  const name = el('div', 'row-name', t('tokenCost.name'));
+  const text = el('div', '', name, el('div', 'row-sub', t('tokenCost.sub')));
+  above.after(el('div', 'token-cost-row', text, makeSwitch(isShowTokenCostOn(), setShowTokenCost)));
 }
