@@ -4,7 +4,7 @@ import { t } from '../base/i18n.ts';
 import { refreshSendState } from '../send/send-button.ts';
 import { calls } from '../state/calls.ts';
 import { instOf, type Quote } from '../state/windows.ts';
-import { colOfInstance } from '../windows/lookups.ts';
+import { colOfInstance, focusInput } from '../windows/lookups.ts';
 
 /** Agents whose windows take quotes. */
 export const QUOTE_AGENTS: readonly string[] = ['claude', 'codex', 'deepseek'];
@@ -26,7 +26,7 @@ export function renderQuote(instanceId: string): void {
     remove.addEventListener('click', () => {
       quotes.splice(quotes.indexOf(quote), 1);
       renderQuote(instanceId);
-      col.querySelector<HTMLElement>('.input')?.focus();
+      focusInput(col);
     });
     const label = (quotes.length > 1 ? `${index + 1}. ` : '') + labelOf(quote);
     const chip = el('span', 'quote-chip', icon('reply'), el('span', 'att-label', label), remove);

@@ -2,6 +2,7 @@ import { el, icon } from '../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { QUOTE_AGENTS, quoteInst, renderQuote } from '../composer/quote-chips.ts';
+import { focusInput } from '../windows/lookups.ts';
 
 const GAP = 8;
 
@@ -77,5 +78,5 @@ function addQuote(col: HTMLElement, text: string): void {
   if (!text || !inst) return;
   if (!inst.quotes.some((quote) => quote.text === text)) inst.quotes.push({ text });
   renderQuote(instanceId);
-  col.querySelector<HTMLElement>('.input')?.focus();
+  focusInput(col);
 }
