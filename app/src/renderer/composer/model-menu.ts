@@ -81,22 +81,18 @@ export function wireModelMenu(col: HTMLElement, owner: ModelMenuOwner): ModelMen
 const nameIn = (rows: readonly ModelChoice[] = [], id = ''): string =>
   rows.find((row) => row.id === id)?.name ?? '';
 
+/** Makes a choice that also ends the menu. */
+type Done = (choice: () => void) => () => void;
+
 function drawMenu(menu: ModelMenu, paint: () => Promise<void>): HTMLElement {
   const box = el('div', 'planpop');
   const { autoModel, efforts = [], access, note } = menu;
-  const done = (choice: () => void) => () => {
+  const done: Done = (choice) => () => {
     choice();
     closePopover();
     void paint();
   };
-  if (autoModel)
-    box.append(
-      modelMenuToggle(
-        t('composer.model.autoRow'),
-        autoModel,
-        done(() => {}),
-      ),
-    );
+  if (autoModel) box.append(modelMenuToggle(t('composer.model.autoRow'), autoModel, done));
   for (const { id, name, ru, lim, price } of menu.models) {
     const row = choiceRow(
       { name, sub: ru, tip: lim },
@@ -120,18 +116,11 @@ function drawMenu(menu: ModelMenu, paint: () => Promise<void>): HTMLElement {
 }
 
 /** The levels of thought unfold under their row. */
-function effortPart(menu: ModelMenu, done: (choice: () => void) => () => void): HTMLElement {
+function effortPart(menu: ModelMenu, done: Done): HTMLElement {
   const { efforts = [], autoEffort } = menu;
   const levels = el('div', '', menuNote(t('composer.effort.about')));
   levels.hidden = true;
-  if (autoEffort)
-    levels.append(
-      modelMenuToggle(
-        t('composer.effort.autoRow'),
-        autoEffort,
-        done(() => {}),
-      ),
-    );
+  if (autoEffort) levels.append(modelMenuToggle(t('composer.effort.autoRow'), autoEffort, done));
   for (const { id, name, ru, lim } of efforts) {
     const shown = id === menu.recommended ? `${name} ${t('composer.effort.recommended')}` : name;
     const pick = done(() => menu.pickEffort?.(id));
@@ -145,12 +134,7 @@ function effortPart(menu: ModelMenu, done: (choice: () => void) => () => void): 
   return el('div', '', row, levels);
 }
 
-function modelMenuToggle(label: string, value: Switch, onChange: () => void): HTMLElement {
-  const change = () => {
-    value.toggle();
-    onChange();
-  };
-  const row = el('div', 'menu-row', el('span', '', label));
-  row.append(makeSwitch(value.isOn(), change));
-  return row;
+function modelMenuToggle(label: string, value: Switch, done: Done): HTMLElement {
+  const change = done(() => value.toggle());
+  return el('div', 'menu-row', el('span', '', label), makeSwitch(value.isOn(), change));
 }
