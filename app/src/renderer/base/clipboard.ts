@@ -4,14 +4,12 @@ import { svgCopy } from './icons.ts';
 import { sundrel } from './sundrel.ts';
 import { flashStatus } from './toast.ts';
 
-interface CopyBridge {
-  copyText?(text: string): Promise<{ readonly ok: boolean }>;
-}
-
 /** Copies through the main process, else through the page itself. */
 export async function copyToClipboard(text?: string | null): Promise<boolean> {
   const wanted = text ?? '';
-  const answer = await (sundrel() as CopyBridge | undefined)?.copyText?.(wanted).catch(() => undefined);
+  const answer = await sundrel()
+    ?.copyText?.(wanted)
+    .catch(() => undefined);
   if (answer?.ok) return true;
   try {
     await navigator.clipboard.writeText(wanted);
