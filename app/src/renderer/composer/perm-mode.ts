@@ -1,6 +1,7 @@
 import type { PermMode } from '../../shared/channels/access.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { wakeQueues } from '../send/wake-queues.ts';
+import { hasQueue } from '../state/agents.ts';
 
 const modes = new Map<string, PermMode>();
 
@@ -23,6 +24,6 @@ export async function requestPermChange(agent: string, value: PermMode): Promise
     const answer = await sundrel().permSet({ agent, value });
     if (answer.value) setPermCache(agent, answer.value);
     // A message goes only under the mode it was written for.
-    if (agent === 'claude' || agent === 'codex') wakeQueues(agent);
+    if (hasQueue(agent)) wakeQueues(agent);
   } catch {}
 }

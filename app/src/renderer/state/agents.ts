@@ -1,4 +1,8 @@
+import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { readStored, writeStored } from '../base/stored.ts';
+
+/** Whether the agent's messages go through the queue of the main process. */
+export const hasQueue = (agent: string): agent is OutboxAgent => agent === 'claude' || agent === 'codex';
 
 /** Agents whose chats the window keeps itself. */
 export const PROVIDER_CHAT_AGENTS = ['gpt', 'deepseek', 'gemini', 'perplexity', 'grok', 'varnolt', 'ollama'];

@@ -3,6 +3,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openChatInWindow } from '../chats/window-chat.ts';
 import { liveTurnOf, modeNowOf, takeModeBack } from '../send/submit.ts';
+import { hasQueue } from '../state/agents.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
 import { allGroups, colOfInstance, offeredAgents, openWindowsOf, winsInGroup, writeInto } from './lookups.ts';
@@ -37,8 +38,6 @@ interface Snapshot {
 
 // The window's session storage survives a reload of the page, not a new start of the workspace.
 const STORED_AS = 'tabs:layoutSnapshot';
-
-const hasQueue = (agent: string): agent is OutboxAgent => agent === 'claude' || agent === 'codex';
 
 /** Restored windows whose chat list is still being read, by instance id. */
 const pendingChatBind = new Map<string, string>();
