@@ -3,7 +3,8 @@ import { groupOf } from './lookups.ts';
 import { moveToGroup } from './screens.ts';
 import { barOf } from './tabs-bar.ts';
 
-const WINDOW = 'text/instance-id';
+/** What a tab carries while it is dragged. */
+export const WINDOW_DRAG_TYPE = 'text/instance-id';
 /** What a chat carries while it is dragged out of the list. */
 export const CHAT_DRAG_TYPE = 'text/x-varnolt-chat';
 
@@ -17,7 +18,7 @@ export function wireDrops(area: HTMLElement): void {
     over = screen;
   };
   const screenUnder = ({ target, dataTransfer }: DragEvent) =>
-    [WINDOW, CHAT_DRAG_TYPE].some((type) => dataTransfer?.types.includes(type))
+    [WINDOW_DRAG_TYPE, CHAT_DRAG_TYPE].some((type) => dataTransfer?.types.includes(type))
       ? groupOf(target as Element)
       : null;
 
@@ -36,7 +37,7 @@ export function wireDrops(area: HTMLElement): void {
     mark(null);
     if (!screen || !event.dataTransfer) return;
     event.preventDefault();
-    const instanceId = event.dataTransfer.getData(WINDOW);
+    const instanceId = event.dataTransfer.getData(WINDOW_DRAG_TYPE);
     if (instanceId) moveToGroup(instanceId, screen);
     else openChat(event.dataTransfer.getData(CHAT_DRAG_TYPE), screen);
   });

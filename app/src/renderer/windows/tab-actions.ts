@@ -1,5 +1,6 @@
 import { showAgentMenu } from './agent-menu.ts';
 import { closeWindow } from './close-window.ts';
+import { WINDOW_DRAG_TYPE } from './drop.ts';
 import { colOfInstance, focusInput, groupOf } from './lookups.ts';
 import { focusActiveTab, setActiveTab } from './tabs.ts';
 
@@ -28,7 +29,7 @@ export function wireTabs(area: HTMLElement): void {
   area.addEventListener('dragstart', ({ target, dataTransfer }) => {
     const pill = target instanceof HTMLElement ? target.closest<HTMLElement>('.tab') : null;
     if (!pill || !dataTransfer) return;
-    dataTransfer.setData('text/instance-id', pill.dataset.instanceId ?? '');
+    dataTransfer.setData(WINDOW_DRAG_TYPE, pill.dataset.instanceId ?? '');
     dataTransfer.effectAllowed = 'move';
   });
 }
