@@ -1,4 +1,5 @@
-import { readStored, writeStored } from '../base/stored.ts';
+import { isRecord } from '../../shared/values.ts';
+import { readStoredRecord, writeStored } from '../base/stored.ts';
 import { colOfInstance } from './lookups.ts';
 
 // Tabs stand in the order in which the person opened them, in whichever screen they are now.
@@ -41,10 +42,8 @@ export function saveTabOrder(): void {
 
 /** Only for a page that was loaded again: a new start begins with a new order. */
 export function loadTabOrder(): void {
-  try {
-    const { c, s } = JSON.parse(readStored(STORED_AS) ?? '{}');
-    if (typeof c !== 'number' || typeof s !== 'object' || !s) return;
-    tabOrderCounter = c;
-    for (const [id, rank] of Object.entries(s)) if (typeof rank === 'number') tabOrderSeq.set(id, rank);
-  } catch {}
+  const { c, s } = readStoredRecord(STORED_AS);
+  if (typeof c !== 'number' || !isRecord(s)) return;
+  tabOrderCounter = c;
+  for (const [id, rank] of Object.entries(s)) if (typeof rank === 'number') tabOrderSeq.set(id, rank);
 }
