@@ -1,4 +1,5 @@
 import type { CodexStreamData, ProviderBill, ProviderUsage } from '../../shared/codex-stream.ts';
+import { messageOf } from '../../shared/errors.ts';
 import { getEnabledProfiles } from '../base/brain-selections.ts';
 import { readStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -47,7 +48,7 @@ export async function recordUsage(row: UsageRow): Promise<void> {
     const answer = await bridge.logUsage?.(row);
     if (answer?.ok === false) warn(`[usage] замер не записан: ${answer.error || 'причина неизвестна'}`);
   } catch (error) {
-    warn(`[usage] запись замера сорвалась: ${(error as Error)?.message}`);
+    warn(`[usage] запись замера сорвалась: ${messageOf(error)}`);
   }
 }
 
