@@ -2,22 +2,6 @@ import { isRecord } from '../../../shared/values.ts';
 import { canTransition } from './outbox-states.ts';
 import type { OutboxRecord, ResendPrep, StLine } from './outbox-types.ts';
 
-/** What a live transition does to its record once the line is on disk. */
-export function applyTransition(r: OutboxRecord, line: StLine): void {
-  r.state = line.s;
-  r.stateAt = line.at;
-  if (line.attemptId) r.attemptId = line.attemptId;
-  if (line.appTurnId) r.appTurnId = line.appTurnId;
-  r.reason = line.reason ?? null;
-  if (line.hold !== undefined) r.hold = line.hold;
-  if (line.qOrphan !== undefined) r.qOrphan = r.qOrphanDisk = line.qOrphan;
-  if (line.resendOk !== undefined) r.resendOk = line.resendOk;
-  if (line.resendPrep) r.pendPrep = line.resendPrep;
-  if (line.resendSeal) applySeal(r, line.resendSeal);
-  if (line.runId) r.runId = line.runId;
-  if (line.modeSnap) r.modeSnap = line.modeSnap;
-}
-
 /** Only the seal of the pending preparation grants a resend. */
 export function applySeal(r: OutboxRecord, id: string): void {
   const prep = r.pendPrep;
@@ -38,8 +22,8 @@ export function applySeal(r: OutboxRecord, id: string): void {
   r.pendPrep = null;
 }
 
-/** Folds a line of the journal into its record; false when the states don't allow the move. */
-export function applyReplayed(r: OutboxRecord, line: StLine): boolean {
+/** Folds a line of the journal into its record, live and at a start alike; false when the states don't allow the move. */
+export function applyLine(r: OutboxRecord, line: StLine): boolean {
   if (line.s !== r.state && !canTransition(r.state, line.s)) return false;
   r.state = line.s;
   r.stateAt = line.at;

@@ -1,5 +1,5 @@
 import { warn } from '../../core/log.ts';
-import { applyReplayed, applySeal, applyTransition } from './outbox-apply.ts';
+import { applyLine, applySeal } from './outbox-apply.ts';
 import { writeLine } from './outbox-journal.ts';
 import { forgetReceipts, noteReceipt } from './outbox-receipts.ts';
 import { buildStLine, canTransition, RETRY_SPINS_MAX, TERMINAL } from './outbox-states.ts';
@@ -69,7 +69,7 @@ export function transition(r: OutboxRecord, next: OutboxState, extra?: Transitio
     return false;
   }
   noteReceipt(r, line);
-  applyTransition(r, line);
+  applyLine(r, line);
   if (TERMINAL.has(next)) settle(r);
   cfg.onEvent(r);
   if (TERMINAL.has(next)) cfg.onTerminal(r);
@@ -148,7 +148,7 @@ export function rehydratePut(rec: JournaledRecord): void {
 /** Load only: false when the line's move is refused and nothing changed. */
 export function rehydrateLine(r: OutboxRecord, line: StLine): boolean {
   if (canTransition(r.state, line.s)) noteReceipt(r, line);
-  const applied = applyReplayed(r, line);
+  const applied = applyLine(r, line);
   if (TERMINAL.has(r.state)) settle(r);
   return applied;
 }
