@@ -12,11 +12,18 @@ import {
   dropQuestion,
   scheduleOrphanFlush,
   scheduleOrphanSweep,
-  setQOrphan,
   takeBackQuestion,
   writeQuestion,
 } from './outbox-question.ts';
-import { allRecs, noteHold, setFlag, setViewInstance, transition, userSourceOf } from './outbox-record.ts';
+import {
+  allRecs,
+  noteHold,
+  noteQOrphan,
+  setFlag,
+  setViewInstance,
+  transition,
+  userSourceOf,
+} from './outbox-record.ts';
 import { TERMINAL } from './outbox-states.ts';
 import * as turns from './outbox-turns.ts';
 import type { Attachment, OutboxRecord, OutboxState } from './outbox-types.ts';
@@ -147,7 +154,7 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
     return;
   }
   setFlag(r, 'qSaved', true);
-  setQOrphan(r, false);
+  noteQOrphan(r, false);
   turns.open(appTurnId, { agent, chatId, originQid: qid, injects: [], meta: {} });
 
   const answer = await startTurn(r, attemptId, appTurnId);
@@ -205,7 +212,7 @@ async function startTurn(r: OutboxRecord, attemptId: string, appTurnId: string):
 /** The message was discarded while its start was pending, and no turn took it. */
 function removeUnasked(r: OutboxRecord): void {
   if (dropQuestion(r)) return;
-  setQOrphan(r, true);
+  noteQOrphan(r, true);
   scheduleOrphanFlush(r);
   scheduleOrphanSweep(r);
 }

@@ -131,8 +131,6 @@ export function questionFact(rec: OutboxRecord): QuestionFact | 'unknown' {
   return facts ? factIn(facts, rec.qid) : 'unknown';
 }
 
-export const setQOrphan = noteQOrphan;
-
 /** For a finished message whose debt missed the journal: no later line of it could carry the debt along. */
 export function scheduleOrphanFlush(r: OutboxRecord): void {
   const settled = () => !r.qOrphan || r.qOrphanDisk === true;
@@ -140,7 +138,7 @@ export function scheduleOrphanFlush(r: OutboxRecord): void {
   retryLadder(
     cfg.timer,
     () => {
-      if (!settled()) setQOrphan(r, true);
+      if (!settled()) noteQOrphan(r, true);
       return settled();
     },
     () =>
@@ -163,7 +161,7 @@ export function scheduleOrphanSweep(r: OutboxRecord): void {
     () => {
       if (!r.qOrphan || r.state !== 'canceled') return end();
       if (!dropQuestion(r)) return false;
-      setQOrphan(r, false);
+      noteQOrphan(r, false);
       return end();
     },
     () => {
@@ -178,6 +176,6 @@ export function scheduleOrphanSweep(r: OutboxRecord): void {
 /** Removes the question a discarded message left behind, now or by the ladder. */
 export function settleOrphan(r: OutboxRecord): void {
   if (r.state !== 'canceled' || !r.qOrphan) return;
-  if (dropQuestion(r)) setQOrphan(r, false);
+  if (dropQuestion(r)) noteQOrphan(r, false);
   else scheduleOrphanSweep(r);
 }
