@@ -1,6 +1,7 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import { codeOf, isMissing } from '../../../shared/errors.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { copyDurable, fsyncDir } from '../files/durable.ts';
 import { fileContentHash } from './message-source.ts';
 import type { Attachment, ImageAttachment, TextAttachment } from './outbox-types.ts';
@@ -28,7 +29,7 @@ export function intake(
   qid: string,
   atts: unknown,
 ): { atts: Attachment[] } | { error: AttRefusal } {
-  const items: unknown[] = Array.isArray(atts) ? atts : [];
+  const items = listOf(atts);
   if (items.length > ATTS_MAX) return { error: 'attsTooMany' };
   const kept: Attachment[] = [];
   const copies: string[] = [];
@@ -60,7 +61,7 @@ function refusalOf(error: unknown): AttRefusal {
 }
 
 function takeOne(cfg: IntakeConfig, item: unknown, stem: string, copies: string[]): Attachment {
-  const { kind, name, content, truncated, path } = (item ?? {}) as Record<string, unknown>;
+  const { kind, name, content, truncated, path } = recordOf(item);
   if (kind === 'text' && typeof content === 'string') {
     if (content.length > TEXT_ATT_MAX) throw new Refused('attTooBig');
     return { kind, name: nameOf(name, 'файл'), content, truncated: Boolean(truncated) };
@@ -101,7 +102,7 @@ function takeImage(
 }
 
 function nameOf(name: unknown, otherwise: string): string {
-  return (typeof name === 'string' && name ? name : otherwise).slice(0, NAME_MAX);
+  return (textOf(name) || otherwise).slice(0, NAME_MAX);
 }
 
 /** Measured each time: a kept counter could drift from the disk. */

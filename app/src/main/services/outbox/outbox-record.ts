@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { applyLine, applySeal } from './outbox-apply.ts';
 import { writeLine } from './outbox-journal.ts';
@@ -193,6 +194,6 @@ function tryWrite(line: PutLine | StLine): string | null {
     writeLine(line);
     return null;
   } catch (error) {
-    return (error instanceof Error && error.message) || String(error) || 'unknown';
+    return messageOf(error) || 'unknown';
   }
 }

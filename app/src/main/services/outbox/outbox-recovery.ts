@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
+import { parseRecord } from '../../../shared/values.ts';
 import { type ChatFacts, factIn } from './chat-facts.ts';
 import { type AttachmentStore, dropVault, moveAttsToVault, sweepSpool } from './outbox-atts.ts';
 import { readRaw, rewriteJournal, saveEvidence } from './outbox-journal.ts';
@@ -85,7 +86,7 @@ function setAside(good: readonly string[]): void {
 }
 
 function fold(text: string): 'folded' | 'refused' | 'lost' | 'broken' {
-  const line = parse(text);
+  const line = parseRecord(text) as PutLine | StLine | undefined;
   if (line?.t === 'put' && typeof line.rec?.qid === 'string') {
     if (hasRec(line.rec.qid)) return 'refused';
     rehydratePut(line.rec);
@@ -98,14 +99,6 @@ function fold(text: string): 'folded' | 'refused' | 'lost' | 'broken' {
     return rehydrateLine(r, line) ? 'folded' : 'refused';
   }
   return 'broken';
-}
-
-function parse(text: string): PutLine | StLine | null {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }
 
 /** Each chat is read once at most, and only when one of its messages needs it. */
