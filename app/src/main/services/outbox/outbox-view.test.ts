@@ -11,7 +11,6 @@ beforeEach(() => {
   [seen, rows] = [[], []];
   view.reset();
   view.init({
-    log: () => {},
     runId: 'run1',
     attView: () => [],
     onEvent: (event) => seen.push(event),

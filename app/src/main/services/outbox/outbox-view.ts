@@ -1,12 +1,11 @@
 import type { StoredAttachment } from '../../../shared/chat-records.ts';
-import { messageOf } from '../../../shared/errors.ts';
 import type {
   ModeNow,
   NumberedOutboxEvent,
   OutboxEvent,
   QueuedMessage,
 } from '../../../shared/outbox-events.ts';
-import { warn } from '../../core/log.ts';
+import { attempt } from '../../core/attempt.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type { OutboxRecord } from './outbox-types.ts';
 
@@ -20,7 +19,6 @@ export interface Watcher {
 export type WatcherRow = Watcher & { readonly instanceId: string };
 
 export interface ViewConfig {
-  log(text: string): void;
   runId: string;
   attView(r: OutboxRecord): StoredAttachment[];
   onEvent?(event: OutboxEvent): void;
@@ -50,14 +48,17 @@ export const wc = (): PageHandle | null => page;
 export const windowAlive = (): boolean => page !== null && !page.isDestroyed();
 export const rev = (): number => revision;
 
-/** Counts every event, also one that no window receives: a gap tells the window what it missed. */
+/**
+ * Counts every event, also one that no window receives: a gap tells the window what it missed.
+ * Showing an event never undoes what was written.
+ */
 export function sendEvt(event: OutboxEvent): void {
   revision++;
   const numbered: NumberedOutboxEvent = { rev: revision, ...event };
-  guarded('событие окну не ушло (окно перезагружается)', () => {
+  attempt('[outbox] событие окну не ушло (окно перезагружается)', () => {
     if (page && !page.isDestroyed()) page.send('outbox:event', numbered);
   });
-  guarded('outbox observer failed', () => cfg?.onEvent?.(event));
+  attempt('[outbox] outbox observer failed', () => cfg?.onEvent?.(event));
 }
 
 export function recView(r: OutboxRecord): QueuedMessage {
@@ -108,7 +109,7 @@ export function watcherOf(agent: string, chatId: string, prefer?: string | null)
 }
 
 function tellWatchers(): void {
-  guarded('outbox route observer failed', () =>
+  attempt('[outbox] outbox route observer failed', () =>
     cfg?.onWatchersChanged?.(
       [...watchers].map(([instanceId, { agent, chatId, modeNow }]) => ({
         instanceId,
@@ -118,15 +119,4 @@ function tellWatchers(): void {
       })),
     ),
   );
-}
-
-/** Showing an event never undoes what was written. */
-function guarded(failText: string, work: () => void): void {
-  try {
-    work();
-  } catch (error) {
-    const text = `${failText}: ${messageOf(error)}`;
-    if (cfg) cfg.log(text);
-    else warn(`[outbox] ${text}`);
-  }
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { AttachAnswer } from '../../../shared/channels/outbox.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { ModeNow, OutboxEvent } from '../../../shared/outbox-events.ts';
+import { attempt } from '../../core/attempt.ts';
 import { afterCrashHold, crashHold } from '../../core/crash-hold.ts';
 import { warn } from '../../core/log.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
@@ -106,7 +107,6 @@ export function configure(given: OutboxDeps): void {
   journal.init({ dataDir: given.dataDir, uploadsDir: given.uploadsDir, log, onDamaged: markDamaged });
   records.init({ now, log, onEvent: afterChange, onTerminal: afterEnd });
   view.init({
-    log,
     runId: RUN_ID,
     attView: atts.attView,
     onEvent: (event) => given.onEvent?.(event),
@@ -187,9 +187,14 @@ export function configure(given: OutboxDeps): void {
 export function load(): void {
   if (isLoaded || !deps) return;
   isLoaded = true;
-  guarded('загрузка журнала', recovery.run, markDamaged);
+  try {
+    recovery.run();
+  } catch (error) {
+    markDamaged();
+    log(`загрузка журнала: ${messageOf(error)}`);
+  }
   // Only after the fates are decided: a half answer settles nothing.
-  guarded('черновики ходов', deps.turnDraft.resurrect);
+  attempt('[outbox] черновики ходов', deps.turnDraft.resurrect);
 }
 
 /** From its first message on a window hears of the queue, and what streams to it can be shown again. */
@@ -271,23 +276,14 @@ const isSafeId = (id: unknown): id is string => typeof id === 'string' && SAFE_I
 
 function afterChange(r: OutboxRecord): void {
   view.sendEvt({ kind: 'state', rec: view.recView(r) });
-  guarded('продолжение после сна', () => autonomy.continueAfterWake(r));
+  attempt('[outbox] продолжение после сна', () => autonomy.continueAfterWake(r));
 }
 
 /** A finished message leaves nothing behind but its place in the chat. */
 function afterEnd(r: OutboxRecord): void {
-  guarded(`уборка записи ${r.qid}`, () => {
+  attempt(`[outbox] уборка записи ${r.qid}`, () => {
     atts.cleanSpool(r);
     question.settleOrphan(r);
     if (!isDamaged && atts.hasVault(r) && question.questionFact(r) === 'absent') atts.dropVault(r);
   });
-}
-
-function guarded(what: string, work: () => void, onFailure?: () => void): void {
-  try {
-    work();
-  } catch (error) {
-    onFailure?.();
-    log(`${what}: ${messageOf(error)}`);
-  }
 }
