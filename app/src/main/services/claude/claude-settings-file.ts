@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
+import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { buildSecretDenyRules } from '../engines/claude-cage.ts';
@@ -44,8 +45,6 @@ export function fullModeDisallowed(): string[] {
   return [...programs.flatMap((program) => [`Bash(${program} *)`]), 'Bash(codex)', 'Bash(sudo)', 'Bash(su)'];
 }
 
-const complain = (what: string, error: unknown) => warn(`[claude] ${what}:`, redactSecrets(messageOf(error)));
-
 /** The only settings the program gets: closed secrets, and the gate through which each step is asked. Null: no start. */
 export function ensureClaudeSettings(gateMatcher: string): string | null {
   try {
@@ -65,7 +64,8 @@ export function ensureClaudeSettings(gateMatcher: string): string | null {
     keepOwnFile(file, settings, 0o600);
     return file;
   } catch (error) {
-    complain('файл защиты доступа (запреты и проверки) не записан', error);
+    const reason = redactSecrets(messageOf(error));
+    warn('[claude] файл защиты доступа (запреты и проверки) не записан:', reason);
     return null;
   }
 }
@@ -73,11 +73,9 @@ export function ensureClaudeSettings(gateMatcher: string): string | null {
 /** Removes settings files that no live window uses. */
 export function cleanupStaleSettings(home: string, keepBasenames: Iterable<string> = []): void {
   const keep = new Set(keepBasenames);
-  try {
+  attempt('[claude] старые файлы защиты не убраны (не критично)', () => {
     for (const name of readdirSync(home)) {
       if (STALE.test(name) && !keep.has(name)) rmSync(join(home, name), { force: true });
     }
-  } catch (error) {
-    complain('старые файлы защиты не убраны (не критично)', error);
-  }
+  });
 }
