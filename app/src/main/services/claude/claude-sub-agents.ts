@@ -15,8 +15,10 @@ const ENDS: Readonly<Record<string, 'done' | 'failed' | 'stopped'>> = {
   stopped: 'stopped',
 };
 
-export const hasLiveSubAgents = ({ subAgents }: ClaudeRun): boolean =>
-  [...subAgents.values()].some(({ status }) => status === 'running');
+export const liveSubAgents = ({ subAgents }: ClaudeRun): SubAgent[] =>
+  [...subAgents.values()].filter(({ status }) => status === 'running');
+
+export const hasLiveSubAgents = (run: ClaudeRun): boolean => liveSubAgents(run).length > 0;
 
 /** The sub-agent a frame belongs to. Older programs named the task itself as the parent. */
 const subAgentForParent = ({ subAgents, subAgentCalls }: ClaudeRun, parent: string): SubAgent | undefined =>
@@ -98,8 +100,7 @@ function end(run: ClaudeRun, taskId: string, callId: string, status: 'done' | 'f
 }
 
 export function stopLiveSubAgents(run: ClaudeRun, reason: string): void {
-  for (const subAgent of run.subAgents.values()) {
-    if (subAgent.status !== 'running') continue;
+  for (const subAgent of liveSubAgents(run)) {
     subAgent.status = 'stopped';
     tell(run, subAgent, { reason });
   }

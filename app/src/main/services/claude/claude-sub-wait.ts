@@ -3,7 +3,7 @@ import { t } from '../../core/i18n.ts';
 import { armIdle, CLAUDE_TOOL_IDLE_MS, clearIdle } from './claude-idle.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver } from './claude-run-state.ts';
-import { hasLiveSubAgents, stopLiveSubAgents } from './claude-sub-agents.ts';
+import { hasLiveSubAgents, liveSubAgents, stopLiveSubAgents } from './claude-sub-agents.ts';
 import type { Frame } from './claude-types.ts';
 import { buildUserFrame, ORIGIN_APP_CONTINUE } from './claude-user-frame.ts';
 
@@ -36,8 +36,7 @@ function beginWait(run: ClaudeRun, then: () => void): void {
   // The wait has its own guard: the two never race.
   clearIdle(run);
   const tick = setInterval(() => {
-    const live = [...run.subAgents.values()].filter(({ status }) => status === 'running').length;
-    send(run, { type: 'subwait', waitedMs: Date.now() - since, live });
+    send(run, { type: 'subwait', waitedMs: Date.now() - since, live: liveSubAgents(run).length });
   }, SUBWAIT_TICK_MS);
   tick.unref();
   run.subWait = { cap: undefined, tick, then };
