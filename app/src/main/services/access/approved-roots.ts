@@ -52,8 +52,8 @@ export function gate(paths: unknown, seedPaths?: unknown): { accepted: string[];
     return { accepted: asked, rejected: [] };
   }
   if (store.roots.length === 0 && !strict && add(store, seeds)) save(store);
-  const isApproved = (path: string) => store.roots.includes(resolveSafe(path));
-  return { accepted: asked.filter(isApproved), rejected: asked.filter((path) => !isApproved(path)) };
+  const accepted = asked.filter(isApprovedRoot);
+  return { accepted, rejected: asked.filter((path) => !accepted.includes(path)) };
 }
 
 function add(store: Store, paths: readonly string[]): boolean {
