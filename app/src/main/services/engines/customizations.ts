@@ -104,10 +104,8 @@ export function removeItem(engine: string, kind: unknown, name: unknown): Custom
 
 /** What a start of the Claude program passes on; null when there is nothing to pass. */
 export function claudePluginInfo(): { dir: string; agents: number; skills: number } | null {
-  const list = listItems('claude');
-  if (!list.ok || list.items.length === 0) return null;
-  const agents = list.items.filter(({ kind }) => kind === 'agent').length;
-  return { dir: pluginDir(), agents, skills: list.items.length - agents };
+  const [agents, skills] = [claudeAgentNames().length, skillNames('claude').length];
+  return agents + skills > 0 ? { dir: pluginDir(), agents, skills } : null;
 }
 
 /** Changes whenever Codex, which reads its skills only at its start, would read others. */
@@ -144,15 +142,20 @@ const skillNames = (engine: string) =>
     .filter((name) => SAFE_CUSTOM_NAME.test(name) && existsSync(itemFile(engine, 'skill', name)))
     .sort();
 
+const claudeAgentNames = () =>
+  namesIn(join(pluginDir(), 'agents'))
+    .sort()
+    .filter((file) => file.endsWith('.md'))
+    .map((file) => file.slice(0, -3))
+    .filter((name) => SAFE_CUSTOM_NAME.test(name));
+
 function claudeAgents(engine: string): CustomItem[] {
   if (engine !== 'claude') return [];
-  return namesIn(join(pluginDir(), 'agents'))
-    .sort()
-    .filter((file) => file.endsWith('.md') && SAFE_CUSTOM_NAME.test(file.slice(0, -3)))
-    .map((file) => {
-      const name = file.slice(0, -3);
-      return { kind: 'agent', name, description: readDescription(itemFile(engine, 'agent', name)) };
-    });
+  return claudeAgentNames().map((name) => ({
+    kind: 'agent',
+    name,
+    description: readDescription(itemFile(engine, 'agent', name)),
+  }));
 }
 
 function skills(engine: string): CustomItem[] {
