@@ -6,6 +6,11 @@ import { botDisplayText } from './answer-text.ts';
 import { inlineIn } from './inline-follow-ups.ts';
 import { persistMessagePatch } from './persist-chat.ts';
 
+export interface Branch {
+  readonly run: () => void;
+  readonly title?: string | undefined;
+}
+
 /** Draws a saved answer; `inline` are the questions that stand inside answers. */
 export function drawAnswer(
   into: HTMLElement,
@@ -17,9 +22,8 @@ export function drawAnswer(
 ): void {
   const persist = (changed: ChatMessage) => persistMessagePatch(agent, chat, changed);
   const branch = branchOf(agent, instanceId, chat, msg);
-  const title = agent === 'codex' ? calls.codexBranchTitle?.() : undefined;
   const own = inline && inlineIn(msg, chat.messages, inline);
-  calls.addBotText?.(into, botDisplayText(msg), msg, persist, branch, title, own);
+  calls.addBotText?.(into, botDisplayText(msg), msg, persist, branch?.run, branch?.title, own);
 }
 
 export function drawQuestion(into: HTMLElement, agent: string, chat: Chat, msg: ChatMessage): void {
@@ -28,11 +32,17 @@ export function drawQuestion(into: HTMLElement, agent: string, chat: Chat, msg: 
   addUserBubble(into, msg.text ?? '', msg.attachments ?? [], quotes, { msg, persist });
 }
 
-function branchOf(agent: string, instanceId: string, chat: Chat, msg: ChatMessage): (() => void) | undefined {
-  const { branchClaudeChatFrom, branchCodexChatFrom } = calls;
+/** The way from an answer to a new chat, where its engine has one. Codex forks a thread only at its end. */
+export function branchOf(
+  agent: string,
+  instanceId: string,
+  chat: Chat,
+  msg: ChatMessage,
+): Branch | undefined {
+  const { branchClaudeChatFrom, branchCodexChatFrom, codexBranchTitle } = calls;
   if (agent === 'claude' && msg.sid && branchClaudeChatFrom)
-    return () => branchClaudeChatFrom(instanceId, chat, msg);
+    return { run: () => branchClaudeChatFrom(instanceId, chat, msg) };
   if (agent === 'codex' && chat.threadId && branchCodexChatFrom)
-    return () => branchCodexChatFrom(instanceId, chat, msg);
+    return { run: () => branchCodexChatFrom(instanceId, chat, msg), title: codexBranchTitle?.() };
   return undefined;
 }

@@ -3,7 +3,6 @@ import { t } from '../base/i18n.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { recordUsage, specialists } from '../limits/usage-rows.ts';
 import { setClaudeBusy } from '../send/busy.ts';
-import { calls } from '../state/calls.ts';
 import { pending } from '../state/turns.ts';
 import { claudeInstances } from '../state/windows.ts';
 import { colOfInstance, groupOf } from '../windows/lookups.ts';
@@ -34,12 +33,6 @@ export function endClaudeTurn(turn: FeedTurn, data: Terminal): void {
     free() {
       freeWindow(turn, data);
       recordClaudeUsage(turn, data);
-    },
-    branchOf(message) {
-      const { branchClaudeChatFrom } = calls;
-      const { chat, instanceId } = turn;
-      if (!branchClaudeChatFrom || !chat || !message?.sid) return undefined;
-      return { run: () => branchClaudeChatFrom(instanceId, chat, message) };
     },
     close() {
       pending.delete(data.id);

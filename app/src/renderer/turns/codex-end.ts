@@ -10,13 +10,12 @@ import { setCodexBusy } from '../send/busy.ts';
 import { noteWakeCut } from '../send/cut-work.ts';
 import { flushFollowups } from '../send/flush-follow-ups.ts';
 import { noteStopUnconfirmed, setCodexStopping } from '../send/stop-wait.ts';
-import { calls } from '../state/calls.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { codexPending } from '../state/turns.ts';
 import { codexInstances } from '../state/windows.ts';
 import { colOfInstance, groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
-import { type Answer, type Branch, endTurn, mirrorAnswer } from './end-turn.ts';
+import { type Answer, endTurn, mirrorAnswer } from './end-turn.ts';
 
 type Terminal = Extract<CodexStreamData, { type: 'done' | 'error' }>;
 
@@ -34,7 +33,6 @@ export function endCodexTurn(turn: FeedTurn, data: Terminal): void {
         ? mirrorAnswer(agent, turn, data.id, answer)
         : noteProviderAnswer(agent, turn, answer),
     free: () => freeWindow(turn, data, stopped),
-    branchOf: (message) => (message && agent === 'codex' ? branchOf(turn, message) : undefined),
     close() {
       codexPending.delete(data.id);
       renderTabs(groupOf(colOfInstance(turn.instanceId)));
@@ -76,11 +74,4 @@ function freeWindow(turn: FeedTurn, data: Terminal, stopped: boolean): void {
   setCodexBusy(instanceId, false, data.type === 'done' && !stopped ? 'answer' : undefined);
   if (data.type === 'done' && data.stopUnconfirmed) noteStopUnconfirmed(instanceId);
   if (agent !== 'codex') flushFollowups(agent, instanceId);
-}
-
-/** The engine forks a thread only at its end, whichever answer was chosen. */
-function branchOf({ chat, instanceId }: FeedTurn, message: ChatMessage): Branch | undefined {
-  const { branchCodexChatFrom } = calls;
-  if (!branchCodexChatFrom || !chat?.threadId) return undefined;
-  return { run: () => branchCodexChatFrom(instanceId, chat, message), title: calls.codexBranchTitle?.() };
 }

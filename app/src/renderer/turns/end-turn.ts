@@ -4,6 +4,7 @@ import { answerCid } from '../../shared/turn-cid.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { growMd } from '../base/set-md.ts';
+import { branchOf } from '../chats/draw-message.ts';
 import { decorateAnswer } from '../feed/answer-footer.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { finishTurnFeed } from '../feed/turn-end.ts';
@@ -19,11 +20,6 @@ import { dropThinking, turnSeconds } from './live-end.ts';
 import { applyMemoryOnDone } from './memory-end.ts';
 import { pinToBottom } from './turn-place.ts';
 import { stopTyping, typeAnswer } from './type-answer.ts';
-
-export interface Branch {
-  readonly run: () => void;
-  readonly title?: string | undefined;
-}
 
 /** How a turn ended, and what its engine adds to the end that all turns share. */
 interface Ending {
@@ -41,7 +37,6 @@ interface Ending {
   note(answer: Answer): ChatMessage | null;
   /** Sets the window free, at once: the answer may still be typing. */
   free(): void;
-  branchOf(message: ChatMessage | null): Branch | undefined;
   /** Everything is shown. */
   close(): void;
 }
@@ -131,9 +126,9 @@ function showAnswer(
     if (shown.trim()) growMd(turn.answerEl, shown, turn.sources);
     else turn.answerEl.replaceChildren();
     if (!text.trim()) return;
-    const { chat } = turn;
+    const { chat, instanceId } = turn;
     const persist = (changed: ChatMessage) => chat && calls.persistMessagePatch?.(agent, chat, changed);
-    const branch = ending.branchOf(message);
+    const branch = chat && message && branchOf(agent, instanceId, chat, message);
     decorateAnswer(turn.bubble, text, message, persist, branch?.run, branch?.title);
   });
 }
