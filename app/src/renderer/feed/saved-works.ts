@@ -3,16 +3,15 @@ import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
-import type { StepRow } from './step-row.ts';
+import { setMark, stepRow } from './step-row.ts';
 import type { WorkItem, WorkLog } from './work-log.ts';
 import { foldWorks, makeWorksPart } from './works-block.ts';
 
-const STEP_LOOKS: Readonly<Record<string, readonly [classes: string, mark: string]>> = {
-  '': ['done', '✓'],
-  a: ['aborted', '⏹'],
-  f: ['done failed', '✕'],
-};
-const UNCONFIRMED = ['unconfirmed', '·'] as const;
+const STATES: ReadonlyMap<string, 'done' | 'aborted' | 'failed'> = new Map([
+  ['', 'done'],
+  ['a', 'aborted'],
+  ['f', 'failed'],
+]);
 
 /** Draws a saved feed as it looked when its turn had ended: piece by piece around the messages sent into it. */
 export function appendSavedFeed(
@@ -53,13 +52,8 @@ function savedNote(item: WorkItem, className: string): HTMLElement {
 }
 
 function savedStep(item: WorkItem): HTMLElement {
-  const state = item.st ?? '';
-  const [classes, mark] = (Object.hasOwn(STEP_LOOKS, state) && STEP_LOOKS[state]) || UNCONFIRMED;
-  const row: StepRow = el('div', `step ${classes}`, el('span', 'mark', mark));
-  const label = document.createElement('span');
-  label.textContent = item.text;
-  row.append(label);
-  if (classes === 'unconfirmed') row.title = t('step.unconfirmed');
+  const row = stepRow(item.text);
+  setMark(row, STATES.get(item.st ?? '') ?? 'unconfirmed');
   if (Number.isFinite(item.n) && (item.n as number) > 1) row._n = item.n as number;
   return row;
 }

@@ -21,9 +21,17 @@ export interface StepRow extends HTMLElement {
   _lastOutcome?: Outcome;
 }
 
-export function makeFeedStep(kind: ActKind, base: string): StepRow {
-  const row: StepRow = el('div', 'step', el('span', 'mark', '▸'), el('span', '', base));
+const MARKS = { running: '▸', done: '✓', failed: '✕', unconfirmed: '·', aborted: '⏹' };
+
+/** A step's mark and label, live or saved. */
+export function stepRow(label: string): StepRow {
+  const row = el('div', 'step', el('span', 'mark', MARKS.running), el('span', '', label));
   row.lastElementChild?.removeAttribute('class');
+  return row;
+}
+
+export function makeFeedStep(kind: ActKind, base: string): StepRow {
+  const row = stepRow(base);
   row.dataset.act = kind;
   return Object.assign(row, {
     _key: base,
@@ -50,9 +58,7 @@ const failures = (row: StepRow) => countOf(row, (outcome) => outcome === 'FAILED
 const doubts = (row: StepRow) => countOf(row, (outcome) => outcome !== 'FAILED' && outcome !== 'SUCCEEDED');
 const isOpen = (row: StepRow) => !row._await || (row._outcomes?.size ?? 0) < row._await;
 
-const MARKS = { running: '▸', done: '✓', failed: '✕', unconfirmed: '·', aborted: '⏹' };
-
-function setMark(row: StepRow, state: keyof typeof MARKS): void {
+export function setMark(row: StepRow, state: keyof typeof MARKS): void {
   const mark = row.querySelector(':scope > .mark');
   if (mark && mark.textContent !== MARKS[state]) mark.textContent = MARKS[state];
   row.classList.toggle('done', state === 'done' || state === 'failed');
