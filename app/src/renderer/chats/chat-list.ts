@@ -5,7 +5,7 @@ import { chatDisplayTitle } from '../state/chat-record.ts';
 import { byRecency, type Chat, chatsOf } from '../state/chats.ts';
 import { agentLabel } from '../windows/agents.ts';
 import { CHAT_DRAG_TYPE } from '../windows/drop.ts';
-import { allGroups, winsInGroup } from '../windows/lookups.ts';
+import { allGroups, focusInput, winsInGroup } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { openChatInWindow, startNewChatInWindow } from './window-chat.ts';
 
@@ -67,7 +67,7 @@ function moreButton(hidden: number): HTMLButtonElement {
 function openChat(agent: string, chat: Chat): void {
   const col = openAgentWindow(agent);
   openChatInWindow(agent, col.dataset.instanceId ?? '', chat);
-  col.querySelector('textarea')?.focus();
+  focusInput(col);
 }
 
 /** The way to a new chat, at the head of the drawer. */
@@ -83,7 +83,7 @@ export function addNewChatButton(head: Element | null): void {
       openAgentWindow('claude');
     const { agent = '', instanceId = '' } = col.dataset;
     startNewChatInWindow(agent, instanceId);
-    col.querySelector('textarea')?.focus();
+    focusInput(col);
   });
   head?.append(button);
 }

@@ -2,7 +2,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { inputOf } from '../send/send-button.ts';
 import { codexPending, isCompaction, pending } from '../state/turns.ts';
-import { colOfInstance, feedOf } from '../windows/lookups.ts';
+import { colOfInstance, feedOf, focusInput, writeInto } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { pinToBottom } from './turn-place.ts';
 import { appendWorkNote } from './work-notes.ts';
@@ -50,12 +50,10 @@ function retryButton(data: SubAgentEvent): HTMLElement {
   button.title = t('subagent.retryTitle');
   button.addEventListener('click', () => {
     const col = colOfInstance(data.instanceId);
-    const input = col && inputOf(col);
-    if (!input) return;
+    const written = col && inputOf(col)?.value.trimEnd();
     const request = t('subagent.retryText', { label: labelOf(data) });
-    input.value = [input.value.trimEnd(), request].filter(Boolean).join('\n');
-    input.dispatchEvent(new Event('input', { bubbles: true }));
-    input.focus();
+    writeInto(col, [written, request].filter(Boolean).join('\n'));
+    focusInput(col);
   });
   return button;
 }
