@@ -60,7 +60,6 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   inst.attachments = [];
   inst.quotes = [];
   repaint(col);
-  const extraProfiles = options?.extraProfiles ?? [];
   // Its bubble lasts as long as the page: what was written goes back to where it can be sent again.
   const onRefused = () => {
     if (hasSomethingToSend(col)) return;
@@ -68,7 +67,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
     Object.assign(inst, { attachments: atts, quotes });
     repaint(col);
   };
-  const message = { text, atts, quotes, ...(extraProfiles.length > 0 && { extraProfiles }) };
+  const message = { text, atts, quotes, extraProfiles: options?.extraProfiles ?? [] };
   void performSend(col, message, { onRefused });
 }
 

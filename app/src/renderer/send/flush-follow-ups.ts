@@ -37,12 +37,7 @@ export function flushFollowups(agent: string, instanceId: string): void {
   );
   if (!next) return;
   if (next.row) clearQueueTag(next.row);
-  const { extraProfiles = [], ...message } = next.payload;
-  void performSend(
-    col,
-    { ...message, ...(extraProfiles.length > 0 && { extraProfiles }) },
-    { skipBubble: next.row !== null },
-  );
+  void performSend(col, next.payload, { skipBubble: next.row !== null });
 }
 
 /** Brings back what waited in the window's chat when the page was reloaded. */
