@@ -1,7 +1,7 @@
 import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
-import { setClaudeBusy, setCodexBusy } from '../send/busy.ts';
+import { isHeld, setClaudeBusy, setCodexBusy } from '../send/busy.ts';
 import { drawUnsent, takeKeptPlace } from '../send/queue-row.ts';
 import { calls } from '../state/calls.ts';
 import type { Chat } from '../state/chats.ts';
@@ -93,8 +93,7 @@ function liveTurnIn(agent: string, instanceId: string, chat: Chat): LiveTurn | u
     if (agent === 'claude') setClaudeBusy(instanceId, true);
     else setCodexBusy(instanceId, true);
   }
-  const isLive = inst.busy || ('stopping' in inst && inst.stopping);
-  return isLive && inst.currentId === id ? turn : undefined;
+  return isHeld(inst) && inst.currentId === id ? turn : undefined;
 }
 
 const newestTurnOf = (agent: string, instanceId: string, chat: Chat): [string, LiveTurn] | undefined =>

@@ -5,11 +5,15 @@ import { syncTabBusy } from '../windows/tabs.ts';
 import { autoCompactXOnIdle } from './auto-compact.ts';
 import { refreshSendState } from './send-button.ts';
 
+/** A stopped turn holds its window until the engine tells of its end. */
+export const isHeld = (inst: ClaudeInst | CodexInst): boolean =>
+  inst.busy || ('stopping' in inst && inst.stopping === true);
+
 /** Whether a new message in this window would wait. */
 export function isSendBusy(col: HTMLElement): boolean {
   const { agent = '', instanceId = '' } = col.dataset;
   const inst = knownInst(agent, instanceId);
-  return Boolean(inst?.busy || (inst && 'stopping' in inst && inst.stopping));
+  return inst !== undefined && isHeld(inst);
 }
 
 export const anyAgentBusy = (): boolean =>
