@@ -1,6 +1,7 @@
 import type { CompactAnswer } from '../../../shared/channels/codex.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
+import { dropOldest } from '../../core/drop-oldest.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
 import { currentAccountFp, threadOwnerAcct } from '../engines/codex-thread-accts.ts';
@@ -8,7 +9,7 @@ import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { eventTurnId, type Frame } from './codex-frames.ts';
 import { TURN_IDLE_MS } from './codex-idle.ts';
-import { dropOldest, type Owner, TOMBSTONE_CAP } from './codex-registry.ts';
+import { type Owner, TOMBSTONE_CAP } from './codex-registry.ts';
 import { isInUse } from './codex-server-turns.ts';
 import { loadThread } from './codex-thread.ts';
 import { ctxFromTokenUsage, windowOf } from './codex-usage.ts';

@@ -1,4 +1,5 @@
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { dropOldest } from '../../core/drop-oldest.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { planItems } from '../claude/plan-items.ts';
 import { noteCodexContextWindow } from '../engines/codex-thread-config.ts';
@@ -11,7 +12,7 @@ import { CODEX_ITEM_STEPS } from './codex-feed-items.ts';
 import { eventTurnId, type Frame } from './codex-frames.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { notePendingItem } from './codex-item-facts.ts';
-import { dropOldest, EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
+import { EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
 import { noteServerTurn } from './codex-server-turns.ts';
 import { applyStepItem } from './codex-steps.ts';
 import { applyCollabItem, applySubAgentActivity } from './codex-sub-agents.ts';

@@ -1,4 +1,5 @@
 import type { CodexBill } from '../../../shared/codex-stream.ts';
+import { dropOldest } from '../../core/drop-oldest.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type { Frame } from './codex-frames.ts';
 import type { CodexTurn } from './codex-turn.ts';
@@ -80,13 +81,6 @@ export function remember(ids: Set<string>, id: string): void {
   ids.delete(id);
   ids.add(id);
   dropOldest(ids, TOMBSTONE_CAP);
-}
-
-export function dropOldest(kept: Set<string> | Map<string, unknown>, cap: number): void {
-  for (const oldest of kept.keys()) {
-    if (kept.size <= cap) return;
-    kept.delete(oldest);
-  }
 }
 
 export const liveTurns = ({ codexTurns }: CodexRegistry): CodexTurn[] =>

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { dropOldest } from '../../core/drop-oldest.ts';
 import type { CodexCore } from './codex-core.ts';
-import { dropOldest, liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
+import { liveTurns, TOMBSTONE_CAP } from './codex-registry.ts';
 import { RPC_TIMEOUT_MS, RpcError } from './codex-server.ts';
 import type { CodexTurn } from './codex-turn.ts';
 

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { dropOldest } from '../../core/drop-oldest.ts';
 import { createThreadFile } from './codex-thread-file.ts';
 
 const MAX_THREADS = 500;
@@ -52,9 +53,6 @@ const fingerprint = (rules: string) => createHash('sha256').update(rules).digest
 // A dropped thread, or one whose record didn't reach the disk, simply gets the rules once more.
 function note(threadId: string, record: Delivered): void {
   const threads = delivered.read().set(threadId, record);
-  for (const oldest of threads.keys()) {
-    if (threads.size <= MAX_THREADS) break;
-    threads.delete(oldest);
-  }
+  dropOldest(threads, MAX_THREADS);
   delivered.write();
 }

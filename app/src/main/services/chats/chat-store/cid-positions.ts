@@ -1,3 +1,4 @@
+import { dropOldest } from '../../../core/drop-oldest.ts';
 import { type Fingerprint, fingerprintOf, readJournal, sameFingerprint } from './journal.ts';
 import { journalPath } from './places.ts';
 
@@ -23,10 +24,7 @@ export function positionOfCid(agent: string, chatId: string, cid: string): numbe
       : { journal, positions: positionsIn(path) };
   known.delete(path);
   known.set(path, current);
-  for (const oldest of known.keys()) {
-    if (known.size <= CHATS_KEPT) break;
-    known.delete(oldest);
-  }
+  dropOldest(known, CHATS_KEPT);
   return current.positions.get(cid);
 }
 
