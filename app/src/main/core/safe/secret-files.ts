@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { resolveSafe } from './real-path.ts';
 
 /** What marks a file of secrets by its name. The classifier and the agents' deny rules both read it. */
 export const SECRET_FILE = {
@@ -16,6 +17,10 @@ export const SECRET_FILE = {
     ...['hpp', 'cs', 'm', 'mm', 'dart', 'lua', 'sh'],
   ],
 } as const satisfies Record<string, readonly string[]>;
+
+/** Whether the file that a path opens holds secrets, by its own name or by that of a link to it. */
+export const opensSecretFile = (path: string): boolean =>
+  isSecretFile(path) || isSecretFile(resolveSafe(path));
 
 /** Judges the last name only: ask for the path as written and for its real path. */
 export function isSecretFile(path: string): boolean {

@@ -3,7 +3,7 @@ import { extname } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import { isImageBytes, shrinkImage } from '../../core/img.ts';
 import { warn } from '../../core/log.ts';
-import { isSecretFile, PATH_MAX_LEN, REQ_MAX_BYTES, resolveSafe } from '../../core/safe/index.ts';
+import { opensSecretFile, PATH_MAX_LEN, REQ_MAX_BYTES } from '../../core/safe/index.ts';
 import type { Frame } from './claude-types.ts';
 
 export const RELAY_IMG_MAX = 10;
@@ -34,8 +34,7 @@ export function relayImageBlocks(
   for (const path of paths) {
     const mediaType = typeof path === 'string' ? MEDIA_TYPES[extname(path).toLowerCase()] : undefined;
     if (typeof path !== 'string' || path.length > PATH_MAX_LEN || !mediaType) return { error: 'unreadable' };
-    if (!isOurs(path) || isSecretFile(path) || isSecretFile(resolveSafe(path)))
-      return { error: 'unreadable' };
+    if (!isOurs(path) || opensSecretFile(path)) return { error: 'unreadable' };
     try {
       const { size } = statSync(path);
       const fits = size <= RELAY_IMG_MAX_BYTES && usedBytes + bytes + base64Length(size) <= REQ_MAX_BYTES;

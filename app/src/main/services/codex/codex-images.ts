@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { extname } from 'node:path';
 import { isImageBytes, shrinkImage } from '../../core/img.ts';
-import { isSecretFile, PATH_MAX_LEN, resolveSafe } from '../../core/safe/index.ts';
+import { opensSecretFile, PATH_MAX_LEN } from '../../core/safe/index.ts';
 import { isChatAttachment, isInUploads } from '../files/index.ts';
 
 const MEDIA_TYPES: Readonly<Record<string, string>> = {
@@ -33,8 +33,7 @@ function imageInput(path: unknown): ImageInput | undefined {
   if (!type || !(isInUploads(path) || isChatAttachment(path))) return undefined;
   try {
     const stat = statSync(path);
-    if (isSecretFile(path) || isSecretFile(resolveSafe(path)) || !stat.isFile() || stat.size > MAX_BYTES)
-      return undefined;
+    if (opensSecretFile(path) || !stat.isFile() || stat.size > MAX_BYTES) return undefined;
     const bytes = readFileSync(path);
     if (!isImageBytes(bytes, ext)) return undefined;
     return {

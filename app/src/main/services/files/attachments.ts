@@ -5,7 +5,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
-import { isSecretFile, resolveSafe } from '../../core/safe/index.ts';
+import { opensSecretFile } from '../../core/safe/index.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import { ensureUploadsDir } from './places.ts';
 import { safeName } from './safe-name.ts';
@@ -27,7 +27,7 @@ export async function attachmentsFromPaths(
   const copy = copier();
   const records = paths.flatMap((path): AttachmentRecord[] => {
     const name = basename(path);
-    if (isSecretFile(path) || isSecretFile(resolveSafe(path))) {
+    if (opensSecretFile(path)) {
       refused.push(name);
       return [];
     }
