@@ -4,6 +4,8 @@ import { isMissing } from '../../../shared/errors.ts';
 
 /** A value from a window that may become a launch argument: a leading hyphen would be read as a flag. */
 export const SAFE_ARG = /^[A-Za-z0-9][A-Za-z0-9._-]{0,63}$/;
+export const isSafeArg = (value: unknown): value is string =>
+  typeof value === 'string' && SAFE_ARG.test(value);
 /** UTF-8 bytes of text and images that windows may send into one running turn. */
 export const REQ_MAX_BYTES = 32 * 1024 * 1024;
 /** Callers drop a longer path from a window before they touch the disk. */

@@ -1,5 +1,5 @@
 import { t } from '../../core/i18n.ts';
-import { SAFE_ARG } from '../../core/safe/index.ts';
+import { isSafeArg } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type { ClaudeCore } from './claude-core.ts';
 import { endStopping, killProcSafely } from './claude-kill.ts';
@@ -16,7 +16,7 @@ interface PendingStarts {
 
 /** Ends the turn of one window; true when there was one. A process that is being ended sends its terminal at its close. */
 export function stopInstanceRun(core: ClaudeCore, starts: PendingStarts, instanceId: unknown): boolean {
-  if (typeof instanceId !== 'string' || !SAFE_ARG.test(instanceId)) return false;
+  if (!isSafeArg(instanceId)) return false;
   const startCancelled = starts.cancel(instanceId, true);
   core.ports.permissions.cancelFor(instanceId, 'stop');
   const win = core.windows.winOf(instanceId);
@@ -48,7 +48,7 @@ export function detach(win: ClaudeWin, subAgentReason: string, graceMs?: number)
 
 /** The person goes on differently: the turn ends without a word, and its session stays. */
 export function steerInstance(core: ClaudeCore, instanceId: unknown): void {
-  if (typeof instanceId !== 'string' || !SAFE_ARG.test(instanceId)) return;
+  if (!isSafeArg(instanceId)) return;
   const win = core.windows.winOf(instanceId);
   if (win?.proc) {
     win.proc.steer = true;

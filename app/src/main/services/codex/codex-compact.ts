@@ -3,7 +3,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { t } from '../../core/i18n.ts';
-import { redactSecrets, SAFE_ARG } from '../../core/safe/index.ts';
+import { isSafeArg, redactSecrets } from '../../core/safe/index.ts';
 import { currentAccountFp, threadOwnerAcct } from '../engines/codex-thread-accts.ts';
 import type { CodexCore } from './codex-core.ts';
 import { friendlyCodexError } from './codex-errors.ts';
@@ -55,7 +55,7 @@ export async function compactCodexThread(
   owner: Owner,
 ): Promise<CompactAnswer> {
   const prior = typeof priorCtx === 'number' && priorCtx > 0 ? priorCtx : 0;
-  if (typeof threadId !== 'string' || !SAFE_ARG.test(threadId)) return refused('main.codex.compactNoThread');
+  if (!isSafeArg(threadId)) return refused('main.codex.compactNoThread');
   const account = currentAccountFp();
   if (!account || threadOwnerAcct(threadId) !== account) return refused('main.codex.compactOtherAcct');
   const obstacle = obstacleOf(core, threadId);

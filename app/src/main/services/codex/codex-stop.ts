@@ -1,5 +1,5 @@
 import { t } from '../../core/i18n.ts';
-import { SAFE_ARG } from '../../core/safe/index.ts';
+import { isSafeArg } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { killCompactWaits } from './codex-compact.ts';
 import type { CodexCore } from './codex-core.ts';
@@ -44,7 +44,7 @@ export function onTurnIdle(core: CodexCore, turn: CodexTurn): void {
 }
 
 export function stopTurn(core: CodexCore, id: unknown): void {
-  if (typeof id !== 'string' || !SAFE_ARG.test(id)) return;
+  if (!isSafeArg(id)) return;
   const turn = core.codexTurns.get(id);
   if (turn && !turn.finished) {
     requestTurnStop(core, turn);
@@ -67,7 +67,7 @@ export function stopTurnsBy(core: CodexCore, own: Own): void {
 
 /** True when the column ran something. */
 export function stopColumn(core: CodexCore, instanceId: unknown): boolean {
-  if (typeof instanceId !== 'string' || !SAFE_ARG.test(instanceId)) return false;
+  if (!isSafeArg(instanceId)) return false;
   const own: Own = (owner) => owner.instanceId === instanceId;
   const wasBusy = isBusy(core, own);
   core.ports.permissions.cancelFor(instanceId, 'stop');

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
-import { readPlainFile, SAFE_ARG } from '../../core/safe/index.ts';
+import { isSafeArg, readPlainFile } from '../../core/safe/index.ts';
 import { createThreadFile } from './codex-thread-file.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
@@ -42,7 +42,7 @@ export function migrateThreadAccts(
   let count = 0;
   for (const pair of pairs) {
     const { threadId, acct } = (pair ?? {}) as { threadId?: unknown; acct?: unknown };
-    if (typeof threadId !== 'string' || !SAFE_ARG.test(threadId) || acct !== current) continue;
+    if (!isSafeArg(threadId) || acct !== current) continue;
     if (owners.read().has(threadId)) continue;
     owners.read().set(threadId, current);
     count += 1;

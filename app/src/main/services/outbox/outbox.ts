@@ -6,7 +6,7 @@ import type { ModeNow, OutboxEvent } from '../../../shared/outbox-events.ts';
 import { attempt } from '../../core/attempt.ts';
 import { afterCrashHold, crashHold } from '../../core/crash-hold.ts';
 import { warn } from '../../core/log.ts';
-import { SAFE_ARG } from '../../core/safe/index.ts';
+import { isSafeArg, SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type * as turnDraft from '../chats/turn-draft.ts';
 import type * as turnReplay from '../chats/turn-replay.ts';
@@ -213,7 +213,7 @@ export function attach(
 ): AttachAnswer {
   load();
   subscribe(window);
-  if (!isAgent(agent) || !isSafeId(chatId) || !isSafeId(instanceId)) return { ok: false, error: 'args' };
+  if (!isAgent(agent) || !isSafeArg(chatId) || !isSafeArg(instanceId)) return { ok: false, error: 'args' };
   const mode: ModeNow = typeof modeNow === 'object' && modeNow !== null ? modeNow : {};
   view.watch(instanceId, { agent, chatId, modeNow: mode });
   autonomy.continueAfterRestart(agent, chatId, mode);
@@ -242,7 +242,7 @@ async function advance(agent: string, chatId: string): Promise<void> {
 
 /** A column became free. */
 export function kick(agent: string, chatId: string): void {
-  if (isAgent(agent) && isSafeId(chatId)) pump.request(agent, chatId, 'kick');
+  if (isAgent(agent) && isSafeArg(chatId)) pump.request(agent, chatId, 'kick');
 }
 
 export const detachInstance = view.detach;
@@ -272,7 +272,6 @@ export function attPath(
 export const clientRequestIdOf = (qid: string): string | null => records.getRec(qid)?.crid ?? null;
 
 const isAgent = (agent: unknown): agent is OutboxAgent => AGENTS.has(agent as string);
-const isSafeId = (id: unknown): id is string => typeof id === 'string' && SAFE_ID.test(id);
 
 function afterChange(r: OutboxRecord): void {
   view.sendEvt({ kind: 'state', rec: view.recView(r) });
