@@ -1,4 +1,4 @@
-import { isProviderChatAgent } from '../state/agents.ts';
+import { hasQueue, isProviderChatAgent } from '../state/agents.ts';
 import { calls } from '../state/calls.ts';
 import { startProviderTurn, waitsForTurn } from './provider-send.ts';
 import { type Message, type SendOptions, submitToOutbox } from './submit.ts';
@@ -6,10 +6,9 @@ import { type Message, type SendOptions, submitToOutbox } from './submit.ts';
 /** Sends a message from a window, whoever wrote it. */
 export async function performSend(col: HTMLElement, message: Message, options?: SendOptions): Promise<void> {
   const { agent = '' } = col.dataset;
-  const hasQueue = agent === 'claude' || agent === 'codex';
-  if (!hasQueue && (!isProviderChatAgent(agent) || waitsForTurn(col, message, options))) return;
+  if (!hasQueue(agent) && (!isProviderChatAgent(agent) || waitsForTurn(col, message, options))) return;
   const { text, quotes } = message;
-  const send = hasQueue ? submitToOutbox : startProviderTurn;
+  const send = hasQueue(agent) ? submitToOutbox : startProviderTurn;
   await send(
     col,
     {

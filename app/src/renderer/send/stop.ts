@@ -2,7 +2,7 @@ import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { clearRunning } from '../chats/running-turns.ts';
-import { runsOnCodex } from '../state/agents.ts';
+import { hasQueue, runsOnCodex } from '../state/agents.ts';
 import { calls } from '../state/calls.ts';
 import { cInst, codexInstances, knownInst } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
@@ -23,7 +23,7 @@ export function stopColumn(col: HTMLElement): void {
   else stopProviderWindow(instanceId);
   // The end of the turn may never come from a hung engine.
   calls.dropThinkingInWindow?.(instanceId);
-  if (agent === 'claude' || agent === 'codex') {
+  if (hasQueue(agent)) {
     const chat = knownInst(agent, instanceId)?.chat;
     // What another window waits for is not this one's to cancel.
     const isElsewhere = chat && chat !== running && windowsOfChat(agent, chat.id).length > 1;
