@@ -1,5 +1,6 @@
-import { capitalized, type LimitLevel, resetSuffix, wholePercent } from './limit-levels.ts';
+import { type LimitLevel, resetSuffix, wholePercent } from './limit-levels.ts';
 import { t } from './t.ts';
+import { capitalized } from './utils-text.ts';
 
 interface OlderWindow {
   readonly utilization?: unknown;

@@ -34,5 +34,3 @@ export function resetSuffix(resetsAtSec: unknown, nowMs?: number): string {
   const { has, inText } = fmtResetTime(resetsAtSec, nowMs);
   return has ? t('limit.banner.resetSuffix', { inText }) : '';
 }
-
-export const capitalized = (text: string): string => text.slice(0, 1).toUpperCase() + text.slice(1);

@@ -5,6 +5,8 @@ export const NEW_CHAT_SENTINEL = 'Новый чат';
 
 const TITLE_MAX = 60;
 
+export const capitalized = (text: string): string => text.slice(0, 1).toUpperCase() + text.slice(1);
+
 /** The beginning of a text; never half a character. */
 export const headOf = (text: string, length: number): string =>
   text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');

@@ -1,3 +1,4 @@
+import { capitalized } from '../../shared/utils-text.ts';
 import { t, tp } from '../base/i18n.ts';
 import type { ActKind } from './act-kinds.ts';
 
@@ -31,7 +32,7 @@ export function foldPartLabel({ kind, count, name }: FoldPart): string {
 
 export function foldSummaryLabel(parts: readonly string[]): string {
   const label = parts.join(', ');
-  return label.slice(0, 1).toUpperCase() + label.slice(1);
+  return capitalized(label);
 }
 
 /** Files are counted by rows, anything else by steps. */
