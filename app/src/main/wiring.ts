@@ -94,7 +94,7 @@ export function wireServices(shell: Shell, workspace: Workspace) {
   const codex = wireCodex();
   outbox.configure({
     dataDir: userDataDir,
-    uploadsDir: files.ensureUploadsDir,
+    uploadsDir: files.uploadsDir,
     chatStore,
     saveAnswer: turnRescue.saveWithRetry,
     hasLiveTurn: turnRescue.hasLive,

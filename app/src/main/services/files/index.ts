@@ -18,7 +18,14 @@ export {
   type WriteDenyReason,
   writeDenyReason,
 } from './path-belt.ts';
-export { configurePlaces, enabledRoots, ensureUploadsDir, isChatAttachment, isInUploads } from './places.ts';
+export {
+  configurePlaces,
+  enabledRoots,
+  ensureUploadsDir,
+  isChatAttachment,
+  isInUploads,
+  uploadsDir,
+} from './places.ts';
 export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { safeName } from './safe-name.ts';

@@ -48,7 +48,7 @@ export function isChatAttachment(path: string, agent?: string, chatId?: string):
   }
 }
 
-function uploadsDir(): string {
+export function uploadsDir(): string {
   return join(userDataDir(), 'uploads');
 }
 
