@@ -1,4 +1,4 @@
-import coreLayer from '../../../../data/brain/core-layer.json' with { type: 'json' };
+import core from '../../../../data/brain/core.json' with { type: 'json' };
 import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -12,7 +12,7 @@ interface TurnPayload {
 }
 
 /** The rules that stand first in every prompt of every agent. */
-function coreText(rules: readonly { id: string; body: string }[] = coreLayer): string {
+function coreText(rules: readonly { id: string; body: string }[] = core.items): string {
   if (rules.length === 0) throw new Error('Core registry is empty.');
   return rules.map(({ id, body }) => `- [${id}] ${body}`).join('\n');
 }
