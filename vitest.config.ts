@@ -3,13 +3,19 @@ import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
   test: {
-    include: ['app/**/*.test.ts'],
+    projects: [
+      { extends: true, test: { name: 'unit', include: ['app/src/**/*.test.ts'] } },
+      {
+        extends: true,
+        test: { name: 'window', include: ['app/test/**/*.test.ts'], globalSetup: 'scripts/build-first.mjs' },
+      },
+    ],
     setupFiles: ['app/test/page-timers.ts'],
     // The long tests wait for programs more than they work: a small machine can run some more of them.
     maxWorkers: Math.max(4, availableParallelism() - 1),
     // Real programs and windows take their time on a busy machine: these limits only end what hangs.
     testTimeout: 240_000,
     hookTimeout: 240_000,
-    expect: { poll: { timeout: 90_000 } },
+    expect: { poll: { timeout: process.env.CI ? 90_000 : 15_000 } },
   },
 });

@@ -1,16 +1,20 @@
-// npm run bench [area]: runs app/bench/*.bench.ts one after another; each prints its figures beside the bare minimum.
+// npm run bench [AREA...]: runs app/bench/*.bench.ts one after another; each prints its figures beside the bare minimum.
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, readdirSync } from 'node:fs';
 import { build as bundle } from 'esbuild';
 import { build } from './build.mjs';
 import { setup } from './setup.mjs';
 
+const known = readdirSync('app/bench').filter((name) => name.endsWith('.bench.ts'));
+const wanted = process.argv.slice(2).map((area) => `${area}.bench.ts`);
+if (wanted.some((name) => !known.includes(name))) {
+  console.error(`The areas are: ${known.map((name) => name.replace('.bench.ts', '')).join(', ')}`);
+  process.exit(1);
+}
+const areas = wanted.length > 0 ? wanted : known;
+
 setup();
 await build();
-const wanted = process.argv[2] ?? '';
-const areas = readdirSync('app/bench').filter(
-  (name) => name.endsWith('.bench.ts') && name.startsWith(wanted),
-);
 mkdirSync('dist/bench', { recursive: true });
 await bundle({
   entryPoints: areas.map((name) => `app/bench/${name}`),
@@ -20,6 +24,7 @@ await bundle({
   platform: 'node',
   format: 'esm',
   packages: 'external',
+  loader: { '.css': 'empty' },
   logLevel: 'warning',
 });
 let failed = false;

@@ -1,5 +1,6 @@
 // Bundles the main process and the window's page into dist/.
-import { cpSync, mkdirSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { needWriting } from './need-writing.mjs';
 
@@ -31,9 +32,42 @@ function bridgeScripts(common, bundle) {
   ];
 }
 
+const RENDERER = 'app/src/renderer';
+/** What a build is made from. */
+const SOURCES = ['app/src', 'app/data', 'scripts'];
+
+/** An imported style sheet travels with its room's code, so a room that loads late is never seen without it. */
+const styleSheets = (transform) => ({
+  name: 'style-sheets',
+  setup(build) {
+    build.onLoad({ filter: /\.css$/ }, async ({ path }) => {
+      const name = relative(RENDERER, path).replace(/.*node_modules\//, '');
+      const options = { loader: 'css', sourcefile: name, minifyWhitespace: true, logLevel: 'warning' };
+      const { code } = await transform(readFileSync(path, 'utf8'), options);
+      const call = `addStyle(${JSON.stringify(name)}, ${JSON.stringify(code)});`;
+      return {
+        contents: `import { addStyle } from './base/styles.ts'; ${call}`,
+        resolveDir: RENDERER,
+        loader: 'js',
+      };
+    });
+  },
+});
+
+const changedAt = (path) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+const newestIn = (folder) =>
+  readdirSync(folder, { recursive: true }).reduce(
+    (latest, name) => Math.max(latest, changedAt(join(folder, name))),
+    changedAt(folder),
+  );
+
+export async function buildIfChanged() {
+  if (Math.max(...SOURCES.map(newestIn)) > changedAt('dist/main.mjs')) await build();
+}
+
 export async function build() {
   needWriting('.', 'dist');
-  const { build: bundle, stop } = await import('esbuild');
+  const { build: bundle, stop, transform } = await import('esbuild');
   const common = { bundle: true, logLevel: 'warning', sourcemap: 'linked', legalComments: 'none' };
   rmSync('dist', { recursive: true, force: true });
   mkdirSync('dist/renderer', { recursive: true });
@@ -52,11 +86,19 @@ export async function build() {
     }),
     bundle({
       ...common,
-      entryPoints: { page: 'app/src/renderer/main.ts' },
+      // Beside the page stand the two modules that tests look into: they get the page's own instances.
+      entryPoints: {
+        page: `${RENDERER}/main.ts`,
+        calls: `${RENDERER}/state/calls/index.ts`,
+        styles: `${RENDERER}/base/styles.ts`,
+      },
       outdir: 'dist/renderer',
       platform: 'browser',
       target: 'chrome130',
-      format: 'iife',
+      format: 'esm',
+      splitting: true,
+      chunkNames: 'parts/[name]-[hash]',
+      plugins: [styleSheets(transform)],
     }),
     ...bridgeScripts(common, bundle),
   ]);

@@ -1,18 +1,10 @@
 // npm start: prepares what is missing, builds what changed, opens the workspace.
 import { spawn } from 'node:child_process';
-import { existsSync, readdirSync, statSync } from 'node:fs';
-import { join } from 'node:path';
-import { build } from './build.mjs';
+import { buildIfChanged } from './build.mjs';
 import { setup } from './setup.mjs';
 
-const newest = (folder) =>
-  readdirSync(folder, { recursive: true }).reduce(
-    (latest, name) => Math.max(latest, statSync(join(folder, name)).mtimeMs),
-    0,
-  );
-
 setup();
-if (!existsSync('dist/main.mjs') || newest('app/src') > statSync('dist/main.mjs').mtimeMs) await build();
+await buildIfChanged();
 
 // Asked from a script, Electron answers where its program lies, and fetches it at the first start.
 const [program, ...flags] =

@@ -12,6 +12,8 @@ setupAgentPrograms();
 const checked = spawnSync('npm', ['run', '--silent', 'check'], { stdio: 'inherit' }).status === 0;
 await build();
 
+// The whole suite keeps the machine busy, so it waits for a fact as long as on a build server.
+process.env.CI ??= '1';
 const results = join(tmpdir(), `varnolt-tests-${process.pid}.json`);
 const passed = vitest(['--reporter=default', '--reporter=json', `--outputFile.json=${results}`]);
 const { numPassedTests, numFailedTests, numPendingTests, numTodoTests } = JSON.parse(

@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
@@ -47,6 +48,24 @@ const said = (agent: string): Promise<(string | number)[]> =>
       }
       return told;
     });
+
+/** A draft on disk holds the second message's place, and words after it. */
+function draftGoesPastJoin(): boolean {
+  const folder = join(places.data, 'outbox', 'drafts');
+  return readdirSync(folder)
+    .filter((name) => name.endsWith('.json'))
+    .some((name) => {
+      const {
+        earlier = [],
+        text,
+        joined: [place] = [],
+      } = JSON.parse(readFileSync(join(folder, name), 'utf8'));
+      return (
+        place !== undefined && /\bword/.test([...earlier, text].slice(place.part).join(' ').slice(place.at))
+      );
+    });
+}
+
 const FIRST = 'first @@slow 9999';
 const SECOND = 'second @@slow 9999';
 const some = expect.any(Number);
@@ -65,6 +84,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun()).each(['claude', 'codex'])
     await expect.poll(() => said(agent)).toEqual([FIRST, above, SECOND, some]);
     await workspace.shot(`joined-${agent}-reloaded`);
 
+    await expect.poll(draftGoesPastJoin).toBe(true);
     await workspace.kill9();
     workspace = await startWorkspace(places);
     await workspace.page.locator('.chat-row').click();

@@ -33,7 +33,7 @@ export interface Workspace {
   stop(): Promise<void>;
 }
 
-/** Starts the built workspace as a person would and answers when its window is ready. Build it first: `npm run build`. */
+/** Starts the built workspace as a person would and answers when its window is ready. */
 export async function startWorkspace({ home, data, env = {} }: WorkspaceOptions): Promise<Workspace> {
   mkdirSync(home, { recursive: true });
   mkdirSync(data, { recursive: true });

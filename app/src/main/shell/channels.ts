@@ -17,6 +17,11 @@ export class Channels implements ChannelRegistry {
     this.#listeners.set(channel, listeners.add(listener));
   }
 
+  /** Every channel that somebody serves. */
+  names(): string[] {
+    return [...this.#answers.keys(), ...this.#listeners.keys()];
+  }
+
   async ask(event: PageCall, channel: string, args: unknown[]): Promise<unknown> {
     const answer = this.#answers.get(channel);
     if (!answer) throw new Error(`Nobody answers ${channel}`);

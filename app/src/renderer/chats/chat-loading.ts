@@ -3,7 +3,7 @@ import { t } from '../base/i18n.ts';
 import { readStored, writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { normalizeChats } from '../state/chat-record.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
 import { type AgentStore, storeOf } from './agent-store.ts';

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { botDisplayText } from './answer-text.ts';

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { newCid } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { chatIdOf, needsMessages, storeOf, type Write } from './agent-store.ts';

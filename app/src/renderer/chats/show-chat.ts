@@ -3,7 +3,7 @@ import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { isHeld, setClaudeBusy, setCodexBusy } from '../send/busy.ts';
 import { drawUnsent, takeKeptPlace } from '../send/queue-row.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { isCompaction, pendingOf } from '../state/turns.ts';

@@ -3,7 +3,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
-import { offer } from '../state/calls.ts';
+import { offer } from '../state/calls/index.ts';
 import { botDisplayText } from './answer-text.ts';
 import { addNewChatButton, refreshProjectChats } from './chat-list.ts';
 import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';

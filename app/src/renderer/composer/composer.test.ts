@@ -2,6 +2,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { AccessLevel, PermMode } from '../../shared/channels/access.ts';
 import { setUiLang } from '../base/i18n.ts';
+import { forgetCalls } from '../state/testing/play-calls.ts';
 import { cInst, claudeInstances, codexInstances, xInst } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
 import { accessLevelsList, levelFromSaved } from './access-list.ts';
@@ -50,6 +51,7 @@ beforeEach(async () => {
   document.body.innerHTML =
     '<main class="agents"><section class="group"><div class="gbody"></div></section></main>';
   body = document.querySelector('.gbody') as HTMLElement;
+  forgetCalls();
   startComposer();
   await settled();
 });

@@ -2,7 +2,7 @@ import { headOf } from '../../shared/utils-text.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { refreshSendState } from '../send/send-button.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { instOf, type Quote } from '../state/windows.ts';
 import { colOfInstance, focusInput } from '../windows/lookups.ts';
 

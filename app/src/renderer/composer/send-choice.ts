@@ -1,4 +1,4 @@
-import type { SendChoice } from '../state/calls.ts';
+import type { SendChoice } from '../state/calls/composer.ts';
 import { instOf, type Quote } from '../state/windows.ts';
 import { codexCfg } from './defaults.ts';
 import { autoEffortFor, complexityOf } from './effort-rules.ts';

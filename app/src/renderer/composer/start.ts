@@ -1,6 +1,6 @@
 import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { t } from '../base/i18n.ts';
-import { offer } from '../state/calls.ts';
+import { offer } from '../state/calls/index.ts';
 import { type ComposerConfig, instOf } from '../state/windows.ts';
 import { accessLevelsList } from './access-list.ts';
 import { claudeCfg, codexCfg, loadDefaults, saveCodexCfg, seedClaudeCfg, seedCodexCfg } from './defaults.ts';
@@ -11,6 +11,7 @@ import { seedProviderCfg } from './provider-settings.ts';
 import { renderQuote } from './quote-chips.ts';
 import { claudeSendChoice, codexSendChoice } from './send-choice.ts';
 import { wireAccess } from './window-access.ts';
+import './composer.css';
 
 /** The composer's settings: what a window's next message goes with. */
 export function startComposer(): void {

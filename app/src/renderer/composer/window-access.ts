@@ -2,7 +2,7 @@ import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { openWindowsOf } from '../windows/lookups.ts';
 import { accessLevelName, accessLevelsList, defaultLevel, levelFromSaved } from './access-list.ts';

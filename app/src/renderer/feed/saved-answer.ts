@@ -9,6 +9,7 @@ import { addUserBubble } from '../windows/user-bubble.ts';
 import { decorateAnswer } from './answer-footer.ts';
 import { appendSavedFeed } from './saved-works.ts';
 import type { WorkLog } from './work-log.ts';
+import './feed.css';
 
 /** Draws a saved answer as its live bubble looked after the turn. `inline`: the messages its turn took in, by their ids. */
 export function addBotText(

@@ -1,8 +1,9 @@
 import { type LimitLevel, limitUsedLevel } from '../../shared/limit-levels.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { closeBanner } from './closed-banners.ts';
+import './limits.css';
 
 interface LimitNotice {
   readonly text: string | readonly (string | Node)[];

@@ -10,6 +10,7 @@ import {
 import { type LimitLevel, limitUsedLevel, wholePercent } from '../../shared/limit-levels.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import './limits.css';
 
 interface UsageRowView {
   readonly name: string;

@@ -1,5 +1,6 @@
 import { setupQuotePick } from './quote-pick.ts';
 import { wireTranslate } from './translate-popup.ts';
+import './selection.css';
 
 /** What a person can do with a selected text. */
 export function startSelection(): void {

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
-import { offer } from '../state/calls.ts';
+import { playCalls } from '../state/testing/play-calls.ts';
 import { xInst } from '../state/windows.ts';
 import { rearmAutoCompact } from './auto-compact.ts';
 import { setCodexBusy } from './busy.ts';
@@ -15,7 +15,7 @@ test('a half-full chat is compacted after an answer, and no more after two failu
   document.body.append(col);
   const results = [true, false, false, true];
   const compacted: boolean[] = [];
-  offer({
+  playCalls({
     async compactChatContext() {
       compacted.push(results.shift() as boolean);
       return compacted.at(-1) as boolean;

@@ -1,7 +1,7 @@
 import { t } from '../base/i18n.ts';
 import { providerHistoryCompactable } from '../chats/provider-history.ts';
 import { runsOnCodex } from '../state/agents.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { codexInstances } from '../state/windows.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';

@@ -1,6 +1,6 @@
 import { autoGrow } from '../base/elements.ts';
 import { enterShouldSend } from '../base/ui-prefs.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { instOf } from '../state/windows.ts';
 import { performSend } from './perform-send.ts';
 import { hasSomethingToSend, inputOf, refreshSendState } from './send-button.ts';

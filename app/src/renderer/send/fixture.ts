@@ -2,8 +2,8 @@
 import type { SubmitAnswer, SubmitPayload } from '../../shared/channels/outbox.ts';
 import type { NumberedOutboxEvent, OutboxEvent, QueuedMessage } from '../../shared/outbox-events.ts';
 import { addBotText } from '../feed/saved-answer.ts';
-import { offer } from '../state/calls.ts';
 import { chatsOf } from '../state/chats.ts';
+import { forgetCalls, playCalls } from '../state/testing/play-calls.ts';
 import { codexPending, pending } from '../state/turns.ts';
 import { type Chat, cInst, claudeInstances, codexInstances } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
@@ -69,7 +69,8 @@ export function openPage() {
       },
     },
   });
-  offer({
+  forgetCalls();
+  playCalls({
     ensureClaudeChat: (id) => {
       const inst = cInst(id);
       inst.chat ??= newChat('fresh');

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
 import { groupOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';

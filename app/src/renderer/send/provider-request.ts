@@ -5,7 +5,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { contentOf, type SentEntry } from '../chats/provider-history.ts';
 import { getAgentLevel } from '../composer/provider-settings.ts';
 import { AGENT_PROVIDER } from '../state/agents.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import type { PendingClaude } from '../state/turns.ts';
 import { type Attachment, type Chat, xInst } from '../state/windows.ts';
 import { providerBridge } from './provider-bridge.ts';

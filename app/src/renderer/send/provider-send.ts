@@ -6,7 +6,7 @@ import { ensureProviderChat, recordProviderQuestion } from '../chats/provider-re
 import { markRunning } from '../chats/running-turns.ts';
 import { buildSendUsageMeta } from '../limits/usage-rows.ts';
 import { runsOnCodex } from '../state/agents.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { codexPending, nextReqId, type PendingClaude } from '../state/turns.ts';
 import { xInst } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
@@ -17,7 +17,7 @@ import { instFollowups, queueFollowup } from './follow-ups.ts';
 import { nameChat } from './name-chat.ts';
 import { askModel } from './provider-request.ts';
 import { cancelSendIfStale } from './stale-send.ts';
-import type { Message, SendOptions } from './submit.ts';
+import { type Message, refuseSend, type SendOptions } from './submit.ts';
 
 /** True when the window works: the message then waits for the end of its turn. */
 export function waitsForTurn(col: HTMLElement, message: Message, options?: SendOptions): boolean {
@@ -42,7 +42,7 @@ export async function startProviderTurn(
 ): Promise<void> {
   const { agent = '', instanceId = '' } = col.dataset;
   const feed = feedOf(col);
-  if (!feed) return;
+  if (!feed) return refuseSend(options);
   // The offer to go on with an unanswered question is over: this message takes the question along.
   feed.querySelector('.cut-work')?.remove();
   const { text, atts, quotes } = message;

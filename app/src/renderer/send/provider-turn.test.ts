@@ -5,8 +5,8 @@ import { forgetStores } from '../chats/agent-store.ts';
 import { openProviderChat, startNewProviderChat } from '../chats/provider-chats.ts';
 import { startChats } from '../chats/start-chats.ts';
 import { startComposer } from '../composer/start.ts';
-import { offer } from '../state/calls.ts';
 import { chatsOf } from '../state/chats.ts';
+import { forgetCalls, playCalls } from '../state/testing/play-calls.ts';
 import { codexPending } from '../state/turns.ts';
 import { codexInstances, xInst } from '../state/windows.ts';
 import { startTurns } from '../turns/start.ts';
@@ -31,6 +31,7 @@ function loadPage(bridge: object = {}): void {
   codexInstances.clear();
   codexPending.clear();
   forgetStores();
+  forgetCalls();
   Object.assign(window, {
     sundrel: {
       setUiLang: async () => {},
@@ -177,14 +178,14 @@ test('stopped while it is still prepared, a message never leaves', async () => {
     new Promise<[]>((resolve) => {
       ready = () => resolve([]);
     });
-  offer({ chatSendQuotes });
+  playCalls({ chatSendQuotes });
   await say('one');
   await say('two');
   stopColumn(col);
   ready();
   await vi.advanceTimersByTimeAsync(0);
   expect([asked, rows()]).toEqual([[], ['one', 'Stopped', 'twoNot sent']]);
-  offer({ chatSendQuotes: async () => [] });
+  playCalls({ chatSendQuotes: async () => [] });
 });
 
 test('an answer goes into the chat that was asked, whatever the window shows by then', async () => {

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { QueuedMessage } from '../../shared/outbox-events.ts';
 import { setUiLang } from '../base/i18n.ts';
-import { offer } from '../state/calls.ts';
+import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
 import { addBotBubble } from '../windows/bot-bubble.ts';
@@ -66,7 +66,7 @@ test.each([
 
 test('a message whose quotes are still being read keeps its place before the next', async () => {
   let read = (_quotes: { text: string }[]) => {};
-  offer({
+  playCalls({
     chatSendQuotes: (text) =>
       text === 'one' ? new Promise((resolve) => (read = resolve)) : Promise.resolve([]),
   });
@@ -81,7 +81,7 @@ test('a message whose quotes are still being read keeps its place before the nex
     ['two', []],
   ]);
   expect(rows()[0]?.querySelector('.bubble-quote')?.textContent).toBe('💬 another chat');
-  offer({ chatSendQuotes: async () => [] });
+  playCalls({ chatSendQuotes: async () => [] });
 });
 
 test.each([
@@ -233,4 +233,16 @@ test('a queue that does not answer is noted once and asked once more', async () 
   expect(await outboxAttachChat('claude', 'claude-2')).toEqual({ ok: false, reason: 'no-chat' });
   page.first.classList.add('is-closed');
   expect(await outboxAttachChat('claude', 'claude-1')).toEqual({ ok: false, reason: 'column-hidden' });
+});
+
+test('a message for which no chat can be made goes back into its field', async () => {
+  const { type, input, bridge } = openPage();
+  playCalls({ ensureClaudeChat: undefined });
+  type('hello');
+  await answered();
+  expect([input.value, bridge.submitted, document.querySelector('.toast')?.textContent]).toEqual([
+    'hello',
+    [],
+    expect.stringMatching(/./),
+  ]);
 });

@@ -1,5 +1,5 @@
 import { t } from '../base/i18n.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { isCompaction, pendingOf } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
 import { setClaudeBusy, setCodexBusy } from './busy.ts';

@@ -1,8 +1,9 @@
 import { sundrel } from '../base/sundrel.ts';
-import { offer } from '../state/calls.ts';
+import { offer } from '../state/calls/index.ts';
 import { noteWake } from './cut-work.ts';
 import { handleOutboxEvent, outboxAttachChat } from './queue-events.ts';
 import { wakeQueues } from './wake-queues.ts';
+import './send.css';
 
 /** From here on the window hears what becomes of its messages. */
 export function startSend(): void {

@@ -3,7 +3,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { clearRunning } from '../chats/running-turns.ts';
 import { hasQueue, runsOnCodex } from '../state/agents.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { cInst, codexInstances, knownInst } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';

@@ -1,8 +1,10 @@
 import type { PlaceInTurn, SubmitAnswer, SubmitPayload } from '../../shared/channels/outbox.ts';
 import type { ModeNow, OutboxAgent } from '../../shared/outbox-events.ts';
 import { buildBrainState } from '../base/brain-selections.ts';
+import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { calls } from '../state/calls.ts';
+import { flashStatus } from '../base/toast.ts';
+import { calls } from '../state/calls/index.ts';
 import { isCompaction, nextReqId, type PendingClaude, pendingOf } from '../state/turns.ts';
 import { type Attachment, cInst, instOf, knownInst, type Quote } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
@@ -48,7 +50,7 @@ export async function submitToOutbox(
   const feed = feedOf(col);
   const isClaude = agent === 'claude';
   const chat = isClaude ? calls.ensureClaudeChat?.(instanceId) : calls.ensureCodexChat?.(instanceId);
-  if (!feed || !chat) return;
+  if (!feed || !chat) return refuseSend(options);
 
   const { text, atts, quotes, extraProfiles = [] } = message;
   const choice = isClaude
@@ -92,6 +94,12 @@ export async function submitToOutbox(
   const sent = (lastSends.get(instanceId) ?? Promise.resolve()).then(handOver);
   lastSends.set(instanceId, sent);
   await sent;
+}
+
+/** A message that has nowhere to go returns to its field, and the person is told. */
+export function refuseSend(options: SendOptions | undefined): void {
+  flashStatus(t('queue.submitFailed'));
+  options?.onRefused?.();
 }
 
 /** What the window runs under, in the form the queue compares later. */

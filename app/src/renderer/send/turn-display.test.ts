@@ -4,7 +4,7 @@ import type { TurnStarted } from '../../shared/outbox-events.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { openClaudeChat } from '../chats/claude-chats.ts';
-import { offer } from '../state/calls.ts';
+import { playCalls } from '../state/testing/play-calls.ts';
 import { pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
 import { isSendBusy } from './busy.ts';
@@ -35,7 +35,7 @@ const send = () => page.first.querySelector('.send') as HTMLButtonElement;
 
 test('a started turn has its bubble and makes the window busy; Stop frees it', async () => {
   const since: number[] = [];
-  offer({ startThinking: (_line, _live, startedAt) => since.push(startedAt) });
+  playCalls({ startThinking: (_line, _live, startedAt) => since.push(startedAt) });
   page.event({ kind: 'state', rec: queued({ restart: true }) });
   page.event(started({ startedAt: 5, engineIid: 'claude-7', resumed: true }));
   expect([botRows(), page.tags(), isSendBusy(page.first), send().title]).toEqual([1, [], true, 'Stop']);

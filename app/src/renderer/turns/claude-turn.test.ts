@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { el } from '../base/el.ts';
 import { closeFeedFold } from '../feed/fold.ts';
-import { offer } from '../state/calls.ts';
+import { playCalls } from '../state/testing/play-calls.ts';
 import { pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
@@ -16,7 +16,7 @@ const stored: unknown[] = [];
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000 });
   stored.length = 0;
-  offer({
+  playCalls({
     botDisplayText: ({ text, cut }) => (cut ? `${text}\n\n*${cut}*` : (text ?? '')),
     persistMessagePatch: (_agent, _chat, msg) => void stored.push(msg),
   });

@@ -6,6 +6,7 @@ import { isSendBusy } from '../send/busy.ts';
 import { stopColumn } from '../send/stop.ts';
 import { startTurnDisplay } from '../send/turn-display.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
+import { forgetCalls } from '../state/testing/play-calls.ts';
 import { codexPending } from '../state/turns.ts';
 import { codexInstances, xInst } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
@@ -33,6 +34,7 @@ beforeEach(() => {
     },
   });
   setUiLang('en');
+  forgetCalls();
   startTurns();
   col = drawAgentWindow('codex', 'codex-1');
   document.body.replaceChildren(col);

@@ -10,7 +10,7 @@ import type { FeedTurn } from '../feed/feed-turn.ts';
 import { finishTurnFeed } from '../feed/turn-end.ts';
 import type { WorkLog } from '../feed/work-log.ts';
 import { putOrFillAnswer } from '../send/saved-lines.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { newBotMessage } from '../state/chat-record.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { hideScreenBanner } from '../windows/screen-banner.ts';

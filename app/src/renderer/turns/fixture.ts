@@ -1,7 +1,7 @@
 import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { startLivePhase } from '../feed/live-phase.ts';
-import { offer } from '../state/calls.ts';
+import { playCalls } from '../state/testing/play-calls.ts';
 import { pending } from '../state/turns.ts';
 import { cInst, claudeInstances } from '../state/windows.ts';
 import { newTurn } from '../windows/new-turn.ts';
@@ -16,7 +16,7 @@ export function runTurn(): { turn: FeedTurn; feed: HTMLElement; event: (data: Ev
   document.body.innerHTML =
     '<div class="agent-col" data-agent="claude" data-instance-id="claude-1"><div class="agent-history"></div></div>';
   const feed = document.querySelector('.agent-history') as HTMLElement;
-  offer({ startThinking, startLivePhase });
+  playCalls({ startThinking, startLivePhase });
   pending.clear();
   claudeInstances.clear();
   const chat = { id: 'chat', title: 'Chat', messages: [], updatedAt: 0 };

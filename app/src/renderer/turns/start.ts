@@ -2,7 +2,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { closeFeedFold } from '../feed/fold.ts';
 import { startLivePhase } from '../feed/live-phase.ts';
 import { addBotText } from '../feed/saved-answer.ts';
-import { offer } from '../state/calls.ts';
+import { offer } from '../state/calls/index.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
 import { receiveClaude } from './claude-receiver.ts';
 import { receiveCodex } from './codex-receiver.ts';

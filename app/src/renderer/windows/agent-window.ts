@@ -1,7 +1,7 @@
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { wireComposer } from '../send/composer.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { agentLabel } from './agents.ts';
 import { closeWindow } from './close-window.ts';
 

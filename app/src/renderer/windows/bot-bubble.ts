@@ -1,7 +1,7 @@
 import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import type { TurnZones } from '../state/turns.ts';
 
 const timers = new WeakMap<Element, number>();

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { offer } from '../state/calls.ts';
+import { playCalls } from '../state/testing/play-calls.ts';
 import { nextReqId } from '../state/turns.ts';
 import { cInst, codexInstances, xInst } from '../state/windows.ts';
 import { addBotBubble } from './bot-bubble.ts';
@@ -41,7 +41,7 @@ test('a message sent into a running turn stands there, while the turn is in the 
 
 test('a new turn ends what still moved of the one before', () => {
   const stopped = vi.spyOn(window, 'clearInterval');
-  offer({ startThinking: () => 77 });
+  playCalls({ startThinking: () => 77 });
   const first = addBotBubble(feed);
   const second = addBotBubble(feed);
   expect(stopped).toHaveBeenCalledWith(77);

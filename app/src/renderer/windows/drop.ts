@@ -1,4 +1,4 @@
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import { groupOf } from './lookups.ts';
 import { moveToGroup } from './screens.ts';
 import { barOf } from './tabs-bar.ts';

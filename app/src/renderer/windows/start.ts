@@ -5,6 +5,7 @@ import { openAgentWindow } from './open-window.ts';
 import { wireTabs } from './tab-actions.ts';
 import { frontOf } from './tabs.ts';
 import { wireTopBar } from './top-bar.ts';
+import './windows.css';
 
 /** The page begins with one window, Claude's, or with those it had before a reload. */
 export function startWindows(): void {

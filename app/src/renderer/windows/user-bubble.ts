@@ -2,7 +2,7 @@ import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts
 import { headOf } from '../../shared/utils-text.ts';
 import { el, icon } from '../base/el.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
-import { calls } from '../state/calls.ts';
+import { calls } from '../state/calls/index.ts';
 import type { Quote } from '../state/windows.ts';
 
 interface UserBubbleOptions {

@@ -122,6 +122,7 @@ async function createChromiumShell(options: ChromiumOptions) {
   async function announce(): Promise<void> {
     if (announced) return;
     announced = true;
+    process.stdout.write(`channels ${channels.names().join(' ')}\n`);
     process.stdout.write(`devtools ${await devtoolsAddress(profile)}\n`);
   }
 

@@ -1,0 +1,26 @@
+const separateWindows = new Set<Window>();
+
+/** Puts a room's style sheet into the page and into every separate window. The build calls it for each `import './x.css'`. */
+export function addStyle(name: string, css: string): void {
+  const style = document.createElement('style');
+  style.dataset.sheet = name;
+  style.textContent = css;
+  document.head.append(style);
+  for (const view of separateWindows) {
+    if (view.closed) separateWindows.delete(view);
+    else view.document.head.append(style.cloneNode(true));
+  }
+}
+
+/** Gives a separate window the page's styles: those it has now, and those of rooms that load later. */
+export function shareStyles(view: Window): void {
+  if (separateWindows.has(view)) return;
+  for (const sheet of document.head.querySelectorAll('link[rel="stylesheet"], style')) {
+    const copy = sheet.cloneNode(true);
+    // An empty window has no address of its own to go by.
+    if (sheet instanceof HTMLLinkElement) (copy as HTMLLinkElement).href = sheet.href;
+    view.document.head.append(copy);
+  }
+  separateWindows.add(view);
+  view.addEventListener('pagehide', () => separateWindows.delete(view), { once: true });
+}

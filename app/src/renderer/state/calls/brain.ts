@@ -1,0 +1,4 @@
+export interface BrainCalls {
+  maybeSuggestThenSend(col: HTMLElement): void;
+  removeRouteSuggest(col: HTMLElement): void;
+}

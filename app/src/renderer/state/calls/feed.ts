@@ -1,0 +1,18 @@
+import type { ChatMessage } from '../../../shared/chat-records.ts';
+import type { PendingClaude } from '../turns.ts';
+
+export interface FeedCalls {
+  buildWelcomeInto(col: HTMLElement): void;
+  setupScrollDownBtn(col: HTMLElement): void;
+  startLivePhase(dock: HTMLElement): void;
+  closeFeedFold(turn: PendingClaude): void;
+  addBotText(
+    history: HTMLElement,
+    text: string,
+    msg: ChatMessage,
+    onSave: (changed: ChatMessage) => void,
+    onBranch?: () => void,
+    branchTitle?: string,
+    inline?: ReadonlyMap<string, ChatMessage>,
+  ): void;
+}

@@ -1,0 +1,39 @@
+import type { BrainCalls } from './brain.ts';
+import type { ChatsCalls } from './chats.ts';
+import type { ComposerCalls } from './composer.ts';
+import type { FeedCalls } from './feed.ts';
+import type { PermissionsCalls } from './permissions.ts';
+import type { PlanCalls } from './plan.ts';
+import type { SendCalls } from './send.ts';
+import type { SettingsCalls } from './settings.ts';
+import type { StudioCalls } from './studio.ts';
+import type { TurnsCalls } from './turns.ts';
+import type { VoiceCalls } from './voice.ts';
+
+/** One line for each room that offers something. */
+export type Calls = BrainCalls &
+  ChatsCalls &
+  ComposerCalls &
+  FeedCalls &
+  PermissionsCalls &
+  PlanCalls &
+  SendCalls &
+  SettingsCalls &
+  StudioCalls &
+  TurnsCalls &
+  VoiceCalls;
+
+const table: Partial<Calls> = {};
+
+/**
+ * What one room needs of another that stands above it or beside it. Call with `?.()` only what may be left undone;
+ * where something of the person's would be lost, refuse aloud.
+ */
+export const calls: Readonly<Partial<Calls>> = table;
+
+/** Each room fills in its own entries, in its `start...()`. A room that loads late offers functions that load it. */
+export function offer(entries: Partial<Calls>): void {
+  const taken = Object.keys(entries).filter((name) => table[name as keyof Calls]);
+  if (taken.length > 0) throw new Error(`Offered a second time: ${taken.join(', ')}`);
+  Object.assign(table, entries);
+}

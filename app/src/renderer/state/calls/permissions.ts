@@ -1,0 +1,4 @@
+export interface PermissionsCalls {
+  /** Takes the text as the answer to the window's open question; false when there is none. */
+  answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean;
+}
