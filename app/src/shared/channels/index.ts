@@ -8,7 +8,9 @@ import type { Bridge } from './contract.ts';
 import { detachBridge } from './detach.ts';
 import { enginesBridge } from './engines.ts';
 import { type AttachmentRecord, type AttachOptions, filesBridge } from './files.ts';
+import { guardsBridge } from './guards.ts';
 import { outboxBridge } from './outbox.ts';
+import { permissionsBridge } from './permissions.ts';
 import { settingsBridge } from './settings.ts';
 import { translateBridge } from './translate.ts';
 import { updatesBridge } from './updates.ts';
@@ -24,7 +26,9 @@ export const bridge = {
   ...detachBridge,
   ...enginesBridge,
   ...filesBridge,
+  ...guardsBridge,
   ...outboxBridge,
+  ...permissionsBridge,
   ...settingsBridge,
   ...translateBridge,
   ...updatesBridge,

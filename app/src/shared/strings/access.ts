@@ -72,4 +72,14 @@ export const accessStrings: Strings = {
     en: 'Turn on autonomy',
     hy: 'Միացնել ինքնավարությունը',
   },
+  'main.perm.unanswered': {
+    ru: 'Человек не ответил на карточку, поэтому действие не выполнено. Это не отказ.',
+    en: 'The person did not answer the card, so the action was not carried out. This is not a refusal: do not say that they refused.',
+    hy: 'Մարդը չի պատասխանել քարտին, ուստի գործողությունը չի կատարվել։ Սա մերժում չէ։',
+  },
+  'main.perm.neverShown': {
+    ru: 'Действие содержит что-то похожее на секрет или слишком велико, поэтому не было показано человеку и не выполнено.',
+    en: 'The action holds something that looks like a secret (or is too large to show whole), so it was never shown to the person and was not carried out. They did not refuse. Do not ask for it again as it is: leave the secret out, or tell the person what to do by hand.',
+    hy: 'Գործողությունը գաղտնիքի նման բան է պարունակում կամ չափազանց մեծ է, ուստի մարդուն ցույց չի տրվել և չի կատարվել։',
+  },
 };

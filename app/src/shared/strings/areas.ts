@@ -10,6 +10,8 @@ import type { Strings } from './entry.ts';
 import { feedStrings } from './feed.ts';
 import { filesStrings } from './files.ts';
 import { frameStrings } from './frame.ts';
+import { gitStrings } from './git.ts';
+import { guardsStrings } from './guards.ts';
 import { historyStrings } from './history.ts';
 import { limitsStrings } from './limits.ts';
 import { loginsStrings } from './logins.ts';
@@ -38,6 +40,8 @@ export const AREAS: readonly Strings[] = [
   feedStrings,
   filesStrings,
   frameStrings,
+  gitStrings,
+  guardsStrings,
   historyStrings,
   limitsStrings,
   loginsStrings,

@@ -1,0 +1,89 @@
+// No guard sees what is done to the protection settings while the workspace is closed. The seal does.
+import { join } from 'node:path';
+import { messageOf } from '../../../shared/errors.ts';
+import { attempt } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
+import { warn } from '../../core/log.ts';
+import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
+import type { ConfirmDangerous, DangerousQuestion } from '../access/native-confirm.ts';
+import { type KeyKeeper, openSealStore, type SealFiles } from './settings/seal-store.ts';
+import { ABSENT, entryAt, matches, SEALED, type SealedFile } from './settings/sealed-files.ts';
+
+interface SealDeps {
+  getUserDataDir(): string;
+  secrets: KeyKeeper & { isEncryptionAvailable(): boolean; getSelectedStorageBackend?(): string };
+  confirm: ConfirmDangerous;
+}
+
+type StartCheck =
+  | { state: 'UNAVAILABLE' | 'INTACT' | 'FIRST' | 'ERROR' }
+  | { state: 'ACCEPTED' | 'RESTORED'; changed: string[] };
+
+export function createFileSeal() {
+  /** Nothing while the seal is down: then every file counts as intact. */
+  let up: { store: ReturnType<typeof openSealStore>; files: SealFiles } | undefined;
+  const sealedAt = (path: string) => SEALED.find(({ name }) => up && join(up.store.folder, name) === path);
+
+  async function check({ getUserDataDir, secrets, confirm }: SealDeps): Promise<StartCheck> {
+    if (!encryptionTrusted(secrets)) {
+      warn('[control-seal] OS encryption is not trusted: protection settings stay unsealed');
+      return { state: 'UNAVAILABLE' };
+    }
+    const store = openSealStore(getUserDataDir(), secrets);
+    const sealed = store.read();
+    const found = store.snapshot();
+    const changed = SEALED.filter(({ name }) => !matches(found[name] ?? ABSENT, sealed?.[name]));
+    if (changed.length === 0) {
+      up = { store, files: found };
+      if (!sealed) store.write(found);
+      return { state: sealed ? 'INTACT' : 'FIRST' };
+    }
+    const isAccepted = (await confirm(dialogOf(changed, sealed !== undefined))) === true;
+    if (!isAccepted) {
+      for (const file of changed) store.restore(file, (sealed ? sealed[file.name] : file.safe) ?? ABSENT);
+    }
+    up = { store, files: store.snapshot() };
+    store.write(up.files);
+    return { state: isAccepted ? 'ACCEPTED' : 'RESTORED', changed: changed.map(({ name }) => name) };
+  }
+
+  return {
+    /** Before the first window, and before any store reads its file. */
+    verifyAtStart: (deps: SealDeps): Promise<StartCheck> =>
+      check(deps).catch((error) => {
+        warn(`[control-seal] seal check failed: ${redactSecrets(messageOf(error))}`);
+        return { state: 'ERROR' };
+      }),
+
+    intact(path: string): boolean {
+      const file = sealedAt(path);
+      try {
+        return !file || matches(entryAt(path, file), up?.files[file.name]);
+      } catch {
+        return false;
+      }
+    },
+
+    /** Right after the workspace's own write. If this fails, the next start asks the person. */
+    stamp: (path: string): void =>
+      attempt('[control-seal] seal not updated', () => {
+        const file = sealedAt(path);
+        if (!up || !file) return;
+        up.files[file.name] = entryAt(path, file);
+        up.store.write(up.files);
+      }),
+  };
+}
+
+export const { verifyAtStart, intact, stamp } = createFileSeal();
+
+function dialogOf(changed: readonly SealedFile[], hasSeal: boolean): DangerousQuestion {
+  const files = [...new Set(changed.map(({ label }) => t(label)))].join(', ');
+  return {
+    title: t('main.seal.title'),
+    message: t(hasSeal ? 'main.seal.ask' : 'main.seal.askNoSeal', { files }),
+    detail: t(hasSeal ? 'main.seal.detail' : 'main.seal.detailNoSeal'),
+    confirmLabel: t('main.seal.accept'),
+    cancelLabel: t(hasSeal ? 'main.seal.restore' : 'main.seal.restoreSafe'),
+  };
+}

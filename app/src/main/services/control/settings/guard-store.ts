@@ -1,0 +1,83 @@
+// The person's three settings of the guards, in one sealed file. A damaged file never takes a judgement away.
+import { isAbsolute, join, resolve } from 'node:path';
+import type { JudgeChoice } from '../../../../shared/channels/guards.ts';
+import { type GuardId, isGuardId } from '../../../../shared/guard-ids.ts';
+import { isValidOllamaModelName } from '../../../../shared/ollama-model-name.ts';
+import { ollamaBaseUrl } from '../../../../shared/ollama-url.ts';
+import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { attempt } from '../../../core/attempt.ts';
+import { PATH_MAX_LEN, readPlainFile } from '../../../core/safe/index.ts';
+import type { Seal } from '../../access/seal.ts';
+import { writeFileAtomic } from '../../files/index.ts';
+
+const STORE_VERSION = 1;
+const ZONES_MAX = 200;
+
+export interface GuardSettings {
+  readonly disabled: readonly GuardId[];
+  readonly meaningJudge: JudgeChoice;
+  readonly projectZones: readonly string[];
+}
+
+export const cleanSettings = (
+  stored: { readonly [Key in keyof GuardSettings]?: unknown },
+): GuardSettings => ({
+  disabled: Object.freeze([...new Set(listOf(stored.disabled).filter(isGuardId))]),
+  meaningJudge: cleanJudge(stored.meaningJudge),
+  projectZones: cleanZones(stored.projectZones),
+});
+
+function cleanJudge(choice: unknown): JudgeChoice {
+  const { model, serverUrl } = recordOf(choice);
+  return isValidOllamaModelName(model)
+    ? { model, serverUrl: ollamaBaseUrl(serverUrl) }
+    : { model: null, serverUrl: null };
+}
+
+export function cleanZones(zones: unknown): string[] {
+  const paths = listOf(zones)
+    .map((zone) => textOf(zone).trim())
+    .filter((zone) => isAbsolute(zone) && zone.length <= PATH_MAX_LEN && !zone.includes('\0'))
+    .map((zone) => resolve(zone));
+  return [...new Set(paths)].slice(0, ZONES_MAX);
+}
+
+export function openGuardStore(getUserDataDir: () => string, seal: Seal) {
+  const file = () => join(getUserDataDir(), 'control-guards.json');
+  let settings: GuardSettings | undefined;
+
+  function stored(): Readonly<Record<string, unknown>> {
+    try {
+      const record = seal.intact(file()) ? parseRecord(readPlainFile(file()).toString()) : undefined;
+      return record?.version === STORE_VERSION ? record : {};
+    } catch {
+      return {};
+    }
+  }
+
+  function read(): GuardSettings {
+    settings ??= cleanSettings(stored());
+    return settings;
+  }
+
+  /** The file first, then the memory. False when nothing changed. */
+  function write(change: { readonly [Key in keyof GuardSettings]?: unknown }): boolean {
+    const next = cleanSettings({ ...read(), ...change });
+    const record = {
+      version: STORE_VERSION,
+      disabled: next.disabled,
+      ...(next.meaningJudge.model !== null && { meaningJudge: next.meaningJudge }),
+      ...(next.projectZones.length > 0 && { projectZones: next.projectZones }),
+    };
+    attempt('[control-guards] not saved', () => {
+      writeFileAtomic(file(), `${JSON.stringify(record, null, 2)}\n`, { mode: 0o600 });
+      seal.stamp(file());
+      settings = next;
+    });
+    return settings === next;
+  }
+
+  return { read, write };
+}
+
+export type GuardStore = ReturnType<typeof openGuardStore>;

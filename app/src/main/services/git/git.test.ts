@@ -1,0 +1,110 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { t } from '../../core/i18n.ts';
+import { runGit, statusOf, withRepoLock } from './git.ts';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
+
+function repository() {
+  const root = tempFolder();
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: root });
+  git('init', '-q');
+  git('config', 'user.name', 'Ann');
+  git('config', 'user.email', 'ann@localhost');
+  writeFileSync(join(root, 'a.md'), 'one\n');
+  writeFileSync(join(root, 'b.md'), 'same\n');
+  git('add', '-A');
+  git('commit', '-qm', 'first');
+  const hook = (name: string, line: string) => {
+    mkdirSync(join(root, '.git/hooks'), { recursive: true });
+    writeFileSync(join(root, '.git/hooks', name), `#!/bin/sh\n${line}\n`, { mode: 0o755 });
+  };
+  return { root, git, hook };
+}
+
+test('the status names moves and Cyrillic files plainly, whatever the environment says', async () => {
+  const { root, git } = repository();
+  git('mv', 'a.md', 'c.md');
+  writeFileSync(join(root, 'план.md'), '');
+  vi.stubEnv('GIT_DIR', '/nowhere');
+  expect(await statusOf(root)).toEqual({
+    isRepo: true,
+    count: 2,
+    ahead: 0,
+    changes: [
+      { code: 'R ', file: 'a.md -> c.md' },
+      { code: '??', file: 'план.md' },
+    ],
+  });
+  for (const dir of ['', join(root, '.git'), join(root, 'missing')])
+    expect(await statusOf(dir)).toEqual({ isRepo: false, count: 0, ahead: 0 });
+  writeFileSync(join(root, '.git/index'), 'broken');
+  expect((await statusOf(root)).error).toContain('index');
+});
+
+test("reading starts none of a repository's programs; saving does", async () => {
+  const { root, git, hook } = repository();
+  const trace = join(tempFolder(), 'ran');
+  const program = (name: string) => `echo ${name} >> ${trace}; cat`;
+  hook('post-index-change', `echo hook >> ${trace}`);
+  writeFileSync(join(root, '.gitattributes'), '*.md filter=a=b.c diff=x\n');
+  git('config', 'filter.a=b.c.clean', program('filter'));
+  git('config', 'filter.a=b.c.required', 'true');
+  git('config', 'diff.x.textconv', program('textconv'));
+  git('config', 'diff.external', program('external'));
+  git('config', 'core.fsmonitor', `echo monitor >> ${trace}`);
+  writeFileSync(join(root, 'a.md'), 'two\n');
+  utimesSync(join(root, 'b.md'), 1, 1);
+
+  expect((await statusOf(root)).count).toBe(2);
+  expect((await runGit(['-c', 'core.quotepath=false', 'diff'], root)).stdout).toContain('+two');
+  expect((await runGit(['log', '-p'], root)).stdout).toContain('+one');
+  expect(existsSync(trace)).toBe(false);
+  await runGit(['add', '-A'], root);
+  expect(new Set(readFileSync(trace, 'utf8').trim().split('\n'))).toEqual(new Set(['filter', 'hook']));
+});
+
+test('a hanging hook ends with its git at the ceiling', async () => {
+  const { root, hook } = repository();
+  const pidFile = join(root, 'pid');
+  hook('pre-commit', `echo $$ > ${pidFile}.new; mv ${pidFile}.new ${pidFile}; exec sleep 600`);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const run = runGit(['commit', '--allow-empty', '-m', 'x'], root);
+  while (!existsSync(pidFile)) await new Promise((resolve) => setImmediate(resolve));
+  vi.advanceTimersByTime(120_000);
+  vi.useRealTimers();
+  expect(await run).toMatchObject({ code: 1, stderr: t('main.git.timeout', { min: 2 }) });
+  const state = `ps -o stat= -p ${readFileSync(pidFile, 'utf8').trim()} || true`;
+  await vi.waitFor(() => expect(execFileSync('sh', ['-c', state]).toString()).toMatch(/^(Z|$)/), 30_000);
+});
+
+test('a missing git and endless output are neither a yes nor a no', async () => {
+  const { root } = repository();
+  expect(await runGit(['status'], root, { PATH: '/nowhere' })).toEqual({ code: -1, stdout: '', stderr: '' });
+  const flood = await runGit(['-c', 'alias.flood=!yes', 'flood'], root);
+  expect([flood.code, flood.stdout.length]).toEqual([-1, 12_582_912]);
+});
+
+test('every way into one repository waits in one queue, also behind a failure', async () => {
+  const { root } = repository();
+  const link = join(tempFolder(), 'link');
+  mkdirSync(join(root, 'sub'));
+  symlinkSync(join(root, 'sub'), link);
+  const order: string[] = [];
+  const other = withRepoLock(repository().root, async () => order.push('other'));
+  const first = withRepoLock(root, async () => {
+    await runGit(['status'], root);
+    order.push('first');
+    throw new Error('failed');
+  });
+  const second = withRepoLock(link, async () => order.push('second'));
+  await expect(first).rejects.toThrow('failed');
+  await Promise.all([other, second]);
+  expect(order).toEqual(['other', 'first', 'second']);
+});

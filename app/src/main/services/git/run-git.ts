@@ -1,0 +1,80 @@
+// Every git command of the workspace. What only reads runs by itself in any enabled project, also a stranger's,
+// so it starts no program that the repository names.
+import { buildEnv } from '../../core/safe/index.ts';
+import { type GitRunResult, spawnGit } from './spawn-git.ts';
+
+export type GitRunner = (
+  args: readonly string[],
+  cwd: string,
+  extraEnv?: Readonly<Record<string, string | number>>,
+) => Promise<GitRunResult>;
+
+/** What the person asks for with a button: these keep the repository's hooks and filters. */
+const WRITES = new Set(['init', 'add', 'commit', 'stash', 'revert', 'reset', 'restore', 'checkout', 'push']);
+/** These never look into a file of the work tree, so no filter can start. */
+const NO_CONTENT = new Set([
+  'rev-parse',
+  'rev-list',
+  'symbolic-ref',
+  'remote',
+  'config',
+  'check-ignore',
+  'ls-tree',
+]);
+
+const NO_SUBMODULES = '--ignore-submodules=dirty';
+const NO_DIFF_PROGRAMS = ['--no-ext-diff', '--no-textconv'];
+const READ_FLAGS: Readonly<Record<string, readonly string[]>> = {
+  status: [NO_SUBMODULES],
+  diff: [NO_SUBMODULES, ...NO_DIFF_PROGRAMS],
+  log: [...NO_DIFF_PROGRAMS, '--no-show-signature'],
+  show: [...NO_DIFF_PROGRAMS, '--no-show-signature'],
+};
+
+type Setting = readonly [key: string, value: string];
+
+export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
+  // Callers match git's words in English.
+  const env: Record<string, string> = { ...buildEnv(), LC_ALL: 'C' };
+  for (const [name, value] of Object.entries(extraEnv)) env[name] = String(value);
+  const place = args.findIndex((word, index) => !word.startsWith('-') && args[index - 1] !== '-c');
+  const command = args[place] ?? '';
+  if (WRITES.has(command)) return spawnGit(args, cwd, env);
+
+  const settings: Setting[] = [['core.hooksPath', '/dev/null']];
+  if (!NO_CONTENT.has(command)) {
+    const listed = await spawnGit(
+      ['config', '-z', '--show-scope', '--name-only', '--get-regexp', '^filter\\.'],
+      cwd,
+      env,
+    );
+    if (listed.code !== 0 && listed.code !== 1) return listed;
+    settings.push(...filtersOff(listed.stdout));
+  }
+  const flagged = args.toSpliced(place + 1, 0, ...(READ_FLAGS[command] ?? []));
+  // A partial clone would fetch what it lacks, through a program that its configuration names.
+  return spawnGit(flagged, cwd, { ...env, ...asEnvironment(settings), GIT_NO_LAZY_FETCH: '1' });
+};
+
+/** `listing` holds a scope and a key in turn. The person's own filters, set outside the repository, stay. */
+function filtersOff(listing: string): Setting[] {
+  const words = listing.split('\0');
+  const filters = words
+    .filter((_key, index) => index % 2 === 1 && !['global', 'system'].includes(words[index - 1] ?? ''))
+    .map((key) => key.slice(0, key.lastIndexOf('.')));
+  return [...new Set(filters)].flatMap((filter): Setting[] => [
+    [`${filter}.clean`, ''],
+    [`${filter}.process`, ''],
+    [`${filter}.required`, 'false'],
+  ]);
+}
+
+/** Not by "-c": a filter's name may hold "=". */
+const asEnvironment = (settings: readonly Setting[]): Record<string, string> =>
+  Object.fromEntries([
+    ['GIT_CONFIG_COUNT', String(settings.length)],
+    ...settings.flatMap(([key, value], index) => [
+      [`GIT_CONFIG_KEY_${index}`, key],
+      [`GIT_CONFIG_VALUE_${index}`, value],
+    ]),
+  ]);

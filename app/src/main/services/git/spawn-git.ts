@@ -1,0 +1,71 @@
+import { spawn } from 'node:child_process';
+import type { Readable } from 'node:stream';
+import { t } from '../../core/i18n.ts';
+
+/** Long enough for a slow push; a hanging hook or a dead network never holds a channel for good. */
+const GIT_TIMEOUT_MS = 120_000;
+const OUTPUT_MAX_BYTES = 12 * 1024 * 1024;
+/** Neither 0 nor 1, which some commands use for a plain "no". */
+const NO_ANSWER = -1;
+
+export interface GitRunResult {
+  readonly code: number;
+  readonly stdout: string;
+  readonly stderr: string;
+}
+
+/** One git process, with a cap on its output and on its time. Never rejects. */
+export function spawnGit(
+  args: readonly string[],
+  cwd: string,
+  env: Record<string, string>,
+): Promise<GitRunResult> {
+  return new Promise<GitRunResult>((resolve, reject) => {
+    // A repository's configuration may name any program as its monitor.
+    const child = spawn('git', ['-c', 'core.fsmonitor=false', ...args], {
+      cwd,
+      env,
+      detached: true,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    child.on('error', reject);
+    const { pid } = child;
+    if (pid === undefined) return;
+
+    const end = (code: number, said?: string) => {
+      clearTimeout(timer);
+      resolve({ code, stdout: stdout(), stderr: said ?? stderr() });
+    };
+    const stop = (code: number, said?: string) => {
+      killGroup(pid);
+      child.stdout.destroy();
+      child.stderr.destroy();
+      end(code, said);
+    };
+    const min = Math.round(GIT_TIMEOUT_MS / 60_000);
+    const timer = setTimeout(() => stop(1, t('main.git.timeout', { min })), GIT_TIMEOUT_MS);
+    const stdout = gather(child.stdout, () => stop(NO_ANSWER));
+    const stderr = gather(child.stderr, () => stop(NO_ANSWER));
+    child.on('close', (code) => end(code ?? 1));
+  }).catch(() => ({ code: NO_ANSWER, stdout: '', stderr: '' }));
+}
+
+function gather(stream: Readable, onOverflow: () => void): () => string {
+  const chunks: Buffer[] = [];
+  let bytes = 0;
+  stream.on('data', (chunk: Buffer) => {
+    chunks.push(chunk);
+    bytes += chunk.length;
+    if (bytes > OUTPUT_MAX_BYTES) onOverflow();
+  });
+  return () => Buffer.concat(chunks, Math.min(bytes, OUTPUT_MAX_BYTES)).toString();
+}
+
+/** The hooks and helpers that git started go with it. */
+function killGroup(pid: number): void {
+  try {
+    process.kill(-pid, 'SIGKILL');
+  } catch {
+    // Already gone.
+  }
+}

@@ -1,0 +1,117 @@
+// From a request to the card that a window shows.
+import {
+  CARD_KINDS,
+  type CloseReason,
+  MESSAGE_MAX,
+  type PermissionCard,
+} from '../../../shared/channels/permissions.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { redactSecrets } from '../../core/safe/index.ts';
+import { sliceUnicodeChunk } from '../../core/text.ts';
+import type { PermissionRequest, RemoteCard } from './permission-types.ts';
+
+const PRINCIPAL = /^[a-z][a-z0-9._-]{0,255}$/;
+const REVIEW_MAX_BYTES = 1_048_576;
+const DETAIL_MAX = 4_000;
+const CHOICES_MAX = 8;
+const LABEL_MAX = 200;
+const CHECKLIST_MAX = 64;
+const CHECK_LABEL_MAX = 500;
+const CHECK_ID_MAX = 128;
+const PHONE_TEXT_MAX = 4_096;
+
+export interface BuiltCard {
+  readonly card: PermissionCard;
+  /** What the caller gets for each id that an answer may choose. */
+  readonly choices: ReadonlyMap<string, string>;
+}
+
+const cut = (text: string, max: number) => sliceUnicodeChunk(text, 0, max).content;
+// Masked first, so that a cut never leaves half a secret unrecognised.
+const shown = (text: unknown, max: number) => cut(redactSecrets(String(text ?? '')), max);
+const firstOf = (list: unknown, max: number) => listOf(list).slice(0, max).map(recordOf);
+
+/** Why no card can be raised for this request, if so. */
+export function refusalOf(request: PermissionRequest): CloseReason | undefined {
+  const { principal, signal, reviewText, wc, instanceId } = request;
+  if (principal !== undefined && !PRINCIPAL.test(textOf(principal))) return 'principal-invalid';
+  if (signal !== undefined && (!(signal instanceof AbortSignal) || signal.aborted)) return 'stop';
+  if (reviewText !== undefined && !(CARD_KINDS.includes(request.kind) && canBeShownWhole(textOf(reviewText))))
+    return 'review-unavailable';
+  return !wc || wc.isDestroyed() || !textOf(instanceId) ? 'window-gone' : undefined;
+}
+
+const canBeShownWhole = (text: string) =>
+  text.trim() !== '' && Buffer.byteLength(text) <= REVIEW_MAX_BYTES && redactSecrets(text) === text;
+
+export function buildCard(permId: string, request: PermissionRequest): BuiltCard {
+  const { instanceId, kind, reviewText, argv, outsideGrantDir } = request;
+  const detail = redactSecrets(String(request.detail ?? ''));
+  const isCut = detail.length > DETAIL_MAX;
+  const card: PermissionCard = {
+    permId,
+    instanceId,
+    kind,
+    label: shown(request.label, DETAIL_MAX),
+    detail: cut(detail, DETAIL_MAX),
+    ...(isCut && { detailCut: true }),
+    ...(reviewText !== undefined && { reviewText, reviewInputMax: MESSAGE_MAX }),
+    ...(request.bulkSafe === true && { bulkSafe: true }),
+    ...(Array.isArray(argv) && { argv: argv.map((word) => redactSecrets(String(word))) }),
+    ...(request.dstTaken === true && { dstTaken: true }),
+    ...(request.outsideGrant === true && { outsideGrant: true }),
+    ...(outsideGrantDir && { outsideGrantDir }),
+  };
+  return kind === 'question' ? withQuestion(card, request) : withChoices(card, request);
+}
+
+function withChoices(card: PermissionCard, request: PermissionRequest): BuiltCard {
+  const choices = firstOf(request.choices, CHOICES_MAX)
+    .filter(({ id }) => id)
+    .map(({ id, confirm }) => ({ id: String(id), ...(Boolean(confirm) && { confirm: true as const }) }));
+  return {
+    card: choices.length > 0 ? { ...card, choices } : card,
+    choices: new Map(choices.map(({ id }) => [id, id])),
+  };
+}
+
+function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCard {
+  const options = firstOf(request.qOptions, CHOICES_MAX).filter(({ label }) => label);
+  const checklist = firstOf(request.checklist, CHECKLIST_MAX)
+    .filter(({ id, label }) => textOf(id) !== '' && typeof label === 'string')
+    .map(({ id, label }) => ({
+      id: textOf(id).slice(0, CHECK_ID_MAX),
+      label: shown(label, CHECK_LABEL_MAX),
+    }));
+  return {
+    card: {
+      ...card,
+      reviewInputMax: MESSAGE_MAX,
+      qOptions: options.map(({ label, description }, place) => ({
+        qid: String(place),
+        label: shown(label, LABEL_MAX),
+        description: shown(description, LABEL_MAX),
+      })),
+      ...(request.qIsSecret === true && { qIsSecret: true }),
+      ...(checklist.length > 0 && { checklist }),
+    },
+    // Two labels may look alike once masked and cut: the answer names the place.
+    choices: new Map(options.map(({ label }, place) => [String(place), String(label)])),
+  };
+}
+
+export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
+  const { permId, kind, instanceId, label, detail } = card;
+  const text = detail.includes(label) ? detail : `${cut(label, LABEL_MAX)}\n${detail}`;
+  return {
+    permId,
+    kind,
+    agent,
+    instanceId,
+    text: cut(text.trim() || kind, PHONE_TEXT_MAX),
+    warnings: [
+      ...(card.detailCut || text.length > PHONE_TEXT_MAX ? (['text-cut'] as const) : []),
+      ...(card.dstTaken ? (['dst-overwrite'] as const) : []),
+    ],
+  };
+}

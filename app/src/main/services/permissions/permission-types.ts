@@ -1,0 +1,68 @@
+import type { CardKind, CloseReason } from '../../../shared/channels/permissions.ts';
+import type { Page } from '../../core/shell-types.ts';
+
+export type CardPage = Pick<Page, 'send' | 'isDestroyed'>;
+
+/** What whoever needs consent hands in. */
+export interface PermissionRequest {
+  /** The engine whose window carries the card; the cards of keyed providers travel as "codex". */
+  readonly agent: string;
+  /** Who asks, when that is not `agent`: it never borrows the rights of its transport. */
+  readonly principal?: string | undefined;
+  readonly instanceId: string;
+  /** Answers count only from this page. */
+  readonly wc: CardPage | null | undefined;
+  readonly signal?: AbortSignal | undefined;
+  readonly kind: CardKind;
+  readonly label: string;
+  readonly detail: string;
+  /** Shown whole and unchanged, or the card is not raised. */
+  readonly reviewText?: string | undefined;
+  readonly bulkSafe?: boolean | undefined;
+  readonly argv?: readonly string[] | undefined;
+  readonly dstTaken?: boolean | undefined;
+  readonly choices?: readonly { readonly id: string; readonly confirm?: boolean | undefined }[] | undefined;
+  readonly qOptions?:
+    | readonly { readonly label: string; readonly description?: string | undefined }[]
+    | undefined;
+  readonly qIsSecret?: boolean | undefined;
+  readonly checklist?: readonly { readonly id: string; readonly label: string }[] | undefined;
+  readonly keepAfterTurn?: boolean | undefined;
+  readonly outsideGrant?: boolean | undefined;
+  readonly outsideGrantDir?: string | undefined;
+}
+
+export interface PermissionAnswer {
+  /** True only for a real yes. */
+  readonly allow: boolean;
+  /** Tells a card that nobody answered from the person's No. */
+  readonly closedReason?: CloseReason;
+  /** The own answer to a question, or the words given with a No. */
+  readonly message?: string;
+  /** The whole label of a question's option, or a sub-agent's model. */
+  readonly choice?: string;
+  readonly marks?: Readonly<Record<string, boolean>>;
+  /** The phone shows neither choices nor the folder warning, so its yes is the narrower one. */
+  readonly remote?: true;
+  /** Allowed unseen, by the window's memory of a class of actions. */
+  readonly byClass?: true;
+}
+
+export interface RemoteCard {
+  readonly permId: string;
+  readonly kind: CardKind;
+  readonly agent: string;
+  readonly text: string;
+  readonly instanceId: string;
+  readonly warnings: readonly ('text-cut' | 'dst-overwrite')[];
+}
+
+/** The phone remote. Both calls return at once; without them no card goes to a phone. */
+export interface PhonePorts {
+  publishRemoteCard?(
+    card: RemoteCard,
+  ): { ok: true; card: { fingerprint: string } } | { ok: false; reason: string };
+  closeRemoteCard?(permId: string, reason: CloseReason | 'answered'): unknown;
+}
+
+export type RemoteResult = { readonly ok: true } | { readonly ok: false; readonly reason: string };

@@ -1,0 +1,192 @@
+import { readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import type { PermissionCard } from '../../../shared/channels/permissions.ts';
+import { createPermissions, type PermissionRequest, type PhonePorts, unansweredWord } from './permissions.ts';
+
+const SECRET = `sk-ant-api03-${'a1B2'.repeat(12)}`;
+let data = '';
+beforeEach(() => {
+  data = tempFolder();
+  vi.stubEnv('VARNOLT_USER_DATA', data);
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+function open(phone: PhonePorts = {}) {
+  const centre = createPermissions();
+  const sent: Record<string, unknown[]> = { 'perm:request': [], 'perm:closed': [] };
+  const wc = {
+    send: (channel: string, what: unknown) => sent[channel]?.push(what),
+    isDestroyed: () => false,
+  };
+  let listen: (event: { sender: unknown }, reply: never) => void = () => {};
+  const on = (_channel: string, listener: typeof listen) => {
+    listen = listener;
+  };
+  centre.register({ handle() {}, on }, { ...phone, validateSender: () => true });
+  const card = () => sent['perm:request']?.at(-1) as PermissionCard;
+  const asked = {
+    agent: 'claude',
+    instanceId: 'claude-1',
+    wc,
+    kind: 'command',
+    label: 'mv',
+    detail: 'mv a b',
+  } as const;
+  return {
+    ...centre,
+    wc,
+    card,
+    closes: sent['perm:closed'],
+    ask: (more: Partial<PermissionRequest> = {}) => centre.request({ ...asked, ...more }),
+    reply: (reply: object, sender: unknown = wc) =>
+      listen({ sender }, { permId: card().permId, ...reply } as never),
+  };
+}
+
+test.each<[Partial<PermissionRequest>, string]>([
+  [{ principal: 'DeepSeek' }, 'principal-invalid'],
+  [{ principal: '' }, 'principal-invalid'],
+  [{ signal: AbortSignal.abort() }, 'stop'],
+  [{ reviewText: ' \n' }, 'review-unavailable'],
+  [{ reviewText: `echo ${SECRET}` }, 'review-unavailable'],
+  [{ reviewText: 'я '.repeat(349_526) }, 'review-unavailable'],
+  [{ wc: { send() {}, isDestroyed: () => true } }, 'window-gone'],
+  [{ instanceId: '' }, 'window-gone'],
+])('a request that can not be shown closes at once (%#)', async (asked, closedReason) => {
+  const centre = open();
+  expect(await centre.ask(asked)).toEqual({ allow: false, closedReason });
+  expect(centre.card()).toBeUndefined();
+});
+
+const review = { reviewText: 'mv a b' };
+const question = {
+  kind: 'question',
+  qOptions: [{ label: `${'x '.repeat(100)}1` }, { label: `${'x '.repeat(100)}2` }],
+} as const;
+const models = { kind: 'subagent', choices: [{ id: 'small' }] } as const;
+const yes = { decision: 'allow' };
+const seen = { ...yes, reviewShown: true };
+const long = 'no '.repeat(900);
+const shut = (closedReason: string) => ({ allow: false, closedReason });
+
+test.each<[string, Partial<PermissionRequest>, object, object]>([
+  ['a yes', {}, { ...yes, message: 'dropped' }, { allow: true }],
+  ['anything else is a no', {}, { decision: true }, { allow: false }],
+  ['long words are cut', {}, { message: long }, { allow: false, message: long.slice(0, 2000) }],
+  [
+    'words are masked',
+    {},
+    { message: SECRET },
+    { allow: false, message: expect.not.stringContaining('a1B2a1B2') },
+  ],
+  ['an unseen review', review, yes, shut('review-not-shown')],
+  ['an unproven class', review, { ...yes, byClass: true }, shut('review-not-shown')],
+  [
+    'a proven class',
+    { ...review, bulkSafe: true },
+    { ...yes, byClass: true },
+    { allow: true, byClass: true },
+  ],
+  ['long words on a review', review, { message: long }, shut('review-answer-too-long')],
+  ['yes, but', review, { ...seen, message: 'only a' }, shut('review-choice-required')],
+  ['a long answer', question, { ...yes, message: long }, shut('question-answer-too-long')],
+  ['an own answer', question, { ...yes, message: ` ${SECRET}` }, { allow: true, message: ` ${SECRET}` }],
+  ['the whole label', question, { ...yes, choice: '1' }, { allow: true, choice: question.qOptions[1].label }],
+  ['an empty answer', { ...question, ...review }, seen, shut('review-choice-required')],
+  ['a model', models, { ...yes, choice: 'small' }, { allow: true, choice: 'small' }],
+  ['a model never offered', models, { ...yes, choice: 'big' }, { allow: true }],
+  [
+    'the same on a review',
+    { ...models, ...review },
+    { ...seen, choice: 'big' },
+    shut('review-choice-required'),
+  ],
+  [
+    'marks',
+    { kind: 'question', checklist: ['a', 'b'].map((id) => ({ id, label: id })) },
+    { ...yes, marks: { a: true, z: true } },
+    { allow: true, marks: { a: true, b: false } },
+  ],
+])('%s', async (_name, asked, reply, expected) => {
+  const centre = open();
+  const answer = centre.ask(asked);
+  centre.reply({ ...seen }, {});
+  centre.reply(reply);
+  centre.reply(seen);
+  expect(await answer).toEqual(expected);
+  expect(centre.closes).toHaveLength('closedReason' in expected ? 1 : 0);
+});
+
+test('no secret reaches the card or the log, and a full log is moved aside', () => {
+  const log = join(data, 'permission-cards.log');
+  writeFileSync(log, 'x'.repeat(524_289));
+  const centre = open();
+  void centre.ask({
+    principal: 'gpt',
+    label: SECRET,
+    detail: `${SECRET} ${'y '.repeat(3000)}`,
+    argv: [SECRET],
+  });
+  expect(centre.card().detailCut).toBe(true);
+  expect(JSON.stringify(centre.card()) + readFileSync(log, 'utf8')).not.toContain('a1B2a1B2');
+  expect(JSON.parse(readFileSync(log, 'utf8'))).toMatchObject({ who: 'gpt', kind: 'command', mode: 'ask' });
+  expect(statSync(`${log}.1`).size).toBe(524_289);
+});
+
+test('a stop, the end of the turn, a reload and an hour each close their cards, and none sounds like a No', async () => {
+  vi.useFakeTimers();
+  const centre = open();
+  const stop = new AbortController();
+  const answers = [
+    centre.ask({ signal: stop.signal }),
+    centre.ask(),
+    centre.ask({ keepAfterTurn: true }),
+    centre.ask({ instanceId: 'claude-2', wc: { ...centre.wc } }),
+  ];
+  stop.abort();
+  centre.cancelFor('claude-1', 'turn-end');
+  centre.cancelForWc(centre.wc, 'reload');
+  vi.advanceTimersByTime(3_600_000);
+  const all = await Promise.all(answers);
+  expect(all).toEqual(['stop', 'turn-end', 'reload', 'timeout'].map(shut));
+  expect(unansweredWord(all[0])).toContain('did not answer');
+  expect(unansweredWord({})).toBeNull();
+});
+
+test('the phone answers only the card it showed, and the window then drops it', async () => {
+  const closeRemoteCard = vi.fn();
+  const centre = open({
+    publishRemoteCard: () => ({ ok: true, card: { fingerprint: 'f' } }),
+    closeRemoteCard,
+  });
+  const fromPhone = (fingerprint: string) =>
+    centre.replyFromRemote({ permId: centre.card().permId, ...yes, fingerprint });
+  void centre.ask(question);
+  expect(fromPhone('f')).toEqual({ ok: false, reason: 'question-local-only' });
+  const answer = centre.ask(review);
+  expect(fromPhone('g')).toEqual({ ok: false, reason: 'fingerprint-mismatch' });
+  expect(fromPhone('f')).toEqual({ ok: true });
+  expect(await answer).toEqual({ allow: true, remote: true });
+  expect(centre.closes).toMatchObject([{ reason: 'remote-answered' }]);
+  expect(closeRemoteCard.mock.calls).toEqual([[centre.card().permId, 'answered']]);
+});
+
+test('a publication in doubt can be closed from the phone, but not answered', async () => {
+  const centre = open({
+    publishRemoteCard() {
+      throw new Error('broker');
+    },
+  });
+  const answer = centre.ask();
+  const { permId } = centre.card();
+  expect(centre.replyFromRemote({ permId, ...yes, fingerprint: '' })).toEqual({
+    ok: false,
+    reason: 'not-published',
+  });
+  centre.closeFromRemote({ permId, reason: 'remote-expired' });
+  expect(await answer).toEqual(shut('remote-expired'));
+});

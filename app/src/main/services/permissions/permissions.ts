@@ -1,0 +1,188 @@
+// The one place that asks the person. It judges nothing: its callers do, before the card and after the answer.
+import { type Registry, serve } from '../../../shared/channels/contract.ts';
+import {
+  type CardClosed,
+  type CloseReason,
+  permissionsBridge,
+} from '../../../shared/channels/permissions.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
+import { attempt } from '../../core/attempt.ts';
+import { agent } from '../../core/i18n.ts';
+import { warn } from '../../core/log.ts';
+import { redactSecrets } from '../../core/safe/index.ts';
+import { type BuiltCard, buildCard, refusalOf, remoteCardOf } from './card.ts';
+import { logCard } from './card-log.ts';
+import { answerOf, closed, refusalWith } from './card-reply.ts';
+import type {
+  CardPage,
+  PermissionAnswer,
+  PermissionRequest,
+  PhonePorts,
+  RemoteResult,
+} from './permission-types.ts';
+
+export type * from './permission-types.ts';
+
+const RESPONSE_TIMEOUT_MS = 60 * 60 * 1000;
+
+interface OpenCard extends BuiltCard {
+  readonly page: CardPage;
+  readonly keepAfterTurn: boolean;
+  /** "in-doubt": publishing threw, so the phone may have the card. */
+  phone: 'none' | 'published' | 'in-doubt';
+  fingerprint?: string;
+  end(answer: PermissionAnswer): void;
+}
+
+export function createPermissions() {
+  const cards = new Map<string, OpenCard>();
+  let phone: PhonePorts = {};
+  let raised = 0;
+
+  function raise(
+    asked: PermissionRequest,
+    page: CardPage,
+    resolve: (answer: PermissionAnswer) => void,
+  ): void {
+    raised += 1;
+    const built = buildCard(`perm-${Date.now()}-${raised}`, asked);
+    const stop = () => settle(open, closed('stop'));
+    const timer = setTimeout(() => settle(open, closed('timeout')), RESPONSE_TIMEOUT_MS).unref();
+    const open: OpenCard = {
+      ...built,
+      page,
+      keepAfterTurn: asked.keepAfterTurn === true,
+      phone: 'none',
+      end(answer) {
+        clearTimeout(timer);
+        asked.signal?.removeEventListener('abort', stop);
+        resolve(answer);
+      },
+    };
+    cards.set(built.card.permId, open);
+    asked.signal?.addEventListener('abort', stop);
+    try {
+      page.send(permissionsBridge.onPermRequest.channel, built.card);
+    } catch {
+      settle(open, closed('window-gone'));
+      return;
+    }
+    const who = asked.principal ?? asked.agent;
+    logCard(who, built.card);
+    // A phone's answer to a question would reach the model unmasked.
+    if (asked.kind !== 'question' && cards.has(built.card.permId)) publish(open, who);
+  }
+
+  function publish(open: OpenCard, who: string): void {
+    try {
+      const result = phone.publishRemoteCard?.(remoteCardOf(open.card, who));
+      if (!result?.ok) return;
+      open.fingerprint = result.card.fingerprint;
+      open.phone = 'published';
+    } catch {
+      open.phone = 'in-doubt';
+    }
+  }
+
+  /** The one way a card ends; the first of an answer, the timer and a close wins. */
+  function settle(open: OpenCard, answer: PermissionAnswer): void {
+    const { permId, instanceId } = open.card;
+    if (!cards.delete(permId)) return;
+    if (open.phone !== 'none') closeOnPhone(permId, answer.closedReason ?? 'answered');
+    const reason = answer.closedReason ?? (answer.remote && 'remote-answered');
+    attempt('[permissions] the window was not told', () => {
+      if (!reason || open.page.isDestroyed()) return;
+      open.page.send(permissionsBridge.onPermClosed.channel, {
+        permId,
+        instanceId,
+        reason,
+      } satisfies CardClosed);
+    });
+    open.end(answer);
+  }
+
+  function closeOnPhone(permId: string, reason: CloseReason | 'answered'): void {
+    attempt('[permissions] remote card close failed', () => {
+      const result = phone.closeRemoteCard?.(permId, reason) ?? true;
+      if (result === true || recordOf(result).ok === true) return;
+      const why = redactSecrets(textOf(recordOf(result).reason)) || 'no-ok';
+      warn(`[permissions] remote card close refused: ${permId} ${why}`);
+    });
+  }
+
+  function closeWhere(matches: (open: OpenCard) => boolean, reason: CloseReason): void {
+    for (const open of [...cards.values()].filter(matches)) settle(open, closed(reason));
+  }
+
+  return {
+    /** Always settles, and once. */
+    request: (asked: PermissionRequest): Promise<PermissionAnswer> =>
+      new Promise<PermissionAnswer>((resolve) => {
+        const refusal = refusalOf(asked);
+        if (refusal || !asked.wc) resolve(closed(refusal ?? 'window-gone'));
+        else raise(asked, asked.wc, resolve);
+      }).catch(() => closed('window-gone')),
+
+    cancelFor: (instanceId: string, reason: CloseReason): void =>
+      closeWhere(
+        (open) => open.card.instanceId === instanceId && !(reason === 'turn-end' && open.keepAfterTurn),
+        reason,
+      ),
+
+    cancelForWc: (page: unknown, reason: CloseReason): void =>
+      closeWhere((open) => open.page === page, reason),
+
+    replyFromRemote(reply: {
+      permId: string;
+      decision: string;
+      fingerprint: string;
+      message?: unknown;
+    }): RemoteResult {
+      const open = cards.get(reply.permId);
+      if (!open) return { ok: false, reason: 'unknown-perm' };
+      if (open.card.kind === 'question') return { ok: false, reason: 'question-local-only' };
+      if (open.phone !== 'published') return { ok: false, reason: 'not-published' };
+      if (open.fingerprint !== reply.fingerprint) return { ok: false, reason: 'fingerprint-mismatch' };
+      settle(open, {
+        ...(reply.decision === 'allow' ? { allow: true } : refusalWith(reply.message)),
+        remote: true,
+      });
+      return { ok: true };
+    },
+
+    closeFromRemote({ permId, reason }: { permId: string; reason?: string }): RemoteResult {
+      const open = cards.get(permId);
+      if (!open) return { ok: false, reason: 'unknown-perm' };
+      if (open.phone === 'none') return { ok: false, reason: 'not-published' };
+      settle(open, closed(reason === 'remote-expired' ? reason : 'remote-closed'));
+      return { ok: true };
+    },
+
+    register<Event extends { readonly sender: unknown }>(
+      registry: Registry<Event>,
+      deps: PhonePorts & { validateSender(event: Event): boolean },
+    ): void {
+      phone = deps;
+      serve(registry, permissionsBridge, {
+        sendPermReply(event, sent: unknown) {
+          if (!deps.validateSender(event)) return;
+          const reply = recordOf(sent);
+          const open = cards.get(textOf(reply.permId));
+          // The id can be guessed, so only the page that got the card may answer it.
+          if (open && open.page === event.sender) settle(open, answerOf(open, reply));
+        },
+      });
+    },
+  };
+}
+
+export const { request, cancelFor, cancelForWc, replyFromRemote, closeFromRemote, register } =
+  createPermissions();
+
+/** What the agent hears of a card that nobody answered, so that it never says that the person refused. */
+export function unansweredWord(answer: { readonly closedReason?: string } | null | undefined): string | null {
+  if (!answer?.closedReason) return null;
+  return agent(
+    answer.closedReason === 'review-unavailable' ? 'main.perm.neverShown' : 'main.perm.unanswered',
+  );
+}

@@ -1,0 +1,80 @@
+import { event, send } from './contract.ts';
+
+export const CARD_KINDS = ['command', 'edit', 'tool', 'subagent', 'question'] as const;
+export type CardKind = (typeof CARD_KINDS)[number];
+
+/** The longest own answer, or own words with a No, in characters. */
+export const MESSAGE_MAX = 2_000;
+
+/** Why a card ended without an answer that counts. */
+export type CloseReason =
+  | 'principal-invalid'
+  | 'stop'
+  | 'review-unavailable'
+  | 'window-gone'
+  | 'timeout'
+  | 'turn-end'
+  | 'restart'
+  | 'reload'
+  | 'remote-expired'
+  | 'remote-closed'
+  | 'review-not-shown'
+  | 'review-answer-too-long'
+  | 'question-answer-too-long'
+  | 'review-choice-required';
+
+/** What a window shows when the person has to decide. Every text but the review is masked of secrets. */
+export interface PermissionCard {
+  readonly permId: string;
+  readonly instanceId: string;
+  readonly kind: CardKind;
+  readonly label: string;
+  readonly detail: string;
+  /** A cut command is not parsed, so it gets no consent by class. */
+  readonly detailCut?: true;
+  /** The whole action, exactly as it will happen. */
+  readonly reviewText?: string;
+  /** Proven by the main process: the action may be allowed by its class for the rest of the turn. */
+  readonly bulkSafe?: true;
+  readonly argv?: readonly string[];
+  /** The target of a copy or move holds something that will be lost. */
+  readonly dstTaken?: true;
+  /** The models a sub-agent may run on; `confirm` asks for a second step. */
+  readonly choices?: readonly { readonly id: string; readonly confirm?: true }[];
+  readonly qOptions?: readonly {
+    readonly qid: string;
+    readonly label: string;
+    readonly description: string;
+  }[];
+  readonly qIsSecret?: true;
+  readonly checklist?: readonly { readonly id: string; readonly label: string }[];
+  readonly reviewInputMax?: number;
+  /** A yes in the window opens this folder to the chat's later turns. */
+  readonly outsideGrant?: true;
+  readonly outsideGrantDir?: string;
+}
+
+export interface CardClosed {
+  readonly permId: string;
+  readonly instanceId: string;
+  /** A card that the person answered on the phone goes without a toast. */
+  readonly reason: CloseReason | 'remote-answered';
+}
+
+export const permissionsBridge = {
+  onPermRequest: event<[card: PermissionCard]>('perm:request'),
+  onPermClosed: event<[closed: CardClosed]>('perm:closed'),
+  /** The bridge forms one record of these; that is what crosses. */
+  sendPermReply:
+    send<
+      [
+        permId: string,
+        decision: 'allow' | 'deny',
+        message?: string,
+        choice?: string,
+        reviewShown?: boolean,
+        marks?: Readonly<Record<string, boolean>>,
+        byClass?: boolean,
+      ]
+    >('perm:reply'),
+};
