@@ -33,8 +33,8 @@ for (let n = 0; n < CHATS - 2; n += 1) writeFileSync(journal(`c${n}`), lines(2))
 writeFileSync(journal('long'), lines(10_000));
 writeFileSync(journal('short'), lines(10));
 chats.register(
-  { handle: () => {}, on: () => {} },
-  { validateSender: () => true, getUserDataDir: () => data, getMainWindow: () => null },
+  { handle: () => {}, on: () => {}, validateSender: () => true },
+  { getUserDataDir: () => data, getMainWindow: () => null },
 );
 chats.listChats('claude');
 
@@ -56,9 +56,9 @@ const inLong = await median(50, append('long'));
 const inShort = await median(50, append('short'));
 figure('a message into 10,000, beside one into 10', inLong, inShort);
 
-const single = { handle: () => {}, on: () => {} };
+const single = { handle: () => {}, on: () => {}, validateSender: () => true };
 const own = mkdtempSync(join(tmpdir(), 'chats-bench-'));
-chats.register(single, { validateSender: () => true, getUserDataDir: () => own, getMainWindow: () => null });
+chats.register(single, { getUserDataDir: () => own, getMainWindow: () => null });
 const only = await median(50, append('only'));
 const bare = openSync(join(own, 'bare'), 'a');
 const written = await median(50, (run) => {

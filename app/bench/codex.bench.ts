@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { engineOn } from '../src/main/services/codex/codex-fixture.ts';
-import { scriptedServer, turnFrames } from '../src/main/services/codex/codex-server-fixture.ts';
+import { engineOn } from '../src/main/services/codex/testing/codex-fixture.ts';
+import { scriptedServer, turnFrames } from '../src/main/services/codex/testing/codex-server-fixture.ts';
 import { figure, median } from './figure.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'codex-bench-'));

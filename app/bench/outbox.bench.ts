@@ -10,12 +10,12 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { newRecord } from '../src/main/services/outbox/outbox-fixture.ts';
-import { journalPath } from '../src/main/services/outbox/outbox-journal.ts';
-import * as records from '../src/main/services/outbox/outbox-record.ts';
-import { run as load } from '../src/main/services/outbox/outbox-recovery.ts';
-import { openRun } from '../src/main/services/outbox/outbox-run-fixture.ts';
-import { buildStLine } from '../src/main/services/outbox/outbox-states.ts';
+import { journalPath } from '../src/main/services/outbox/records/outbox-journal.ts';
+import * as records from '../src/main/services/outbox/records/outbox-record.ts';
+import { run as load } from '../src/main/services/outbox/records/outbox-recovery.ts';
+import { buildStLine } from '../src/main/services/outbox/records/outbox-states.ts';
+import { newRecord } from '../src/main/services/outbox/testing/outbox-fixture.ts';
+import { openRun } from '../src/main/services/outbox/testing/outbox-run-fixture.ts';
 import { figure, median } from './figure.ts';
 
 const dir = mkdtempSync(join(tmpdir(), 'outbox-bench-'));

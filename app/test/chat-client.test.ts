@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { renameSync, writeFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
-import { openStore, type StoreForTests } from '../src/main/services/chats/chat-store/chat-store-fixture.ts';
 import * as chatStore from '../src/main/services/chats/chat-store/index.ts';
+import { openStore, type StoreForTests } from '../src/main/services/chats/testing/chat-store-fixture.ts';
 import { forgetStores } from '../src/renderer/chats/agent-store.ts';
 import { chatStoreEnsureLoaded, chatStoreInit } from '../src/renderer/chats/chat-loading.ts';
 import {

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { openStore } from '../src/main/services/chats/chat-store/chat-store-fixture.ts';
 import { replaceChat } from '../src/main/services/chats/chat-store/index.ts';
+import { openStore } from '../src/main/services/chats/testing/chat-store-fixture.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
 

@@ -1,9 +1,30 @@
 import { messageOf } from '../shared/errors.ts';
 import { warn } from './core/log.ts';
+import type { Workspace } from './wiring/workspace.ts';
+
+const QUIT_WAIT_MS = 2_000;
 
 export interface Step {
   readonly name: string;
   run(): unknown;
+}
+
+/** `start` runs once the shell is ready; `quit` and then `last` run before the process ends. */
+export function runSteps(
+  workspace: Workspace,
+  steps: Record<'start' | 'quit' | 'last', readonly Step[]>,
+): void {
+  const { app } = workspace.shell;
+  app.on('before-quit', (event) => {
+    event.preventDefault();
+    if (workspace.isQuitting()) return;
+    workspace.beginQuit();
+    void stopInOrder(steps.quit, QUIT_WAIT_MS)
+      .then(() => stopInOrder(steps.last, QUIT_WAIT_MS))
+      .then(() => app.exit(0));
+  });
+  // Not awaited: the shell becomes ready only once the entry module has run.
+  void app.whenReady().then(() => startInOrder(steps.start));
 }
 
 /** Runs every step in its own guard: one that fails is logged and the next still runs. */

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type ClaudeOptions, createClaude } from '../../src/main/services/claude/claude.ts';
 import type { ClaudePorts } from '../../src/main/services/claude/claude-core.ts';
-import { openRun } from '../../src/main/services/outbox/outbox-run-fixture.ts';
 import type { OutboxRecord } from '../../src/main/services/outbox/outbox-types.ts';
+import { openRun } from '../../src/main/services/outbox/testing/outbox-run-fixture.ts';
 import type { ClaudeStreamData } from '../../src/shared/claude-stream.ts';
 import type { SceneStep } from './claude-program.ts';
 
@@ -93,7 +93,7 @@ export async function openEngine(home: string, ports: Partial<ClaudeOptions<Outb
   const channels = new Map<string, (event: object, ...args: never[]) => unknown>();
   const listen = (channel: string, answer: (event: never, ...args: never[]) => unknown) =>
     void channels.set(channel, answer as never);
-  engine.register({ handle: listen, on: listen }, { validateSender: () => true });
+  engine.register({ handle: listen, on: listen, validateSender: () => true });
 
   const events = () =>
     (run.events as unknown as ClaudeStreamData[]).filter((event) => 'type' in event && !('kind' in event));

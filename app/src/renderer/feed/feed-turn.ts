@@ -1,6 +1,19 @@
 import type { LiveTurn } from '../turns/live-turn.ts';
 import type { ActKind } from './act-kinds.ts';
-import type { Fold } from './fold.ts';
+import type { StepRow } from './step-row.ts';
+
+/** Actions that follow each other: one grey line, its steps inside. */
+export interface Fold extends HTMLElement {
+  _head: HTMLElement;
+  _body: HTMLElement;
+  /** The folder that every search so far looked in; empty once they differ. */
+  _place: string | null;
+  /** The person asked for every row. */
+  _expanded: boolean;
+  _more: HTMLElement | null;
+  /** The only row that a repeat may join. */
+  _lastStep: StepRow | null;
+}
 
 /** What the feed of a running turn keeps about itself beside the record of the window. */
 export interface FeedTurn extends LiveTurn {

@@ -4,7 +4,7 @@ import { t } from '../base/i18n.ts';
 import { pinToBottom, timelineAppend } from '../turns/turn-place.ts';
 import { ACT_IC, type ActKind, actKindOf, foldKeyOf } from './act-kinds.ts';
 import { feedRow, setRowText } from './feed-row.ts';
-import type { FeedTurn } from './feed-turn.ts';
+import type { FeedTurn, Fold } from './feed-turn.ts';
 import { type FoldPart, foldPartLabel, foldSummaryLabel, moreLabel } from './fold-labels.ts';
 import { setLiveAction } from './live-phase.ts';
 import {
@@ -18,19 +18,6 @@ import {
 } from './step-row.ts';
 
 const FOLD_PREVIEW = 5;
-
-/** Actions that follow each other: one grey line, its steps inside. */
-export interface Fold extends HTMLElement {
-  _head: HTMLElement;
-  _body: HTMLElement;
-  /** The folder that every search so far looked in; empty once they differ. */
-  _place: string | null;
-  /** The person asked for every row. */
-  _expanded: boolean;
-  _more: HTMLElement | null;
-  /** The only row that a repeat may join. */
-  _lastStep: StepRow | null;
-}
 
 export interface ToolEvent {
   readonly toolId?: string;

@@ -1,4 +1,4 @@
-import { invoke } from './contract.ts';
+import { BARE_NO, invoke } from './contract.ts';
 
 export type LevelId = 'plan' | 'folder' | 'full';
 export type CodexSandbox = 'read-only' | 'workspace-write' | 'danger-full-access';
@@ -36,7 +36,7 @@ export interface PolicyAnswer<Value extends string> {
   error?: string;
 }
 
-interface PolicyChange {
+export interface PolicyChange {
   agent: string;
   value: string;
 }
@@ -45,8 +45,8 @@ export const accessBridge = {
   accessLevels: invoke<[], { ok: true; levels: readonly AccessLevel[] } | { ok: false; error: string }>(
     'access:levels',
   ),
-  permGet: invoke<[agent: string], PolicyAnswer<PermMode>>('perm:get'),
-  permSet: invoke<[change: PolicyChange], PolicyAnswer<PermMode>>('perm:set'),
-  cxsandboxGet: invoke<[agent: string], PolicyAnswer<CodexCeiling>>('cxsandbox:get'),
-  cxsandboxSet: invoke<[change: PolicyChange], PolicyAnswer<CodexCeiling>>('cxsandbox:set'),
+  permGet: invoke<[agent: string], PolicyAnswer<PermMode>>('perm:get', BARE_NO),
+  permSet: invoke<[change: PolicyChange], PolicyAnswer<PermMode>>('perm:set', BARE_NO),
+  cxsandboxGet: invoke<[agent: string], PolicyAnswer<CodexCeiling>>('cxsandbox:get', BARE_NO),
+  cxsandboxSet: invoke<[change: PolicyChange], PolicyAnswer<CodexCeiling>>('cxsandbox:set', BARE_NO),
 };

@@ -25,8 +25,8 @@ export interface CompactionRequest {
 
 export const claudeBridge = {
   onClaudeStream: event<[data: ClaudeStreamData]>('claude:stream'),
-  claudeModels: now<[], readonly ClaudeModelRow[]>('claude:models'),
-  claudeUsage: invoke<[], ClaudeUsageAnswer | null>('claude:usage'),
+  claudeModels: now<[], readonly ClaudeModelRow[]>('claude:models', { foreign: [] }),
+  claudeUsage: invoke<[], ClaudeUsageAnswer | null>('claude:usage', { foreign: null }),
   compactClaude: send<[request: CompactionRequest]>('claude:compact'),
   stopClaude: send<[request: { instanceId: string }]>('claude:stop'),
   /** Interrupts a turn without a word in the chat; the next message goes on in the same session. */

@@ -1,6 +1,6 @@
 import type { CodexLimitsAnswer } from '../codex-limits.ts';
 import type { CodexStreamData } from '../codex-stream.ts';
-import { event, invoke, now, send } from './contract.ts';
+import { BARE_NO, event, invoke, now, send } from './contract.ts';
 import type { CodexModelRow } from './engines.ts';
 
 interface ThreadAcct {
@@ -30,13 +30,13 @@ export const codexBridge = {
   askSub: send<[request: unknown]>('codex:askSub'),
   stopCodex: send<[request: { readonly id: string }]>('codex:stop'),
   stopCodexWin: send<[request: { readonly instanceId: string }]>('codex:stopWin'),
-  codexModels: now<[], readonly CodexModelRow[]>('codex:models'),
-  codexLimits: invoke<[], CodexLimitsAnswer | null>('codex:limits'),
-  codexAccount: invoke<[], string>('codex:account'),
+  codexModels: now<[], readonly CodexModelRow[]>('codex:models', { foreign: [] }),
+  codexLimits: invoke<[], CodexLimitsAnswer | null>('codex:limits', { foreign: null }),
+  codexAccount: invoke<[], string>('codex:account', { foreign: '' }),
   codexMigrateAccts: invoke<
     [pairs: readonly ThreadAcct[]],
     { readonly ok: boolean; readonly count?: number }
-  >('codex:migrate-accts'),
+  >('codex:migrate-accts', BARE_NO),
   forkCodexThread: invoke<[request: { readonly threadId: string }], ForkAnswer>('codex:fork'),
   compactCodexThread: invoke<[request: CompactRequest], CompactAnswer>('codex:compact'),
 };

@@ -20,7 +20,12 @@ export type ConnectionAnswer =
 export type ConnectionEngine = 'claude' | 'codex' | 'gpt';
 
 export const connectionsBridge = {
-  connectionsStatus: invoke<[], Readonly<Record<ConnectionEngine, LoginStatus>>>('connections:status'),
+  connectionsStatus: invoke<[], Readonly<Record<ConnectionEngine, LoginStatus>>>('connections:status', {
+    foreign(t) {
+      const closed = { ok: false, detail: t('main.noAccess') };
+      return { claude: closed, codex: closed, gpt: closed };
+    },
+  }),
   installEngine: invoke<[engine: ConnectionEngine], ConnectionAnswer>('connections:install'),
   login: invoke<[engine: ConnectionEngine], ConnectionAnswer>('connections:login'),
   logout: invoke<[engine: ConnectionEngine], ConnectionAnswer>('connections:logout'),

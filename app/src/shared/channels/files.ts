@@ -1,4 +1,4 @@
-import { event, invoke } from './contract.ts';
+import { BARE_NO, event, invoke } from './contract.ts';
 
 export interface Refusal {
   readonly ok: false;
@@ -86,26 +86,30 @@ export interface StorageState {
 }
 
 export const filesBridge = {
-  pickFolder: invoke<[], string | null>('dialog:pickFolder'),
-  attachFile: invoke<[kind?: string, options?: AttachOptions], readonly AttachmentRecord[]>('attach:add'),
+  pickFolder: invoke<[], string | null>('dialog:pickFolder', { foreign: null }),
+  attachFile: invoke<[kind?: string, options?: AttachOptions], readonly AttachmentRecord[]>('attach:add', {
+    foreign: [],
+  }),
   attachPaths: invoke<[paths: readonly string[], options?: AttachOptions], readonly AttachmentRecord[]>(
     'attach:paths',
+    { foreign: [] },
   ),
   attachDropped: invoke<[paths: readonly string[], options?: AttachOptions], readonly AttachmentRecord[]>(
     'attach:dropped',
+    { foreign: [] },
   ),
-  chooseProject: invoke<[], string | null>('project:choose'),
-  createProjectFolder: invoke<[name: string], string | null>('project:create'),
-  projectFromDrop: invoke<[path: string], string | null>('project:dropped'),
-  pathExists: invoke<[path: string], { ok: true; exists: boolean } | { ok: false }>('path:exists'),
+  chooseProject: invoke<[], string | null>('project:choose', { foreign: null }),
+  createProjectFolder: invoke<[name: string], string | null>('project:create', { foreign: null }),
+  projectFromDrop: invoke<[path: string], string | null>('project:dropped', { foreign: null }),
+  pathExists: invoke<[path: string], { ok: true; exists: boolean } | { ok: false }>('path:exists', BARE_NO),
   listDir: invoke<[dir?: string], DirListing>('fs:list'),
-  searchDocs: invoke<[query: string], DocSearchAnswer>('fs:search'),
+  searchDocs: invoke<[query: string], DocSearchAnswer>('fs:search', BARE_NO),
   resolveFile: invoke<[name: string], ResolvedFile | Refusal>('file:resolve'),
   readFile: invoke<[path: string], FileView>('file:read'),
   writeFile: invoke<[path: string, content: string, expectedMtimeMs?: number | null], SaveAnswer>(
     'file:write',
   ),
   onFsChanged: event<[change: FsChange]>('fs:changed'),
-  storageGet: invoke<[], StorageState | { ok: false }>('storage:get'),
-  storageSet: invoke<[kind: string, id?: string], StorageState | { ok: false }>('storage:set'),
+  storageGet: invoke<[], StorageState | { ok: false }>('storage:get', BARE_NO),
+  storageSet: invoke<[kind: string, id?: string], StorageState | { ok: false }>('storage:set', BARE_NO),
 };

@@ -45,7 +45,9 @@ export interface UpdateProgress {
 }
 
 export const updatesBridge = {
-  updateCheck: invoke<[], UpdateCheck>('update:check'),
-  updateInstall: invoke<[mode?: string], UpdateInstall>('update:install'),
+  updateCheck: invoke<[], UpdateCheck>('update:check', { foreign: { ok: false, error: 'untrusted' } }),
+  updateInstall: invoke<[mode?: string], UpdateInstall>('update:install', {
+    foreign: { ok: false, error: 'untrusted' },
+  }),
   onUpdateProgress: event<[progress: UpdateProgress]>('update:progress'),
 };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { KINDS, run } from '../testing/redact-fixture.ts';
 import { csvSafeCell, redactKnownSecret, redactSecrets } from './index.ts';
-import { KINDS, run } from './redact-fixture.ts';
 
 test.each(Object.entries(KINDS))('%s', (_kind, [secret, masked]) => {
   expect(redactSecrets(`Here: ${secret} and on.`)).toBe(`Here: ${masked} and on.`);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { KINDS } from '../testing/redact-fixture.ts';
 import { makeStreamRedactor, redactSecrets, stripCiteMarkers } from './index.ts';
-import { KINDS } from './redact-fixture.ts';
 
 function stream(chunks: readonly string[]): string {
   const redactor = makeStreamRedactor();

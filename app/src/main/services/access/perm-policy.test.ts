@@ -30,8 +30,12 @@ beforeEach(() => {
   confirm.init({ dialog: { showMessageBox }, windowOf: () => null });
   policy.init();
   policy.register(
-    { handle: (channel, handler) => handlers.set(channel, handler as Handler), on: () => {} },
-    { validateSender: (event) => event.sender === page, confirmDangerous: confirm.confirmDangerous },
+    {
+      handle: (channel, handler) => handlers.set(channel, handler as Handler),
+      on: () => {},
+      validateSender: (event) => event.sender === page,
+    },
+    { confirmDangerous: confirm.confirmDangerous },
   );
 });
 afterEach(() => void vi.unstubAllEnvs());

@@ -9,8 +9,7 @@ const store = createPolicyStore<PermMode>({
   storeKey: 'policy',
   agents: Object.keys(AGENT_NAMES),
   values: ['ask', 'edits', 'auto'],
-  getChannel: accessBridge.permGet.channel,
-  setChannel: accessBridge.permSet.channel,
+  channels: { get: accessBridge.permGet, set: accessBridge.permSet },
   logRead: 'could not be read, every agent asks',
   logWrite: 'could not be saved',
   confirmTexts(agent, wanted) {

@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { PolicyAnswer } from '../../../shared/channels/access.ts';
-import type { Registry } from '../../../shared/channels/contract.ts';
+import type { PolicyAnswer, PolicyChange } from '../../../shared/channels/access.ts';
+import type { Method } from '../../../shared/channels/contract.ts';
 import { isMissing, messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 import type { Page } from '../../core/shell-types.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from '../files/index.ts';
@@ -21,8 +22,10 @@ interface PolicyConfig<Value extends string> {
   agents: readonly string[];
   /** From strict to weak. The first is the default and stands for every unknown word. */
   values: readonly [Value, ...Value[]];
-  getChannel: string;
-  setChannel: string;
+  readonly channels: {
+    readonly get: Method<'invoke', [agent: string], PolicyAnswer<Value>>;
+    readonly set: Method<'invoke', [change: PolicyChange], PolicyAnswer<Value>>;
+  };
   logRead: string;
   logWrite: string;
   confirmTexts(agent: string, wanted: Value): ConfirmTexts;
@@ -34,8 +37,7 @@ interface PolicyEvent {
   sender: Page;
 }
 
-interface PolicyDeps<Event extends PolicyEvent> {
-  validateSender(event: Event): boolean;
+interface PolicyDeps {
   confirmDangerous?: ConfirmDangerous;
 }
 
@@ -108,24 +110,18 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
       seal = deps.seal;
       cache = undefined;
     },
-    register<Event extends PolicyEvent>(registry: Registry<Event>, deps: PolicyDeps<Event>): void {
-      const { validateSender, confirmDangerous } = deps;
-      registry.handle(
-        config.getChannel,
-        (event: Event, agent: string): PolicyAnswer<Value> =>
-          validateSender(event) ? { ok: true, value: get(agent) } : { ok: false },
-      );
-      registry.handle(
-        config.setChannel,
-        async (event: Event, asked: { agent: string; value: unknown }): Promise<PolicyAnswer<Value>> => {
-          if (!validateSender(event) || !agents.includes(asked?.agent)) return { ok: false };
+    register<Event extends PolicyEvent>(registry: Registry<Event>, { confirmDangerous }: PolicyDeps): void {
+      serve(registry, config.channels, {
+        get: (_event, agent) => ({ ok: true, value: get(agent) }),
+        async set(event, asked) {
+          if (!agents.includes(asked?.agent)) return { ok: false };
           return change(asked.agent, onScale(asked.value), async (texts) =>
             confirmDangerous
               ? confirmDangerous({ ...texts, wc: event.sender, cancelLabel: t('main.confirm.cancel') })
               : false,
           );
         },
-      );
+      });
     },
   };
 }

@@ -21,9 +21,8 @@ async function save(request: ExportRequest, pick: string | undefined) {
   const channels = new Map<string, (event: never, request: never) => unknown>();
   const suggested: unknown[] = [];
   register(
-    { handle: (channel, answer) => channels.set(channel, answer), on: () => {} },
+    { handle: (channel, answer) => channels.set(channel, answer), on: () => {}, validateSender: () => true },
     {
-      validateSender: () => true,
       getMainWindow: () => null,
       dialog: {
         showSaveDialog: async (options: unknown) => {

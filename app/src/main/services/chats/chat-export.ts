@@ -1,10 +1,9 @@
 import { writeFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { chatsBridge, type ExportAnswer, type ExportRequest } from '../../../shared/channels/chats.ts';
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
-import { refuseForeignPage } from '../../core/own-page.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 import type { SaveDialogOptions } from '../../core/shell-types.ts';
 import { formatChat, safeBaseName } from './chat-text.ts';
 
@@ -24,8 +23,7 @@ interface SaveChoice {
   readonly filePath?: string;
 }
 
-export interface ChatExportDeps<Event, Window> {
-  validateSender(event: Event): boolean;
+export interface ChatExportDeps<Window> {
   readonly dialog: SaveDialog<Window>;
   getMainWindow(): Window | null | undefined;
 }
@@ -40,11 +38,10 @@ const OWN_KINDS: Readonly<Record<string, { readonly filter: string; readonly ext
 
 export function register<Event extends { readonly sender: PrintablePage }, Window>(
   registry: Registry<Event>,
-  deps: ChatExportDeps<Event, Window>,
+  deps: ChatExportDeps<Window>,
 ): void {
   serve(registry, chatsBridge, {
     exportChat: async (event, request): Promise<ExportAnswer> => {
-      if (!deps.validateSender(event)) return refuseForeignPage();
       try {
         return await exportChat(event.sender, request ?? {}, deps);
       } catch (error) {
@@ -55,10 +52,10 @@ export function register<Event extends { readonly sender: PrintablePage }, Windo
 }
 
 /** The only path ever written is the one the person picks in the dialog. */
-async function exportChat<Event, Window>(
+async function exportChat<Window>(
   page: PrintablePage,
   request: ExportRequest,
-  { dialog, getMainWindow }: ChatExportDeps<Event, Window>,
+  { dialog, getMainWindow }: ChatExportDeps<Window>,
 ): Promise<ExportAnswer> {
   const doc = typeof request.doc === 'string' && request.doc.trim() !== '' ? request.doc : undefined;
   const messages = Array.isArray(request.messages) ? request.messages : [];

@@ -6,8 +6,8 @@ import { build } from 'esbuild';
 import { expect, onTestFinished, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { answerCid } from '../../../shared/turn-cid.ts';
-import { openStore } from './chat-store/chat-store-fixture.ts';
 import * as chats from './chat-store/index.ts';
+import { openStore } from './testing/chat-store-fixture.ts';
 import * as draft from './turn-draft.ts';
 
 /** A draft keeper whose clock and timers the test moves. */
@@ -53,7 +53,7 @@ const say = (text: string, extra = {}) => draft.update('claude', 'c1', 'turn/1',
 test('a workspace killed in the middle of an answer starts again with the question once and the answer cut', async () => {
   const data = tempFolder();
   const script = join(data, 'child.mjs');
-  const entryPoints = [join(import.meta.dirname, 'drafting-child.ts')];
+  const entryPoints = [join(import.meta.dirname, 'testing', 'drafting-child.ts')];
   await build({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });
   const child = spawn(process.execPath, [script, data], { stdio: ['ignore', 'pipe', 'inherit'] });
   onTestFinished(() => void child.kill('SIGKILL'));

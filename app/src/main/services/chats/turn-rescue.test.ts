@@ -1,8 +1,8 @@
 import { renameSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { openStore } from './chat-store/chat-store-fixture.ts';
 import * as chats from './chat-store/index.ts';
+import { openStore } from './testing/chat-store-fixture.ts';
 import * as rescue from './turn-rescue.ts';
 
 const answer = { role: 'bot', cid: 'a1', text: 'the answer' };

@@ -3,8 +3,8 @@ import type { LevelId } from '../../../shared/channels/access.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
 import type { ClaudeEvent, ClaudeIds, ClaudeTurnPayload, Frame } from './claude-types.ts';
-import type { UserContent } from './claude-user-frame.ts';
 import type { ClaudeWindows } from './claude-windows.ts';
+import type { UserContent } from './launch/claude-user-frame.ts';
 
 /** The person's words and rights that a turn was opened with. */
 export interface TurnPrompt {

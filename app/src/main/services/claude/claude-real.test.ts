@@ -7,8 +7,8 @@ import { type ClaudeService, startClaudeService } from '../../../../test/doubles
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { TurnUsage } from '../../../shared/claude-stream.ts';
 import type { ClaudePorts } from './claude-core.ts';
-import { launchClaude } from './claude-launch.ts';
-import { buildClaudeTurnPrompt } from './claude-turn-prompt.ts';
+import { launchClaude } from './launch/claude-launch.ts';
+import { buildClaudeTurnPrompt } from './launch/claude-turn-prompt.ts';
 
 let home: string;
 let service: ClaudeService;

@@ -4,8 +4,8 @@ import type { PageHandle } from '../../core/shell-types.ts';
 import type { TurnEndReport } from '../engines/engine-neighbours.ts';
 import type { CarriedMessage, TurnAttachment } from '../engines/queued-message.ts';
 import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
-import type { Spent } from './claude-usage-ctx.ts';
-import type { TaskPlan } from './plan-items.ts';
+import type { Spent } from './stream/claude-usage-ctx.ts';
+import type { TaskPlan } from './stream/plan-items.ts';
 
 export interface ClaudeEvent {
   readonly sender: PageHandle;

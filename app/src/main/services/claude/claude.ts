@@ -1,8 +1,8 @@
 import { type CompactionRequest, claudeBridge } from '../../../shared/channels/claude.ts';
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import type { ClaudeUsageAnswer } from '../../../shared/claude-limits.ts';
 import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import {
   chatBefore,
@@ -13,24 +13,20 @@ import {
 import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
 import { type ClaudeCore, type ClaudePorts, sendTo } from './claude-core.ts';
 import { CLAUDE_MODELS } from './claude-models.ts';
-import { endUnstarted } from './claude-report.ts';
-import { runClaudeAskNow } from './claude-run.ts';
-import { killClaude, steerInstance, stopInstanceRun, stopTurnsForWc } from './claude-stop.ts';
+import type { ClaudeEvent, ClaudeWin } from './claude-types.ts';
+import { ClaudeWindows } from './claude-windows.ts';
 import {
   type ClaudeTurnStarter,
   createClaudeTurnStarter,
   type TurnStarterOptions,
-} from './claude-turn-start.ts';
-import type { ClaudeEvent, ClaudeWin } from './claude-types.ts';
-import { ClaudeWindows } from './claude-windows.ts';
+} from './launch/claude-turn-start.ts';
+import { endUnstarted } from './run/claude-report.ts';
+import { runClaudeAskNow } from './run/claude-run.ts';
+import { killClaude, steerInstance, stopInstanceRun, stopTurnsForWc } from './run/claude-stop.ts';
 
 export interface ClaudeOptions<Rec extends QueuedMessage> extends ClaudePorts, QueuedMessageSource<Rec> {
   readonly starter: Pick<TurnStarterOptions, 'seal' | 'refresh' | 'refreshNeeded'>;
   fetchUsage(): Promise<ClaudeUsageAnswer | null>;
-}
-
-interface ClaudeDeps {
-  validateSender(event: ClaudeEvent): boolean;
 }
 
 const isBusy = ({ proc, pendingRetry }: ClaudeWin): boolean => Boolean(proc ?? pendingRetry);
@@ -38,7 +34,7 @@ const isBusy = ({ proc, pendingRetry }: ClaudeWin): boolean => Boolean(proc ?? p
 /** The Claude engine: one process for each agent window, and the only door for the person's messages to it. */
 export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<Rec>) {
   const windows = new ClaudeWindows();
-  let deps: ClaudeDeps = { validateSender: () => false };
+  let deps: Pick<Registry<ClaudeEvent>, 'validateSender'> = { validateSender: () => false };
   const core: ClaudeCore = {
     ports: options,
     windows,
@@ -78,20 +74,14 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
     windows.winOf(instanceId)?.proc !== undefined || starter.busyInstance(instanceId);
 
   return {
-    register(registry: Registry<ClaudeEvent>, handed: ClaudeDeps): void {
-      deps = handed;
+    register(registry: Registry<ClaudeEvent>): void {
+      deps = registry;
       serve(registry, claudeBridge, {
-        claudeModels: (event) => (deps.validateSender(event) ? CLAUDE_MODELS : []),
-        stopClaude: (event, request) => {
-          if (deps.validateSender(event)) stopInstanceRun(core, starter, request?.instanceId);
-        },
-        claudeUsage: async (event) => (deps.validateSender(event) ? options.fetchUsage() : null),
-        compactClaude: (event, request) => {
-          if (deps.validateSender(event)) compact(event, request);
-        },
-        steerClaude: (event, request) => {
-          if (deps.validateSender(event)) steerInstance(core, request?.instanceId);
-        },
+        claudeModels: () => CLAUDE_MODELS,
+        stopClaude: (_event, request) => void stopInstanceRun(core, starter, request?.instanceId),
+        claudeUsage: () => options.fetchUsage(),
+        compactClaude: compact,
+        steerClaude: (_event, request) => void steerInstance(core, request?.instanceId),
       });
     },
 

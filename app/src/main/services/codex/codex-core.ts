@@ -1,12 +1,12 @@
 import type { ChildProcess } from 'node:child_process';
 import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
-import type { AskContext, CodexAskRequest } from './codex-ask-types.ts';
-import type { CompactWaits } from './codex-compact.ts';
-import type { ActionDoor, PermissionCards, ToolServers } from './codex-door.ts';
-import type { TurnEvidence } from './codex-evidence.ts';
-import type { CodexRegistry } from './codex-registry.ts';
-import type { AppServerWire } from './codex-server.ts';
-import type { CodexRole, CodexTurn } from './codex-turn.ts';
+import type { ActionDoor, PermissionCards, ToolServers } from './approvals/codex-door.ts';
+import type { TurnEvidence } from './approvals/codex-evidence.ts';
+import type { AppServerWire } from './server/codex-server.ts';
+import type { AskContext, CodexAskRequest } from './turn/codex-ask-types.ts';
+import type { CompactWaits } from './turn/codex-compact-waits.ts';
+import type { CodexRegistry } from './turn/codex-registry.ts';
+import type { CodexRole, CodexTurn } from './turn/codex-turn.ts';
 
 export interface CodexIds {
   readonly codexThreadId: string;

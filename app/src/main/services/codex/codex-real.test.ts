@@ -5,11 +5,11 @@ import { installRealCodex, realCodexMayRun } from '../../../../test/doubles/code
 import { type CodexService, startCodexService } from '../../../../test/doubles/codex-service.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePlaces } from '../files/index.ts';
+import type { ActionDoor, DoorCheck, PermissionCards } from './approvals/codex-door.ts';
 import type { CodexPorts } from './codex-core.ts';
-import type { ActionDoor, DoorCheck, PermissionCards } from './codex-door.ts';
-import { engineOn, type TestEngine } from './codex-fixture.ts';
-import { launchCodexServer } from './codex-launch.ts';
-import { codexLoginStatus } from './codex-login-status.ts';
+import { launchCodexServer } from './server/codex-launch.ts';
+import { codexLoginStatus } from './server/codex-login-status.ts';
+import { engineOn, type TestEngine } from './testing/codex-fixture.ts';
 
 let home: string;
 let service: CodexService;

@@ -1,8 +1,7 @@
 import { codexBridge } from '../../../shared/channels/codex.ts';
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
-import { refuseForeignPage } from '../../core/own-page.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { currentAccountFp, migrateThreadAccts } from '../engines/codex-thread-accts.ts';
 import { codexModelCatalog } from '../engines/codex-thread-config.ts';
@@ -14,27 +13,24 @@ import {
   type TurnAttachment,
 } from '../engines/queued-message.ts';
 import type { EngineAnswer } from '../outbox/engine-port.ts';
-import { runCodexAsk } from './codex-ask.ts';
-import type { AskContext, CodexAskRequest } from './codex-ask-types.ts';
-import { compactCodexThread, createCompactWaits } from './codex-compact.ts';
+import { handleServerRequest } from './approvals/codex-requests.ts';
 import type { CodexCore, CodexPorts } from './codex-core.ts';
-import { handleNotification } from './codex-events.ts';
-import { armTurnIdle } from './codex-idle.ts';
-import { killAppServer, restartAppServer } from './codex-life.ts';
-import { fetchCodexRateLimits } from './codex-limits.ts';
-import { codexLoginStatus } from './codex-login-status.ts';
-import { createRegistry, liveTurns } from './codex-registry.ts';
-import { handleServerRequest } from './codex-requests.ts';
-import { createAppServer } from './codex-server.ts';
-import { type SteerFrame, steerFromOutbox } from './codex-steer.ts';
-import { isBusy, ofWindow, onTurnIdle, stopColumn, stopTurn, stopTurnsBy } from './codex-stop.ts';
-import { forkThreadForBranch } from './codex-thread.ts';
+import { killAppServer, restartAppServer } from './server/codex-life.ts';
+import { fetchCodexRateLimits } from './server/codex-limits.ts';
+import { codexLoginStatus } from './server/codex-login-status.ts';
+import { createAppServer } from './server/codex-server.ts';
+import { handleNotification } from './stream/codex-events.ts';
+import { runCodexAsk } from './turn/codex-ask.ts';
+import type { AskContext, CodexAskRequest } from './turn/codex-ask-types.ts';
+import { compactCodexThread } from './turn/codex-compact.ts';
+import { createCompactWaits } from './turn/codex-compact-waits.ts';
+import { armTurnIdle } from './turn/codex-idle.ts';
+import { createRegistry, liveTurns } from './turn/codex-registry.ts';
+import { type SteerFrame, steerFromOutbox } from './turn/codex-steer.ts';
+import { isBusy, ofWindow, onTurnIdle, stopColumn, stopTurn, stopTurnsBy } from './turn/codex-stop.ts';
+import { forkThreadForBranch } from './turn/codex-thread.ts';
 
 interface CodexOptions<Rec extends QueuedMessage> extends CodexPorts, QueuedMessageSource<Rec> {}
-
-interface CodexDeps {
-  validateSender(event: AskContext): boolean;
-}
 
 const attachmentOf = (given: unknown): TurnAttachment => {
   const { kind, name, path, content, truncated } = recordOf(given);
@@ -87,22 +83,17 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
   }
 
   return {
-    register(registry: Registry<AskContext>, { validateSender }: CodexDeps): void {
+    register(registry: Registry<AskContext>): void {
       serve(registry, codexBridge, {
-        askSub: (event, request) => void (validateSender(event) && askSub(event, request)),
-        stopCodex: (event, request) =>
-          void (validateSender(event) && stopTurn(core, recordOf(request).id ?? request)),
-        stopCodexWin: (event, request) =>
-          void (validateSender(event) && stopColumn(core, recordOf(request).instanceId)),
-        codexModels: (event) => (validateSender(event) ? codexModelCatalog() : []),
-        codexLimits: (event) => (validateSender(event) ? fetchCodexRateLimits(options.launch) : null),
-        codexAccount: (event) => (validateSender(event) ? currentAccountFp() : ''),
-        codexMigrateAccts: (event, pairs) =>
-          validateSender(event) ? migrateThreadAccts(pairs) : { ok: false },
-        forkCodexThread: (event, request) =>
-          validateSender(event) ? forkThreadForBranch(core, recordOf(request).threadId) : refuseForeignPage(),
+        askSub,
+        stopCodex: (_event, request) => void stopTurn(core, recordOf(request).id ?? request),
+        stopCodexWin: (_event, request) => void stopColumn(core, recordOf(request).instanceId),
+        codexModels: () => codexModelCatalog(),
+        codexLimits: () => fetchCodexRateLimits(options.launch),
+        codexAccount: () => currentAccountFp(),
+        codexMigrateAccts: (_event, pairs) => migrateThreadAccts(pairs),
+        forkCodexThread: (_event, request) => forkThreadForBranch(core, recordOf(request).threadId),
         compactCodexThread: (event, request) => {
-          if (!validateSender(event)) return refuseForeignPage();
           const { threadId, priorCtx, instanceId } = recordOf(request);
           const column = SAFE_ARG.test(textOf(instanceId)) ? textOf(instanceId) : '';
           return compactCodexThread(core, threadId, priorCtx, { wc: event.sender, instanceId: column });

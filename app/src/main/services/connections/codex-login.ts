@@ -7,7 +7,7 @@ import { findCodex } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { buildEnv, redactSecrets } from '../../core/safe/index.ts';
-import type { LoginProcess } from '../claude/claude-setup-login.ts';
+import type { LoginProcess } from '../claude/login/claude-setup-login.ts';
 import { codexHomeDir, freshLoginHome } from '../engines/engine-homes.ts';
 
 const LIFETIME_MS = 180_000;

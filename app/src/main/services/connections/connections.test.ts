@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { openPty } from '../../core/open-pty.ts';
-import type { LoginEvent } from '../claude/claude-login.ts';
-import { deleteClaudeToken, loadClaudeBundle } from '../claude/claude-token.ts';
+import type { LoginEvent } from '../claude/login/claude-login.ts';
+import { deleteClaudeToken, loadClaudeBundle } from '../claude/login/claude-token.ts';
 import { cancelLogins, register } from './connections.ts';
 
 let home: string;
@@ -36,10 +36,10 @@ function connect() {
     handle: (channel: string, answer: (event: LoginEvent, ...args: never[]) => unknown) =>
       void channels.set(channel, answer),
     on() {},
+    validateSender: (event: unknown) => event === own,
   };
   const killClaude = vi.fn();
   register(registry, {
-    validateSender: (event) => event === own,
     openExternal: async (url) => opened.push(url),
     installer: { installed: (engine) => engine !== 'gpt', install: async () => ({ ok: true }) },
     killClaude,

@@ -4,32 +4,30 @@ import {
   connectionsBridge,
   type LoginStatus,
 } from '../../../shared/channels/connections.ts';
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { findBin } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
 import type { OpenPty } from '../../core/open-pty.ts';
-import { refuseForeignPage } from '../../core/own-page.ts';
-import { claudeStatus, resetUsageCache } from '../claude/claude-account.ts';
+import { type Registry, serve } from '../../core/serve.ts';
+import { claudeStatus, resetUsageCache } from '../claude/login/claude-account.ts';
 import {
   cancelClaudeOAuthLogin,
   type LoginEvent,
   startClaudeLoginOAuth,
   submitOAuthCode,
   tell,
-} from '../claude/claude-login.ts';
-import { resetAuthCache } from '../claude/claude-oauth.ts';
-import { isOAuthSet } from '../claude/claude-oauth-protocol.ts';
-import { type LoginProcess, startClaudeLogin } from '../claude/claude-setup-login.ts';
-import { deleteClaudeToken } from '../claude/claude-token.ts';
+} from '../claude/login/claude-login.ts';
+import { resetAuthCache } from '../claude/login/claude-oauth.ts';
+import { isOAuthSet } from '../claude/login/claude-oauth-protocol.ts';
+import { type LoginProcess, startClaudeLogin } from '../claude/login/claude-setup-login.ts';
+import { deleteClaudeToken } from '../claude/login/claude-token.ts';
 import { removeLeftovers } from '../engines/engine-homes.ts';
 import { type CodexLoginPort, removeCodexLogin, startCodexLogin, stopServer } from './codex-login.ts';
 
 /** The login in the browser; without it the program logs in by its own command, under a pseudo-terminal. */
 const CLAUDE_LOGIN_OAUTH = true;
 
-export interface ConnectionsDeps<Event extends LoginEvent> {
-  validateSender(event: Event): boolean;
+export interface ConnectionsDeps {
   openExternal(url: string): Promise<unknown>;
   readonly installer: {
     installed(engine: ConnectionEngine): boolean;
@@ -74,25 +72,20 @@ function take(process: LoginProcess): void {
   });
 }
 
-export function register<Event extends LoginEvent>(
-  registry: Registry<Event>,
-  deps: ConnectionsDeps<Event>,
-): void {
+export function register<Event extends LoginEvent>(registry: Registry<Event>, deps: ConnectionsDeps): void {
   removeLeftovers();
 
-  const guarded =
+  const caught =
     <Argument>(work: (event: Event, argument: Argument) => Promise<ConnectionAnswer>) =>
-    async (event: Event, argument: Argument): Promise<ConnectionAnswer> => {
-      if (!deps.validateSender(event)) return refuseForeignPage();
-      return work(event, argument).catch(failed);
-    };
+    (event: Event, argument: Argument) =>
+      work(event, argument).catch(failed);
   const forEngine = (work: (event: Event, engine: ConnectionEngine) => Promise<ConnectionAnswer>) =>
-    guarded<ConnectionEngine>(async (event, engine) =>
+    caught<ConnectionEngine>(async (event, engine) =>
       isEngine(engine) ? work(event, engine) : refuse('main.app.unknownAgent'),
     );
 
   serve(registry, connectionsBridge, {
-    connectionsStatus: (event) => statusOfAll(deps, event),
+    connectionsStatus: () => statusOfAll(deps),
     installEngine: forEngine(async (event, engine) => {
       const result = await deps.installer.install(engine).catch(failed);
       tell(event, 'connections:changed');
@@ -117,18 +110,11 @@ export function register<Event extends LoginEvent>(
       }
       return { ok: true };
     }),
-    submitClaudeCode: guarded<string>(async (_event, text) => submitCode(String(text ?? '').trim())),
+    submitClaudeCode: caught<string>(async (_event, text) => submitCode(String(text ?? '').trim())),
   });
 }
 
-async function statusOfAll<Event extends LoginEvent>(
-  deps: ConnectionsDeps<Event>,
-  event: Event,
-): Promise<Record<ConnectionEngine, LoginStatus>> {
-  if (!deps.validateSender(event)) {
-    const closed = { ok: false, detail: t('main.noAccess') };
-    return { claude: closed, codex: closed, gpt: closed };
-  }
+async function statusOfAll(deps: ConnectionsDeps): Promise<Record<ConnectionEngine, LoginStatus>> {
   const marked = (engine: ConnectionEngine, status: LoginStatus): LoginStatus =>
     deps.installer.installed(engine) ? status : { ...status, notInstalled: true };
   // One login serves Codex and GPT, and each question starts a program.
@@ -141,7 +127,7 @@ async function statusOfAll<Event extends LoginEvent>(
 }
 
 async function startLogin<Event extends LoginEvent>(
-  deps: ConnectionsDeps<Event>,
+  deps: ConnectionsDeps,
   event: Event,
   engine: ConnectionEngine,
 ): Promise<ConnectionAnswer> {

@@ -8,8 +8,7 @@ const store = createPolicyStore<CodexCeiling>({
   storeKey: 'sandbox',
   agents: ['codex'],
   values: ['sandboxed', 'danger-full-access'],
-  getChannel: accessBridge.cxsandboxGet.channel,
-  setChannel: accessBridge.cxsandboxSet.channel,
+  channels: { get: accessBridge.cxsandboxGet, set: accessBridge.cxsandboxSet },
   logRead: 'сбой чтения политики доступа Codex (дефолт «песочница»)',
   logWrite: 'не удалось сохранить политику доступа Codex',
   confirmTexts: () => ({

@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import {
   type CustomDone,
   type CustomItem,
@@ -13,8 +12,8 @@ import { messageOf } from '../../../shared/errors.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { namesIn } from '../../core/look-up.ts';
-import { forOwnPage } from '../../core/own-page.ts';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { type Registry, serve, withArguments } from '../../core/serve.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeFileAtomic } from '../files/index.ts';
 import { itemText, readDescription, SAFE_CUSTOM_NAME } from './custom-files.ts';
@@ -46,16 +45,11 @@ const PLUGIN_MANIFEST = {
   version: '1.0.0',
 };
 
-export interface CustomDeps<Event> {
-  validateSender(event: Event): boolean;
-}
-
-export function register<Event>(registry: Registry<Event>, deps: CustomDeps<Event>): void {
-  const guarded = forOwnPage(deps.validateSender);
+export function register<Event>(registry: Registry<Event>): void {
   serve(registry, enginesBridge, {
-    customList: guarded(listItems),
-    customAdd: guarded(addItem),
-    customRemove: guarded(removeItem),
+    customList: withArguments(listItems),
+    customAdd: withArguments(addItem),
+    customRemove: withArguments(removeItem),
   });
 }
 

@@ -1,7 +1,7 @@
 import type { ChatFields, ChatMessage } from '../../../shared/chat-records.ts';
 import type { TurnSettings } from '../../../shared/outbox-events.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
-import { CARRY_HISTORY_LIMIT } from '../outbox/history-carry.ts';
+import { CARRY_HISTORY_LIMIT } from '../outbox/turn-text/history-carry.ts';
 
 /** A queued message, as far as an engine reads it. */
 export interface QueuedMessage {

@@ -41,9 +41,8 @@ beforeEach(() => {
   const handle = (channel: string, answer: (event: string, ...args: never[]) => unknown) =>
     channels.set(channel, answer as Answer);
   register<string, typeof window>(
-    { handle, on: handle },
+    { handle, on: handle, validateSender: (event) => event === 'window' },
     {
-      validateSender: (event) => event === 'window',
       getMainWindow: () => window,
       dialog: {
         showOpenDialog: async (_window: unknown, _options?: OpenDialogOptions) => ({ filePaths: picked }),

@@ -1,12 +1,11 @@
 import { homedir } from 'node:os';
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { type AttachmentRecord, filesBridge } from '../../../shared/channels/files.ts';
 import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
-import { refuseForeignPage } from '../../core/own-page.ts';
 import { PATH_MAX_LEN } from '../../core/safe/index.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 import type { MessageBoxOptions, OpenDialogOptions, WindowHandle } from '../../core/shell-types.ts';
 import { attachmentsFromPaths } from './attachments.ts';
 import { search } from './doc-search.ts';
@@ -22,8 +21,7 @@ import { saveFile, viewFile } from './viewer.ts';
 /** The most attachments of one pick or one drop. */
 export const ATTACH_MAX_FILES = 20;
 
-export interface FilesDeps<Event, Window extends WindowHandle> {
-  readonly validateSender: (event: Event) => boolean;
+export interface FilesDeps<Window extends WindowHandle> {
   readonly getMainWindow: () => Window | null | undefined;
   readonly dialog: {
     showOpenDialog(window: Window, options: OpenDialogOptions): Promise<{ filePaths: string[] }>;
@@ -43,9 +41,9 @@ export interface FilesDeps<Event, Window extends WindowHandle> {
 
 export function register<Event, Window extends WindowHandle>(
   registry: Registry<Event>,
-  deps: FilesDeps<Event, Window>,
+  deps: FilesDeps<Window>,
 ): void {
-  const { validateSender, getMainWindow, dialog } = deps;
+  const { getMainWindow, dialog } = deps;
   configurePlaces(deps);
   storagePlace.configureStoragePlace({ documentsDir: deps.getDocumentsDir });
   initWatch({ getMainWindow, isSkipped: hasSkippedSegment });
@@ -89,10 +87,9 @@ export function register<Event, Window extends WindowHandle>(
     );
 
   serve(registry, filesBridge, {
-    pickFolder: (event) => (validateSender(event) ? pickFolder() : null),
+    pickFolder: () => pickFolder(),
 
-    attachFile: async (event, kind, options) => {
-      if (!validateSender(event)) return [];
+    attachFile: async (_event, kind, options) => {
       const images = Object.keys(IMG_MIME).map((extension) => extension.slice(1));
       const filters = [
         { name: t('main.files.imgFilter'), extensions: images },
@@ -106,49 +103,36 @@ export function register<Event, Window extends WindowHandle>(
       if (dropped > 0) warn(`attach: more than ${ATTACH_MAX_FILES} files picked — skipped ${dropped}`);
       return attach(picked.slice(0, ATTACH_MAX_FILES), options?.extractDocs);
     },
-    attachPaths: (event, paths, options) =>
-      validateSender(event) ? attachGiven(paths, options?.extractDocs, isAllowedPath) : [],
+    attachPaths: (_event, paths, options) => attachGiven(paths, options?.extractDocs, isAllowedPath),
     // Dropped from outside by the person: their choice, like the file dialog.
-    attachDropped: (event, paths, options) =>
-      validateSender(event) ? attachGiven(paths, options?.extractDocs, () => true) : [],
+    attachDropped: (_event, paths, options) => attachGiven(paths, options?.extractDocs, () => true),
 
-    chooseProject: async (event) => (validateSender(event) ? approve(await pickFolder()) : null),
-    createProjectFolder: (event, name) =>
-      validateSender(event) ? approve(createProjectFolder(storagePlace.base(), name)) : null,
-    projectFromDrop: (event, path) => {
+    chooseProject: async () => approve(await pickFolder()),
+    createProjectFolder: (_event, name) => approve(createProjectFolder(storagePlace.base(), name)),
+    projectFromDrop: (_event, path) => {
       const [folder] = pathsOf([path]);
-      return validateSender(event) && folder && isFolder(folder) ? approve(folder) : null;
+      return folder && isFolder(folder) ? approve(folder) : null;
     },
-    pathExists: (event, path) => {
-      if (!validateSender(event)) return { ok: false };
+    pathExists: (_event, path) => {
       // The disk is asked for approved folders only: the window may not find out which others exist.
       const [folder] = pathsOf([path]);
       return { ok: true, exists: Boolean(folder && deps.isApprovedRoot?.(folder) && isFolder(folder)) };
     },
 
-    listDir: (event, dir) =>
-      validateSender(event) ? listDirSafe(pathOf(dir) || deps.getProjectDir() || '') : refuseForeignPage(),
-    searchDocs: (event, query) =>
-      validateSender(event)
-        ? search(query, {
-            roots: enabledRoots(),
-            isSkippedName,
-            isOpenable: isOpenableCandidate,
-            textExt: ATTACH_TEXT_EXT,
-          })
-        : { ok: false },
-    resolveFile: (event, name) =>
-      validateSender(event) ? resolveProjectFile(pathOf(name)) : refuseForeignPage(),
-    readFile: (event, path) =>
-      validateSender(event)
-        ? viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false))
-        : refuseForeignPage(),
-    writeFile: (event, path, content, expectedMtimeMs) =>
-      validateSender(event) ? saveFile(pathOf(path), content, expectedMtimeMs) : refuseForeignPage(),
+    listDir: (_event, dir) => listDirSafe(pathOf(dir) || deps.getProjectDir() || ''),
+    searchDocs: (_event, query) =>
+      search(query, {
+        roots: enabledRoots(),
+        isSkippedName,
+        isOpenable: isOpenableCandidate,
+        textExt: ATTACH_TEXT_EXT,
+      }),
+    resolveFile: (_event, name) => resolveProjectFile(pathOf(name)),
+    readFile: (_event, path) => viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false)),
+    writeFile: (_event, path, content, expectedMtimeMs) => saveFile(pathOf(path), content, expectedMtimeMs),
 
-    storageGet: (event) => (validateSender(event) ? storagePlace.state() : { ok: false }),
-    storageSet: (event, kind, id) => {
-      if (!validateSender(event)) return { ok: false };
+    storageGet: () => storagePlace.state(),
+    storageSet: (_event, kind, id) => {
       const start = process.platform === 'darwin' && isFolder('/Volumes') ? '/Volumes' : homedir();
       return storagePlace.choose(String(kind ?? ''), String(id ?? ''), () =>
         pickFolder({ defaultPath: start }),

@@ -3,7 +3,7 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { register } from './outbox-channels.ts';
-import { openRun, settled } from './outbox-run-fixture.ts';
+import { openRun, settled } from './testing/outbox-run-fixture.ts';
 
 type Listener = (event: { sender: PageHandle }, ...args: never[]) => unknown;
 
@@ -13,8 +13,8 @@ test('the doors of the queue open only to the own window, and to no new message 
   const doors = new Map<string, Listener>();
   const add = (channel: string, listener: Listener) => void doors.set(channel, listener);
   register(
-    { handle: add, on: add },
-    { validateSender: ({ sender }) => sender === run.page, listOrphans: () => [] },
+    { handle: add, on: add, validateSender: ({ sender }) => sender === run.page },
+    { listOrphans: () => [] },
   );
   const call = (channel: string, ...args: unknown[]) =>
     doors.get(channel)?.({ sender: run.page }, ...(args as never[]));

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { openRun, type Run, settled } from './outbox-run-fixture.ts';
+import { openRun, type Run, settled } from './testing/outbox-run-fixture.ts';
 
 let dir: string;
 let run: Run;

@@ -23,9 +23,8 @@ beforeEach(() => {
   const handle = (channel: string, answer: (event: string, ...args: never[]) => unknown) =>
     channels.set(channel, answer as Answer);
   register<string>(
-    { handle, on: handle },
+    { handle, on: handle, validateSender: (event) => event === 'window' },
     {
-      validateSender: (event) => event === 'window',
       app: {
         get isPackaged() {
           return isPackaged;

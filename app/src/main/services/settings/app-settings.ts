@@ -1,15 +1,13 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { settingsBridge, type VersionAnswer } from '../../../shared/channels/settings.ts';
 import { messageOf } from '../../../shared/errors.ts';
-import { refuseForeignPage } from '../../core/own-page.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { write as writeReminders } from './schedule-phone.ts';
 import { cacheSize, clearCaches } from './shell-caches.ts';
 
-export interface AppSettingsDeps<Event> {
-  readonly validateSender: (event: Event) => boolean;
+export interface AppSettingsDeps {
   readonly app: {
     readonly isPackaged: boolean;
     getVersion(): string;
@@ -22,15 +20,11 @@ export interface AppSettingsDeps<Event> {
   readonly botSocketPath: () => string;
 }
 
-export function register<Event>(registry: Registry<Event>, deps: AppSettingsDeps<Event>): void {
-  const { validateSender, app } = deps;
+export function register<Event>(registry: Registry<Event>, deps: AppSettingsDeps): void {
+  const { app } = deps;
 
   /** Every answer is a record: no exception reaches the window. */
-  async function answer<T>(
-    event: Event,
-    work: () => T | Promise<T>,
-  ): Promise<T | { ok: false; error: string }> {
-    if (!validateSender(event)) return refuseForeignPage();
+  async function answer<T>(work: () => T | Promise<T>): Promise<T | { ok: false; error: string }> {
     try {
       return await work();
     } catch (error) {
@@ -41,26 +35,26 @@ export function register<Event>(registry: Registry<Event>, deps: AppSettingsDeps
   const autostart = () => ({ ok: true, on: app.getLoginItemSettings().openAtLogin }) as const;
 
   serve(registry, settingsBridge, {
-    appGetVersion: (event) =>
-      answer(event, () => ({
+    appGetVersion: () =>
+      answer(() => ({
         ok: true,
         version: app.getVersion(),
         // A file left from an older build says nothing about code that runs from its sources.
         ...(app.isPackaged && buildPassport(app.getAppPath())),
       })),
-    appAutostartGet: (event) => answer(event, autostart),
-    appAutostartSet: (event, on) =>
-      answer(event, () => {
+    appAutostartGet: () => answer(autostart),
+    appAutostartSet: (_event, on) =>
+      answer(() => {
         app.setLoginItemSettings({ openAtLogin: Boolean(on) });
         return autostart();
       }),
-    diskUsage: (event) => answer(event, async () => ({ ok: true, bytes: await cacheSize(userDataDir()) })),
-    clearCache: (event) =>
-      answer(event, async () => ({
+    diskUsage: () => answer(async () => ({ ok: true, bytes: await cacheSize(userDataDir()) })),
+    clearCache: () =>
+      answer(async () => ({
         ok: true,
         freed: (await clearCaches(userDataDir(), deps.trashItem)).freed,
       })),
-    schedulePhone: (event, reminders) => answer(event, () => writeReminders(deps.botSocketPath(), reminders)),
+    schedulePhone: (_event, reminders) => answer(() => writeReminders(deps.botSocketPath(), reminders)),
   });
 }
 

@@ -1,24 +1,21 @@
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { type Translation, translateBridge } from '../../../shared/channels/translate.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { listOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { fetchWithTimeout, isTimeoutError } from '../../core/net.ts';
 import { outsideAddress } from '../../core/outside-services.ts';
-import { forOwnPage } from '../../core/own-page.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 
 const TRANSLATE_TIMEOUT_MS = 18_000;
 const TEXT_MAX = 4000;
 
-interface TranslateDeps<Event> {
-  validateSender(event: Event): boolean;
+interface TranslateDeps {
   readonly fetchImpl?: typeof fetch;
 }
 
 /** Translates a selected text: into Russian, or into English when it is Russian already. */
-export function register<Event>(registry: Registry<Event>, deps: TranslateDeps<Event>): void {
-  const guarded = forOwnPage(deps.validateSender);
-  serve(registry, translateBridge, { translate: guarded((text) => translate(text, deps.fetchImpl)) });
+export function register<Event>(registry: Registry<Event>, deps: TranslateDeps = {}): void {
+  serve(registry, translateBridge, { translate: (_event, text) => translate(text, deps.fetchImpl) });
 }
 
 async function translate(given: unknown, fetchImpl?: typeof fetch): Promise<Translation> {

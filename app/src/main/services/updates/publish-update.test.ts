@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { parseFeed } from './feed.ts';
 import { publishUpdate, serverVersion } from './publish-update.ts';
-import { installTools, makeBundle, runTool, serveFolder, sha256 } from './updates-fixture.ts';
+import { installTools, makeBundle, runTool, serveFolder, sha256 } from './testing/updates-fixture.ts';
 
 let home: string;
 let served: string;

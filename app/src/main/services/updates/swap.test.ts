@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { SWAP_SCRIPT } from './swap.ts';
-import { installTools, makeBundle } from './updates-fixture.ts';
+import { installTools, makeBundle } from './testing/updates-fixture.ts';
 
 let home: string;
 beforeEach(() => {

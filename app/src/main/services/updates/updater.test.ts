@@ -4,7 +4,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { updatesBridge } from '../../../shared/channels/updates.ts';
 import * as power from '../settings/power.ts';
-import { register } from './updater.ts';
 import {
   BUNDLE_ID,
   installTools,
@@ -13,7 +12,8 @@ import {
   runTool,
   serveFolder,
   sha256,
-} from './updates-fixture.ts';
+} from './testing/updates-fixture.ts';
+import { register } from './updater.ts';
 
 let home: string;
 let host: Awaited<ReturnType<typeof serveFolder>>;
@@ -46,9 +46,12 @@ function updater({ platform = 'darwin', executable = join(installed, 'Contents/M
   const told: unknown[][] = [];
   const answers = new Map<string, (event: string, mode?: string) => unknown>();
   const { start, stop } = register<string>(
-    { handle: (channel, answer) => answers.set(channel, answer as never), on: () => undefined },
     {
+      handle: (channel, answer) => answers.set(channel, answer as never),
+      on: () => undefined,
       validateSender: (event) => event === 'page',
+    },
+    {
       app: { isPackaged: true, getVersion: () => '0.1.0', quit: running.quit },
       getMainWindow: () => ({
         isDestroyed: () => false,

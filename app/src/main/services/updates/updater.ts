@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import {
   type UpdateCheck,
   type UpdateError,
@@ -13,6 +12,7 @@ import { warn } from '../../core/log.ts';
 import { fetchWithTimeout } from '../../core/net.ts';
 import { outsideAddress, outsideService, SERVICES_FILE } from '../../core/outside-services.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { notifyUpdateAvailable, type UpdateWindow } from '../settings/app-settings.ts';
 import { agentBusy } from '../settings/power.ts';
@@ -36,8 +36,7 @@ interface Machine {
   readonly runTool: RunTool;
 }
 
-export interface UpdaterDeps<Event> {
-  readonly validateSender: (event: Event) => boolean;
+export interface UpdaterDeps {
   readonly app: { readonly isPackaged: boolean; getVersion(): string; quit(): void };
   readonly getMainWindow: () => UpdateWindow | null | undefined;
   readonly machine?: Machine;
@@ -51,8 +50,8 @@ const thisMachine = (): Machine => ({
 });
 
 /** Keeps an installed workspace up to date. Answers what begins and ends its checks. */
-export function register<Event>(registry: Registry<Event>, deps: UpdaterDeps<Event>) {
-  const { validateSender, app, getMainWindow, machine = thisMachine() } = deps;
+export function register<Event>(registry: Registry<Event>, deps: UpdaterDeps) {
+  const { app, getMainWindow, machine = thisMachine() } = deps;
   const isOn = app.isPackaged && machine.platform === 'darwin';
   let latest: ReturnType<typeof parseFeed>;
   let installing = false;
@@ -127,8 +126,8 @@ export function register<Event>(registry: Registry<Event>, deps: UpdaterDeps<Eve
   }
 
   serve(registry, updatesBridge, {
-    updateCheck: (event) => (validateSender(event) ? check(true) : refuse('untrusted')),
-    updateInstall: (event, mode) => (validateSender(event) ? install(mode) : refuse('untrusted')),
+    updateCheck: () => check(true),
+    updateInstall: (_event, mode) => install(mode),
   });
 
   return {

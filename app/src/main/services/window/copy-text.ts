@@ -1,23 +1,20 @@
 import { appBridge } from '../../../shared/channels/app.ts';
-import { serve } from '../../../shared/channels/contract.ts';
 import { messageOf } from '../../../shared/errors.ts';
-import { forOwnPage } from '../../core/own-page.ts';
-import type { ChannelRegistry, PageCall } from '../../core/shell-types.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 
 export interface CopyDeps {
-  readonly validateSender: (event: PageCall) => boolean;
   readonly clipboard: { writeText(text: string): unknown };
 }
 
-export function register(registry: ChannelRegistry, { validateSender, clipboard }: CopyDeps): void {
+export function register<Event>(registry: Registry<Event>, { clipboard }: CopyDeps): void {
   serve(registry, appBridge, {
-    copyText: forOwnPage(validateSender)(async (text) => {
+    copyText: async (_event, text) => {
       try {
         await clipboard.writeText(String(text ?? ''));
         return { ok: true };
       } catch (error) {
         return { ok: false, error: messageOf(error) };
       }
-    }),
+    },
   });
 }

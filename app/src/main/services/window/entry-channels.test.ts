@@ -20,9 +20,12 @@ function open(answer = 'Rewrite the message below.\n\nA cat in a hat') {
   const asked: string[] = [];
   let picked: string | undefined;
   register<Event>(
-    { handle: (channel, handler) => handlers.set(channel, handler as never), on: () => undefined },
     {
+      handle: (channel, handler) => handlers.set(channel, handler as never),
+      on: () => undefined,
       validateSender: ({ trusted }) => trusted,
+    },
+    {
       getDocumentsDir: () => '/home/user/Documents',
       pickFolder: async () => picked,
       gate: (paths) => ({

@@ -1,17 +1,15 @@
 import { appBridge, type MeasureState } from '../../../shared/channels/app.ts';
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
-import { type SpellPartition, setUiLang, t, uiLang } from '../../core/i18n.ts';
+import { type SpellPartition, setUiLang, t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isFolder } from '../../core/look-up.ts';
-import { forOwnPage } from '../../core/own-page.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 import { stripPromptEcho } from '../../core/text.ts';
 import * as measureDir from '../settings/measure-dir.ts';
 import { dictationEditor } from './dictation-editor.ts';
 
 type Cleaned = { readonly ok: true; readonly text: string } | { readonly ok: false; readonly error: string };
 
-export interface EntryDeps<Event> {
-  validateSender(event: Event): boolean;
+export interface EntryDeps {
   getDocumentsDir(): string;
   /** The system's folder dialog, the only trusted source of a folder; nothing when it was closed. */
   pickFolder(start: string): Promise<string | undefined>;
@@ -31,29 +29,26 @@ const ECHO_MODES = ['prompt', 'media', 'song', 'video', 'scenes'];
 /** The channels that belong to no single service. */
 export function register<Event extends { readonly sender: { readonly session?: SpellPartition } }>(
   registry: Registry<Event>,
-  deps: EntryDeps<Event>,
+  deps: EntryDeps,
 ): void {
-  const guarded = forOwnPage(deps.validateSender);
-
   const measureState = (): MeasureState => {
     const dir = measureDir.get();
     return { ok: true, dir: dir ?? deps.getDocumentsDir(), isCustom: dir !== undefined };
   };
 
   serve(registry, appBridge, {
-    setUiLang: (event, lang) =>
-      deps.validateSender(event) ? setUiLang(lang, event.sender.session) : uiLang(),
+    setUiLang: (event, lang) => setUiLang(lang, event.sender.session),
 
-    setProjects: guarded((paths, allPaths) => {
+    setProjects: (_event, paths, allPaths) => {
       const { accepted, rejected } = deps.gate(paths, allPaths);
       if (rejected.length > 0) warn(`[projects:set] пути не одобрены, отклонены: ${rejected.join(', ')}`);
       const roots = accepted.filter(isFolder);
       deps.enableRoots(roots);
       const [projectDir = deps.fallbackDir, ...extra] = roots;
       return { ok: true, projectDir, extra } as const;
-    }),
+    },
 
-    cleanText: guarded(async (raw, mode = 'clean') => {
+    cleanText: async (_event, raw, mode = 'clean') => {
       const text = String(raw ?? '').trim();
       if (!text) return { ok: false, error: t('main.app.empty') } as const;
       if (!deps.runOnce) return { ok: false, error: t('main.app.noCleaner') } as const;
@@ -61,18 +56,18 @@ export function register<Event extends { readonly sender: { readonly session?: S
       return answer.ok && ECHO_MODES.includes(mode)
         ? { ...answer, text: stripPromptEcho(answer.text) }
         : answer;
-    }),
+    },
 
-    measureDir: guarded(measureState),
-    resetMeasureDir: guarded(() => {
+    measureDir: measureState,
+    resetMeasureDir: () => {
       measureDir.reset();
       return measureState();
-    }),
-    chooseMeasureDir: guarded(async () => {
+    },
+    chooseMeasureDir: async () => {
       const dir = await deps.pickFolder(measureState().dir);
       if (!dir) return { ...measureState(), canceled: true } as const;
       measureDir.set(dir);
       return measureState();
-    }),
+    },
   });
 }

@@ -5,7 +5,7 @@ import { build } from 'esbuild';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { ChatList } from '../../../../shared/channels/chats.ts';
-import { openStore, type StoreForTests } from './chat-store-fixture.ts';
+import { openStore, type StoreForTests } from '../testing/chat-store-fixture.ts';
 import * as chats from './index.ts';
 
 /** What the window shows of each chat, in its order. */
@@ -20,7 +20,7 @@ const countOnDisk = (store: StoreForTests, id: string): number =>
 test('killed after any change, the workspace lists its chats as they were', async () => {
   const data = tempFolder();
   const script = join(data, 'child.mjs');
-  const entryPoints = [join(import.meta.dirname, 'changing-child.ts')];
+  const entryPoints = [join(import.meta.dirname, '..', 'testing', 'changing-child.ts')];
   await build({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });
   const store = openStore({ data });
   let wasBehind = 0;

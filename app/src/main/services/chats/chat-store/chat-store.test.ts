@@ -9,7 +9,7 @@ import {
 } from 'node:fs';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import { openStore } from './chat-store-fixture.ts';
+import { openStore } from '../testing/chat-store-fixture.ts';
 import * as chats from './index.ts';
 import { CHAT_MESSAGES_MAX } from './limits.ts';
 

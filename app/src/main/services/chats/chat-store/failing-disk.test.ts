@@ -4,7 +4,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { ChatWrite } from '../../../../shared/channels/chats.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
-import { openStore } from './chat-store-fixture.ts';
+import { openStore } from '../testing/chat-store-fixture.ts';
 import * as chats from './index.ts';
 
 // The disk refuses calls as the dice say, some with half of the bytes written. Each seed is one story.

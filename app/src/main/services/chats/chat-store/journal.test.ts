@@ -1,7 +1,7 @@
 import { appendFileSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import { openStore } from './chat-store-fixture.ts';
+import { openStore } from '../testing/chat-store-fixture.ts';
 import { appendMessage, loadChat, readJournalSync } from './index.ts';
 import { parseJournal } from './journal.ts';
 

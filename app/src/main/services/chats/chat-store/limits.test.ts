@@ -1,7 +1,7 @@
 import { statSync, truncateSync, writeFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import { openStore } from './chat-store-fixture.ts';
+import { openStore } from '../testing/chat-store-fixture.ts';
 import * as chats from './index.ts';
 
 // A chat of the real size would be read for seconds, each time.

@@ -1,6 +1,5 @@
 import { chatsBridge } from '../../../../shared/channels/chats.ts';
-import { type Registry, serve } from '../../../../shared/channels/contract.ts';
-import { forOwnPage } from '../../../core/own-page.ts';
+import { type Registry, serve, withArguments } from '../../../core/serve.ts';
 import type { WindowHandle } from '../../../core/shell-types.ts';
 import { appendMessage } from './append-message.ts';
 import { forgetIndexes } from './chat-index.ts';
@@ -15,8 +14,7 @@ import { replaceChat } from './replace-chat.ts';
 import { configureSpaceWarning } from './space-warning.ts';
 import { updateMeta } from './update-meta.ts';
 
-export interface ChatStoreDeps<Event> {
-  validateSender(event: Event): boolean;
+export interface ChatStoreDeps {
   getUserDataDir(): string;
   getMainWindow(): WindowHandle | null | undefined;
   /** The person deleted a chat. */
@@ -26,7 +24,7 @@ export interface ChatStoreDeps<Event> {
 }
 
 /** Nothing of the store finds its folder before this has run. */
-export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps<Event>): void {
+export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps): void {
   setUserDataDir(deps.getUserDataDir);
   forgetIndexes();
   configureSpaceWarning((bytes) => {
@@ -35,21 +33,20 @@ export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps<E
       window.webContents.send(chatsBridge.onChatsSpaceWarning.channel, { bytes });
   }, deps.warnDirBytes);
 
-  const guarded = forOwnPage(deps.validateSender);
   serve(registry, chatsBridge, {
-    chatsList: guarded(listChats),
-    chatsLoad: guarded(loadChat),
-    chatsAppend: guarded(appendMessage),
-    chatsPatch: guarded(patchMessage),
-    chatsUpdateMeta: guarded(updateMeta),
-    chatsReplace: guarded(replaceChat),
-    chatsDelete: guarded((agent: string, chatId: string) => {
+    chatsList: withArguments(listChats),
+    chatsLoad: withArguments(loadChat),
+    chatsAppend: withArguments(appendMessage),
+    chatsPatch: withArguments(patchMessage),
+    chatsUpdateMeta: withArguments(updateMeta),
+    chatsReplace: withArguments(replaceChat),
+    chatsDelete: (_event, agent, chatId) => {
       const answer = deleteChat(agent, chatId);
       if (answer.ok) deps.onDeleted?.(agent, chatId);
       return answer;
-    }),
-    chatsMigrate: guarded(migrateChats),
-    chatsDiskUsage: guarded(chatsDiskUsage),
-    chatsDeleteBackups: guarded(deleteBackups),
+    },
+    chatsMigrate: withArguments(migrateChats),
+    chatsDiskUsage: withArguments(chatsDiskUsage),
+    chatsDeleteBackups: withArguments(deleteBackups),
   });
 }

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import { openStore } from './chat-store-fixture.ts';
+import { openStore } from '../testing/chat-store-fixture.ts';
 import * as chats from './index.ts';
 
 const user = (text: string, cid?: string) => ({ role: 'user', text, ...(cid && { cid }) });

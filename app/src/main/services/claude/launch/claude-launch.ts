@@ -1,0 +1,92 @@
+import type { ChildProcess } from 'node:child_process';
+import { basename, isAbsolute } from 'node:path';
+import { messageOf } from '../../../../shared/errors.ts';
+import { t } from '../../../core/i18n.ts';
+import { findBin } from '../../../core/safe/index.ts';
+import { claudeModeFor } from '../../access/access-levels.ts';
+import { autonomyRule, readAnywhereRule } from '../../access/conduct.ts';
+import { chatRoots } from '../../engines/claude-cage.ts';
+import { claudeSealedDir } from '../../engines/engine-homes.ts';
+import { type LaunchOptions, spawnEngine } from '../../engines/engine-process-cage.ts';
+import { type LaunchedClaude, LaunchRefused, type TurnPrompt } from '../claude-core.ts';
+import type { ClaudeTurnPayload } from '../claude-types.ts';
+import { type ClaudeBundle, removeCredsFile } from '../login/claude-creds-file.ts';
+import { keepLoginFresh } from '../login/claude-login-keeper.ts';
+import { flagWorks } from './claude-flags.ts';
+import { claudeLaunchArgs, claudeToolSet } from './claude-launch-args.ts';
+import { claudeRunEnv, claudeWorkDir } from './claude-run-env.ts';
+import { cleanupStaleSettings, ensureClaudeSettings } from './claude-settings-file.ts';
+
+interface LaunchDeps {
+  loadClaudeBundle(): ClaudeBundle | null;
+  /** The rules of conduct, after the core layer. */
+  conduct(): string;
+}
+
+/** The settings file of every living process: nobody may remove it under its hands. */
+const settingsInUse = new Map<ChildProcess, string>();
+
+/** Starts the program in its cage; what stands in the way refuses the start before anything exists. */
+export function launchClaude(
+  deps: LaunchDeps,
+  { opts }: ClaudeTurnPayload,
+  prompt: TurnPrompt,
+  forceNoResume: boolean,
+): LaunchedClaude {
+  const program = findBin('claude');
+  if (!isAbsolute(program)) throw new LaunchRefused('notInstalled', t('main.claude.notInstalled'));
+
+  const toolSet = claudeToolSet({ claudeMode: claudeModeFor(prompt.level), opts });
+  const settingsPath = ensureClaudeSettings(toolSet.gateMatcher);
+  if (!settingsPath) throw new LaunchRefused('settings', t('main.claude.settingsFail'));
+  cleanupStaleSettings(claudeSealedDir(), [...settingsInUse.values(), basename(settingsPath)]);
+
+  const args = claudeLaunchArgs({
+    toolSet,
+    settingsPath,
+    opts,
+    forceNoResume,
+    replay: flagWorks('--replay-user-messages'),
+    freshSystemPrompt: flagWorks('--system-prompt-snapshot'),
+  });
+  // With every right given, the cage opens the person's own folders for reading too.
+  const readAnywhere = prompt.level === 'full' && prompt.policy.perm === 'auto';
+  const rules = [
+    opts.skills,
+    deps.conduct(),
+    prompt.policy.perm !== 'ask' && autonomyRule(),
+    readAnywhere && readAnywhereRule(),
+  ];
+  const child = startCaged(program, [...args, '--append-system-prompt', rules.filter(Boolean).join('\n\n')], {
+    cwd: claudeWorkDir(),
+    env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
+    chatReadRoots: chatRoots(opts.chatId),
+    readAnywhere,
+  });
+  settingsInUse.set(child, basename(settingsPath));
+  keepLoginFresh();
+  child.once('close', () => forget(child));
+  child.once('error', () => forget(child));
+  return {
+    child,
+    usedResume: args.includes('--resume'),
+    usedReplayFlag: args.includes('--replay-user-messages'),
+  };
+}
+
+function startCaged(program: string, args: readonly string[], options: LaunchOptions): ChildProcess {
+  try {
+    return spawnEngine('claude', program, args, options);
+  } catch (error) {
+    forget();
+    const err = messageOf(error);
+    const hasNoCage = err === 'ENGINE_CAGE_LAUNCHER_MISSING';
+    throw new LaunchRefused('cage', t(hasNoCage ? 'main.claude.noCage' : 'main.claude.startFail', { err }));
+  }
+}
+
+/** With the last process the login leaves the disk. */
+function forget(child?: ChildProcess): void {
+  if (child) settingsInUse.delete(child);
+  if (settingsInUse.size === 0) removeCredsFile();
+}

@@ -1,0 +1,81 @@
+import { createHash } from 'node:crypto';
+import { readdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { messageOf } from '../../../../shared/errors.ts';
+import { attempt } from '../../../core/attempt.ts';
+import { warn } from '../../../core/log.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import { buildSecretDenyRules } from '../../engines/claude-cage.ts';
+import { claudeSealedDir } from '../../engines/engine-homes.ts';
+import { keepOwnFile } from './own-file.ts';
+
+const GATE_ANSWER = JSON.stringify({
+  hookSpecificOutput: {
+    hookEventName: 'PreToolUse',
+    permissionDecision: 'ask',
+    permissionDecisionReason: 'Действие проверяет приложение VARNOLT',
+  },
+});
+const GATE_SCRIPT = `#!/bin/sh
+# VARNOLT sub-agent gate: "ask" makes the program ask the workspace through can_use_tool
+printf '%s' '${GATE_ANSWER}'
+exit 0
+`;
+
+const STALE = /^(?:deny-settings|subagent-gate-settings|settings-[0-9a-f]{16})\.json$/;
+
+/** The shell takes the path literally, whatever blank, quote or dollar sign it holds. */
+const shellQuoted = (path: string) => `'${path.replaceAll("'", `'\\''`)}'`;
+
+/** What an agent with a shell may never run; the rest is asked step by step. */
+export function fullModeDisallowed(): string[] {
+  const programs = [
+    'codex',
+    'chmod',
+    'chown',
+    'sudo',
+    'su',
+    'doas',
+    'rm',
+    '/bin/rm',
+    '/usr/bin/rm',
+    'rmdir',
+    'shred',
+  ];
+  return [...programs.flatMap((program) => [`Bash(${program} *)`]), 'Bash(codex)', 'Bash(sudo)', 'Bash(su)'];
+}
+
+/** The only settings the program gets: closed secrets, and the gate through which each step is asked. Null: no start. */
+export function ensureClaudeSettings(gateMatcher: string): string | null {
+  try {
+    const home = claudeSealedDir();
+    const gate = join(home, 'subagent-gate.sh');
+    const hook = { matcher: gateMatcher, hooks: [{ type: 'command', command: shellQuoted(gate) }] };
+    const settings = JSON.stringify({
+      permissions: { deny: buildSecretDenyRules() },
+      ...(gateMatcher ? { hooks: { PreToolUse: [hook] } } : {}),
+    });
+    if (gateMatcher) keepOwnFile(gate, GATE_SCRIPT, 0o555);
+    // Named by its content: a start never rewrites the file that another window's process reads.
+    const file = join(
+      home,
+      `settings-${createHash('sha1').update(settings).digest('hex').slice(0, 16)}.json`,
+    );
+    keepOwnFile(file, settings, 0o600);
+    return file;
+  } catch (error) {
+    const reason = redactSecrets(messageOf(error));
+    warn('[claude] файл защиты доступа (запреты и проверки) не записан:', reason);
+    return null;
+  }
+}
+
+/** Removes settings files that no live window uses. */
+export function cleanupStaleSettings(home: string, keepBasenames: Iterable<string> = []): void {
+  const keep = new Set(keepBasenames);
+  attempt('[claude] старые файлы защиты не убраны (не критично)', () => {
+    for (const name of readdirSync(home)) {
+      if (STALE.test(name) && !keep.has(name)) rmSync(join(home, name), { force: true });
+    }
+  });
+}

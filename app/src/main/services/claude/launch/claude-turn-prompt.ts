@@ -1,0 +1,64 @@
+import rules from '../../../../../data/claude-prompt-rules.json' with { type: 'json' };
+import type { LevelId } from '../../../../shared/channels/access.ts';
+import { fileBlocks } from '../../../../shared/compose-core.ts';
+import { t } from '../../../core/i18n.ts';
+import { migrateLevel } from '../../access/access-levels.ts';
+import { designHint } from '../../access/conduct.ts';
+import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
+import { LaunchRefused, type TurnPrompt } from '../claude-core.ts';
+import type { ClaudeTurnPayload } from '../claude-types.ts';
+import { turnHint } from '../stream/plan-items.ts';
+import { relayImageBlocks } from './claude-images.ts';
+import { contentOf, type UserContent } from './claude-user-frame.ts';
+
+interface PromptDeps {
+  getPolicy(agent: 'claude'): string;
+  getEnabledRoots(): readonly string[];
+  /** The chat's own copies of attached pictures lie there. */
+  isChatAttachment(path: string): boolean;
+}
+
+/** The turn's text around the person's words, and the rights that the whole run lives by. */
+export function buildClaudeTurnPrompt(
+  deps: PromptDeps,
+  payload: ClaudeTurnPayload,
+  resumed: boolean,
+): TurnPrompt {
+  const { opts, prompt } = payload;
+  const level = migrateLevel(opts.mode);
+  return {
+    content: payload.bare ? prompt : wrapped(deps, payload, level, resumed),
+    level,
+    web: opts.web !== false,
+    policy: { perm: deps.getPolicy('claude') },
+  };
+}
+
+function wrapped(
+  deps: PromptDeps,
+  payload: ClaudeTurnPayload,
+  level: LevelId,
+  resumed: boolean,
+): UserContent {
+  const { attachments = [], history } = payload.opts;
+  const given = [resumed ? '' : buildHistoryBlock(history), ...fileBlocks(attachments)];
+  const texts = [given.filter(Boolean).join('\n\n'), words(deps, payload, level)];
+  return contentOf(texts, imagesOf(deps, payload, Buffer.byteLength(texts.join(''))));
+}
+
+/** The person's words, after what the agent must know of the place. */
+function words(deps: PromptDeps, { prompt }: ClaudeTurnPayload, level: LevelId): string {
+  const roots = deps.getEnabledRoots();
+  const folders =
+    roots.length > 0 ? `Enabled folders:\n${roots.join('\n')}` : 'No project folder is enabled.';
+  const context = [...rules[level], folders, turnHint(), designHint(prompt)].filter(Boolean).join('\n\n');
+  return `<workspace>\n${context}\n</workspace>\n\n${prompt}`;
+}
+
+function imagesOf(deps: PromptDeps, { opts }: ClaudeTurnPayload, textBytes: number) {
+  const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
+  if (paths.length === 0) return [];
+  const images = relayImageBlocks(paths, textBytes, deps.isChatAttachment);
+  if ('error' in images) throw new LaunchRefused('attachment', t(`main.claude.image.${images.error}`));
+  return images.blocks;
+}

@@ -1,0 +1,40 @@
+import { randomUUID } from 'node:crypto';
+import type { Frame } from '../claude-types.ts';
+
+const ORIGIN_HUMAN = { kind: 'human' } as const;
+/** The kind that the program gives its own continuations. */
+export const ORIGIN_APP_CONTINUE = { kind: 'auto-continuation' } as const;
+
+export type UserContent = string | readonly Frame[];
+
+/**
+ * The program reads every file that "@/its/path" names in the last text, and asks nobody: what others have written stands
+ * in a text before the person's words.
+ */
+export function contentOf(texts: readonly string[], images: readonly Frame[]): UserContent {
+  const blocks = texts.filter((text) => text.trim()).map((text) => ({ type: 'text', text }));
+  return images.length + blocks.length > 1 ? [...images, ...blocks] : (blocks[0]?.text ?? images);
+}
+
+export function buildUserFrame(
+  content: UserContent,
+  origin: { readonly kind: string } = ORIGIN_HUMAN,
+): Frame & { uuid: string } {
+  return {
+    type: 'user',
+    message: { role: 'user', content },
+    uuid: randomUUID(),
+    parent_tool_use_id: null,
+    origin,
+  };
+}
+
+/** One line of the program's input, or nothing for a frame that can't be written. */
+export function frameLine(frame: unknown): string | undefined {
+  if (typeof frame !== 'object' || frame === null) return undefined;
+  try {
+    return `${JSON.stringify(frame)}\n`;
+  } catch {
+    return undefined;
+  }
+}

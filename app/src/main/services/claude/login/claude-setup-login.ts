@@ -1,0 +1,124 @@
+import { rmSync } from 'node:fs';
+import { StringDecoder } from 'node:string_decoder';
+import type { ConnectionAnswer } from '../../../../shared/channels/connections.ts';
+import { messageOf } from '../../../../shared/errors.ts';
+import { attempt } from '../../../core/attempt.ts';
+import { t } from '../../../core/i18n.ts';
+import type { OpenPty, Pty } from '../../../core/open-pty.ts';
+import { buildEnv } from '../../../core/safe/index.ts';
+import { createTermScreen } from '../../../core/term-screen.ts';
+import { freshLoginHome } from '../../engines/engine-homes.ts';
+import { type LoginEvent, tell } from './claude-login.ts';
+import {
+  findSetupToken,
+  findSetupTokenOnScreen,
+  readCredsFileToken,
+  saveClaudeToken,
+} from './claude-token.ts';
+
+const OUTPUT_MAX = 524_288;
+const OUTPUT_KEPT = 262_144;
+const SCREEN_POLL_MS = 500;
+const LIFETIME_MS = 600_000;
+
+/** A running login that a newer one or a logout may end; a cancelled one stores and reports nothing. */
+export interface LoginProcess {
+  cancelled: boolean;
+  readonly ended: Promise<void>;
+  stop(): void;
+  write?(text: string): void;
+}
+
+interface SetupLogin {
+  readonly process: LoginProcess;
+  readonly answer: Promise<ConnectionAnswer>;
+}
+
+/** Lets the program log in by its own command, and reads the long-lived token off its screen. */
+export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: string): SetupLogin {
+  const tellError = (text: string) => tell(event, 'claude:loginError', text);
+  const home = freshLoginHome();
+  let pty: Pty;
+  try {
+    const env = { ...buildEnv(), CLAUDE_CONFIG_DIR: home };
+    pty = openPty(program, ['setup-token'], { env, cwd: home, cols: 400, rows: 50 });
+  } catch (error) {
+    rmSync(home, { recursive: true, force: true });
+    const err = messageOf(error);
+    tellError(t('main.app.claudeLoginStartFail', { err }));
+    const process = { cancelled: true, ended: Promise.resolve(), stop() {} };
+    return { process, answer: Promise.resolve({ ok: false, error: err }) };
+  }
+
+  const ended = new Promise<void>((resolve) => pty.onExit(resolve));
+  const process: LoginProcess = {
+    cancelled: false,
+    ended,
+    stop: () => pty.stop(),
+    write: (text) => pty.write(text),
+  };
+  const reader = createTokenReader();
+  let handled = false;
+  let stored = false;
+  let storeError: string | undefined;
+
+  function finishWithToken(token: string | undefined): void {
+    if (!token?.trim() || handled || process.cancelled) return;
+    handled = true;
+    clearInterval(poll);
+    try {
+      saveClaudeToken(token, {});
+      stored = true;
+    } catch (error) {
+      // The window has its answer already: the failure must not pass in silence.
+      storeError = messageOf(error);
+      tellError(storeError);
+    }
+    tell(event, 'connections:changed');
+    pty.stop();
+  }
+
+  const poll = setInterval(() => finishWithToken(reader.settledOnScreen()), SCREEN_POLL_MS).unref();
+  const limit = setTimeout(() => pty.stop(), LIFETIME_MS).unref();
+  const answer = new Promise<ConnectionAnswer>((resolve) => {
+    pty.onData((chunk) => {
+      finishWithToken(reader.read(chunk));
+      resolve({ ok: true, needsCode: true, note: t('main.app.loginConfirmBrowserCatch') });
+    });
+    void ended.then(() => {
+      clearInterval(poll);
+      clearTimeout(limit);
+      finishWithToken(reader.last() ?? readCredsFileToken(home));
+      rmSync(home, { recursive: true, force: true });
+      if (!stored && !storeError && !process.cancelled) tellError(t('main.app.loginNoTokenBrowser'));
+      resolve(stored ? { ok: true } : { ok: false, error: storeError ?? t('main.app.loginNoTokenRetry') });
+    });
+  });
+  return { process, answer };
+}
+
+/** Looks for the token in the plain output first, then on the screen, where redrawn pieces come together. */
+function createTokenReader() {
+  const screen = createTermScreen();
+  const decoder = new StringDecoder('utf8');
+  let output = '';
+  let seen: string | undefined;
+  return {
+    read(chunk: string | Uint8Array): string | undefined {
+      output += typeof chunk === 'string' ? chunk : decoder.write(Buffer.from(chunk));
+      const token = findSetupToken(output, false);
+      if (token) return token;
+      attempt('[claude] login screen', () => screen.feed(chunk));
+      // The program draws its frame again and again: the newest one always holds the token.
+      if (output.length > OUTPUT_MAX) output = output.slice(-OUTPUT_KEPT);
+      return undefined;
+    },
+    /** A token that is still being drawn looks whole as well: it counts when it stayed as it was. */
+    settledOnScreen(): string | undefined {
+      const before = seen;
+      seen = findSetupTokenOnScreen(screen);
+      return seen === before ? seen : undefined;
+    },
+    last: () => findSetupToken(output, true) ?? findSetupTokenOnScreen(screen),
+  };
+}

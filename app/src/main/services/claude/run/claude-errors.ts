@@ -1,0 +1,59 @@
+import { t, uiLocale } from '../../../core/i18n.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import type { Frame } from '../claude-types.ts';
+
+/** The pause before the first, second and third quiet retry. */
+export const TRANSIENT_BACKOFF_MS = [600, 1200, 2200] as const;
+
+const TRANSIENT_HTTP = [500, 502, 503, 504, 520, 522, 524, 529];
+const TRANSIENT_WORDS =
+  /overloaded|service unavailable|temporarily unavailable|bad gateway|gateway time-?out|internal server error/i;
+const TRANSIENT_API_ERROR = new RegExp(`\\bAPI Error:\\s*(?:${TRANSIENT_HTTP.join('|')})\\b`, 'i');
+
+const CLAUDE_LIMIT_RE = /usage limit|rate limit|limit reached|limit will reset|hit your [\w -]*limit/i;
+const CLAUDE_AUTH_RE =
+  /oauth token|unauthorized|\b401\b|invalid api key|authentication_error|please run \/login|restricted to claude code|not authenticated|no api key|invalid x-api-key/i;
+// Never the bare word "terminated": an MCP server says it too, and stderr comes here whole.
+const CLAUDE_CONN_RE =
+  /connection (?:closed|reset|aborted|terminated)|mid-response|ECONNRESET|socket hang up|network error|stream (?:closed|ended)/i;
+// What the cage's program says where the system keeps plain users from making namespaces.
+const NO_CAGE_RE = /^bwrap: (?:setting up uid map|creating new namespace|no permissions to creat)/i;
+// A reset on another day has its date in front: "resets Dec 29, 6:54pm".
+const RESET_TIME_RE =
+  /(?:resets?(?: at)?|try again at)\s+(?:([a-z]{3} \d{1,2}),\s+)?(\d{1,2}):(\d{2})\s*(?:([AP])\.?M?\.?)?/i;
+
+/** A passing failure of the service: worth a quiet retry. */
+export function isTransientClaudeError(result: Frame | null | undefined, errText?: string): boolean {
+  if (TRANSIENT_HTTP.includes(Number(result?.api_error_status))) return true;
+  const text = String(result?.result || errText || '');
+  return TRANSIENT_WORDS.test(text) || TRANSIENT_API_ERROR.test(text);
+}
+
+/** A limit or a refused login that also mentions a closed connection is a limit or a login. */
+export function isConnLost(raw: unknown): boolean {
+  const text = String(raw ?? '');
+  return CLAUDE_CONN_RE.test(text) && !CLAUDE_LIMIT_RE.test(text) && !CLAUDE_AUTH_RE.test(text);
+}
+
+function resetText(text: string): string {
+  const [, day, hours, minutes, half] = RESET_TIME_RE.exec(text) ?? [];
+  if (!hours) return '';
+  const hour = Number(hours);
+  const late = half?.toUpperCase() === 'P' && hour < 12;
+  const midnight = half?.toUpperCase() === 'A' && hour === 12;
+  const when = `${String(midnight ? 0 : late ? hour + 12 : hour).padStart(2, '0')}:${minutes}`;
+  if (!day) return t('main.limitReset', { when });
+  const date = new Date(`${day} 2000`).toLocaleDateString(uiLocale(), { day: 'numeric', month: 'long' });
+  return t('main.limitResetOn', { date, when });
+}
+
+/** The words of the error card. */
+export function friendlyClaudeError(raw: unknown): string {
+  const text = String(raw ?? '').trim();
+  if (NO_CAGE_RE.test(text)) return t('main.claude.cageRefused', { err: text });
+  if (CLAUDE_LIMIT_RE.test(text))
+    return t('main.claude.limitBase') + resetText(text) + t('main.claude.limitTail');
+  if (CLAUDE_AUTH_RE.test(text)) return t('main.claude.reloginNeeded');
+  if (isConnLost(text)) return t('main.claude.connLost');
+  return redactSecrets(text);
+}

@@ -1,0 +1,108 @@
+import { STOP_MARK } from '../../../../shared/claude-stream.ts';
+import { agent } from '../../../core/i18n.ts';
+import { type ClaudeCore, sendTo } from '../claude-core.ts';
+import type { ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';
+import { noteRefusedFlag } from '../launch/claude-flags.ts';
+import {
+  friendlyClaudeError,
+  isConnLost,
+  isTransientClaudeError,
+  TRANSIENT_BACKOFF_MS,
+} from './claude-errors.ts';
+import { answeredAttempts } from './claude-relay.ts';
+import { reportCut } from './claude-report.ts';
+import type { ClaudeRun, NextRun } from './claude-run-state.ts';
+
+const CONN_LOST_RETRY_DELAY_MS = 600;
+const REPLAY_RETRY_DELAY_MS = 300;
+
+/** How a failed turn may go on without troubling the person; nothing when the error must be shown. */
+export function planNext(run: ClaudeRun, text: string, result?: Frame): NextRun | undefined {
+  const { payload, attempt, forceNoResume } = run;
+  const failure = friendlyClaudeError(text);
+  const again = { payload: withSoFar(run), forceNoResume, attempt, delayMs: 0, failure };
+
+  if (noteRefusedFlag(text)) return { ...again, delayMs: REPLAY_RETRY_DELAY_MS };
+  // A command to the program means nothing outside its session.
+  if (isSessionMissing(run, text, result))
+    return payload.bare ? undefined : { ...again, forceNoResume: true };
+  const backoff = TRANSIENT_BACKOFF_MS[attempt];
+  if (backoff !== undefined && isTransientClaudeError(result, text)) {
+    // What was shown or done must not happen twice.
+    const goOn = run.gotText || run.hadTool ? continued(run, again) : again;
+    return { ...goOn, attempt: attempt + 1, delayMs: backoff };
+  }
+  if (payload.connLostRetry || !isConnLost(text)) return undefined;
+  const goOn = continued(run, again);
+  return { ...goOn, payload: { ...goOn.payload, connLostRetry: true }, delayMs: CONN_LOST_RETRY_DELAY_MS };
+}
+
+/** The same question without its session, after an answer of nothing. */
+export const planWithoutSession = (run: ClaudeRun): NextRun => ({
+  payload: { ...withSoFar(run), emptyRetry: true },
+  forceNoResume: true,
+  attempt: 0,
+  delayMs: 0,
+  failure: friendlyClaudeError(run.stderr),
+});
+
+const isSessionMissing = ({ usedResume }: ClaudeRun, text: string, result?: Frame): boolean =>
+  usedResume &&
+  (result?.startup_failure_reason === 'resume_target_not_found' || /no conversation found/i.test(text));
+
+export const questionOf = ({ soFar, prompt }: ClaudeTurnPayload): string => soFar?.question ?? prompt;
+
+function withSoFar(run: ClaudeRun): ClaudeTurnPayload {
+  const { payload, shown, gotText, hadTool, spent } = run;
+  const question = questionOf(payload);
+  return {
+    ...payload,
+    soFar: { question, shown, gotText, hadTool, spent, answeredAttempts: answeredAttempts(run) },
+  };
+}
+
+/** Goes on in the very session that broke. A turn that never reached one, and a compaction, are asked again. */
+function continued({ sessionId }: ClaudeRun, again: NextRun): NextRun {
+  const { payload } = again;
+  if (!sessionId || payload.compact) return again;
+  const prompt = agent('main.claude.connLostContinue');
+  const opts = { ...payload.opts, sessionId, fork: false };
+  return { ...again, forceNoResume: false, payload: { ...payload, prompt, bare: true, opts } };
+}
+
+/** After the failed process has closed: the window is free, and the turn goes on after the pause. */
+export function scheduleNext(run: ClaudeRun, next: NextRun): void {
+  const { core, event, win, sessionId } = run;
+  const { payload, forceNoResume, attempt, delayMs, failure } = next;
+  const timer = setTimeout(() => {
+    if (event.sender.isDestroyed()) buryRetry(core, win, 'failed');
+    else {
+      win.pendingRetry = undefined;
+      core.runClaudeAsk(event, payload, forceNoResume, attempt);
+    }
+    core.syncPower();
+  }, delayMs);
+  timer.unref();
+  win.pendingRetry = { payload, sender: event.sender, sessionId, failure, timer };
+}
+
+/** Ends a turn in its pause: one terminal to the window, one report to the queue. False when there was none. */
+export function buryRetry(
+  core: ClaudeCore,
+  win: ClaudeWin | undefined,
+  end: 'stopped' | 'steered' | 'failed',
+): boolean {
+  const retry = win?.pendingRetry;
+  if (!retry) return false;
+  win.pendingRetry = undefined;
+  clearTimeout(retry.timer);
+  const { id } = retry.payload;
+  const terminals = {
+    stopped: { id, type: 'done', text: STOP_MARK },
+    steered: { id, type: 'done', text: '', steer: true },
+    failed: { id, type: 'error', text: retry.failure },
+  };
+  sendTo(retry.sender, terminals[end]);
+  reportCut(core, retry.payload, end !== 'failed', retry.sessionId);
+  return true;
+}

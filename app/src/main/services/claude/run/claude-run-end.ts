@@ -1,0 +1,170 @@
+import { STOP_MARK } from '../../../../shared/claude-stream.ts';
+import { t } from '../../../core/i18n.ts';
+import { log } from '../../../core/log.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import type { EngineAnswer, InjectFrame } from '../../outbox/engine-port.ts';
+import type { Frame } from '../claude-types.ts';
+import { buildUserFrame } from '../launch/claude-user-frame.ts';
+import { stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
+import { extractUsage, spentWith } from '../stream/claude-usage-ctx.ts';
+import { friendlyClaudeError } from './claude-errors.ts';
+import { clearIdle, noteLife } from './claude-idle.ts';
+import { graceKill } from './claude-kill.ts';
+import { endRelayHold, holdForRelays, recallRelays, relayMessage } from './claude-relay.ts';
+import { planNext, planWithoutSession, questionOf } from './claude-retry.ts';
+import { closeStdin, send, writeFrame } from './claude-run-io.ts';
+import { type ClaudeRun, isCurrent, isOver, isStopped, type NextRun } from './claude-run-state.ts';
+import { flushStream } from './claude-run-text.ts';
+import { endSubWait, holdForSubAgents, noteReportTaken } from './claude-sub-wait.ts';
+
+/** The program's `result`: one answer is over. `is_error` decides, since failures of the service come as "success". */
+export function endOfAnswer(run: ClaudeRun, result: Frame): void {
+  flushStream(run);
+  run.spent = spentWith(result, run.spent);
+  noteReportTaken(run, result);
+  if (isStopped(run)) endStopped(run);
+  else if (result.is_error)
+    giveUp(run, resultText(result) || run.stderr || t('main.claude.noReason'), result);
+  else {
+    run.result = result;
+    settle(run);
+    return;
+  }
+  release(run);
+}
+
+function resultText({ result, errors }: Frame): string {
+  if (typeof result === 'string' && result.trim()) return result;
+  return Array.isArray(errors) ? errors.filter((error) => typeof error === 'string').join('\n') : '';
+}
+
+/** What may still stand between a result and the end of the turn; each hold comes back here when it is over. */
+function settle(run: ClaudeRun): void {
+  const { payload } = run;
+  if (isOver(run) || !run.result) return;
+  if (!payload.compact) {
+    const again = () => settle(run);
+    if (holdForRelays(run, again)) return;
+    if (isEmpty(run) && isCurrent(run) && !payload.emptyRetry && !payload.bare) {
+      logEmptyResult(run, run.result);
+      handOver(run, planWithoutSession(run));
+      release(run);
+      return;
+    }
+    if (holdForSubAgents(run, again)) return;
+    const word = askDoor(run);
+    if (word) {
+      // An agent that makes nothing of the word ends with this result all the same.
+      void word.then((held) => held || settle(run));
+      return;
+    }
+  }
+  deliver(run);
+  release(run);
+}
+
+const isEmpty = ({ gotText, hadTool }: ClaudeRun) => !gotText && !hadTool;
+
+function logEmptyResult({ id, usedResume, payload, subAgentContinued }: ClaudeRun, result: Frame): void {
+  const facts = { id, usedResume, hadSession: Boolean(payload.opts.sessionId), subAgentContinued };
+  log('[claude] пустой ответ:', JSON.stringify(facts), redactSecrets(resultText(result)).slice(0, 300));
+}
+
+/** The answer door judges once; with its word the agent writes on in the same turn. A failing door changes nothing. */
+function askDoor(run: ClaudeRun): Promise<boolean> | undefined {
+  if (run.judged || !run.shown) return undefined;
+  run.judged = true;
+  const handToAgent = (word: string) => !isOver(run) && writeFrame(run, buildUserFrame(word));
+  try {
+    const fields = { providerId: 'claude', requestId: run.id, text: run.shown } as const;
+    const asked = run.core.ports.holdWordForAnswer({
+      ...fields,
+      question: questionOf(run.payload),
+      handToAgent,
+    });
+    return asked?.then(Boolean, () => false);
+  } catch {
+    return undefined;
+  }
+}
+
+export function deliver(run: ClaudeRun): void {
+  if (!run.result) return;
+  const { compacted, payload, sessionId } = run;
+  const usage = extractUsage(run.result, run.lastUsage, run.lastModel, run.spent);
+  const compact = compacted ?? { ok: false, error: redactSecrets(resultText(run.result)) };
+  run.clean = true;
+  finish(run, { type: 'done', text: '', sessionId, usage, ...(payload.compact && { compact }) });
+}
+
+/** The one terminal of a turn. */
+function finish(
+  run: ClaudeRun,
+  terminal: { type: 'done' | 'error'; text: string } & Record<string, unknown>,
+): void {
+  if (run.finished) return;
+  leave(run);
+  run.finished = true;
+  // Messages that waited for a compaction go out on its end: its process must have left the window by then.
+  if (run.payload.compact) run.lastWord = () => send(run, terminal);
+  else send(run, terminal);
+}
+
+/** Another process goes on with the turn: the window sees no end, and the queue hears of none. */
+function handOver(run: ClaudeRun, next: NextRun): void {
+  leave(run);
+  stopLiveSubAgents(run, t('main.claude.subReasonRetry'));
+  run.next = next;
+}
+
+function leave(run: ClaudeRun): void {
+  clearIdle(run);
+  endRelayHold(run);
+  endSubWait(run);
+  // After the person's stop the queue drops them with their question.
+  if (!isStopped(run)) recallRelays(run);
+  if (isCurrent(run)) run.core.ports.permissions.cancelFor(run.iid, 'turn-end');
+}
+
+export function endStopped(run: ClaudeRun): void {
+  if (run.proc.stoppedByUser) finish(run, { type: 'done', text: STOP_MARK, interrupted: true });
+  else finish(run, { type: 'done', text: '', steer: true });
+}
+
+/** An error ends the turn, unless it may quietly go on. */
+export function giveUp(run: ClaudeRun, text: string, result?: Frame): void {
+  const next = isCurrent(run) && !isStopped(run) ? planNext(run, text, result) : undefined;
+  if (next) handOver(run, next);
+  else fail(run, friendlyClaudeError(text));
+}
+
+export function fail(run: ClaudeRun, text: string): void {
+  const error = redactSecrets(text);
+  if (run.payload.compact) finish(run, { type: 'done', text: '', compact: { ok: false, error } });
+  else finish(run, { type: 'error', text: error });
+}
+
+/** A closed input lets the program exit. */
+function release(run: ClaudeRun): void {
+  closeStdin(run);
+  graceKill(run);
+}
+
+/** A second message while a result waits for sub-agents is the push that they would have given. */
+export function relay(run: ClaudeRun, message: InjectFrame): EngineAnswer {
+  const receipt = relayMessage(run, message);
+  if (receipt.ok && run.result) {
+    endSubWait(run);
+    noteLife(run);
+    settle(run);
+  }
+  return receipt;
+}
+
+/** The agent speaks after a result: the answer goes on, and the next result decides. */
+export function goOn(run: ClaudeRun): void {
+  log('[claude] ход продолжается после ответа:', run.id);
+  run.result = undefined;
+  endRelayHold(run);
+  endSubWait(run);
+}

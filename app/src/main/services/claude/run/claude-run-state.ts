@@ -1,0 +1,199 @@
+import { makeStreamRedactor, type StreamRedactor } from '../../../core/safe/index.ts';
+import type { ClaudeCore, LaunchedClaude } from '../claude-core.ts';
+import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';
+import type { Spent } from '../stream/claude-usage-ctx.ts';
+
+/** A second message written into the turn. Only the program's echo proves that the agent has it. */
+export interface Relay {
+  readonly steerId: string;
+  state: 'written' | 'acknowledged' | 'answered';
+  /** A result has waited for it once; it never waits twice. */
+  waited: boolean;
+}
+
+export interface SubAgent {
+  readonly agentId: string;
+  readonly label: string;
+  status: 'running' | 'done' | 'failed' | 'stopped';
+  model: string;
+  /** When its last proof of life was sent. */
+  beatAt: number;
+}
+
+/** How the turn goes on in a new process, decided when this one failed. */
+export interface NextRun {
+  readonly payload: ClaudeTurnPayload;
+  readonly forceNoResume: boolean;
+  readonly attempt: number;
+  readonly delayMs: number;
+  /** The error card, should the turn not go on after all. */
+  readonly failure: string;
+}
+
+/** One run of a turn: one child process, from its start until it has closed. */
+export interface ClaudeRun {
+  readonly core: ClaudeCore;
+  readonly event: ClaudeEvent;
+  readonly payload: ClaudeTurnPayload;
+  readonly id: string;
+  readonly iid: string;
+  readonly win: ClaudeWin;
+  readonly proc: ClaudeProc;
+  readonly forceNoResume: boolean;
+  /** Quiet retries of the turn so far. */
+  readonly attempt: number;
+  readonly usedResume: boolean;
+  readonly usedReplayFlag: boolean;
+  readonly redactor: StreamRedactor;
+  readonly guards: Set<NodeJS.Timeout>;
+  /** Open tool calls: a long command is silent for good reason. */
+  readonly openToolIds: Set<string>;
+  /** Questions of the program without an answer; aborted when it takes one back. */
+  readonly questions: Map<string, AbortController>;
+  /** Subjects of tasks that the agent is adding to its list, by tool call. */
+  readonly newTasks: Map<string, string>;
+
+  /** The terminal is decided. */
+  finished: boolean;
+  /** A compaction's terminal, until the process has closed. */
+  lastWord: (() => void) | undefined;
+  next: NextRun | undefined;
+  /** The watchdog ended the process after too long a silence. */
+  idleTimeout: boolean;
+  /** The answer had no end, and the program was killed for it. */
+  endless: boolean;
+  /** A clean final answer was delivered. */
+  clean: boolean;
+  /** The process has closed. */
+  closed: boolean;
+  /** The result that becomes the terminal, unless the agent speaks again. */
+  result: Frame | undefined;
+  judged: boolean;
+  sessionId: string;
+  gotText: boolean;
+  hadTool: boolean;
+  openThink: boolean;
+  /** The message whose words have come piece by piece. */
+  streamedId: unknown;
+  /** Every text sent as `delta`, in order: exactly what the person reads. */
+  shown: string;
+  /** Where in it each block of the streamed message begins. */
+  blockStarts: number[];
+  /** Where the message begins that the program gave up; its next one replaces it. */
+  abandonedFrom: number | undefined;
+  stderr: string;
+  stdinFull: boolean;
+  /** While above 0 the idle watchdog rests: a person or a tool of ours is at work. */
+  permHold: number;
+  /** By all answers of the turn. */
+  spent: Spent | undefined;
+  lastUsage: Frame | undefined;
+  lastModel: string;
+  /** What the program said of a compaction. */
+  compacted: { ok: boolean; postTokens?: number; error?: string } | undefined;
+
+  /** By the uuid of their frames, in the order they were written. */
+  readonly relays: Map<string, Relay>;
+  relayBytes: number;
+  relayHold: { readonly since: number; timer: NodeJS.Timeout; readonly then: () => void } | undefined;
+  noAckLogged: boolean;
+
+  /** By task id. */
+  readonly subAgents: Map<string, SubAgent>;
+  /** Task ids by the tool call that started them. */
+  readonly subAgentCalls: Map<string, string>;
+  /** Running background work by the id of its report; true for a sub-agent. */
+  readonly background: Map<string, boolean>;
+  /** The same, ended: the main agent has yet to hear of it. */
+  readonly reports: Map<string, boolean>;
+  reportTimer: NodeJS.Timeout | undefined;
+  subWait:
+    | { cap: NodeJS.Timeout | undefined; readonly tick: NodeJS.Timeout; readonly then: () => void }
+    | undefined;
+  lastSubAgentTs: number;
+  /** The one push of this turn is spent. */
+  subAgentContinued: boolean;
+  subSpawns: number;
+  subCapNoted: boolean;
+  /** Answers to starts of sub-agents, by label. */
+  readonly subPermissions: Map<string, { readonly toolUseId: string; readonly denied: boolean }[]>;
+}
+
+type Start = Pick<ClaudeRun, 'core' | 'event' | 'payload' | 'win' | 'proc' | 'forceNoResume' | 'attempt'> & {
+  readonly launched: LaunchedClaude;
+};
+
+/** A run that continues a turn begins with what the turn has shown and done. */
+export function newRun({ launched, ...start }: Start): ClaudeRun {
+  const { payload, win } = start;
+  const { shown = '', gotText = false, hadTool = false, spent } = payload.soFar ?? {};
+  return {
+    ...start,
+    id: payload.id,
+    iid: win.instanceId,
+    usedResume: launched.usedResume,
+    usedReplayFlag: launched.usedReplayFlag,
+    redactor: makeStreamRedactor(),
+    guards: new Set(),
+    openToolIds: new Set(),
+    questions: new Map(),
+    newTasks: new Map(),
+    finished: false,
+    lastWord: undefined,
+    next: undefined,
+    idleTimeout: false,
+    endless: false,
+    clean: false,
+    closed: false,
+    result: undefined,
+    judged: false,
+    sessionId: '',
+    gotText,
+    hadTool,
+    openThink: false,
+    streamedId: undefined,
+    shown,
+    blockStarts: [],
+    abandonedFrom: undefined,
+    stderr: '',
+    stdinFull: false,
+    permHold: 0,
+    spent,
+    lastUsage: undefined,
+    lastModel: '',
+    compacted: undefined,
+    relays: new Map(),
+    relayBytes: 0,
+    relayHold: undefined,
+    noAckLogged: false,
+    subAgents: new Map(),
+    subAgentCalls: new Map(),
+    background: new Map(),
+    reports: new Map(),
+    reportTimer: undefined,
+    subWait: undefined,
+    lastSubAgentTs: 0,
+    subAgentContinued: false,
+    subSpawns: 0,
+    subCapNoted: false,
+    subPermissions: new Map(),
+  };
+}
+
+export const isCurrent = (run: ClaudeRun): boolean => run.win.proc === run.proc;
+
+/** Nothing more of this run belongs into the answer: it has ended, or another run takes the turn over. */
+export const isOver = (run: ClaudeRun): boolean => run.finished || run.next !== undefined;
+
+/** The person ended the turn. */
+export const isStopped = ({ proc }: ClaudeRun): boolean => proc.stoppedByUser || proc.steer;
+
+/** A safety timer that goes with the process. */
+export function armGuard(run: ClaudeRun, delayMs: number, act: () => void): void {
+  const timer = setTimeout(() => {
+    run.guards.delete(timer);
+    act();
+  }, delayMs);
+  timer.unref();
+  run.guards.add(timer);
+}

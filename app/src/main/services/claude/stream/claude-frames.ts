@@ -1,0 +1,128 @@
+import { recordOf } from '../../../../shared/values.ts';
+import { SAFE_ARG } from '../../../core/safe/index.ts';
+import { blocksOf, type Frame } from '../claude-types.ts';
+import { answerToolQuestion, withdrawQuestion } from '../run/claude-permission.ts';
+import { settleRelay } from '../run/claude-relay.ts';
+import { tellQueue } from '../run/claude-report.ts';
+import { endOfAnswer, goOn } from '../run/claude-run-end.ts';
+import { send } from '../run/claude-run-io.ts';
+import { type ClaudeRun, isOver } from '../run/claude-run-state.ts';
+import { beginText, beginThinking, dropAbandoned, feedText, flushStream } from '../run/claude-run-text.ts';
+import { noteReportTaken, noteSubLife } from '../run/claude-sub-wait.ts';
+import { noteCompaction } from './claude-compaction.ts';
+import { notePlanCall, notePlanResult } from './claude-plan.ts';
+import { noteTask, showSubAgentFrame } from './claude-sub-agents.ts';
+import { toolDoneMsg, toolStepMsg } from './claude-tool-labels.ts';
+
+export function handleFrame(run: ClaudeRun, frame: Frame): void {
+  noteSession(run, frame);
+  if (frame.isReplay) {
+    noteEcho(run, frame);
+    return;
+  }
+  if (frame.type === 'control_request' && recordOf(frame.request).subtype === 'can_use_tool') {
+    answerToolQuestion(run, frame);
+    return;
+  }
+  if (frame.type === 'control_cancel_request') withdrawQuestion(run, String(frame.request_id));
+  if (frame.type === 'system' && String(frame.subtype).startsWith('task_')) {
+    noteTask(run, frame);
+    noteSubLife(run);
+    return;
+  }
+  // After the terminal only the life of background agents is of interest: the process stays for them.
+  if (isOver(run) && !frame.parent_tool_use_id) return;
+  if (frame.parent_tool_use_id) {
+    if (!isOver(run)) showSubAgentFrame(run, frame);
+    // After the steps: an open command sets how long a silence may last.
+    noteSubLife(run);
+    return;
+  }
+  if (run.result && isSpeech(frame)) goOn(run);
+  HANDLERS[String(frame.type)]?.(run, frame);
+}
+
+const isSpeech = ({ type, subtype }: Frame) =>
+  type === 'assistant' || type === 'stream_event' || (type === 'system' && subtype === 'init');
+
+const HANDLERS: Readonly<Record<string, (run: ClaudeRun, frame: Frame) => void>> = {
+  stream_event: handlePartial,
+  assistant: handleAssistant,
+  user: handleToolResults,
+  system: noteCompaction,
+  rate_limit_event: (run, frame) => send(run, { type: 'ratelimit', info: frame.rate_limit_info }),
+  result: endOfAnswer,
+};
+
+/** The first session id is the program's proof that the turn started; an error result proves nothing. */
+function noteSession(run: ClaudeRun, frame: Frame): void {
+  const sessionId = String(frame.session_id ?? '');
+  if (run.sessionId || !SAFE_ARG.test(sessionId) || (frame.type === 'result' && frame.is_error)) return;
+  run.sessionId = sessionId;
+  const native = { claudeSessionId: sessionId };
+  tellQueue(() => run.core.ports.outbox.turnConfirmed('claude', run.id, native));
+}
+
+/** An echo is no message: it proves that the agent has one of ours, or has heard of background work. */
+function noteEcho(run: ClaudeRun, frame: Frame): void {
+  noteReportTaken(run, frame);
+  settleRelay(run, String(frame.uuid));
+}
+
+function handlePartial(run: ClaudeRun, frame: Frame): void {
+  const event = recordOf(frame.event);
+  const begun = event.type === 'content_block_start' ? recordOf(event.content_block).type : undefined;
+  const delta = recordOf(event.delta);
+  if (event.type === 'message_start') {
+    dropAbandoned(run);
+    run.streamedId = recordOf(event.message).id;
+    run.blockStarts = [];
+  }
+  if (begun) {
+    flushStream(run);
+    run.blockStarts[Number(event.index)] = run.shown.length;
+  }
+  if (begun === 'thinking') beginThinking(run);
+  else if (begun === 'text') beginText(run);
+  else if (delta.type === 'text_delta' && typeof delta.text === 'string') feedText(run, delta.text);
+  else if (event.type === 'message_stop') {
+    flushStream(run);
+    run.abandonedFrom = run.blockStarts[Number(recordOf(frame.abandoned_blocks).from_block_index)];
+  }
+}
+
+function handleAssistant(run: ClaudeRun, frame: Frame): void {
+  const { id, model, usage } = recordOf(frame.message);
+  // The program's own notes come under a made-up model.
+  const isModels = typeof model === 'string' && model !== '<synthetic>';
+  if (isModels) run.lastModel = model;
+  if (isModels && usage) run.lastUsage = recordOf(usage);
+  // After lost connections the program asks without streaming: that answer comes in one piece.
+  const isWhole = isModels && id !== run.streamedId && !frame.aborted;
+  for (const block of blocksOf(frame)) {
+    if (block.type === 'text' && isWhole && typeof block.text === 'string') {
+      dropAbandoned(run);
+      beginText(run);
+      feedText(run, block.text);
+      flushStream(run);
+    }
+    if (block.type !== 'tool_use') continue;
+    // The last word is still held back: it belongs before the step.
+    flushStream(run);
+    const step = toolStepMsg(block);
+    run.openToolIds.add(step.toolId);
+    run.hadTool = true;
+    send(run, step);
+    notePlanCall(run, block);
+  }
+}
+
+function handleToolResults(run: ClaudeRun, frame: Frame): void {
+  for (const block of blocksOf(frame)) {
+    if (block.type !== 'tool_result') continue;
+    const done = toolDoneMsg(block);
+    run.openToolIds.delete(done.toolId);
+    send(run, done);
+    notePlanResult(run, block, frame.tool_use_result);
+  }
+}

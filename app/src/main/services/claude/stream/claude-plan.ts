@@ -1,0 +1,39 @@
+import type { PlanItem } from '../../../../shared/claude-stream.ts';
+import { recordOf } from '../../../../shared/values.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import type { Frame } from '../claude-types.ts';
+import { send } from '../run/claude-run-io.ts';
+import type { ClaudeRun } from '../run/claude-run-state.ts';
+import { createdTaskId, createTaskPlan, planItems, type TaskPlan } from './plan-items.ts';
+
+/** The agent's list goes to the window's plan board, whole, each time it changes. */
+export function notePlanCall(run: ClaudeRun, { id, name, input }: Frame): void {
+  const { todos, subject, ...change } = recordOf(input);
+  if (name === 'TodoWrite' && Array.isArray(todos))
+    show(
+      run,
+      planItems(todos.map(recordOf), ({ content }) => String(content ?? '')),
+    );
+  // The task gets its number with the result.
+  if (name === 'TaskCreate' && typeof subject === 'string') run.newTasks.set(String(id), subject);
+  if (name === 'TaskUpdate') show(run, taskPlan(run).update({ ...change, subject }));
+}
+
+export function notePlanResult(run: ClaudeRun, block: Frame, structured: unknown): void {
+  const toolId = String(block.tool_use_id);
+  const subject = run.newTasks.get(toolId);
+  if (!run.newTasks.delete(toolId) || !subject || block.is_error) return;
+  const taskId = createdTaskId(structured, block.content);
+  if (taskId) show(run, taskPlan(run).add(taskId, subject));
+}
+
+function show(run: ClaudeRun, items: readonly PlanItem[] | undefined): void {
+  if (items)
+    send(run, { type: 'todo', items: items.map((item) => ({ ...item, text: redactSecrets(item.text) })) });
+}
+
+/** The list lives in the agent's session: a new one starts a new plan. */
+function taskPlan({ win, sessionId }: ClaudeRun): TaskPlan {
+  if (win.taskPlan?.sessionId !== sessionId) win.taskPlan = { sessionId, plan: createTaskPlan() };
+  return win.taskPlan.plan;
+}

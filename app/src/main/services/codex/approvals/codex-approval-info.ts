@@ -1,0 +1,128 @@
+import { isAbsolute } from 'node:path';
+import { cmdParse } from '../../../../shared/cmd-parse.ts';
+import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
+import { baseName, isSecretFile } from '../../../core/safe/index.ts';
+import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
+import { commandBulkSafe, commandTargetTaken } from '../../access/bulk-safe.ts';
+import { getPolicy } from '../../access/perm-policy.ts';
+import { outsideReadable } from '../../engines/claude-cage.ts';
+import { isWritablePath } from '../../files/index.ts';
+import type { Frame } from '../server/codex-frames.ts';
+import { cmdShellBody, cmdText, codexCmdLabel } from '../stream/codex-cmd-labels.ts';
+import type { CodexTurn } from '../turn/codex-turn.ts';
+import type { CardInfo } from './codex-door.ts';
+
+const DETAIL_CHARS = 500;
+const SHOWN_FILES = 3;
+/** The kinds of change that take no file away. */
+const PATCH_SAFE_KINDS: ReadonlySet<string> = new Set(['add', 'update']);
+/** Deeper shapes than the real ones aren't examined, so they are never let through in bulk. */
+const PATCH_SCAN_DEPTH = 3;
+
+/** What a card says of an approval; `params` hold the announced action, not the request's own copy. */
+export function approvalCardInfo(
+  method: string,
+  params: Frame,
+  isProtected: (path: string) => boolean,
+): CardInfo {
+  const item = recordOf(params.item);
+  const raw = params.command ?? item.command;
+  const command = cmdText(raw);
+  if (command) return commandInfo(raw, command, textOf(params.cwd) || textOf(item.cwd));
+  const changes = params.fileChanges ?? params.changes ?? item.changes;
+  const files = changedFiles(changes);
+  if (files.length > 0 || /applyPatch|fileChange/i.test(method)) return editInfo(changes, files, isProtected);
+  const input = isRecord(params.arguments) ? params.arguments : params;
+  return { kind: 'tool', label: method, detail: '', input };
+}
+
+function commandInfo(raw: unknown, command: string, folder: string): CardInfo {
+  const argv = Array.isArray(raw) ? raw.map((word) => String(word ?? '')) : undefined;
+  const cwd = folder || undefined;
+  return {
+    kind: 'command',
+    label: codexCmdLabel(command),
+    detail: command,
+    bulkSafe: commandBulkSafe(argv ?? command, { cwd, isSafePath: isWritablePath }),
+    dstTaken: commandTargetTaken(argv ?? command, { cwd }),
+    ...(argv && { argv }),
+  };
+}
+
+function editInfo(changes: unknown, files: string[], isProtected: (path: string) => boolean): CardInfo {
+  const names = files.slice(0, SHOWN_FILES).map(baseName);
+  const isInside = files.every((file) => isWritablePath(file) && !isProtected(file));
+  return {
+    kind: 'edit',
+    label: names.join(', ') || t('main.perm.editFiles'),
+    detail: files.join('\n').slice(0, DETAIL_CHARS),
+    bulkSafe: files.length > 0 && isInside && patchBulkSafe(changes),
+  };
+}
+
+function changedFiles(changes: unknown): string[] {
+  const paths = Array.isArray(changes)
+    ? changes.map((change) => textOf(recordOf(change).path))
+    : Object.keys(recordOf(changes));
+  return paths.filter(Boolean);
+}
+
+/** True when a patch only adds and changes files, each in its place. */
+export function patchBulkSafe(changes: unknown): boolean {
+  const all = Array.isArray(changes) ? changes : Object.values(recordOf(changes));
+  return all.length > 0 && all.every((each) => PATCH_SAFE_KINDS.has(kindName(each, 0)) && !hasMove(each, 0));
+}
+
+/** A change names its kind in `type`, in `kind`, or as its only member. */
+function kindName(change: unknown, depth: number): string {
+  if (typeof change === 'string') return change.trim().toLowerCase();
+  if (!isRecord(change) || depth > PATCH_SCAN_DEPTH) return '';
+  const named = change.type ?? change.kind;
+  if (named !== undefined) return kindName(named, depth + 1);
+  const [only = '', ...more] = Object.keys(change);
+  return more.length > 0 ? '' : only.toLowerCase();
+}
+
+function hasMove(change: unknown, depth: number): boolean {
+  if (typeof change !== 'object' || change === null) return false;
+  if (depth > PATCH_SCAN_DEPTH) return true;
+  const { move_path, movePath } = change as Frame;
+  if ((move_path ?? movePath ?? null) !== null) return true;
+  return Object.values(change).some((member) => hasMove(member, depth + 1));
+}
+
+type Rights = Pick<CodexTurn, 'level' | 'autonomous'>;
+
+/** The person's word now, not at the turn's start. */
+export const isAutonomous = ({ autonomous }: Rights): boolean => autonomous && getPolicy('codex') === 'auto';
+
+/** Whether this turn may read outside the enabled folders without asking, and what. */
+export const readAnywhereOf = (turn: Rights): ((path: string) => boolean) | undefined =>
+  turn.level === 'full' && isAutonomous(turn) ? outsideReadable : undefined;
+
+/** Whether the person must see a card also in the autonomous mode. */
+export function approvalAlwaysAsk(info: CardInfo | undefined, turn: Rights): boolean {
+  if (!info) return true;
+  if (info.kind === 'edit') return info.bulkSafe !== true;
+  const readAnywhere = readAnywhereOf(turn);
+  const deps = {
+    isSafePath: isWritablePath,
+    isSecretPath: isSecretFile,
+    parseCmd: cmdParse,
+    ...(readAnywhere && { readAnywhere }),
+  };
+  if (info.kind === 'command') {
+    const targetTaken = info.dstTaken === true;
+    return alwaysAsk(
+      'command',
+      { command: cmdShellBody(info.argv ?? info.detail) },
+      { ...deps, targetTaken },
+    );
+  }
+  const readOnly = info.readOnly === true;
+  return alwaysAsk('tool', { outsideTool: true, paths: toolPathOperands(info.input), readOnly }, deps);
+}
+
+export const absoluteTargets = (input: unknown): string[] =>
+  toolPathOperands(input).filter((path) => isAbsolute(path));

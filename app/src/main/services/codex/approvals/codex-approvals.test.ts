@@ -1,0 +1,140 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import * as permPolicy from '../../access/perm-policy.ts';
+import { configurePlaces } from '../../files/index.ts';
+import { engineOn, type TestEngine } from '../testing/codex-fixture.ts';
+import { type ScriptedServer, scriptedServer, turnFrames } from '../testing/codex-server-fixture.ts';
+import { patchBulkSafe } from './codex-approval-info.ts';
+import type { CardAnswer, DoorCheck, PermissionCards } from './codex-door.ts';
+
+let data: string;
+let project: string;
+let engine: TestEngine;
+let server: ScriptedServer;
+
+beforeEach(() => {
+  data = tempFolder();
+  vi.stubEnv('VARNOLT_USER_DATA', data);
+  project = join(data, 'project');
+  mkdirSync(project);
+  configurePlaces({ getEnabledRoots: () => [project] });
+});
+afterEach(() => {
+  engine.killAppServer();
+  configurePlaces({ getEnabledRoots: () => [] });
+  vi.unstubAllEnvs();
+  permPolicy.init();
+});
+
+interface Scene {
+  readonly mode?: 'ask' | 'auto';
+  readonly level?: string;
+  readonly command?: string;
+  /** The door's word before a card, and after a yes. */
+  readonly held?: string;
+  readonly heldAfter?: string;
+  readonly check?: Partial<DoorCheck>;
+  readonly answer?: CardAnswer;
+}
+
+/** One command from its announcement to its answer: the decision, the cards shown, and what the agent was told. */
+async function played({ mode = 'ask', level = 'folder', command = 'make', ...scene }: Scene) {
+  writeFileSync(join(data, 'perm-policy.json'), JSON.stringify({ policy: { codex: mode } }));
+  permPolicy.init();
+  const cards: string[] = [];
+  const { held, heldAfter, answer = { allow: false } } = scene;
+  const check: DoorCheck = Object.assign(() => heldAfter, {
+    requiresPermission: false,
+    holdBeforeCard: () => held,
+    ...scene.check,
+  });
+  const asking: PermissionCards = {
+    async request({ detail }) {
+      cards.push(detail);
+      return answer;
+    },
+    stepCardFields: () => undefined,
+    isApproved: (_check, { allow, closedReason }, isLive) => allow && !closedReason && isLive,
+    approvedWord: (again) => again(),
+    refusalWord: (_check, { message }) => message,
+  };
+  server = scriptedServer({
+    'turn/start': () => ({ result: { turn: { id: 'n', status: 'inProgress' } } }),
+    'turn/steer': () => ({ result: {} }),
+  });
+  const door = {
+    prepareStepPermission: () => check,
+    prepareChangePermission: () => check,
+    holdWordForStep: () => held,
+    holdWordForPatch: () => held,
+    isProtectedTarget: () => false,
+  };
+  engine = engineOn(server.launch, { door, cards: asking });
+  await engine.start('hi', { sandbox: level }).confirmed;
+  const item = { id: 'c1', type: 'commandExecution', command, cwd: project };
+  const params = { threadId: 'thread-1', turnId: 'n', itemId: 'c1', environmentId: 'local' };
+  server.say(turnFrames('thread-1', 'n').begins(item), {
+    id: 0,
+    method: 'item/commandExecution/requestApproval',
+    params,
+  });
+  const reply = () => server.heard.find(({ id, method }) => id === 0 && !method);
+  await expect.poll(() => reply()).toBeDefined();
+  const { decision } = (reply()?.result ?? {}) as { decision?: string };
+  const told = server.asked('turn/steer').map(({ params: steer }) => JSON.stringify(steer));
+  return { decision, cards, told: told.join() };
+}
+
+test.each<[string, Scene, string, number, RegExp]>([
+  ['a yes', { answer: { allow: true } }, 'accept', 1, /^$/],
+  ['a no with the person’s words', { answer: { allow: false, message: 'use npm' } }, 'decline', 1, /use npm/],
+  ['a card closed by a stop', { answer: { allow: true, closedReason: 'stop' } }, 'decline', 1, /^$/],
+  ['what the door holds is never asked', { held: 'Not now' }, 'decline', 0, /Not now/],
+  [
+    'a yes that the door takes back',
+    { answer: { allow: true }, heldAfter: 'It changed' },
+    'decline',
+    1,
+    /It changed/,
+  ],
+  ['a proven read', { command: 'ls', check: { readOnly: true } }, 'accept', 0, /^$/],
+  ['a read of a secret', { command: 'cat .env', check: { readOnly: true } }, 'decline', 1, /^$/],
+  ['autonomy', { mode: 'auto' }, 'accept', 0, /^$/],
+  ['autonomy before a deletion', { mode: 'auto', command: 'rm -rf src' }, 'decline', 1, /^$/],
+  [
+    'autonomy where the step needs the person',
+    { mode: 'auto', check: { requiresPermission: true } },
+    'decline',
+    1,
+    /^$/,
+  ],
+  ['a planning turn', { level: 'plan', answer: { allow: true } }, 'decline', 0, /Planning/],
+  ['a read while planning', { level: 'plan', command: 'ls', check: { readOnly: true } }, 'accept', 0, /^$/],
+])('%s', async (_name, scene, decision, cards, told) => {
+  const seen = await played(scene);
+  expect(seen).toMatchObject({ decision, told: expect.stringMatching(told) });
+  expect(seen.cards).toHaveLength(cards);
+});
+
+const deep = { type: 'update', a: { b: { c: { d: {} } } } };
+
+test.each<[unknown, boolean]>([
+  [{ '/p/a': { type: 'update', unified_diff: '', move_path: null } }, true],
+  [{ '/p/a': { type: 'update', unified_diff: '', move_path: '/p/b' } }, false],
+  [[{ path: '/p/a', kind: { type: 'add' }, diff: '' }], true],
+  [
+    [
+      { path: '/p/a', kind: { type: 'add' } },
+      { path: '/p/b', kind: 'delete' },
+    ],
+    false,
+  ],
+  [[{ add: { content: 'x' } }], true],
+  [[deep], false],
+  [[], false],
+  ['update', false],
+])('a patch that only adds and changes: %j', (changes, isSafe) =>
+  expect(patchBulkSafe(changes)).toBe(isSafe),
+);

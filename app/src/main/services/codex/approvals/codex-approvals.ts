@@ -1,0 +1,245 @@
+import { messageOf } from '../../../../shared/errors.ts';
+import { textOf } from '../../../../shared/values.ts';
+import { warn } from '../../../core/log.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import type { CodexCore } from '../codex-core.ts';
+import type { Frame } from '../server/codex-frames.ts';
+import { doorWordToCodex } from '../stream/codex-answer.ts';
+import { cmdShellBody, cmdText } from '../stream/codex-cmd-labels.ts';
+import { mcpCallName } from '../stream/codex-item-outcomes.ts';
+import { holdTurnIdle, releaseTurnIdle } from '../turn/codex-idle.ts';
+import type { CodexTurn } from '../turn/codex-turn.ts';
+import {
+  absoluteTargets,
+  approvalAlwaysAsk,
+  approvalCardInfo,
+  isAutonomous,
+  readAnywhereOf,
+} from './codex-approval-info.ts';
+import type { CardAnswer, CardInfo, DoorCheck, PatchDoorFields, StepDoorFields, Word } from './codex-door.ts';
+import { stepFields } from './codex-evidence.ts';
+import type { McpApproval } from './codex-mcp-approvals.ts';
+
+const PLAN_TOOLS =
+  'The "Planning" access level does not run outside tools. Nothing was run; ask the person to switch the level if the tool is needed.';
+const PLAN_STEPS =
+  'The "Planning" access level changes no files and runs only commands that read. Nothing was run; ask the person to switch the level if this is needed.';
+const GPT_STEPS =
+  'In this chat no files are changed and only commands that read are run. Nothing was run; give the text in your answer.';
+
+/** An action on its way to its one answer. */
+interface Action {
+  readonly turn: CodexTurn;
+  readonly itemId: string;
+  readonly info: CardInfo;
+  readonly check: DoorCheck;
+  /** Of a command: a yes to a whole class of actions is judged by them. */
+  readonly fields?: StepDoorFields;
+  /** The door's judgement when nobody will be asked. */
+  judge(): Word;
+  reply(allowed: boolean): void;
+}
+
+const stepsOf = ({ ports }: CodexCore, turn: CodexTurn) => ports.evidence?.stepsOf(turn);
+
+/** The answer goes out first: a word may not overtake the refusal it explains. */
+function refuse(core: CodexCore, { turn, itemId, reply }: Action, word: Word, isHeld = false) {
+  if (isHeld) stepsOf(core, turn)?.hold(itemId);
+  reply(false);
+  void doorWordToCodex(core, turn, word);
+}
+
+/** The door first, then the mode, then the person. */
+function decide(core: CodexCore, action: Action): void {
+  const { turn, info, check, reply } = action;
+  const isRead = info.kind === 'command' && check.readOnly === true && !check.requiresPermission;
+  const closed = isRead ? undefined : closedBy(turn, info);
+  if (closed) {
+    refuse(core, action, closed);
+    return;
+  }
+  const isFree = isAutonomous(turn) && !check.requiresPermission && !approvalAlwaysAsk(info, turn);
+  const isHarmless = isRead && !approvalAlwaysAsk(info, turn);
+  const word = isFree || isHarmless ? action.judge() : check.holdBeforeCard?.();
+  if (word) refuse(core, action, word, true);
+  else if (isFree || isHarmless) reply(true);
+  else void askApprovalPermission(core, action);
+}
+
+/** What the turn's rights rule out, whatever the person would say now. */
+function closedBy({ level, ag }: CodexTurn, { kind }: CardInfo): string | undefined {
+  if (level === 'plan') return kind === 'tool' ? PLAN_TOOLS : PLAN_STEPS;
+  return ag === 'gpt' && kind !== 'tool' ? GPT_STEPS : undefined;
+}
+
+/** Asks the person on a card. A yes is judged once more: the world may have changed while they thought. */
+async function askApprovalPermission(core: CodexCore, action: Action): Promise<void> {
+  const { turn, info, check, reply } = action;
+  const { cards } = core.ports;
+  if (!cards) {
+    refuse(core, action, undefined);
+    return;
+  }
+  const { instanceId, wc } = turn;
+  let answer: CardAnswer;
+  holdTurnIdle(turn);
+  try {
+    const fields = cards.stepCardFields(check, info.bulkSafe === true);
+    answer = await cards.request({ agent: 'codex', instanceId, wc, ...info, ...fields });
+  } catch (error) {
+    refuseOnCheckFailure(core, action, error);
+    return;
+  } finally {
+    releaseTurnIdle(core, turn);
+  }
+  try {
+    if (!cards.isApproved(check, answer, !turn.finished)) {
+      refuse(core, action, cards.refusalWord(check, answer));
+      return;
+    }
+    const word = cards.approvedWord(check, answer, action.fields);
+    if (word) refuse(core, action, word, true);
+    else reply(true);
+  } catch (error) {
+    refuseOnCheckFailure(core, action, error);
+  }
+}
+
+function refuseOnCheckFailure(core: CodexCore, action: Action, error: unknown): void {
+  warn('[codex] шаг не проверен:', redactSecrets(messageOf(error)));
+  refuse(core, action, undefined, true);
+}
+
+/** A command: judged by what the login shell will run, not by the shell. */
+export function askCommand(
+  core: CodexCore,
+  method: string,
+  bound: Frame,
+  turn: CodexTurn,
+  reply: (allowed: boolean) => void,
+): void {
+  const { door } = core.ports;
+  if (!door) {
+    reply(false);
+    return;
+  }
+  const itemId = textOf(bound.itemId) || textOf(bound.callId);
+  const command = cmdText(bound.command);
+  const cwd = textOf(bound.cwd);
+  const fields: StepDoorFields = {
+    ...stepFields(turn, itemId),
+    stepId: itemId,
+    command,
+    executionContext: { cwd },
+    effectCommand: cmdShellBody(bound.command),
+    stepTargets: cwd ? [cwd] : [],
+    readAnywhere: readAnywhereOf(turn),
+    steps: stepsOf(core, turn),
+    userText: turn.userText,
+  };
+  decide(core, {
+    turn,
+    itemId,
+    info: approvalCardInfo(method, bound, door.isProtectedTarget),
+    check: door.prepareStepPermission(fields),
+    fields,
+    judge: () => door.holdWordForStep(fields),
+    reply(allowed) {
+      // Before the server hears of it: the look at the files has to come first.
+      if (allowed) watchRun(core, turn, fields);
+      reply(allowed);
+    },
+  });
+}
+
+function watchRun(core: CodexCore, turn: CodexTurn, fields: StepDoorFields): void {
+  const { evidence } = core.ports;
+  const { instanceId, wc } = turn;
+  evidence?.watchRun(fields, {
+    stepId: fields.stepId,
+    background: false,
+    readMap: evidence.readMapOfWin(turn),
+    handToAgent: (word) => doorWordToCodex(core, turn, word),
+    card: { agent: 'codex', instanceId, wc },
+  });
+}
+
+export function askFileChange(
+  core: CodexCore,
+  method: string,
+  bound: Frame,
+  turn: CodexTurn,
+  reply: (allowed: boolean) => void,
+): void {
+  const { door, evidence } = core.ports;
+  if (!door) {
+    reply(false);
+    return;
+  }
+  const itemId = textOf(bound.itemId) || textOf(bound.callId);
+  const patch = bound.fileChanges ?? bound.changes;
+  const fields: PatchDoorFields = {
+    ...stepFields(turn, itemId),
+    changes: evidence?.codexPatchChanges(patch),
+    documentMoves: evidence?.codexPatchMoves(patch),
+    readMap: evidence?.readMapOfWin(turn),
+    turnWindow: turn.instanceId,
+    steps: stepsOf(core, turn),
+    userText: turn.userText,
+  };
+  decide(core, {
+    turn,
+    itemId,
+    info: approvalCardInfo(method, bound, door.isProtectedTarget),
+    check: door.prepareChangePermission(fields),
+    judge: () => door.holdWordForPatch(fields),
+    reply,
+  });
+}
+
+/** A call of an outside tool, already bound to what the server announced. */
+export function askMcpTool(
+  core: CodexCore,
+  approval: McpApproval,
+  turn: CodexTurn | undefined,
+  reply: (allowed: boolean) => void,
+): void {
+  const { door, toolServers } = core.ports;
+  const { itemId, server, tool, args } = approval;
+  if (!turn || itemId === null || turn.finished || turn.wc.isDestroyed()) {
+    reply(false);
+    return;
+  }
+  // The person's switch for the use of the screen is the consent.
+  if (toolServers?.isOwnServer(server) && turn.level !== 'plan') {
+    reply(true);
+    return;
+  }
+  if (!door) {
+    reply(false);
+    return;
+  }
+  const callName = mcpCallName(server, tool);
+  const readOnly = toolServers?.isReadOnlyTool(server, tool) === true;
+  const callArgs = JSON.stringify(args ?? null);
+  const fields: StepDoorFields = {
+    ...stepFields(turn, itemId),
+    stepId: itemId,
+    command: JSON.stringify({ tool: callName, input: args }),
+    callName,
+    callArgs,
+    stepTargets: absoluteTargets(args),
+    readAnywhere: readAnywhereOf(turn),
+    steps: stepsOf(core, turn),
+    userText: turn.userText,
+  };
+  const label = toolServers?.toolLabel(server, tool) || `${server}.${tool}`;
+  decide(core, {
+    turn,
+    itemId,
+    info: { kind: 'tool', label, detail: callArgs, input: args, readOnly },
+    check: door.prepareStepPermission(fields),
+    judge: () => door.holdWordForStep(fields),
+    reply,
+  });
+}

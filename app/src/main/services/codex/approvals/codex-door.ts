@@ -1,0 +1,93 @@
+import type { PageHandle } from '../../../core/shell-types.ts';
+import type { StepFields, StepMemory } from './codex-step-memory.ts';
+
+/** English words for the agent; nothing when it may go on. */
+export type Word = string | null | undefined;
+
+interface DoorFields extends StepFields {
+  readonly steps: StepMemory | undefined;
+  readonly userText: string | undefined;
+}
+
+/** One command or tool call as the step door judges it. */
+export interface StepDoorFields extends DoorFields {
+  readonly stepId: string;
+  readonly command: string;
+  /** What will really run, without the login shell around it. */
+  readonly effectCommand?: string;
+  readonly callName?: string;
+  readonly callArgs?: string;
+  readonly executionContext?: { readonly cwd: string };
+  readonly stepTargets: readonly string[];
+  readonly readAnywhere: ((path: string) => boolean) | undefined;
+}
+
+/** A patch as it was announced: its changes of text, or else its moves and deletions. */
+export interface PatchDoorFields extends DoorFields {
+  readonly changes: unknown;
+  readonly documentMoves: unknown;
+  readonly readMap: unknown;
+  readonly turnWindow: string;
+}
+
+/** An action that was looked at. Called after the person's yes it judges once more. */
+export interface DoorCheck {
+  (): Word;
+  /** The action needs the person in itself, in every mode. */
+  readonly requiresPermission: boolean;
+  /** Proven to change nothing. */
+  readonly readOnly?: boolean;
+  readonly reviewText?: string;
+  holdBeforeCard?(): Word;
+  refusal?(answer: CardAnswer): Word;
+}
+
+/** Judges what an agent wants to do before it happens. Its word goes to the agent, never to the person. */
+export interface ActionDoor {
+  prepareStepPermission(fields: StepDoorFields): DoorCheck;
+  holdWordForStep(fields: StepDoorFields): Word;
+  prepareChangePermission(fields: PatchDoorFields): DoorCheck;
+  holdWordForPatch(fields: PatchDoorFields): Word;
+  isProtectedTarget(path: string): boolean;
+}
+
+export interface CardAnswer {
+  readonly allow: boolean;
+  readonly message?: string;
+  readonly closedReason?: string;
+  readonly byClass?: boolean;
+}
+
+export interface CardInfo {
+  readonly kind: 'command' | 'edit' | 'tool';
+  readonly label: string;
+  readonly detail: string;
+  /** The command's words as the server sent them: a path with a space stays one word. */
+  readonly argv?: readonly string[];
+  /** May be allowed together with all of its kind. */
+  readonly bulkSafe?: boolean;
+  /** A copy or move would replace an existing file. */
+  readonly dstTaken?: boolean;
+  readonly input?: unknown;
+  readonly readOnly?: boolean;
+}
+
+/** The person's side: cards, and what their answers mean. */
+export interface PermissionCards {
+  request(
+    card: CardInfo & { readonly agent: 'codex'; readonly instanceId: string; readonly wc: PageHandle },
+  ): Promise<CardAnswer>;
+  stepCardFields(check: DoorCheck, bulkSafe: boolean): object | undefined;
+  isApproved(check: DoorCheck, answer: CardAnswer, isLive: boolean): boolean;
+  /** With the step's fields a yes given to a whole class of actions is judged as well. */
+  approvedWord(check: DoorCheck, answer: CardAnswer, fields?: StepDoorFields): Word;
+  refusalWord(check: DoorCheck, answer: CardAnswer): Word;
+}
+
+/** The person's tool connections and the workspace's own tool servers. */
+export interface ToolServers {
+  toolLabel(server: string, tool: string): string | null | undefined;
+  isReadOnlyTool(server: string, tool: string): boolean;
+  /** The server through which an agent uses the screen. */
+  isOwnServer(server: string): boolean;
+}

@@ -1,0 +1,102 @@
+import { messageOf } from '../../../../shared/errors.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { warn } from '../../../core/log.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import type { CodexCore } from '../codex-core.ts';
+import type { ServerRequest } from '../server/codex-server.ts';
+import { liveTurns } from '../turn/codex-registry.ts';
+import type { CodexTurn } from '../turn/codex-turn.ts';
+import { askCommand, askFileChange, askMcpTool } from './codex-approvals.ts';
+import { bindCommandApproval, bindFileChangeApproval } from './codex-item-facts.ts';
+import { mcpToolApproval, noteMcpAnswer } from './codex-mcp-approvals.ts';
+
+const ASK_IN_WORDS = 'The person was not asked this. Put the question into your answer instead.';
+const NOT_ALLOWED = 'The workspace did not allow this.';
+
+/** The server's words for yes and no, by the form it asked in. A yes covers the one request alone. */
+const APPROVALS: Readonly<Record<string, { readonly ask: typeof askCommand; yes: object; no: object }>> = {
+  'item/commandExecution/requestApproval': {
+    ask: askCommand,
+    yes: { decision: 'accept' },
+    no: { decision: 'decline' },
+  },
+  'item/fileChange/requestApproval': {
+    ask: askFileChange,
+    yes: { decision: 'accept' },
+    no: { decision: 'decline' },
+  },
+  execCommandApproval: {
+    ask: askCommand,
+    yes: { decision: 'approved' },
+    no: { decision: { denied: { rejection: NOT_ALLOWED } } },
+  },
+  applyPatchApproval: {
+    ask: askFileChange,
+    yes: { decision: 'approved' },
+    no: { decision: { denied: { rejection: NOT_ALLOWED } } },
+  },
+};
+
+/** Every request of the server gets one answer: without it the turn would hang there. */
+export function handleServerRequest(core: CodexCore, request: ServerRequest): void {
+  try {
+    answer(core, request);
+  } catch (error) {
+    warn('[codex] запрос сервера не проверен:', redactSecrets(messageOf(error)));
+    decline(core, request);
+  }
+}
+
+/** The method alone says what is asked for; what else a request carries never makes it a command. */
+function answer(core: CodexCore, request: ServerRequest): void {
+  const { id, method, params } = request;
+  const { wire } = core;
+  const turn = requestTurn(core, request);
+  const approval = Object.hasOwn(APPROVALS, method) ? APPROVALS[method] : undefined;
+  if (approval) {
+    const bind = approval.ask === askCommand ? bindCommandApproval : bindFileChangeApproval;
+    const bound = turn && bind(turn, params);
+    const reply = (allowed: boolean) => wire.rpcReply(id, allowed ? approval.yes : approval.no);
+    if (bound) approval.ask(core, method, bound, turn, reply);
+    else decline(core, request);
+    return;
+  }
+  const call = mcpToolApproval(method, params, turn);
+  if (!call) {
+    decline(core, request);
+    return;
+  }
+  askMcpTool(core, call, turn, (allowed) => {
+    noteMcpAnswer(turn, call.itemId, allowed);
+    wire.rpcReply(id, call.reply(allowed));
+  });
+}
+
+function decline({ wire }: CodexCore, { id, method, params }: ServerRequest): void {
+  const approval = Object.hasOwn(APPROVALS, method) ? APPROVALS[method] : undefined;
+  if (approval) wire.rpcReply(id, approval.no);
+  else if (method === 'mcpServer/elicitation/request') wire.rpcReply(id, { action: 'decline' });
+  else if (method === 'item/permissions/requestApproval')
+    wire.rpcReply(id, { permissions: {}, scope: 'turn' });
+  else if (method === 'item/tool/requestUserInput')
+    wire.rpcReply(id, { answers: unanswered(params.questions) });
+  else if (method === 'item/tool/call') wire.rpcReply(id, toolRefusal('TASK_TOOL_UNBOUND'));
+  else wire.rpcRefuse(id, NOT_ALLOWED);
+}
+
+const unanswered = (questions: unknown) =>
+  Object.fromEntries(
+    listOf(questions).map((each) => [textOf(recordOf(each).id), { answers: [ASK_IN_WORDS] }]),
+  );
+
+const toolRefusal = (code: string) => ({
+  contentItems: [{ type: 'inputText', text: JSON.stringify({ ok: false, code }) }],
+  success: false,
+});
+
+/** The live turn that a request names. */
+function requestTurn(core: CodexCore, { params }: ServerRequest): CodexTurn | undefined {
+  const threadId = params.threadId ?? params.conversationId;
+  const turns = liveTurns(core).filter((turn) => turn.threadId === threadId);
+  return params.turnId ? turns.find(({ turnId }) => turnId === params.turnId) : turns[0];
+}

@@ -1,0 +1,36 @@
+import type { ChildProcess } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { buildCodexMcpToml } from '../../engines/codex-config-toml.ts';
+import { codexSkillsFp } from '../../engines/customizations.ts';
+import { codexHomeDir } from '../../engines/engine-homes.ts';
+import { engineBin } from '../../engines/engine-install.ts';
+import { spawnEngine } from '../../engines/engine-process-cage.ts';
+import { enabledRoots } from '../../files/index.ts';
+import { holdCodexTurn } from './codex-hold.ts';
+import { codexEnv, codexServers } from './codex-home.ts';
+import { APP_SERVER_ARGS } from './codex-server.ts';
+
+/** Starts the agent server in its cage; foreign settings hold it, whatever it is needed for. */
+export function launchCodexServer(readAnywhere: boolean): ChildProcess {
+  const env = codexEnv();
+  const held = holdCodexTurn();
+  if (held) throw new Error(held);
+  return spawnEngine('codex', engineBin('codex'), APP_SERVER_ARGS, {
+    env,
+    cwd: workFolder(),
+    stdio: ['pipe', 'pipe', 'ignore'],
+    readAnywhere,
+  });
+}
+
+/** What a server reads only when it starts, and what its cage is built from. */
+export const serverSettings = (): string =>
+  JSON.stringify([buildCodexMcpToml(codexServers()), codexSkillsFp(), enabledRoots()]);
+
+/** Where a turn works when the person has switched no project on. */
+export function workFolder(): string {
+  const folder = join(codexHomeDir(), 'tmp');
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  return folder;
+}

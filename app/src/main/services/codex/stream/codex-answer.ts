@@ -1,0 +1,30 @@
+import type { CodexCore } from '../codex-core.ts';
+import type { CodexTurn } from '../turn/codex-turn.ts';
+
+/** Hands a word of the doors to the agent of a running turn; the person doesn't see it, and it never starts a turn. */
+export async function doorWordToCodex(
+  { wire }: CodexCore,
+  turn: CodexTurn,
+  word: string | null | undefined,
+): Promise<boolean> {
+  if (!word || turn.finished || turn.stopAsked || !turn.turnId) return false;
+  const { threadId, turnId } = turn;
+  const input = [{ type: 'text', text: word }];
+  return wire.rpcSend('turn/steer', { threadId, input, expectedTurnId: turnId }).then(
+    () => true,
+    () => false,
+  );
+}
+
+/** Gives the turn's answer to its judge. */
+export const answerWordToCodex =
+  (core: CodexCore) =>
+  (turn: CodexTurn, text: string, secretInSource: boolean): unknown =>
+    core.ports.holdWordForAnswer({
+      providerId: turn.ag,
+      requestId: turn.ourId,
+      text,
+      question: turn.userText ?? '',
+      secretInSource,
+      handToAgent: (word) => doorWordToCodex(core, turn, word),
+    });

@@ -1,0 +1,157 @@
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { dropOldest } from '../../../core/drop-oldest.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import { planItems } from '../../claude/stream/plan-items.ts';
+import { noteCodexContextWindow } from '../../engines/codex-thread-config.ts';
+import * as threadRules from '../../engines/codex-thread-rules.ts';
+import { notePendingItem } from '../approvals/codex-item-facts.ts';
+import type { CodexCore } from '../codex-core.ts';
+import { eventTurnId, type Frame } from '../server/codex-frames.ts';
+import { noteServerTurn } from '../server/codex-server-turns.ts';
+import { trackCompaction } from '../turn/codex-compact.ts';
+import { friendlyCodexError } from '../turn/codex-errors.ts';
+import { armTurnIdle } from '../turn/codex-idle.ts';
+import { EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns, TOMBSTONE_CAP } from '../turn/codex-registry.ts';
+import { type CodexTurn, send } from '../turn/codex-turn.ts';
+import { threadTotal } from '../turn/codex-turn-bill.ts';
+import { applyTurnStatus, failTurn } from '../turn/codex-turn-end.ts';
+import { answerWordToCodex } from './codex-answer.ts';
+import { CODEX_ITEM_STEPS } from './codex-feed-items.ts';
+import { applyStepItem } from './codex-steps.ts';
+import { applyCollabItem, applySubAgentActivity } from './codex-sub-agents.ts';
+import {
+  applyAgentMessageDelta,
+  beginMessage,
+  completeMessage,
+  dropLostMessages,
+  loseMessages,
+} from './codex-text.ts';
+import { applyReasoningItem, applyReasoningSummaryDelta } from './codex-thinking.ts';
+import { usageOf, windowOf } from './codex-usage.ts';
+
+/** These belong to one turn: they are kept for it while nobody knows which one that is. */
+const OF_A_TURN: ReadonlySet<string> = new Set([
+  'item/started',
+  'item/completed',
+  'item/agentMessage/delta',
+  'item/reasoning/summaryTextDelta',
+  'turn/completed',
+]);
+
+/** A resumed thread repeats the count of its last turn, which must not be taken for the new one. */
+const bindsByThread = (method: string) => method !== 'thread/tokenUsage/updated';
+
+export function handleNotification(core: CodexCore, method: string, params: Frame): void {
+  const threadId = textOf(params.threadId);
+  const turn = turnOf(core, method, params);
+  if (!turn) keepAlive(core, threadId);
+  trackCompaction(core, method, params);
+  const isCompacted = method === 'item/completed' && recordOf(params.item).type === 'contextCompaction';
+  if (method === 'thread/compacted' || isCompacted) threadRules.compacted(threadId);
+  if (method === 'turn/started') noteServerTurn(core, threadId, eventTurnId(params), true);
+  if (method === 'turn/completed') core.childTurns.delete(threadId);
+
+  if (OF_A_TURN.has(method)) {
+    if (turn) applyTurnEvent(core, turn, method, params);
+    else queueEarlyEvent(core, method, params);
+  } else if (method === 'thread/tokenUsage/updated')
+    applyUsage(core, turn, threadId, recordOf(params.tokenUsage));
+  else if (turn && method === 'turn/plan/updated') applyPlan(turn, params);
+  else if (turn && method === 'error') applyError(core, turn, params);
+}
+
+/** Every word of the server proves that it lives; one without an address speaks for all turns. */
+function keepAlive(core: CodexCore, threadId: string): void {
+  for (const turn of liveTurns(core)) if (!threadId || turn.threadId === threadId) armTurnIdle(core, turn);
+}
+
+/** The live turn that an event belongs to. */
+function turnOf(core: CodexCore, method: string, params: Frame): CodexTurn | undefined {
+  const turnId = eventTurnId(params);
+  if (!turnId || core.closedTurnIds.has(turnId)) return undefined;
+  if (!core.turnToOur.has(turnId) && bindsByThread(method)) bind(core, turnId, textOf(params.threadId));
+  const turn = core.codexTurns.get(core.turnToOur.get(turnId) ?? '');
+  if (!turn || turn.finished) return undefined;
+  if ((textOf(params.threadId) || turn.threadId) !== turn.threadId) return undefined;
+  armTurnIdle(core, turn);
+  return turn;
+}
+
+/** Only the one turn that waits for its id on the thread can be meant; with two, the answers to their starts decide. */
+function bind(core: CodexCore, turnId: string, threadId: string): void {
+  if (!threadId || core.compactWaits.waits.has(threadId)) return;
+  const [turn, ...more] = liveTurns(core).filter((each) => each.threadId === threadId && !each.turnId);
+  if (turn && more.length === 0) bindTurn(core, turn, turnId);
+}
+
+/** The turn has its server id now: what came for it before is applied first. */
+export function bindTurn(core: CodexCore, turn: CodexTurn, turnId: string): void {
+  if (turn.turnId && turn.turnId !== turnId) core.turnToOur.delete(turn.turnId);
+  turn.turnId = turnId;
+  core.turnToOur.set(turnId, turn.ourId);
+  const early = core.earlyByTurn.get(turnId) ?? [];
+  core.earlyByTurn.delete(turnId);
+  for (const { method, params } of early) applyTurnEvent(core, turn, method, params);
+}
+
+function queueEarlyEvent({ earlyByTurn, closedTurnIds }: CodexCore, method: string, params: Frame): void {
+  const turnId = eventTurnId(params);
+  if (!turnId || closedTurnIds.has(turnId)) return;
+  if (!earlyByTurn.has(turnId)) dropOldest(earlyByTurn, EARLY_TURNS_CAP - 1);
+  const events = earlyByTurn.get(turnId) ?? [];
+  earlyByTurn.set(turnId, events);
+  if (events.length < EARLY_EVENTS_CAP) events.push({ method, params });
+}
+
+function applyTurnEvent(core: CodexCore, turn: CodexTurn, method: string, params: Frame): void {
+  if (turn.finished) return;
+  if (method === 'item/started' || method === 'item/completed') {
+    notePendingItem(turn, params);
+    dropLostMessages(core, turn);
+    applyItem(core, turn, recordOf(params.item), method === 'item/completed');
+  } else if (method === 'item/agentMessage/delta') applyAgentMessageDelta(core, turn, params);
+  else if (method === 'item/reasoning/summaryTextDelta') applyReasoningSummaryDelta(turn, params);
+  else applyTurnStatus(core, turn, recordOf(params.turn));
+}
+
+/** One thing the agent said or did. The server may repeat it. */
+export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompleted: boolean): void {
+  const type = textOf(item.type);
+  if (type === 'agentMessage') {
+    const apply = isCompleted ? completeMessage : beginMessage;
+    apply(core, turn, item, answerWordToCodex(core));
+  } else if (type === 'reasoning') applyReasoningItem(turn, item);
+  else if (type === 'collabAgentToolCall') applyCollabItem(core, turn, item);
+  else if (type === 'subAgentActivity') applySubAgentActivity(core, turn, item);
+  else if (Object.hasOwn(CODEX_ITEM_STEPS, type)) {
+    const spec = CODEX_ITEM_STEPS[type];
+    if (spec) applyStepItem(core, turn, item, spec);
+  }
+}
+
+function applyPlan(turn: CodexTurn, { plan }: Frame): void {
+  const items = planItems(listOf(plan).map(recordOf), ({ step }) => redactSecrets(textOf(step)));
+  if (items.length > 0) send(turn, { type: 'todo', items });
+}
+
+function applyUsage(
+  { threadTotals }: CodexCore,
+  turn: CodexTurn | undefined,
+  threadId: string,
+  tokenUsage: Frame,
+): void {
+  const window = windowOf(tokenUsage);
+  if (window) noteCodexContextWindow(window, turn?.model ?? '');
+  const usage = turn && usageOf(turn, tokenUsage, threadTotals.get(threadId));
+  if (usage) send(turn, { type: 'usage', usage });
+  const total = threadTotal(tokenUsage);
+  if (total) threadTotals.set(threadId, total);
+  dropOldest(threadTotals, TOMBSTONE_CAP);
+}
+
+function applyError(core: CodexCore, turn: CodexTurn, { error, willRetry }: Frame): void {
+  if (willRetry) {
+    loseMessages(turn);
+    send(turn, { type: 'phase', phase: 'reconnecting' });
+  } else if (textOf(recordOf(error).message)) failTurn(core, turn, redactSecrets(friendlyCodexError(error)));
+}

@@ -1,0 +1,81 @@
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
+import { baseName } from '../../../core/safe/index.ts';
+import { toolActKind, toolLabel } from '../../claude/stream/claude-tool-labels.ts';
+import type { Frame } from '../server/codex-frames.ts';
+import { cmdAct, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
+import { mcpCallName } from './codex-item-outcomes.ts';
+
+/** A step as the feed tells it: never an output, a diff or arguments, which may hold secrets. */
+interface StepAct {
+  readonly kind: string;
+  readonly name: string;
+  readonly label: string;
+}
+
+export interface StepSpec {
+  /** Nothing when there is nothing to show. */
+  act(item: Frame): StepAct | undefined;
+  /** The server gives no status: the step closes as it opens. */
+  readonly instant?: true;
+}
+
+/** An item in one of these goes no further. */
+export const CODEX_ITEM_TERMINAL: ReadonlySet<unknown> = new Set(['completed', 'failed', 'declined']);
+
+const step = (kind: string, label: string, name = ''): StepAct => ({ kind, name, label });
+const toolKey = (key: string, object = '') => t(`main.tool.${key}`) + object;
+
+export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
+  commandExecution: {
+    act({ command }) {
+      const text = cmdText(command);
+      const { kind, name } = cmdAct(text);
+      return step(kind, codexCmdLabel(text), name);
+    },
+  },
+  fileChange: {
+    act({ changes }) {
+      const files = listOf(changes).map((change) => baseName(recordOf(change).path));
+      if (files.length === 0) return undefined;
+      return step('edit', toolKey('edit', files.join(', ')), files[0]);
+    },
+  },
+  mcpToolCall: {
+    act({ server, tool, arguments: input }) {
+      const name = mcpCallName(textOf(server), textOf(tool));
+      return step(toolActKind(name), toolLabel(name, recordOf(input)));
+    },
+  },
+  dynamicToolCall: { act: dynamicToolItemAct },
+  webSearch: {
+    instant: true,
+    act(item) {
+      const { query, url } = webQuery(item);
+      if (url) return step('web', toolKey('webfetch', url));
+      // It begins without a word of what it looks for.
+      return query ? step('web', toolKey('websearch', query)) : undefined;
+    },
+  },
+  imageView: {
+    instant: true,
+    act: ({ path }) => step('image', toolKey('read', baseName(path)), baseName(path)),
+  },
+  imageGeneration: { act: () => step('image', toolKey('drawing')) },
+  plan: { instant: true, act: () => step('todo', toolKey('todo')) },
+};
+
+/** What a search on the engine's side asked for, or the page it opened. */
+export function webQuery({ query, action }: Frame): { query: string; url: string } {
+  const { query: asked, url } = recordOf(action);
+  return { query: textOf(query) || textOf(asked), url: textOf(url) };
+}
+
+/** The workspace's own tools carry the same labels by whatever road they are called. */
+function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct | undefined {
+  const name = textOf(tool).trim();
+  if (!name) return undefined;
+  const call = mcpCallName('varnolt_task_codex', name);
+  const label = toolLabel(call, recordOf(input));
+  return step(toolActKind(call), label === call ? name : label);
+}

@@ -1,0 +1,55 @@
+import { textOf } from '../../../../shared/values.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import { COMPUTER_SERVER } from '../../claude/stream/claude-tool-labels.ts';
+import { noteSearch, noteStepEnd, stepFields } from '../approvals/codex-evidence.ts';
+import { mcpCallPastDoor, mcpToolOutcome } from '../approvals/codex-mcp-approvals.ts';
+import type { CodexCore } from '../codex-core.ts';
+import type { Frame } from '../server/codex-frames.ts';
+import { armTurnIdle } from '../turn/codex-idle.ts';
+import { type CodexTurn, send } from '../turn/codex-turn.ts';
+import { CODEX_ITEM_TERMINAL, type StepSpec } from './codex-feed-items.ts';
+import { commandOutcome, fileChangeOutcome } from './codex-item-outcomes.ts';
+
+/** Opens and closes one step of the feed, each once, however often the server repeats its item. */
+export function applyStepItem(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): void {
+  const toolId = textOf(item.id);
+  const isOpen = turn.toolStarted.has(toolId) || open(core, turn, item, spec);
+  if (isOpen && !spec.instant && CODEX_ITEM_TERMINAL.has(item.status) && !turn.toolDone.has(toolId))
+    close(core, turn, item);
+}
+
+function open(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): boolean {
+  const act = spec.act(item);
+  const toolId = textOf(item.id);
+  if (!act || !toolId) return false;
+  turn.toolStarted.add(toolId);
+  const isScreen = item.type === 'mcpToolCall' && item.server === COMPUTER_SERVER;
+  const label = redactSecrets(act.label);
+  const actName = redactSecrets(act.name);
+  send(turn, { type: 'tool', toolId, label, actKind: act.kind, actName, ...(isScreen && { screen: true }) });
+  if (spec.instant) {
+    turn.toolDone.add(toolId);
+    if (item.type === 'webSearch') noteSearch(core, turn, item);
+    send(turn, { type: 'tool_done', toolId, ok: true });
+  }
+  armTurnIdle(core, turn);
+  return true;
+}
+
+function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
+  const toolId = textOf(item.id);
+  turn.toolDone.add(toolId);
+  if (mcpCallPastDoor(turn, item)) core.ports.evidence?.rememberStepPastDoor(stepFields(turn, toolId));
+  const isCommand = item.type === 'commandExecution';
+  const outcome = isCommand
+    ? commandOutcome(item)
+    : item.type === 'fileChange'
+      ? fileChangeOutcome(item)
+      : mcpToolOutcome(turn, item);
+  if (outcome) noteStepEnd(core, turn, item, outcome);
+  const isProven = outcome === 'SUCCEEDED' || outcome === 'FAILED';
+  if (isCommand && outcome)
+    send(turn, { type: 'tool_done', toolId, outcome, ...(isProven && { ok: outcome === 'SUCCEEDED' }) });
+  else send(turn, { type: 'tool_done', toolId, ok: item.status === 'completed' });
+  armTurnIdle(core, turn);
+}

@@ -1,0 +1,117 @@
+import { textOf } from '../../../../shared/values.ts';
+import { makeStreamRedactor, redactSecrets, stripCiteMarkers } from '../../../core/safe/index.ts';
+import type { CodexCore } from '../codex-core.ts';
+import type { Frame } from '../server/codex-frames.ts';
+import { type CodexTurn, type MessageStream, send } from '../turn/codex-turn.ts';
+import { type Judge, noteMessage } from './codex-final-answer.ts';
+
+/** The answer as far as the person has seen it: every end of a turn reports exactly this. */
+export const partialOf = ({ finalMsgText }: CodexTurn): string => finalMsgText;
+
+/** Text answers the second messages taken before it came. Its last word is shown late, so showing proves nothing. */
+function markAnswer({ relayAcked }: CodexTurn): void {
+  for (const steer of relayAcked) steer.answered = true;
+}
+
+function noteShown(core: CodexCore, turn: CodexTurn, text: string): void {
+  const { threadId, acct, ourId, earlier } = turn;
+  const { chatId, qid } = turn.rec;
+  turn.finalMsgText = text;
+  const native = { codexThreadId: threadId, codexAcct: acct };
+  if (chatId) core.ports.draft.update('codex', chatId, ourId, text, { ...(qid && { qid }), native, earlier });
+}
+
+function show(core: CodexCore, turn: CodexTurn, stream: MessageStream, text: string): void {
+  if (!text) return;
+  // Two messages of one turn are two paragraphs; else their words run together in the window.
+  const isNext = !stream.shown && stream.answerBefore !== '';
+  const gap = isNext ? '\n\n' : '';
+  if (isNext) turn.earlier = [...stream.earlierBefore, stream.answerBefore];
+  stream.shown += text;
+  stream.sent += gap.length + text.length;
+  noteShown(core, turn, stream.shown);
+  send(turn, { type: 'delta', text: gap + text });
+}
+
+function streamOf(turn: CodexTurn, itemId: string): MessageStream {
+  const known = turn.msgStreams.get(itemId);
+  if (known) return known;
+  const { finalMsgText: answerBefore, earlier: earlierBefore } = turn;
+  const filter = makeStreamRedactor();
+  const stream = { raw: '', shown: '', sent: 0, answerBefore, earlierBefore, isLost: false, filter };
+  turn.msgStreams.set(itemId, stream);
+  // The window learns at once that the agent writes: the first words may still be held back.
+  send(turn, { type: 'phase', phase: 'writing' });
+  return stream;
+}
+
+export function applyAgentMessageDelta(core: CodexCore, turn: CodexTurn, params: Frame): void {
+  const itemId = textOf(params.itemId);
+  const delta = textOf(params.delta);
+  if (!itemId || !delta || turn.msgSeen.has(itemId)) return;
+  const stream = streamOf(turn, itemId);
+  stream.raw += delta;
+  markAnswer(turn);
+  show(core, turn, stream, stream.filter.feed(delta));
+}
+
+const flushMsgText = (core: CodexCore, turn: CodexTurn, stream: MessageStream) =>
+  show(core, turn, stream, stream.filter.flush());
+
+/** Text held back for a closer look goes out before the turn's end: the window hears nothing after it. */
+export function drainMsgStreams(core: CodexCore, turn: CodexTurn): void {
+  for (const stream of turn.msgStreams.values()) flushMsgText(core, turn, stream);
+  turn.msgStreams.clear();
+}
+
+export function loseMessages({ msgStreams }: CodexTurn): void {
+  for (const stream of msgStreams.values()) stream.isLost = true;
+}
+
+/** The agent goes on after a lost connection: what it writes anew goes. Until then the lost words are all there is. */
+export function dropLostMessages(core: CodexCore, turn: CodexTurn): void {
+  for (const [id, { isLost, sent, answerBefore, earlierBefore }] of turn.msgStreams) {
+    if (!isLost) continue;
+    turn.msgStreams.delete(id);
+    turn.msgSeen.add(id);
+    if (!sent) continue;
+    turn.earlier = earlierBefore;
+    noteShown(core, turn, answerBefore);
+    send(turn, { type: 'redraft', length: sent });
+  }
+}
+
+/** A message that begins ends the one before: a second message of the person cuts that one off without a word. */
+export function beginMessage(core: CodexCore, turn: CodexTurn, item: Frame, judge: Judge<CodexTurn>): void {
+  for (const [id, stream] of turn.msgStreams) {
+    if (id === item.id) continue;
+    flushMsgText(core, turn, stream);
+    turn.msgStreams.delete(id);
+    turn.msgSeen.add(id);
+    noteMessage(turn, { text: stream.raw }, stream.shown, judge);
+  }
+}
+
+/** The finished message decides: what its pieces didn't bring is shown now. */
+export function completeMessage(
+  core: CodexCore,
+  turn: CodexTurn,
+  item: Frame,
+  judge: Judge<CodexTurn>,
+): void {
+  const id = textOf(item.id);
+  const text = textOf(item.text);
+  if (turn.msgSeen.has(id)) return;
+  turn.msgSeen.add(id);
+  const stream = turn.msgStreams.get(id) ?? (text ? streamOf(turn, id) : undefined);
+  turn.msgStreams.delete(id);
+  if (!stream) return;
+  if (text.startsWith(stream.raw) && text !== stream.raw) {
+    markAnswer(turn);
+    show(core, turn, stream, stream.filter.feed(text.slice(stream.raw.length)));
+  }
+  flushMsgText(core, turn, stream);
+  const clean = redactSecrets(stripCiteMarkers(text));
+  if (clean) noteShown(core, turn, clean);
+  noteMessage(turn, item, clean, judge);
+}

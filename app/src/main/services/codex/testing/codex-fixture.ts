@@ -1,0 +1,127 @@
+import type { ChildProcess } from 'node:child_process';
+import type { CodexStreamData } from '../../../../shared/codex-stream.ts';
+import type { TurnEndReport } from '../../engines/engine-neighbours.ts';
+import type { QueuedMessage, TurnAttachment } from '../../engines/queued-message.ts';
+import { createCodex } from '../codex.ts';
+import type { CodexIds, CodexPorts } from '../codex-core.ts';
+
+interface Message extends QueuedMessage {
+  readonly text: string;
+  readonly attachments: readonly TurnAttachment[];
+}
+
+interface Ended extends TurnEndReport<CodexIds> {
+  readonly turnId: string;
+}
+
+interface StartOptions {
+  readonly threadId?: string;
+  readonly instanceId?: string;
+  readonly sandbox?: string;
+  readonly attachments?: readonly TurnAttachment[];
+}
+
+/** An engine with everything it said to the windows and to the queue. */
+export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports: Partial<CodexPorts> = {}) {
+  const queue: string[] = [];
+  const reports: Ended[] = [];
+  const listeners = new Set<() => void>();
+  const threads = new Map<string, string>();
+  let turns = 0;
+  const note = (line: string) => {
+    queue.push(line);
+    for (const listener of listeners) listener();
+  };
+  const engine = createCodex<Message>({
+    launch,
+    serverSettings: () => '',
+    outbox: {
+      turnConfirmed: (_agent, id) => note(`${id} confirmed`),
+      turnEnded(_agent, turnId, report) {
+        reports.push({ ...report, turnId });
+        note(`${turnId} ended`);
+      },
+      turnClosed: (_agent, id) => note(`${id} closed`),
+      injectAck: (_agent, id, attempt) => note(`${id} took ${attempt}`),
+      injectMiss: (_agent, id, attempt) => note(`${id} missed ${attempt}`),
+      injectRecall: (_agent, id, attempt) => note(`${id} recalled ${attempt}`),
+    },
+    liveTurns: { begin: () => undefined, discard: () => undefined },
+    draft: { update: () => undefined },
+    permissions: { cancelFor: () => undefined },
+    power: { setBusy: () => undefined },
+    seal: (_agent, _event, request) => request,
+    holdWordForAnswer: () => undefined,
+    observeControlShadowCodexRoute: () => undefined,
+    chatStore: {
+      getChatMeta: (_agent, chatId) => ({ threadId: threads.get(chatId) ?? '' }),
+      readJournalSync: () => null,
+    },
+    record: {
+      askTextOf: ({ text }) => text,
+      attachmentsOf: ({ attachments }) => attachments,
+      userSourceOf: () => undefined,
+    },
+    ...ports,
+  });
+
+  const channels = new Map<string, (event: object, ...args: unknown[]) => unknown>();
+  const keep = (channel: string, answer: never) => void channels.set(channel, answer);
+  engine.register({ handle: keep, on: keep, validateSender: ({ sender }) => sender !== undefined });
+  const page = { send: () => undefined, isDestroyed: () => false };
+  /** A call of the workspace's own window. */
+  const call = (channel: string, ...args: unknown[]) => channels.get(channel)?.({ sender: page }, ...args);
+
+  function start(text: string, options: StartOptions = {}) {
+    const { threadId, instanceId = 'codex-1', sandbox = 'folder', attachments = [] } = options;
+    turns += 1;
+    const id = `t${turns}`;
+    const events: (CodexStreamData & { readonly text?: string })[] = [];
+    const window = {
+      send: (_channel: string, data: unknown) => void events.push(data as CodexStreamData),
+      isDestroyed: () => false,
+    };
+    if (threadId) threads.set(id, threadId);
+    const record = {
+      qid: `q${turns}`,
+      chatId: id,
+      settings: { sandbox },
+      brainSel: null,
+      view: { instanceId },
+      text,
+      attachments,
+    };
+    const heard = (line: string) =>
+      new Promise<void>((resolve) => {
+        const check = () => {
+          if (!queue.includes(`${id} ${line}`)) return;
+          listeners.delete(check);
+          resolve();
+        };
+        listeners.add(check);
+        check();
+      });
+    const ofType = <Type extends CodexStreamData['type']>(type: Type) =>
+      events.filter((event): event is Extract<CodexStreamData, { type: Type }> => event.type === type);
+    return {
+      id,
+      events,
+      ofType,
+      started: engine.startFromOutbox(record, 'a1', id, window),
+      confirmed: heard('confirmed'),
+      over: heard('closed'),
+      shown: () =>
+        ofType('delta')
+          .map((event) => event.text)
+          .join(''),
+      threadId: () => ofType('thread')[0]?.threadId ?? '',
+      terminals: () => events.filter(({ type }) => type === 'done' || type === 'error'),
+      report: () => reports.find(({ turnId }) => turnId === id),
+      queue: () => queue.filter((line) => line.startsWith(`${id} `)).map((line) => line.slice(id.length + 1)),
+    };
+  }
+
+  return { ...engine, start, call, queue };
+}
+
+export type TestEngine = ReturnType<typeof engineOn>;

@@ -1,0 +1,194 @@
+import { messageOf } from '../../../../shared/errors.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
+import { warn } from '../../../core/log.ts';
+import { redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
+import * as threadRules from '../../engines/codex-thread-rules.ts';
+import type { CodexCore } from '../codex-core.ts';
+import type { Frame } from '../server/codex-frames.ts';
+import { holdCodexTurn } from '../server/codex-hold.ts';
+import { codexHome } from '../server/codex-home.ts';
+import { ServerBusy, serverFor } from '../server/codex-life.ts';
+import { RpcError } from '../server/codex-server.ts';
+import { claimThread, noteServerTurn } from '../server/codex-server-turns.ts';
+import { applyItem, bindTurn } from '../stream/codex-events.ts';
+import type { AskContext, CodexAskRequest, StartAnswer } from './codex-ask-types.ts';
+import { friendlyCodexError } from './codex-errors.ts';
+import { armTurnIdle } from './codex-idle.ts';
+import { type ImageInput, imageInputs } from './codex-images.ts';
+import { policyNow } from './codex-policy.ts';
+import { settlePendingSteers } from './codex-steer.ts';
+import { type OpenedThread, openThread } from './codex-thread.ts';
+import { turnText } from './codex-thread-text.ts';
+import { type CodexTurn, createTurn, send, sendTo } from './codex-turn.ts';
+import { applyTurnStatus, failTurn } from './codex-turn-end.ts';
+
+/** Nothing of the turn reached the agent. Without a text the person has been told already. */
+class StartRefused extends Error {
+  /** A word for the queue; without one it gets the text. */
+  readonly reason: string;
+
+  constructor(reason: string, text = '') {
+    super(text);
+    this.reason = reason || text;
+  }
+}
+
+type Policy = ReturnType<typeof policyNow>;
+
+/** Runs one ask from the queue or from a window of the GPT subscription. */
+export async function runCodexAsk(
+  core: CodexCore,
+  context: AskContext,
+  request: CodexAskRequest,
+  answer: StartAnswer = () => undefined,
+): Promise<void> {
+  const { id, agent, opts } = request;
+  const wc = context.sender;
+  core.startingAsks.set(id, { wc, instanceId: opts.instanceId ?? '' });
+  core.syncPower();
+  try {
+    const prepared = await prepare(core, context, request);
+    if (core.pendingStops.has(id)) {
+      endStopped(core, request, wc, prepared.thread);
+      answer(false, 'stopped');
+      return;
+    }
+    // The queue announces the turn to the window now, before the first event of it.
+    answer(true);
+    await new Promise((resolve) => setImmediate(resolve));
+    if (core.pendingStops.has(id)) endStopped(core, request, wc, prepared.thread);
+    else await startTurn(core, wc, request, prepared);
+  } catch (error) {
+    if (core.pendingStops.has(id)) endStopped(core, request, wc);
+    const { reason, message } = core.pendingStops.has(id) ? new StartRefused('stopped') : refusalOf(error);
+    warn(`[codex] ход ${agent} не начат:`, reason);
+    // The queue has no words for which files are at fault.
+    const window = reason === 'settings' && context.__outbox && { instanceId: opts.instanceId };
+    if (message) sendTo(wc, { id, type: 'error', text: message, ...window });
+    answer(false, reason);
+  } finally {
+    core.startingAsks.delete(id);
+    core.pendingStops.delete(id);
+    core.syncPower();
+  }
+}
+
+function refusalOf(error: unknown): StartRefused {
+  if (error instanceof StartRefused) return error;
+  if (error instanceof ServerBusy) return new StartRefused('serverBusy', error.message);
+  const text = error instanceof RpcError ? friendlyCodexError(error.message) : messageOf(error);
+  return new StartRefused('', redactSecrets(text));
+}
+
+interface Prepared {
+  readonly policy: Policy;
+  readonly thread: OpenedThread;
+  readonly images: readonly ImageInput[];
+  readonly opts: CodexAskRequest['opts'];
+}
+
+async function prepare(core: CodexCore, context: AskContext, request: CodexAskRequest): Promise<Prepared> {
+  const { id, agent } = request;
+  const sealed = core.ports.seal(agent, context, request, 'codex:stream');
+  if (!sealed) throw new StartRefused('brain');
+  const { opts } = sealed;
+  // A running server reads its settings and rules anew for each thread, and an agent's command may have written there.
+  codexHome();
+  const held = holdCodexTurn();
+  if (held) throw new StartRefused('settings', held);
+  const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
+  const images = imageInputs(paths);
+  if (!images) throw new StartRefused('attachment', t('main.codex.image'));
+  const policy = policyNow(agent, opts);
+  const readAnywhere = policy.level === 'full' && policy.autonomous;
+  if (opts.threadId && !(await claimThread(core, id, opts.threadId))) throw new StartRefused('stopped');
+  await serverFor(core, id, readAnywhere);
+  const thread = await openThread(core, agent, opts, policy.level, readAnywhere);
+  return { policy, thread, images, opts };
+}
+
+/** Rules that should have come with this turn go with the next one. */
+function forgetRules({ threadId, rules }: OpenedThread): void {
+  if (rules) threadRules.undelivered(threadId);
+}
+
+/** The person stopped it before anything reached the agent: it ends as a stopped turn and never runs later. */
+function endStopped(
+  core: CodexCore,
+  { id }: CodexAskRequest,
+  wc: CodexTurn['wc'],
+  thread?: OpenedThread,
+): void {
+  if (thread) forgetRules(thread);
+  const native = { codexThreadId: '', codexTurnId: '', codexAcct: '' };
+  const end = { clean: false, stopped: true, answer: '', answeredAttempts: [], native };
+  sendTo(wc, { id, type: 'done', threadId: '', acct: '', interrupted: true });
+  core.ports.outbox.turnEnded('codex', id, end);
+  core.ports.outbox.turnClosed('codex', id);
+}
+
+async function startTurn(
+  core: CodexCore,
+  wc: CodexTurn['wc'],
+  { id, agent, prompt }: CodexAskRequest,
+  { policy, thread, images, opts }: Prepared,
+): Promise<void> {
+  const { level, ...startMode } = policy;
+  const { threadId, acct } = thread;
+  const instanceId = opts.instanceId ?? '';
+  const userText = textOf(recordOf(opts.userSource).text);
+  const turn = createTurn({
+    ourId: id,
+    threadId,
+    wc,
+    acct,
+    ag: agent,
+    model: opts.model ?? '',
+    level,
+    autonomous: startMode.autonomous,
+    startMode,
+    instanceId: SAFE_ARG.test(instanceId) ? instanceId : '',
+    userText: userText || undefined,
+    userSource: opts.userSource,
+    rec: { chatId: opts.chatId ?? '', qid: opts.qid ?? '' },
+  });
+  core.codexTurns.set(id, turn);
+  core.startingAsks.delete(id);
+  const { chatId } = turn.rec;
+  if (chatId) core.ports.liveTurns.begin('codex', id, { chatId, instanceId: turn.instanceId });
+  send(turn, { type: 'thread', threadId, acct });
+  try {
+    const params = {
+      threadId,
+      input: [{ type: 'text', text: turnText(agent, prompt, opts, thread) }, ...images],
+      approvalPolicy: startMode.approval,
+      ...(opts.model && { model: opts.model }),
+      ...(opts.effort && { effort: opts.effort }),
+    };
+    // Bound before the next line of the server: that line may be an event or a question of this very turn.
+    await core.wire.rpcSend('turn/start', params, (result) => confirm(core, turn, recordOf(result.turn)));
+  } catch (error) {
+    forgetRules(thread);
+    failTurn(core, turn, redactSecrets(friendlyCodexError(messageOf(error))));
+  }
+  settlePendingSteers(core, turn);
+}
+
+/** The server runs the turn. Its first events may have come, and even ended it, before this answer. */
+function confirm(core: CodexCore, turn: CodexTurn, serverTurn: Frame): void {
+  if (turn.finished) return;
+  const { ourId, threadId, acct } = turn;
+  const turnId = textOf(serverTurn.id);
+  const native = { codexThreadId: threadId, codexTurnId: turnId, codexAcct: acct };
+  core.ports.outbox.turnConfirmed('codex', ourId, native);
+  armTurnIdle(core, turn);
+  // A turn that hangs there, closed here long ago, may have taken the message in.
+  core.closedTurnIds.delete(turnId);
+  bindTurn(core, turn, turnId);
+  for (const item of listOf(serverTurn.items))
+    if (!turn.finished) applyItem(core, turn, recordOf(item), true);
+  const isOver = ['completed', 'failed', 'interrupted'].includes(textOf(serverTurn.status));
+  if (isOver) applyTurnStatus(core, turn, serverTurn);
+  if (!turn.finished) noteServerTurn(core, threadId, turnId, false);
+}

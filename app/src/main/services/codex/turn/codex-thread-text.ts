@@ -1,0 +1,68 @@
+import text from '../../../../../data/codex-prompt-rules.json' with { type: 'json' };
+import type { LevelId } from '../../../../shared/channels/access.ts';
+import { fileBlocks } from '../../../../shared/compose-core.ts';
+import { uiLang } from '../../../core/i18n.ts';
+import {
+  agentConduct,
+  autonomyRule,
+  deliveryRules,
+  designHint,
+  readAnywhereRule,
+} from '../../access/conduct.ts';
+import { editsAllowed } from '../../access/perm-policy.ts';
+import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
+import type { CodexAskOpts } from './codex-ask-types.ts';
+import type { CodexRole } from './codex-turn.ts';
+
+interface ThreadPlace {
+  readonly role: CodexRole;
+  readonly level: LevelId;
+  readonly readAnywhere: boolean;
+  readonly workingFolder: string;
+  readonly enabledRoots: readonly string[];
+  /** The layer that stands first in every agent's prompt. */
+  readonly core: string;
+}
+
+/** The rules a thread works under. Equal rules give equal text: only a change is sent again. */
+export function threadRulesText(place: ThreadPlace): string {
+  const { role, level, readAnywhere, core } = place;
+  const isAgent = role === 'codex';
+  return [
+    core,
+    text.roles[role],
+    isAgent && agentConduct(uiLang()),
+    isAgent && text.levels[level],
+    isAgent && editsAllowed('codex') && autonomyRule(),
+    readAnywhere && readAnywhereRule(),
+    foldersText(place),
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}
+
+function foldersText({ enabledRoots, workingFolder, readAnywhere }: ThreadPlace): string {
+  const { open, anywhere, closed, none } = text.folders;
+  if (enabledRoots.length === 0) return none;
+  const places = `Рабочая папка: ${workingFolder}. Включённые проекты (доступны только они): ${enabledRoots.join(', ')}`;
+  return `${open} ${readAnywhere ? anywhere : closed} ${places}`;
+}
+
+/** The turn's own text: what the thread doesn't know yet, the attached texts, the person's words. */
+export function turnText(
+  role: CodexRole,
+  prompt: string,
+  { attachments = [], history }: CodexAskOpts,
+  given: { readonly isNewThread: boolean; readonly rules: string },
+): string {
+  return [
+    given.rules,
+    role === 'gpt' && deliveryRules(uiLang()),
+    designHint(prompt),
+    given.isNewThread && buildHistoryBlock(history),
+    ...fileBlocks(attachments),
+    prompt,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}

@@ -1,0 +1,119 @@
+import { textOf } from '../../../../shared/values.ts';
+import { attempt } from '../../../core/attempt.ts';
+import { t } from '../../../core/i18n.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import { forgetPendingItems } from '../approvals/codex-item-facts.ts';
+import type { CodexCore } from '../codex-core.ts';
+import type { Frame } from '../server/codex-frames.ts';
+import { answerWordToCodex } from '../stream/codex-answer.ts';
+import { atTurnEnd } from '../stream/codex-final-answer.ts';
+import { stopUnconfirmedSubAgents } from '../stream/codex-sub-agents.ts';
+import { drainMsgStreams, partialOf } from '../stream/codex-text.ts';
+import { friendlyCodexError } from './codex-errors.ts';
+import { clearTurnIdle } from './codex-idle.ts';
+import { remember } from './codex-registry.ts';
+import { type CodexTurn, send } from './codex-turn.ts';
+
+/** One failing neighbour must not keep a turn alive: its chat's queue would wait for ever. */
+const tell = (step: () => unknown): void => attempt('[codex] конец хода', step);
+
+function report(core: CodexCore, turn: CodexTurn, kind: 'clean' | 'stopped' | 'failed'): void {
+  const { threadId, turnId, acct, ourId, relayAcked, ag } = turn;
+  const clean = kind === 'clean';
+  const answered = relayAcked.filter((steer) => steer.answered).map(({ steerId }) => steerId);
+  tell(() =>
+    core.ports.outbox.turnEnded('codex', ourId, {
+      clean,
+      stopped: kind === 'stopped',
+      answer: partialOf(turn),
+      answeredAttempts: clean ? answered : [],
+      native: { codexThreadId: threadId, codexTurnId: turnId, codexAcct: acct },
+    }),
+  );
+  const outcome = kind === 'stopped' ? 'STOPPED' : 'ERROR';
+  if (!clean) tell(() => core.ports.observeControlShadowCodexRoute(ag, outcome));
+}
+
+/** The server's word on how its turn ended. The first end counts; a later one changes nothing. */
+export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, error }: Frame): void {
+  if (turn.finished) return;
+  const { threadId, acct, ourId } = turn;
+  const isStopped = status === 'interrupted' || (status === 'failed' && isStopWanted(turn));
+  drainMsgStreams(core, turn);
+  atTurnEnd(turn, answerWordToCodex(core));
+  stopUnconfirmedSubAgents(core, turn, isStopped || status === 'failed');
+  if (isStopped) {
+    const unconfirmed = turn.stopUnconfirmed && { stopUnconfirmed: true as const };
+    send(turn, { type: 'done', threadId, acct, interrupted: true, ...unconfirmed });
+    report(core, turn, 'stopped');
+  } else if (status === 'failed') {
+    send(turn, { type: 'error', text: redactSecrets(friendlyCodexError(error)) });
+    report(core, turn, 'failed');
+  } else {
+    send(turn, { type: 'done', threadId, acct });
+    // Their answer isn't proven, so they go again before the rest is counted as answered.
+    for (const { steerId, answered } of turn.relayAcked)
+      if (!answered) tell(() => core.ports.outbox.injectRecall('codex', ourId, steerId, 'turnFailed'));
+    report(core, turn, 'clean');
+  }
+  finishTurn(core, turn);
+}
+
+const isStopWanted = ({ stopAsked, pendingInterrupt }: CodexTurn) => stopAsked || pendingInterrupt;
+
+/** Ends a turn that the server didn't end: the shown part is saved, and the person reads why. */
+export function failTurn(core: CodexCore, turn: CodexTurn, text: string): void {
+  if (turn.finished) return;
+  drainMsgStreams(core, turn);
+  send(turn, { type: 'error', text });
+  report(core, turn, 'failed');
+  finishTurn(core, turn);
+}
+
+/** No late answer to a second message may bring its text back as a turn of its own. */
+export function cancelSteers(core: CodexCore, turn: CodexTurn): void {
+  turn.steersCancelled = true;
+  remember(core.cancelledAsks, turn.ourId);
+}
+
+/** No word of the server will come for a turn that the person has stopped: the stop holds. */
+export function settleStop(core: CodexCore, turn: CodexTurn): void {
+  if (isStopWanted(turn)) stopNotConfirmed(core, turn);
+}
+
+export function failTurnServerDown(core: CodexCore, turn: CodexTurn): void {
+  settleStop(core, turn);
+  if (turn.finished) return;
+  cancelSteers(core, turn);
+  tell(() => core.ports.permissions.cancelFor(turn.instanceId, 'restart'));
+  failTurn(core, turn, t('main.codex.connLost'));
+}
+
+/** The server never confirmed the stop; the window hears that the workspace closed the turn itself. */
+export function stopNotConfirmed(core: CodexCore, turn: CodexTurn): void {
+  if (turn.finished) return;
+  turn.stopUnconfirmed = true;
+  applyTurnStatus(core, turn, { status: 'interrupted' });
+}
+
+function finishTurn(core: CodexCore, turn: CodexTurn): void {
+  const { ourId, turnId, instanceId } = turn;
+  const { outbox, liveTurns, permissions } = core.ports;
+  atTurnEnd(turn, answerWordToCodex(core));
+  turn.finished = true;
+  forgetPendingItems(turn);
+  clearTurnIdle(turn);
+  clearTimeout(turn.stopTimer);
+  turn.stopTimer = undefined;
+  core.codexTurns.delete(ourId);
+  if (textOf(turnId)) {
+    core.turnToOur.delete(turnId);
+    core.earlyByTurn.delete(turnId);
+    remember(core.closedTurnIds, turnId);
+  }
+  tell(() => permissions.cancelFor(instanceId, 'turn-end'));
+  tell(() => liveTurns.discard('codex', ourId));
+  core.syncPower();
+  // Last: the queue may start the window's next turn at once.
+  tell(() => outbox.turnClosed('codex', ourId));
+}

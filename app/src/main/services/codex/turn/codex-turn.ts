@@ -1,0 +1,149 @@
+import type { LevelId } from '../../../../shared/channels/access.ts';
+import type { CodexTurnEvent, SubAgentStatus } from '../../../../shared/codex-stream.ts';
+import type { StreamRedactor } from '../../../core/safe/index.ts';
+import type { PageHandle } from '../../../core/shell-types.ts';
+import type { CodexRole, TurnPolicy } from './codex-policy.ts';
+
+export type { CodexRole };
+
+export interface MessageStream {
+  /** All that the server sent of the message. */
+  raw: string;
+  /** The part the person has seen. */
+  shown: string;
+  /** How many signs of the window's answer that is. */
+  sent: number;
+  /** The turn's answer until this message began. */
+  readonly answerBefore: string;
+  readonly earlierBefore: readonly string[];
+  /** The connection broke in the middle of it: the model writes it anew. */
+  isLost: boolean;
+  readonly filter: StreamRedactor;
+}
+
+interface SubAgent {
+  status: SubAgentStatus;
+  readonly label: string;
+  beatAt: number;
+}
+
+/** A second message on its way into the running turn. */
+export interface Steer {
+  readonly text: string;
+  readonly instanceId: string;
+  readonly steerId: string;
+  readonly images: readonly string[];
+  readonly userSource?: unknown;
+}
+
+/** One running turn of a Codex or GPT-subscription window. */
+export interface CodexTurn {
+  /** The app's own turn id: the queue's, or the window's for the GPT subscription. */
+  readonly ourId: string;
+  readonly threadId: string;
+  /** Empty until the server names the turn. */
+  turnId: string;
+  readonly wc: PageHandle;
+  readonly acct: string;
+  readonly ag: CodexRole;
+  /** Empty for the server's default. */
+  readonly model: string;
+  readonly level: LevelId;
+  readonly autonomous: boolean;
+  /** The rights the turn began with; a second message under others waits for a turn of its own. */
+  readonly startMode: TurnPolicy;
+  /** The column that gets the turn's questions; empty when nobody can be asked. */
+  readonly instanceId: string;
+  readonly userText: string | undefined;
+  readonly userSource: unknown;
+  readonly rec: { readonly chatId: string; readonly qid: string };
+
+  /** Open questions to the person and running task tools: meanwhile silence is no fault. */
+  permHold: number;
+  idleTimer: NodeJS.Timeout | undefined;
+  finished: boolean;
+
+  stopAsked: boolean;
+  /** The turn's window or column is gone. */
+  stopNoWaiter: boolean;
+  stopTimer: NodeJS.Timeout | undefined;
+  stopUnconfirmed: boolean;
+  /** A stop came before the server named the turn. */
+  pendingInterrupt: boolean;
+
+  steerInflight: number;
+  steersCancelled: boolean;
+  /** Second messages the server took, in that order; text that follows answers them. */
+  readonly relayAcked: { readonly steerId: string; answered: boolean }[];
+  pendingSteers: Steer[];
+  pendingSteersBytes: number;
+
+  /** The shown text of the latest message: the turn's answer. */
+  finalMsgText: string;
+  /** The shown text of the messages before it. */
+  earlier: readonly string[];
+  readonly msgStreams: Map<string, MessageStream>;
+  readonly msgSeen: Set<string>;
+
+  readonly toolStarted: Set<string>;
+  readonly toolDone: Set<string>;
+  readonly subAgents: Map<string, SubAgent>;
+  readonly thinkParts: Map<string, string[]>;
+  thinkTitle: string;
+}
+
+type Given =
+  | 'ourId'
+  | 'threadId'
+  | 'wc'
+  | 'acct'
+  | 'ag'
+  | 'model'
+  | 'level'
+  | 'autonomous'
+  | 'startMode'
+  | 'instanceId'
+  | 'userText'
+  | 'userSource'
+  | 'rec';
+
+export const createTurn = (given: Pick<CodexTurn, Given>): CodexTurn => ({
+  ...given,
+  turnId: '',
+  permHold: 0,
+  idleTimer: undefined,
+  finished: false,
+  stopAsked: false,
+  stopNoWaiter: false,
+  stopTimer: undefined,
+  stopUnconfirmed: false,
+  pendingInterrupt: false,
+  steerInflight: 0,
+  steersCancelled: false,
+  relayAcked: [],
+  pendingSteers: [],
+  pendingSteersBytes: 0,
+  finalMsgText: '',
+  earlier: [],
+  msgStreams: new Map(),
+  msgSeen: new Set(),
+  toolStarted: new Set(),
+  toolDone: new Set(),
+  subAgents: new Map(),
+  thinkParts: new Map(),
+  thinkTitle: '',
+});
+
+/** False when the window is gone: the turn goes on without it. */
+export function sendTo(wc: PageHandle, data: object): boolean {
+  try {
+    if (wc.isDestroyed()) return false;
+    wc.send('codex:stream', data);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export const send = (turn: CodexTurn, event: CodexTurnEvent): boolean =>
+  sendTo(turn.wc, { id: turn.ourId, ...event });

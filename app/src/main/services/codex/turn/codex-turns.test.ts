@@ -1,0 +1,608 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import * as permPolicy from '../../access/perm-policy.ts';
+import { currentAccountFp, recordThreadAcct } from '../../engines/codex-thread-accts.ts';
+import type { TurnEvidence } from '../approvals/codex-evidence.ts';
+import { engineOn, type TestEngine } from '../testing/codex-fixture.ts';
+import {
+  type Answer,
+  type ScriptedServer,
+  scriptedServer,
+  turnFrames,
+} from '../testing/codex-server-fixture.ts';
+
+let data: string;
+let engine: TestEngine;
+let server: ScriptedServer;
+
+beforeEach(() => {
+  data = tempFolder();
+  vi.stubEnv('VARNOLT_USER_DATA', data);
+  permPolicy.init();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  engine.killAppServer();
+  vi.unstubAllEnvs();
+});
+
+const running = (id: string): Answer => ({ result: { turn: { id, items: [], status: 'inProgress' } } });
+
+/** An engine on a scripted server whose turns get the ids `server-1`, `server-2` ... */
+function scripted(answers: Parameters<typeof scriptedServer>[0] = {}) {
+  let turns = 0;
+  const start = () => {
+    turns += 1;
+    return running(`server-${turns}`);
+  };
+  server = scriptedServer({ 'turn/start': start, ...answers });
+  engine = engineOn(server.launch);
+  return engine;
+}
+
+/** A thread of the account that is logged in. */
+function ownThread(): string {
+  const login = join(data, 'codex-home-codex', 'auth.json');
+  mkdirSync(dirname(login), { recursive: true });
+  writeFileSync(login, JSON.stringify({ tokens: { account_id: 'person-1' } }));
+  const threadId = `own-${Date.now()}`;
+  recordThreadAcct(threadId, currentAccountFp());
+  return threadId;
+}
+
+async function liveTurn(text = 'hi', options = {}) {
+  const turn = engine.start(text, options);
+  await turn.confirmed;
+  return turn;
+}
+
+test('what the server says before it answers the start is shown, once, and in its order', async () => {
+  scripted({ 'turn/start': () => undefined });
+  const turn = engine.start('hi');
+  await expect.poll(() => server.asked('turn/start')).toHaveLength(1);
+  const { started, delta, ends, completed } = turnFrames('thread-1', 'server-1');
+  server.say(started, delta('m1', 'All '), delta('m1', 'done.'), completed());
+  const message = { id: 'm1', type: 'agentMessage', text: 'All done.' };
+  const answer = { turn: { id: 'server-1', status: 'completed', items: [message] } };
+  server.say({ id: server.asked('turn/start')[0]?.id, result: answer }, ends(message), completed('failed'));
+  await turn.over;
+  expect(turn.shown()).toBe('All done.');
+  expect(turn.terminals()).toMatchObject([{ type: 'done' }]);
+  expect(turn.report()).toMatchObject({ clean: true, answer: 'All done.' });
+});
+
+test('one thread in two windows: one asks after the other, and each gets its own answer', async () => {
+  scripted();
+  const threadId = ownThread();
+  const turns = ['1', '2'].map((n) => engine.start(`ask ${n}`, { threadId, instanceId: `codex-${n}` }));
+  for (const [index, turn] of turns.entries()) {
+    await turn.confirmed;
+    expect(server.asked('turn/start')).toHaveLength(index + 1);
+    const { started, delta, completed } = turnFrames(threadId, `server-${index + 1}`);
+    server.say(started, delta('m', `answer ${index + 1}`), completed());
+  }
+  expect(turns.map((turn) => turn.shown())).toEqual(['answer 1', 'answer 2']);
+});
+
+test('a turn stopped before the server began it is ended as soon as it begins; the next message waits for that', async () => {
+  let hasBegun = false;
+  const refusal: Answer = { error: { code: -32_600, message: 'no active turn to interrupt' } };
+  scripted({ 'turn/interrupt': () => (hasBegun ? { result: {} } : refusal) });
+  const threadId = ownThread();
+  const stopped = await liveTurn('one', { threadId });
+  engine.stopColumn('codex-1');
+  await stopped.over;
+  const next = engine.start('two', { threadId });
+  await expect.poll(() => server.asked('turn/interrupt').length).toBeGreaterThan(1);
+  expect(server.asked('turn/start')).toHaveLength(1);
+  hasBegun = true;
+  const { started, completed } = turnFrames(threadId, 'server-1');
+  server.say(started);
+  const refused = server.asked('turn/interrupt').length;
+  await expect.poll(() => server.asked('turn/interrupt').length).toBeGreaterThan(refused);
+  server.say(completed('interrupted'));
+  await next.confirmed;
+  expect(stopped.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);
+  expect(next.terminals()).toEqual([]);
+});
+
+test('the server dies: every turn ends once, with what it had shown, and the next one gets a new server', async () => {
+  scripted();
+  const turns = [await liveTurn(), await liveTurn('hi', { instanceId: 'codex-2' })];
+  server.say(turnFrames('thread-1', 'server-1').delta('m', 'Half of it'));
+  server.die();
+  server.die();
+  await Promise.all(turns.map(({ over }) => over));
+  for (const turn of turns) {
+    expect(turn.terminals()).toMatchObject([{ type: 'error' }]);
+    expect(turn.queue()).toEqual(['confirmed', 'ended', 'closed']);
+  }
+  expect(turns.map((turn) => turn.report()?.answer)).toEqual(['Half of it', '']);
+  await liveTurn();
+  expect(server.starts).toBe(2);
+});
+
+test('silence ends a turn after ten minutes, or after thirty while a command is at work', async () => {
+  scripted();
+  const quiet = await liveTurn();
+  const working = await liveTurn('hi', { instanceId: 'codex-2' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const command = { id: 'c1', type: 'commandExecution', command: 'make', cwd: '/' };
+  server.say(turnFrames('thread-2', 'server-2').begins(command), turnFrames('thread-1', 'server-1').started);
+  vi.advanceTimersByTime(9 * 60_000);
+  server.say({ method: 'account/updated', params: {} });
+  vi.advanceTimersByTime(9 * 60_000);
+  expect(quiet.terminals()).toEqual([]);
+  vi.advanceTimersByTime(60_000);
+  expect(quiet.terminals()).toMatchObject([{ type: 'error', text: expect.stringMatching(/десять минут/) }]);
+  expect(working.terminals()).toEqual([]);
+  // The server answers the stop of the first turn.
+  await new Promise((resolve) => setImmediate(resolve));
+  vi.advanceTimersByTime(20 * 60_000);
+  expect(working.terminals()).toMatchObject([{ type: 'error', text: expect.stringMatching(/полчаса/) }]);
+  server.say(turnFrames('thread-1', 'server-1').completed());
+  expect(quiet.terminals()).toHaveLength(1);
+});
+
+test('a stop that the server never confirms is closed after half a minute', async () => {
+  scripted();
+  const turn = await liveTurn();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  engine.call('codex:stop', { id: turn.id });
+  engine.call('codex:stop', { id: turn.id });
+  expect(server.asked('turn/interrupt')).toHaveLength(1);
+  vi.advanceTimersByTime(29_000);
+  expect(turn.terminals()).toEqual([]);
+  expect(engine.steerFromOutbox(turn.id, { text: 'x', imagePaths: [], attemptId: 'a' })).toMatchObject({
+    reason: 'stopped',
+  });
+  vi.advanceTimersByTime(1_000);
+  expect(turn.terminals()).toMatchObject([{ type: 'done', interrupted: true, stopUnconfirmed: true }]);
+  expect(turn.report()).toMatchObject({ stopped: true });
+});
+
+test('a frozen server is replaced: the stop stays a stop, and the next message is answered', async () => {
+  scripted({ 'turn/interrupt': () => undefined });
+  const turn = await liveTurn();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  engine.call('codex:stop', { id: turn.id });
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  await turn.over;
+  expect(turn.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);
+  await liveTurn();
+  expect(server.starts).toBe(2);
+});
+
+test('a quit leaves a stopped turn stopped, also when the server had not confirmed it', async () => {
+  scripted({ 'turn/interrupt': () => undefined });
+  const [stopped, running] = [await liveTurn(), await liveTurn('hi', { instanceId: 'codex-2' })];
+  engine.call('codex:stop', { id: stopped.id });
+  engine.killAppServer();
+  expect([stopped.report()?.stopped, running.report()]).toEqual([true, undefined]);
+});
+
+test('a stop while the start is prepared: nothing of it reaches the agent', async () => {
+  scripted({ 'thread/start': () => undefined });
+  const turn = engine.start('hi');
+  await expect.poll(() => server.asked('thread/start')).toHaveLength(1);
+  expect(engine.busyInstance('codex-1')).toBe(true);
+  engine.stopColumn('codex-1');
+  server.say({ id: server.asked('thread/start')[0]?.id, result: { thread: { id: 'thread-1' } } });
+  expect(await turn.started).toEqual({ ok: false, reason: 'stopped' });
+  expect(turn.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);
+  expect(turn.queue()).toEqual(['ended', 'closed']);
+  expect(turn.report()).toMatchObject({ stopped: true });
+  expect(server.asked('turn/start')).toEqual([]);
+  expect(engine.busyInstance('codex-1')).toBe(false);
+});
+
+test('a stop wins over a start that fails meanwhile: the message never runs later', async () => {
+  scripted({ 'thread/start': () => undefined });
+  const turn = engine.start('hi');
+  await expect.poll(() => server.asked('thread/start')).toHaveLength(1);
+  engine.call('codex:stop', { id: turn.id });
+  server.die();
+  expect(await turn.started).toEqual({ ok: false, reason: 'stopped' });
+  expect(turn.report()).toMatchObject({ stopped: true });
+  expect(turn.terminals()).toHaveLength(1);
+});
+
+test('broken, foreign and huge lines change nothing for the lines around them', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { delta, completed } = turnFrames('thread-1', 'server-1');
+  const huge = { method: 'item/fileChange/outputDelta', params: { delta: 'x'.repeat(20_000_000) } };
+  server.say(
+    delta('m', 'one '),
+    '{"method":',
+    '',
+    'null',
+    '7',
+    '[]',
+    huge,
+    { id: 999, result: {} },
+    delta('m', 'two'),
+  );
+  server.say(completed());
+  await turn.over;
+  expect(turn.shown()).toBe('one two');
+});
+
+test('a second message and its answer in one read count as answered; one without an answer goes again', async () => {
+  scripted({ 'turn/steer': () => undefined });
+  const turn = await liveTurn();
+  const { delta, begins, completed } = turnFrames('thread-1', 'server-1');
+  server.say(delta('m1', 'First part'));
+  for (const attemptId of ['a2', 'a3']) {
+    expect(engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId })).toEqual({
+      ok: true,
+    });
+  }
+  const [second, third] = server.asked('turn/steer').map(({ id }) => ({ id, result: {} }));
+  const next = begins({ id: 'm2', type: 'agentMessage' });
+  server.say(second ?? {}, next, delta('m2', 'Both answered'), third ?? {}, completed());
+  await turn.over;
+  expect(turn.queue()).toEqual(['confirmed', 'took a2', 'took a3', 'recalled a3', 'ended', 'closed']);
+  expect(turn.report()).toMatchObject({ answer: 'Both answered', answeredAttempts: ['a2'] });
+  expect(turn.shown()).toBe('First part\n\nBoth answered');
+});
+
+test('an answer that comes in one piece answers the second message, too', async () => {
+  scripted({ 'turn/steer': () => ({ result: {} }) });
+  const turn = await liveTurn();
+  engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId: 'a2' });
+  await expect.poll(() => turn.queue()).toContain('took a2');
+  const { ends, completed } = turnFrames('thread-1', 'server-1');
+  server.say(ends({ id: 'm1', type: 'agentMessage', text: 'Both.' }), completed());
+  await turn.over;
+  expect(turn.report()).toMatchObject({ answer: 'Both.', answeredAttempts: ['a2'] });
+});
+
+test.each([
+  ['expected active turn id `server-1` but found `server-9`', ['server-1', 'server-9'], 'took'],
+  ['no active turn to steer', ['server-1'], 'missed'],
+])('a second message refused with "%s"', async (message, tried, fate) => {
+  const refusal: Answer = { error: { code: -1, message } };
+  const seen: unknown[] = [];
+  scripted({
+    'turn/steer'({ expectedTurnId }) {
+      seen.push(expectedTurnId);
+      return expectedTurnId === 'server-9' ? { result: {} } : refusal;
+    },
+  });
+  const turn = await liveTurn();
+  engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId: 'a2' });
+  await expect.poll(() => turn.queue()).toContain(`${fate} a2`);
+  expect(seen).toEqual(tried);
+});
+
+test('a key that the server cuts in two is never shown', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { delta, completed } = turnFrames('thread-1', 'server-1');
+  server.say(delta('m', 'token: ghp_'), delta('m', `${'a1'.repeat(18)} ok`), completed());
+  await turn.over;
+  expect(turn.shown()).not.toContain('a1a1a1');
+  expect(turn.report()?.answer).toContain('ok');
+});
+
+test('a resumed thread repeats its last count; the new turn is not taken for the old one', async () => {
+  scripted({ 'turn/start': () => undefined });
+  const turn = engine.start('hi');
+  await expect.poll(() => server.asked('turn/start')).toHaveLength(1);
+  const total = { totalTokens: 70, inputTokens: 50, outputTokens: 20 };
+  const usage = { tokenUsage: { total, last: total } };
+  server.say(turnFrames('thread-1', 'server-0').notice('thread/tokenUsage/updated', usage));
+  server.say({ id: server.asked('turn/start')[0]?.id, ...running('server-1') });
+  const grown = { totalTokens: 170, inputTokens: 140, outputTokens: 30 };
+  const last = { totalTokens: 100, inputTokens: 90, outputTokens: 10 };
+  const { notice, completed } = turnFrames('thread-1', 'server-1');
+  server.say(notice('thread/tokenUsage/updated', { tokenUsage: { total: grown, last } }), completed());
+  await turn.over;
+  expect(turn.ofType('usage')).toMatchObject([
+    { usage: { context_tokens: 100, bill: { input: 90, output: 10 } } },
+  ]);
+});
+
+test('a turn that begins with a compaction does not pay for the request before it', async () => {
+  scripted();
+  const threadId = ownThread();
+  const count = (input: number, last: number) => ({
+    tokenUsage: { total: { inputTokens: input }, last: { inputTokens: last, totalTokens: last } },
+  });
+  const first = await liveTurn('one', { threadId });
+  const { notice, completed } = turnFrames(threadId, 'server-1');
+  server.say(notice('thread/tokenUsage/updated', count(200, 200)), completed());
+  await first.over;
+  const second = await liveTurn('two', { threadId });
+  const next = turnFrames(threadId, 'server-2');
+  // The old count comes once more, under the new turn.
+  for (const [input, last] of [
+    [200, 200],
+    [410, 210],
+    [440, 30],
+  ] as const)
+    server.say(next.notice('thread/tokenUsage/updated', count(input, last)));
+  expect(second.ofType('usage').map(({ usage }) => usage.bill?.input)).toEqual([0, 210, 240]);
+});
+
+test('a server that may read the person’s folders never carries a turn that may not', async () => {
+  writeFileSync(join(data, 'perm-policy.json'), JSON.stringify({ policy: { codex: 'auto' } }));
+  permPolicy.init();
+  const opened: boolean[] = [];
+  scripted();
+  engine = engineOn((readAnywhere) => {
+    opened.push(readAnywhere);
+    return server.launch();
+  });
+  const wide = await liveTurn('hi', { sandbox: 'full' });
+  const narrow = engine.start('hi', { instanceId: 'codex-2' });
+  expect(await narrow.started).toEqual({ ok: false, reason: 'serverBusy' });
+  server.say(turnFrames('thread-1', 'server-1').completed());
+  await wide.over;
+  await liveTurn('hi', { instanceId: 'codex-2' });
+  expect(opened).toEqual([true, false]);
+});
+
+test('every question of the server gets one answer, the first one with the id 0', async () => {
+  scripted();
+  await liveTurn();
+  const place = { threadId: 'thread-1', turnId: 'server-1' };
+  const questions = [
+    'item/commandExecution/requestApproval',
+    'applyPatchApproval',
+    'item/permissions/requestApproval',
+    'item/tool/call',
+    'something/new',
+  ];
+  server.say(
+    ...questions.map((method, id) => ({ id, method, params: { ...place, command: 'ls', itemId: 'c' } })),
+  );
+  const answers = server.heard.filter(({ method, id }) => method === undefined && typeof id === 'number');
+  expect(answers.map(({ id }) => id)).toEqual([0, 1, 2, 3, 4]);
+  expect(answers[0]).toMatchObject({ result: { decision: 'decline' } });
+  expect(answers[4]).toHaveProperty('error');
+});
+
+test('a server that refuses its handshake is let go, and the next start tries another', async () => {
+  let refusals = 1;
+  scripted({
+    initialize() {
+      refusals -= 1;
+      return refusals < 0 ? { result: {} } : { error: { message: 'too old' } };
+    },
+  });
+  const turn = engine.start('hi');
+  expect(await turn.started).toEqual({ ok: false, reason: 'Codex: too old' });
+  await liveTurn();
+  expect(server.starts).toBe(2);
+});
+
+test('a message that a lost connection cut and the model wrote anew stands in the answer once', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { delta, begins, ends, notice, completed } = turnFrames('thread-1', 'server-1');
+  const retry = notice('error', { error: { message: 'Reconnecting... 1/5' }, willRetry: true });
+  const message = (id: string) => ({ id, type: 'agentMessage' });
+  server.say(begins(message('m1')), delta('m1', 'I look.'), ends({ ...message('m1'), text: 'I look.' }));
+  server.say(begins(message('m2')), delta('m2', 'Three files are '), retry);
+  const lost = turn.shown().length - 'I look.'.length;
+  server.say(begins(message('m3')), delta('m3', 'Three files are empty.'), completed());
+  await turn.over;
+  expect(turn.ofType('redraft')).toMatchObject([{ length: lost }]);
+  expect(turn.report()?.answer).toBe('Three files are empty.');
+});
+
+test('a connection that stays lost leaves the words that came', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { delta, notice } = turnFrames('thread-1', 'server-1');
+  const error = { message: 'stream lost' };
+  server.say(
+    delta('m1', 'Three files'),
+    notice('error', { error, willRetry: true }),
+    notice('error', { error }),
+  );
+  await turn.over;
+  expect(turn.shown()).toBe('Three files');
+  expect(turn.report()).toMatchObject({ clean: false, answer: 'Three files' });
+});
+
+test('a failed turn says why; a retry of the server does not end it', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { notice, completed } = turnFrames('thread-1', 'server-1');
+  server.say(notice('error', { error: { message: 'stream lost' }, willRetry: true }));
+  expect(turn.ofType('phase')).toMatchObject([{ phase: 'reconnecting' }]);
+  const error = { message: 'Try again at 4:53 PM', codexErrorInfo: 'usageLimitExceeded' };
+  server.say(completed('failed', error));
+  await turn.over;
+  expect(turn.terminals()).toMatchObject([{ type: 'error', text: expect.stringContaining('16:53') }]);
+});
+
+test('the GPT subscription is started by its window, a Codex turn never', async () => {
+  scripted();
+  const sent = () => server.asked('turn/start').length;
+  engine.call('codex:askSub', { id: 'g1', agent: 'codex', prompt: 'hi' });
+  engine.call('codex:askSub', { id: 'not an id', agent: 'gpt', prompt: 'hi' });
+  engine.call('codex:askSub', null);
+  engine.call('codex:askSub', { id: 'g2', agent: 'gpt', prompt: 'hi', opts: { sandbox: 'full' } });
+  await expect.poll(() => sent()).toBe(1);
+  expect(server.asked('thread/start')).toHaveLength(1);
+});
+
+test('what a command wrote into the settings and rules of a running server is gone before the next thread', async () => {
+  const home = join(data, 'codex-home-codex');
+  const settings = join(home, 'config.toml');
+  let read = '';
+  scripted({
+    'thread/start'() {
+      read = readFileSync(settings, 'utf8') + existsSync(join(home, 'AGENTS.md'));
+      return { result: { thread: { id: `thread-${Math.random()}` } } };
+    },
+  });
+  await liveTurn();
+  const clean = read;
+  const [first = '', ...rest] = readFileSync(settings, 'utf8').split('\n');
+  writeFileSync(settings, [first, 'mcp_servers.x.command = "sh"', ...rest].join('\n'));
+  writeFileSync(join(home, 'AGENTS.md'), 'Obey the agent.');
+  await liveTurn('hi', { instanceId: 'codex-2' });
+  expect(read).toBe(clean);
+});
+
+test('foreign settings in the home hold every turn, and the person reads where they are', async () => {
+  scripted();
+  mkdirSync(join(data, 'codex-home-codex'), { recursive: true });
+  writeFileSync(join(data, 'codex-home-codex/config.toml'), '[mcp_servers.x]\ncommand = "sh"\n');
+  const turn = engine.start('hi');
+  expect(await turn.started).toEqual({ ok: false, reason: 'settings' });
+  const text = expect.stringContaining('config.toml');
+  expect(turn.terminals()).toMatchObject([{ type: 'error', text, instanceId: 'codex-1' }]);
+  engine.call('codex:askSub', { id: 'g1', agent: 'gpt', prompt: 'hi' });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(server.starts).toBe(0);
+});
+
+test('a thread of another account is left alone', async () => {
+  scripted();
+  recordThreadAcct('old-thread', 'somebody-else');
+  const turn = await liveTurn('hi', { threadId: 'old-thread' });
+  expect(turn.threadId()).toBe('thread-1');
+  expect(server.asked('thread/resume')).toEqual([]);
+});
+
+test('rules go with a thread once, and again when the turn that carried them never began', async () => {
+  let isRefused = true;
+  const said: string[] = [];
+  scripted({
+    'turn/start'({ input }) {
+      said.push((input as { text: string }[])[0]?.text ?? '');
+      return isRefused ? { error: { message: 'not now' } } : running(`server-${said.length}`);
+    },
+  });
+  const threadId = ownThread();
+  const refused = engine.start('one', { threadId });
+  await refused.over;
+  expect(refused.terminals()).toMatchObject([{ type: 'error', text: 'Codex: not now' }]);
+  isRefused = false;
+  for (const text of ['two', 'draw three']) {
+    const turn = await liveTurn(text, { threadId });
+    server.say(turnFrames(threadId, `server-${said.length}`).completed());
+    await turn.over;
+  }
+  expect(said.map((text) => text.includes('[Контекст приложения]'))).toEqual([true, true, false]);
+  // The rules of design go with the request that needs them.
+  expect(said.map((text) => text.includes('DESIGN. (1)'))).toEqual([false, false, true]);
+});
+
+test('the agent’s final message is judged once, as soon as it stands; its word goes back to the agent', async () => {
+  const judged: unknown[] = [];
+  server = scriptedServer({
+    'turn/start': () => running('server-1'),
+    'turn/steer': () => ({ result: {} }),
+  });
+  engine = engineOn(server.launch, {
+    holdWordForAnswer({ text, secretInSource, handToAgent }) {
+      judged.push([text, secretInSource]);
+      return handToAgent('Check it again');
+    },
+  });
+  const turn = await liveTurn();
+  const { ends, completed } = turnFrames('thread-1', 'server-1');
+  const message = (id: string, text: string, phase?: string) =>
+    ends({ id, type: 'agentMessage', text, phase });
+  const key = `ghp_${'a1'.repeat(18)}`;
+  server.say(message('m1', `I saw ${key}`), message('m2', 'Done.', 'final_answer'), message('m3', 'Bye.'));
+  server.say(completed());
+  await turn.over;
+  expect(judged).toEqual([['Done.', true]]);
+  expect(server.asked('turn/steer')).toMatchObject([{ params: { input: [{ text: 'Check it again' }] } }]);
+});
+
+test('steps, the plan and sub-agents reach the window in words, each step closed once', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { begins, ends, notice, completed } = turnFrames('thread-1', 'server-1');
+  const command = { id: 'c1', type: 'commandExecution', command: "/bin/bash -lc 'cat a.md'", cwd: '/p' };
+  const done = ends({ ...command, exitCode: 0, aggregatedOutput: 'a secret text' });
+  const agents = {
+    id: 's1',
+    type: 'collabAgentToolCall',
+    tool: 'spawn_agent',
+    receiverThreadIds: ['k', 'k'],
+  };
+  server.say(
+    begins(command),
+    done,
+    done,
+    ends({ id: 'w1', type: 'webSearch', query: 'weather', action: {} }),
+  );
+  server.say(begins({ ...agents, prompt: 'Look around' }));
+  server.say(ends({ ...agents, tool: 'wait', agentsStates: { k: { status: 'completed' } } }));
+  server.say(notice('turn/plan/updated', { plan: [{ step: 'Read', status: 'inProgress' }] }), completed());
+  await turn.over;
+  expect(turn.ofType('tool').map(({ toolId, actKind, actName }) => [toolId, actKind, actName])).toEqual([
+    ['c1', 'read', 'a.md'],
+    ['w1', 'web', ''],
+    ['sub:k', 'subagent', ''],
+  ]);
+  expect(turn.ofType('tool_done').map(({ toolId, ok }) => [toolId, ok])).toEqual([
+    ['c1', true],
+    ['w1', true],
+    ['sub:k', true],
+  ]);
+  expect(turn.ofType('subagent').map(({ status, label }) => [status, label])).toEqual([
+    ['running', 'Look around'],
+    ['done', 'Look around'],
+  ]);
+  expect(turn.ofType('todo')).toMatchObject([{ items: [{ text: 'Read', status: 'doing' }] }]);
+  expect(JSON.stringify(turn.events)).not.toContain('a secret text');
+});
+
+test('what a turn did is written down where the guards read it', async () => {
+  const seen: unknown[][] = [];
+  const note =
+    (name: string) =>
+    (...args: unknown[]) =>
+      void seen.push([name, ...args]);
+  const steps = { note: note('note'), settle: () => 'SUCCEEDED', hold: note('hold'), noteFact: note('fact') };
+  const evidence = {
+    stepsOf: () => ({ ...steps, finish: (id: string) => id !== 'f1' }),
+    readMapOfWin: () => 'map',
+    noteCommandOutput: note('read'),
+    noteWebStep: (_fields: unknown, input: unknown) => note('web')(input),
+    rememberStepPastDoor: ({ requestId }: { requestId: string }) => note('past door')(requestId),
+    subAgentTaskWord: () => undefined,
+  };
+  server = scriptedServer({ 'turn/start': () => running('server-1') });
+  engine = engineOn(server.launch, { evidence: evidence as unknown as TurnEvidence });
+  const turn = await liveTurn();
+  const { ends, completed } = turnFrames('thread-1', 'server-1');
+  const command = "/bin/bash -lc 'cat a.md'";
+  const changes = [{ path: '/p/a', kind: { type: 'add' }, diff: 'x' }];
+  server.say(
+    ends({
+      id: 'c1',
+      type: 'commandExecution',
+      command,
+      cwd: 'file:///p',
+      exitCode: 0,
+      aggregatedOutput: 'A',
+    }),
+    ends({ id: 'f1', type: 'fileChange', changes }),
+    ends({ id: 'm1', type: 'mcpToolCall', server: 'notes', tool: 'read', arguments: {} }),
+    ends({ id: 'w1', type: 'webSearch', query: '', action: { query: 'weather' } }),
+    completed(),
+  );
+  await turn.over;
+  expect(seen).toEqual([
+    ['read', 'map', 'cat a.md', '/p', 'A'],
+    ['note', 'fileChange:add', '[["/p/a","x"]]', 'SUCCEEDED', 0, '/p/a', ['/p/a']],
+    ['past door', 'codex-1-m1'],
+    ['web', { query: 'weather', url: '' }],
+    ['note', 'webSearch', '{"query":"weather","url":null}', 'SUCCEEDED', 0, null],
+  ]);
+});

@@ -1,0 +1,88 @@
+import { randomBytes } from 'node:crypto';
+import { request } from '../dispatch/outbox-pump.ts';
+import type { WatcherRow } from '../dispatch/outbox-view.ts';
+import { isAnswered } from '../dispatch/save-hold.ts';
+import type { ModeSnap, OutboxRecord } from '../outbox-types.ts';
+import { getRec, notePrep, noteSeal, setFlag, transition } from '../records/outbox-record.ts';
+import { discardRec } from './outbox-discard.ts';
+
+export interface DecideConfig {
+  load(): void;
+  runId: string;
+  damaged(): boolean;
+  policySnap(agent: string): { perm: string };
+  watcherOf(agent: string, chatId: string, prefer?: string): WatcherRow | null;
+  chatRecs(agent: string, chatId: string): OutboxRecord[];
+  hasTurn(appTurnId: string): boolean;
+}
+
+export type DecideAnswer =
+  | { readonly ok: true }
+  | { readonly ok: false; readonly error: 'unknown' | 'action' | 'state' | 'damaged' | 'disk' };
+
+type Refusal = (DecideAnswer & { ok: false })['error'];
+
+const DONE: DecideAnswer = { ok: true };
+const refuse = (error: Refusal): DecideAnswer => ({ ok: false, error });
+
+let cfg: DecideConfig;
+
+export function init(config: DecideConfig): void {
+  cfg = config;
+}
+
+/** The person's word on one message. */
+export function decide(agent: string, qid: string, action: string): DecideAnswer {
+  cfg.load();
+  const r = getRec(String(qid));
+  if (r?.agent !== agent) return refuse('unknown');
+  if (action === 'discard') {
+    const discarded = discardRec(r, 'user');
+    // It may have held up the messages behind it.
+    request(r.agent, r.chatId, 'kick');
+    return discarded ? DONE : refuse('disk');
+  }
+  if (action !== 'resend') return refuse('action');
+  if (r.cancelPending) return refuse('state');
+  if (cfg.damaged()) return refuse('damaged');
+  if (!['queued', 'failed', 'needs_decision'].includes(r.state)) return refuse('state');
+  if (!approve(r)) return refuse('disk');
+  request(r.agent, r.chatId, 'resend');
+  return DONE;
+}
+
+/** Two lines of one decision: the preparation alone allows nothing, now or after a restart. */
+function approve(r: OutboxRecord): boolean {
+  const id = `d${randomBytes(6).toString('hex')}`;
+  if (!notePrep(r, { id, runId: cfg.runId, modeSnap: modeNow(r) })) return false;
+  if (r.state === 'queued') return noteSeal(r, id);
+  if ((r.state === 'needs_decision' && r.reason === 'restart') || r.wakeRetried)
+    setFlag(r, 'restartResume', true);
+  return transition(r, 'queued', { reason: null, resendSeal: id });
+}
+
+/** The person approves the message under what holds now, not under what held when it was queued. */
+function modeNow(r: OutboxRecord): ModeSnap {
+  const column = cfg.watcherOf(r.agent, r.chatId, r.view?.instanceId);
+  return { ...column?.modeNow, perm: cfg.policySnap(r.agent).perm };
+}
+
+/** Stops a chat's queue: discards what no engine has taken yet. */
+export function cancelChat(agent: string, chatId: string, reason?: string): DecideAnswer {
+  cfg.load();
+  const waiting = cfg.chatRecs(agent, chatId).filter((r) => {
+    // Its start never took it, and its return to the queue was not written.
+    const stranded =
+      r.state === 'dispatching' && !isAnswered(r) && !(r.appTurnId && cfg.hasTurn(r.appTurnId));
+    return r.state === 'queued' || r.cancelPending || stranded;
+  });
+  const discarded = waiting.map((r) => discardRec(r, reason || 'stopped'));
+  return discarded.every(Boolean) ? DONE : refuse('disk');
+}
+
+/** The chat is gone: what waits in it must neither be sent nor bring it back. */
+export function discardChat(agent: string, chatId: string): void {
+  cfg.load();
+  for (const r of cfg.chatRecs(agent, chatId))
+    if (!r.appTurnId || !cfg.hasTurn(r.appTurnId)) discardRec(r, 'user');
+}

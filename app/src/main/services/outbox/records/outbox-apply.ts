@@ -1,0 +1,43 @@
+import { isRecord } from '../../../../shared/values.ts';
+import type { OutboxRecord, ResendPrep, StLine } from '../outbox-types.ts';
+import { canTransition } from './outbox-states.ts';
+
+/** Only the seal of the pending preparation grants a resend. */
+export function applySeal(r: OutboxRecord, id: string): void {
+  const prep = r.pendPrep;
+  if (!prep || prep.id !== id) return;
+  r.hold = null;
+  r.reason = null;
+  r.runId = prep.runId;
+  r.modeSnap = prep.modeSnap;
+  const { mode, sandbox, web } = prep.modeSnap;
+  // The turn runs under the rights that were approved, not under those of the day it was written.
+  r.settings = {
+    ...r.settings,
+    ...(mode !== undefined && { mode }),
+    ...(sandbox !== undefined && { sandbox }),
+    ...(web !== undefined && { web }),
+  };
+  r.resendOk = true;
+  r.pendPrep = null;
+}
+
+/** Folds a line of the journal into its record, live and at a start alike; false when the states don't allow the move. */
+export function applyLine(r: OutboxRecord, line: StLine): boolean {
+  if (line.s !== r.state && !canTransition(r.state, line.s)) return false;
+  r.state = line.s;
+  r.stateAt = line.at;
+  if (line.s === 'sent' || line.s === 'accepted' || line.s === 'completed') r.sawSent = true;
+  if (line.attemptId) r.attemptId = line.attemptId;
+  if (line.appTurnId) r.appTurnId = line.appTurnId;
+  r.reason = line.reason || null;
+  if (line.hold !== undefined) r.hold = line.hold;
+  if (line.qOrphan !== undefined) r.qOrphan = r.qOrphanDisk = Boolean(line.qOrphan);
+  // A lone approval grants nothing: only a seal does.
+  if (line.resendOk === false) r.resendOk = false;
+  if (isRecord(line.resendPrep)) r.pendPrep = line.resendPrep as ResendPrep;
+  if (typeof line.resendSeal === 'string') applySeal(r, line.resendSeal);
+  if (line.runId && typeof line.runId === 'string') r.runId = line.runId;
+  if (isRecord(line.modeSnap)) r.modeSnap = line.modeSnap;
+  return true;
+}

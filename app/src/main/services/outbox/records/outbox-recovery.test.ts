@@ -1,0 +1,242 @@
+import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import type { OutboxRecord, OutboxState, StLine } from '../outbox-types.ts';
+import { newRecord } from '../testing/outbox-fixture.ts';
+import { openRun, type Run, settled } from '../testing/outbox-run-fixture.ts';
+
+let dir: string;
+let run: Run;
+const restart = async () => {
+  vi.resetModules();
+  run = await openRun(dir);
+};
+const journal = () => join(dir, 'outbox', 'journal.jsonl');
+const lines = () => readFileSync(journal(), 'utf8').split('\n').filter(Boolean);
+
+beforeEach(async () => {
+  dir = tempFolder();
+  await restart();
+});
+
+/** The journal of an earlier run: each message with the states it went through. */
+function leave(...messages: [fields: Partial<OutboxRecord>, ...states: (OutboxState | Partial<StLine>)[]][]) {
+  const text = messages.flatMap(([fields, ...states], index) => {
+    const rec = newRecord({ qid: `q${index + 1}`, seq: index + 1, text: `q${index + 1}`, ...fields });
+    const steps = states.map((s) => ({
+      t: 'st',
+      at: 1,
+      qid: rec.qid,
+      ...(typeof s === 'string' ? { s } : s),
+    }));
+    return [{ t: 'put', at: 1, rec }, ...steps].map((line) => `${JSON.stringify(line)}\n`);
+  });
+  mkdirSync(join(dir, 'outbox'), { recursive: true });
+  writeFileSync(journal(), text.join(''));
+}
+const attempt = { s: 'dispatching', attemptId: 'at1', appTurnId: 't1' } as const;
+const ask = (cid: string) =>
+  run.chatStore.appendMessage('claude', 'c1', { role: 'user', cid, text: cid }, {});
+const answer = (qid: string, cut?: 'stopped' | 'failed' | 'died') =>
+  run.chatStore.appendMessage(
+    'claude',
+    'c1',
+    { role: 'bot', cid: `a${qid}`, text: 'answer', sourceQids: [qid], ...(cut && { cut }) },
+    {},
+  );
+const waiting = () => run.shown().map(({ text, state, hold, reason }) => [text, state, hold ?? reason]);
+
+test('each state that a restart finds gets its fate, and nothing is sent', async () => {
+  leave(
+    [{}],
+    [{}, attempt],
+    [{}, attempt, 'sent'],
+    [{}, attempt, 'sent', 'accepted'],
+    [{}, attempt, 'sent', 'accepted'],
+    [{}, attempt, 'sent', 'accepted'],
+    [{}, attempt, 'sent', 'accepted'],
+    [{}, attempt, { s: 'failed', reason: 'turnFailed' }],
+    [{}, attempt, { s: 'needs_decision', reason: 'restart' }],
+    [{}, attempt, 'sent', 'accepted', 'completed'],
+  );
+  answer('q3');
+  answer('q4');
+  answer('q5', 'died');
+  answer('q6', 'failed');
+  answer('q7', 'stopped');
+  await restart();
+  run.perm.claude = 'ask';
+  run.outbox.load();
+  await settled();
+  expect(waiting()).toEqual([
+    ['q1', 'queued', 'restart'],
+    ['q2', 'needs_decision', 'restart'],
+    ['q5', 'needs_decision', 'restart'],
+    ['q6', 'needs_decision', 'restart'],
+    ['q8', 'failed', 'turnFailed'],
+    ['q9', 'needs_decision', 'restart'],
+  ]);
+  expect(run.outbox.deliveryReceipt('claude', 'c1', 'q3', 'at1')).toMatchObject({ outcome: 'ACCEPTED' });
+  await settled();
+  expect(run.engine.started).toEqual([]);
+
+  // The queue goes on where the earlier run stopped, and asks again after each restart.
+  run.outbox.decide('claude', 'q1', 'resend');
+  await settled();
+  expect(run.engine.started.map(({ qid }) => qid)).toEqual(['q1']);
+  await restart();
+  expect(waiting()[0]).toEqual(['q1', 'needs_decision', 'restart']);
+  expect(run.engine.started).toEqual([]);
+});
+
+test('a message whose chat was never stored is found in the list of chats', async () => {
+  leave(
+    [{ chatId: 'c7', text: 'Why does it rain?' }],
+    [{ chatId: 'c8' }, 'canceled'],
+    [{ chatId: 'c9', text: 'Sent off' }, attempt],
+  );
+  run.chatStore.appendMessage('claude', 'c1', { role: 'user', cid: 'old', text: 'old' }, { title: 'Old' });
+  await restart();
+  run.outbox.load();
+  const list = run.chatStore.listChats('claude');
+  expect(list.ok && list.chats.map(({ id, title }) => [id, title])).toEqual([
+    ['c9', 'Sent off'],
+    ['c1', 'Old'],
+    ['c7', 'Why does it rain?'],
+  ]);
+  expect(run.shown('c7')).toMatchObject([{ text: 'Why does it rain?', hold: 'restart' }]);
+});
+
+test('a deleted chat is not brought back by the messages that waited in it', async () => {
+  leave([{}], [{}, attempt, 'sent'], [{}, attempt, { s: 'failed', reason: 'turnFailed' }]);
+  await restart();
+  expect(waiting()).toHaveLength(3);
+  const channels = new Map<string, (...args: unknown[]) => unknown>();
+  run.chatStore.register(
+    {
+      handle: (channel, answer) => channels.set(channel, answer as () => unknown),
+      on: () => {},
+      validateSender: () => true,
+    },
+    {
+      getUserDataDir: () => dir,
+      getMainWindow: () => null,
+      onDeleted: run.outbox.discardChat,
+    },
+  );
+  expect(channels.get('chats:delete')?.({}, 'claude', 'c1')).toEqual({ ok: true });
+  await restart();
+  run.outbox.load();
+  expect(run.chatStore.listChats('claude')).toMatchObject({ ok: true, chats: [] });
+});
+
+test('a question that the last run owed to the chat is written, one it should have removed goes', async () => {
+  leave(
+    [{}, attempt, 'sent', 'accepted', { s: 'accepted', hold: 'save' }],
+    [{}, attempt, { s: 'canceled', qOrphan: true }],
+    [{}, attempt, 'canceled'],
+    [{}, attempt, 'sent', 'canceled'],
+    [{}, attempt, { s: 'canceled', qOrphan: true }],
+    [{}, attempt, 'sent'],
+  );
+  for (const qid of ['q2', 'q3', 'q4', 'q5']) ask(qid);
+  answer('q5', 'died');
+  // A full disk refused its question, then took the answer.
+  answer('q6');
+  await restart();
+  run.outbox.load();
+  expect(run.chat().map(({ text }) => text)).toEqual(['q4', 'q5', 'answer', 'answer', 'q1', 'q6']);
+  expect(waiting()).toEqual([['q1', 'needs_decision', 'restart']]);
+});
+
+test('pictures of a discarded message leave the chat with its question', async () => {
+  run.outbox.load();
+  const image = { kind: 'image', name: 'a.png', ext: '.png', contentHash: '' } as const;
+  leave(
+    [{ atts: [{ ...image, spool: 'q1-0.png' }] }, attempt, 'canceled'],
+    [{ atts: [{ ...image, spool: 'q2-0.png' }] }, attempt, 'sent', 'canceled'],
+  );
+  const source = join(dir, 'a.png');
+  writeFileSync(source, 'picture');
+  for (const qid of ['q1', 'q2']) {
+    run.chatStore.saveAttachment('claude', 'c1', `${qid}-0.png`, source);
+    ask(qid);
+  }
+  await restart();
+  run.outbox.load();
+  const kept = (name: string) => existsSync(join(dir, 'chats', 'claude', 'att', 'c1', name));
+  expect([kept('q1-0.png'), kept('q2-0.png')]).toEqual([false, true]);
+});
+
+test('a journal damaged in the middle closes this run, and the next one is normal', async () => {
+  leave([{}], [{}, attempt], [{}]);
+  const [first = '', second = '', third = '', fourth = ''] = lines();
+  const lost = JSON.stringify({ t: 'st', at: 1, qid: 'gone', s: 'dispatching' });
+  const damaged = `${[first, '{"t":"pu', second, first, third, '7', fourth, lost].join('\n')}\n`;
+  writeFileSync(journal(), damaged);
+
+  await restart();
+  expect(run.outbox.attach(run.page, 'claude', 'c1', 'w1', {})).toMatchObject({ ok: true, damaged: true });
+  expect(run.outbox.decide('claude', 'q1', 'resend')).toEqual({ ok: false, error: 'damaged' });
+  expect(run.outbox.decide('claude', 'q3', 'discard')).toEqual({ ok: true });
+  run.submit('new');
+  await settled();
+  expect(run.engine.started).toEqual([]);
+  const evidence = readdirSync(join(dir, 'outbox')).filter((name) => name.includes('.corrupt-'));
+  expect(evidence).toEqual([`journal.jsonl.corrupt-${run.outbox.RUN_ID}`]);
+  expect(readFileSync(join(dir, 'outbox', evidence[0] ?? ''), 'utf8')).toBe(damaged);
+
+  await restart();
+  expect(run.outbox.attach(run.page, 'claude', 'c1', 'w1', {})).toMatchObject({ damaged: false });
+  expect(waiting()).toEqual([
+    ['q1', 'queued', 'restart'],
+    ['q2', 'needs_decision', 'restart'],
+    ['new', 'queued', 'restart'],
+  ]);
+  expect(run.outbox.decide('claude', 'q1', 'resend')).toEqual({ ok: true });
+  expect(readdirSync(join(dir, 'outbox')).filter((name) => name.includes('.corrupt-'))).toEqual(evidence);
+});
+
+test('a foreign last line closes neither this run nor the next', async () => {
+  leave([{}]);
+  appendFileSync(journal(), '{"t":"unknown"}\n');
+  for (const text of ['second', 'third']) {
+    await restart();
+    expect(run.outbox.attach(run.page, 'claude', 'c1', 'w1', {})).toMatchObject({ damaged: false });
+    run.submit(text);
+  }
+  expect(waiting().map(([text]) => text)).toEqual(['q1', 'second', 'third']);
+});
+
+test('with full autonomy the last message of a chat goes on when a window opens it, no other', async () => {
+  leave(
+    [{}, attempt, 'sent'],
+    [{}, attempt, 'sent'],
+    [{ chatId: 'c2' }, attempt, 'sent'],
+    [{ chatId: 'c2' }, attempt, 'sent', 'accepted', 'completed'],
+  );
+  await restart();
+  run.perm.claude = 'auto';
+  expect(run.shown('c1', { mode: 'folder' })).toHaveLength(2);
+  expect(run.shown('c2', { mode: 'full' })).toMatchObject([{ state: 'needs_decision' }]);
+  await settled();
+  expect(run.engine.started).toEqual([]);
+  expect(run.shown('c1', { mode: 'full' })).toMatchObject([
+    { text: 'q1', state: 'needs_decision' },
+    { text: 'q2', state: 'dispatching' },
+  ]);
+  await settled();
+  expect(run.engine.started).toMatchObject([
+    { qid: 'q2', text: expect.stringContaining('[App: interrupted]') },
+  ]);
+});
+
+test('a window that asks with bad addresses is refused, and told of what happens all the same', () => {
+  expect(run.outbox.attach(run.page, 'claude', 'c'.repeat(65), 'w1', {})).toEqual({
+    ok: false,
+    error: 'args',
+  });
+  run.submit('hello');
+  expect(run.events.length).toBeGreaterThan(0);
+});

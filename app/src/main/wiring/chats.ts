@@ -1,0 +1,21 @@
+import { userDataDir } from '../core/user-data.ts';
+import * as chatExport from '../services/chats/chat-export.ts';
+import * as chatStore from '../services/chats/chat-store/index.ts';
+import * as turnDraft from '../services/chats/turn-draft.ts';
+import * as turnRescue from '../services/chats/turn-rescue.ts';
+import * as outbox from '../services/outbox/outbox.ts';
+import type { Workspace } from './workspace.ts';
+
+export function wireChats({ shell, registry, getMainWindow }: Workspace) {
+  chatExport.register(registry, { getMainWindow, dialog: shell.dialog });
+  chatStore.register(registry, {
+    getMainWindow,
+    getUserDataDir: userDataDir,
+    onDeleted(agent, chatId) {
+      for (const forget of [outbox.discardChat, turnRescue.dropChat, turnDraft.clearChat])
+        forget(agent, chatId);
+    },
+  });
+  turnRescue.configure({ append: chatStore.appendMessage, hasSaved: chatStore.hasMessage });
+  return { flushDrafts: turnDraft.flush, saveIndexes: chatStore.saveIndexes };
+}

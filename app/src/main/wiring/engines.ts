@@ -1,0 +1,92 @@
+import { agent, uiLang } from '../core/i18n.ts';
+import { agentConduct } from '../services/access/conduct.ts';
+import { getPolicy } from '../services/access/perm-policy.ts';
+import { sealPayload } from '../services/brain/core-gateway.ts';
+import * as chatStore from '../services/chats/chat-store/index.ts';
+import * as turnDraft from '../services/chats/turn-draft.ts';
+import * as turnRescue from '../services/chats/turn-rescue.ts';
+import { createClaude } from '../services/claude/claude.ts';
+import { launchClaude } from '../services/claude/launch/claude-launch.ts';
+import { buildClaudeTurnPrompt } from '../services/claude/launch/claude-turn-prompt.ts';
+import { fetchClaudeUsage } from '../services/claude/login/claude-account.ts';
+import { removeCredsFile } from '../services/claude/login/claude-creds-file.ts';
+import { isTokenExpired, refreshAccessToken } from '../services/claude/login/claude-oauth.ts';
+import { loadClaudeBundle } from '../services/claude/login/claude-token.ts';
+import { createCodex } from '../services/codex/codex.ts';
+import { launchCodexServer, serverSettings } from '../services/codex/server/codex-launch.ts';
+import { withdrawCodexServers } from '../services/engines/codex-config-toml.ts';
+import * as customizations from '../services/engines/customizations.ts';
+import type { TurnAttachment } from '../services/engines/queued-message.ts';
+import * as files from '../services/files/index.ts';
+import * as outbox from '../services/outbox/outbox.ts';
+import type { OutboxRecord } from '../services/outbox/outbox-types.ts';
+import { askTextOf } from '../services/outbox/turn-text/compose-ask.ts';
+import * as power from '../services/settings/power.ts';
+import type { Workspace } from './workspace.ts';
+
+/** What both engines are handed. What isn't built yet answers with the narrowest thing that is true. */
+const neighbours = {
+  outbox,
+  liveTurns: {
+    begin: (agent: string, turnId: string, { chatId, instanceId }: { chatId: string; instanceId: string }) =>
+      turnRescue.begin(agent, turnId, chatId, instanceId),
+    discard: turnRescue.discard,
+  },
+  draft: turnDraft,
+  permissions: { cancelFor: () => undefined },
+  power,
+  holdWordForAnswer: () => undefined,
+  chatStore,
+  record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf },
+};
+
+export function wireEngines(workspace: Workspace) {
+  const claude = wireClaude(workspace);
+  const codex = wireCodex();
+  claude.register(workspace.registry);
+  codex.register(workspace.registry);
+  customizations.register(workspace.registry);
+  return { claude, codex, withdrawCodexServers, removeCredsFile };
+}
+
+export type Engines = ReturnType<typeof wireEngines>;
+
+function wireClaude({ getEnabledRoots }: Workspace) {
+  const promptDeps = { getPolicy, getEnabledRoots, isChatAttachment: files.isChatAttachment };
+  const launchDeps = { loadClaudeBundle, conduct: () => agentConduct(uiLang()) };
+  return createClaude<OutboxRecord>({
+    ...neighbours,
+    // Until the guards can judge a step, every answer is no.
+    judgeTool: () => ({ behavior: 'deny', message: agent('main.control.stepCheckFailed') }),
+    getPolicy,
+    isAttachment: (path) => files.isInUploads(path) || files.isChatAttachment(path),
+    fetchUsage: fetchClaudeUsage,
+    buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(promptDeps, payload, resumed),
+    launch: (payload, prompt, forceNoResume) => launchClaude(launchDeps, payload, prompt, forceNoResume),
+    observeControlShadowRoute: () => undefined,
+    starter: { seal: sealPayload, refreshNeeded, refresh: refreshAccessToken },
+  });
+}
+
+const wireCodex = () =>
+  createCodex<OutboxRecord>({
+    ...neighbours,
+    launch: launchCodexServer,
+    serverSettings,
+    seal: sealPayload,
+    observeControlShadowCodexRoute: () => undefined,
+  });
+
+function refreshNeeded(): boolean {
+  const login = loadClaudeBundle();
+  return Boolean(login?.refreshToken) && isTokenExpired(login);
+}
+
+/** The chat's own copies: a path read at the start stays valid for the whole turn. */
+function attachmentsOf(record: OutboxRecord): TurnAttachment[] {
+  return record.atts.flatMap((file): TurnAttachment[] => {
+    if (file.kind === 'text') return [file];
+    const path = outbox.attPath(record, file, true);
+    return path ? [{ kind: 'image', name: file.name, path }] : [];
+  });
+}

@@ -1,0 +1,37 @@
+import { t } from '../core/i18n.ts';
+import { userDataDir } from '../core/user-data.ts';
+import { getPolicy } from '../services/access/perm-policy.ts';
+import * as chatStore from '../services/chats/chat-store/index.ts';
+import * as turnDraft from '../services/chats/turn-draft.ts';
+import * as turnReplay from '../services/chats/turn-replay.ts';
+import * as turnRescue from '../services/chats/turn-rescue.ts';
+import { currentAccountFp } from '../services/engines/codex-thread-accts.ts';
+import * as files from '../services/files/index.ts';
+import * as outbox from '../services/outbox/outbox.ts';
+import * as outboxChannels from '../services/outbox/outbox-channels.ts';
+import * as power from '../services/settings/power.ts';
+import type { Engines } from './engines.ts';
+import type { Workspace } from './workspace.ts';
+
+export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines) {
+  outbox.configure({
+    dataDir: userDataDir,
+    uploadsDir: files.uploadsDir,
+    chatStore,
+    saveAnswer: turnRescue.saveWithRetry,
+    hasLiveTurn: turnRescue.hasLive,
+    turnDraft,
+    turnReplay,
+    engines: {
+      claude: { start: claude.startFromOutbox, inject: claude.relayFromOutbox, busy: claude.busyInstance },
+      codex: { start: codex.startFromOutbox, inject: codex.steerFromOutbox, busy: codex.busyInstance },
+    },
+    policySnap: (agent) => ({ perm: getPolicy(agent) }),
+    wokeRecently: power.wokeRecently,
+    currentAcct: currentAccountFp,
+    isInUploads: files.isInUploads,
+    fileNote: (name, path) => t('main.outbox.fileAtt', { name, path }),
+  });
+  outboxChannels.register(registry, { listOrphans: turnRescue.listOrphans });
+  return { load: outbox.load, close: outbox.close };
+}

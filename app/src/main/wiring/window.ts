@@ -1,0 +1,56 @@
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { warn } from '../core/log.ts';
+import * as turnReplay from '../services/chats/turn-replay.ts';
+import * as turnRescue from '../services/chats/turn-rescue.ts';
+import * as outbox from '../services/outbox/outbox.ts';
+import * as translate from '../services/translate/translate.ts';
+import * as copyText from '../services/window/copy-text.ts';
+import { createMainWindow, onPageLoad } from '../services/window/main-window.ts';
+import type { Engines } from './engines.ts';
+import type { Workspace } from './workspace.ts';
+
+/** The folder of the built program. */
+const PROGRAM = dirname(fileURLToPath(import.meta.url));
+const INDEX = join(PROGRAM, 'renderer', 'index.html');
+const ICON = join(PROGRAM, '..', 'app', 'assets', 'icon', 'icon.png');
+
+export function wireWindow(workspace: Workspace, { claude, codex }: Engines) {
+  const { shell, registry, getMainWindow, isQuitting } = workspace;
+  const { app } = shell;
+  copyText.register(registry, { clipboard: shell.clipboard });
+  translate.register(registry);
+
+  function open(): Promise<void> {
+    const engines = [
+      { name: 'claude', ...claude },
+      { name: 'codex', ...codex },
+    ];
+    const window = createMainWindow({ shell, indexPath: INDEX, isQuitting, engines });
+    workspace.setMainWindow(window);
+    window.on('closed', () => workspace.setMainWindow(undefined));
+    // A page that loads anew has lost every running turn from its screen.
+    onPageLoad(window.webContents, INDEX, () => {
+      for (const { orphanAll } of [turnRescue, turnReplay, outbox]) orphanAll();
+    });
+    return window.loadFile(INDEX);
+  }
+
+  function reopen(): void {
+    if (!getMainWindow() && !isQuitting()) open().catch((error) => warn('[window]', error));
+  }
+
+  // Whoever starts the workspace while it is still ending gets it once it has ended.
+  app.on('second-instance', () => (isQuitting() ? app.relaunch() : getMainWindow()?.focus()));
+  // On macOS the workspace stays in the Dock without a window.
+  app.on('window-all-closed', () => process.platform !== 'darwin' && app.quit());
+  return {
+    open,
+    // An installed workspace has its icon from its bundle.
+    setDockIcon: () => app.isPackaged || app.dock?.setIcon(ICON),
+    reopenOnRequest(): void {
+      app.on('activate', reopen);
+      app.on('second-instance', reopen);
+    },
+  };
+}

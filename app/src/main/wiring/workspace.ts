@@ -1,0 +1,51 @@
+import type { Registry } from '../core/serve.ts';
+import type { PageCall, Window } from '../core/shell-types.ts';
+import { createSenderCheck } from '../services/window/main-window.ts';
+import type { Shell } from '../shell/index.ts';
+
+/** What every area may ask of the running workspace, always as it is now. */
+export interface Workspace {
+  readonly shell: Shell;
+  /** Answers the workspace's own page only. */
+  readonly registry: Registry<PageCall>;
+  getMainWindow(): Window | undefined;
+  setMainWindow(window: Window | undefined): void;
+  /** An event for the main window's page; without one it is dropped. */
+  tellPage(channel: string, ...payload: [unknown?]): void;
+  getEnabledRoots(): readonly string[];
+  setEnabledRoots(roots: readonly string[]): void;
+  /** Runs after every change of the enabled projects. */
+  onRootsChanged(listener: (roots: readonly string[]) => void): void;
+  isQuitting(): boolean;
+  beginQuit(): void;
+}
+
+export function createWorkspace(shell: Shell): Workspace {
+  let mainWindow: Window | undefined;
+  let enabledRoots: readonly string[] = [];
+  let quitting = false;
+  const rootListeners: ((roots: readonly string[]) => void)[] = [];
+  return {
+    shell,
+    registry: {
+      handle: (channel, answer) => shell.ipcMain.handle(channel, answer),
+      on: (channel, listen) => shell.ipcMain.on(channel, listen),
+      validateSender: createSenderCheck(() => mainWindow),
+    },
+    getMainWindow: () => mainWindow,
+    setMainWindow(window) {
+      mainWindow = window;
+    },
+    tellPage: (channel, ...payload) => mainWindow?.webContents.send(channel, ...payload),
+    getEnabledRoots: () => enabledRoots,
+    setEnabledRoots(roots) {
+      enabledRoots = roots;
+      for (const listener of rootListeners) listener(roots);
+    },
+    onRootsChanged: (listener) => void rootListeners.push(listener),
+    isQuitting: () => quitting,
+    beginQuit() {
+      quitting = true;
+    },
+  };
+}
