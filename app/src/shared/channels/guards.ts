@@ -40,5 +40,5 @@ export const guardsBridge = {
   controlGuards: invoke<
     [operation: 'list' | 'set' | 'journal' | 'judge' | 'zones', argument?: unknown],
     GuardsAnswer
-  >('control:guards'),
+  >('control:guards', { foreign: { ok: false, reason: 'UNTRUSTED_WINDOW' } }),
 };

@@ -12,8 +12,8 @@ function start(folder = tempFolder()) {
   const confirm = vi.fn<ConfirmDangerous>(async () => false);
   const handle = vi.fn();
   register(
-    { handle, on() {} },
-    { validateSender: () => true, getUserDataDir: () => folder, confirmDangerous: confirm },
+    { handle, on() {}, validateSender: () => true },
+    { getUserDataDir: () => folder, confirmDangerous: confirm },
   );
   const call = (...args: unknown[]): Promise<GuardsAnswer> =>
     handle.mock.calls[0]?.[1]({ sender: {} }, ...args);

@@ -1,18 +1,17 @@
 // The guard switches, the choice of the meaning judge and the person's project zones.
 import { isAbsolute } from 'node:path';
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
 import { guardsBridge, type JudgeChoice } from '../../../shared/channels/guards.ts';
 import type { GuardId } from '../../../shared/guard-ids.ts';
 import { t } from '../../core/i18n.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 import type { Page } from '../../core/shell-types.ts';
 import type { ConfirmDangerous } from '../access/native-confirm.ts';
 import * as seal from './control-file-seal.ts';
 import { type GuardJournals, runOperation } from './settings/guard-operations.ts';
 import { cleanSettings, type GuardStore, openGuardStore } from './settings/guard-store.ts';
 
-interface GuardsDeps<Event> extends GuardJournals {
-  validateSender(event: Event): boolean;
+interface GuardsDeps extends GuardJournals {
   getUserDataDir(): string;
   confirmDangerous: ConfirmDangerous;
 }
@@ -34,13 +33,12 @@ export function isProjectZonePath(target: unknown): boolean {
 
 export function register<Event extends { readonly sender: Page }>(
   registry: Registry<Event>,
-  deps: GuardsDeps<Event>,
+  deps: GuardsDeps,
 ): void {
   const opened = openGuardStore(deps.getUserDataDir, seal);
   store = opened;
   serve(registry, guardsBridge, {
     controlGuards(event, operation, argument) {
-      if (!deps.validateSender(event)) return { ok: false, reason: 'UNTRUSTED_WINDOW' };
       const frame = {
         wc: event.sender,
         title: t('main.guards.title'),

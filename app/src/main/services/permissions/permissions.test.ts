@@ -26,7 +26,7 @@ function open(phone: PhonePorts = {}) {
   const on = (_channel: string, listener: typeof listen) => {
     listen = listener;
   };
-  centre.register({ handle() {}, on }, { ...phone, validateSender: () => true });
+  centre.register({ handle() {}, on, validateSender: () => true }, phone);
   const card = () => sent['perm:request']?.at(-1) as PermissionCard;
   const asked = {
     agent: 'claude',

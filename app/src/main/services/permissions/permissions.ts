@@ -1,5 +1,5 @@
 // The one place that asks the person. It judges nothing: its callers do, before the card and after the answer.
-import { type Registry, serve } from '../../../shared/channels/contract.ts';
+
 import {
   type CardClosed,
   type CloseReason,
@@ -10,6 +10,7 @@ import { attempt } from '../../core/attempt.ts';
 import { agent } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
+import { type Registry, serve } from '../../core/serve.ts';
 import { type BuiltCard, buildCard, refusalOf, remoteCardOf } from './card.ts';
 import { logCard } from './card-log.ts';
 import { answerOf, closed, refusalWith } from './card-reply.ts';
@@ -158,14 +159,10 @@ export function createPermissions() {
       return { ok: true };
     },
 
-    register<Event extends { readonly sender: unknown }>(
-      registry: Registry<Event>,
-      deps: PhonePorts & { validateSender(event: Event): boolean },
-    ): void {
+    register<Event extends { readonly sender: unknown }>(registry: Registry<Event>, deps: PhonePorts): void {
       phone = deps;
       serve(registry, permissionsBridge, {
         sendPermReply(event, sent: unknown) {
-          if (!deps.validateSender(event)) return;
           const reply = recordOf(sent);
           const open = cards.get(textOf(reply.permId));
           // The id can be guessed, so only the page that got the card may answer it.
