@@ -3,6 +3,7 @@ export { findBin, findScriptRuntime } from '../cli-paths.ts';
 export { buildEnv, EXTRA_PATHS } from './build-env.ts';
 export { csvSafeCell } from './csv-cell.ts';
 export { encryptionTrusted } from './encryption-trusted.ts';
+export { openExact, withExact } from './open-exact.ts';
 export { closePlainFile, readPlainFile } from './plain-file.ts';
 export * from './real-path.ts';
 export { redactKnownSecret, redactSecrets } from './redact.ts';
