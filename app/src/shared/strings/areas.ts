@@ -5,6 +5,7 @@ import { claudeStrings } from './claude.ts';
 import { codexStrings } from './codex.ts';
 import { commonStrings } from './common.ts';
 import { composerStrings } from './composer.ts';
+import { editsStrings } from './edits.ts';
 import { enginesStrings } from './engines.ts';
 import type { Strings } from './entry.ts';
 import { feedStrings } from './feed.ts';
@@ -36,6 +37,7 @@ export const AREAS: readonly Strings[] = [
   claudeStrings,
   codexStrings,
   composerStrings,
+  editsStrings,
   enginesStrings,
   feedStrings,
   filesStrings,

@@ -1,0 +1,110 @@
+// The recovery record of a batch: the old bytes of every target, and the receipt of every effect.
+import { lstatSync, readFileSync } from 'node:fs';
+import { isAbsolute, join } from 'node:path';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { resolveSafe } from '../../../core/safe/index.ts';
+import { fail } from '../../../core/task-values.ts';
+import { AI_FILE_MAX_BYTES, writeDenyReason, writeFileAtomic } from '../../files/index.ts';
+import type { EntryKind, Receipt, TargetObservation } from './observe.ts';
+
+export const BATCH_MAX = 30;
+export const RECORD_MAX_BYTES = 32 * AI_FILE_MAX_BYTES;
+export const RECORD_NAME = 'state.json';
+
+export type FileOperation = 'edit_file' | 'create_file' | 'create_directory';
+export type CanWrite = (path: string, operation: FileOperation) => boolean;
+
+/** One prepared action of a task. No permission: only the task's recorder can consume it. */
+export interface ActionIdentity {
+  readonly taskId: string | null;
+  readonly actionRef: string;
+  readonly contractHash: string | null;
+  readonly sourceId: string;
+  readonly engineId: string;
+  readonly kind: string;
+  readonly inputHash: string;
+}
+
+export interface BatchIdentity extends ActionIdentity {
+  /** Of a command's publication: the action key of each target. */
+  readonly effectActionRefs?: readonly string[];
+}
+
+export interface BatchEntry {
+  readonly path: string;
+  readonly kind?: EntryKind;
+  /** Null when the target did not exist. */
+  readonly before: TargetObservation | null;
+  /** A folder has no inode to record before it is made. */
+  creating: boolean;
+  prepared: Receipt | null;
+  restored: Receipt | null;
+}
+
+export interface EditBatchRecord {
+  readonly version: 1;
+  readonly id: string;
+  readonly identity: BatchIdentity;
+  status: 'PREPARED' | 'COMMITTING' | 'COMMITTED' | 'ROLLING_BACK' | 'ROLLED_BACK' | 'RECOVERY_REQUIRED';
+  readonly entries: readonly BatchEntry[];
+}
+
+export const isUuid = (id: unknown): boolean =>
+  /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/.test(textOf(id));
+export const isFinished = ({ status }: EditBatchRecord): boolean =>
+  status === 'COMMITTED' || status === 'ROLLED_BACK';
+
+export const isOneBatch = (paths: readonly unknown[]): boolean =>
+  paths.length >= 1 && paths.length <= BATCH_MAX && new Set(paths).size === paths.length;
+
+export const operationOf = (kind: EntryKind | undefined, before: unknown): FileOperation =>
+  kind === 'DIRECTORY' ? 'create_directory' : before ? 'edit_file' : 'create_file';
+
+/** `mayHaveTwoNames`: a crash between linking a new file and removing its temporary name leaves it with both. */
+export function assertWritable(
+  path: string,
+  operation: FileOperation,
+  canWrite: CanWrite,
+  mayHaveTwoNames = false,
+): void {
+  const isPermitted = canWrite(path, operation) === true;
+  const reason = writeDenyReason(path);
+  const isInBelt = reason === '' || (mayHaveTwoNames && reason === 'main.files.writeManyNames');
+  if (!isPermitted || !isInBelt || resolveSafe(path) !== path) fail('TASK_BATCH_RECOVERY_ACCESS_REQUIRED');
+}
+
+export const transactionsDir = (backupDir: string): string =>
+  isAbsolute(textOf(backupDir)) ? join(backupDir, 'transactions') : fail('TASK_BATCH_STORAGE_REQUIRED');
+
+export const recordFile = (backupDir: string, id: string): string =>
+  isUuid(id) ? join(transactionsDir(backupDir), id, RECORD_NAME) : fail('TASK_BATCH_STORAGE_REQUIRED');
+
+export function writeState(backupDir: string, record: EditBatchRecord, status = record.status): void {
+  record.status = status;
+  writeFileAtomic(recordFile(backupDir, record.id), JSON.stringify(record), { mode: 0o600 });
+}
+
+export function readState(backupDir: string, id: string): EditBatchRecord {
+  const file = recordFile(backupDir, id);
+  const stat = lstatSync(file);
+  if (!stat.isFile() || stat.size > RECORD_MAX_BYTES) fail('TASK_BATCH_STORAGE_DAMAGED');
+  const record = JSON.parse(readFileSync(file, 'utf8'));
+  const { version, id: ownId, identity, entries } = recordOf(record);
+  const isSound =
+    version === 1 &&
+    ownId === id &&
+    isRecord(identity) &&
+    Array.isArray(entries) &&
+    entries.every(isSoundEntry) &&
+    isOneBatch(entries.map(({ path }) => path));
+  return isSound ? record : fail('TASK_BATCH_STORAGE_DAMAGED');
+}
+
+function isSoundEntry(entry: unknown): boolean {
+  const { path, kind = 'FILE', before } = recordOf(entry);
+  if (!isAbsolute(textOf(path))) return false;
+  if (before === null) return kind === 'FILE' || kind === 'DIRECTORY';
+  const { content, contentHash } = recordOf(before);
+  return kind === 'FILE' && typeof content === 'string' && sha256Hex(content) === contentHash;
+}

@@ -1,0 +1,78 @@
+// What lies at a target of a batch, told by its inode and its bytes.
+import { isUtf8 } from 'node:buffer';
+import { type BigIntStats, constants, fstatSync, lstatSync, readFileSync } from 'node:fs';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { isMissing } from '../../../../shared/errors.ts';
+import { resolveSafe, withExact } from '../../../core/safe/index.ts';
+import { fail } from '../../../core/task-values.ts';
+import { AI_FILE_MAX_BYTES } from '../../files/index.ts';
+
+export type EntryKind = 'FILE' | 'DIRECTORY';
+
+export interface Mark {
+  readonly device: string;
+  readonly inode: string;
+  readonly mode: number;
+  /** Null for a folder. */
+  readonly contentHash: string | null;
+}
+
+export interface TargetObservation extends Mark {
+  readonly content: string | null;
+}
+
+/** Names an effect before it is published; a file's has the writer's temporary name. */
+export interface Receipt extends Mark {
+  readonly path: string;
+  readonly temporaryPath?: string;
+}
+
+const MARK_FIELDS = ['device', 'inode', 'mode', 'contentHash'] as const;
+
+export const isSame = (one: Mark | null, other: Mark | null): boolean =>
+  one && other ? MARK_FIELDS.every((field) => one[field] === other[field]) : one === other;
+
+const markOf = (stat: BigIntStats) => ({
+  device: String(stat.dev),
+  inode: String(stat.ino),
+  mode: Number(stat.mode) & 0o777,
+});
+const lookAt = (path: string) => lstatSync(path, { bigint: true, throwIfNoEntry: false });
+
+/** Null when nothing is there. `namesMax` is 2 for the writer's temporary file, while it is linked to the target. */
+export function snapshot(target: string, kind: EntryKind = 'FILE', namesMax = 1): TargetObservation | null {
+  if (process.platform !== 'darwin' && process.platform !== 'linux')
+    fail('TASK_WORKCOPY_PLATFORM_UNVERIFIED');
+  if (resolveSafe(target) !== target) fail('TASK_BATCH_PATH_CHANGED');
+  if (kind === 'DIRECTORY') return observeFolder(target);
+  try {
+    return withExact(target, constants.O_RDONLY, (fd) => observeFile(target, fd, namesMax));
+  } catch (error) {
+    if (isMissing(error)) return null;
+    throw error;
+  }
+}
+
+function observeFolder(target: string): TargetObservation | null {
+  const stat = lookAt(target);
+  if (!stat) return null;
+  if (!stat.isDirectory() || resolveSafe(target) !== target) fail('TASK_BATCH_TARGET_UNSAFE');
+  return { ...markOf(stat), contentHash: null, content: null };
+}
+
+function observeFile(target: string, fd: number, namesMax: number): TargetObservation {
+  const stat = fstatSync(fd, { bigint: true });
+  if (!stat.isFile() || stat.nlink > namesMax || stat.size > AI_FILE_MAX_BYTES)
+    fail('TASK_BATCH_TARGET_UNSAFE');
+  const bytes = readFileSync(fd);
+  const named = lookAt(target);
+  const isSteady =
+    fstatSync(fd, { bigint: true }).ctimeNs === stat.ctimeNs &&
+    named?.dev === stat.dev &&
+    named.ino === stat.ino;
+  if (!isSteady || bytes.includes(0) || !isUtf8(bytes)) fail('TASK_BATCH_TARGET_CHANGED');
+  return { ...markOf(stat), contentHash: sha256Hex(bytes), content: bytes.toString() };
+}
+
+export const directoryReceipt = (path: string): Receipt =>
+  Object.freeze({ path, ...(snapshot(path, 'DIRECTORY') ?? fail('TASK_BATCH_APPLY_UNCONFIRMED')) });

@@ -1,0 +1,129 @@
+// The four kinds of proposal. Registering one writes nothing and asks nobody.
+import { lstatSync } from 'node:fs';
+import { basename } from 'node:path';
+import { recordOf } from '../../../shared/values.ts';
+import { AI_TEXT_LIMIT } from '../files/index.ts';
+import { countOccurrences, type ProposalDraft, type ProposalTable, textAfter } from './proposal-table.ts';
+import { checkPath, readCurrent } from './write-belt.ts';
+
+export const WRITE_TEXT_LIMIT = 262_144;
+
+const WORDS = {
+  needOld: 'Нужен old_text — точный существующий фрагмент файла (возьми его из read_file).',
+  needNew: 'Нужен new_text — на что заменить фрагмент (строкой).',
+  same: 'old_text и new_text одинаковы — ничего не меняется.',
+  longPiece: (limit: number) =>
+    `Фрагмент правки слишком длинный (лимит ${limit} символов) — предложи правку меньшими кусками.`,
+  notFound:
+    'Не нашёл old_text в файле — перечитай файл (read_file) и возьми фрагмент точно, символ в символ.',
+  notUnique: (count: number) =>
+    `old_text встречается в файле ${count} раза(-раз) — расширь фрагмент, чтобы он был уникальным.`,
+  needContent: 'Нужен content — содержимое нового файла (строкой).',
+  longContent: `Содержимое слишком длинное (лимит ${WRITE_TEXT_LIMIT} символов) — создай файл короче, остальное предложи правками.`,
+  exists: 'Такой файл уже существует — правь его через edit_file.',
+  tooMany:
+    'Слишком много неподтверждённых предложений — подожди, пока пользователь решит по уже показанным карточкам.',
+};
+
+export interface Registered {
+  readonly ok: true;
+  readonly proposal: {
+    readonly proposalId: string;
+    readonly kind: ProposalDraft['kind'];
+    readonly path: string;
+    readonly name: string;
+    readonly oldText: string;
+    readonly newText: string;
+    readonly mode?: number;
+  };
+  readonly context: { readonly hash: string | null };
+  readonly houseCheck?: string;
+}
+
+export type Registration = Registered | { readonly ok: false; readonly text?: string };
+
+const no = (text?: string): Registration => ({ ok: false, ...(text && { text }) });
+const isMode = (mode: unknown): mode is number =>
+  Number.isInteger(mode) && Number(mode) >= 0 && Number(mode) <= 0o777;
+const exists = (path: string) => lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+const withCrLf = (text: string) => text.replace(/\r?\n/g, '\r\n');
+
+export function createProposers(table: ProposalTable, checkHouse: (path: string, text: string) => string) {
+  function register(draft: ProposalDraft, leaves?: string): Registration {
+    const { kind, real: path, oldText, newText, mode, hash } = draft;
+    const houseCheck = leaves === undefined ? '' : checkHouse(path, leaves).trim();
+    const proposalId = table.add(draft);
+    if (!proposalId) return no(WORDS.tooMany);
+    return {
+      ok: true,
+      proposal: {
+        proposalId,
+        kind,
+        path,
+        name: basename(path),
+        oldText,
+        newText,
+        ...(mode !== undefined && { mode }),
+      },
+      context: { hash },
+      ...(houseCheck && { houseCheck }),
+    };
+  }
+
+  function proposeEdit(args: unknown): Registration {
+    const { path, old_text: asked, new_text: wanted } = recordOf(args);
+    const belt = checkPath(path);
+    if (!belt.ok) return no(belt.error);
+    if (typeof asked !== 'string' || asked === '') return no(WORDS.needOld);
+    if (typeof wanted !== 'string') return no(WORDS.needNew);
+    if (asked === wanted) return no(WORDS.same);
+    if (wanted.length > WRITE_TEXT_LIMIT) return no(WORDS.longPiece(WRITE_TEXT_LIMIT));
+    if (asked.length > AI_TEXT_LIMIT) return no(WORDS.longPiece(AI_TEXT_LIMIT));
+    const current = readCurrent(belt.real);
+    if (!current.ok) return no(current.error);
+
+    // An agent is shown the lines of a CR LF file without their CR, and names them so.
+    const needsCrLf = !current.content.includes(asked) && current.content.includes('\r\n');
+    const [oldText, newText] = needsCrLf ? [withCrLf(asked), withCrLf(wanted)] : [asked, wanted];
+    const count = countOccurrences(current.content, oldText);
+    if (count !== 1) return no(count === 0 ? WORDS.notFound : WORDS.notUnique(count));
+    const draft = { kind: 'edit', real: belt.real, oldText, newText, hash: current.hash } as const;
+    return register(draft, textAfter(draft, current.content));
+  }
+
+  function proposeCreate(args: unknown, mode: number | null = null): Registration {
+    const { path, content } = recordOf(args);
+    const belt = checkPath(path);
+    if (!belt.ok) return no(belt.error);
+    if (mode !== null && !isMode(mode)) return no();
+    if (typeof content !== 'string') return no(WORDS.needContent);
+    if (content.length > WRITE_TEXT_LIMIT) return no(WORDS.longContent);
+    if (exists(belt.real)) return no(WORDS.exists);
+    return register(
+      { kind: 'create', real: belt.real, oldText: '', newText: content, hash: null, mode: mode ?? undefined },
+      content,
+    );
+  }
+
+  function proposeDirectory(args: unknown): Registration {
+    const { path, mode } = recordOf(args);
+    const belt = checkPath(path, true);
+    if (!belt.ok) return no(belt.error);
+    if (!isMode(mode) || exists(belt.real)) return no();
+    return register({ kind: 'directory', real: belt.real, oldText: '', newText: '', hash: null, mode });
+  }
+
+  /** For what a command left in its copy. `beforeRevision` is the digest seen before the command ran. */
+  function proposeReplacement(args: unknown): Registration {
+    const { path, content, beforeRevision } = recordOf(args);
+    const belt = checkPath(path);
+    if (!belt.ok) return no(belt.error);
+    if (typeof content !== 'string' || content.length > WRITE_TEXT_LIMIT) return no();
+    const current = readCurrent(belt.real);
+    if (!current.ok || current.hash !== beforeRevision || current.content === content) return no();
+    const { content: oldText, hash } = current;
+    return register({ kind: 'edit', real: belt.real, oldText, newText: content, hash, replaceWhole: true });
+  }
+
+  return { proposeEdit, proposeCreate, proposeDirectory, proposeReplacement };
+}

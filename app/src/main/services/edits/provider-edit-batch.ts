@@ -1,0 +1,5 @@
+export type { ActionIdentity, BatchIdentity, CanWrite, FileOperation } from './batch/batch-record.ts';
+export { type BatchInput, type BatchResult, commitBatch } from './batch/commit.ts';
+export { directoryReceipt, type Receipt } from './batch/observe.ts';
+export { pruneCompleted } from './batch/prune.ts';
+export { type RecoveryPlan, recoverExact, recoverOverlapping, recoveryPlan } from './batch/recovery.ts';

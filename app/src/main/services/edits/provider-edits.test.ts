@@ -1,0 +1,184 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import {
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { buildSync } from 'esbuild';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { t } from '../../core/i18n.ts';
+import { pruneCompleted } from './provider-edit-batch.ts';
+import { IDENTITY, idOf, openEdits } from './testing/edits-fixture.ts';
+
+const OLD = { 'a.md': 'one', 'b.md': 'two' };
+const yes = () => true;
+
+function project(files: Record<string, string | Buffer> = OLD) {
+  const home = tempFolder();
+  const opened = openEdits(home);
+  const { at } = opened;
+  mkdirSync(at(''));
+  for (const [name, content] of Object.entries(files)) writeFileSync(at(name), content, { mode: 0o755 });
+  const texts = () =>
+    Object.fromEntries(readdirSync(at('')).map((name) => [name, readFileSync(at(name), 'utf8')]));
+  return { ...opened, home, texts };
+}
+
+test('an edit lands literally, keeps the mode and the line ends, and leaves its backup', () => {
+  const { edits, edit, at, backups, texts } = project({ Makefile: '\ufeffa\r\nb\r\nc\r\n' });
+  const id = idOf(edit('Makefile', 'a\nb', '$&\nx'));
+  expect(edits.proposedChange(id)?.content).toBe('\ufeff$&\r\nx\r\nc\r\n');
+  expect(edits.decide(id, true)).toEqual({ ok: true, status: 'accepted' });
+  expect(texts()).toEqual({ Makefile: '\ufeff$&\r\nx\r\nc\r\n' });
+  expect(statSync(at('Makefile')).mode & 0o777).toBe(0o755);
+  expect(readdirSync(backups).map((name) => readFileSync(join(backups, name), 'utf8'))).toEqual([
+    '\ufeffa\r\nb\r\nc\r\n',
+  ]);
+  expect(edits.decide(id, true)).toEqual({ ok: false, error: t('main.pe.gone') });
+});
+
+test.each([
+  ['../outside.md', 'a', t('main.pe.outside')],
+  ['.git/config.md', 'a', t('main.pe.serviceFolder')],
+  ['.env', 'a', t('main.pe.secret')],
+  ['twin.md', 'a', t('main.pe.hardlink')],
+  ['cat.png', 'a', t('main.pe.textOnly')],
+  ['missing.md', 'a', t('main.pe.noFile')],
+  ['pipe.md', 'a', t('main.pe.binary')],
+  ['latin.md', 'a', t('main.pe.binary')],
+  ['a.md', 'z', 'Не нашёл old_text'],
+  ['a.md', 'a', 'встречается в файле 3 '],
+  ['a.md', 'a'.repeat(8001), 'лимит 8000 '],
+])('an edit of %s is refused in words (%#)', (name, oldText, words) => {
+  const { edit, at, home } = project({
+    'a.md': 'a a a',
+    'latin.md': Buffer.from([0x61, 0xe9]),
+    'twin.md': 'a',
+  });
+  linkSync(at('twin.md'), join(home, 'twin'));
+  execFileSync('mkfifo', [at('pipe.md')]);
+  expect(edit(name, oldText, 'b')).toEqual({ ok: false, text: expect.stringContaining(words) });
+});
+
+test.each<[string, (path: string) => void]>([
+  ['another text', (path) => writeFileSync(path, 'one more')],
+  ['a link', (path) => symlinkSync('same.md', path)],
+  ['a pipe', (path) => execFileSync('mkfifo', [path])],
+])('%s put in place of the file while the person thought stops the write', (_name, swap) => {
+  const { edits, edit, at, backups } = project({ 'a.md': 'one', 'same.md': 'one' });
+  const id = idOf(edit('a.md', 'one', 'two'));
+  rmSync(at('a.md'));
+  swap(at('a.md'));
+  expect(edits.decide(id, true)).toEqual({ ok: false, error: t('main.pe.fileChanged') });
+  expect([existsSync(backups), readFileSync(at('same.md'), 'utf8')]).toEqual([false, 'one']);
+});
+
+test('without a backup no edit lands, and a new file never replaces one that appeared', () => {
+  const { edits, at, texts, threeChanges } = project();
+  const [edit = '', create = ''] = threeChanges();
+  edits.init({});
+  writeFileSync(at('new.md'), 'theirs');
+  expect(edits.decide(edit, true)).toMatchObject({
+    error: expect.stringContaining(t('main.pe.noBackupDir')),
+  });
+  expect(edits.decide(create, true)).toEqual({ ok: false, error: t('main.pe.fileAppeared') });
+  expect(texts()).toEqual({ ...OLD, 'new.md': 'theirs' });
+});
+
+test('the 31st proposal waits until one is decided', () => {
+  const { edits, edit } = project();
+  const ids = Array.from({ length: 30 }, () => idOf(edit('a.md', 'one', 'two')));
+  expect(edit('a.md', 'one', 'two').ok).toBe(false);
+  edits.decide(ids[0] ?? '', false);
+  expect(edit('a.md', 'one', 'two').ok).toBe(true);
+});
+
+test('a batch makes a folder with its exact mode and a file in it; old records and backups age out', () => {
+  const { edits, edit, at, backups } = project();
+  const folder = edits.proposeDirectory({ path: at('docs'), mode: 0o777 });
+  const ids = [
+    folder,
+    edits.proposeCreate({ path: at('docs/a.md'), content: 'x' }),
+    edit('a.md', 'one', '1'),
+  ].map(idOf);
+  mkdirSync(backups);
+  writeFileSync(join(backups, 'old'), '');
+  utimesSync(join(backups, 'old'), 1, 1);
+  expect(edits.decideBatch(ids, IDENTITY, yes, yes)).toMatchObject({
+    ok: true,
+    cleanup: { removed: 0, retained: 1 },
+  });
+  expect([statSync(at('docs')).mode & 0o777, readFileSync(at('docs/a.md'), 'utf8')]).toEqual([0o777, 'x']);
+  expect(existsSync(join(backups, 'old'))).toBe(false);
+  expect(pruneCompleted(backups, { cutoff: 0, maxCount: 0 })).toEqual({ removed: 1, retained: 0, errors: 0 });
+});
+
+test('a batch that is stopped at any of its checks leaves the project as it was', () => {
+  for (let stopAt = 2; stopAt <= 9; stopAt += 1) {
+    const { edits, at, texts, threeChanges } = project();
+    const ids = [idOf(edits.proposeDirectory({ path: at('docs'), mode: 0o755 })), ...threeChanges()];
+    let checks = 0;
+    const assertCurrent = () => expect(++checks).not.toBe(stopAt);
+    expect(edits.decideBatch(ids, IDENTITY, assertCurrent, yes)).toMatchObject({
+      code: 'TASK_BATCH_ROLLED_BACK',
+    });
+    expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([OLD, null]);
+  }
+});
+
+test("a rollback leaves someone else's bytes alone, and the record then waits for its own task", () => {
+  const { edits, at, texts, threeChanges, backups } = project();
+  const assertCurrent = () => {
+    if (!existsSync(at('new.md'))) return;
+    renameSync(at('a.md'), at('../kept'));
+    writeFileSync(at('a.md'), 'theirs');
+    throw new Error('stopped');
+  };
+  expect(edits.decideBatch(threeChanges(), IDENTITY, assertCurrent, yes)).toMatchObject({
+    code: 'TASK_BATCH_RECOVERY_REQUIRED',
+  });
+  expect(texts()).toEqual({ 'a.md': 'theirs', 'b.md': 'two' });
+  expect(pruneCompleted(backups, { cutoff: 0, maxCount: 0 }).removed).toBe(0);
+
+  const reviewed = edits.recoveryPlan(at('b.md'));
+  expect(() => edits.recoverBatch({ ...IDENTITY, taskId: 'other' }, [at('b.md')], yes)).toThrow(
+    'AUTHORITY_REQUIRED',
+  );
+  expect(() => edits.recoverBatch(IDENTITY, [at('b.md')], yes)).toThrow('TASK_BATCH_RECOVERY_CONFLICT');
+  expect(() => reviewed && edits.recoverExact(at('b.md'), reviewed, yes)).toThrow(
+    'TASK_BATCH_RECOVERY_CHANGED',
+  );
+  renameSync(at('../kept'), at('a.md'));
+  edits.recoverBatch(IDENTITY, [at('b.md')], yes);
+  expect(texts()).toEqual(OLD);
+});
+
+test('after kill -9 at every write of a batch, recovery brings back the old bytes', () => {
+  const script = join(tempFolder(), 'child.mjs');
+  const entryPoints = [join(import.meta.dirname, 'testing', 'killed-batch-child.ts')];
+  buildSync({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });
+  let halfDone = 0;
+  for (let killAt = 1; ; killAt += 1) {
+    const { edits, at, texts, home } = project();
+    const { signal } = spawnSync(process.execPath, [script, home, String(killAt)]);
+    const plan = edits.recoveryPlan(at('a.md'));
+    if (plan && texts()['a.md'] === 'ONE') halfDone += 1;
+    if (plan) edits.recoverExact(at('a.md'), plan, yes);
+    // A temporary file that got no receipt yet is nobody's to remove.
+    const left = Object.fromEntries(Object.entries(texts()).filter(([name]) => !name.endsWith('.tmp')));
+    const isCommitted = !plan && left['a.md'] === 'ONE';
+    expect(left).toEqual(isCommitted ? { 'a.md': 'ONE', 'b.md': 'TWO', 'new.md': 'new' } : OLD);
+    if (!signal) break;
+  }
+  expect(halfDone).toBeGreaterThan(5);
+}, 300_000);

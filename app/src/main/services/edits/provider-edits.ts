@@ -1,0 +1,117 @@
+// Holds the file changes that agents ask for, and is the one writer that applies them. It deletes and renames nothing.
+import { t } from '../../core/i18n.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
+import { fail } from '../../core/task-values.ts';
+import { applyProposal, type BeforeCommit, type NotApplied } from './apply-proposal.ts';
+import { backupFile, retention } from './backups.ts';
+import { isOneBatch } from './batch/batch-record.ts';
+import { createProposalTable } from './proposal-table.ts';
+import { createProposers } from './propose.ts';
+import * as batch from './provider-edit-batch.ts';
+import { checkPath, readCurrent, refused } from './write-belt.ts';
+
+export { PENDING_MAX, type ProposedChange } from './proposal-table.ts';
+export { type Registered, type Registration, WRITE_TEXT_LIMIT } from './propose.ts';
+export { checkPath, readCurrent };
+
+interface EditsDeps {
+  getBackupDir?(): string;
+  /** The planner's words on a house file's text; the empty text for any other file. */
+  archCheckText?(path: string, text: string): string;
+}
+
+export type Decision = { readonly ok: true; readonly status: 'accepted' | 'rejected' } | NotApplied;
+
+export function createProviderEdits() {
+  const table = createProposalTable();
+  let deps: EditsDeps = {};
+
+  /** Real, for the batch records are kept under no link. */
+  function backupDir(): string {
+    const folder = deps.getBackupDir?.();
+    if (folder) return resolveSafe(folder);
+    throw Object.assign(new Error(t('main.pe.noBackupDir')), { code: 'TASK_BATCH_STORAGE_REQUIRED' });
+  }
+
+  /** Applies or withdraws. A failure closes the proposal too, or those that can never land would fill the table. */
+  function decide(id: string, accept: boolean, beforeCommit?: BeforeCommit): Decision {
+    const proposal = table.pending(id);
+    if (!proposal) return refused('main.pe.gone');
+    if (accept !== true) {
+      proposal.status = 'rejected';
+      return { ok: true, status: 'rejected' };
+    }
+    const backUp = (bytes: Uint8Array) => backupFile(backupDir(), table.nextNumber(), proposal.real, bytes);
+    const failure = applyProposal(proposal, backUp, beforeCommit);
+    proposal.status = failure ? 'stale' : 'accepted';
+    return failure ?? { ok: true, status: 'accepted' };
+  }
+
+  function batchInputOf(id: string): batch.BatchInput {
+    const proposal = table.pending(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED');
+    const { real: path, mode } = proposal;
+    if (proposal.kind === 'directory' && checkPath(path, true).ok)
+      return { path, beforeRevision: null, content: null, mode, kind: 'DIRECTORY' };
+    return { ...(table.proposedChange(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED')), mode };
+  }
+
+  /** What is thrown leaves the proposals pending, for the caller to withdraw. */
+  function decideBatch(
+    ids: readonly string[],
+    identity: batch.BatchIdentity,
+    assertCurrent: () => void,
+    canWrite: batch.CanWrite,
+  ) {
+    if (!isOneBatch(ids)) fail('TASK_BATCH_INVALID');
+    const proposals = ids.map(table.pending);
+    const result = batch.commitBatch({
+      entries: ids.map(batchInputOf),
+      backupDir: backupDir(),
+      identity,
+      assertCurrent,
+      canWrite,
+      apply: (index, beforeCommit) => decide(ids[index] ?? '', true, beforeCommit),
+    });
+    for (const proposal of proposals) if (proposal && !result.ok) proposal.status = 'stale';
+    return { ...result, cleanup: pruneRecords() };
+  }
+
+  function pruneRecords(): { removed: number; retained: number | null; errors: number } {
+    try {
+      return batch.pruneCompleted(backupDir(), retention());
+    } catch {
+      return { removed: 0, retained: null, errors: 1 };
+    }
+  }
+
+  return {
+    init(given: EditsDeps): void {
+      deps = given;
+    },
+    backupDir,
+    ...createProposers(table, (path, text) => deps.archCheckText?.(path, text) ?? ''),
+    proposedChange: table.proposedChange,
+    decide,
+    decideBatch,
+    recoverBatch: (identity: batch.ActionIdentity, targets: readonly string[], canWrite: batch.CanWrite) =>
+      batch.recoverOverlapping({ backupDir: backupDir(), identity, targets, canWrite }),
+    recoveryPlan: (target: string) => batch.recoveryPlan(backupDir(), target),
+    recoverExact: (target: string, expected: batch.RecoveryPlan, canWrite: batch.CanWrite) =>
+      batch.recoverExact({ backupDir: backupDir(), target, expected, canWrite }),
+  };
+}
+
+export const {
+  init,
+  backupDir,
+  proposeEdit,
+  proposeCreate,
+  proposeDirectory,
+  proposeReplacement,
+  proposedChange,
+  decide,
+  decideBatch,
+  recoverBatch,
+  recoveryPlan,
+  recoverExact,
+} = createProviderEdits();

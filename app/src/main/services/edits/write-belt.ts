@@ -1,0 +1,73 @@
+// What an agent may change at all, and the text that a target holds now.
+import { isUtf8 } from 'node:buffer';
+import { constants, readFileSync, type Stats, statSync } from 'node:fs';
+import { basename, extname } from 'node:path';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { textOf } from '../../../shared/values.ts';
+import { t } from '../../core/i18n.ts';
+import { resolveSafe, withExact } from '../../core/safe/index.ts';
+import { AI_FILE_MAX_BYTES, ATTACH_TEXT_EXT, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
+
+const BINARY_HEAD_BYTES = 1_000;
+const MORE_TEXT_EXT = ['.svg', '.mod'];
+/** Text files of a project that their extension doesn't tell, in lower case. */
+const TEXT_NAMES: ReadonlySet<string> = new Set([
+  ...['makefile', 'gnumakefile', 'dockerfile', 'containerfile', 'justfile', 'procfile', 'jenkinsfile'],
+  ...['gemfile', 'rakefile', 'podfile', 'brewfile', 'pipfile', 'vagrantfile', 'caddyfile'],
+  ...['readme', 'license', 'licence', 'copying', 'notice', 'authors', 'changelog', 'codeowners', 'version'],
+  ...['.gitignore', '.gitattributes', '.gitkeep', '.dockerignore', '.npmignore', '.editorconfig'],
+  ...['.prettierrc', '.prettierignore', '.eslintrc', '.eslintignore', '.babelrc', '.browserslistrc'],
+  ...['.nvmrc', '.node-version', '.python-version', '.ruby-version', '.tool-versions', '.htaccess'],
+]);
+
+const BELT_KEYS: Readonly<Record<WriteDenyReason, string>> = {
+  'main.files.fileOutOfAccess': 'main.pe.outside',
+  'main.files.serviceFolder': 'main.pe.serviceFolder',
+  'main.files.writeSecretDenied': 'main.pe.secret',
+  'main.files.writeManyNames': 'main.pe.hardlink',
+};
+
+export interface Refused {
+  readonly ok: false;
+  readonly error: string;
+}
+
+export const refused = (key: string, params?: Record<string, unknown>): Refused => ({
+  ok: false,
+  error: t(key, params),
+});
+
+export function checkPath(
+  given: unknown,
+  isFolder = false,
+): { readonly ok: true; readonly real: string } | Refused {
+  const path = textOf(given).trim();
+  if (!path) return refused('main.pe.needPath');
+  const reason = writeDenyReason(path);
+  if (reason) return refused(BELT_KEYS[reason]);
+  const real = resolveSafe(path);
+  return isFolder || hasTextName(real) ? { ok: true, real } : refused('main.pe.textOnly');
+}
+
+function hasTextName(path: string): boolean {
+  const name = basename(path).toLowerCase();
+  return TEXT_NAMES.has(name) || [...ATTACH_TEXT_EXT, ...MORE_TEXT_EXT].includes(extname(name));
+}
+
+/** Bytes that aren't UTF-8 count as binary: writing them back would change them outside the edited piece. */
+export function readCurrent(
+  real: string,
+): { readonly ok: true; readonly content: string; readonly hash: string } | Refused {
+  let stat: Stats;
+  try {
+    stat = statSync(real);
+  } catch {
+    return refused('main.pe.noFile');
+  }
+  if (stat.isDirectory()) return refused('main.pe.isDir');
+  if (!stat.isFile()) return refused('main.pe.binary');
+  if (stat.size > AI_FILE_MAX_BYTES) return refused('main.pe.tooBig');
+  const bytes = withExact(real, constants.O_RDONLY, (fd) => readFileSync(fd));
+  if (bytes.subarray(0, BINARY_HEAD_BYTES).includes(0) || !isUtf8(bytes)) return refused('main.pe.binary');
+  return { ok: true, content: bytes.toString(), hash: sha256Hex(bytes) };
+}

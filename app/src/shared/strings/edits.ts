@@ -1,0 +1,90 @@
+import type { Strings } from './entry.ts';
+
+export const editsStrings: Strings = {
+  'main.pe.needPath': {
+    ru: 'Нужен полный путь к файлу.',
+    en: 'The absolute path of the file is needed.',
+    hy: 'Անհրաժեշտ է ֆայլի ամբողջական ուղին։',
+  },
+  'main.pe.outside': {
+    ru: 'Этот путь лежит вне включённых папок проектов. Нужен полный путь внутри проекта.',
+    en: 'This path lies outside the enabled project folders. An absolute path inside a project is needed.',
+    hy: 'Այս ուղին միացված նախագծերի թղթապանակներից դուրս է։ Անհրաժեշտ է ամբողջական ուղի նախագծի ներսում։',
+  },
+  'main.pe.serviceFolder': {
+    ru: 'Служебные папки (.git, node_modules и подобные) агент не меняет.',
+    en: 'Agents do not change service folders such as .git or node_modules.',
+    hy: 'Գործակալը չի փոխում ծառայողական թղթապանակները (.git, node_modules և նմանները)։',
+  },
+  'main.pe.secret': {
+    ru: 'В этом файле хранятся секреты: его меняет только человек.',
+    en: 'This file holds secrets: only the person changes it.',
+    hy: 'Այս ֆայլում գաղտնիքներ են պահվում. այն փոխում է միայն մարդը։',
+  },
+  'main.pe.hardlink': {
+    ru: 'У этого файла есть второе имя (жёсткая ссылка), возможно вне проекта, поэтому менять его нельзя.',
+    en: 'This file has a second name (a hard link), perhaps outside the project, so it cannot be changed.',
+    hy: 'Այս ֆայլը երկրորդ անուն ունի (կոշտ հղում), հնարավոր է՝ նախագծից դուրս, ուստի այն փոխել չի կարելի։',
+  },
+  'main.pe.textOnly': {
+    ru: 'Менять и создавать можно только текстовые файлы известных видов.',
+    en: 'Only text files of known kinds can be changed or created.',
+    hy: 'Կարելի է փոխել և ստեղծել միայն հայտնի տեսակների տեքստային ֆայլեր։',
+  },
+  'main.pe.noFile': { ru: 'Такого файла нет.', en: 'There is no such file.', hy: 'Այդպիսի ֆայլ չկա։' },
+  'main.pe.isDir': {
+    ru: 'Это папка, а не файл.',
+    en: 'This is a folder, not a file.',
+    hy: 'Սա թղթապանակ է, ոչ թե ֆայլ։',
+  },
+  'main.pe.tooBig': {
+    ru: 'Файл слишком велик для правки.',
+    en: 'The file is too large to edit.',
+    hy: 'Ֆայլը չափազանց մեծ է խմբագրելու համար։',
+  },
+  'main.pe.binary': {
+    ru: 'Это не текстовый файл в кодировке UTF-8.',
+    en: 'This is not a text file in UTF-8.',
+    hy: 'Սա UTF-8 կոդավորմամբ տեքստային ֆայլ չէ։',
+  },
+  'main.pe.gone': {
+    ru: 'По этой правке уже принято решение.',
+    en: 'This change has already been decided.',
+    hy: 'Այս փոփոխության մասին որոշումն արդեն կայացված է։',
+  },
+  'main.pe.fileAppeared': {
+    ru: 'Тем временем появился файл с таким именем. Он остался как был.',
+    en: 'A file of this name has appeared meanwhile. It was left as it is.',
+    hy: 'Այդ ընթացքում նույն անունով ֆայլ է հայտնվել։ Այն մնացել է անփոփոխ։',
+  },
+  'main.pe.fileChanged': {
+    ru: 'Файл изменился после того, как правка была предложена. Ничего не записано.',
+    en: 'The file changed after the edit was proposed. Nothing was written.',
+    hy: 'Ֆայլը փոխվել է խմբագրումն առաջարկելուց հետո։ Ոչինչ չի գրվել։',
+  },
+  'main.pe.applyFailed': {
+    ru: 'Не удалось записать правку: {err}',
+    en: 'The change could not be written: {err}',
+    hy: 'Չհաջողվեց գրել փոփոխությունը՝ {err}',
+  },
+  'main.pe.noBackupDir': {
+    ru: 'Нет папки для резервных копий, а без копии файл не меняется.',
+    en: 'There is no folder for backups, and no file is changed without one.',
+    hy: 'Պահուստային պատճենների թղթապանակ չկա, իսկ առանց պատճենի ֆայլը չի փոխվում։',
+  },
+  'main.perm.restoreFile': {
+    ru: 'Отменить прерванную правку',
+    en: 'Undo an interrupted change',
+    hy: 'Չեղարկել ընդհատված փոփոխությունը',
+  },
+  'main.perm.restoreCreated': {
+    ru: 'До прерванной правки этого не было. При отмене оно будет удалено.',
+    en: 'This did not exist before the interrupted change. Undoing the change removes it.',
+    hy: 'Ընդհատված փոփոխությունից առաջ սա գոյություն չուներ։ Չեղարկելիս այն կհեռացվի։',
+  },
+  'main.perm.restoreOriginal': {
+    ru: 'В файл вернётся то, что было в нём до прерванной правки.',
+    en: 'The file gets back what it held before the interrupted change.',
+    hy: 'Ֆայլը կվերականգնվի այնպես, ինչպես կար ընդհատված փոփոխությունից առաջ։',
+  },
+};
