@@ -9,6 +9,7 @@ import { wireEngines } from './wiring/engines.ts';
 import { wireErrorNet } from './wiring/error-net.ts';
 import { wireFiles } from './wiring/files.ts';
 import { wireOutbox } from './wiring/outbox.ts';
+import { wireProjectEvidence } from './wiring/project-evidence.ts';
 import { wireSettings } from './wiring/settings.ts';
 import { wireUpdates } from './wiring/updates.ts';
 import { wireWindow } from './wiring/window.ts';
@@ -24,6 +25,7 @@ function run(workspace: Workspace): void {
   // The areas, each after those that it is handed.
   const settings = wireSettings(workspace);
   const files = wireFiles(workspace);
+  const projectEvidence = wireProjectEvidence();
   wireAccess(workspace);
   const chats = wireChats(workspace);
   const engines = wireEngines(workspace);
@@ -46,6 +48,7 @@ function run(workspace: Workspace): void {
     { name: 'queue', run: outbox.load },
     { name: 'main window', run: window.open },
     { name: 'updates', run: updates.start },
+    { name: 'stale copies', run: projectEvidence.sweepStaleCopies },
     { name: 'wake', run: () => settings.watchWake(...onWake) },
     // Last: a press on the Dock's icon during the start must not open a second window.
     { name: 'dock', run: window.reopenOnRequest },

@@ -1,0 +1,38 @@
+import { KEPT_FILES_MAX, keptList, projectFiles } from './project-files.ts';
+
+export type CopyCode =
+  | 'TASK_WORKCOPY_LIMIT'
+  | 'TASK_WORKCOPY_SOURCE_CHANGED'
+  | 'TASK_WORKCOPY_DELETE_UNSUPPORTED'
+  | 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'
+  | 'TASK_WORKCOPY_MODE_CHANGE'
+  | 'TASK_WORKCOPY_INSPECTION_FAILED';
+
+export const copyError = (code: CopyCode): Error => Object.assign(new Error(code), { code });
+
+/** A kept file when the copy was made. A secret file is remembered but not copied. */
+export type BaselineEntry =
+  | { readonly secret: true; readonly signature: string }
+  | {
+      readonly secret: false;
+      readonly signature: string;
+      readonly copySignature: string;
+      readonly mode: number;
+    };
+
+export interface CopiedProject {
+  readonly root: string;
+  readonly copy: string;
+  readonly hasGit: boolean;
+  readonly baseline: ReadonlyMap<string, BaselineEntry>;
+  /** Throws when the caller's turn has ended. */
+  readonly alive: () => void;
+}
+
+/** A copy is whole or refused. With git the ignored output, often large, is never walked. */
+export async function keptNames(root: string): Promise<{ names: string[]; hasGit: boolean }> {
+  const listed = await keptList(root);
+  const { names, whole } = listed ? { names: listed, whole: true } : await projectFiles(root);
+  if (!whole || names.length > KEPT_FILES_MAX) throw copyError('TASK_WORKCOPY_LIMIT');
+  return { names, hasGit: listed !== null };
+}
