@@ -1,0 +1,108 @@
+// One proposed change of a file, as the workspace itself saw it: what the turn had read, what stands beside the
+// target, and what the change would leave. Paths and names go no further than the reader.
+import { type ContextFacts, PROPOSAL_KINDS, refuseContext } from '../words/context-facts.ts';
+import { NAVIGATION_RULES, navigationWords } from '../words/context-navigation-words.ts';
+import { DOCUMENT_RULES, documentWords, documentWordsAreConsistent } from '../words/document-words.ts';
+import { DUPLICATE_RULES, duplicateWords, duplicateWordsAreConsistent } from '../words/duplicate-words.ts';
+import { MEASURE_RULES, measureWords, measureWordsAreConsistent } from '../words/measure-words.ts';
+import { isDocumentName } from '../words/names.ts';
+import {
+  NEIGHBOUR_RULES,
+  namesakeWords,
+  neighbourWordsAreConsistent,
+  siblingWords,
+} from '../words/neighbour-words.ts';
+import { CHANGE_PERMISSION, changeProtectionWords, TARGET_PROTECTION } from '../words/protection-words.ts';
+import { QUALITY_RULES, qualityWords, qualityWordsAreConsistent } from '../words/quality-report-words.ts';
+import { READ_RULES, readWords, readWordsAreConsistent } from '../words/read-words.ts';
+import { createActionReportCodec, type ReportOf } from './action-report-codec.ts';
+import { isCount } from './counts.ts';
+import { closedList, createFactsReader, type FactsOf, isText, oneOf, recordWith } from './facts.ts';
+
+const KIND = 'CONTEXT_REPORT';
+
+export const RECOVERY_STATES = closedList('NOT_APPLICABLE', 'COMPLETE', 'INCOMPLETE');
+export type RecoveryState = (typeof RECOVERY_STATES)[number];
+
+const TURN_RULES = { proposalKind: oneOf(PROPOSAL_KINDS), readsInTurn: isCount, listingsInTurn: isCount };
+const RULES = {
+  ...TURN_RULES,
+  ...READ_RULES,
+  ...NEIGHBOUR_RULES,
+  ...DOCUMENT_RULES,
+  ...DUPLICATE_RULES,
+  ...QUALITY_RULES,
+  recoveryState: oneOf(RECOVERY_STATES),
+  targetProtection: oneOf(TARGET_PROTECTION),
+  changePermission: oneOf(CHANGE_PERMISSION),
+  ...NAVIGATION_RULES,
+  ...MEASURE_RULES,
+};
+export type ContextSignals = FactsOf<typeof RULES>;
+
+const hasTurnFacts = recordWith(TURN_RULES);
+
+function recoveryWord(facts: ContextFacts): RecoveryState {
+  const word = facts.recoveryState ?? 'NOT_APPLICABLE';
+  return RULES.recoveryState(word)
+    ? word
+    : refuseContext('The task memory speaks one of three words about the recovery packet.');
+}
+
+/** The protection and navigation words pass through unchecked: the seal refuses one that is outside its list. */
+export function readContextSignals(facts: unknown): ContextSignals {
+  if (!hasTurnFacts(facts)) {
+    refuseContext('The context signals are read off one record of a proposal kind and two counts.');
+  }
+  const { proposalKind, readsInTurn, listingsInTurn, targetName } = facts;
+  return Object.freeze({
+    proposalKind,
+    readsInTurn,
+    listingsInTurn,
+    ...measureWords(facts),
+    ...readWords(facts),
+    ...siblingWords(facts),
+    ...namesakeWords(facts),
+    ...documentWords(facts, isText(targetName) && isDocumentName(targetName)),
+    ...qualityWords(facts),
+    ...duplicateWords(facts),
+    recoveryState: recoveryWord(facts),
+    ...changeProtectionWords(facts),
+    ...navigationWords(facts),
+  }) as ContextSignals;
+}
+
+const CONSISTENCY_RULES = [
+  readWordsAreConsistent,
+  neighbourWordsAreConsistent,
+  measureWordsAreConsistent,
+  documentWordsAreConsistent,
+  qualityWordsAreConsistent,
+  duplicateWordsAreConsistent,
+  // A prepared folder did not exist to be listed; its nearest ancestor was.
+  (words: ContextSignals) =>
+    words.siblingScanState !== 'PARENT_PREPARED' || (!words.parentFolderListed && words.listingsInTurn > 0),
+];
+
+const readReportWords = createFactsReader({
+  kind: KIND,
+  rules: RULES,
+  agree: (words) => CONSISTENCY_RULES.every((holds) => holds(words)),
+  message:
+    'A report carries the words of one proposal kind, three marks, two counts and one scan with three counts, nothing else.',
+});
+
+const codec = createActionReportCodec({
+  kind: KIND,
+  prefix: 'REPORT-CONTEXT-',
+  origin: {
+    readerRef: 'READER-CONTROL-CORE-CONTEXT-SIGNALS',
+    examinationPolicy: 'TARGET_READ_STATE_AND_REVISION_COMPARED_BY_CODE',
+  },
+  fields: Object.keys(RULES),
+  readSignals: readReportWords,
+});
+export type ContextReport = ReportOf<typeof codec>;
+export const sealContextReport = codec.seal;
+export const verifyContextReportIdentity = codec.verify;
+export const contextReportRef = codec.refOf;

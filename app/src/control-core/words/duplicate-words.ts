@@ -1,0 +1,146 @@
+// What a change would duplicate, and whether the turn or the plan's search receipt has dealt with each candidate.
+import { counted, countFoundAndRead, isCount, pairAgrees } from '../reports/counts.ts';
+import {
+  closedList,
+  type FactsOf,
+  isAbsent,
+  isText,
+  isTextList,
+  listOf,
+  oneOf,
+  orNull,
+  recordWith,
+} from '../reports/facts.ts';
+import { type ContextFacts, type OfProposal, readListOf, refuseContext } from './context-facts.ts';
+import { baseName, foldName, lookAlikesOf } from './names.ts';
+import { SCAN_STATES } from './scan-states.ts';
+
+export const RECEIPT_STATES = closedList('NOT_APPLICABLE', 'ABSENT', 'PRESENT');
+export type ReceiptState = (typeof RECEIPT_STATES)[number];
+
+export const DUPLICATE_RULES = {
+  symbolScanState: oneOf(SCAN_STATES),
+  symbolNamesakes: orNull(isCount),
+  symbolNamesakesRead: orNull(isCount),
+  definitionScanState: oneOf(SCAN_STATES),
+  secondDefinitions: orNull(isCount),
+  overlapCandidates: orNull(isCount),
+  overlapCandidatesResolved: orNull(isCount),
+  searchReceiptState: oneOf(RECEIPT_STATES),
+  receiptCandidates: orNull(isCount),
+  receiptCandidatesNamed: orNull(isCount),
+};
+export type DuplicateWords = FactsOf<typeof DUPLICATE_RULES>;
+
+const NO_DUPLICATE_WORDS: DuplicateWords = {
+  symbolScanState: 'NOT_APPLICABLE',
+  symbolNamesakes: null,
+  symbolNamesakesRead: null,
+  definitionScanState: 'NOT_APPLICABLE',
+  secondDefinitions: null,
+  overlapCandidates: null,
+  overlapCandidatesResolved: null,
+  searchReceiptState: 'NOT_APPLICABLE',
+  receiptCandidates: null,
+  receiptCandidatesNamed: null,
+};
+
+const isLook = recordWith({ state: oneOf(SCAN_STATES) });
+const hasFindings = recordWith({
+  symbolState: oneOf(SCAN_STATES),
+  symbols: isTextList,
+  secondDefinitions: (value): value is readonly unknown[] => Array.isArray(value),
+  overlaps: listOf(recordWith({ path: isText })),
+});
+const isReceipt = recordWith({ state: oneOf(['ABSENT', 'PRESENT']), paths: isTextList, names: isTextList });
+
+/** A list of another look, when that look finished. */
+function foundBy(look: unknown, member: string): readonly string[] {
+  const list = isLook(look) && look.state === 'SCANNED' && look[member];
+  return isTextList(list) ? list : [];
+}
+
+/** The receipt's words, and the test of whether it names a place; null without a confirmed plan. */
+function readReceipt(facts: ContextFacts, duplicatePaths: readonly string[]) {
+  const { searchReceipt: receipt, targetName } = facts;
+  if (isAbsent(receipt)) return null;
+  if (!isReceipt(receipt)) {
+    refuseContext('The search receipt of a target names its state, the paths and the bare names it lists.');
+  }
+  const paths = new Set(receipt.paths);
+  const bareNames = new Set(receipt.names.map(foldName));
+  const allNames = new Set([...bareNames, ...receipt.paths.map((path) => foldName(baseName(path)))]);
+  const namesPlace = (path: string) => paths.has(path) || bareNames.has(foldName(baseName(path)));
+
+  const places = [
+    ...new Set([
+      ...duplicatePaths,
+      ...foundBy(facts.namesakes, 'paths'),
+      ...foundBy(facts.document, 'twins'),
+    ]),
+  ];
+  const beside =
+    facts.proposalKind === 'CREATE' && isText(targetName)
+      ? lookAlikesOf(targetName, foundBy(facts.siblings, 'names'))
+      : [];
+  const lookAlikes = [...new Set(beside.map(foldName))];
+  const named = [...places.filter(namesPlace), ...lookAlikes.filter((name) => allNames.has(name))];
+  const words = {
+    searchReceiptState: receipt.state,
+    receiptCandidates: counted([...places, ...lookAlikes]),
+    receiptCandidatesNamed: receipt.state === 'PRESENT' ? counted(named) : 0,
+  };
+  return { words, namesPlace };
+}
+
+export function duplicateWords(facts: ContextFacts): DuplicateWords {
+  if (facts.proposalKind === 'CREATE_DIRECTORY') return { ...NO_DUPLICATE_WORDS };
+  const look = facts.duplicates ?? { state: 'SCAN_FAILED' };
+  if (!isLook(look)) refuseContext('The look at duplicates names how the project was searched.');
+  if (look.state !== 'SCANNED') {
+    return { ...NO_DUPLICATE_WORDS, symbolScanState: look.state, definitionScanState: look.state };
+  }
+  if (!hasFindings(look)) {
+    refuseContext(
+      'The look at duplicates lists the exporters of new names, the second definitions and the overlaps it found.',
+    );
+  }
+  const read = readListOf(facts.readDuplicatePaths, 'The candidates read are a list of paths.');
+  const overlaps = look.overlaps.map((overlap) => overlap.path);
+  const receipt = readReceipt(facts, [...look.symbols, ...overlaps]);
+  const [symbolNamesakes, symbolNamesakesRead] =
+    look.symbolState === 'SCANNED' ? countFoundAndRead(look.symbols, read) : [null, null];
+  // Under a confirmed plan only its receipt settles an overlap; without one, reading the other file does.
+  const settled = receipt ? overlaps.filter(receipt.namesPlace) : read;
+  const [overlapCandidates, overlapCandidatesResolved] = countFoundAndRead(overlaps, settled);
+  return {
+    ...NO_DUPLICATE_WORDS,
+    symbolScanState: look.symbolState,
+    symbolNamesakes,
+    symbolNamesakesRead,
+    definitionScanState: 'SCANNED',
+    secondDefinitions: counted(look.secondDefinitions),
+    overlapCandidates,
+    overlapCandidatesResolved,
+    ...receipt?.words,
+  };
+}
+
+export function duplicateWordsAreConsistent(words: DuplicateWords & OfProposal): boolean {
+  const { symbolScanState, definitionScanState, searchReceiptState } = words;
+  const searched = definitionScanState === 'SCANNED';
+  const hasReceipt = searchReceiptState !== 'NOT_APPLICABLE';
+  return (
+    (words.proposalKind !== 'CREATE_DIRECTORY' ||
+      (symbolScanState === 'NOT_APPLICABLE' && definitionScanState === 'NOT_APPLICABLE')) &&
+    (symbolScanState === 'SCANNED') === (words.symbolNamesakes !== null) &&
+    pairAgrees(words.symbolNamesakes, words.symbolNamesakesRead) &&
+    searched === (words.secondDefinitions !== null) &&
+    searched === (words.overlapCandidates !== null) &&
+    pairAgrees(words.overlapCandidates, words.overlapCandidatesResolved) &&
+    (searched || !hasReceipt) &&
+    hasReceipt === (words.receiptCandidates !== null) &&
+    pairAgrees(words.receiptCandidates, words.receiptCandidatesNamed) &&
+    (searchReceiptState !== 'ABSENT' || words.receiptCandidatesNamed === 0)
+  );
+}

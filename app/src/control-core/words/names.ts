@@ -1,0 +1,36 @@
+import { DOCUMENT_KINDS } from './file-kinds.ts';
+
+const HEAD_COPY_MARK = /^(?:копия|copy of|copy)[\s._-]+/iu;
+// Digits mark a copy only in brackets or after a "v": `chapter2` is another name.
+const TAIL_COPY_MARKS = /(?:\s*\(\d+\)|[\s._-]+(?:копия|copy|v\d+))+$/iu;
+
+export const foldName = (name: string): string => name.normalize('NFC').trim().toLowerCase();
+
+/** The extension with its dot; empty for `README` and for `.env`. */
+export function nameKind(name: string): string {
+  const folded = foldName(name);
+  const dot = folded.lastIndexOf('.');
+  return dot > 0 ? folded.slice(dot) : '';
+}
+
+export const isDocumentName = (name: string): boolean => DOCUMENT_KINDS.has(nameKind(name));
+
+export const baseName = (path: string): string =>
+  path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+
+/** A name without its extension and the marks of a copy: two names with one stem look alike. */
+export function nameStem(name: string): string {
+  const folded = foldName(name);
+  let stem = folded.slice(0, folded.length - nameKind(folded).length);
+  for (;;) {
+    const shorter = stem.replace(HEAD_COPY_MARK, '').replace(TAIL_COPY_MARKS, '').trim();
+    if (shorter === stem || shorter === '') return stem;
+    stem = shorter;
+  }
+}
+
+/** The names that look like the target's without being the same. */
+export function lookAlikesOf(target: string, names: readonly string[]): string[] {
+  const [folded, stem] = [foldName(target), nameStem(target)];
+  return names.filter((name) => foldName(name) !== folded && nameStem(name) === stem);
+}
