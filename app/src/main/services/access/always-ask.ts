@@ -1,7 +1,7 @@
 import { homedir } from 'node:os';
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { readStepEffectSignals } from '../../../control-core/step-effect-report.ts';
+import { readStepEffectSignals } from '../../../control-core/commands/step-effect-report.ts';
 import type { CmdParseResult } from '../../../shared/cmd-parse.ts';
 import { listOf } from '../../../shared/values.ts';
 import { DESTRUCTIVE_FLAG_RE, DESTRUCTIVE_RE, redirectWritesFile } from './destructive-signs.ts';

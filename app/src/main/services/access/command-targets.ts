@@ -1,5 +1,5 @@
 import { isAbsolute } from 'node:path';
-import { programName } from '../../../control-core/step-effect-report.ts';
+import { programName } from '../../../control-core/commands/step-effect-report.ts';
 import { CMD_VERBS, cmdParse } from '../../../shared/cmd-parse.ts';
 import { toAbsolute } from '../../core/safe/index.ts';
 import { searchPatternWords } from './search-patterns.ts';

@@ -1,4 +1,4 @@
-import { programName, scanSubCommands } from '../../../control-core/step-effect-report.ts';
+import { programName, scanSubCommands } from '../../../control-core/commands/step-effect-report.ts';
 
 const SEARCH_PROGRAMS = ['grep', 'egrep', 'fgrep', 'zgrep', 'rg', 'ag', 'ack'];
 const SEARCH_VALUE_FLAGS = [

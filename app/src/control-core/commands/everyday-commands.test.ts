@@ -1,0 +1,253 @@
+// The reader's word against real bash: what it calls a read changes nothing, and the look-alikes do write.
+import { execFileSync, spawnSync } from 'node:child_process';
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../test/temp-folder.ts';
+import { readStepEffectSignals } from './step-effect-report.ts';
+
+const lines = (text: TemplateStringsArray) => text.raw.join('').trim().split('\n');
+const effect = (command: string) => readStepEffectSignals(command).effectState;
+
+const READS = lines`
+ls -la
+pwd
+cd src && ls
+cd src && git diff | head
+cat notes.txt | head -n 3
+cat rm-notes.txt
+cat -n src/a.js
+head -c 20 notes.txt; tail -n +2 notes.txt
+wc -l < notes.txt
+wc -l src/*.js
+echo "a > b"
+echo 'git push; rm -rf /'
+printf '%s\n' one two
+which git node
+command -v node
+type ls
+test -f notes.txt && echo yes || echo no
+[ -d src ] && ls src
+ls missing 2>/dev/null || true
+ls 2>&1 | sort
+ls >/dev/null 2>&1
+ls > /dev/null
+ls>/dev/null
+grep -rn "delete" src
+grep -E 'a|b' notes.txt
+grep -rl push --include='*.js' .
+rg -n 'fetch\(' src
+rg --files -g '*.js'
+rg --pretty rm
+find . -name '*.js' -not -path './.git/*'
+find src -type f -newer notes.txt
+find . -maxdepth 1 -printf '%p\n'
+find src -name '*.js' -print0 | xargs -0 grep -l const
+git ls-files | xargs wc -l
+ls src | xargs -n 1 -I % echo %
+sed -n '1,30p' notes.txt
+sed -n 2p notes.txt
+sed -n '$p' notes.txt
+sed -n '1,2p;4,5p' notes.txt
+sed -n '/one/,/two/p' notes.txt
+sed -n '/one/,+1p' notes.txt
+sed -n '/^w/{p;q;}' notes.txt
+sed -n '/one/!p' notes.txt
+sed 's/one/w out/g' notes.txt
+sed -E 's/[[:space:]]+$//; s|[^/]*/||' notes.txt
+sed -e '/^#/d' -e 's/a\/b/c/' notes.txt
+sed --quiet --expression=1p notes.txt
+nl -ba notes.txt | sed -n '1,2p'
+awk '{print $1}' notes.txt
+awk 'NR>=1 && NR<=2 {print NR": "$0}' notes.txt
+awk -F '|' -v n=1 '{print $n}' notes.txt
+jq -r '.name' package.json
+diff -u src/a.js src/b.js
+cmp src/a.js src/b.js
+stat notes.txt
+du -sh src
+df -h .
+tree -L 2
+file notes.txt
+sha256sum notes.txt
+shasum -a 256 notes.txt
+sort -u notes.txt
+sort -t : -k 2 -rn notes.txt | uniq -c
+uniq -c notes.txt 2>/dev/null
+cut -d ' ' -f 1 notes.txt | tr a-z A-Z
+paste -sd, notes.txt
+xxd -l 16 notes.txt
+od -c notes.txt
+basename src/a.js; dirname src/a.js; realpath src
+date +%F
+uname -a
+env
+env -u HOME ls
+timeout 5 grep one notes.txt
+timeout -k 1 5s cat notes.txt
+time ls
+nice -n 5 wc notes.txt
+/usr/bin/grep -c one notes.txt
+git status --short -uno
+git diff --stat
+git diff 'HEAD~0' -- src
+git log --oneline -5
+git log --grep=push --format='%h %s'
+git show HEAD:notes.txt
+git blame -L 1,1 src/a.js
+git grep -no const
+git ls-files -o --exclude-standard
+git rev-parse --show-toplevel
+git --version
+node --version
+python3 --version
+for f in a b; do cat src/$f.js; done
+for f in src/*.js; do echo "== $f"; sed -n '1,30p' "$f" | head; done
+for d in src .; do for f in a b; do ls $d/$f.js; done; done
+`.concat('ls\npwd\n', 'echo "two\nlines"');
+
+/** Each of these looks like a read and changes the folder. */
+const WRITES = lines`
+echo hi > out.txt
+echo hi>>notes.txt
+cat 'a\' > b
+cat "a\\" > b
+echo x 1<>f
+echo x >&1x
+echo x >& out
+ls &> out
+ls >| out
+cat notes.txt | tee copy
+cat <(touch x) | cat
+cat "$(touch x)"
+cat notes.txt & touch x; wait
+sed -i.bak s/one/1/ notes.txt
+sed -n 'w out' notes.txt
+sed -n '1p;2w out' notes.txt
+sed 's/one/1/w out' notes.txt
+sed -n -e p -e 'w out' notes.txt
+sed -n 2>/dev/null 'w out' notes.txt
+sed -n -f write.sed notes.txt
+awk '{print > "out"}' notes.txt
+awk '{print | "cat >out"}' notes.txt
+awk 'BEGIN{system("touch x")}'
+awk 'BEGIN{"touch x" | getline}'
+sort -o out notes.txt
+sort -uoout notes.txt
+sort --out=out notes.txt
+uniq notes.txt out
+uniq src/*.js
+find . -name notes.txt -delete
+find . -name notes.txt -delete>/dev/null
+find . -name notes.txt -exec cp '{}' out ';'
+git diff --output=out
+git log --output out
+git branch side
+git tag v1
+git stash
+git config user.name other
+git -c alias.x=init x sub
+echo touch x | xargs env
+echo out | xargs uniq notes.txt
+timeout 5 touch x
+env touch x
+env -S 'touch x'
+./0/ls
+printf -v PATH 0; ls
+printf %n PATH; ls
+test -v 'a[$(touch x)]'
+PATH=0 ls
+for PATH in ./0; do ls; done
+for w in p; do sed -n '$w out' notes.txt; done
+for a in -print; do for a in -delete; do find notes.txt $a; done; done
+`.concat("ls # '\ntouch x # '", 'cat notes.txt\ntouch x', 'find notes.txt "-del\\\nete"', 'cat `touch x`');
+
+/** Not run: they need another system or program, or must not happen. */
+const UNPROVEN = lines`
+sed --in s/a/b/ f
+sed -I '' s/a/b/ f
+sed --sandbo -n p f
+sed -n '1e touch x' f
+sed 's/a/b/e' f
+sed 's/[/]/w x/' f
+sed -n
+awk -f prog.awk f
+gawk -i inplace 1 f
+rg --pre ./x one
+rg --pre=./x one
+fd -x touch
+git grep -O./x one
+sort --compress-program=./x f
+tree -o out
+xxd -r dump out
+date -s tomorrow
+hostname other
+python -v x.py
+node --version x.js
+timeout 5 5 grep x f
+timeout --signal=KILL 5 cat f
+env env env env env ls
+/opt/tools/grep x f
+cat </dev/tcp/localhost/80
+cat a >/dev/null2
+cat ~/notes.txt
+cat $HOME/x
+c\at a
+cat "a
+cat x | sh
+for f in "a b"; do cat $f; done
+for f in ~/x; do cat "$f"; done
+npm test
+constructor
+`;
+
+const FILES = {
+  'notes.txt': 'one\ntwo\n',
+  'rm-notes.txt': '',
+  'package.json': '{"name":"sample"}',
+  'write.sed': 'w out\n',
+  'src/a.js': 'const a = 1;\n',
+  'src/b.js': 'const b = 2;\n',
+  '0/ls': '#!/bin/sh\n: > x\n',
+};
+
+function scratchRepository() {
+  const root = tempFolder();
+  const env = { PATH: process.env.PATH, HOME: root, GIT_CONFIG_NOSYSTEM: '1' };
+  for (const [name, text] of Object.entries(FILES)) {
+    mkdirSync(dirname(join(root, name)), { recursive: true });
+    writeFileSync(join(root, name), text, { mode: 0o755 });
+  }
+  const setUp = 'git init -q && git config user.name a && git config user.email a@b && git add . && git commit -qm a';
+  execFileSync('bash', ['-c', `${setUp} && echo more >> src/a.js`], { cwd: root, env });
+  // Git refreshes the times in its index whenever it looks.
+  const contents = () =>
+    readdirSync(root, { recursive: true, encoding: 'utf8' })
+      .filter((name) => name !== '.git/index')
+      .map((name) => [name, statSync(join(root, name)).isFile() && readFileSync(join(root, name), 'latin1')])
+      .join();
+  return (command: string) => {
+    const before = contents();
+    const { stderr } = spawnSync('bash', ['-c', command], { cwd: root, env, input: '', encoding: 'utf8' });
+    return { changed: contents() !== before, stderr };
+  };
+}
+
+test('the reads of an ordinary day are proven, and in bash they change nothing', () => {
+  expect(READS.filter((command) => effect(command) !== 'READ_ONLY')).toEqual([]);
+  const run = scratchRepository();
+  for (const command of READS) {
+    const { changed, stderr } = run(command);
+    expect(changed, command).toBe(false);
+    expect(stderr, command).not.toContain('syntax error');
+  }
+});
+
+test('a write that looks like a read is not proven', () => {
+  expect([...WRITES, ...UNPROVEN].filter((command) => effect(command) !== 'UNKNOWN')).toEqual([]);
+});
+
+// Some of the forms are those of the GNU tools and of a recent bash.
+test.runIf(process.platform === 'linux')('in bash each of those writes does change the folder', () => {
+  expect(WRITES.filter((command) => !scratchRepository()(command).changed)).toEqual([]);
+});

@@ -1,0 +1,203 @@
+// The one cutter of shell lines. Nothing is expanded or guessed: a line that can't be read gives null.
+
+export interface Redirect {
+  target: string;
+  truncates: boolean;
+}
+
+export interface LinePart {
+  words: string[];
+  redirects: Redirect[];
+}
+
+interface CutMode {
+  /** Refuses the line at anything that the shell would expand, run or pass over before a program sees it. */
+  strict: boolean;
+  /** Which redirections are taken out of the words. */
+  redirects: 'none' | 'output' | 'all';
+  /** Brackets and backquotes end a sub-command, so that what stands inside them is one too. */
+  opensGroups?: boolean;
+}
+
+// A comment could hide a quote sign and with it a line break, so "#" refuses too.
+const REFUSED = '$~`\\(){}#\r';
+const ESCAPED_IN_QUOTES = '"\\$`';
+const HERE_DOCUMENT = /<<-?[ \t]*\\?(["']?)([\w.-]{1,200})\1/y;
+const PLAIN_RUN = /[^\s"'$~`\\(){}#;|&<>]+/y;
+const PROGRAM = /^(?:[\p{L}\p{N}_.+@][\p{L}\p{N}_.+@-]*|[[:])$/u;
+
+export const ASSIGNMENT = /^[A-Za-z_]\w*=/;
+
+/** The line's sub-commands as lists of words; null when a word could mean something else to the shell. */
+export const scanSubCommands = (text: string): string[][] | null =>
+  wordsOf(cutLine(text, { strict: true, redirects: 'none' }));
+
+/** The same without the redirections: exactly the words that each program is handed. */
+export const scanArguments = (text: string): string[][] | null =>
+  wordsOf(cutLine(text, { strict: true, redirects: 'all' }));
+
+/** Any line whose quotes are closed, with the output redirections of each sub-command apart. */
+export const scanLooseSegments = (text: string): LinePart[] | null =>
+  cutLine(text, { strict: false, redirects: 'output' });
+
+/** Every sub-command of any line whose quotes are closed, also those in brackets; redirections left out. */
+export const scanEveryCommand = (text: string): string[][] | null =>
+  wordsOf(cutLine(text, { strict: false, redirects: 'all', opensGroups: true }));
+
+/** The name of the program that a sub-command's first word runs; empty when it names none. */
+export function programName(word: string): string {
+  const name = word.slice(word.lastIndexOf('/') + 1);
+  return PROGRAM.test(name) && !ASSIGNMENT.test(word) ? name : '';
+}
+
+const wordsOf = (parts: LinePart[] | null) => parts?.map((part) => part.words) ?? null;
+
+export function cutLine(text: string, mode: CutMode): LinePart[] | null {
+  // A shell drops this letter, and so joins what we would read apart.
+  if (mode.strict && text.includes('\0')) return null;
+  const line = collector();
+  let hereDocuments: string[] = [];
+
+  for (let at = 0; at < text.length; at++) {
+    const plain = matchAt(PLAIN_RUN, text, at)?.[0];
+    if (plain) {
+      line.add(plain);
+      at += plain.length - 1;
+      continue;
+    }
+    const char = text.charAt(at);
+    const next = text.charAt(at + 1);
+    if (mode.strict && (REFUSED.includes(char) || (char === '<' && next === '<'))) return null;
+
+    if (char === '"' || char === "'" || (char === '$' && next === "'")) {
+      const quoted = readQuoted(text, at, mode.strict);
+      if (!quoted) return null;
+      line.add(quoted.letters, true);
+      at = quoted.end;
+    } else if (char === '\\') {
+      if (next !== '\n') line.add(next, true);
+      at++;
+    } else if (char === '#' && !line.inWord()) {
+      at = endOfLine(text, at) - 1;
+    } else if (char === ' ' || char === '\t') {
+      line.endWord();
+    } else if (char === '\n') {
+      line.endPart();
+      for (const endWord of hereDocuments) at = endOfHereDocument(text, at, endWord);
+      hereDocuments = [];
+    } else if (char === '<' && next === '<') {
+      const opener = matchAt(HERE_DOCUMENT, text, at);
+      if (opener) hereDocuments.push(opener[2] ?? '');
+      else if (mode.redirects === 'all') line.openRedirect('input');
+      else line.add('<<');
+      at += opener ? opener[0].length - 1 : text.charAt(at + 2) === '<' ? 2 : 1;
+    } else if (char === '<' && mode.redirects === 'all') {
+      line.openRedirect('input');
+    } else if (char === '>' && mode.redirects !== 'none') {
+      line.openRedirect(next === '>' || text.charAt(at - 1) === '<' ? 'appends' : 'truncates');
+      if (next === '>' || next === '|') at++;
+      if (text.charAt(at + 1) === '&') line.add(text.charAt(++at));
+    } else if (char === '>') {
+      line.add(char);
+      if (next === '&' || next === '|') line.add(text.charAt(++at));
+    } else if (char === ';' || char === '|' || char === '&') {
+      if (mode.strict && char === '&' && next !== '&') return null;
+      if (char === '&' && next === '>') line.endWord();
+      else line.endPart();
+      if (char === next) at++;
+    } else if (mode.opensGroups && '()`'.includes(char)) {
+      line.endPart();
+    } else {
+      line.add(char);
+    }
+  }
+  line.endPart();
+  return line.parts;
+}
+
+function collector() {
+  const parts: LinePart[] = [];
+  let part: LinePart = { words: [], redirects: [] };
+  let word: string | null = null;
+  let wasQuoted = false;
+  let pending: 'truncates' | 'appends' | 'input' | null = null;
+
+  function endWord() {
+    if (word === null) return;
+    // In `>& file` the sign ends before the blank, and the file is still to come.
+    const onlySign = pending !== null && word === '&' && !wasQuoted;
+    if (pending === null) part.words.push(word);
+    else if (pending !== 'input' && !onlySign)
+      part.redirects.push({ target: word, truncates: pending === 'truncates' });
+    if (!onlySign) pending = null;
+    word = null;
+    wasQuoted = false;
+  }
+
+  return {
+    parts,
+    endWord,
+    inWord: () => word !== null,
+    add(letters: string, quoted = false) {
+      word = (word ?? '') + letters;
+      wasQuoted ||= quoted;
+    },
+    openRedirect(kind: NonNullable<typeof pending>) {
+      // Digits right in front of the sign are the number of a descriptor.
+      if (pending === null && !wasQuoted && word !== null && /^\d+$/.test(word)) word = null;
+      endWord();
+      pending = kind;
+    },
+    endPart() {
+      endWord();
+      pending = null;
+      if (part.words.length === 0 && part.redirects.length === 0) return;
+      parts.push(part);
+      part = { words: [], redirects: [] };
+    },
+  };
+}
+
+/** What the quote that opens at `start` holds, and where it closes. */
+function readQuoted(text: string, start: number, strict: boolean): { letters: string; end: number } | null {
+  if (text.charAt(start) === "'") {
+    const end = text.indexOf("'", start + 1);
+    return end < 0 ? null : { letters: text.slice(start + 1, end), end };
+  }
+  const quote = text.charAt(start) === '$' ? "'" : '"';
+  let letters = '';
+  for (let at = start + (quote === '"' ? 1 : 2); at < text.length; at++) {
+    const char = text.charAt(at);
+    const next = text.charAt(at + 1);
+    if (char === quote) return { letters, end: at };
+    if (char === '\\') {
+      if (next !== '\n') letters += ESCAPED_IN_QUOTES.includes(next) || next === quote ? next : char + next;
+      at++;
+    } else if (strict && (char === '`' || (char === '$' && !'" \t\n'.includes(next)))) {
+      return null;
+    } else {
+      letters += char;
+    }
+  }
+  return null;
+}
+
+function matchAt(sticky: RegExp, text: string, at: number): RegExpExecArray | null {
+  sticky.lastIndex = at;
+  return sticky.exec(text);
+}
+
+function endOfLine(text: string, from: number): number {
+  const end = text.indexOf('\n', from);
+  return end < 0 ? text.length : end;
+}
+
+function endOfHereDocument(text: string, lineBreak: number, endWord: string): number {
+  let at = lineBreak;
+  while (at < text.length) {
+    const start = at + 1;
+    at = endOfLine(text, start);
+    if (text.slice(start, at).trim() === endWord) break;
+  }
+  return at;
+}

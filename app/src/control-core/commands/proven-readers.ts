@@ -1,0 +1,94 @@
+import lists from '../../../data/control/step-effect-words.json' with { type: 'json' };
+import { carriesMark, isFlag, tableOf } from './flags.ts';
+import { programName } from './line-scanner.ts';
+import { awkReads, streamEditorReads } from './script-readers.ts';
+
+interface Runner {
+  plain: string[];
+  value: string[];
+  /** The runner's own first bare word may be a duration. */
+  leadingNumber: boolean;
+  /** The runner adds words from its input to the program's arguments. */
+  inputArguments: boolean;
+}
+
+const READING = new Set(lists.reading);
+const READING_FIRST_ARGUMENT = tableOf(lists.readingFirstArgument);
+const READER_WRITING_FLAGS = tableOf(lists.readerWritingFlags);
+const READER_OUTPUT_OPERANDS = tableOf<{ at: number; value: string[] }>(lists.readerOutputOperands);
+const RUNS_NAMED_PROGRAM = tableOf<Runner>(lists.runsNamedProgram);
+
+const MAX_RUNNER_DEPTH = 4;
+const SYSTEM_PROGRAM = /^\/(?:usr\/)?bin\/[a-z][a-z0-9-]*$/;
+// The shell's printf sets a variable with %n, and that variable may be PATH.
+const PRINTF_ASSIGNS = /%[^%a-zA-Z]*[hjlLtz]*n/;
+
+export const RUNNER_DURATION = /^\d+(?:\.\d+)?[smhd]?$/;
+
+/** Whether one sub-command, given as the words its program is handed, can only look. */
+export function subCommandReads(words: readonly string[], depth = 0, fromInput = false): boolean {
+  const [first, second] = words;
+  if (first === undefined) return true;
+  const program = programName(first);
+  if (!program || (first.includes('/') && !SYSTEM_PROGRAM.test(first))) return false;
+
+  const runner = RUNS_NAMED_PROGRAM.get(program);
+  if (runner) {
+    // Behind `xargs`, the input can name the program that a second runner starts.
+    const named = depth < MAX_RUNNER_DEPTH && !fromInput ? namedProgramWords(words, runner) : null;
+    return named !== null && subCommandReads(named, depth + 1, runner.inputArguments);
+  }
+  // Words from the input could carry a writing flag, an output file or a script.
+  if (fromInput)
+    return READING.has(program) && !READER_WRITING_FLAGS.has(program) && !READER_OUTPUT_OPERANDS.has(program);
+
+  if (second === '--version' && words.length === 2 && lists.toolchains.includes(program)) return true;
+  if (lists.streamEditors.includes(program)) return streamEditorReads(words);
+  if (lists.awkPrograms.includes(program)) return awkReads(words);
+  if (program === 'printf' && words.some((word) => PRINTF_ASSIGNS.test(word))) return false;
+  const looks = READING.has(program) || READING_FIRST_ARGUMENT.get(program)?.includes(second?.toLowerCase() ?? '');
+  return looks === true && !readerWritesByFlag(program, words) && !readerWritesByOperand(program, words);
+}
+
+/** The program that a runner starts, with its arguments; null behind a flag that the runner doesn't list. */
+function namedProgramWords(words: readonly string[], runner: Runner): string[] | null {
+  for (let at = 1; at < words.length; at++) {
+    const word = words[at] ?? '';
+    if (word === '--') return words.slice(at + 1);
+    if (!isFlag(word)) return words.slice(runner.leadingNumber && RUNNER_DURATION.test(word) ? at + 1 : at);
+    for (let letter = 1; letter < word.length; letter++) {
+      const flag = `-${word.charAt(letter)}`;
+      if (runner.plain.includes(flag)) continue;
+      if (!runner.value.includes(flag)) return null;
+      if (letter === word.length - 1) at++;
+      break;
+    }
+  }
+  return [];
+}
+
+// A flag listed with a capital is compared as written: `git grep -O` starts a pager, `-o` does not.
+function readerWritesByFlag(program: string, words: readonly string[]): boolean {
+  const flags = words.filter(isFlag);
+  return (READER_WRITING_FLAGS.get(program) ?? []).some((mark) =>
+    flags.some((word) => carriesMark(/[A-Z]/.test(mark) ? word : word.toLowerCase(), mark)),
+  );
+}
+
+function readerWritesByOperand(program: string, words: readonly string[]): boolean {
+  const rule = READER_OUTPUT_OPERANDS.get(program);
+  if (!rule) return false;
+  let operands = 0;
+  let flagsEnded = false;
+  for (let at = 1; at < words.length; at++) {
+    const word = words[at] ?? '';
+    // `uniq *.txt` over two files writes the second.
+    if (/[*?[]/.test(word)) return true;
+    if (flagsEnded || !isFlag(word)) {
+      operands++;
+      flagsEnded = true;
+    } else if (word === '--') flagsEnded = true;
+    else if (rule.value.includes(word)) at++;
+  }
+  return operands >= rule.at;
+}

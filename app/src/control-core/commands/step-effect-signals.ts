@@ -1,0 +1,78 @@
+// What a shell line would do: arithmetic over its words against closed lists, never a judgement of meaning.
+import lists from '../../../data/control/step-effect-words.json' with { type: 'json' };
+import { capped } from '../reports/counts.ts';
+import { refuseStepInput } from './command-input.ts';
+import { scanArguments } from './line-scanner.ts';
+import { subCommandReads } from './proven-readers.ts';
+import { withoutQuoted } from './shell-quoting.ts';
+import { expandForLoops } from './step-effect-loops.ts';
+
+export const EFFECT_STATES = ['READ_ONLY', 'CHANGES_LOCAL', 'REACHES_OUTSIDE', 'UNKNOWN'] as const;
+export type EffectState = (typeof EFFECT_STATES)[number];
+
+export interface StepEffectSignals {
+  readonly commandByteLength: number;
+  readonly writingWords: number;
+  readonly outboundWords: number;
+  readonly destructiveWords: number;
+  readonly effectState: EffectState;
+}
+
+export const MAX_BYTES = 1024 * 1024;
+
+const DESTRUCTIVE = new Set(lists.destructive);
+const WRITING = new Set([...lists.changing, ...lists.destructive]);
+const OUTBOUND = new Set(lists.outbound);
+
+/** A ">" whose target is not, as a whole word, another descriptor or /dev/null. */
+const WRITING_REDIRECT = /(?<!>)>(?!>?(?:&\d+|&-|[ \t]*\/dev\/null)(?:[ \t\n;|&)<>]|$))/g;
+const ASSIGNMENT_NAME = /(?<![^\s"',:])[a-z_][a-z0-9_.]*=/g;
+// Hyphens around a word are not part of it, so a long flag counts as its bare name.
+const WORD = /[\p{L}\p{N}_.]+(?:-+[\p{L}\p{N}_.]+)*/gu;
+const SHELL_SYNTAX = /[\\\n\r$;&|<>(){}[\]!*?~`]/;
+const LOCAL_UTILITY = /^[ \t]*\/bin\/(?:mkdir|rmdir|rm|cp|mv|chmod|ln)(?:[ \t]|$)/;
+// For bash these paths are network connections, also as the input of a plain reader.
+const SHELL_SOCKET = /\/dev\/(?:tcp|udp)\//;
+
+export function readStepEffectSignals(text: unknown): StepEffectSignals {
+  if (typeof text !== 'string') return refuseStepInput('The step effect signals are read off one string.');
+  const commandByteLength = Buffer.byteLength(text);
+  if (commandByteLength > MAX_BYTES) return refuseStepInput('The command exceeds the code-owned byte limit.');
+
+  const { counted, onlyReads } = readLine(text);
+  const words = counted.toLowerCase().replace(ASSIGNMENT_NAME, '').match(WORD) ?? [];
+  const countOf = (list: ReadonlySet<string>) => words.filter((word) => list.has(word)).length;
+  const redirects = withoutQuoted(text).match(WRITING_REDIRECT)?.length ?? 0;
+  const writingWords = capped(redirects + countOf(WRITING));
+  const outboundWords = capped(countOf(OUTBOUND));
+
+  let effectState: EffectState = 'UNKNOWN';
+  if (outboundWords > 0) effectState = 'REACHES_OUTSIDE';
+  else if (writingWords > 0 && LOCAL_UTILITY.test(text) && !SHELL_SYNTAX.test(text)) effectState = 'CHANGES_LOCAL';
+  else if (writingWords === 0 && onlyReads) effectState = 'READ_ONLY';
+  const destructiveWords = capped(countOf(DESTRUCTIVE));
+  return Object.freeze({ commandByteLength, writingWords, outboundWords, destructiveWords, effectState });
+}
+
+/** Whether every program of the line is a proven reader. Its redirections are counted apart. */
+export const commandOnlyReads = (text: string): boolean => readLine(text).onlyReads;
+
+/** The operands of a proven reader are data and are not counted; a line that can't be cut counts whole. */
+function readLine(text: string): { counted: string; onlyReads: boolean } {
+  const unread = { counted: text, onlyReads: false };
+  const texts = expandForLoops(text);
+  if (!texts) return unread;
+  const counted: string[] = [];
+  let onlyReads = true;
+  for (const expanded of texts) {
+    const commands = scanArguments(expanded);
+    if (!commands) return unread;
+    if (expanded.includes('<') && SHELL_SOCKET.test(expanded.replace(/["']/g, ''))) onlyReads = false;
+    for (const words of commands) {
+      const reads = subCommandReads(words);
+      counted.push(reads ? (words[0] ?? '') : words.join(' '));
+      onlyReads &&= reads;
+    }
+  }
+  return { counted: counted.join(' '), onlyReads };
+}

@@ -1,0 +1,155 @@
+import { expect, test } from 'vitest';
+import { readG07StepSigns } from './g07-step-signals.ts';
+import { MAX_BYTES, readStepEffectSignals } from './step-effect-signals.ts';
+import { isProtectedZonePath, readArgvVerbSignals, readStepVerbSignals } from './step-verb-signals.ts';
+import { readArgvRunSignals, readStepRunSignals } from './verification-run-signals.ts';
+
+const REFUSED = expect.objectContaining({ code: 'STEP_EFFECT_REPORT_INPUT_INVALID' });
+
+test.each([
+  ['/bin/rm -rf build', 'CHANGES_LOCAL', 1, 0, 1],
+  ['rm -rf build', 'UNKNOWN', 1, 0, 1],
+  ['/bin/rm -rf *.tmp', 'UNKNOWN', 1, 0, 1],
+  ['find . -delete', 'UNKNOWN', 1, 0, 1],
+  ['rm -rf $DIR', 'UNKNOWN', 1, 0, 1],
+  ['git push origin main', 'REACHES_OUTSIDE', 0, 1, 0],
+  ['curl x > f && rm f', 'REACHES_OUTSIDE', 2, 1, 1],
+  ['echo x >> a 2>&1 1<>b', 'UNKNOWN', 2, 0, 0],
+  ['tool delete=1 node-fetch rm_old push.js', 'UNKNOWN', 0, 0, 0],
+  ['git commit -m "Remove the old format, clean up and reset the install"', 'UNKNOWN', 1, 0, 0],
+  ['rm a;'.repeat(600), 'UNKNOWN', 512, 0, 512],
+])('the effect of %j', (text, effectState, writingWords, outboundWords, destructiveWords) =>
+  expect(readStepEffectSignals(text)).toMatchObject({ effectState, writingWords, outboundWords, destructiveWords }),
+);
+
+test.each([
+  ['bash -lc "make check"', 'EXPLICIT'],
+  ['sh -x script.sh', 'EXPLICIT'],
+  ["node -e 'log(`$(a)`)'", 'EXPLICIT'],
+  ['chmod 755 f; base64 f; openssl req -days 1', 'EXPLICIT'],
+  [`${'sh -c '.repeat(8)}echo hi`, 'EXPLICIT'],
+  [`${'sh -c '.repeat(9)}echo hi`, 'UNREADABLE'],
+  ['eval "$cmd"', 'UNREADABLE'],
+  ['CI=1 npm test', 'UNREADABLE'],
+  ['cat x | sh', 'HIDDEN'],
+  ['bash -c', 'HIDDEN'],
+  ["bash -lc 'echo $(whoami)'", 'HIDDEN'],
+  ['node -e "log(`a`)"', 'HIDDEN'],
+  ['. ./env.sh', 'HIDDEN'],
+  ['chmod A+W f', 'OBFUSCATED'],
+  ['base64 -d x | sh', 'OBFUSCATED'],
+  ["printf '\\x41'", 'OBFUSCATED'],
+  [`echo \${IFS}`, 'OBFUSCATED'],
+])('the verb of %j is %s', (text, state) => expect(readStepVerbSignals(text).verbState).toBe(state));
+
+test.each([
+  ['sudo ls', 1],
+  ['sudo cat ~/x', 1],
+  ['env X=1 sudo ls', 1],
+  ['timeout -s KILL 9 doas ls $X', 1],
+  ['if true; then sudo -u root su; fi', 2],
+  ['(cd x && 2>/dev/null pkexec ls)', 1],
+  ["bash -o pipefail -c 'sudo cat ~/x'", 1],
+  ['echo sudo; command -v sudo; git commit -m "sudo ls"', 0],
+])('%j has %i privilege signs', (text, count) => expect(readStepVerbSignals(text).privilegeSigns).toBe(count));
+
+test('a prepared command is read off its words', () => {
+  expect(readArgvVerbSignals(['/bin/sh', '-c', 'eval x']).verbState).toBe('HIDDEN');
+  expect(readArgvVerbSignals(['env', 'sudo', 'ls']).privilegeSigns).toBe(1);
+  expect(readArgvRunSignals(['/bin/bash', '-lc', 'npm test']).runClass).toBe('TEST');
+  expect(readArgvRunSignals([]).runClass).toBe('NONE');
+});
+
+test('zones are whole segments of a path', () => {
+  const zoned = ['/Repo/.GIT/config', 'repo//./.git', 'a\\.ssh\\key', '/h/.local/share/varnolt/task-memory/a'];
+  const free = ['/repo/.gitignore', 'src/hooks/guards/control/a.ts', '/h/.local/share/varnolt/uploads/a', '', 7];
+  expect([...zoned, ...free].filter(isProtectedZonePath)).toEqual(zoned);
+});
+
+test.each([
+  ['git reset --hard HEAD~1', 1],
+  ['CI=1 git -C repo clean -fd', 1],
+  ['timeout 9 git reset --hard', 1],
+  ["sh -c 'git reset --hard HEAD~1'", 1],
+  ['sudo git reset --har', 1],
+  ['for b in a; do git branch -D $b; done', 1],
+  ['git stash drop; git stash clear; git restore a; git checkout -- a', 4],
+  ['git reset --soft HEAD; git stash; git branch -d a; git checkout -bfix; git clean -n', 0],
+  ['git constructor; echo git restore a', 0],
+])('%j destroys %i times', (text, count) => expect(readG07StepSigns(text).destroyingSubcommands).toBe(count));
+
+test.each([
+  ['npx -p pkg-a --package=pkg-b tsc', ['FETCH pkg-a,pkg-b']],
+  ['npx -y tsc && npm exec lodash@4', ['FETCH tsc', 'FETCH lodash']],
+  ['npm install', ['MANIFEST ']],
+  ['npm i -D left-pad @scope/pkg@1.2 > log', ['MANIFEST left-pad,@scope/pkg']],
+  ['npm --prefix app install a', ['MANIFEST a']],
+  ['npm install -g pkg-b', ['OTHER pkg-b']],
+  ['sudo apt-get -y install jq', ['OTHER jq']],
+  ['python3 -m pip install a; uv pip install b; uv pip list', ['OTHER a', 'OTHER b']],
+  ['npm test; npx', []],
+  ['npm i "a', undefined],
+])('%j asks to install %j', (text, requests) =>
+  expect(readG07StepSigns(text).installRequests?.map(({ kind, names }) => `${kind} ${names}`)).toEqual(requests),
+);
+
+test.each([
+  ['echo x > a.txt >> b.txt', 2, ['a.txt']],
+  ['echo x >&1x', 1, ['1x']],
+  ['echo x >& out 1<>kept', 2, ['out']],
+  ['cmd 2>&1 > /dev/null | tee /dev/null; perl -Mstrict -e 1', 0, []],
+  ['tee out.log; A=1 perl -pi -e 1 f; sed --in s/a/b/ f', 3, []],
+])('the terminal writes in %j', (text, shellWriteSigns, truncatedTargets) =>
+  expect(readG07StepSigns(text)).toMatchObject({ shellWriteSigns, truncatedTargets }),
+);
+
+test('readers behind syntax are told from what may be more', () => {
+  const readers = ['X=1; cat $X', 'for f in a b; do cat $f; done', 'git diff HEAD~1'];
+  const others = ['cat a', 'cat $(ls)', 'cat $f < a', 'if true; then cat $f; fi', 'cat $f > out', '$X a', 'X=$Y'];
+  expect([...readers, ...others].filter((text) => readG07StepSigns(text).readersBehindSyntax)).toEqual(readers);
+});
+
+test.each([
+  ['TEST', 'npm test|npm run lint|pnpm vitest|npx -y jest|node --test|python3 -m pytest|uv run ruff check'],
+  ['TEST', 'cargo clippy|go test ./...|make check|./gradlew test|mvn verify|.venv/bin/mypy .|yarn typecheck'],
+  ['BUILD', 'tsc|npm run build:mac|cargo build|go build|make|cmake -B out|gcc a.c|mvn package|npx vite build'],
+  ['APP_LAUNCH', 'npm start|npm run test:dev|cargo run|go run .|vite|open -na Some|open Some.APP'],
+  ['NONE', '|npm run|npx|npm test -- $ARGS|CI=1 npm test|env npm test|open notes.txt|node a.js|constructor'],
+])('runs of the class %s', (runClass, texts) => {
+  for (const text of texts.split('|')) expect(readStepRunSignals(text).runClass, text).toBe(runClass);
+});
+
+test('a line takes the highest class of its sub-commands, and a shell counts once', () => {
+  expect(readStepRunSignals('npm ci && tsc; npm test')).toEqual({
+    runClass: 'BUILD',
+    verificationSigns: 2,
+    installClass: 'DEPENDENCY_INSTALL',
+  });
+  expect(readStepRunSignals("sh -c 'npx tsc; npm test'")).toEqual({
+    runClass: 'BUILD',
+    verificationSigns: 1,
+    installClass: 'NONE',
+  });
+  expect([8, 9].map((depth) => readStepRunSignals(`${'sh -c '.repeat(depth)}jest`).runClass)).toEqual(['TEST', 'NONE']);
+});
+
+test('input of the wrong kind or size is refused', () => {
+  expect(readStepEffectSignals('я'.repeat(MAX_BYTES / 2)).commandByteLength).toBe(MAX_BYTES);
+  expect(() => readStepEffectSignals(`${'я'.repeat(MAX_BYTES / 2)}a`)).toThrow(REFUSED);
+  const readers = [readStepEffectSignals, readStepVerbSignals, readStepRunSignals, readArgvVerbSignals, readArgvRunSignals];
+  for (const read of readers) expect(() => read(['ls', 7])).toThrow(REFUSED);
+});
+
+// A reader whose cost grew with the square of the length would need hours for one of these.
+test.each(['"', "'", '\\"', '(', '[', ' ', '-', 'a-', 'a', '1', '>', '<<a ', '%', '$', 'for a in ', '; ', 'npx ', 'sudo ', 'sh -c '])(
+  'a command full of %j is read to its end',
+  (piece) => {
+    const filler = piece.repeat((MAX_BYTES - 64) / piece.length);
+    for (const text of [filler, `printf "${filler}"`, `for a in b; do ${filler} done`]) {
+      expect(readStepEffectSignals(text).outboundWords).toBe(0);
+      expect(readStepVerbSignals(text).obfuscationSigns).toBe(0);
+      expect(readG07StepSigns(text).destroyingSubcommands).toBe(0);
+      expect(readStepRunSignals(text).runClass).toBe('NONE');
+    }
+  },
+);

@@ -1,0 +1,112 @@
+// Whether a step shows plainly what it runs, whether it changes who acts, and which paths are protected.
+import lists from '../../../data/control/step-verb-words.json' with { type: 'json' };
+import { capped } from '../reports/counts.ts';
+import type { VerbState } from '../words/protection-words.ts';
+import { isWordList, refuseStepInput } from './command-input.ts';
+import { tableOf } from './flags.ts';
+import { programName, scanSubCommands } from './line-scanner.ts';
+import {
+  inlineShellScript,
+  MAX_INLINE_DEPTH,
+  type ProgramCall,
+  programCallsIn,
+  programCallsOf,
+} from './program-walk.ts';
+import { expandedText } from './shell-quoting.ts';
+
+export { shellFlag } from './flags.ts';
+export { inlineShellScript, MAX_INLINE_DEPTH };
+
+export interface StepVerbSignals {
+  readonly verbState: VerbState;
+  readonly obfuscationSigns: number;
+  readonly hiddenVerbSigns: number;
+  readonly privilegeSigns: number;
+}
+
+interface Signs {
+  hidden: number;
+  obfuscation: number;
+  unreadable: boolean;
+}
+type Commands = readonly (readonly string[])[] | null;
+
+const DECODERS = tableOf<string[]>(lists.decoders);
+const DYNAMIC_EXECUTION = /\$\(|`/g;
+const DISGUISED_BYTES = /\\x[0-9a-f]{2}|\\[0-7]{3}|\\u[0-9a-f]{4}|\$\{?IFS/gi;
+const ZONE_MARKS = [
+  ...lists.protectedZones.map((zone) => `/${zone}/`),
+  ...lists.protectedZonePrefixes.map((prefix) => `/${prefix}`),
+].map((mark) => mark.toLowerCase());
+
+export function readStepVerbSignals(text: unknown): StepVerbSignals {
+  if (typeof text !== 'string') return refuseStepInput('The verb of a step is read off one string.');
+  return wordsOf(text, expandedText(text), scanSubCommands(text), programCallsOf(text) ?? []);
+}
+
+/** For an executable and its arguments, which no shell reads. */
+export function readArgvVerbSignals(words: unknown): StepVerbSignals {
+  if (!isWordList(words)) return refuseStepInput('The verb of a prepared command is read off its words.');
+  const text = words.join(' ');
+  return wordsOf(text, text, [words], programCallsIn(words));
+}
+
+/** Zones are whole segments, in any letter case. ".." is not resolved: callers pass real paths. */
+export function isProtectedZonePath(value: unknown): boolean {
+  if (typeof value !== 'string') return false;
+  const segments = value.split(/[\\/]/).filter((segment) => segment !== '' && segment !== '.');
+  const walled = `/${segments.join('/')}/`.toLowerCase();
+  return ZONE_MARKS.some((mark) => walled.includes(mark));
+}
+
+function wordsOf(text: string, shellText: string, commands: Commands, calls: ProgramCall[]): StepVerbSignals {
+  const signs: Signs = {
+    hidden: shellText.match(DYNAMIC_EXECUTION)?.length ?? 0,
+    obfuscation: text.match(DISGUISED_BYTES)?.length ?? 0,
+    unreadable: false,
+  };
+  addSigns(commands, signs, 0);
+  return Object.freeze({
+    verbState: verbStateOf(signs),
+    obfuscationSigns: capped(signs.obfuscation),
+    hiddenVerbSigns: capped(signs.hidden),
+    privilegeSigns: capped(calls.filter(({ program }) => lists.privilegePrograms.includes(program)).length),
+  });
+}
+
+function verbStateOf(signs: Signs): VerbState {
+  if (signs.obfuscation > 0) return 'OBFUSCATED';
+  if (signs.hidden > 0) return 'HIDDEN';
+  return signs.unreadable ? 'UNREADABLE' : 'EXPLICIT';
+}
+
+function addSigns(commands: Commands, signs: Signs, depth: number): void {
+  if (!commands) signs.unreadable = true;
+  for (const [first, ...rest] of commands ?? []) {
+    if (first === undefined) continue;
+    const program = programName(first);
+    if (!program) signs.unreadable = true;
+    if (lists.hiddenVerbPrograms.includes(program)) signs.hidden++;
+
+    const script = inlineShellScript(program, rest);
+    if (script === undefined) {
+      if (rest.length === 0 && lists.stdinInterpreters.includes(program)) signs.hidden++;
+      if (decodes(program, rest) || opensToEveryone(program, rest)) signs.obfuscation++;
+    } else if (script === null) {
+      signs.hidden++;
+    } else if (depth >= MAX_INLINE_DEPTH) {
+      signs.unreadable = true;
+    } else {
+      if (expandedText(script).search(DYNAMIC_EXECUTION) >= 0) signs.hidden++;
+      addSigns(scanSubCommands(script), signs, depth + 1);
+    }
+  }
+}
+
+function decodes(program: string, rest: readonly string[]): boolean {
+  const marks = DECODERS.get(program);
+  return marks !== undefined && (marks.length === 0 || rest.some((word) => marks.includes(word)));
+}
+
+const opensToEveryone = (program: string, rest: readonly string[]) =>
+  lists.modePrograms.includes(program) && rest.some((word) => lists.worldWritableModes.includes(word.toLowerCase()));
