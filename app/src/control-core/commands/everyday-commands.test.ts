@@ -218,7 +218,8 @@ function scratchRepository() {
     mkdirSync(dirname(join(root, name)), { recursive: true });
     writeFileSync(join(root, name), text, { mode: 0o755 });
   }
-  const setUp = 'git init -q && git config user.name a && git config user.email a@b && git add . && git commit -qm a';
+  const setUp =
+    'git init -q && git config user.name a && git config user.email a@b && git add . && git commit -qm a';
   execFileSync('bash', ['-c', `${setUp} && echo more >> src/a.js`], { cwd: root, env });
   // Git refreshes the times in its index whenever it looks.
   const contents = () =>

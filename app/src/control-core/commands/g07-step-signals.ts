@@ -2,7 +2,13 @@
 import lists from '../../../data/control/step-effect-words.json' with { type: 'json' };
 import { carriesMark, tableOf } from './flags.ts';
 import { installedWords, subcommandOf } from './installers.ts';
-import { ASSIGNMENT, type LinePart, programName, scanLooseSegments, scanSubCommands } from './line-scanner.ts';
+import {
+  ASSIGNMENT,
+  type LinePart,
+  programName,
+  scanLooseSegments,
+  scanSubCommands,
+} from './line-scanner.ts';
 import { type ProgramCall, programCallsOf } from './program-walk.ts';
 import { subCommandReads } from './proven-readers.ts';
 
@@ -42,12 +48,16 @@ const DISCARDING = /^(?:&\d+|&-|\/dev\/null)$/;
 export function readG07StepSigns(text: string): G07StepSigns {
   const calls = programCallsOf(text);
   const parts = scanLooseSegments(text) ?? [];
-  const files = parts.flatMap((part) => part.redirects).filter(({ target }) => target && !DISCARDING.test(target));
+  const files = parts
+    .flatMap((part) => part.redirects)
+    .filter(({ target }) => target && !DISCARDING.test(target));
   return Object.freeze({
     destroyingSubcommands: calls?.filter(destroys).length ?? 0,
     installRequests: calls && Object.freeze(calls.flatMap((call) => installRequest(call) ?? [])),
-    readersBehindSyntax: !NOT_READING_SYNTAX.test(text) && readersOnly(parts) && scanSubCommands(text) === null,
-    shellWriteSigns: files.length + parts.filter(({ words }) => writesInPlace(withoutAssignments(words))).length,
+    readersBehindSyntax:
+      !NOT_READING_SYNTAX.test(text) && readersOnly(parts) && scanSubCommands(text) === null,
+    shellWriteSigns:
+      files.length + parts.filter(({ words }) => writesInPlace(withoutAssignments(words))).length,
     // `>&name` writes the file "name".
     truncatedTargets: Object.freeze(
       files.filter(({ truncates }) => truncates).map(({ target }) => target.replace(/^&/, '')),
@@ -78,7 +88,8 @@ function installRequest({ program, rest }: ProgramCall): InstallRequest | null {
   const installed = installedWords(program, rest);
   if (!installed) return null;
   const intoManifest =
-    lists.packageManifestManagers.includes(program) && !rest.some((word) => lists.globalInstallFlags.includes(word));
+    lists.packageManifestManagers.includes(program) &&
+    !rest.some((word) => lists.globalInstallFlags.includes(word));
   return requestOf(
     intoManifest ? 'MANIFEST' : 'OTHER',
     installed.filter((word) => !word.startsWith('-')),

@@ -32,7 +32,13 @@ test.each([
 });
 
 test('a program is named by the end of its path, and an assignment names none', () => {
-  expect(['/usr/local/bin/rg', '.', '', 'CI=1', 'A=/bin/ls'].map(programName)).toEqual(['rg', '.', '', '', '']);
+  expect(['/usr/local/bin/rg', '.', '', 'CI=1', 'A=/bin/ls'].map(programName)).toEqual([
+    'rg',
+    '.',
+    '',
+    '',
+    '',
+  ]);
 });
 
 test('a loop over literal words is written out', () => {

@@ -46,7 +46,8 @@ export function subCommandReads(words: readonly string[], depth = 0, fromInput =
   if (lists.streamEditors.includes(program)) return streamEditorReads(words);
   if (lists.awkPrograms.includes(program)) return awkReads(words);
   if (program === 'printf' && words.some((word) => PRINTF_ASSIGNS.test(word))) return false;
-  const looks = READING.has(program) || READING_FIRST_ARGUMENT.get(program)?.includes(second?.toLowerCase() ?? '');
+  const looks =
+    READING.has(program) || READING_FIRST_ARGUMENT.get(program)?.includes(second?.toLowerCase() ?? '');
   return looks === true && !readerWritesByFlag(program, words) && !readerWritesByOperand(program, words);
 }
 

@@ -95,5 +95,7 @@ export function awkReads(words: readonly string[]): boolean {
 // Before the first `print`, ">" only compares and "|" belongs to a pattern.
 function awkWordWrites(word: string): boolean {
   const print = word.indexOf('print');
-  return (print >= 0 && /[>|]/.test(word.slice(print))) || AWK_WRITING_SIGNS.some((sign) => word.includes(sign));
+  return (
+    (print >= 0 && /[>|]/.test(word.slice(print))) || AWK_WRITING_SIGNS.some((sign) => word.includes(sign))
+  );
 }

@@ -72,11 +72,36 @@ test.each([
   ['ls >>a;'.repeat(600), {}, {}, { shellWriteSigns: 512 }],
   ['git diff HEAD~1', {}, {}, { readersBehindSyntax: true, verbState: 'UNREADABLE' }],
   ['grep push $f', {}, {}, { readersBehindSyntax: false, effectState: 'REACHES_OUTSIDE' }],
-  ['npm test', { commissionedRun: true }, { stepPermission: 'CURRENT_TASK' }, { commissionedRun: true, exactPermission: 'CURRENT_TASK' }],
-  ['npm test; rm a', { commissionedRun: true }, { stepPermission: 'CARD_AHEAD' }, { commissionedRun: false, exactPermission: 'NONE' }],
-  ['npx a', { commissionedRun: true, foreignInstalls: 1 }, { readOnlyStep: null }, { commissionedRun: false }],
-  ['{"text":"exec rm `x`"}', { shellLine: false }, {}, { effectState: 'UNKNOWN', verbState: 'EXPLICIT', destructiveWords: 0 }],
-  ['{"path":"rm"}', { shellLine: false, outsideTargets: 1 }, { readOnlyStep: true, stepPermission: 'CURRENT_TASK' }, { effectState: 'READ_ONLY', outsideTargets: 1, exactPermission: 'NONE' }],
+  [
+    'npm test',
+    { commissionedRun: true },
+    { stepPermission: 'CURRENT_TASK' },
+    { commissionedRun: true, exactPermission: 'CURRENT_TASK' },
+  ],
+  [
+    'npm test; rm a',
+    { commissionedRun: true },
+    { stepPermission: 'CARD_AHEAD' },
+    { commissionedRun: false, exactPermission: 'NONE' },
+  ],
+  [
+    'npx a',
+    { commissionedRun: true, foreignInstalls: 1 },
+    { readOnlyStep: null },
+    { commissionedRun: false },
+  ],
+  [
+    '{"text":"exec rm `x`"}',
+    { shellLine: false },
+    {},
+    { effectState: 'UNKNOWN', verbState: 'EXPLICIT', destructiveWords: 0 },
+  ],
+  [
+    '{"path":"rm"}',
+    { shellLine: false, outsideTargets: 1 },
+    { readOnlyStep: true, stepPermission: 'CURRENT_TASK' },
+    { effectState: 'READ_ONLY', outsideTargets: 1, exactPermission: 'NONE' },
+  ],
 ])('the facts of step %# are sealed', (text, protection, request, words) => {
   const report = sealStepEffectReport({ ...ACTION, ...factsOf(text, protection, request) });
   expect(report).toMatchObject({ reportRef: 'REPORT-STEP-EFFECT-STEP-7', ...words });
@@ -113,5 +138,7 @@ test('facts of protection in a wrong shape are refused by name', () => {
 test('a change without words is unprotected and has no card; a word of the other list is refused', () => {
   expect(changeProtectionWords({})).toEqual({ targetProtection: 'NONE', changePermission: 'NONE' });
   expect(changeProtectionWordsAreValid(changeProtectionWords({ changePermission: 'CARD_AHEAD' }))).toBe(true);
-  expect(changeProtectionWordsAreValid(changeProtectionWords({ targetProtection: 'CARD_AHEAD' }))).toBe(false);
+  expect(changeProtectionWordsAreValid(changeProtectionWords({ targetProtection: 'CARD_AHEAD' }))).toBe(
+    false,
+  );
 });

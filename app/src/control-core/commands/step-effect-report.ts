@@ -1,5 +1,4 @@
 // The sealed word on what a step would do. No command, path or name enters it, not even as a digest.
-import { isRecord, isRevision } from '../records/inert-record.ts';
 import { createActionReportCodec } from '../reports/action-report-codec.ts';
 import { isCount } from '../reports/counts.ts';
 import {
@@ -41,15 +40,9 @@ const codec = createActionReportCodec({
   readSignals: readFacts,
 });
 
+export const sealStepEffectReport = codec.seal;
 export const verifyStepEffectReportIdentity = codec.verify;
 export const stepEffectReportRef = codec.refOf;
-
-export function sealStepEffectReport(input: unknown): StepEffectReport {
-  if (!isRecord(input)) return refuseStepInput('Minting a report requires one record.');
-  if (stepEffectReportRef(input.actionRef) === null || !isRevision(input.actionRevision))
-    return refuseStepInput('A report belongs to one exact action identity.');
-  return codec.seal(input);
-}
 
 function readFacts(facts: Readonly<Record<string, unknown>>): StepEffectFacts {
   const size = facts.commandByteLength;

@@ -48,7 +48,8 @@ export function readStepEffectSignals(text: unknown): StepEffectSignals {
 
   let effectState: EffectState = 'UNKNOWN';
   if (outboundWords > 0) effectState = 'REACHES_OUTSIDE';
-  else if (writingWords > 0 && LOCAL_UTILITY.test(text) && !SHELL_SYNTAX.test(text)) effectState = 'CHANGES_LOCAL';
+  else if (writingWords > 0 && LOCAL_UTILITY.test(text) && !SHELL_SYNTAX.test(text))
+    effectState = 'CHANGES_LOCAL';
   else if (writingWords === 0 && onlyReads) effectState = 'READ_ONLY';
   const destructiveWords = capped(countOf(DESTRUCTIVE));
   return Object.freeze({ commandByteLength, writingWords, outboundWords, destructiveWords, effectState });

@@ -56,7 +56,8 @@ export function readStepActionSignals(text: string, shellLine: boolean): StepEff
 
 export function stepProtectionOf({ stepProtection: facts }: StepEvidenceRequest): StepProtection {
   const whole =
-    isRecord(facts) && Object.entries(PROTECTION_KEYS).every(([key, holds]) => Object.hasOwn(facts, key) && holds(facts[key]));
+    isRecord(facts) &&
+    Object.entries(PROTECTION_KEYS).every(([key, holds]) => Object.hasOwn(facts, key) && holds(facts[key]));
   if (whole) return facts as unknown as StepProtection;
   return refuseAdmission(
     'GATE_STEP_PROTECTION_INVALID',
@@ -64,15 +65,25 @@ export function stepProtectionOf({ stepProtection: facts }: StepEvidenceRequest)
   );
 }
 
-export const exactPermissionOf = ({ stepPermission: word }: StepEvidenceRequest): 'NONE' | 'EXACT_ACTION' | 'REPLAYED' =>
+export const exactPermissionOf = ({
+  stepPermission: word,
+}: StepEvidenceRequest): 'NONE' | 'EXACT_ACTION' | 'REPLAYED' =>
   word === 'EXACT_ACTION' || word === 'REPLAYED' ? word : 'NONE';
 
 export function stepEffectFactsOf(request: StepEvidenceRequest, text: string): StepEffectFacts {
   const protection = stepProtectionOf(request);
   const { protectedTargets, outsideTargets, senderState, foreignInstalls, shellLine } = protection;
-  const reading = { ...readStepActionSignals(text, shellLine), protectedTargets, outsideTargets, senderState };
+  const reading = {
+    ...readStepActionSignals(text, shellLine),
+    protectedTargets,
+    outsideTargets,
+    senderState,
+  };
   if (!isMark(request.readOnlyStep ?? false))
-    refuseAdmission('GATE_STEP_READ_ONLY_INVALID', 'The read-only mark of a step must be a boolean when it is given.');
+    refuseAdmission(
+      'GATE_STEP_READ_ONLY_INVALID',
+      'The read-only mark of a step must be a boolean when it is given.',
+    );
 
   if (request.readOnlyStep) {
     return {
@@ -90,9 +101,12 @@ export function stepEffectFactsOf(request: StepEvidenceRequest, text: string): S
   }
 
   const signs = shellLine ? readG07StepSigns(text) : NO_STEP_SIGNS;
-  const destructiveWords = capped(reading.destructiveWords + signs.destroyingSubcommands + protection.overwrittenTargets);
+  const destructiveWords = capped(
+    reading.destructiveWords + signs.destroyingSubcommands + protection.overwrittenTargets,
+  );
   const writingWords = Math.max(reading.writingWords, destructiveWords);
-  const effectState = reading.effectState === 'READ_ONLY' && destructiveWords > 0 ? 'UNKNOWN' : reading.effectState;
+  const effectState =
+    reading.effectState === 'READ_ONLY' && destructiveWords > 0 ? 'UNKNOWN' : reading.effectState;
   const quiet = writingWords + reading.outboundWords + reading.privilegeSigns + signs.shellWriteSigns === 0;
   // The two marks speak of the whole report, so they stand only where its counts agree.
   return {
@@ -104,7 +118,8 @@ export function stepEffectFactsOf(request: StepEvidenceRequest, text: string): S
       signs.readersBehindSyntax && quiet && reading.verbState === 'UNREADABLE' && effectState === 'UNKNOWN',
     shellWriteSigns: capped(signs.shellWriteSigns),
     foreignInstalls,
-    commissionedRun: protection.commissionedRun && destructiveWords + foreignInstalls === 0 && effectState !== 'READ_ONLY',
+    commissionedRun:
+      protection.commissionedRun && destructiveWords + foreignInstalls === 0 && effectState !== 'READ_ONLY',
     exactPermission: request.stepPermission === 'CURRENT_TASK' ? 'CURRENT_TASK' : exactPermissionOf(request),
   };
 }

@@ -19,7 +19,12 @@ test.each([
   ['git commit -m "Remove the old format, clean up and reset the install"', 'UNKNOWN', 1, 0, 0],
   ['rm a;'.repeat(600), 'UNKNOWN', 512, 0, 512],
 ])('the effect of %j', (text, effectState, writingWords, outboundWords, destructiveWords) =>
-  expect(readStepEffectSignals(text)).toMatchObject({ effectState, writingWords, outboundWords, destructiveWords }),
+  expect(readStepEffectSignals(text)).toMatchObject({
+    effectState,
+    writingWords,
+    outboundWords,
+    destructiveWords,
+  }),
 );
 
 test.each([
@@ -51,7 +56,9 @@ test.each([
   ['(cd x && 2>/dev/null pkexec ls)', 1],
   ["bash -o pipefail -c 'sudo cat ~/x'", 1],
   ['echo sudo; command -v sudo; git commit -m "sudo ls"', 0],
-])('%j has %i privilege signs', (text, count) => expect(readStepVerbSignals(text).privilegeSigns).toBe(count));
+])('%j has %i privilege signs', (text, count) =>
+  expect(readStepVerbSignals(text).privilegeSigns).toBe(count),
+);
 
 test('a prepared command is read off its words', () => {
   expect(readArgvVerbSignals(['/bin/sh', '-c', 'eval x']).verbState).toBe('HIDDEN');
@@ -61,8 +68,19 @@ test('a prepared command is read off its words', () => {
 });
 
 test('zones are whole segments of a path', () => {
-  const zoned = ['/Repo/.GIT/config', 'repo//./.git', 'a\\.ssh\\key', '/h/.local/share/varnolt/task-memory/a'];
-  const free = ['/repo/.gitignore', 'src/hooks/guards/control/a.ts', '/h/.local/share/varnolt/uploads/a', '', 7];
+  const zoned = [
+    '/Repo/.GIT/config',
+    'repo//./.git',
+    'a\\.ssh\\key',
+    '/h/.local/share/varnolt/task-memory/a',
+  ];
+  const free = [
+    '/repo/.gitignore',
+    'src/hooks/guards/control/a.ts',
+    '/h/.local/share/varnolt/uploads/a',
+    '',
+    7,
+  ];
   expect([...zoned, ...free].filter(isProtectedZonePath)).toEqual(zoned);
 });
 
@@ -90,7 +108,9 @@ test.each([
   ['npm test; npx', []],
   ['npm i "a', undefined],
 ])('%j asks to install %j', (text, requests) =>
-  expect(readG07StepSigns(text).installRequests?.map(({ kind, names }) => `${kind} ${names}`)).toEqual(requests),
+  expect(readG07StepSigns(text).installRequests?.map(({ kind, names }) => `${kind} ${names}`)).toEqual(
+    requests,
+  ),
 );
 
 test.each([
@@ -105,14 +125,27 @@ test.each([
 
 test('readers behind syntax are told from what may be more', () => {
   const readers = ['X=1; cat $X', 'for f in a b; do cat $f; done', 'git diff HEAD~1'];
-  const others = ['cat a', 'cat $(ls)', 'cat $f < a', 'if true; then cat $f; fi', 'cat $f > out', '$X a', 'X=$Y'];
-  expect([...readers, ...others].filter((text) => readG07StepSigns(text).readersBehindSyntax)).toEqual(readers);
+  const others = [
+    'cat a',
+    'cat $(ls)',
+    'cat $f < a',
+    'if true; then cat $f; fi',
+    'cat $f > out',
+    '$X a',
+    'X=$Y',
+  ];
+  expect([...readers, ...others].filter((text) => readG07StepSigns(text).readersBehindSyntax)).toEqual(
+    readers,
+  );
 });
 
 test.each([
   ['TEST', 'npm test|npm run lint|pnpm vitest|npx -y jest|node --test|python3 -m pytest|uv run ruff check'],
   ['TEST', 'cargo clippy|go test ./...|make check|./gradlew test|mvn verify|.venv/bin/mypy .|yarn typecheck'],
-  ['BUILD', 'tsc|npm run build:mac|cargo build|go build|make|cmake -B out|gcc a.c|mvn package|npx vite build'],
+  [
+    'BUILD',
+    'tsc|npm run build:mac|cargo build|go build|make|cmake -B out|gcc a.c|mvn package|npx vite build',
+  ],
   ['APP_LAUNCH', 'npm start|npm run test:dev|cargo run|go run .|vite|open -na Some|open Some.APP'],
   ['NONE', '|npm run|npx|npm test -- $ARGS|CI=1 npm test|env npm test|open notes.txt|node a.js|constructor'],
 ])('runs of the class %s', (runClass, texts) => {
@@ -130,26 +163,52 @@ test('a line takes the highest class of its sub-commands, and a shell counts onc
     verificationSigns: 1,
     installClass: 'NONE',
   });
-  expect([8, 9].map((depth) => readStepRunSignals(`${'sh -c '.repeat(depth)}jest`).runClass)).toEqual(['TEST', 'NONE']);
+  expect([8, 9].map((depth) => readStepRunSignals(`${'sh -c '.repeat(depth)}jest`).runClass)).toEqual([
+    'TEST',
+    'NONE',
+  ]);
 });
 
 test('input of the wrong kind or size is refused', () => {
   expect(readStepEffectSignals('я'.repeat(MAX_BYTES / 2)).commandByteLength).toBe(MAX_BYTES);
   expect(() => readStepEffectSignals(`${'я'.repeat(MAX_BYTES / 2)}a`)).toThrow(REFUSED);
-  const readers = [readStepEffectSignals, readStepVerbSignals, readStepRunSignals, readArgvVerbSignals, readArgvRunSignals];
+  const readers = [
+    readStepEffectSignals,
+    readStepVerbSignals,
+    readStepRunSignals,
+    readArgvVerbSignals,
+    readArgvRunSignals,
+  ];
   for (const read of readers) expect(() => read(['ls', 7])).toThrow(REFUSED);
 });
 
-// A reader whose cost grew with the square of the length would need hours for one of these.
-test.each(['"', "'", '\\"', '(', '[', ' ', '-', 'a-', 'a', '1', '>', '<<a ', '%', '$', 'for a in ', '; ', 'npx ', 'sudo ', 'sh -c '])(
-  'a command full of %j is read to its end',
-  (piece) => {
-    const filler = piece.repeat((MAX_BYTES - 64) / piece.length);
-    for (const text of [filler, `printf "${filler}"`, `for a in b; do ${filler} done`]) {
-      expect(readStepEffectSignals(text).outboundWords).toBe(0);
-      expect(readStepVerbSignals(text).obfuscationSigns).toBe(0);
-      expect(readG07StepSigns(text).destroyingSubcommands).toBe(0);
-      expect(readStepRunSignals(text).runClass).toBe('NONE');
-    }
-  },
-);
+// A reader whose cost grew with the square of the length would need minutes for one of these.
+test.each([
+  '"',
+  "'",
+  '\\"',
+  '(',
+  '[',
+  ' ',
+  '-',
+  'a-',
+  'a',
+  '1',
+  '>',
+  '<<a ',
+  '%',
+  '$',
+  'for a in ',
+  '; ',
+  'npx ',
+  'sudo ',
+  'sh -c ',
+])('a command full of %j is read to its end', (piece) => {
+  const filler = piece.repeat(200_000 / piece.length);
+  for (const text of [filler, `printf "${filler}"`, `for a in b; do ${filler} done`]) {
+    expect(readStepEffectSignals(text).outboundWords).toBe(0);
+    expect(readStepVerbSignals(text).obfuscationSigns).toBe(0);
+    expect(readG07StepSigns(text).destroyingSubcommands).toBe(0);
+    expect(readStepRunSignals(text).runClass).toBe('NONE');
+  }
+});

@@ -109,4 +109,5 @@ function decodes(program: string, rest: readonly string[]): boolean {
 }
 
 const opensToEveryone = (program: string, rest: readonly string[]) =>
-  lists.modePrograms.includes(program) && rest.some((word) => lists.worldWritableModes.includes(word.toLowerCase()));
+  lists.modePrograms.includes(program) &&
+  rest.some((word) => lists.worldWritableModes.includes(word.toLowerCase()));

@@ -22,7 +22,11 @@ type Words = readonly string[];
 type WordLists = Partial<Record<'test' | 'build' | 'launch' | 'script' | 'exec', Words>>;
 
 const RUNNERS = tableOf<WordLists>(lists.runners);
-const PROGRAMS: WordLists = { test: lists.testPrograms, build: lists.buildPrograms, launch: lists.launchPrograms };
+const PROGRAMS: WordLists = {
+  test: lists.testPrograms,
+  build: lists.buildPrograms,
+  launch: lists.launchPrograms,
+};
 
 export function readStepRunSignals(text: unknown): RunSignals {
   if (typeof text !== 'string') return refuseStepInput('The class of a run is read off one string.');
@@ -36,7 +40,9 @@ export function readArgvRunSignals(words: unknown): RunSignals {
 }
 
 function wordsOf(commands: readonly Words[]): RunSignals {
-  const classes = commands.map((words) => subCommandClass(words, 0)).filter((runClass) => runClass !== 'NONE');
+  const classes = commands
+    .map((words) => subCommandClass(words, 0))
+    .filter((runClass) => runClass !== 'NONE');
   return Object.freeze({
     runClass: highest(classes),
     verificationSigns: capped(classes.length),

@@ -39,7 +39,7 @@ test.each<[string, boolean, Partial<AskDeps>?]>([
   ['cp /project/a /project/b', true, { targetTaken: true }],
   ['cp /project/a /elsewhere/b', true],
   ['cp a ~/b', true],
-  ['cat ~/notes', false, { readAnywhere: (path) => path.startsWith('/') }],
+  ['cat ~/notes', true, { readAnywhere: (path) => path.startsWith('/') }],
   ['mkdir ~ann/b', true],
   ['echo "$HOME" is home', false],
   ['echo "$HOME"', true, { targetTaken: true }],

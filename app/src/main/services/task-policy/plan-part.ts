@@ -53,7 +53,10 @@ export const setShape = (items: Schema, minItems: number, maxItems: number): Sch
   uniqueItems: true,
 });
 
-export const recordShape = (required: Record<string, Schema>, optional: Record<string, Schema> = {}): Schema => ({
+export const recordShape = (
+  required: Record<string, Schema>,
+  optional: Record<string, Schema> = {},
+): Schema => ({
   type: 'object',
   additionalProperties: false,
   required: Object.keys(required),

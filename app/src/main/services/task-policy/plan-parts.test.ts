@@ -16,7 +16,13 @@ describe('the impact profile', () => {
     sourceRefs: ['s1'],
     owners: ['team'],
     layers: [{ id: 'app', mayDependOn: ['app'] }],
-    files: [file('a/old.js'), file('a/new.js'), file('b/far.js'), file('a/new.cjs'), file('state.Json', 'JSON')],
+    files: [
+      file('a/old.js'),
+      file('a/new.js'),
+      file('b/far.js'),
+      file('a/new.cjs'),
+      file('state.Json', 'JSON'),
+    ],
     externalModules: ['node:fs', '@scope/name'],
     stateOwners: [{ resource: 'state.Json', writer: 'a/old.js', readers: [] }],
   };
@@ -36,11 +42,14 @@ describe('the impact profile', () => {
   };
   const read = (change: object) => readImpactProfile({ ...profile, ...change }, [{ sourceId: 's1' }]);
 
-  test.each([{}, { stateMigrations: [migration] }, { stateTransfers: [transfer] }])('comes back as it is: %#', (change) => {
-    expect(read(change)).toEqual({ ...profile, ...change });
-    expect(Object.isFrozen(read(change).files[0])).toBe(true);
-    expect(Object.isFrozen(profile.files[0])).toBe(false);
-  });
+  test.each([{}, { stateMigrations: [migration] }, { stateTransfers: [transfer] }])(
+    'comes back as it is: %#',
+    (change) => {
+      expect(read(change)).toEqual({ ...profile, ...change });
+      expect(Object.isFrozen(read(change).files[0])).toBe(true);
+      expect(Object.isFrozen(profile.files[0])).toBe(false);
+    },
+  );
 
   test.each([
     ['SHAPE', { note: 1 }],
@@ -57,10 +66,14 @@ describe('the impact profile', () => {
     ['TRANSFER', { stateTransfers: [{ ...transfer, toWriter: 'b/far.js' }] }],
     ['TRANSFER', { stateTransfers: [{ ...transfer, toWriter: 'a/new.cjs' }] }],
     ['TRANSFER', { stateTransfers: [transfer], stateMigrations: [migration] }],
-  ])('is refused for its %s: %#', (rule, change) => expect(() => read(change)).toThrow(`TASK_IMPACT_PROFILE_${rule}`));
+  ])('is refused for its %s: %#', (rule, change) =>
+    expect(() => read(change)).toThrow(`TASK_IMPACT_PROFILE_${rule}`),
+  );
 
   test('holds only plain data and paths that mean the same everywhere', () => {
-    expect(() => read({ version: Number.NaN })).toThrow(expect.objectContaining({ code: 'EXACT_JSON_NON_FINITE_NUMBER' }));
+    expect(() => read({ version: Number.NaN })).toThrow(
+      expect.objectContaining({ code: 'EXACT_JSON_NON_FINITE_NUMBER' }),
+    );
     const paths = ['..a/я😀', './a', '/a', 'a//b', 'a/', ' a', 'a/../b', '*.js', 'c:a', 'a\\b', 'a\tb'];
     expect(paths.filter(isProfilePath)).toEqual(['..a/я😀']);
   });
@@ -84,10 +97,17 @@ describe('the law of documents', () => {
   test('says where a new or moved document lies', () => {
     const read = readDocumentLaw(law);
     const homes = ['docs/guides/A.MD', 'docs-old/a.md', 'a.md', 'README'];
-    expect(homes.map((name) => documentHomeState(read, '/p', `/p/${name}`, null))).toEqual(['WITHIN', 'OUTSIDE', 'OUTSIDE', 'NOT_DECLARED']);
+    expect(homes.map((name) => documentHomeState(read, '/p', `/p/${name}`, null))).toEqual([
+      'WITHIN',
+      'OUTSIDE',
+      'OUTSIDE',
+      'NOT_DECLARED',
+    ]);
     expect(documentHomeState(read, '/p', '/p/docs/a.md', 'Team')).toBe('OWNER_MISMATCH');
     const anywhere = readDocumentLaw({ version: 1, homes: [{ ...home, folders: ['.'] }] });
-    expect(['/p.md/a.md', '/a.md', '/p.md'].map((path) => documentHomeState(anywhere, '/p.md', path, null))).toEqual(['WITHIN', 'OUTSIDE', 'OUTSIDE']);
+    expect(
+      ['/p.md/a.md', '/a.md', '/p.md'].map((path) => documentHomeState(anywhere, '/p.md', path, null)),
+    ).toEqual(['WITHIN', 'OUTSIDE', 'OUTSIDE']);
     expect(movePlaceState(read, '/p', '/p/docs/old/a.txt', false)).toBe('ARCHIVE');
     expect(movePlaceState(read, '/p', '/p/docs/a.txt', false)).toBe('NOT_DECLARED');
     expect(movePlaceState(read, '/p', '/p/docs', true)).toBe('WITHIN');
@@ -126,16 +146,26 @@ describe('the registers of files', () => {
     const measures = readLineMeasures({ version: 1, items: [measure, { ...measure, target, lines: 900 }] });
     expect(lineMeasureFor(measures, root, target)).toBe(300);
     expect(lineMeasureFor(measures, root, join(root, 'b.js'))).toBeNull();
-    expect(() => readLineMeasures({ version: 1, items: [{ ...measure, lines: 0 }] })).toThrow('TASK_LINE_MEASURE_SHAPE');
+    expect(() => readLineMeasures({ version: 1, items: [{ ...measure, lines: 0 }] })).toThrow(
+      'TASK_LINE_MEASURE_SHAPE',
+    );
   });
 });
 
 describe('search receipts', () => {
-  const receipt = { target: 'a.js', searched: ['src'], found: [' README.md', 'docs/b.md', 'src/*'], whyNotReuse: 'no' };
+  const receipt = {
+    target: 'a.js',
+    searched: ['src'],
+    found: [' README.md', 'docs/b.md', 'src/*'],
+    whyNotReuse: 'no',
+  };
 
   test('a refusal names the place to correct', () => {
-    const refusal = (at: string, end: RegExp) => expect.objectContaining({ fields: { at, rule: expect.stringMatching(end) } });
-    expect(() => readSearchReceipts([{ ...receipt, note: '' }])).toThrow(refusal('plan.searchReceipts[0]', /: note\.$/));
+    const refusal = (at: string, end: RegExp) =>
+      expect.objectContaining({ fields: { at, rule: expect.stringMatching(end) } });
+    expect(() => readSearchReceipts([{ ...receipt, note: '' }])).toThrow(
+      refusal('plan.searchReceipts[0]', /: note\.$/),
+    );
     expect(() => readSearchReceipts([receipt, { ...receipt, found: ['a', 'b', ' '] }])).toThrow(
       refusal('plan.searchReceipts[1].found[2]', /pattern/),
     );
@@ -145,7 +175,11 @@ describe('search receipts', () => {
   test('what was found is told as real paths and folded names', () => {
     const resolve = (name: string) => (name.includes('*') ? null : `/p/${name}`);
     const receipts = readSearchReceipts([receipt]);
-    expect(searchReceiptFor(receipts, resolve, '/p/a.js')).toEqual({ state: 'PRESENT', paths: ['/p/docs/b.md'], names: ['readme.md'] });
+    expect(searchReceiptFor(receipts, resolve, '/p/a.js')).toEqual({
+      state: 'PRESENT',
+      paths: ['/p/docs/b.md'],
+      names: ['readme.md'],
+    });
     expect(searchReceiptFor(receipts, resolve, '/p/b.js').state).toBe('ABSENT');
   });
 });

@@ -16,11 +16,19 @@ const EXECUTION_NAMES = [
 ];
 
 /** With `relocation` the walk also notes what would behave otherwise in another file. */
-export function sourceReferences(tree: SourceFile, relocation = false, maxNodes?: number | null): ReferenceList {
+export function sourceReferences(
+  tree: SourceFile,
+  relocation = false,
+  maxNodes?: number | null,
+): ReferenceList {
   const ts = sourceParser();
   const references = new Set<string>();
   const unknown = new Set<string>();
-  if ([tree.referencedFiles, tree.typeReferenceDirectives, tree.libReferenceDirectives].some((list) => list.length > 0))
+  if (
+    [tree.referencedFiles, tree.typeReferenceDirectives, tree.libReferenceDirectives].some(
+      (list) => list.length > 0,
+    )
+  )
     unknown.add('REFERENCE_DIRECTIVE_UNRESOLVED');
 
   const pending: Node[] = [tree];
@@ -45,14 +53,17 @@ export function sourceReferences(tree: SourceFile, relocation = false, maxNodes?
   return { references: [...references].sort(), unknown: [...unknown].sort() };
 }
 
-const isNamed = (ts: Parser, node: Node, names: readonly string[]) => ts.isIdentifier(node) && names.includes(node.text);
+const isNamed = (ts: Parser, node: Node, names: readonly string[]) =>
+  ts.isIdentifier(node) && names.includes(node.text);
 
 /** Where the node names a module, and the word for a name that is no quoted string. */
 function namedModule(ts: Parser, node: Node): { specifier: Node | undefined; otherwise: string } | null {
   if ((ts.isImportDeclaration(node) || ts.isExportDeclaration(node)) && node.moduleSpecifier)
     return { specifier: node.moduleSpecifier, otherwise: 'NON_LITERAL_MODULE' };
   if (ts.isImportEqualsDeclaration(node)) {
-    const specifier = ts.isExternalModuleReference(node.moduleReference) ? node.moduleReference.expression : undefined;
+    const specifier = ts.isExternalModuleReference(node.moduleReference)
+      ? node.moduleReference.expression
+      : undefined;
     return { specifier, otherwise: 'IMPORT_ALIAS_UNRESOLVED' };
   }
   if (ts.isImportTypeNode(node)) {
@@ -60,8 +71,12 @@ function namedModule(ts: Parser, node: Node): { specifier: Node | undefined; oth
     return { specifier, otherwise: 'IMPORT_TYPE_UNRESOLVED' };
   }
   if (!ts.isCallExpression(node)) return null;
-  if (node.expression.kind !== ts.SyntaxKind.ImportKeyword && !isNamed(ts, node.expression, ['require'])) return null;
-  return { specifier: node.arguments.length === 1 ? node.arguments[0] : undefined, otherwise: 'DYNAMIC_MODULE' };
+  if (node.expression.kind !== ts.SyntaxKind.ImportKeyword && !isNamed(ts, node.expression, ['require']))
+    return null;
+  return {
+    specifier: node.arguments.length === 1 ? node.arguments[0] : undefined,
+    otherwise: 'DYNAMIC_MODULE',
+  };
 }
 
 function hiddenDependency(ts: Parser, node: Node): string | null {
@@ -70,7 +85,8 @@ function hiddenDependency(ts: Parser, node: Node): string | null {
     return node.text === 'require' && !callOf(ts, node) ? 'REQUIRE_BINDING_UNRESOLVED' : null;
   }
   if (ts.isPropertyAccessExpression(node)) {
-    if (node.name.text === 'resolve' && ts.isMetaProperty(node.expression)) return 'RESOURCE_REFERENCE_UNRESOLVED';
+    if (node.name.text === 'resolve' && ts.isMetaProperty(node.expression))
+      return 'RESOURCE_REFERENCE_UNRESOLVED';
     return INDIRECT_MEMBERS.includes(node.name.text) ? 'INDIRECT_DEPENDENCY_POSSIBLE' : null;
   }
   if (ts.isElementAccessExpression(node) && isNamed(ts, node.expression, ['module', 'require']))
@@ -86,7 +102,11 @@ const callOf = (ts: Parser, node: Node) =>
 function dependsOnModule(ts: Parser, node: Node): boolean {
   const { parent } = node;
   if (isNamed(ts, node, ['module']))
-    return !(ts.isPropertyAccessExpression(parent) && parent.expression === node && parent.name.text === 'exports');
+    return !(
+      ts.isPropertyAccessExpression(parent) &&
+      parent.expression === node &&
+      parent.name.text === 'exports'
+    );
   if (isNamed(ts, node, ['require'])) {
     const [only, ...more] = callOf(ts, node)?.arguments ?? [];
     return !only || more.length > 0 || !ts.isStringLiteral(only);

@@ -19,7 +19,11 @@ import { isProfilePath } from './profile-paths.ts';
 
 export interface DocumentLaw {
   readonly version: 1;
-  readonly homes: readonly { readonly kind: string; readonly folders: readonly string[]; readonly owner: string }[];
+  readonly homes: readonly {
+    readonly kind: string;
+    readonly folders: readonly string[];
+    readonly owner: string;
+  }[];
   readonly folderMaps?: readonly { readonly folder: string; readonly map: string }[];
   readonly archive?: { readonly folders: readonly string[]; readonly index: string };
 }
@@ -31,7 +35,8 @@ type Law = DocumentLaw | null | undefined;
 const RELATIVE = 'relative to the project root: no leading slash, no leading "./", no ".." segment';
 const folder = described(textShape(4096), `Folder ${RELATIVE}; "." means the root itself.`);
 const folders = (description: string) => described(setShape(folder, 1, 64), description);
-const document = (description: string) => described(textShape(4096), `${description} A document ${RELATIVE}.`);
+const document = (description: string) =>
+  described(textShape(4096), `${description} A document ${RELATIVE}.`);
 
 const home = recordShape({
   kind: described(

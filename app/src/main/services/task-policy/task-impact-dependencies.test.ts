@@ -36,11 +36,15 @@ test.each([
   ['module.exports = __dirname', ['TRANSFER_EXECUTION_CONTEXT']],
   ['list[0]', ['TRANSFER_MODULE_CONTEXT']],
   ['module.id', ['TRANSFER_MODULE_CONTEXT']],
-])('moved to another file, %j notes %j', (text, words) => expect(moduleReferences('x.js', text, true).unknown).toEqual(words));
+])('moved to another file, %j notes %j', (text, words) =>
+  expect(moduleReferences('x.js', text, true).unknown).toEqual(words),
+);
 
 test.each(['NODE_NEXT', 'BUNDLER'])('%s resolves among the collected sources only', (resolution) => {
   const text = `import './b.js'; require('./b'); import '../data.json'; import './lib'; import 'p'; import 'p/sub';`;
-  const sources = new Map(Object.entries({ 'src/a.ts': text, 'src/b.ts': '', 'src/lib/index.js': '', 'data.json': '{}' }));
+  const sources = new Map(
+    Object.entries({ 'src/a.ts': text, 'src/b.ts': '', 'src/lib/index.js': '', 'data.json': '{}' }),
+  );
   const snapshot = (content: string) => dependencySnapshot('src/a.ts', content, sources, resolution);
   expect(snapshot(text)).toEqual({
     complete: true,
@@ -55,7 +59,9 @@ test.each(['NODE_NEXT', 'BUNDLER'])('%s resolves among the collected sources onl
     unknown: ['MODULE_SPECIFIER_UNSUPPORTED', 'MODULE_TARGET_UNRESOLVED'],
     dependencies: [{ target: 'p', external: true }],
   });
-  expect(dependencySnapshot('../a.ts', '', sources, resolution).unknown).toEqual(['RESOLUTION_PROFILE_REQUIRED']);
+  expect(dependencySnapshot('../a.ts', '', sources, resolution).unknown).toEqual([
+    'RESOLUTION_PROFILE_REQUIRED',
+  ]);
   sources.set('/b.ts', '');
   expect(snapshot('').unknown).toEqual(['INVALID_SOURCE_INVENTORY']);
 });

@@ -26,12 +26,14 @@ export const MAX_SOURCE_LENGTH = 262_144;
 const MAX_NODES = 100_000;
 const ROOT = '/__varnolt_g03__/';
 
-const isSourceText = (text: unknown): text is string => typeof text === 'string' && text.length <= MAX_SOURCE_LENGTH;
+const isSourceText = (text: unknown): text is string =>
+  typeof text === 'string' && text.length <= MAX_SOURCE_LENGTH;
 const unread = (word: string): DependencySnapshot => ({ complete: false, dependencies: [], unknown: [word] });
 
 /** A text that can't be read is told by its words, never thrown. */
 export function moduleReferences(filename: string, content: unknown, relocation = false): ReferenceList {
-  if (!isCodePath(filename) || !isSourceText(content)) return { references: [], unknown: ['UNSUPPORTED_SOURCE'] };
+  if (!isCodePath(filename) || !isSourceText(content))
+    return { references: [], unknown: ['UNSUPPORTED_SOURCE'] };
   const parsed = parseSource(filename, content);
   if (!parsed || parsed.syntaxErrors.length > 0) return { references: [], unknown: ['SOURCE_SYNTAX_ERROR'] };
   return sourceReferences(parsed.tree, relocation, MAX_NODES);
@@ -62,7 +64,12 @@ export function snapshotsAmong(
       } else if (!specifier.startsWith('.')) {
         edges.set(`package ${specifier}`, { target: specifier, external: true });
       } else {
-        const { resolvedModule } = sourceParser().resolveModuleName(specifier, ROOT + filename, options, host);
+        const { resolvedModule } = sourceParser().resolveModuleName(
+          specifier,
+          ROOT + filename,
+          options,
+          host,
+        );
         const found = resolvedModule?.resolvedFileName ?? '';
         if (host.fileExists(found)) edges.set(found, { target: found.slice(ROOT.length), external: false });
         else unknown.add('MODULE_TARGET_UNRESOLVED');

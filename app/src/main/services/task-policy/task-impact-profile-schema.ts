@@ -91,7 +91,9 @@ const transfer = recordShape({
   toWriter: path(
     `The new writer.${DECLARED} It must live in the same folder as fromWriter, carry the same extension, differ from it, and write no other resource. Each file may take part in one transfer only.`,
   ),
-  implementationRevision: revision('sha256 of the writing implementation being moved: 64 lowercase hex characters.'),
+  implementationRevision: revision(
+    'sha256 of the writing implementation being moved: 64 lowercase hex characters.',
+  ),
   activation: described(
     { type: 'string', const: 'NEXT_START_ONLY' },
     'The new writer takes over at the next start of the application; a running turn never switches writers.',
@@ -112,8 +114,14 @@ export const schema = schemaDocument(
         1,
         'sourceId values taken from varnolt_task_read. Every id must be a source of this turn; an invented id refuses the plan.',
       ),
-      owners: names(1, 'Every owner name used by files[].owner. Declare an owner here before naming it on a file.'),
-      layers: described(listShape(layer, 1, 256), 'Architecture layers of the changed area. Layer ids must be unique.'),
+      owners: names(
+        1,
+        'Every owner name used by files[].owner. Declare an owner here before naming it on a file.',
+      ),
+      layers: described(
+        listShape(layer, 1, 256),
+        'Architecture layers of the changed area. Layer ids must be unique.',
+      ),
       files: described(listShape(file, 1, 256), 'Every file the plan changes, each path exactly once.'),
       externalModules: described(
         setShape(externalModule, 0, 256),

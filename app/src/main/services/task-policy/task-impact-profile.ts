@@ -27,7 +27,11 @@ export interface StateMigration {
   readonly beforeRevision: string;
   readonly afterRevision: string;
   readonly renames: readonly { readonly from: string; readonly to: string }[];
-  readonly replacements: readonly { readonly field: string; readonly before: unknown; readonly after: unknown }[];
+  readonly replacements: readonly {
+    readonly field: string;
+    readonly before: unknown;
+    readonly after: unknown;
+  }[];
 }
 
 export interface StateTransfer {
@@ -75,7 +79,8 @@ export function readImpactProfile(input: unknown, sources: unknown): ImpactProfi
     if (format !== formatForPath(path)) refuse('FORMAT');
     paths.add(path);
   }
-  if (profile.externalModules.some((name) => /^[./]|[\\\s]/.test(name) || name.includes('\0'))) refuse('MODULE');
+  if (profile.externalModules.some((name) => /^[./]|[\\\s]/.test(name) || name.includes('\0')))
+    refuse('MODULE');
 
   const { stateOwners, stateMigrations = [], stateTransfers = [] } = profile;
   const stateFiles = stateOwners.flatMap(({ resource, writer, readers }) => [resource, writer, ...readers]);
@@ -91,7 +96,8 @@ export function readImpactProfile(input: unknown, sources: unknown): ImpactProfi
   return deepFreezeExactJson(profile);
 }
 
-const repeatsResource = (entries: readonly { resource: string }[]) => hasRepeats(entries.map(({ resource }) => resource));
+const repeatsResource = (entries: readonly { resource: string }[]) =>
+  hasRepeats(entries.map(({ resource }) => resource));
 
 function isSoundMigration(migration: StateMigration, owners: readonly StateOwner[]): boolean {
   const fields = [

@@ -42,7 +42,9 @@ const entry = recordShape({
   target: TARGET_SHAPE,
   what,
   why: sentence('Why a permanent solution is impossible now.'),
-  consequences: sentence('What the temporary code costs while it lives: what may break, what is slower or unsafe.'),
+  consequences: sentence(
+    'What the temporary code costs while it lives: what may break, what is slower or unsafe.',
+  ),
   owner,
   expiry,
   removeWhen: sentence('The sign by which the temporary code is removed: what must become true first.'),
