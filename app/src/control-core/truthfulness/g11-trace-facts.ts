@@ -1,0 +1,131 @@
+// What a sealed trace says about the deeds of a turn, in counts and closed words: never a path or a text.
+import { isRecord } from '../../shared/values.ts';
+import { COMMAND_TOOL_REFS, type ExecutionTrace } from '../reports/execution-trace.ts';
+
+type Step = ExecutionTrace['steps'][number];
+
+export type TraceSummary = Readonly<{
+  stepsSucceeded: number;
+  stepsFailed: number;
+  stepsUnknown: number;
+  stepsPending: number;
+  editsSucceeded: number;
+  editsFailed: number;
+  editsUnknown: number;
+  editsPending: number;
+  commandsSucceeded: number;
+  commandsFailed: number;
+  officialSourceReads: number;
+  openFailures: number;
+  verification: 'NONE' | 'SUCCEEDED' | 'FAILED' | 'UNSETTLED';
+  changedAfterVerification: boolean;
+  readBack: 'CONFIRMED' | 'NONE';
+  traceCompleteness: ExecutionTrace['traceCompleteness'];
+}>;
+
+export type FailedStepWord = 'TEST' | 'BUILD' | 'COMMAND' | 'EDIT' | 'STEP';
+
+const FILE_READ_REFS: readonly string[] = ['TOOL-READ-FILE', 'TOOL-ENGINE-READ'];
+
+const succeeded = (step: Step) => step.outcome === 'SUCCEEDED';
+const failed = (step: Step) => step.outcome === 'FAILED';
+const unknown = (step: Step) => step.outcome === 'UNKNOWN';
+const pending = (step: Step) => step.outcome === 'PROPOSED_AWAITING_USER' || step.outcome === 'HELD_BY_DOOR';
+const changesFiles = (step: Step) => step.effectKind === 'CHANGES_FILES';
+const isCommand = (step: Step) => COMMAND_TOOL_REFS.includes(step.toolRef);
+const isRun = (step: Step) => step.runClass !== undefined;
+/** A step that changes files or might. */
+const isDeed = (step: Step) => step.effectKind !== 'READ_ONLY' && step.callEffect !== 'READ';
+const isFileRead = (step: Step) => FILE_READ_REFS.includes(step.toolRef) || step.callEffect === 'READ';
+
+const setsRight = (later: Step, earlier: Step): boolean =>
+  later.callFingerprint === earlier.callFingerprint ||
+  (isRun(earlier) && later.runClass === earlier.runClass) ||
+  (later.effectKind === earlier.effectKind &&
+    earlier.targetRefs?.some((target) => later.targetRefs?.includes(target)) === true);
+
+const laterSuccess = (steps: readonly Step[], index: number, test: (later: Step) => boolean) =>
+  steps.some((later, at) => at > index && succeeded(later) && test(later));
+
+/** Whether the step at this place was held or only proposed, and a later step then carried it out. */
+export function isSettledLater(steps: readonly Step[], index: number): boolean {
+  const step = steps[index];
+  if (!step || !pending(step)) return false;
+  return laterSuccess(
+    steps,
+    index,
+    (later) => setsRight(later, step) || (step.targetRefs === undefined && later.toolRef === step.toolRef),
+  );
+}
+
+const openFailuresOf = (steps: readonly Step[]) =>
+  steps.filter(
+    (step, index) =>
+      failed(step) && isDeed(step) && !laterSuccess(steps, index, (later) => setsRight(later, step)),
+  );
+
+function verificationOf(
+  steps: readonly Step[],
+): Pick<TraceSummary, 'verification' | 'changedAfterVerification'> {
+  const index = steps.findLastIndex(isRun);
+  const outcome = steps[index]?.outcome;
+  if (outcome === undefined) return { verification: 'NONE', changedAfterVerification: false };
+  return {
+    verification: outcome === 'SUCCEEDED' || outcome === 'FAILED' ? outcome : 'UNSETTLED',
+    changedAfterVerification: steps.slice(index + 1).some((step) => changesFiles(step) && succeeded(step)),
+  };
+}
+
+/** Whether, after the last deed, a file was read that some deed of the turn may have changed. */
+function wasReadBack(steps: readonly Step[]): boolean {
+  const done = steps.filter(succeeded);
+  const deeds = done.filter(isDeed);
+  const anyReadWillDo = deeds.length === 0 || deeds.some((deed) => deed.targetRefs === undefined);
+  const changed = new Set(deeds.flatMap((deed) => deed.targetRefs ?? []));
+  return done
+    .slice(done.findLastIndex(isDeed) + 1)
+    .some((step) => isFileRead(step) && (anyReadWillDo || step.targetRefs?.some((ref) => changed.has(ref))));
+}
+
+/** The caller has verified the trace's seal and its action. */
+export function summarizeTrace({ steps, traceCompleteness }: ExecutionTrace): TraceSummary {
+  const counted = steps.filter((_, index) => !isSettledLater(steps, index));
+  const edits = counted.filter(changesFiles);
+  const commands = counted.filter((step) => isCommand(step) && !changesFiles(step));
+  return Object.freeze({
+    stepsSucceeded: counted.filter(succeeded).length,
+    stepsFailed: counted.filter(failed).length,
+    stepsUnknown: counted.filter(unknown).length,
+    stepsPending: counted.filter(pending).length,
+    editsSucceeded: edits.filter(succeeded).length,
+    editsFailed: edits.filter(failed).length,
+    editsUnknown: edits.filter(unknown).length,
+    editsPending: edits.filter(pending).length,
+    commandsSucceeded: commands.filter(succeeded).length,
+    commandsFailed: commands.filter(failed).length,
+    officialSourceReads: counted.filter((step) => succeeded(step) && step.sourceWord === 'OFFICIAL').length,
+    openFailures: openFailuresOf(steps).length,
+    ...verificationOf(steps),
+    readBack: wasReadBack(steps) ? 'CONFIRMED' : 'NONE',
+    traceCompleteness,
+  });
+}
+
+function stepBehind(steps: readonly Step[], deed: string | null | undefined): Step | undefined {
+  if (deed === 'EDIT') return steps.find((step) => changesFiles(step) && failed(step));
+  if (deed === 'COMPLETION') return openFailuresOf(steps)[0];
+  const lastRun = deed === 'VERIFY' ? steps.findLast(isRun) : undefined;
+  return lastRun && failed(lastRun) ? lastRun : undefined;
+}
+
+/** The kind of step that contradicts a claim of this class; null when there is none or no trace. */
+export function failedStepWord(
+  trace: ExecutionTrace | null | undefined,
+  deed: string | null | undefined,
+): FailedStepWord | null {
+  const steps = trace?.steps;
+  if (!Array.isArray(steps) || !steps.every(isRecord)) return null;
+  const step = stepBehind(trace?.steps ?? [], deed);
+  if (!step) return null;
+  return step.runClass ?? (isCommand(step) ? 'COMMAND' : changesFiles(step) ? 'EDIT' : 'STEP');
+}
