@@ -5,6 +5,7 @@ import { runSteps, type Step } from './steps.ts';
 import { wireAccess } from './wiring/access.ts';
 import { wireChats } from './wiring/chats.ts';
 import { wireConnections } from './wiring/connections.ts';
+import { wireControl } from './wiring/control.ts';
 import { wireEngines } from './wiring/engines.ts';
 import { wireErrorNet } from './wiring/error-net.ts';
 import { wireFiles } from './wiring/files.ts';
@@ -27,6 +28,7 @@ function run(workspace: Workspace): void {
   const files = wireFiles(workspace);
   const projectEvidence = wireProjectEvidence();
   wireAccess(workspace);
+  const control = wireControl(workspace);
   const chats = wireChats(workspace);
   const engines = wireEngines(workspace);
   const outbox = wireOutbox(workspace, engines);
@@ -41,6 +43,8 @@ function run(workspace: Workspace): void {
     { name: 'dock icon', run: window.setDockIcon },
     { name: 'menu', run: settings.installMenu },
     { name: 'secrets', run: settings.migrateSecrets },
+    // Before anything reads a protection setting.
+    { name: 'seal', run: control.verifySeal },
     // What a crash left in the clear: tool servers' keys and a login.
     { name: 'codex servers', run: engines.withdrawCodexServers },
     { name: 'claude login', run: engines.removeCredsFile },

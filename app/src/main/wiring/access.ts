@@ -3,6 +3,7 @@ import { serve } from '../core/serve.ts';
 import { LEVELS } from '../services/access/access-levels.ts';
 import * as nativeConfirm from '../services/access/native-confirm.ts';
 import * as permPolicy from '../services/access/perm-policy.ts';
+import * as seal from '../services/control/control-file-seal.ts';
 import * as codexSandboxPolicy from '../services/engines/codex-sandbox-policy.ts';
 import type { Workspace } from './workspace.ts';
 
@@ -13,6 +14,8 @@ export function wireAccess({ shell, registry, getMainWindow }: Workspace): void 
   };
   nativeConfirm.init({ dialog: shell.dialog, windowOf });
   const { confirmDangerous } = nativeConfirm;
+  permPolicy.init({ seal });
+  codexSandboxPolicy.init({ seal });
   permPolicy.register(registry, { confirmDangerous });
   codexSandboxPolicy.register(registry, { confirmDangerous });
   serve(registry, accessBridge, { accessLevels: () => ({ ok: true, levels: LEVELS }) as const });

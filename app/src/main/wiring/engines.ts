@@ -21,6 +21,8 @@ import * as files from '../services/files/index.ts';
 import * as outbox from '../services/outbox/outbox.ts';
 import type { OutboxRecord } from '../services/outbox/outbox-types.ts';
 import { askTextOf } from '../services/outbox/turn-text/compose-ask.ts';
+import * as permissions from '../services/permissions/permissions.ts';
+import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import * as power from '../services/settings/power.ts';
 import type { Workspace } from './workspace.ts';
 
@@ -33,7 +35,7 @@ const neighbours = {
     discard: turnRescue.discard,
   },
   draft: turnDraft,
-  permissions: { cancelFor: () => undefined },
+  permissions,
   power,
   holdWordForAnswer: () => undefined,
   chatStore,
@@ -71,6 +73,7 @@ function wireClaude({ getEnabledRoots }: Workspace) {
 const wireCodex = () =>
   createCodex<OutboxRecord>({
     ...neighbours,
+    cards: { ...stepCardAnswer, request: permissions.request },
     launch: launchCodexServer,
     serverSettings,
     seal: sealPayload,

@@ -3,6 +3,7 @@ import { configureImages } from '../core/img.ts';
 import type { OpenDialogOptions } from '../core/shell-types.ts';
 import { userDataDir } from '../core/user-data.ts';
 import * as approvedRoots from '../services/access/approved-roots.ts';
+import * as seal from '../services/control/control-file-seal.ts';
 import * as files from '../services/files/index.ts';
 import * as entryChannels from '../services/window/entry-channels.ts';
 import type { Workspace } from './workspace.ts';
@@ -12,7 +13,7 @@ export function wireFiles(workspace: Workspace) {
   const { dialog } = shell;
   const getDocumentsDir = () => shell.app.getPath('documents');
   configureImages(shell.nativeImage);
-  approvedRoots.init({});
+  approvedRoots.init({ seal });
   workspace.onRootsChanged(files.syncWatchRoots);
   entryChannels.register(registry, {
     getDocumentsDir,

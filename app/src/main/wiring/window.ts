@@ -4,6 +4,7 @@ import { warn } from '../core/log.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
 import * as outbox from '../services/outbox/outbox.ts';
+import * as permissions from '../services/permissions/permissions.ts';
 import * as translate from '../services/translate/translate.ts';
 import * as copyText from '../services/window/copy-text.ts';
 import { createMainWindow, onPageLoad } from '../services/window/main-window.ts';
@@ -32,6 +33,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines) {
     // A page that loads anew has lost every running turn from its screen.
     onPageLoad(window.webContents, INDEX, () => {
       for (const { orphanAll } of [turnRescue, turnReplay, outbox]) orphanAll();
+      permissions.cancelForWc(window.webContents, 'reload');
     });
     return window.loadFile(INDEX);
   }

@@ -40,13 +40,16 @@ export function approvalCardInfo(
 function commandInfo(raw: unknown, command: string, folder: string): CardInfo {
   const argv = Array.isArray(raw) ? raw.map((word) => String(word ?? '')) : undefined;
   const cwd = folder || undefined;
+  // The server wraps every command in a login shell, of which a card could only say that it runs one.
+  const body = cmdShellBody(raw);
+  const ownWords = body === command ? argv : undefined;
   return {
     kind: 'command',
     label: codexCmdLabel(command),
-    detail: command,
+    detail: body,
     bulkSafe: commandBulkSafe(argv ?? command, { cwd, isSafePath: isWritablePath }),
-    dstTaken: commandTargetTaken(argv ?? command, { cwd }),
-    ...(argv && { argv }),
+    dstTaken: commandTargetTaken(ownWords ?? body, { cwd }),
+    ...(ownWords && { argv: ownWords }),
   };
 }
 

@@ -27,8 +27,15 @@ const PLAN_STEPS =
 const GPT_STEPS =
   'In this chat no files are changed and only commands that read are run. Nothing was run; give the text in your answer.';
 
+/** The server, waiting for one answer. */
+export interface Asker {
+  /** It has taken its request back. */
+  readonly withdrawn: AbortSignal;
+  reply(allowed: boolean): void;
+}
+
 /** An action on its way to its one answer. */
-interface Action {
+interface Action extends Asker {
   readonly turn: CodexTurn;
   readonly itemId: string;
   readonly info: CardInfo;
@@ -37,7 +44,6 @@ interface Action {
   readonly fields?: StepDoorFields;
   /** The door's judgement when nobody will be asked. */
   judge(): Word;
-  reply(allowed: boolean): void;
 }
 
 const stepsOf = ({ ports }: CodexCore, turn: CodexTurn) => ports.evidence?.stepsOf(turn);
@@ -85,7 +91,8 @@ async function askApprovalPermission(core: CodexCore, action: Action): Promise<v
   holdTurnIdle(turn);
   try {
     const fields = cards.stepCardFields(check, info.bulkSafe === true);
-    answer = await cards.request({ agent: 'codex', instanceId, wc, ...info, ...fields });
+    const address = { agent: 'codex', principal: turn.ag, instanceId, wc, signal: action.withdrawn } as const;
+    answer = await cards.request({ ...address, ...info, ...fields });
   } catch (error) {
     refuseOnCheckFailure(core, action, error);
     return;
@@ -116,7 +123,7 @@ export function askCommand(
   method: string,
   bound: Frame,
   turn: CodexTurn,
-  reply: (allowed: boolean) => void,
+  { reply, withdrawn }: Asker,
 ): void {
   const { door } = core.ports;
   if (!door) {
@@ -139,6 +146,7 @@ export function askCommand(
   };
   decide(core, {
     turn,
+    withdrawn,
     itemId,
     info: approvalCardInfo(method, bound, door.isProtectedTarget),
     check: door.prepareStepPermission(fields),
@@ -169,7 +177,7 @@ export function askFileChange(
   method: string,
   bound: Frame,
   turn: CodexTurn,
-  reply: (allowed: boolean) => void,
+  { reply, withdrawn }: Asker,
 ): void {
   const { door, evidence } = core.ports;
   if (!door) {
@@ -189,6 +197,7 @@ export function askFileChange(
   };
   decide(core, {
     turn,
+    withdrawn,
     itemId,
     info: approvalCardInfo(method, bound, door.isProtectedTarget),
     check: door.prepareChangePermission(fields),
@@ -202,7 +211,7 @@ export function askMcpTool(
   core: CodexCore,
   approval: McpApproval,
   turn: CodexTurn | undefined,
-  reply: (allowed: boolean) => void,
+  { reply, withdrawn }: Asker,
 ): void {
   const { door, toolServers } = core.ports;
   const { itemId, server, tool, args } = approval;
@@ -236,6 +245,7 @@ export function askMcpTool(
   const label = toolServers?.toolLabel(server, tool) || `${server}.${tool}`;
   decide(core, {
     turn,
+    withdrawn,
     itemId,
     info: { kind: 'tool', label, detail: callArgs, input: args, readOnly },
     check: door.prepareStepPermission(fields),

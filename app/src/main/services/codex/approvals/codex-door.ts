@@ -75,7 +75,13 @@ export interface CardInfo {
 /** The person's side: cards, and what their answers mean. */
 export interface PermissionCards {
   request(
-    card: CardInfo & { readonly agent: 'codex'; readonly instanceId: string; readonly wc: PageHandle },
+    card: CardInfo & {
+      readonly agent: 'codex';
+      readonly principal: string;
+      readonly signal: AbortSignal;
+      readonly instanceId: string;
+      readonly wc: PageHandle;
+    },
   ): Promise<CardAnswer>;
   stepCardFields(check: DoorCheck, bulkSafe: boolean): object | undefined;
   isApproved(check: DoorCheck, answer: CardAnswer, isLive: boolean): boolean;

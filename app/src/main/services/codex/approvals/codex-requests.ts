@@ -6,7 +6,7 @@ import type { CodexCore } from '../codex-core.ts';
 import type { ServerRequest } from '../server/codex-server.ts';
 import { liveTurns } from '../turn/codex-registry.ts';
 import type { CodexTurn } from '../turn/codex-turn.ts';
-import { askCommand, askFileChange, askMcpTool } from './codex-approvals.ts';
+import { type Asker, askCommand, askFileChange, askMcpTool } from './codex-approvals.ts';
 import { bindCommandApproval, bindFileChangeApproval } from './codex-item-facts.ts';
 import { mcpToolApproval, noteMcpAnswer } from './codex-mcp-approvals.ts';
 
@@ -57,7 +57,7 @@ function answer(core: CodexCore, request: ServerRequest): void {
     const bind = approval.ask === askCommand ? bindCommandApproval : bindFileChangeApproval;
     const bound = turn && bind(turn, params);
     const reply = (allowed: boolean) => wire.rpcReply(id, allowed ? approval.yes : approval.no);
-    if (bound) approval.ask(core, method, bound, turn, reply);
+    if (bound) approval.ask(core, method, bound, turn, waiting(core, id, reply));
     else decline(core, request);
     return;
   }
@@ -66,10 +66,24 @@ function answer(core: CodexCore, request: ServerRequest): void {
     decline(core, request);
     return;
   }
-  askMcpTool(core, call, turn, (allowed) => {
+  const reply = (allowed: boolean) => {
     noteMcpAnswer(turn, call.itemId, allowed);
     wire.rpcReply(id, call.reply(allowed));
-  });
+  };
+  askMcpTool(core, call, turn, waiting(core, id, reply));
+}
+
+function waiting({ openApprovals }: CodexCore, id: unknown, reply: Asker['reply']): Asker {
+  const withdrawn = new AbortController();
+  openApprovals.set(id, withdrawn);
+  return {
+    withdrawn: withdrawn.signal,
+    reply(allowed) {
+      // A restarted server counts its requests anew.
+      if (openApprovals.get(id) === withdrawn) openApprovals.delete(id);
+      reply(allowed);
+    },
+  };
 }
 
 function decline({ wire }: CodexCore, { id, method, params }: ServerRequest): void {

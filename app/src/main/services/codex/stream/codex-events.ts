@@ -49,6 +49,7 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   const isCompacted = method === 'item/completed' && recordOf(params.item).type === 'contextCompaction';
   if (method === 'thread/compacted' || isCompacted) threadRules.compacted(threadId);
   if (method === 'turn/started') noteServerTurn(core, threadId, eventTurnId(params), true);
+  if (method === 'serverRequest/resolved') core.openApprovals.get(params.requestId)?.abort();
   if (method === 'turn/completed') core.childTurns.delete(threadId);
 
   if (OF_A_TURN.has(method)) {

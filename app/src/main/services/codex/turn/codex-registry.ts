@@ -48,6 +48,8 @@ export interface CodexRegistry {
   readonly cancelledAsks: Set<string>;
   /** The turn that the server has on each thread, sub-agents' threads included. */
   readonly childTurns: Map<string, ServerTurn>;
+  /** The server's approval requests that wait for an answer: it may take one back, and its card then closes. */
+  readonly openApprovals: Map<unknown, AbortController>;
   /** What each thread has spent, as the server reported it last. */
   readonly threadTotals: Map<string, CodexBill>;
   /** Threads that the server holds in memory, with the settings they were opened under. */
@@ -55,6 +57,7 @@ export interface CodexRegistry {
 }
 
 export const createRegistry = (): CodexRegistry => ({
+  openApprovals: new Map(),
   codexTurns: new Map(),
   turnToOur: new Map(),
   closedTurnIds: new Set(),
