@@ -1,8 +1,8 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
-import { devtoolsAddress } from '../src/main/shell/chromium/browser.ts';
 import { expect, test, vi } from 'vitest';
+import { devtoolsAddress } from '../src/main/shell/chromium/browser.ts';
 import { t } from '../src/shared/t.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
