@@ -23,7 +23,11 @@ test('a mode that was weakened while the workspace was closed is put to the pers
   const dialog = await vi.waitUntil(() => pages().find((page) => page.url().includes('/.empty/')), 60_000);
   await dialog.getByText(t('main.seal.filePerm')).waitFor();
   expect(pages().some((page) => page.url().endsWith('/index.html'))).toBe(false);
-  await dialog.getByRole('button', { name: t('main.seal.restore') }).dispatchEvent('click');
+  // The page goes with the click, which the driver may take for a failure.
+  await dialog
+    .getByRole('button', { name: t('main.seal.restore') })
+    .click()
+    .catch(() => undefined);
 
   const workspace = await starting;
   try {

@@ -34,6 +34,8 @@ interface Parts {
 interface Open {
   contents: Contents | undefined;
   target: Target;
+  /** Asked to close: it opens no other window any more. */
+  isClosing?: true;
   requests: (OpenRequest & { size: WindowOptions })[];
 }
 
@@ -73,7 +75,7 @@ export class Host {
 
   /** Gives `contents` a page in a bare window. */
   openPage(contents: Contents, bridge: boolean): void {
-    this.connect(contents, this.#newPage(), bridge);
+    this.connect(contents, this.#newPage(contents, bridge), bridge);
   }
 
   connect(contents: Contents, page: Target | Promise<Target>, bridge: boolean): void {
@@ -92,11 +94,17 @@ export class Host {
   }
 
   async closePage(target: Target): Promise<void> {
+    const open = this.#open.get(target.id);
+    if (open) open.isClosing = true;
     await this.#browser?.pipe.root.send('Target.closeTarget', { targetId: target.id }).catch(() => undefined);
   }
 
   async quit(): Promise<void> {
     this.#quitting = true;
+    await this.#closeBrowser();
+  }
+
+  async #closeBrowser(): Promise<void> {
     const browser = this.#browser;
     if (!browser) return;
     browser.pipe.root.send('Browser.close').catch(() => undefined);
@@ -158,7 +166,7 @@ export class Host {
     } else void this.closePage(target);
   }
 
-  async #newPage(): Promise<Target> {
+  async #newPage(waiting: Contents, bridge: boolean): Promise<Target> {
     this.warmUp();
     const first = this.#first;
     this.#first = undefined;
@@ -166,12 +174,15 @@ export class Host {
     // At the start the first window may still wait for its own page.
     const others = [...this.#contents.keys()].map(({ target }) => target);
     await Promise.race([Promise.any(others).catch(() => undefined), this.#browser?.exited]);
-    const all = [...this.#open.values()];
+    const all = [...this.#open.values()].filter(({ isClosing }) => !isClosing);
     const another = all.find(({ contents }) => contents?.isAlive()) ?? all[0];
     if (!another) {
-      // The last window has just closed, and the browser ends with it.
-      await this.#browser?.exited;
-      return this.#newPage();
+      // The last window has just closed, and the browser ends with it. That is no crash to the window that waits.
+      this.#contents.delete(waiting);
+      await this.#closeBrowser();
+      const page = this.#newPage(waiting, bridge);
+      this.#contents.set(waiting, bridge);
+      return page;
     }
     const address = EMPTY + randomBytes(12).toString('hex');
     const opened = new Promise<Target>((resolve) => this.#expected.set(address, resolve));
