@@ -26,7 +26,7 @@ function run(workspace: Workspace): void {
   // The areas, each after those that it is handed.
   const settings = wireSettings(workspace);
   const files = wireFiles(workspace);
-  const projectEvidence = wireProjectEvidence();
+  const projectEvidence = wireProjectEvidence(workspace);
   wireAccess(workspace);
   const control = wireControl(workspace);
   const chats = wireChats(workspace);

@@ -51,3 +51,6 @@ export const IMG_MIME: Readonly<Record<string, string>> = {
   '.bmp': 'image/bmp',
   '.svg': 'image/svg+xml',
 };
+
+/** The folder of a project that holds one studio for each chat. */
+export const STUDIO_DIR = 'Студия';

@@ -5,6 +5,9 @@ declare const URL: new (
   Record<'protocol' | 'pathname' | 'search' | 'hash' | 'username' | 'password' | 'origin', string>
 >;
 
+export const OLLAMA_SERVER_DEFAULT = 'http://127.0.0.1:11434';
+export const OLLAMA_CHAT_PATH = '/v1/chat/completions';
+
 /** The base address of a local model server, or null. Only scheme, host and port pass: nothing can ride along. */
 export function normalizeOllamaServer(raw: unknown): string | null {
   if (typeof raw !== 'string') return null;

@@ -13,3 +13,16 @@ export function isTimeoutError(error: unknown): boolean {
   const { name, isTimeout } = (error ?? {}) as { name?: unknown; isTimeout?: unknown };
   return name === 'TimeoutError' || name === 'AbortError' || isTimeout === true;
 }
+
+/** An answer's body as JSON. Never holds more than `maxBytes`: past that it throws. */
+export async function readJsonCapped(response: Response, maxBytes: number): Promise<unknown> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  for await (const chunk of response.body ?? []) {
+    size += chunk.length;
+    if (size > maxBytes)
+      throw Object.assign(new Error(`An answer of over ${maxBytes} bytes`), { code: 'BODY_TOO_BIG' });
+    chunks.push(chunk);
+  }
+  return JSON.parse(Buffer.concat(chunks).toString());
+}

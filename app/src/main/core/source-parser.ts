@@ -14,6 +14,10 @@ const SCRIPT_KINDS = new Map<string, 'JS' | 'JSX' | 'TS' | 'TSX'>([
   ['tsx', 'TSX'],
 ]);
 
+const scriptKindOf = (filename: string) =>
+  SCRIPT_KINDS.get(filename.slice(filename.lastIndexOf('.') + 1).toLowerCase());
+export const isScriptName = (filename: string): boolean => scriptKindOf(filename) !== undefined;
+
 let loaded: Parser | undefined;
 
 /** The one parser of the person's JavaScript and TypeScript. Loading it takes half a second, so it waits. */
@@ -30,7 +34,7 @@ export interface ParsedSource {
 
 /** Null for a file that is no script, and for a text nested so deeply that the parser gives up. */
 export function parseSource(filename: string, content: string): ParsedSource | null {
-  const kind = SCRIPT_KINDS.get(filename.slice(filename.lastIndexOf('.') + 1).toLowerCase());
+  const kind = scriptKindOf(filename);
   if (!kind) return null;
   const ts = sourceParser();
   try {

@@ -12,6 +12,8 @@ export interface Workspace {
   setMainWindow(window: Window | undefined): void;
   /** An event for the main window's page; without one it is dropped. */
   tellPage(channel: string, ...payload: [unknown?]): void;
+  /** Runs whenever the main window's page has loaded: what it was told before is gone. */
+  onPageLoaded(listener: () => void): void;
   getEnabledRoots(): readonly string[];
   setEnabledRoots(roots: readonly string[]): void;
   /** Runs after every change of the enabled projects. */
@@ -25,6 +27,7 @@ export function createWorkspace(shell: Shell): Workspace {
   let enabledRoots: readonly string[] = [];
   let quitting = false;
   const rootListeners: ((roots: readonly string[]) => void)[] = [];
+  const loadListeners: (() => void)[] = [];
   return {
     shell,
     registry: {
@@ -35,8 +38,10 @@ export function createWorkspace(shell: Shell): Workspace {
     getMainWindow: () => mainWindow,
     setMainWindow(window) {
       mainWindow = window;
+      for (const listener of loadListeners) window?.webContents.on('did-finish-load', listener);
     },
     tellPage: (channel, ...payload) => mainWindow?.webContents.send(channel, ...payload),
+    onPageLoaded: (listener) => void loadListeners.push(listener),
     getEnabledRoots: () => enabledRoots,
     setEnabledRoots(roots) {
       enabledRoots = roots;

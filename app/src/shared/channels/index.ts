@@ -13,6 +13,7 @@ import { outboxBridge } from './outbox.ts';
 import { permissionsBridge } from './permissions.ts';
 import { settingsBridge } from './settings.ts';
 import { translateBridge } from './translate.ts';
+import { treeMarksBridge } from './tree-marks.ts';
 import { updatesBridge } from './updates.ts';
 
 /** Every method of `window.sundrel`, one file for each service area. Both preload scripts are made from it. */
@@ -31,6 +32,7 @@ export const bridge = {
   ...permissionsBridge,
   ...settingsBridge,
   ...translateBridge,
+  ...treeMarksBridge,
   ...updatesBridge,
 };
 

@@ -1,0 +1,72 @@
+// The one recipe for a document's links, for its length in words, and for whether it names a file.
+import { readFileSync, statSync } from 'node:fs';
+import { basename, dirname, resolve } from 'node:path';
+
+const NAMED_MAX_BYTES = 1024 * 1024;
+// No path is longer than the bound, and with it a text of open brackets costs no more than its length.
+const LINK = /\]\([ \t]*<?((?:(?!\]\()[^)\s>]){1,4096})>?(?:\s+"[^"\n]{0,1024}")?[ \t]*\)/g;
+const SCHEME = /^[a-z][a-z0-9+.-]*:/i;
+const FENCE = /^\s*(?:```|~~~)/;
+const TABLE_ROW = /^\s*\|/;
+const WORD = /[\p{L}\p{N}]+(?:[-'’][\p{L}\p{N}]+)*/gu;
+const NAME_BEFORE = /[\p{L}\p{N}_.-]/u;
+const NAME_AFTER = /^(?:[\p{L}\p{N}_-]|\.[\p{L}\p{N}_])/u;
+
+/** The absolute paths that the links of the document at `real` lead to, each once. */
+export function linkTargets(real: string, text: unknown): string[] {
+  if (typeof text !== 'string') return [];
+  const paths = new Set<string>();
+  for (const [, target = ''] of text.matchAll(LINK)) {
+    const [path] = target.split(/[#?]/, 1);
+    if (path && !SCHEME.test(target)) paths.add(resolve(dirname(real), decoded(path)));
+  }
+  return [...paths];
+}
+
+function decoded(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
+  }
+}
+
+/** Code, tables and the targets of links are no prose. */
+export function proseWords(text: unknown): number | null {
+  if (typeof text !== 'string') return null;
+  let words = 0;
+  let fenced = false;
+  for (const line of text.split('\n')) {
+    if (FENCE.test(line)) fenced = !fenced;
+    else if (!fenced && !TABLE_ROW.test(line)) {
+      const prose = line
+        .replace(/`[^`]*`/g, ' ')
+        .replace(/\]\([^)]*\)?/g, (target) => (target.endsWith(')') ? ']' : target));
+      words += prose.match(WORD)?.length ?? 0;
+    }
+  }
+  return words;
+}
+
+/** Whether the text carries the target's file name as a whole name. */
+export function namesFile(text: unknown, target: string): boolean {
+  const name = basename(target);
+  if (typeof text !== 'string' || !name) return false;
+  for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + 1)) {
+    const end = at + name.length;
+    if (!NAME_BEFORE.test(text.charAt(at - 1)) && !NAME_AFTER.test(text.slice(end, end + 2))) return true;
+  }
+  return false;
+}
+
+/** Whether the map or index at `named` names the target. One that can't be read names nothing. */
+export function namesTarget(named: string, target: string): boolean {
+  try {
+    const stats = statSync(named);
+    if (!stats.isFile() || stats.size > NAMED_MAX_BYTES) return false;
+    const text = readFileSync(named, 'utf8');
+    return namesFile(text, target) || linkTargets(named, text).includes(target);
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,128 @@
+// A file before and after a change, read by the same reader: old debt is told from what the change adds.
+import { basename } from 'node:path';
+import { QUALITY_KINDS } from '../../../../control-core/words/file-kinds.ts';
+import { lineMeasureOf } from '../../../../control-core/words/quality-report-words.ts';
+import { isScriptName, sourceParser } from '../../../core/source-parser.ts';
+import { consumers, relOfPath, type ScanLook } from '../project/project-snapshot.ts';
+import { kindOf } from '../project/project-snapshot-facts.ts';
+import { scriptFindings } from './script-findings.ts';
+import {
+  cssFindings,
+  jsonFindings,
+  lenientJsonFindings,
+  markdownFindings,
+  type StaticFindings,
+  textFindings,
+} from './text-findings.ts';
+
+export { declarationFacts } from './declarations.ts';
+export { importCandidates } from './import-candidates.ts';
+export { lineAt } from './text-findings.ts';
+
+const PARSE_BUDGET_MS = 1500;
+const NEW_FILE = textFindings(0, null, 0);
+const COMPILER_SETTINGS = /^[jt]sconfig(?:\..+)?\.json$/i;
+
+type Growth = { readonly before: number; readonly after: number };
+
+export interface ScannedQuality {
+  readonly state: 'SCANNED';
+  readonly syntaxErrors: number;
+  readonly deadPaths: Growth;
+  readonly foreignWrites: Growth;
+  readonly debtMarks: Growth;
+  readonly exportsChanged: boolean;
+  readonly consumers: { readonly state: ScanLook['state'] | 'NOT_NEEDED'; readonly paths: readonly string[] };
+  // These three are for the word to the agent only.
+  readonly errorLine: number | null;
+  readonly newTails: readonly string[];
+  readonly foreignOwners: readonly string[];
+}
+
+export type QualityLook = ScannedQuality | { readonly state: 'TEXT_UNKNOWN' };
+
+/** `before` is null for a new file. Null for a kind of file that this look doesn't read. */
+export function qualityFacts(real: string, before: unknown, after: unknown): QualityLook | null {
+  if (!QUALITY_KINDS.has(kindOf(real))) return null;
+  if (typeof after !== 'string' || (before !== null && typeof before !== 'string'))
+    return { state: 'TEXT_UNKNOWN' };
+  const both = readBoth(basename(real), before, after);
+  if (!both) return { state: 'TEXT_UNKNOWN' };
+  const [old, now] = both;
+  const exportsChanged = before !== null && old.exportSignature !== now.exportSignature;
+  const growth = (count: 'deadPaths' | 'foreignWrites' | 'debtMarks') => ({
+    before: old[count],
+    after: now[count],
+  });
+  const newOwners = without(now.foreignSpecs, old.foreignSpecs);
+  return {
+    state: 'SCANNED',
+    syntaxErrors: now.syntaxErrors,
+    deadPaths: growth('deadPaths'),
+    foreignWrites: growth('foreignWrites'),
+    debtMarks: growth('debtMarks'),
+    exportsChanged,
+    consumers: exportsChanged ? consumers(real) : { state: 'NOT_NEEDED', paths: [] },
+    errorLine: now.errorLine,
+    newTails: without(now.deadNames, old.deadNames),
+    foreignOwners: newOwners.length > 0 ? newOwners : now.foreignSpecs,
+  };
+}
+
+function without(list: readonly string[], others: readonly string[]): string[] {
+  const known = new Set(others);
+  return list.filter((entry) => !known.has(entry));
+}
+
+function readBoth(
+  name: string,
+  before: string | null,
+  after: string,
+): [StaticFindings, StaticFindings] | null {
+  try {
+    const read = readerFor(name, before);
+    const old = before === null ? NEW_FILE : read(before);
+    const now = old && read(after);
+    return old && now && [old, now];
+  } catch (error) {
+    // A text nested more deeply than the stack.
+    if (error instanceof RangeError) return null;
+    throw error;
+  }
+}
+
+function readerFor(name: string, before: string | null): (text: string) => StaticFindings | null {
+  if (isScriptName(name)) {
+    // Loading the parser is not the text's fault.
+    sourceParser();
+    const deadline = Date.now() + PARSE_BUDGET_MS;
+    return (text) => scriptFindings(name, text, deadline);
+  }
+  if (kindOf(name) === '.css') return cssFindings;
+  if (kindOf(name) !== '.json') return markdownFindings;
+  const hadComments =
+    before?.trim() && jsonFindings(before).syntaxErrors > lenientJsonFindings(before).syntaxErrors;
+  return hadComments || COMPILER_SETTINGS.test(name) ? lenientJsonFindings : jsonFindings;
+}
+
+interface QualityContext {
+  readonly quality?: QualityLook | null;
+  readonly readConsumerPaths?: readonly string[];
+}
+
+/** The names in the quality guard's word for a held change. */
+export function qualityWordParams(
+  real: unknown,
+  facts: QualityContext | null | undefined,
+  ownedMeasure?: unknown,
+) {
+  const look = facts?.quality?.state === 'SCANNED' ? facts.quality : undefined;
+  const users = look?.consumers.state === 'SCANNED' ? look.consumers.paths : [];
+  return {
+    line: look?.errorLine ?? '?',
+    names: look?.newTails ?? [],
+    owners: look?.foreignOwners ?? [],
+    users: without(users, facts?.readConsumerPaths ?? []).map(relOfPath),
+    lines: (typeof real === 'string' ? lineMeasureOf(kindOf(real), ownedMeasure) : null) ?? '?',
+  };
+}

@@ -1,0 +1,74 @@
+import type { Identifier, SourceFile, Statement } from '@typescript/typescript6';
+import { parseSource, sourceParser } from '../../../core/source-parser.ts';
+import { sourceReferences } from '../../task-policy/source-references.ts';
+import { declarationsOf, exportsOf, hasModuleMarker, isRelative } from './top-level.ts';
+
+const SNAPSHOT_MAX_CHARS = 262_144;
+const IDENTIFIER = /^[\p{L}_$][\p{L}\p{N}_$]*$/u;
+
+export interface FileDeclarations {
+  readonly own: readonly { readonly name: string; readonly line: number }[];
+  readonly exported: readonly string[];
+  /** Whole definitions. `form` is the body's tokens without the definition's name: one body under two names has one form. */
+  readonly bodies: readonly { readonly name: string; readonly line: number; readonly form: string }[];
+  readonly scope: 'MODULE' | 'GLOBAL';
+  /** The relative modules that the file names, as written. */
+  readonly imports: readonly string[];
+}
+
+/** Null for a file that is no script or that the parser gives up on. Without `bodyMinLines` no body is listed. */
+export function declarationFacts(
+  fileName: string,
+  text: unknown,
+  bodyMinLines = Infinity,
+): FileDeclarations | null {
+  const tree = typeof text === 'string' ? parseSource(fileName, text)?.tree : undefined;
+  if (!tree) return null;
+  const imports = sourceReferences(tree, false, null).references.filter(isRelative).sort();
+  // A long file still counts as a consumer.
+  if (tree.text.length > SNAPSHOT_MAX_CHARS)
+    return { own: [], exported: [], bodies: [], scope: 'MODULE', imports };
+
+  const { statements } = tree;
+  const placeOf = (name: Identifier) => ({
+    name: name.text,
+    line: tree.getLineAndCharacterOfPosition(name.getStart(tree)).line + 1,
+  });
+  const own = statements
+    .flatMap(declarationsOf)
+    .filter(({ role }) => role === 'OWN')
+    .map(({ name }) => placeOf(name));
+  const bodies = statements
+    .flatMap((statement) => bodiesOf(statement, tree))
+    .filter(({ body }) => significantCount(body) >= bodyMinLines)
+    .map(({ name, body }) => ({ ...placeOf(name), form: tokenForm(body) }));
+  if (!statements.some(hasModuleMarker))
+    return { own, exported: own.map(({ name }) => name), bodies, scope: 'GLOBAL', imports };
+  const exported = statements
+    .flatMap((statement) => exportsOf(statement) ?? [])
+    .filter((name) => IDENTIFIER.test(name));
+  return { own, exported, bodies, scope: 'MODULE', imports };
+}
+
+function bodiesOf(statement: Statement, tree: SourceFile): { name: Identifier; body: string }[] {
+  const ts = sourceParser();
+  if (ts.isFunctionDeclaration(statement) || ts.isClassDeclaration(statement)) {
+    const { name, end } = statement;
+    return name ? [{ name, body: tree.text.slice(name.end, end) }] : [];
+  }
+  if (!ts.isVariableStatement(statement)) return [];
+  return statement.declarationList.declarations.flatMap(({ name, initializer }) =>
+    initializer && ts.isIdentifier(name) ? [{ name, body: initializer.getText(tree) }] : [],
+  );
+}
+
+const significantCount = (text: string): number =>
+  text.split('\n').filter((line) => !/^(?:$|\/\/|\/\*|\*)/.test(line.trim())).length;
+
+function tokenForm(text: string): string {
+  const ts = sourceParser();
+  const scanner = ts.createScanner(ts.ScriptTarget.Latest, true, ts.LanguageVariant.Standard, text);
+  const tokens: string[] = [];
+  while (scanner.scan() !== ts.SyntaxKind.EndOfFileToken) tokens.push(scanner.getTokenText());
+  return tokens.join(' ');
+}

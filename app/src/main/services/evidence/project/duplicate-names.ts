@@ -1,0 +1,63 @@
+import { dirname, join } from 'node:path';
+import { foldName, lookAlikesOf } from '../../../../control-core/words/names.ts';
+import type { DuplicateFindings, OverlapPlace, SecondDefinition } from './duplicate-facts.ts';
+import { relOfPath } from './enabled-projects.ts';
+import { isDocument, kindOf, nearestByName } from './project-snapshot-facts.ts';
+import type { ScanLook } from './snapshot-record.ts';
+
+const NEAREST_KIN = 3;
+
+/** The places that a door word names, relative to their project. */
+export interface DuplicateNames {
+  readonly candidates: readonly string[];
+  readonly definitions: readonly SecondDefinition[];
+  readonly overlaps: readonly OverlapPlace[];
+  readonly opinions: readonly { readonly path: string; readonly otherPath: string }[];
+}
+
+/** What is read here of a change's context facts. */
+interface Context {
+  readonly targetName?: string;
+  readonly duplicates?: DuplicateFindings | null;
+  readonly namesakes?: ScanLook | null;
+  readonly document?: { readonly state?: string; readonly twins?: readonly string[] } | null;
+  readonly siblings?: { readonly state: string; readonly names?: readonly string[] } | null;
+  readonly readSiblingNames?: readonly string[];
+}
+
+export const withRelativePath = <Place extends { readonly path: string }>(place: Place): Place => ({
+  ...place,
+  path: relOfPath(place.path),
+});
+
+const scanned = <Look extends { readonly state?: string }>(look: Look | null | undefined) =>
+  look?.state === 'SCANNED' ? look : undefined;
+
+export function duplicateNames(real: string, facts: Context | null | undefined): DuplicateNames | null {
+  if (!facts) return null;
+  const { symbols = [], secondDefinitions = [], overlaps = [] } = scanned(facts.duplicates) ?? {};
+  const candidates = new Set([
+    ...symbols,
+    ...overlaps.map(({ path }) => path),
+    ...(scanned(facts.namesakes)?.paths ?? []),
+    ...(scanned(facts.document)?.twins ?? []),
+    ...neighbours(facts).map((name) => join(dirname(real), name)),
+  ]);
+  return {
+    candidates: [...candidates].map(relOfPath),
+    definitions: secondDefinitions.map(withRelativePath),
+    overlaps: overlaps.map(withRelativePath),
+    opinions: [],
+  };
+}
+
+/** Look-alike names in a new file's folder; for a document whose kin is all unread also the nearest of those. */
+function neighbours({ targetName, siblings, readSiblingNames = [] }: Context): string[] {
+  if (!targetName) return [];
+  const others = (scanned(siblings)?.names ?? []).filter((name) => foldName(name) !== foldName(targetName));
+  const alike = lookAlikesOf(targetName, others);
+  const kin = isDocument(targetName) ? others.filter((name) => kindOf(name) === kindOf(targetName)) : [];
+  const read = new Set(readSiblingNames.map(foldName));
+  if (kin.some((name) => read.has(foldName(name)))) return alike;
+  return [...alike, ...nearestByName(kin, targetName, NEAREST_KIN)];
+}

@@ -1,0 +1,106 @@
+// One record for each enabled project, kept fresh by the watcher's events.
+import { basename, join, sep } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
+import { type FsEvent, hasSkippedSegment } from '../../files/index.ts';
+import { ignoreRules } from './left-out.ts';
+import { below, newRecord, type SnapshotRecord } from './snapshot-record.ts';
+import { readText, step, takeChanges } from './snapshot-walk.ts';
+
+const records = new Map<string, SnapshotRecord>();
+/** The watcher names a root as the person gave it, which may be through a link. */
+const realRoots = new Map<string, string>();
+let onChanged: (real: string) => void = () => undefined;
+
+/** `onChanged` hears of each changed path: the turn's memory, which stands on the snapshot, wants to know. */
+export function configureSnapshot(ports: { onChanged: (real: string) => void }): void {
+  onChanged = ports.onChanged;
+}
+
+export function noteFsChange(event: FsEvent): void {
+  if ('roots' in event) setRoots(event.roots);
+  else if (!hasSkippedSegment(event.filename))
+    notePath(realRoots.get(event.root) ?? resolveSafe(event.root), event.filename);
+}
+
+/** Without a name the system didn't say what changed: the project is walked anew. */
+function notePath(root: string, filename: string): void {
+  if (!records.has(root)) return;
+  if (filename) noteWritten(join(root, filename));
+  else startRecord(root);
+}
+
+/** The watcher reports late: whoever writes into a project says so here, or the next edit meets an old index. */
+export function noteWritten(real: string): void {
+  for (const record of records.values()) if (holds(record, real)) record.dirty.add(real);
+  onChanged(real);
+}
+
+function setRoots(roots: readonly string[]): void {
+  realRoots.clear();
+  for (const root of roots) realRoots.set(root, resolveSafe(root));
+  const wanted = new Set([...realRoots.values()].filter(pathResolved));
+  for (const root of records.keys()) if (!wanted.has(root)) records.delete(root);
+  for (const root of wanted) if (!records.has(root)) startRecord(root);
+}
+
+function startRecord(root: string): void {
+  const record = newRecord(root, ignoreRules(readText(join(root, '.gitignore')) ?? ''));
+  records.set(root, record);
+  void scheduleBuild(record);
+}
+
+function scheduleBuild(record: SnapshotRecord): Promise<void> {
+  record.scheduled ??= (async () => {
+    do await nextTurn();
+    while (records.get(record.root) === record && step(record));
+    record.scheduled = undefined;
+  })();
+  return record.scheduled;
+}
+
+/**
+ * Resolves when the projects of these real paths (all, when none is given) are indexed. A question finishes the walk
+ * by itself, but holds the whole process meanwhile: wait here before asking a door about a change.
+ */
+export async function walked(...reals: readonly string[]): Promise<void> {
+  const concerned = () =>
+    reals.length > 0 ? reals.flatMap((real) => holderOf(real) ?? []) : [...records.values()];
+  const done = new Set<SnapshotRecord>();
+  // A record may be replaced while it is waited for.
+  for (let left = concerned(); left.length > 0; left = concerned().filter((record) => !done.has(record))) {
+    for (const record of left) {
+      done.add(record);
+      takeChanges(record);
+      await scheduleBuild(record);
+    }
+  }
+}
+
+const holds = ({ root }: SnapshotRecord, real: string): boolean =>
+  real === root || real.startsWith(root.endsWith(sep) ? root : root + sep);
+
+function holderOf(real: string): SnapshotRecord | null {
+  let deepest: SnapshotRecord | null = null;
+  for (const record of records.values()) {
+    if (holds(record, real) && record.root.length > (deepest?.root.length ?? 0)) deepest = record;
+  }
+  return deepest;
+}
+
+/** The record of the deepest enabled project that holds the path, up to date. */
+export function recordFor(real: string): SnapshotRecord | null {
+  const record = holderOf(real);
+  if (!record) return null;
+  takeChanges(record);
+  while (step(record));
+  return record;
+}
+
+export const rootOf = (real: string): string | null => holderOf(real)?.root ?? null;
+
+/** For words to the agent and lines to the person. Outside the projects only the name is given. */
+export function relOfPath(real: string): string {
+  const record = holderOf(real);
+  return record ? below(record, real) || '.' : basename(real);
+}

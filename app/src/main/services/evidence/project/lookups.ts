@@ -1,0 +1,63 @@
+import { basename, dirname } from 'node:path';
+import { foldName } from '../../../../control-core/words/names.ts';
+import { importCandidates } from '../changes/import-candidates.ts';
+import { recordFor, rootOf } from './enabled-projects.ts';
+import { studioOf } from './left-out.ts';
+import { titleOf } from './project-snapshot-facts.ts';
+import {
+  below,
+  contentStateOf,
+  MAX_CONSUMERS,
+  MAX_MATCHES,
+  pathsUnder,
+  type ScanLook,
+  type ScanState,
+  type SnapshotRecord,
+  stateOf,
+  titleKey,
+} from './snapshot-record.ts';
+
+/** Files named like a new one, in other folders of its project. */
+export function namesakes(real: string): ScanLook {
+  return look(real, stateOf, MAX_MATCHES, (record) =>
+    inRoomOf(record, real, pathsUnder(record.names, foldName(basename(real)))).filter(
+      (path) => dirname(path) !== dirname(real),
+    ),
+  );
+}
+
+/** Documents of the same kind and the same title. */
+export function titleTwins(real: string, text: unknown): ScanLook {
+  return look(real, contentStateOf, MAX_MATCHES, (record) =>
+    inRoomOf(record, real, pathsUnder(record.titles, titleKey(real, titleOf(text)))),
+  );
+}
+
+/** Files whose relative import or require leads to this one. */
+export function consumers(real: string): ScanLook {
+  return look(real, contentStateOf, MAX_CONSUMERS, (record) =>
+    importCandidates(real).flatMap((key) => [...pathsUnder(record.imports, key)]),
+  );
+}
+
+function look(
+  real: string,
+  stateFor: (record: SnapshotRecord) => ScanState,
+  most: number,
+  find: (record: SnapshotRecord) => readonly string[],
+): ScanLook {
+  const record = recordFor(real);
+  if (!record) return { state: 'SCAN_FAILED', paths: [] };
+  const state = stateFor(record);
+  if (state !== 'SCANNED') return { state, paths: [] };
+  const paths = [...new Set(find(record))].filter((path) => path !== real);
+  return paths.length > most ? { state: 'SCAN_LIMIT', paths: [] } : { state, paths };
+}
+
+/** A project inside the project is a room of its own, and so is each chat's studio. */
+function inRoomOf(record: SnapshotRecord, real: string, paths: Iterable<string>): string[] {
+  const studio = studioOf(below(record, real));
+  return [...paths].filter(
+    (path) => rootOf(path) === record.root && studioOf(below(record, path)) === studio,
+  );
+}

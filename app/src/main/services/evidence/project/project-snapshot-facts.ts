@@ -1,0 +1,176 @@
+// What one file says about duplicates. Only numbers, names and line numbers leave here, never a text.
+import { hash } from 'node:crypto';
+import { dirname, extname, resolve } from 'node:path';
+import { DOCUMENT_KINDS, MEASURED_KINDS } from '../../../../control-core/words/file-kinds.ts';
+import { foldName } from '../../../../control-core/words/names.ts';
+import { linkTargets } from '../../../core/document-links.ts';
+import { declarationFacts } from '../changes/declarations.ts';
+import { commonStart } from './changed-part.ts';
+
+const DOC_RUN = 5;
+const CODE_RUN = 8;
+const SUBSTANTIVE_LINE = 24;
+/** In these, eight equal lines come from the form of the language, not from copying. */
+const FORM_KINDS = new Set(['.css', '.scss', '.less', '.html']);
+const HASH_COMMENT_KINDS = new Set(['.py', '.rb', '.sh', '.bash', '.zsh']);
+
+const RULE = '([A-ZА-ЯЁ][A-ZА-ЯЁ\\d]*(?:[-_.][A-ZА-ЯЁ\\d]+)*[a-zа-яё]?)';
+const MARKS = '[*_`]*';
+const RULE_HEADING = new RegExp(`^#{1,6}\\s+${MARKS}${RULE}${MARKS}\\s*(?:[—–:.·|(]|-\\s|$)`);
+const RULE_LINE = new RegExp(`^\\s*(?:[-*+]\\s+)?${MARKS}${RULE}${MARKS}\\s*[.:]${MARKS}(?:\\s|$)`);
+
+/** For each window of lines its key, and its first and last line. */
+export interface Runs {
+  readonly keys: readonly number[];
+  readonly starts: readonly number[];
+  readonly ends: readonly number[];
+}
+
+export const NO_RUNS: Runs = Object.freeze({ keys: [], starts: [], ends: [] });
+
+export interface FileFacts {
+  readonly runKind: 'DOC' | 'CODE';
+  readonly title: string;
+  readonly rules: readonly { readonly id: string; readonly line: number }[];
+  readonly runs: Runs;
+  readonly own: readonly { readonly name: string; readonly line: number }[];
+  readonly exported: readonly string[];
+  /** `GLOBAL` for a script whose top-level names are shared with the other scripts of its page. */
+  readonly scope: 'MODULE' | 'GLOBAL';
+  readonly bodies: readonly { readonly name: string; readonly line: number; readonly key: number }[];
+  readonly imports: readonly string[];
+  readonly links: readonly string[];
+}
+
+interface Line {
+  readonly line: number;
+  readonly text: string;
+}
+
+const NO_FACTS: FileFacts = {
+  runKind: 'CODE',
+  title: '',
+  rules: [],
+  runs: NO_RUNS,
+  own: [],
+  exported: [],
+  scope: 'MODULE',
+  bodies: [],
+  imports: [],
+  links: [],
+};
+
+export const kindOf = (real: string): string => extname(real).toLowerCase();
+export const isDocument = (real: string): boolean => DOCUMENT_KINDS.has(kindOf(real));
+export const isCode = (real: string): boolean =>
+  MEASURED_KINDS.has(kindOf(real)) && !FORM_KINDS.has(kindOf(real)) && !isDocument(real);
+
+/** 52 bits: the most that a number holds exactly. */
+export const keyOf = (text: string): number => Number.parseInt(hash('sha1', text).slice(0, 13), 16);
+
+/** A piece cut out of a text keeps the whole text in memory; its copy doesn't. */
+const detached = (piece: string): string => Buffer.from(piece).toString();
+
+export function fileFacts(real: string, text: unknown): FileFacts | null {
+  if (typeof text !== 'string') return null;
+  if (isDocument(real)) return documentFacts(real, text);
+  return isCode(real) ? codeFacts(real, text) : null;
+}
+
+function documentFacts(real: string, text: string): FileFacts {
+  const prose = proseLines(text.split('\n'));
+  return {
+    ...NO_FACTS,
+    runKind: 'DOC',
+    title: detached(titleOf(text)),
+    rules: ruleDefinitions(prose),
+    runs: windowsOf(substantiveLines(prose), DOC_RUN),
+    links: linkTargets(real, text).map(detached),
+  };
+}
+
+function codeFacts(real: string, text: string): FileFacts {
+  const runs = windowsOf(significantLines(text.split('\n'), kindOf(real)), CODE_RUN);
+  const declared = declarationFacts(real, text, CODE_RUN);
+  if (!declared) return { ...NO_FACTS, runs };
+  return {
+    ...NO_FACTS,
+    runs,
+    scope: declared.scope,
+    own: declared.own.map(({ name, line }) => ({ name: detached(name), line })),
+    exported: declared.exported.map(detached),
+    bodies: declared.bodies.map(({ name, line, form }) => ({ name: detached(name), line, key: keyOf(form) })),
+    imports: [...new Set(declared.imports.map((written) => detached(resolve(dirname(real), written))))],
+  };
+}
+
+export function titleOf(text: unknown): string {
+  const first = (typeof text === 'string' && /\S[^\n]*/.exec(text)?.[0].trimEnd()) || '';
+  const start = /^#{1,6}\s+/.exec(first)?.[0].length ?? 0;
+  let end = first.length;
+  while (start > 0 && end > start && first[end - 1] === '#') end -= 1;
+  return foldName(first.slice(start, end));
+}
+
+/** The lines that a document says itself: not quoted, not between fences. */
+function proseLines(lines: readonly string[]): Line[] {
+  const prose: Line[] = [];
+  let isFenced = false;
+  lines.forEach((text, index) => {
+    if (/^\s*(?:```|~~~)/.test(text)) isFenced = !isFenced;
+    else if (!isFenced && !/^\s*>/.test(text)) prose.push({ line: index + 1, text });
+  });
+  return prose;
+}
+
+function ruleDefinitions(prose: readonly Line[]): FileFacts['rules'] {
+  return prose.flatMap(({ line, text }) => {
+    const id = (RULE_HEADING.exec(text) ?? RULE_LINE.exec(text))?.[1];
+    return id && /\d/.test(id) ? [{ id: detached(id), line }] : [];
+  });
+}
+
+function substantiveLines(prose: readonly Line[]): Line[] {
+  return prose
+    .filter(({ text }) => text.trim().length >= SUBSTANTIVE_LINE && /[\p{L}\p{N}]{3}/u.test(text))
+    .map(({ line, text }) => ({ line, text: foldName(text) }));
+}
+
+function significantLines(lines: readonly string[], kind: string): Line[] {
+  const comment = HASH_COMMENT_KINDS.has(kind) ? /^(?:#|\/\/)/ : /^(?:\/\/|\/\*|\*)/;
+  const found: Line[] = [];
+  lines.forEach((written, index) => {
+    const text = written.trim();
+    if (text && !comment.test(text))
+      found.push({ line: index + 1, text: text.replace(/\s{2,}|[^\S ]/g, ' ') });
+  });
+  return found;
+}
+
+function windowsOf(entries: readonly Line[], size: number): Runs {
+  if (entries.length < size) return NO_RUNS;
+  const firsts = entries.slice(0, entries.length - size + 1);
+  const whole = entries.map(({ text }) => text).join('\n');
+  const offsets = [0];
+  for (const { text } of entries) offsets.push((offsets.at(-1) as number) + text.length + 1);
+  return {
+    keys: firsts.map((_, at) => keyOf(whole.slice(offsets[at], (offsets[at + size] as number) - 1))),
+    starts: firsts.map(({ line }) => line),
+    ends: entries.slice(size - 1).map(({ line }) => line),
+  };
+}
+
+/** The names whose stems begin most like the target's; equal ones alphabetically. */
+export function nearestByName(names: readonly string[], targetName: string, count: number): string[] {
+  const stemOf = (name: string) =>
+    name
+      .slice(0, name.length - extname(name).length)
+      .normalize()
+      .toLowerCase();
+  const target = stemOf(targetName);
+  return names
+    .map((name) => ({ name, score: commonStart(stemOf(name), target) }))
+    .sort((one, other) => other.score - one.score || one.name.localeCompare(other.name))
+    .slice(0, count)
+    .map(({ name }) => name);
+}

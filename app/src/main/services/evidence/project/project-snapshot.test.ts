@@ -1,0 +1,166 @@
+import { execFileSync } from 'node:child_process';
+import { chmodSync, renameSync, rmSync, symlinkSync, truncateSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import {
+  consumers,
+  duplicateFacts,
+  duplicateNames,
+  namesakes,
+  recordFor,
+  relOfPath,
+  rootOf,
+  type ScanLook,
+  titleTwins,
+  walked,
+} from './project-snapshot.ts';
+import { enable, enabledProject, longFunction } from './testing/enabled-project.ts';
+import { projectFolder, writeTree } from './testing/project-folder.ts';
+
+const found = ({ state, paths }: ScanLook) => (state === 'SCANNED' ? paths.map(relOfPath).sort() : state);
+const PROSE = [1, 2, 3, 4, 5].map((n) => `This is sentence number ${n} of a long story`).join('\n');
+
+test('namesakes and title twins are found across the project, but not across its rooms', () => {
+  const { root, at } = enabledProject({
+    '.gitignore': 'hidden/',
+    ...Object.fromEntries(
+      [
+        'a/b/Readme.md',
+        'c/README.md',
+        'archive/readme.md',
+        'hidden/readme.md',
+        'node_modules/p/readme.md',
+        'inner/readme.md',
+        'Студия/one/readme.md',
+        'Студия/two/readme.md',
+      ].map((name) => [name, '# Plan']),
+    ),
+    'plan.txt': 'Plan',
+  });
+  enable(root, at('inner'));
+  expect(found(namesakes(at('a/b/readme.md')))).toEqual(['archive/readme.md', 'c/README.md']);
+  expect(found(titleTwins(at('c/README.md'), 'PLAN'))).toEqual(['a/b/Readme.md', 'archive/readme.md']);
+  expect(found(namesakes(at('Студия/one/css/readme.md')))).toEqual(['Студия/one/readme.md']);
+  expect([found(namesakes('/nowhere/a.md')), rootOf('/nowhere'), rootOf(at('inner/x'))]).toEqual([
+    'SCAN_FAILED',
+    null,
+    at('inner'),
+  ]);
+});
+
+test('consumers follow edits, moves and deletions', async () => {
+  const { at, write, changed } = enabledProject({
+    'lib/index.ts': 'export const a = 1;',
+    'src/one.ts': "import { a } from '../lib/index.js';",
+    'src/two.cjs': "require('../lib');",
+    'made.js': "// @generated\nimport './lib';",
+  });
+  const users = () => found(consumers(at('lib/index.ts')));
+  await walked();
+  expect(users()).toEqual(['src/one.ts', 'src/two.cjs']);
+  write({ 'src/one.ts': '', 'new/deep/three.ts': "export * from '../../lib';" });
+  expect(users()).toEqual(['new/deep/three.ts', 'src/two.cjs']);
+  renameSync(at('src'), at('moved'));
+  rmSync(at('new'), { recursive: true });
+  changed('src', 'moved', 'new/deep/three.ts', 'new');
+  expect(users()).toEqual(['moved/two.cjs']);
+  for (const name of ['lib', 'moved', 'made.js']) rmSync(at(name), { recursive: true });
+  changed('lib', 'moved', 'made.js');
+  const { files, names, imports, exported, contentBytes } = recordFor(at('x')) ?? {};
+  expect([files?.size, names?.size, imports?.size, exported?.size, contentBytes]).toEqual([0, 0, 0, 0, 0]);
+});
+
+test('links to folders, a pipe, one endless line and a vanished folder end in an answer', async () => {
+  const { root, at, changed } = enabledProject({
+    'min.js': `x=[${'1,'.repeat(400_000)}]`,
+    'gone/a.md': '',
+    'big/a.md': 'x'.repeat(2 ** 21),
+  });
+  execFileSync('mkfifo', [at('a.md')]);
+  const walk = walked();
+  await new Promise(setImmediate);
+  rmSync(at('gone'), { recursive: true });
+  await walk;
+  symlinkSync(root, at('loop'));
+  symlinkSync(projectFolder({ 'a.md': '' }), at('foreign'));
+  changed('loop', 'foreign/a.md');
+  expect([found(namesakes(at('x/a.md'))), found(titleTwins(at('b.md'), 'x'))]).toEqual([['big/a.md'], []]);
+});
+
+test('a ceiling holds until the project is walked anew', () => {
+  const deep = (levels: number) => `${'d/'.repeat(levels)}a.md`;
+  const { root, at, write, changed } = enabledProject({ [deep(16)]: '' });
+  expect(found(namesakes(at('a.md')))).toEqual([deep(16)]);
+  write({ [deep(17)]: '' });
+  expect(found(namesakes(at('a.md')))).toBe('SCAN_LIMIT');
+  rmSync(at('d'), { recursive: true });
+  changed('d');
+  expect(found(namesakes(at('a.md')))).toBe('SCAN_LIMIT');
+  // A file without blocks is one whose bytes lie in a cloud.
+  writeTree(root, { 'cloud.md': '' });
+  truncateSync(at('cloud.md'), 100_000);
+  changed('');
+  expect([found(namesakes(at('a.md'))), duplicateFacts(at('a.md'), null, '')?.state]).toEqual([
+    [],
+    'SCAN_LIMIT',
+  ]);
+});
+
+test('a folder that cannot be listed fails every search until it can', () => {
+  const { root, at } = enabledProject({ 'closed/a.md': '' });
+  chmodSync(root, 0o755);
+  chmodSync(at('closed'), 0);
+  // Nothing is closed to root.
+  const user = process.geteuid?.() ?? 0;
+  process.seteuid?.(user || 'nobody');
+  const { state } = namesakes(at('a.md'));
+  process.seteuid?.(user);
+  expect(state).toBe('SCAN_FAILED');
+  chmodSync(at('closed'), 0o700);
+  expect(found(namesakes(at('a.md')))).toEqual(['closed/a.md']);
+});
+
+test('a change is told only what it newly brings', () => {
+  const { at } = enabledProject({ 'a.js': `\n\n${longFunction('fill')}`, 'page.js': 'function shared() {}' });
+  const copy = longFunction('load');
+  expect(duplicateFacts(at('b.js'), null, copy)).toMatchObject({
+    symbols: [],
+    secondDefinitions: [{ kind: 'BODY', name: 'load', line: 1, path: at('a.js'), otherLine: 3 }],
+    overlaps: [],
+  });
+  const nothing = { state: 'SCANNED', symbols: [], secondDefinitions: [] };
+  expect(duplicateFacts(at('b.js'), copy, copy.replace('{\n', '{\n// why\n'))).toMatchObject(nothing);
+  expect(duplicateFacts(at('b.js'), longFunction('fill', 'old'), longFunction('fill'))).toMatchObject(
+    nothing,
+  );
+  expect(duplicateFacts(at('b.js'), null, 'export const fill = 1, shared = 2;')?.symbols).toEqual([
+    at('a.js'),
+  ]);
+  expect(duplicateFacts(at('b.js'), null, 'var fill, shared;')?.symbols).toEqual([at('page.js')]);
+  const states = ['b.png', 'dist/b.js', 'archive/b.js', 'Студия/one/b.md'].map(
+    (name) => duplicateFacts(at(name), null, copy)?.state,
+  );
+  expect(new Set(states)).toEqual(new Set(['NOT_APPLICABLE']));
+  expect([duplicateFacts(at('b.js'), null, null), duplicateFacts('/nowhere/b.js', null, '')?.state]).toEqual([
+    null,
+    'SCAN_FAILED',
+  ]);
+});
+
+test('a rule number defined twice is proven, shared prose is a candidate, and the word names both', () => {
+  const { at } = enabledProject({
+    'rules.md': '\nR1: one',
+    'archive/old.md': 'R2: two',
+    'story.md': `Title\n${PROSE}`,
+  });
+  const duplicates = duplicateFacts(at('docs/plan-b.md'), null, `R1: again\nR2: new\n${PROSE}`);
+  const siblings = {
+    state: 'SCANNED',
+    names: ['zoo.md', 'art.md', 'plan-a.md', 'plain.md', 'plan-b copy.txt', 'yak.md'],
+  };
+  expect(duplicateNames(at('docs/plan-b.md'), { duplicates, siblings, targetName: 'plan-b.md' })).toEqual({
+    candidates: ['story.md', 'docs/plan-b copy.txt', 'docs/plan-a.md', 'docs/plain.md', 'docs/art.md'],
+    definitions: [{ kind: 'RULE', name: 'R1', line: 1, path: 'rules.md', otherLine: 2 }],
+    overlaps: [{ line: 3, endLine: 7, path: 'story.md', otherLine: 2 }],
+    opinions: [],
+  });
+});

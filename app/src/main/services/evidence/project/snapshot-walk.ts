@@ -1,0 +1,150 @@
+import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
+import { dirname, join, sep } from 'node:path';
+import { codeOf } from '../../../../shared/errors.ts';
+import { warn } from '../../../core/log.ts';
+import { isCloudPlaceholder } from '../../files/index.ts';
+import { excluded, isGenerated, isLivePlace } from './left-out.ts';
+import { fileFacts, isCode, isDocument } from './project-snapshot-facts.ts';
+import {
+  below,
+  drop,
+  eachIndexEntry,
+  put,
+  type SnapshotFile,
+  type SnapshotRecord,
+} from './snapshot-record.ts';
+
+const SCAN_MAX_ENTRIES = 50_000;
+const SCAN_MAX_DEPTH = 16;
+const READ_MAX_BYTES = 1024 * 1024;
+const CONTENT_MAX_BYTES = 64 * 1024 * 1024;
+
+/** Indexes one file or lists one folder; false when nothing was left to do. */
+export function step(record: SnapshotRecord): boolean {
+  const [file] = record.pending;
+  const [folder] = record.queue;
+  if (file !== undefined) addFile(record, file);
+  else if (folder !== undefined) walkFolder(record, folder);
+  return (file ?? folder) !== undefined;
+}
+
+/** Forgets what has changed and what has failed, and lines it up to be walked again. */
+export function takeChanges(record: SnapshotRecord): void {
+  const changed = new Set([...record.dirty, ...record.failed].map((path) => firstUnlisted(record, path)));
+  record.dirty.clear();
+  for (const path of changed) dropUnder(record, path);
+  for (const path of changed) {
+    if (path === record.root) record.queue.add(path);
+    // Its folder may have been forgotten too: the new listing then finds it.
+    else if (record.dirs.has(dirname(path))) {
+      const stat = statusOf(path, lstatSync);
+      if (stat) enter(record, path, stat.isDirectory());
+    }
+  }
+}
+
+/** A change in a folder that was never listed is a change of that folder: it may be new, left out, or a link. */
+function firstUnlisted(record: SnapshotRecord, changed: string): string {
+  let path = changed;
+  while (path.length > record.root.length && !record.dirs.has(dirname(path))) path = dirname(path);
+  return path;
+}
+
+function dropUnder(record: SnapshotRecord, path: string): void {
+  for (const inside of record.dirs.get(path) ?? []) dropUnder(record, inside);
+  const file = record.files.get(path);
+  if (file) {
+    eachIndexEntry(record, file, drop);
+    record.contentBytes -= file.size;
+  }
+  for (const list of [record.files, record.dirs, record.pending, record.queue, record.failed])
+    list.delete(path);
+  record.dirs.get(dirname(path))?.delete(path);
+}
+
+function walkFolder(record: SnapshotRecord, folder: string): void {
+  record.queue.delete(folder);
+  const entries = listing(record, folder);
+  if (!entries) return;
+  record.dirs.set(folder, new Set());
+  for (const entry of entries) {
+    if (record.files.size + record.pending.size + record.dirs.size >= SCAN_MAX_ENTRIES) {
+      record.limited = true;
+      record.queue.clear();
+      return;
+    }
+    enter(record, join(folder, entry.name), entry.isDirectory());
+  }
+}
+
+function listing(record: SnapshotRecord, folder: string): Dirent[] | undefined {
+  try {
+    return readdirSync(folder, { withFileTypes: true });
+  } catch (error) {
+    if (['ENOENT', 'ENOTDIR'].includes(codeOf(error))) return undefined;
+    record.failed.add(folder);
+    // It holds every change of code in its project, so the person must be able to find it.
+    if (!record.logged.has(folder)) warn('[snapshot] a folder cannot be listed:', folder, codeOf(error));
+    record.logged.add(folder);
+    return undefined;
+  }
+}
+
+/** A link counts as a file here, so a linked folder is never entered. */
+function enter(record: SnapshotRecord, path: string, isFolder: boolean): void {
+  const relative = below(record, path);
+  if (excluded(record.ignore, relative, isFolder)) return;
+  if (isFolder && relative.split(sep).length > SCAN_MAX_DEPTH) {
+    record.limited = true;
+    return;
+  }
+  record.dirs.get(dirname(path))?.add(path);
+  (isFolder ? record.queue : record.pending).add(path);
+}
+
+function addFile(record: SnapshotRecord, real: string): void {
+  record.pending.delete(real);
+  const stat = statusOf(real, statSync);
+  if (!stat?.isFile()) return;
+  const file = withContent(
+    record,
+    { real, live: isLivePlace(below(record, real)), size: 0, facts: null },
+    stat,
+  );
+  record.files.set(real, file);
+  record.contentBytes += file.size;
+  eachIndexEntry(record, file, put);
+}
+
+function withContent(record: SnapshotRecord, file: SnapshotFile, stat: Stats): SnapshotFile {
+  const { real, live } = file;
+  if (!((live && isCode(real)) || isDocument(real)) || stat.size > READ_MAX_BYTES) return file;
+  if (isCloudPlaceholder(stat) || record.contentBytes + stat.size > CONTENT_MAX_BYTES) {
+    record.contentLimited = true;
+    return file;
+  }
+  try {
+    const text = readFileSync(real, 'utf8');
+    return { real, live: live && !isGenerated(text), size: stat.size, facts: fileFacts(real, text) };
+  } catch {
+    return file;
+  }
+}
+
+function statusOf(path: string, read: (path: string) => Stats): Stats | undefined {
+  try {
+    return read(path);
+  } catch {
+    return undefined;
+  }
+}
+
+/** A file's text now; null for what is missing, unreadable, no regular file or larger than the index reads. */
+export function readText(real: string): string | null {
+  try {
+    const stat = statSync(real);
+    return stat.isFile() && stat.size <= READ_MAX_BYTES ? readFileSync(real, 'utf8') : null;
+  } catch {
+    return null;
+  }
+}

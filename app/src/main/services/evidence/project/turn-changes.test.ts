@@ -1,0 +1,161 @@
+import { rmSync } from 'node:fs';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { serve } from '../../../../../test/loopback-service.ts';
+import type { PublishedMark } from '../../../../shared/channels/tree-marks.ts';
+import * as guards from '../../control/control-guards.ts';
+import { ask, chosenJudge, readJudgeJournal } from './judge-questions.ts';
+import { configureSnapshot, configureTreeMarks, relOfPath } from './project-snapshot.ts';
+import { enabledProject, longFunction } from './testing/enabled-project.ts';
+import type { Tree } from './testing/project-folder.ts';
+import { noteLanded, noteTurnChange, turnLooks, turnsHolding } from './turn-changes.ts';
+
+let sent: readonly PublishedMark[] = [];
+const choose = (model: string | null, serverUrl: string | null) =>
+  vi.spyOn(guards, 'readMeaningJudge').mockReturnValue({ model, serverUrl });
+beforeEach(() => {
+  choose(null, null);
+  configureSnapshot({ onChanged: noteLanded });
+  configureTreeMarks({
+    send(marks) {
+      sent = marks;
+    },
+  });
+});
+
+function project(tree: Tree) {
+  const made = enabledProject(tree);
+  return {
+    ...made,
+    change(kind: string, more: Tree, assignment?: string) {
+      for (const name of Object.keys(more))
+        noteTurnChange('claude', 'claude-1', made.at(name), kind, assignment);
+      made.write(more);
+    },
+    marks: () =>
+      sent
+        .filter(({ path }) => path.startsWith(made.root))
+        .map(({ level, path, otherPath = '' }) => `${level} ${relOfPath(path)} ${relOfPath(otherPath)}`),
+  };
+}
+const answer = (text = '') => turnLooks('claude', 'claude-1', text);
+
+async function modelSays(reply: (body: string) => string | number) {
+  const asked: { messages: { content: string }[] }[] = [];
+  const { url, close } = await serve((_request, response, body) => {
+    asked.push(JSON.parse(body));
+    const content = reply(body);
+    response
+      .writeHead(typeof content === 'number' ? content : 200)
+      .end(JSON.stringify({ choices: [{ message: { content } }] }));
+  });
+  onTestFinished(close);
+  choose('small', url);
+  return { asked, judge: { model: 'small', base: url } };
+}
+
+test.each(['b.js', 'a.js'])(
+  'a duplicate that a turn adds is marked until a turn takes it out of %s',
+  (mended) => {
+    const { change, marks } = project({ 'a.js': longFunction('fill') });
+    change('CREATE', { 'b.js': longFunction('load') });
+    expect(turnLooks('claude', 'claude-2', '')).toEqual({ duplicateLook: null, qualityLook: null });
+    expect(answer().duplicateLook).toMatchObject({
+      names: { definitions: [{ from: 'b.js', path: 'a.js', otherLine: 1 }] },
+      words: {
+        changedFiles: 1,
+        addedSecondDefinitions: 1,
+        addedOverlapCandidates: 0,
+        opinionState: 'NOT_ASKED',
+      },
+    });
+    change('EDIT', { 'b.js': `\n${longFunction('load')}` });
+    expect([answer().duplicateLook?.words.addedSecondDefinitions, marks()]).toEqual([0, ['red b.js a.js']]);
+    change('EDIT', { [mended]: '' });
+    answer();
+    expect(marks()).toEqual([]);
+  },
+);
+
+test('a new file that nothing imports is an orphan unless the answer names it', () => {
+  const { change, at } = project({ 'main.js': "import './used.js';" });
+  const module = 'export const a = 1;';
+  change('CREATE', {
+    'used.js': module,
+    'trial.js': module,
+    'a.json': '{}',
+    'named.json': '{}',
+    'page.js': 'var a;',
+    'a.md': '',
+    'a.py': '',
+    'gone.js': module,
+  });
+  rmSync(at('gone.js'));
+  expect(answer('See data.json and src/named.json.').qualityLook).toEqual({
+    params: { orphans: ['trial.js', 'a.json'], unparsed: ['a.py'], unsearched: [] },
+    words: {
+      changedFiles: 8,
+      createdFiles: 7,
+      orphanFiles: 2,
+      unparsedFiles: 1,
+      referenceScanState: 'SCANNED',
+    },
+  });
+});
+
+test('what was not searched to the end, or is too much, is never called clean', () => {
+  const { change, at } = project({ [`${'d/'.repeat(17)}a.md`]: '' });
+  change('CREATE', { 'a.json': '{}' });
+  expect(answer('a.json')).toMatchObject({
+    duplicateLook: null,
+    qualityLook: {
+      params: { orphans: [], unsearched: ['a.json'] },
+      words: { referenceScanState: 'SCAN_LIMIT' },
+    },
+  });
+  for (let n = 0; n <= 512; n += 1) noteTurnChange('claude', 'claude-1', at(`${n}.md`), 'CREATE');
+  expect(answer()).toEqual({ duplicateLook: null, qualityLook: null });
+});
+
+test("the judge's opinion marks both files, reaches the answer, and ends with the next change", async () => {
+  const { change, marks, at } = project({ 'lib/sum.js': 'export const sum = (a, b) => a + b;' });
+  const { asked } = await modelSays((body) =>
+    body.includes('Assignment (') ? 'MORE. Unasked.' : 'SAME: both add.',
+  );
+  change('CREATE', { 'sum.js': `export const add = (x, y) => y + x;${' '.repeat(5000)}` }, 'Rename a button');
+  await expect.poll(() => turnsHolding(at('sum.js'))[0]?.answered).toBe(2);
+  expect(asked[0]).toMatchObject({ model: 'small', stream: false, temperature: 0 });
+  expect(asked[0]?.messages[1]?.content).toMatch(
+    /^Fragment A \(just added\):\n.{4000}\n…\n\nFragment B .*\nexport const sum/,
+  );
+  expect(marks()).toEqual(['yellow sum.js lib/sum.js', 'yellow lib/sum.js sum.js']);
+  expect(answer().duplicateLook).toMatchObject({
+    names: { opinions: [{ path: 'sum.js', otherPath: 'lib/sum.js' }], excess: ['sum.js'] },
+    words: { meaningOpinions: 1, excessOpinions: 1, opinionState: 'ANSWERED' },
+  });
+  change('EDIT', { 'sum.js': '' });
+  await expect.poll(marks).toEqual([]);
+  expect([asked.length, answer().duplicateLook?.words.opinionState]).toEqual([2, 'NOT_ASKED']);
+});
+
+test.each([
+  ['same.', true, 'SAME'],
+  ['**DIFFERENT**: no', false, 'DIFFERENT'],
+  ['Not SAME', undefined, 'UNCLEAR'],
+  ['Sameness', undefined, 'UNCLEAR'],
+  [500, undefined, 'SILENT'],
+  ['SAME '.repeat(300_000), undefined, 'SILENT'],
+])('answer %# of the model gives its opinion and its journal line', async (reply, opinion, outcome) => {
+  const { judge } = await modelSays(() => reply);
+  expect([await ask(judge, 'same', 'text'), readJudgeJournal().at(-1)?.outcome]).toEqual([opinion, outcome]);
+});
+
+test('no secret reaches the judge, and no code another machine', async () => {
+  const { asked, judge } = await modelSays(() => 'SAME');
+  const key = `ghp_${'a1B2'.repeat(9)}`;
+  await ask(judge, 'same', `use ${key}`);
+  await ask(judge, 'same', `use ${Buffer.from(key).toString('base64')}`);
+  expect([asked.length, JSON.stringify(asked).includes(key)]).toEqual([1, false]);
+  expect(readJudgeJournal().at(-1)).toMatchObject({ question: '', outcome: 'NOT_ASKED_SECRET' });
+  choose('small', 'http://192.168.1.5:11434');
+  expect(chosenJudge()).toBeUndefined();
+});

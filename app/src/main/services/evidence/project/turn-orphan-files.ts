@@ -1,0 +1,68 @@
+import { counted } from '../../../../control-core/reports/counts.ts';
+import { MEASURED_KINDS, QUALITY_KINDS } from '../../../../control-core/words/file-kinds.ts';
+import { namesFile } from '../../../core/document-links.ts';
+import { isExistingFile } from '../../../core/look-up.ts';
+import { isScriptName } from '../../../core/source-parser.ts';
+import { declarationFacts } from '../changes/declarations.ts';
+import { studioOf } from './left-out.ts';
+import { consumers, readText, relOfPath, type ScanLook, type ScanState } from './project-snapshot.ts';
+import { kindOf } from './project-snapshot-facts.ts';
+import { canBeWeighed, type TurnChangeRecord } from './turn-record.ts';
+
+/** A failed search outranks an unfinished one, which outranks a finished one. */
+const WORST_FIRST = ['SCAN_FAILED', 'SCAN_LIMIT', 'SCANNED'] as const;
+
+export interface TurnQualityLook {
+  /** For the word to the agent. */
+  readonly params: Readonly<Record<'orphans' | 'unparsed' | 'unsearched', readonly string[]>>;
+  /** For the sealed report. */
+  readonly words: {
+    readonly changedFiles: number;
+    readonly createdFiles: number;
+    readonly orphanFiles: number;
+    readonly unparsedFiles: number;
+    readonly referenceScanState: ScanState;
+  };
+}
+
+/** What a finished turn left behind: new files that nobody imports and the answer doesn't name, and code unread. */
+export function turnQualityLook(
+  turn: TurnChangeRecord | null | undefined,
+  answerText: unknown,
+): TurnQualityLook | null {
+  if (!canBeWeighed(turn)) return null;
+  const standing = [...turn.files.keys()].filter(isExistingFile);
+  const unparsed = standing.filter(
+    (real) => MEASURED_KINDS.has(kindOf(real)) && !QUALITY_KINDS.has(kindOf(real)),
+  );
+  const created = standing
+    .filter((real) => turn.files.get(real)?.created)
+    .map((real) => ({ real, ...usersOf(real) }));
+  const orphans = created.filter(
+    ({ real, state, paths }) => state === 'SCANNED' && paths.length === 0 && !namesFile(answerText, real),
+  );
+  const unsearched = created.filter(({ state }) => state === 'SCAN_LIMIT');
+  return {
+    params: {
+      orphans: orphans.map(({ real }) => relOfPath(real)),
+      unparsed: unparsed.map(relOfPath),
+      unsearched: unsearched.map(({ real }) => relOfPath(real)),
+    },
+    words: {
+      changedFiles: counted([...turn.files]),
+      createdFiles: counted(created),
+      orphanFiles: counted(orphans),
+      unparsedFiles: counted(unparsed),
+      referenceScanState:
+        WORST_FIRST.find((worst) => created.some(({ state }) => state === worst)) ?? 'NOT_APPLICABLE',
+    },
+  };
+}
+
+/** The index knows only imports: not the script tags of a page, nor who uses a document or a studio's file. */
+function usersOf(real: string): ScanLook {
+  const isImported = isScriptName(real)
+    ? declarationFacts(real, readText(real))?.scope !== 'GLOBAL'
+    : kindOf(real) === '.json';
+  return isImported && !studioOf(relOfPath(real)) ? consumers(real) : { state: 'NOT_APPLICABLE', paths: [] };
+}
