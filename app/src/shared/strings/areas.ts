@@ -5,6 +5,7 @@ import { claudeStrings } from './claude.ts';
 import { codexStrings } from './codex.ts';
 import { commonStrings } from './common.ts';
 import { composerStrings } from './composer.ts';
+import { doorStrings } from './door.ts';
 import { editsStrings } from './edits.ts';
 import { enginesStrings } from './engines.ts';
 import type { Strings } from './entry.ts';
@@ -38,6 +39,7 @@ export const AREAS: readonly Strings[] = [
   codexStrings,
   composerStrings,
   editsStrings,
+  doorStrings,
   enginesStrings,
   feedStrings,
   filesStrings,

@@ -1,6 +1,7 @@
 // The plan's law of documents: where each kind lives, who owns it, the maps of folders and the archive.
 import { dirname, extname, relative, resolve, sep } from 'node:path';
 import { deepFreezeExactJson } from '../../../control-core/records/inert-record.ts';
+import { namesTarget } from '../../core/document-links.ts';
 import {
   described,
   exactCopy,
@@ -30,6 +31,18 @@ export interface DocumentLaw {
 
 export type HomeState = 'NO_LAW' | 'NOT_DECLARED' | 'WITHIN' | 'OUTSIDE' | 'OWNER_MISMATCH';
 export type PlaceState = 'NO_LAW' | 'ARCHIVE' | 'WITHIN' | 'OUTSIDE' | 'NOT_DECLARED';
+
+export interface DocumentLawFacts {
+  readonly homeState: HomeState;
+  readonly mapState: 'NO_MAP' | 'LISTED' | 'NOT_LISTED';
+  /** The folders of the home of the document's kind, as the law writes them. */
+  readonly homes: readonly string[];
+  /** The map of the document's own folder, as an absolute path. */
+  readonly map: string | null;
+  /** What the plan itself creates or changes: a link to one of these is not lost. */
+  readonly planned: readonly string[];
+}
+
 type Law = DocumentLaw | null | undefined;
 
 const RELATIVE = 'relative to the project root: no leading slash, no leading "./", no ".." segment';
@@ -121,6 +134,22 @@ export function documentHomeState(law: Law, root: unknown, target: unknown, impa
   if (!home) return 'NOT_DECLARED';
   if (!within(root, dirname(resolve(target)), home.folders)) return 'OUTSIDE';
   return typeof impactOwner === 'string' && impactOwner !== home.owner ? 'OWNER_MISMATCH' : 'WITHIN';
+}
+
+/** What the law says about one new document. A map covers its own folder, not the folders in it. */
+export function documentLawFacts(
+  law: Law,
+  root: string,
+  target: string,
+  impactOwner: string | null,
+  planned: readonly string[],
+): DocumentLawFacts {
+  const homeState = documentHomeState(law, root, target, impactOwner);
+  const facts = { homeState, homes: homeFoldersOf(law, target, false), planned: [...planned] };
+  const entry = law?.folderMaps?.find(({ folder }) => resolve(root, folder) === dirname(target));
+  if (!entry) return { ...facts, mapState: 'NO_MAP', map: null };
+  const map = resolve(root, entry.map);
+  return { ...facts, mapState: map === target || namesTarget(map, target) ? 'LISTED' : 'NOT_LISTED', map };
 }
 
 /** Where a moved document or folder lands. The archive decides before any home. */

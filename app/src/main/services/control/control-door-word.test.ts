@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import {
+  afterRunWordFor,
+  answerWordAllowed,
+  blockingFirst,
+  doorWordFor,
+  heldLineForHuman,
+} from './control-door-word.ts';
+
+test('a word says its head, a sentence for each holding code, and the names behind them', () => {
+  const codes = [
+    'REASON-G04-SECOND-DEFINITION',
+    'REASON-G07-BOUNDARY-KEPT',
+    'REASON-G06-CONSUMER-UNVERIFIED',
+    'REASON-G03-IMPACT-INCOMPLETE',
+  ];
+  const word = doorWordFor(
+    'no such scope',
+    codes,
+    false,
+    {
+      target: 'a.ts',
+      quality: { users: [...'abcdefghij'] },
+      duplicates: { candidates: ['unasked.ts'], definitions: [{ name: 'sum', path: 'b.ts', otherLine: 7 }] },
+    },
+    [{ code: 'AFFECTED_TARGET_NOT_DECLARED', path: 'c.ts' }, { code: 'DEPENDENCY_ANALYSIS_INCOMPLETE' }],
+  );
+  expect(word).toMatch(
+    /^The workspace held this change.*`a\.ts`.*`h` and 2 more.*without impactProfile.*`c\.ts`\. Already defined: `b\.ts:7 \(sum\)`\.$/,
+  );
+  expect(word).not.toContain('unasked');
+});
+
+test('the same code speaks to its situation', () => {
+  const outside = ['REASON-G07-SCOPE-ESCAPE'];
+  expect(doorWordFor('STEP_CARDLESS', outside)).toContain('projects panel');
+  expect(doorWordFor('ANSWER', outside)).toContain('A step of this turn reached');
+  expect(doorWordFor('STEP', null, true)).toMatch(/did not run\. This is a failure of the check/);
+  expect(
+    doorWordFor('STEP', ['REASON-G01-STEP-CHECK-UNKNOWN', 'REASON-G09-LOOP-FOREIGN-ACTION']).match(
+      /own checks/g,
+    ),
+  ).toHaveLength(1);
+  expect(afterRunWordFor('/p/a', ['REASON-G01-TARGET-EXCLUDED'], true)).toMatch(
+    /deleted `\/p\/a`.*lists `\/p\/a` among/,
+  );
+});
+
+test('a contested phrase is quoted to the agent as it stands, and to the person under the red guard', () => {
+  const held = { quote: 'the {more} tests pass', more: 2, deed: 'VERIFY', failed: 'TEST' };
+  const [factual, unread, note] = [
+    'REASON-G11-PAYLOAD-CONTRADICTS-EVIDENCE',
+    'REASON-G10-READ-INCOMPLETE',
+    'REASON-G11-REPORT-OUTCOME-PRESENT',
+  ];
+  const judged = {
+    checkDecisions: ['CHECK-G10-READS-AFTER-TURN=YELLOW', 'CHECK-G11-FACTUAL-INTEGRITY=RED'],
+    checkReasonCodes: [unread, factual, note],
+    heldReasonCodes: [unread],
+    redReasonCodes: [factual],
+  };
+  expect(blockingFirst(judged)).toEqual([factual, unread, note]);
+  expect(doorWordFor('ANSWER', [factual], false, held)).toMatch(
+    /"the \{more\} tests pass".*a test run of this turn failed.*: 2\.$/,
+  );
+  expect(heldLineForHuman(judged, held).split('\n')).toEqual([
+    expect.stringMatching(`G11 «.+»: ${factual}$`),
+    expect.stringContaining(held.quote),
+    expect.stringContaining('запуск тестов'),
+    expect.stringContaining('2'),
+    expect.stringMatching(`^Замечание.*G10.*${unread}$`),
+  ]);
+  expect(heldLineForHuman(null, held)).toBe('');
+});
+
+test('a turn gets one word', () => {
+  expect(['claude:1', 'claude:1', 'claude:2'].map(answerWordAllowed)).toEqual([true, false, true]);
+});

@@ -1,0 +1,89 @@
+// The text that is handed back when a door holds an answer, a change or a step, so that the agent gets on by itself.
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import {
+  type DuplicatePlaces,
+  duplicateNameLines,
+  type ImpactFinding,
+  impactNameLines,
+} from './words/name-lines.ts';
+import {
+  agentQuoteLines,
+  doorText,
+  type HeldQuote,
+  headOf,
+  type SentenceParams,
+  sentenceFor,
+} from './words/sentences.ts';
+
+export { heldLineForHuman } from './words/held-line.ts';
+export { type DoorScope, sentenceParam } from './words/sentences.ts';
+export type { DuplicatePlaces, HeldQuote };
+
+/** An answer that the person has already seen. */
+export const ANSWER = 'ANSWER';
+export const ANSWER_UNSHOWN = 'ANSWER_UNSHOWN';
+export const PROPOSAL = 'PROPOSAL';
+export const STEP = 'STEP';
+/** A step on a road that has no card for leaving the enabled folders. */
+export const STEP_CARDLESS = 'STEP_CARDLESS';
+
+/** All of it goes into the word only, never into a record. */
+export interface HeldDetails extends Partial<HeldQuote> {
+  readonly target?: string | null | undefined;
+  /** The named parameters of the sentences: texts, numbers or lists of names. */
+  readonly quality?: object | null | undefined;
+  readonly duplicates?: DuplicatePlaces | null | undefined;
+}
+
+const TURNS_KEPT = 1024;
+const turnsWithWord = new Set<string>();
+
+// Several broken checks share one sentence, which is said once.
+const joined = (pieces: readonly string[]) => [...new Set(pieces)].filter(Boolean).join(' ');
+
+export function doorWordFor(
+  scope: string,
+  reasonCodes: readonly string[] | null | undefined,
+  retryable = false,
+  held?: HeldDetails | null,
+  impactReasons?: readonly ImpactFinding[] | null,
+): string {
+  const codes = listOf(reasonCodes).map(textOf);
+  return joined([
+    headOf(scope),
+    ...codes.map((code) => sentenceFor(scope, code, held?.target, recordOf(held?.quality))),
+    ...impactNameLines(codes, impactReasons ?? []),
+    ...duplicateNameLines(codes, held?.duplicates ?? {}),
+    ...agentQuoteLines(held ?? {}),
+    retryable ? doorText('retry') : '',
+  ]);
+}
+
+export const reasonSentence = (reason: string, target?: string | null, params?: SentenceParams): string =>
+  sentenceFor(PROPOSAL, reason, target, params);
+
+/** About one file that a run of the agent's own terminal has already changed or deleted. */
+export function afterRunWordFor(
+  path: string,
+  reasonCodes: readonly string[],
+  deleted = false,
+  params?: object | null,
+): string {
+  const sentences = reasonCodes.map((code) => reasonSentence(code, path, recordOf(params)));
+  return joined([doorText(deleted ? 'afterRunDeleted' : 'afterRunChanged', { path: [path] }), ...sentences]);
+}
+
+/** The reason codes of a judgement, each once, those of the red rows first. */
+export function blockingFirst(judged: unknown): string[] {
+  const { redReasonCodes, checkReasonCodes } = recordOf(judged);
+  return [...new Set([...listOf(redReasonCodes), ...listOf(checkReasonCodes)].map(textOf))];
+}
+
+/** A turn gets one word from the answer doors. Ask only at the moment of handing it over. */
+export function answerWordAllowed(turnKey: string): boolean {
+  if (turnsWithWord.has(turnKey)) return false;
+  const [oldest = ''] = turnsWithWord;
+  if (turnsWithWord.size >= TURNS_KEPT) turnsWithWord.delete(oldest);
+  turnsWithWord.add(turnKey);
+  return true;
+}

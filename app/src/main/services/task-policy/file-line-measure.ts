@@ -1,0 +1,47 @@
+// The measure of length that a project itself owns for a file. Its record of ceilings is only ever read.
+import { readFileSync, statSync } from 'node:fs';
+import { join, relative, sep } from 'node:path';
+import fileKinds from '../../../../data/control/file-kinds.json' with { type: 'json' };
+import { UNMEASURED } from '../../../control-core/words/quality-report-words.ts';
+import { countOf, isRecord, parseRecord } from '../../../shared/values.ts';
+import { isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { enabledRoots } from '../files/places.ts';
+
+type Limits = Readonly<Record<string, unknown>> | null;
+
+const RECORDS_KEPT = 16;
+const RECORD: { path: string; field: string; unmeasured: string[] } = fileKinds.projectMeasureRecord;
+const records = new Map<string, { stamp: string; limits: Limits }>();
+
+/** The plan's number, else the project's record; null leaves the measure of the file's kind. */
+export function fileLineMeasure(target: unknown, planned?: number | null): number | typeof UNMEASURED | null {
+  if (countOf(planned) > 0) return countOf(planned);
+  if (typeof target !== 'string' || target === '') return null;
+  // An enabled folder inside a project is a project of its own.
+  const [root] = enabledRoots()
+    .map((folder) => resolveSafe(folder))
+    .filter((folder) => isWithin(target, folder))
+    .sort((a, b) => b.length - a.length);
+  const limits = root && recordedLimits(root);
+  if (!root || !limits) return null;
+  const path = relative(root, target).split(sep).join('/');
+  return RECORD.unmeasured.includes(path) ? UNMEASURED : countOf(limits[path]) || null;
+}
+
+function recordedLimits(root: string): Limits {
+  const file = join(root, RECORD.path);
+  try {
+    const stats = statSync(file);
+    const stamp = `${stats.size}:${stats.mtimeMs}`;
+    const known = records.get(file);
+    if (known?.stamp === stamp) return known.limits;
+    const member = stats.isFile() ? parseRecord(readFileSync(file, 'utf8'))?.[RECORD.field] : null;
+    const limits = isRecord(member) ? member : null;
+    const [oldest = ''] = records.keys();
+    if (!known && records.size >= RECORDS_KEPT) records.delete(oldest);
+    records.set(file, { stamp, limits });
+    return limits;
+  } catch {
+    return null;
+  }
+}

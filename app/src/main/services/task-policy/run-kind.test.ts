@@ -1,0 +1,82 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, readdirSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { configurePaidCalls, paidCardNote, paidClassOf } from './paid-call-facts.ts';
+import { lineOnlyRuns, lineRunKind } from './run-kind.ts';
+import { shellParts } from './shell-parts.ts';
+import { testCageNode } from './test-cage-node.ts';
+
+/** Whether the line leaves a file behind in bash, where the test programs do nothing. */
+function writesInBash(line: string): boolean {
+  const cwd = tempFolder();
+  spawnSync('bash', ['-c', `npm() { :; }; jest() { :; }; export -f npm jest\n${line}`], { cwd, input: '' });
+  return readdirSync(cwd).length > 0;
+}
+
+test.each([
+  ['cd . && npm test; echo "exit $?"', 'TEST'],
+  ['CI=1 npm test 2>&1 | tail -n 5', 'TEST'],
+  ['(npm test)', 'TEST'],
+  ["echo '$(touch x)' a#b; time npm test >&2", 'TEST'],
+  ['npm run build && npm test', 'OTHER'],
+  ["bash -c 'cd . && jest'", 'OTHER'],
+])('%j is only runs', (line, kind) => {
+  expect([lineOnlyRuns(line), lineRunKind(line)]).toEqual([true, kind]);
+  expect(writesInBash(line)).toBe(false);
+});
+
+test.each([
+  'npm test > log',
+  'npm test >&1x',
+  'echo "$(touch x)"; npm test',
+  "npm test; echo $'\\''; touch x; echo \\'",
+  "npm test # '\ntouch x # '",
+  'npm test; touch x',
+  "bash -c 'jest; touch x'",
+  'jest () ( touch x ); jest',
+  'npm test; sort {-ox,/dev/null}',
+  'npm test; sort -\\\nox /dev/null',
+])('%j does more than run', (line) => {
+  expect(lineOnlyRuns(line)).toBe(false);
+  expect(writesInBash(line)).toBe(true);
+});
+
+test.each([
+  ["printf 'a;npm test;b'", 'NONE'],
+  ['npm test "', 'NONE'],
+  ['npm install && npm test', 'OTHER'],
+  ['npx playwright test', 'OTHER'],
+  ['npm test -- --runner cypress@13', 'OTHER'],
+  ['pytest', 'OTHER'],
+])('the run kind of %j is %s', (line, kind) => expect(lineRunKind(line)).toBe(kind));
+
+test('a line is split outside its quotes', () => {
+  expect(shellParts(`a "b;c" '' d\\ e || f < g; \`h\``)).toEqual([
+    { words: ['a', 'b;c', '', 'd e'], redirect: false, subst: false },
+    { words: ['f', 'g'], redirect: true, subst: false },
+    { words: ['`h`'], redirect: false, subst: true },
+  ]);
+  expect([shellParts("a 'b"), shellParts(7)]).toEqual([null, null]);
+});
+
+test("a step is paid when it may reach a keyed provider's host, as the registry stands now", () => {
+  const provider = { apiUrl: 'https://api.paid.invalid/v1' };
+  configurePaidCalls(() => [provider, { local: true, apiUrl: 'https://local.invalid' }]);
+  const paid = [
+    'curl https://API.paid.invalid:443/x',
+    'tool api.paid.invalid.',
+    `${'a'.repeat(500_000)} ..api.paid.invalid`,
+  ];
+  const free = ['x.api.paid.invalid', 'api.paid.invalid.org', 'local.invalid', '127.0.0.1'];
+  expect([...paid, ...free].filter((text) => paidClassOf(text, true) === 'PAID')).toEqual(paid);
+  expect(paidClassOf('grep api.paid.invalid', false)).toBe('NONE');
+  provider.apiUrl = 'https://moved.invalid';
+  expect(paidClassOf('curl moved.invalid', true)).toBe('PAID');
+  expect(['NONE', 'PAID'].map(paidCardNote)).toEqual([null, expect.stringContaining('платному')]);
+});
+
+test('the node of the cage has npm beside it', () => {
+  expect(existsSync(join(dirname(testCageNode() ?? ''), 'npm'))).toBe(true);
+});

@@ -1,0 +1,49 @@
+import type { Strings } from './entry.ts';
+
+// What the person reads about a hold. The words for the agent are English alone: app/data/door-words.json.
+export const doorStrings: Strings = {
+  'main.control.heldBy': {
+    ru: 'Задержал страж {guard} «{name}»: {codes}',
+    en: 'Held by guard {guard} “{name}”: {codes}',
+    hy: 'Կանգնեցրել է {guard} «{name}» պահապանը՝ {codes}',
+  },
+  'main.control.noticedBy': {
+    ru: 'Замечание стража {guard} «{name}»: {codes}',
+    en: 'Noticed by guard {guard} “{name}”: {codes}',
+    hy: '{guard} «{name}» պահապանի դիտողությունը՝ {codes}',
+  },
+  'main.control.factualQuote': {
+    ru: 'Расходится с ходом работы: «{quote}»',
+    en: 'At odds with what happened: “{quote}”',
+    hy: 'Չի համապատասխանում կատարվածին՝ «{quote}»',
+  },
+  'main.control.factualQuoteMore': {
+    ru: 'Ещё спорных фраз: {more}',
+    en: 'Further phrases in question: {more}',
+    hy: 'Այլ վիճելի արտահայտություններ՝ {more}',
+  },
+  'main.control.factualQuoteFailed': {
+    ru: 'В этом ходе не удалось: {failed}',
+    en: 'What failed in this turn: {failed}',
+    hy: 'Այս քայլում ձախողվել է՝ {failed}',
+  },
+  'main.control.failedStep.TEST': { ru: 'запуск тестов', en: 'a test run', hy: 'թեստերի գործարկումը' },
+  'main.control.failedStep.BUILD': { ru: 'сборка', en: 'a build', hy: 'կառուցումը' },
+  'main.control.failedStep.APP_LAUNCH': {
+    ru: 'запуск приложения',
+    en: 'a launch',
+    hy: 'հավելվածի գործարկումը',
+  },
+  'main.control.failedStep.COMMAND': { ru: 'команда', en: 'a command', hy: 'հրամանը' },
+  'main.control.failedStep.EDIT': {
+    ru: 'правка файлов',
+    en: 'a change of files',
+    hy: 'ֆայլերի փոփոխությունը',
+  },
+  'main.control.failedStep.STEP': { ru: 'один из шагов', en: 'a step', hy: 'գործողություններից մեկը' },
+  'main.control.paidCard': {
+    ru: 'Этот шаг обращается к платному сервису по вашему ключу.',
+    en: 'This step calls a paid service with your key.',
+    hy: 'Այս գործողությունը ձեր բանալիով դիմում է վճարովի ծառայության։',
+  },
+};
