@@ -65,3 +65,25 @@ export function strings(value: unknown, limit = LIST_MAX): asserts value is stri
   for (const entry of value) text(entry);
   if (new Set(value).size !== value.length) fail('TASK_CONTRACT_DUPLICATE');
 }
+
+interface Compared {
+  readonly sourceId: string;
+  readonly engineId: string;
+  readonly messageRef: string;
+  readonly text: string;
+  readonly attachmentRefs?: readonly string[];
+}
+
+/** The same message, whatever its relation to the task. */
+export function sameSource(one: Compared | null | undefined, other: Compared | null | undefined): boolean {
+  if (!one || !other) return false;
+  const [ones, others] = [one.attachmentRefs ?? [], other.attachmentRefs ?? []];
+  return (
+    one.sourceId === other.sourceId &&
+    one.engineId === other.engineId &&
+    one.messageRef === other.messageRef &&
+    one.text === other.text &&
+    ones.length === others.length &&
+    ones.every((ref, index) => ref === others[index])
+  );
+}
