@@ -1,6 +1,6 @@
 // What the three admissions do alike: read their list of entries, and turn one file's bytes into a sealed value.
 import { refuseAdmission } from '../records/control-core-error.ts';
-import { type JsonValue, parseAndCanonicalizeJson } from '../records/exact-json.ts';
+import { parseAndCanonicalizeJson } from '../records/exact-json.ts';
 import {
   deepFreezeExactJson,
   exactOwnKeys,
@@ -21,7 +21,7 @@ export interface RootEntry {
 
 export interface PinnedArtifact {
   readonly root: TrustRoot;
-  readonly value: JsonValue;
+  readonly value: unknown;
   readonly identityReceipt: PinnedIdentityReceipt;
 }
 
@@ -64,12 +64,12 @@ export interface ArtifactRules {
   /** The code under which a value that can't be sealed is refused. */
   readonly sealCode: string;
   readonly notIssued: readonly [code: string, message: string];
-  readonly identityOf: (value: JsonValue, root: TrustRoot) => unknown;
+  readonly identityOf: (value: unknown, root: TrustRoot) => unknown;
 }
 
 export function admitArtifact(root: TrustRoot, raw: unknown, rules: ArtifactRules): PinnedArtifact {
   const receipt = assertPinnedBytes(root.rootId, raw);
-  let value: JsonValue = null;
+  let value: unknown;
   const identityReceipt = inspectPinnedBytes(receipt, (bytes) => {
     const parsed = parseAndCanonicalizeJson(bytes, { maxBytes: root.rawPin.byteLength });
     value = deepFreezeExactJson(parsed.value, rules.sealCode);
