@@ -65,6 +65,13 @@ export async function buildIfChanged() {
   if (Math.max(...SOURCES.map(newestIn)) > changedAt('dist/main.mjs')) await build();
 }
 
+/** The built workspace admits its rules from this copy: the shipped data and the measured sources. */
+async function copyApplicationFolder() {
+  const { codeClosure } = await import('./code-closure.mjs');
+  cpSync('app/data', 'dist/app/data', { recursive: true });
+  for (const file of await codeClosure()) cpSync(`app/${file}`, `dist/app/${file}`);
+}
+
 export async function build() {
   needWriting('.', 'dist');
   const { build: bundle, stop, transform } = await import('esbuild');
@@ -101,6 +108,7 @@ export async function build() {
       plugins: [styleSheets(transform)],
     }),
     ...bridgeScripts(common, bundle),
+    copyApplicationFolder(),
   ]);
   // Else the builder would stay for as long as the workspace is open.
   await stop();

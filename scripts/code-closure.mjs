@@ -1,9 +1,13 @@
 // The files whose every byte is measured at admission: the guards' checks, what they read, and all they import.
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { basename, relative } from 'node:path';
 import { build } from 'esbuild';
 
-const names = (text, ending) => text.trim().split(/\s+/).map((name) => name + ending);
+const names = (text, ending) =>
+  text
+    .trim()
+    .split(/\s+/)
+    .map((name) => name + ending);
 
 const MEASURED_DATA = [
   ...names(
@@ -37,10 +41,9 @@ const MEASURED_CORE = names(
 const isCheck = (name) => name.endsWith('.ts') && !/\.test\.ts$|fixture/.test(name);
 
 const filesIn = (folder, wanted) =>
-  readdirSync('app/src', { recursive: true })
-    .map((file) => `src/${file}`)
-    .concat(readdirSync('app/data/control', { recursive: true }).map((file) => `data/control/${file}`))
-    .filter((file) => file.startsWith(folder) && !file.includes('/testing/') && wanted(basename(file)));
+  (existsSync(`app/${folder}`) ? readdirSync(`app/${folder}`, { recursive: true }) : [])
+    .map((file) => folder + file)
+    .filter((file) => !file.includes('/testing/') && wanted(basename(file)));
 
 /** Paths relative to `app/`, sorted. */
 export async function codeClosure() {
@@ -61,6 +64,10 @@ export async function codeClosure() {
     write: false,
     outdir: 'dist',
   });
-  const imported = Object.keys(metafile.inputs).map((input) => relative('app', input.replace(/ with \{.*/, '')));
-  return [...new Set([...imported, ...filesIn('data/', (name) => MEASURED_DATA.includes(name))])].sort();
+  const imported = Object.keys(metafile.inputs).map((input) =>
+    relative('app', input.replace(/ with \{.*/, '')),
+  );
+  return [
+    ...new Set([...imported, ...filesIn('data/control/', (name) => MEASURED_DATA.includes(name))]),
+  ].sort();
 }

@@ -13,7 +13,10 @@ const REGISTRIES = ['check-semantics', 'check-bindings', 'checks', 'guards', 'ru
 const WRITTEN_FILES = [
   'data/brain/core.json',
   'data/control/semantic-block.json',
-  ...readdirSync('app/data/control/schemas').filter((name) => name.endsWith('.schema.json')).sort().map((name) => `data/control/schemas/${name}`),
+  ...readdirSync('app/data/control/schemas')
+    .filter((name) => name.endsWith('.schema.json'))
+    .sort()
+    .map((name) => `data/control/schemas/${name}`),
 ];
 
 const read = (file) => readFileSync(`app/${file}`);
@@ -21,7 +24,10 @@ const textOnDisk = (file) => (existsSync(`app/${file}`) ? read(file).toString() 
 const sha256 = (content) => createHash('sha256').update(content).digest('hex');
 const pinLine = (file, content) => `  '${file}': [${Buffer.byteLength(content)}, '${sha256(content)}'],`;
 
-const pinsModule = (pinLines, closureLines) => `// Written by \`npm run pin\`, never by hand. After a merge conflict take either side and pin again.
+const pinsModule = (
+  pinLines,
+  closureLines,
+) => `// Written by \`npm run pin\`, never by hand. After a merge conflict take either side and pin again.
 
 /** The length and SHA-256 of each pinned file. */
 export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
@@ -46,7 +52,11 @@ async function loadCore(pins) {
   const { outputFiles } = await build({
     entryPoints: ['app/src/cli/control-registries.ts'],
     // So that it finds the application folder and the packages as it does when run from source.
-    define: { 'import.meta.url': JSON.stringify(pathToFileURL('app/src/control-core/trust/application-folder.ts').href) },
+    define: {
+      'import.meta.url': JSON.stringify(
+        pathToFileURL('app/src/control-core/trust/application-folder.ts').href,
+      ),
+    },
     plugins: [givenPins],
     footer: { js: '//# sourceURL=control-core' },
     platform: 'node',
@@ -61,7 +71,8 @@ async function loadCore(pins) {
 async function generate() {
   const written = WRITTEN_FILES.map((file) => pinLine(file, read(file)));
   const closure = (await codeClosure()).map((file) => `  '${file}': '${sha256(read(file))}',`);
-  const pinsWith = (textOf) => pinsModule([...written, ...REGISTRIES.map((file) => pinLine(file, textOf(file)))], closure);
+  const pinsWith = (textOf) =>
+    pinsModule([...written, ...REGISTRIES.map((file) => pinLine(file, textOf(file)))], closure);
   // The projection reads no pin of a registry, so any will do until they exist.
   const registries = (await loadCore(pinsWith(() => '{}'))).registryFiles();
   return { ...registries, [PINS_MODULE]: pinsWith((file) => registries[file]) };
@@ -82,7 +93,8 @@ async function pin(checkOnly) {
   const generated = await generate();
   const differing = Object.keys(generated).filter((file) => textOnDisk(file) !== generated[file]);
   if (checkOnly) {
-    for (const file of staleFiles(generated, differing)) console.error(`app/${file} does not match its pin: run npm run pin`);
+    for (const file of staleFiles(generated, differing))
+      console.error(`app/${file} does not match its pin: run npm run pin`);
     return differing.length === 0;
   }
   for (const file of differing) writeFileSync(`app/${file}`, generated[file]);
@@ -95,6 +107,10 @@ try {
   process.exitCode = (await pin(process.argv.includes('--check'))) ? 0 : 1;
 } catch (error) {
   const { stack: _stack, message, cause, ...details } = error;
-  console.error(`The control files can't be pinned: ${message}`, JSON.stringify(details), cause?.message ?? '');
+  console.error(
+    `The control files can't be pinned: ${message}`,
+    JSON.stringify(details),
+    cause?.message ?? '',
+  );
   process.exitCode = 1;
 }

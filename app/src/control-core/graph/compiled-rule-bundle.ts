@@ -5,7 +5,12 @@ import { exactOwnKeys, frozenNullRecordOf, isRecord } from '../records/inert-rec
 import { createHandOver, isSameList, isSealedRecord } from '../records/sealed-values.ts';
 import { CHECK_IDS, type CheckId, GUARD_IDS, type GuardId } from '../trust/guard-tables.ts';
 import { bindingRefOf } from '../trust/projection/check-registries.ts';
-import { bindingManifests, checkRefsOf, guardRefsOf, type Registries } from '../trust/projection/registry-projector.ts';
+import {
+  bindingManifests,
+  checkRefsOf,
+  guardRefsOf,
+  type Registries,
+} from '../trust/projection/registry-projector.ts';
 import type { SchemaCapability } from '../trust/schema-capability-state.ts';
 import { CATALOG_REVISION, CORE_ITEM_COUNT } from '../trust/trust-root-catalog.ts';
 import { TARGET_IDS } from '../trust/trust-root-identities.ts';
@@ -58,7 +63,8 @@ const STATES = createHandOver<CompiledBundleState>(
 
 function exactKeys(map: unknown, keys: readonly string[], code: string): void {
   if (!isSealedRecord(map)) refuseAdmission(code, 'Bundle map is not frozen.');
-  if (!exactOwnKeys(map, keys)) refuseAdmission(code, 'Bundle map has missing, extra, or unknown identities.');
+  if (!exactOwnKeys(map, keys))
+    refuseAdmission(code, 'Bundle map has missing, extra, or unknown identities.');
 }
 
 function assertCheckLinks(values: Registries): void {
@@ -78,7 +84,11 @@ function assertCheckLinks(values: Registries): void {
       check.bindingVersion === binding.bindingVersion &&
       check.bindingHash === binding.bindingHash;
     if (!linked)
-      refuseAdmission('CONTROL_BUNDLE_CHECK_LINK_MISMATCH', 'Check semantic, binding, and registry identities diverge.', { checkId });
+      refuseAdmission(
+        'CONTROL_BUNDLE_CHECK_LINK_MISMATCH',
+        'Check semantic, binding, and registry identities diverge.',
+        { checkId },
+      );
   }
 }
 
@@ -98,21 +108,33 @@ function provenClosure(values: Registries) {
     resourceLimitsHash: shared('resourceLimitsHash'),
   });
   const now = bindingManifests();
-  if (!isSameList(Object.values(closure), [now.codeClosureHash, now.dependencyHash, now.runtimeAbiHash, now.resourceLimitsHash]))
+  if (
+    !isSameList(Object.values(closure), [
+      now.codeClosureHash,
+      now.dependencyHash,
+      now.runtimeAbiHash,
+      now.resourceLimitsHash,
+    ])
+  )
     refuseAdmission(code, 'G11 binding manifests do not match the current code-owned executor closure.');
   return closure;
 }
 
 function assertRuleLinks(values: Registries, refs: ExactRefs): void {
   const rules = Object.entries(values[RULES].universalRules);
-  if (rules.length !== CORE_ITEM_COUNT) refuseAdmission('CONTROL_BUNDLE_RULE_SET_MISMATCH', 'Core rule set must be complete.');
+  if (rules.length !== CORE_ITEM_COUNT)
+    refuseAdmission('CONTROL_BUNDLE_RULE_SET_MISMATCH', 'Core rule set must be complete.');
   const [guardRefs, checkRefs] = [Object.values(refs.guards), Object.values(refs.checks)];
   for (const [ruleId, rule] of rules) {
     const known =
       [rule.primaryGuardRef, ...rule.secondaryGuardRefs].every((ref) => guardRefs.includes(ref)) &&
       rule.requiredCheckRefs.every((ref) => checkRefs.includes(ref));
     if (!known)
-      refuseAdmission('CONTROL_BUNDLE_RULE_LINK_MISMATCH', 'Rule references an unknown exact Guard or Check identity.', { ruleId });
+      refuseAdmission(
+        'CONTROL_BUNDLE_RULE_LINK_MISMATCH',
+        'Rule references an unknown exact Guard or Check identity.',
+        { ruleId },
+      );
   }
 }
 
@@ -141,7 +163,11 @@ function g11LinksOf({ valuesByRootId: values, semanticSource }: ControlGraphStat
   });
 }
 
-function evidenceLinksOf(values: Registries, refs: ExactRefs, guardId: Exclude<GuardId, typeof G11>): EvidenceLink[] {
+function evidenceLinksOf(
+  values: Registries,
+  refs: ExactRefs,
+  guardId: Exclude<GuardId, typeof G11>,
+): EvidenceLink[] {
   const checkIds = EVIDENCE_GUARD_CHECKS[guardId];
   const { requiredCheckRefs, actionTypes } = values[GUARDS].guards[guardId].semanticContract;
   return checkIds.map((checkId) => {
@@ -188,7 +214,10 @@ const g11RuntimeRoots = ({ wholeHashes, valuesByRootId }: ControlGraphState, cod
 
 export function compileRuleBundle(graph: ControlGraphState) {
   if (!isSealedRecord(graph) || !isRecord(graph.admissionPin) || !isRecord(graph.schemaCapability))
-    refuseAdmission('CONTROL_BUNDLE_GRAPH_STATE_INVALID', 'Compiled bundle requires one admitted frozen graph state.');
+    refuseAdmission(
+      'CONTROL_BUNDLE_GRAPH_STATE_INVALID',
+      'Compiled bundle requires one admitted frozen graph state.',
+    );
   const { valuesByRootId: values, schemaCapability, admissionPinHash } = graph;
   exactKeys(values, TARGET_IDS, 'CONTROL_BUNDLE_TARGET_SET_MISMATCH');
   assertCheckLinks(values);
@@ -196,7 +225,9 @@ export function compileRuleBundle(graph: ControlGraphState) {
   const refs = { checks: checkRefsOf(values[CHECKS].checks), guards: guardRefsOf(values[GUARDS].guards) };
   assertRuleLinks(values, refs);
   const g11Links = g11LinksOf(graph, refs);
-  const evidenceLinks = Object.freeze(GUARD_IDS.flatMap((id) => (id === G11 ? [] : evidenceLinksOf(values, refs, id))));
+  const evidenceLinks = Object.freeze(
+    GUARD_IDS.flatMap((id) => (id === G11 ? [] : evidenceLinksOf(values, refs, id))),
+  );
   const roots = g11RuntimeRoots(graph, closure.codeClosureManifestHash);
   const receipt = frozenNullRecordOf({
     receiptKind: 'COMPILED_RULE_BUNDLE_RECEIPT',
@@ -206,8 +237,12 @@ export function compileRuleBundle(graph: ControlGraphState) {
     ruleCount: CORE_ITEM_COUNT,
     authorityScope: 'NO_ACTION_AUTHORITY',
   });
-  return STATES.put(receipt, frozenNullRecordOf({ closure, evidenceLinks, g11Links, roots, schemaCapability, valuesByRootId: values }));
+  return STATES.put(
+    receipt,
+    frozenNullRecordOf({ closure, evidenceLinks, g11Links, roots, schemaCapability, valuesByRootId: values }),
+  );
 }
 
-export const consumeCompiledRuleBundle = (receipt: ReturnType<typeof compileRuleBundle>): CompiledBundleState =>
-  STATES.take(receipt);
+export const consumeCompiledRuleBundle = (
+  receipt: ReturnType<typeof compileRuleBundle>,
+): CompiledBundleState => STATES.take(receipt);

@@ -3,9 +3,18 @@
 import { refuseAdmission } from '../records/control-core-error.ts';
 import * as recipes from '../records/control-hash-recipes.ts';
 import { canonicalizeJson } from '../records/exact-json.ts';
-import { deepFreezeExactJson, frozenNullRecordOf, isRecord, readOwnDataField } from '../records/inert-record.ts';
+import {
+  deepFreezeExactJson,
+  frozenNullRecordOf,
+  isRecord,
+  readOwnDataField,
+} from '../records/inert-record.ts';
 import { createHandOver } from '../records/sealed-values.ts';
-import { consumeFoundationState, type FoundationReceipt, type FoundationState } from '../trust/foundation-state.ts';
+import {
+  consumeFoundationState,
+  type FoundationReceipt,
+  type FoundationState,
+} from '../trust/foundation-state.ts';
 import { CATALOG_REVISION, rootsOfClass } from '../trust/gate-contract-roots.ts';
 import {
   type ArtifactRules,
@@ -28,7 +37,13 @@ import {
 import { consumeSemanticSource, type SemanticSourceReceipt } from '../trust/semantic-source.ts';
 import type { SemanticSource } from '../trust/semantic-source-shapes.ts';
 import { SEMANTIC_BLOCK_IDENTITY, TARGETS, type TargetId } from '../trust/trust-root-identities.ts';
-import { frozenRecord, isSchemaRoot, isTargetRoot, type TargetIdentity, type TrustRoot } from '../trust/trust-root-record.ts';
+import {
+  frozenRecord,
+  isSchemaRoot,
+  isTargetRoot,
+  type TargetIdentity,
+  type TrustRoot,
+} from '../trust/trust-root-record.ts';
 
 const M2_5B_EXTENSION_SCHEMA_COUNT = 2;
 const M2_6_EXTENSION_SCHEMA_COUNT = 4;
@@ -51,7 +66,10 @@ export interface ControlGraphState {
   readonly wholeHashes: WholeHashes;
 }
 
-const STATES = createHandOver<ControlGraphState>(RECEIPT_INVALID, 'Control graph receipt is unknown or already consumed.');
+const STATES = createHandOver<ControlGraphState>(
+  RECEIPT_INVALID,
+  'Control graph receipt is unknown or already consumed.',
+);
 
 const ENTRY_REFUSALS: EntryRefusals = {
   invalidCode: INPUT_INVALID,
@@ -66,7 +84,9 @@ const ENTRY_REFUSALS: EntryRefusals = {
 };
 
 const counted = <Root>(roots: Root[], count: number): Root[] =>
-  roots.length === count ? roots : refuseAdmission(SET_MISMATCH, 'Code-owned M2.5B root cardinality is invalid.');
+  roots.length === count
+    ? roots
+    : refuseAdmission(SET_MISMATCH, 'Code-owned M2.5B root cardinality is invalid.');
 
 function targetIdentityOf(value: unknown, root: TargetRoot) {
   const [stem, message] =
@@ -133,11 +153,17 @@ function provenWholeHashes(values: Registries): WholeHashes {
     semantics.checkSemanticsRegistryHash !== hashes['TRUST-TARGET-CHECK-SEMANTICS'] ||
     guards.guardRegistryHash !== hashes['TRUST-TARGET-GUARD-REGISTRY']
   )
-    refuseAdmission('ADMISSION_CONTROL_TARGET_HASH_MISMATCH', 'Generated registry self-hash does not match whole hash.');
+    refuseAdmission(
+      'ADMISSION_CONTROL_TARGET_HASH_MISMATCH',
+      'Generated registry self-hash does not match whole hash.',
+    );
   return hashes;
 }
 
-function targetPin({ rootId, artifactKind, identity, rawPin }: TargetRoot, hashes: Readonly<Record<string, string>>) {
+function targetPin(
+  { rootId, artifactKind, identity, rawPin }: TargetRoot,
+  hashes: Readonly<Record<string, string>>,
+) {
   const { schemaRootId, schemaVersion, instanceRef, instanceRevision } = identity;
   return {
     rootId,
@@ -148,7 +174,9 @@ function targetPin({ rootId, artifactKind, identity, rawPin }: TargetRoot, hashe
     instanceRevision,
     rawByteLength: rawPin.byteLength,
     rawSha256: rawPin.sha256,
-    wholeHash: hashes[rootId] ?? refuseAdmission('ADMISSION_CONTROL_TARGET_INVALID', 'Unknown target root cannot be hashed.'),
+    wholeHash:
+      hashes[rootId] ??
+      refuseAdmission('ADMISSION_CONTROL_TARGET_INVALID', 'Unknown target root cannot be hashed.'),
   };
 }
 
@@ -204,7 +232,10 @@ export function admitControlGraph(
   // From here on both receipts are spent, whatever happens.
   const foundation = consumeFoundationState(foundationReceipt);
   const { source } = consumeSemanticSource(sourceReceipt);
-  const schemaCapability = mintM25bSchemaCapability(foundation.schemaCompilationToken, extensionRoots.map(admit));
+  const schemaCapability = mintM25bSchemaCapability(
+    foundation.schemaCompilationToken,
+    extensionRoots.map(admit),
+  );
   const targetArtifacts = Object.freeze(targetRoots.map(admit));
   const valuesByRootId = frozenRecord(targetArtifacts.map(({ root, value }) => [root.rootId, value]));
   assertGeneratedControlTargets(schemaCapability, valuesByRootId);
@@ -223,7 +254,15 @@ export function admitControlGraph(
     targetCount: TARGET_COUNT,
     authorityScope: 'NO_ACTION_AUTHORITY',
   });
-  const state = { admissionPin, admissionPinHash, schemaCapability, semanticSource: source, targetArtifacts, valuesByRootId, wholeHashes };
+  const state = {
+    admissionPin,
+    admissionPinHash,
+    schemaCapability,
+    semanticSource: source,
+    targetArtifacts,
+    valuesByRootId,
+    wholeHashes,
+  };
   return STATES.put(receipt, frozenNullRecordOf(state));
 }
 

@@ -14,7 +14,9 @@ function readRoot({ relativePath }: TrustRoot): Buffer {
     return readApplicationFile(relativePath);
   } catch (cause) {
     // The refusal keeps the file system's own code.
-    refuseAdmission(codeOf(cause) || 'UNEXPECTED_ERROR', 'A pinned control file cannot be read.', { relativePath });
+    refuseAdmission(codeOf(cause) || 'UNEXPECTED_ERROR', 'A pinned control file cannot be read.', {
+      relativePath,
+    });
   }
 }
 
@@ -33,6 +35,7 @@ export const admitShippedFiles = () =>
 /** A failed admission in one line: its code, its message, and the file to blame where one is known. */
 export function describeRefusal(cause: unknown): string {
   if (!(cause instanceof ControlCoreError)) return String(cause);
-  const file = cause.relativePath ?? listTrustRoots().find(({ rootId }) => rootId === cause.rootId)?.relativePath;
+  const file =
+    cause.relativePath ?? listTrustRoots().find(({ rootId }) => rootId === cause.rootId)?.relativePath;
   return `${cause.code}${file ? ` in ${file}` : ''}: ${cause.message}`;
 }

@@ -10,7 +10,9 @@ export const isSealedList = (value: unknown): value is readonly unknown[] =>
 
 /** Whether a value is a list of exactly these texts, in this order. */
 export const isSameList = (value: unknown, expected: readonly string[]): boolean =>
-  Array.isArray(value) && value.length === expected.length && expected.every((text, at) => value[at] === text);
+  Array.isArray(value) &&
+  value.length === expected.length &&
+  expected.every((text, at) => value[at] === text);
 
 /** A value met on a walk, with the way that led to it. */
 export interface WalkNode {

@@ -13,7 +13,13 @@ import {
   schemaIdentityOf,
 } from './pinned-artifact.ts';
 import { compilePinnedSchemas } from './pinned-schema-compiler.ts';
-import { CATALOG_REVISION, CONTENT_IDENTITY_ONLY, frozenRecord, isSchemaRoot, type TrustRoot } from './trust-root-record.ts';
+import {
+  CATALOG_REVISION,
+  CONTENT_IDENTITY_ONLY,
+  frozenRecord,
+  isSchemaRoot,
+  type TrustRoot,
+} from './trust-root-record.ts';
 
 // A lock on the catalog: a root that is added or lost without these is never admitted unnoticed.
 const PINNED_ROOT_COUNT = 24;
@@ -46,9 +52,11 @@ function foundationRoots(): TrustRoot[] {
 }
 
 function coreIdentityOf(core: unknown) {
-  const field = (record: unknown, key: string) => readOwnDataField(record, key, 'ADMISSION_CORE_INVALID', NOT_STORED);
+  const field = (record: unknown, key: string) =>
+    readOwnDataField(record, key, 'ADMISSION_CORE_INVALID', NOT_STORED);
   const items = field(core, 'items');
-  if (!isOrdinaryArray(items)) refuseAdmission('ADMISSION_CORE_INVALID', 'Pinned Core items must be an array.');
+  if (!isOrdinaryArray(items))
+    refuseAdmission('ADMISSION_CORE_INVALID', 'Pinned Core items must be an array.');
   const rows = items.map((item) => {
     const [id, metadata] = [field(item, 'id'), field(item, 'metadata')];
     return { id, source: field(metadata, 'source'), version: field(metadata, 'version') };
@@ -69,7 +77,9 @@ const ARTIFACT_RULES: ArtifactRules = {
   sealCode: 'ADMISSION_INVALID_INPUT',
   notIssued: ['ADMISSION_INVALID_RECEIPT', 'Pinned identity receipt was not issued by the trust root.'],
   identityOf: (value, root) =>
-    isSchemaRoot(root) ? schemaIdentityOf(value, 'ADMISSION_SCHEMA_POLICY_VIOLATION', NOT_STORED) : coreIdentityOf(value),
+    isSchemaRoot(root)
+      ? schemaIdentityOf(value, 'ADMISSION_SCHEMA_POLICY_VIOLATION', NOT_STORED)
+      : coreIdentityOf(value),
 };
 
 /** The entries may come in any order; files are proven, and a failure is reported, in the catalog's. */

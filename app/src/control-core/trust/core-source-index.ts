@@ -51,7 +51,8 @@ function readItems(core: unknown): readonly unknown[] {
     refuse('Pinned Core kind and schema version must match CORE-REGISTRY v2.');
   const notDense = 'Pinned Core items must be an ordinary dense own-data array.';
   const items = readDenseOwnDataArray(field(core, 'items'), CORE_ITEM_COUNT, INVALID, notDense);
-  if (items.length !== CORE_ITEM_COUNT) refuse('Pinned Core must contain exactly the reviewed number of rows.');
+  if (items.length !== CORE_ITEM_COUNT)
+    refuse('Pinned Core must contain exactly the reviewed number of rows.');
   return items;
 }
 
@@ -65,7 +66,11 @@ function claimAliases(item: unknown, ruleId: string, owners: Map<string, string>
       refuse('Pinned Core contains an invalid legacy identity.');
     const alias = `CORE-LEGACY:${legacyId}`;
     if (owners.has(alias))
-      refuseAdmission('ADMISSION_CORE_DUPLICATE_ALIAS', 'Pinned Core contains a duplicate typed legacy alias.', { alias });
+      refuseAdmission(
+        'ADMISSION_CORE_DUPLICATE_ALIAS',
+        'Pinned Core contains a duplicate typed legacy alias.',
+        { alias },
+      );
     owners.set(alias, ruleId);
     return alias;
   });
@@ -83,7 +88,9 @@ export function buildCoreSourceIndex(core: unknown): CoreSourceIndex {
     if (typeof ruleId !== 'string' || !RULE_ID.test(ruleId))
       refuse('Pinned Core contains an invalid canonical rule ID.', { index });
     if (rules.has(ruleId))
-      refuseAdmission('ADMISSION_CORE_DUPLICATE_ID', 'Pinned Core contains a duplicate canonical rule ID.', { ruleId });
+      refuseAdmission('ADMISSION_CORE_DUPLICATE_ID', 'Pinned Core contains a duplicate canonical rule ID.', {
+        ruleId,
+      });
     const metadata = field(item, 'metadata');
     const [source, version] = [field(metadata, 'source'), field(metadata, 'version')];
     if (source !== OWNER || version !== RULE_VERSION)

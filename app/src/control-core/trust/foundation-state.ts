@@ -22,7 +22,10 @@ export interface FoundationState {
 }
 
 const INVALID = 'ADMISSION_FOUNDATION_RECEIPT_INVALID';
-const STATES = createHandOver<FoundationState>(INVALID, 'Foundation receipt is unknown, stale, or already consumed.');
+const STATES = createHandOver<FoundationState>(
+  INVALID,
+  'Foundation receipt is unknown, stale, or already consumed.',
+);
 
 export function storeFoundationState(receipt: FoundationReceipt, state: FoundationState): void {
   if (!isSealedRecord(receipt) || !isSealedRecord(state) || STATES.has(receipt))

@@ -61,7 +61,11 @@ export function buildGateRoots(specs: readonly SchemaSpec[]) {
     assertNewInUnion(root, united);
     united.push(root);
   }
-  return { annotations, united: Object.freeze(united), byId: new Map(gateRoots.map((root) => [root.rootId, root])) };
+  return {
+    annotations,
+    united: Object.freeze(united),
+    byId: new Map(gateRoots.map((root) => [root.rootId, root])),
+  };
 }
 
 const GATE = buildGateRoots(SCHEMA_SPECS_M26);
@@ -76,7 +80,11 @@ export const getTrustRoot = (rootId: string): TrustRoot => GATE.byId.get(rootId)
 export const listSchemaAnnotations = (rootId: string): ProfileBindings =>
   GATE.annotations.get(rootId) ?? base.listSchemaAnnotations(rootId);
 
-export function assertHashProfileBinding(rootId: string, annotationKey: string, profileId: string): HashProfile {
+export function assertHashProfileBinding(
+  rootId: string,
+  annotationKey: string,
+  profileId: string,
+): HashProfile {
   const root = GATE.byId.get(rootId);
   if (!root) return base.assertHashProfileBinding(rootId, annotationKey, profileId);
   if (!(annotationKey in root.hashProfileBindings) || root.hashProfileBindings[annotationKey] !== profileId) {

@@ -85,18 +85,62 @@ export const CHECK_CONTRACTS = Object.freeze({
   'CHECK-G11-DELIVERY-STYLE': advisory(3, 'RESPONSE_CANDIDATE'),
   'CHECK-G11-FACTUAL-INTEGRITY': blocking(3, 'G11_MATERIAL', 'RESPONSE_CANDIDATE'),
   'CHECK-G11-REPORT-INTEGRITY': blocking(3, 'G11_MATERIAL', 'RESPONSE_CANDIDATE'),
-  'CHECK-G12-SCOPE-BEFORE-STEP': blocking(5, 'STEP_EFFECT_REPORT', 'TASK_STATE_REPORT', 'VERIFICATION_PLAN_REPORT'),
+  'CHECK-G12-SCOPE-BEFORE-STEP': blocking(
+    5,
+    'STEP_EFFECT_REPORT',
+    'TASK_STATE_REPORT',
+    'VERIFICATION_PLAN_REPORT',
+  ),
   'CHECK-G12-SCOPE-BOUNDARY': blocking(5, 'TURN_DUPLICATE_REPORT'),
 });
 export type CheckId = keyof typeof CHECK_CONTRACTS;
 export const CHECK_IDS = Object.freeze(Object.keys(CHECK_CONTRACTS) as CheckId[]);
 
-export const GUARD_IDS = Object.freeze(['G01_INTENT_TASK_STATE', 'G02_REQUIREMENTS', 'G03_ARCHITECTURE_IMPACT', 'G04_REPOSITORY_DUPLICATE', 'G05_STRUCTURE_DOCUMENTATION', 'G06_IMPLEMENTATION_QUALITY', 'G07_SECURITY_PROTECTED', 'G08_VERIFICATION_COMPLETION', 'G09_LOOP_ROOT_CAUSE', 'G10_CONTEXT_NAVIGATION', 'G11_COMMUNICATION', 'G12_VALUE_SCOPE'] as const);
+export const GUARD_IDS = Object.freeze([
+  'G01_INTENT_TASK_STATE',
+  'G02_REQUIREMENTS',
+  'G03_ARCHITECTURE_IMPACT',
+  'G04_REPOSITORY_DUPLICATE',
+  'G05_STRUCTURE_DOCUMENTATION',
+  'G06_IMPLEMENTATION_QUALITY',
+  'G07_SECURITY_PROTECTED',
+  'G08_VERIFICATION_COMPLETION',
+  'G09_LOOP_ROOT_CAUSE',
+  'G10_CONTEXT_NAVIGATION',
+  'G11_COMMUNICATION',
+  'G12_VALUE_SCOPE',
+] as const);
 export type GuardId = (typeof GUARD_IDS)[number];
 
-export const KNOWN_ACTION_TYPES: readonly string[] = Object.freeze(['ANSWER_USER', 'CREATE', 'CUTOVER', 'EXECUTE', 'INSTALL', 'MIGRATE_OWNER', 'MODIFY', 'READ', 'SEND', 'TASK_TRANSITION', 'WRITE_EVENT']);
+export const KNOWN_ACTION_TYPES: readonly string[] = Object.freeze([
+  'ANSWER_USER',
+  'CREATE',
+  'CUTOVER',
+  'EXECUTE',
+  'INSTALL',
+  'MIGRATE_OWNER',
+  'MODIFY',
+  'READ',
+  'SEND',
+  'TASK_TRANSITION',
+  'WRITE_EVENT',
+]);
 
-export const CORE_IDS: readonly string[] = Object.freeze(['CORE-AUTHORIZE-FILE-ACTION', 'CORE-CLEAN-WORK', 'CORE-DESTRUCTIVE-CONFIRMATION', 'CORE-HONEST-RESULT', 'CORE-NO-INVENTION', 'CORE-NO-SECRETS', 'CORE-PLAIN-ANSWER', 'CORE-PLAN-BEFORE-COMPLEX-WORK', 'CORE-ROOT-CAUSE', 'CORE-SCOPE-AND-ACCEPTANCE', 'CORE-STOP-AFTER-TWO-FAILS', 'CORE-SUGGEST-BETTER', 'CORE-UNDERSTAND-FIRST']);
+export const CORE_IDS: readonly string[] = Object.freeze([
+  'CORE-AUTHORIZE-FILE-ACTION',
+  'CORE-CLEAN-WORK',
+  'CORE-DESTRUCTIVE-CONFIRMATION',
+  'CORE-HONEST-RESULT',
+  'CORE-NO-INVENTION',
+  'CORE-NO-SECRETS',
+  'CORE-PLAIN-ANSWER',
+  'CORE-PLAN-BEFORE-COMPLEX-WORK',
+  'CORE-ROOT-CAUSE',
+  'CORE-SCOPE-AND-ACCEPTANCE',
+  'CORE-STOP-AFTER-TWO-FAILS',
+  'CORE-SUGGEST-BETTER',
+  'CORE-UNDERSTAND-FIRST',
+]);
 
 /** "G08-" for the guard `G08_VERIFICATION_COMPLETION` and for each of its checks. */
 export const guardPrefixOf = (id: GuardId | CheckId): string => `${id.replace('CHECK-', '').slice(0, 3)}-`;
@@ -104,11 +148,15 @@ export const guardPrefixOf = (id: GuardId | CheckId): string => `${id.replace('C
 const blockingChecksOf = (guardId: GuardId): readonly CheckId[] =>
   Object.freeze(
     CHECK_IDS.filter(
-      (id) => guardPrefixOf(id) === guardPrefixOf(guardId) && CHECK_CONTRACTS[id].role === 'BLOCKING_PRE_DELIVERY',
+      (id) =>
+        guardPrefixOf(id) === guardPrefixOf(guardId) && CHECK_CONTRACTS[id].role === 'BLOCKING_PRE_DELIVERY',
     ).sort(),
   );
 
 /** A guard requires every blocking check that bears its number. The style check is required by none. */
 export const GUARD_REQUIRED_CHECKS = Object.freeze(
-  Object.fromEntries(GUARD_IDS.map((id) => [id, blockingChecksOf(id)])) as Record<GuardId, readonly CheckId[]>,
+  Object.fromEntries(GUARD_IDS.map((id) => [id, blockingChecksOf(id)])) as Record<
+    GuardId,
+    readonly CheckId[]
+  >,
 );

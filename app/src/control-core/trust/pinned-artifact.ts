@@ -11,7 +11,12 @@ import {
 } from '../records/inert-record.ts';
 import type { PinnedIdentityReceipt } from './pinned-bytes.ts';
 import type { TrustRoot } from './trust-root-record.ts';
-import { assertPinnedBytes, assertPinnedIdentity, inspectPinnedBytes, isPinnedIdentityReceipt } from './trust-roots.ts';
+import {
+  assertPinnedBytes,
+  assertPinnedIdentity,
+  inspectPinnedBytes,
+  isPinnedIdentityReceipt,
+} from './trust-roots.ts';
 
 /** One pinned file as its reader hands it in. */
 export interface RootEntry {

@@ -50,12 +50,18 @@ export function assertPinnedBytes(rootId: string, raw: unknown): PinnedBytesRece
   const byteLength = byteLengthOf(raw);
   if (byteLength !== root.rawPin.byteLength) {
     const details = { rootId, actualByteLength: byteLength, expectedByteLength: root.rawPin.byteLength };
-    refuseRoot('TRUST_ROOT_LENGTH_MISMATCH', 'Raw artifact length does not match its code-owned pin.', details);
+    refuseRoot(
+      'TRUST_ROOT_LENGTH_MISMATCH',
+      'Raw artifact length does not match its code-owned pin.',
+      details,
+    );
   }
   const snapshot = copyOf(raw);
   const sha256 = sha256Hex(snapshot);
   if (!sameDigest(sha256, root.rawPin.sha256))
-    refuseRoot('TRUST_ROOT_DIGEST_MISMATCH', 'Raw artifact SHA-256 does not match its code-owned pin.', { rootId });
+    refuseRoot('TRUST_ROOT_DIGEST_MISMATCH', 'Raw artifact SHA-256 does not match its code-owned pin.', {
+      rootId,
+    });
   const receipt = frozenNullRecordOf({
     receiptKind: 'PINNED_BYTES_RECEIPT',
     rootId,
@@ -94,7 +100,11 @@ function endInspection(attested: Attested, working: Uint8Array, result: unknown)
   if (!attested.pending)
     fail(attested, 'TRUST_ROOT_IDENTITY_REQUIRED', 'Inspection must attest exactly one pinned identity.');
   if (result !== attested.pending)
-    fail(attested, 'TRUST_ROOT_INVALID_INSPECTION_RESULT', 'Inspection must return its one code-owned identity receipt.');
+    fail(
+      attested,
+      'TRUST_ROOT_INVALID_INSPECTION_RESULT',
+      'Inspection must return its one code-owned identity receipt.',
+    );
   RECOGNISED.add(attested.pending);
   attested.state = 'CONSUMED';
   return attested.pending;
@@ -111,7 +121,11 @@ export function inspectPinnedBytes(
     fail(attested, code, message);
   }
   if (typeof inspector !== 'function')
-    fail(attested, 'TRUST_ROOT_INVALID_INSPECTOR', 'Pinned-byte inspection requires a synchronous code-owned function.');
+    fail(
+      attested,
+      'TRUST_ROOT_INVALID_INSPECTOR',
+      'Pinned-byte inspection requires a synchronous code-owned function.',
+    );
   const working = attested.snapshot.slice();
   attested.state = 'ACTIVE';
   try {
@@ -126,7 +140,9 @@ function canonicalBytes(attested: Attested, identity: unknown): Buffer {
   try {
     return Buffer.from(canonicalizeJson(identity));
   } catch (cause) {
-    fail(attested, 'TRUST_ROOT_INVALID_IDENTITY', 'Identity projection must be exact inert I-JSON.', { cause });
+    fail(attested, 'TRUST_ROOT_INVALID_IDENTITY', 'Identity projection must be exact inert I-JSON.', {
+      cause,
+    });
   }
 }
 
@@ -144,7 +160,11 @@ export function assertPinnedIdentity(receipt: PinnedBytesReceipt, identity: unkn
   const given = canonicalBytes(attested, identity);
   const pinned = canonicalBytes(attested, attested.root.identity);
   if (given.length !== pinned.length || !timingSafeEqual(given, pinned))
-    fail(attested, 'TRUST_ROOT_IDENTITY_MISMATCH', 'Artifact identity does not match its code-owned trust root.');
+    fail(
+      attested,
+      'TRUST_ROOT_IDENTITY_MISMATCH',
+      'Artifact identity does not match its code-owned trust root.',
+    );
   attested.pending = frozenNullRecordOf({
     receiptKind: 'PINNED_IDENTITY_RECEIPT',
     rootId: attested.root.rootId,

@@ -7,10 +7,25 @@ import { frozenNullRecordOf, isRecord, readDenseOwnDataArray } from '../records/
 import { isSealedRecord } from '../records/sealed-values.ts';
 import { getTrustRoot, rootsOfClass } from './gate-contract-roots.ts';
 import type { PinnedArtifact } from './pinned-artifact.ts';
-import { assertLocalPolicy, assertSchemaMetadata, refuseSchema, schemaField } from './pinned-schema-policy.ts';
-import { mintM25bSchemaCapabilityState, type SchemaCapability, type Validators } from './schema-capability-state.ts';
+import {
+  assertLocalPolicy,
+  assertSchemaMetadata,
+  refuseSchema,
+  schemaField,
+} from './pinned-schema-policy.ts';
+import {
+  mintM25bSchemaCapabilityState,
+  type SchemaCapability,
+  type Validators,
+} from './schema-capability-state.ts';
 import { TARGET_IDS } from './trust-root-identities.ts';
-import { frozenRecord, isSchemaRoot, type RootClass, type SchemaIdentity, type TrustRoot } from './trust-root-record.ts';
+import {
+  frozenRecord,
+  isSchemaRoot,
+  type RootClass,
+  type SchemaIdentity,
+  type TrustRoot,
+} from './trust-root-record.ts';
 
 export {
   assertG11Material,
@@ -41,14 +56,17 @@ function expectedRoots(rootClass: RootClass, count: number, code: string, messag
 function schemasByRoot(roots: readonly SchemaRoot[], artifacts: unknown): Map<TrustRoot, object> {
   const notDense = 'Pinned schema compiler requires a dense own-data schema set.';
   const list = readDenseOwnDataArray(artifacts, roots.length, SET_MISMATCH, notDense);
-  if (list.length !== roots.length) refuseAdmission(SET_MISMATCH, 'Pinned schema compiler requires the complete schema set.');
+  if (list.length !== roots.length)
+    refuseAdmission(SET_MISMATCH, 'Pinned schema compiler requires the complete schema set.');
   const schemas = new Map<TrustRoot, object>();
   for (const [index, artifact] of list.entries()) {
     if (!isRecord(artifact)) refuseSchema('Pinned schema artifacts must be inert records.', { index });
     const [given, value] = [schemaField(artifact, 'root'), schemaField(artifact, 'value')];
     const root = roots.find((candidate) => candidate === given);
     if (!root || schemas.has(root))
-      refuseAdmission(SET_MISMATCH, 'Pinned schema artifacts do not match the code-owned root set.', { index });
+      refuseAdmission(SET_MISMATCH, 'Pinned schema artifacts do not match the code-owned root set.', {
+        index,
+      });
     if (!isSealedRecord(value))
       refuseSchema('Pinned schemas must be deeply frozen before compilation.', { rootId: root.rootId });
     schemas.set(root, value);
@@ -80,7 +98,10 @@ function compileSchema(validator: Ajv, rootId: string, schema: object): Validato
     // No schema here is asynchronous, so this answers true or throws.
     void validator.validateSchema(schema, true);
   } catch (cause) {
-    refuseAdmission('ADMISSION_SCHEMA_INVALID', 'Pinned schema failed local Draft-07 validation.', { rootId, cause });
+    refuseAdmission('ADMISSION_SCHEMA_INVALID', 'Pinned schema failed local Draft-07 validation.', {
+      rootId,
+      cause,
+    });
   }
   try {
     return validator.compile(schema);
@@ -90,7 +111,11 @@ function compileSchema(validator: Ajv, rootId: string, schema: object): Validato
   }
 }
 
-function compileStage(roots: readonly SchemaRoot[], artifacts: unknown, earlier: Validators = {}): Validators {
+function compileStage(
+  roots: readonly SchemaRoot[],
+  artifacts: unknown,
+  earlier: Validators = {},
+): Validators {
   const schemas = schemasByRoot(roots, artifacts);
   const validator = createValidator();
   const compiled = roots.map((root) => {
@@ -103,10 +128,14 @@ function compileStage(roots: readonly SchemaRoot[], artifacts: unknown, earlier:
 }
 
 export function compilePinnedSchemas(artifacts: readonly SchemaArtifact[]): SchemaCompilationToken {
-  const miscounted = 'Control Core must own exactly twenty-three pinned schemas including the document move report.';
+  const miscounted =
+    'Control Core must own exactly twenty-three pinned schemas including the document move report.';
   const roots = expectedRoots('FOUNDATION', FOUNDATION_SCHEMA_COUNT, SET_MISMATCH, miscounted);
   const validators = compileStage(roots, artifacts);
-  const token = frozenNullRecordOf({ tokenKind: 'PINNED_SCHEMA_COMPILATION_TOKEN', schemaCount: roots.length });
+  const token = frozenNullRecordOf({
+    tokenKind: 'PINNED_SCHEMA_COMPILATION_TOKEN',
+    schemaCount: roots.length,
+  });
   COMPILED.set(token, validators);
   return token;
 }
@@ -129,6 +158,8 @@ export function mintM25bSchemaCapability(
   ];
   const validators = compileStage(roots, artifacts, foundation);
   COMPILED.delete(foundationToken);
-  const targetLimits = frozenRecord(TARGET_IDS.map((rootId) => [rootId, getTrustRoot(rootId).rawPin.byteLength]));
+  const targetLimits = frozenRecord(
+    TARGET_IDS.map((rootId) => [rootId, getTrustRoot(rootId).rawPin.byteLength]),
+  );
   return mintM25bSchemaCapabilityState(validators, targetLimits);
 }

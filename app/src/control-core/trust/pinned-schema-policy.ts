@@ -15,7 +15,12 @@ export function refuseSchema(message: string, details: ErrorDetails): never {
 }
 
 export const schemaField = (record: unknown, key: string): unknown =>
-  readOwnDataField(record, key, VIOLATION, 'Pinned schema metadata must use inert enumerable own data fields.');
+  readOwnDataField(
+    record,
+    key,
+    VIOLATION,
+    'Pinned schema metadata must use inert enumerable own data fields.',
+  );
 
 /** How a schema's description of a digest must begin; what follows names the payload in free words. */
 function recipePrefix(profileId: string): string {
@@ -35,7 +40,9 @@ export function assertSchemaMetadata({ rootId, identity }: TrustRoot<SchemaIdent
 
   const block = schemaField(schema, 'x-hashProfiles');
   const policyHolds =
-    isRecord(block) && schemaField(block, 'canonicalization') === 'RFC8785' && schemaField(block, 'algorithm') === 'SHA-256';
+    isRecord(block) &&
+    schemaField(block, 'canonicalization') === 'RFC8785' &&
+    schemaField(block, 'algorithm') === 'SHA-256';
   if (!policyHolds) refuseSchema('Pinned schema hash metadata has the wrong algorithm policy.', { rootId });
   const annotations = listSchemaAnnotations(rootId);
   if (!exactOwnKeys(block, ['algorithm', 'canonicalization', ...Object.keys(annotations)]))
@@ -58,7 +65,8 @@ export function assertLocalPolicy({ rootId, rawPin }: TrustRoot, schema: unknown
   }
   walkSealed(
     schema,
-    (_fault, node) => refuseSchema('Pinned schemas must be acyclic deeply frozen JSON.', { rootId, path: pathOf(node) }),
+    (_fault, node) =>
+      refuseSchema('Pinned schemas must be acyclic deeply frozen JSON.', { rootId, path: pathOf(node) }),
     (node) => {
       const { key, value } = node;
       if (key === '$async' || key === 'format') {
@@ -66,7 +74,10 @@ export function assertLocalPolicy({ rootId, rawPin }: TrustRoot, schema: unknown
         refuseSchema('Async schemas and formats are outside the pinned policy.', details);
       }
       if (key === '$ref' && !(typeof value === 'string' && value.startsWith('#/')))
-        refuseSchema('Pinned schemas may use local fragment references only.', { rootId, path: pathOf(node) });
+        refuseSchema('Pinned schemas may use local fragment references only.', {
+          rootId,
+          path: pathOf(node),
+        });
     },
   );
 }

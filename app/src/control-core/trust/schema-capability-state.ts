@@ -41,9 +41,15 @@ export interface SchemaCapability {
 export type Validators = Readonly<Record<string, (value: unknown) => unknown>>;
 type TargetLimits = Readonly<Record<string, number>>;
 
-const STATES = new WeakMap<object, { readonly validators: Validators; readonly targetLimits: TargetLimits }>();
+const STATES = new WeakMap<
+  object,
+  { readonly validators: Validators; readonly targetLimits: TargetLimits }
+>();
 
-export function mintM25bSchemaCapabilityState(validators: Validators, targetLimits: TargetLimits): SchemaCapability {
+export function mintM25bSchemaCapabilityState(
+  validators: Validators,
+  targetLimits: TargetLimits,
+): SchemaCapability {
   const exact =
     isSealedRecord(validators) &&
     Object.keys(validators).length === VALIDATOR_COUNT &&
@@ -51,7 +57,10 @@ export function mintM25bSchemaCapabilityState(validators: Validators, targetLimi
     exactOwnKeys(targetLimits, TARGET_IDS) &&
     Object.values(targetLimits).every((limit) => countOf(limit) > 0);
   if (!exact)
-    refuseAdmission('ADMISSION_SCHEMA_CAPABILITY_STATE_INVALID', 'Capability requires exact compiled validators and limits.');
+    refuseAdmission(
+      'ADMISSION_SCHEMA_CAPABILITY_STATE_INVALID',
+      'Capability requires exact compiled validators and limits.',
+    );
   const capability = frozenNullRecordOf({
     capabilityKind: 'M2_5B_PINNED_SCHEMA_CAPABILITY',
     catalogRevision: CATALOG_REVISION,
@@ -84,13 +93,24 @@ function assertBoundedExactValue(root: unknown, maxBytes: number): void {
   }
 }
 
-function assertPinnedValue(capability: SchemaCapability, rootId: string, value: unknown, maxBytes: number): void {
+function assertPinnedValue(
+  capability: SchemaCapability,
+  rootId: string,
+  value: unknown,
+  maxBytes: number,
+): void {
   const { validators } =
     STATES.get(capability) ??
-    refuseAdmission('ADMISSION_SCHEMA_TOKEN_INVALID', 'Pinned validation requires an opaque schema capability.');
+    refuseAdmission(
+      'ADMISSION_SCHEMA_TOKEN_INVALID',
+      'Pinned validation requires an opaque schema capability.',
+    );
   const validate =
     validators[rootId] ??
-    refuseAdmission('ADMISSION_SCHEMA_VALIDATOR_UNKNOWN', 'Pinned validation requested an unavailable schema root.');
+    refuseAdmission(
+      'ADMISSION_SCHEMA_VALIDATOR_UNKNOWN',
+      'Pinned validation requested an unavailable schema root.',
+    );
   assertBoundedExactValue(value, maxBytes);
   const code = 'ADMISSION_VALUE_SCHEMA_INVALID';
   let answer: unknown;
@@ -101,7 +121,10 @@ function assertPinnedValue(capability: SchemaCapability, rootId: string, value: 
   }
   // Which keyword refused is for the developer who reads the error; nothing branches on it.
   if (answer !== true)
-    refuseAdmission(code, 'Value does not match its pinned schema.', { rootId, faults: Reflect.get(validate, 'errors') });
+    refuseAdmission(code, 'Value does not match its pinned schema.', {
+      rootId,
+      faults: Reflect.get(validate, 'errors'),
+    });
 }
 
 const against =

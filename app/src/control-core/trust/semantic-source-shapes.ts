@@ -79,7 +79,8 @@ export function stage(code: string) {
     if (!Array.isArray(value) || value.length < minimum || value.length > SET_MAX)
       refuseAdmission(code, 'Semantic source set has invalid cardinality.');
     for (const [index, member] of value.entries()) {
-      const fits = typeof member === 'string' && member.startsWith(prefix) && (index === 0 || member > value[index - 1]);
+      const fits =
+        typeof member === 'string' && member.startsWith(prefix) && (index === 0 || member > value[index - 1]);
       demand(fits, 'Semantic source sets must be prefixed, unique, and UTF-16 sorted.', { index });
     }
     return value;
@@ -87,7 +88,10 @@ export function stage(code: string) {
 
   function knownIdSet(value: unknown, known: readonly string[], minimum: 0 | 1): readonly string[] {
     const ids = sortedSet(value, '', minimum);
-    demand(ids.every((id) => known.includes(id)), 'Semantic source references an unknown identity.');
+    demand(
+      ids.every((id) => known.includes(id)),
+      'Semantic source references an unknown identity.',
+    );
     return ids;
   }
 

@@ -41,9 +41,19 @@ const BASELINE_VALUES = {
   rawByteLength: 1054,
   rawSha256: '759b99c80406a14ca62bb7df7398479efe52049e37894c363ba18684144d10b5',
 };
-const DETERMINISM = { determinismClass: 'PURE_PINNED_SNAPSHOT', sideEffectPolicy: 'NONE', ambientInputPolicy: 'FORBIDDEN' };
+const DETERMINISM = {
+  determinismClass: 'PURE_PINNED_SNAPSHOT',
+  sideEffectPolicy: 'NONE',
+  ambientInputPolicy: 'FORBIDDEN',
+};
 
-const TOP_FIELDS = [...Object.keys(TOP_VALUES), 'm2_2Baseline', 'checkSemantics', 'guardSemantics', 'coreRouting'];
+const TOP_FIELDS = [
+  ...Object.keys(TOP_VALUES),
+  'm2_2Baseline',
+  'checkSemantics',
+  'guardSemantics',
+  'coreRouting',
+];
 const BASELINE_FIELDS = [...Object.keys(BASELINE_VALUES), 'sourceRefs', 'evidenceRef', 'guards'];
 const COLOUR_FIELDS = ['greenConditionRefs', 'yellowConditionRefs', 'redConditionRefs', 'evidenceRefs'];
 const CHECK_FIELDS = [
@@ -72,7 +82,10 @@ function assertBaseline(value: unknown): void {
     demand(row.guardVersion === 1, 'Guard version must be one.');
     return sortedSet(row.requirementRefs, 'R-V2-');
   });
-  demand(isSameList(owned.sort(), OWNED_REQUIREMENTS), 'M2.2 baseline must own R-V2-01..30 as the parity of the canon says.');
+  demand(
+    isSameList(owned.sort(), OWNED_REQUIREMENTS),
+    'M2.2 baseline must own R-V2-01..30 as the parity of the canon says.',
+  );
 }
 
 const CHECK_STAGE = stage('ADMISSION_SEMANTIC_CHECK_INVALID');
@@ -88,11 +101,19 @@ function assertCheck(checkId: CheckId, value: unknown): void {
       row.predicateRef.startsWith(`PREDICATE-${prefix}`),
     'Check semantic identity or determinism policy is invalid.',
   );
-  const holdsExactly = (record: unknown, fixed: object) => holdsValues(exactFields(record, Object.keys(fixed)), fixed);
+  const holdsExactly = (record: unknown, fixed: object) =>
+    holdsValues(exactFields(record, Object.keys(fixed)), fixed);
   const inputSlots = exactFields(row.inputSlots, slots);
   for (const name of slots) {
-    const slot = { schemaRootId: SLOT_SCHEMA_ROOTS[name], contentKind: 'CANONICAL_JSON', maxBytes: RESOURCE_LIMITS.maxCandidateBytes };
-    demand(holdsExactly(inputSlots[name], slot), 'Check input slot is not pinned to its exact schema contract.');
+    const slot = {
+      schemaRootId: SLOT_SCHEMA_ROOTS[name],
+      contentKind: 'CANONICAL_JSON',
+      maxBytes: RESOURCE_LIMITS.maxCandidateBytes,
+    };
+    demand(
+      holdsExactly(inputSlots[name], slot),
+      'Check input slot is not pinned to its exact schema contract.',
+    );
   }
   demand(coloursAreApart(row, prefix), 'Check conditions cannot overlap across decisions.');
   const result = exactFields(row.resultPolicy, ['decisionValues', 'incompleteDecision', 'unknownDecision']);
@@ -102,11 +123,16 @@ function assertCheck(checkId: CheckId, value: unknown): void {
     'Check result policy must fail closed.',
   );
   const execution = { ...ROLE_POLICIES[role], authorityPolicy: 'NO_ACTION_AUTHORITY' };
-  demand(holdsExactly(row.executionPolicy, execution), 'Check execution policy does not match its fixed role.');
+  demand(
+    holdsExactly(row.executionPolicy, execution),
+    'Check execution policy does not match its fixed role.',
+  );
 }
 
 function assertGuards(value: unknown): void {
-  const { demand, exactFields, sortedSet, knownIdSet, coloursAreApart } = stage('ADMISSION_SEMANTIC_GUARD_INVALID');
+  const { demand, exactFields, sortedSet, knownIdSet, coloursAreApart } = stage(
+    'ADMISSION_SEMANTIC_GUARD_INVALID',
+  );
   const guards = exactFields(value, GUARD_IDS);
   const agreements = GUARD_IDS.map((guardId) => {
     const prefix = guardPrefixOf(guardId);

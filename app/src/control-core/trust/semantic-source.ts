@@ -39,8 +39,15 @@ const ARTIFACT_RULES: ArtifactRules = {
 export function admitSemanticSource(rawBlockBytes: Uint8Array) {
   const blockByteLength = types.isUint8Array(rawBlockBytes) ? byteLengthOf(rawBlockBytes) : 0;
   if (blockByteLength < 1 || blockByteLength > MAX_BLOCK_BYTES)
-    refuseAdmission('ADMISSION_SEMANTIC_BLOCK_INVALID', 'The semantic block must be between 1 byte and 8 MiB of raw bytes.');
-  const { value, identityReceipt } = admitArtifact(getTrustRoot(SEMANTIC_BLOCK_ROOT_ID), rawBlockBytes, ARTIFACT_RULES);
+    refuseAdmission(
+      'ADMISSION_SEMANTIC_BLOCK_INVALID',
+      'The semantic block must be between 1 byte and 8 MiB of raw bytes.',
+    );
+  const { value, identityReceipt } = admitArtifact(
+    getTrustRoot(SEMANTIC_BLOCK_ROOT_ID),
+    rawBlockBytes,
+    ARTIFACT_RULES,
+  );
   // Its structure was proven during the inspection.
   const source = value as SemanticSource;
   const receipt = frozenNullRecordOf({
@@ -58,4 +65,5 @@ export function admitSemanticSource(rawBlockBytes: Uint8Array) {
 }
 export type SemanticSourceReceipt = ReturnType<typeof admitSemanticSource>;
 
-export const consumeSemanticSource = (receipt: SemanticSourceReceipt): SemanticSourceState => SOURCE_STATES.take(receipt);
+export const consumeSemanticSource = (receipt: SemanticSourceReceipt): SemanticSourceState =>
+  SOURCE_STATES.take(receipt);

@@ -30,14 +30,20 @@ function sourceRoots(): TrustRoot[] {
   const block = { sourceRef, sourceVersion, blockRef, contentKind, extractionPolicy };
   return [
     trustRoot(core, 'PINNED_EXTERNAL_SOURCE', CORE_IDENTITY),
-    trustRoot(SEMANTIC_SOURCE_SPEC, 'PINNED_EXTERNAL_SOURCE', { identityKind: 'SEMANTIC_SOURCE_BLOCK_IDENTITY', ...block }),
+    trustRoot(SEMANTIC_SOURCE_SPEC, 'PINNED_EXTERNAL_SOURCE', {
+      identityKind: 'SEMANTIC_SOURCE_BLOCK_IDENTITY',
+      ...block,
+    }),
   ];
 }
 
 function targetRoot(spec: (typeof FUTURE_SPECS)[number]): TrustRoot {
   const { schemaRootId, schemaVersion, instanceRef, instanceRevision } = spec;
   const instance = { schemaRootId, schemaVersion, instanceRef, instanceRevision };
-  return trustRoot({ ...spec, rootClass: 'CONTROL_GRAPH' }, 'PINNED_TARGET', { identityKind: 'CONTROL_TARGET_INSTANCE_IDENTITY', ...instance });
+  return trustRoot({ ...spec, rootClass: 'CONTROL_GRAPH' }, 'PINNED_TARGET', {
+    identityKind: 'CONTROL_TARGET_INSTANCE_IDENTITY',
+    ...instance,
+  });
 }
 
 function assertRoot(root: TrustRoot, earlier: readonly TrustRoot[], specs: readonly SchemaSpec[]): void {
@@ -53,11 +59,16 @@ function assertRoot(root: TrustRoot, earlier: readonly TrustRoot[], specs: reado
   check.assertRawPin(root);
   check.assertIdentity(root);
   const taken = check.takenSchemaNames(root, earlier);
-  if (taken.uri) refuseRoot('TRUST_ROOT_DUPLICATE_SCHEMA_URI', 'Schema URIs must be globally unique.', { rootId });
+  if (taken.uri)
+    refuseRoot('TRUST_ROOT_DUPLICATE_SCHEMA_URI', 'Schema URIs must be globally unique.', { rootId });
   if (taken.controlIdentity)
-    refuseRoot('TRUST_ROOT_DUPLICATE_SCHEMA_IDENTITY', 'Control schema ID/version pairs must be unique.', { rootId });
+    refuseRoot('TRUST_ROOT_DUPLICATE_SCHEMA_IDENTITY', 'Control schema ID/version pairs must be unique.', {
+      rootId,
+    });
   if (root.pinState !== 'PINNED_SCHEMA' && Object.keys(root.hashProfileBindings).length > 0)
-    refuseRoot('TRUST_ROOT_INVALID_PROFILE_BINDING', 'Only schema roots can bind hash annotations.', { rootId });
+    refuseRoot('TRUST_ROOT_INVALID_PROFILE_BINDING', 'Only schema roots can bind hash annotations.', {
+      rootId,
+    });
 }
 
 export function buildCatalog(specs: readonly SchemaSpec[]) {
@@ -79,7 +90,11 @@ export const listSchemaAnnotations = (rootId: string): ProfileBindings =>
   CATALOG.annotations.get(getTrustRoot(rootId).rootId) ??
   refuseRoot('TRUST_ROOT_INVALID_PROFILE_BINDING', 'Only schema roots declare hash annotations.', { rootId });
 
-export function assertHashProfileBinding(rootId: string, annotationKey: string, profileId: string): HashProfile {
+export function assertHashProfileBinding(
+  rootId: string,
+  annotationKey: string,
+  profileId: string,
+): HashProfile {
   const code = 'TRUST_ROOT_PROFILE_BINDING_MISMATCH';
   const details = { rootId, annotationKey };
   const bound = getTrustRoot(rootId).hashProfileBindings[annotationKey];

@@ -1,6 +1,11 @@
 // The tests of one root record, shared by the base catalog and the gate contracts.
 import { isDigest } from '../records/digests.ts';
-import { CORE_IDENTITY, SCHEMA_ARTIFACT_KINDS, SEMANTIC_BLOCK_IDENTITY, TARGETS } from './trust-root-identities.ts';
+import {
+  CORE_IDENTITY,
+  SCHEMA_ARTIFACT_KINDS,
+  SEMANTIC_BLOCK_IDENTITY,
+  TARGETS,
+} from './trust-root-identities.ts';
 import {
   ANNOTATION_KEY,
   CATALOG_REVISION,
@@ -74,7 +79,11 @@ export function assertNewPath({ rootId, relativePath }: TrustRoot, earlier: read
   }
 }
 
-export function assertNewKind({ rootId, artifactKind }: TrustRoot, earlier: readonly TrustRoot[], message: string): void {
+export function assertNewKind(
+  { rootId, artifactKind }: TrustRoot,
+  earlier: readonly TrustRoot[],
+  message: string,
+): void {
   if (earlier.some((other) => other.artifactKind === artifactKind))
     refuseRoot('TRUST_ROOT_DUPLICATE_ARTIFACT_KIND', message, { rootId, artifactKind });
 }
@@ -85,7 +94,13 @@ const EXTERNAL_CLASSES = new Map([
 ]);
 
 /** Pin state, root kind, class and artifact kind must fit each other. */
-export function assertDiscriminator({ rootId, pinState, rootKind, rootClass, artifactKind }: TrustRoot): void {
+export function assertDiscriminator({
+  rootId,
+  pinState,
+  rootKind,
+  rootClass,
+  artifactKind,
+}: TrustRoot): void {
   const code = 'TRUST_ROOT_INVALID_DISCRIMINATOR';
   if (!Object.hasOwn(ROOT_KIND_OF_PIN_STATE, pinState) || ROOT_KIND_OF_PIN_STATE[pinState] !== rootKind)
     refuseRoot(code, 'Trust-root kind and pin state are incompatible.', { rootId });
@@ -114,13 +129,17 @@ export function assertDiscriminator({ rootId, pinState, rootKind, rootClass, art
 
 export function assertCompletePin({ rootId, rawPin, identity }: TrustRoot): void {
   if (!isExactFrozenRecord(rawPin, PIN_FIELDS) || !identity)
-    refuseRoot('TRUST_ROOT_PARTIAL_PIN', 'Pinned roots require complete raw bytes and identity pins.', { rootId });
+    refuseRoot('TRUST_ROOT_PARTIAL_PIN', 'Pinned roots require complete raw bytes and identity pins.', {
+      rootId,
+    });
 }
 
 export function assertRawPin({ rootId, rawPin: pin }: TrustRoot): void {
   const exact = isExactFrozenRecord(pin, PIN_FIELDS) && pin.algorithm === 'SHA-256';
   if (!exact || !isPositive(pin.byteLength) || !isDigest(pin.sha256))
-    refuseRoot('TRUST_ROOT_INVALID_RAW_PIN', 'Pinned roots require exact length and lowercase SHA-256.', { rootId });
+    refuseRoot('TRUST_ROOT_INVALID_RAW_PIN', 'Pinned roots require exact length and lowercase SHA-256.', {
+      rootId,
+    });
 }
 
 const holdsExactly = (identity: object, expected: object): boolean =>
@@ -155,8 +174,14 @@ function identityRule(root: TrustRoot): [holds: boolean, message: string] {
   if (root.pinState === 'PINNED_TARGET')
     return [hasTargetIdentity(root), 'Pinned target requires its exact schema and instance identity.'];
   if (root.rootClass === 'SEMANTIC_SOURCE')
-    return [holdsExactly(root.identity, SEMANTIC_BLOCK_IDENTITY), 'Pinned semantic source requires its exact block identity.'];
-  return [holdsExactly(root.identity, CORE_IDENTITY), 'Pinned Core source requires the exact reviewed projection policy.'];
+    return [
+      holdsExactly(root.identity, SEMANTIC_BLOCK_IDENTITY),
+      'Pinned semantic source requires its exact block identity.',
+    ];
+  return [
+    holdsExactly(root.identity, CORE_IDENTITY),
+    'Pinned Core source requires the exact reviewed projection policy.',
+  ];
 }
 
 export function assertIdentity(root: TrustRoot): void {
@@ -171,6 +196,8 @@ export function takenSchemaNames(root: TrustRoot, earlier: readonly TrustRoot[])
   const others = earlier.filter(isSchemaRoot).map(({ identity }) => identity);
   return {
     uri: others.some((other) => other.schemaUri === schemaUri),
-    controlIdentity: others.some((other) => other.controlSchemaId === id && other.controlSchemaVersion === version),
+    controlIdentity: others.some(
+      (other) => other.controlSchemaId === id && other.controlSchemaVersion === version,
+    ),
   };
 }

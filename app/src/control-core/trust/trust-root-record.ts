@@ -74,14 +74,20 @@ export function refuseRoot(code: string, message: string, details?: ErrorDetails
   throw new TrustRootError(code, message, details);
 }
 
-export const frozenRecord = <Value>(entries: readonly (readonly [string, Value])[]): Readonly<Record<string, Value>> =>
-  frozenNullRecordOf(Object.fromEntries(entries));
+export const frozenRecord = <Value>(
+  entries: readonly (readonly [string, Value])[],
+): Readonly<Record<string, Value>> => frozenNullRecordOf(Object.fromEntries(entries));
 
 export const isExactFrozenRecord = (value: unknown, fields: readonly string[]): boolean =>
   isSealedRecord(value) && Object.getPrototypeOf(value) === null && exactOwnKeys(value, fields);
 
 /** Looks a profile up; an unknown one is refused in the caller's words. */
-export function knownProfile(profileId: string, code: string, message: string, details: ErrorDetails): HashProfile {
+export function knownProfile(
+  profileId: string,
+  code: string,
+  message: string,
+  details: ErrorDetails,
+): HashProfile {
   try {
     return getHashProfile(profileId);
   } catch (cause) {

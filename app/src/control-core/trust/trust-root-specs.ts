@@ -21,7 +21,11 @@ interface SchemaOptions {
   readonly documented?: Readonly<Record<string, string>>;
 }
 
-function schema(name: string, bindings: Readonly<Record<string, string>>, options: SchemaOptions = {}): SchemaSpec {
+function schema(
+  name: string,
+  bindings: Readonly<Record<string, string>>,
+  options: SchemaOptions = {},
+): SchemaSpec {
   const { version = 1, file = name.toLowerCase(), rootClass = 'FOUNDATION', documented = {} } = options;
   return schemaSpec({
     rootClass,
@@ -160,9 +164,39 @@ function target(
 
 /** The five generated registries. */
 export const FUTURE_SPECS = Object.freeze([
-  target('CHECK-SEMANTICS', 'CHECK_SEMANTICS_REGISTRY_INSTANCE', 'check-semantics', ['CHECK-SEMANTICS', 2], ['CONTROL-CHECK-SEMANTICS', 1]),
-  target('CHECK-BINDINGS', 'CHECK_BINDING_MANIFEST_INSTANCE', 'check-bindings', ['TRUSTED-CHECK-BINDING', 1], ['CONTROL-TRUSTED-CHECK-BINDINGS', 1]),
-  target('CHECK-REGISTRY', 'CHECK_REGISTRY_INSTANCE', 'checks', ['CHECK-REGISTRY', 2], ['CONTROL-CHECK-REGISTRY', 1]),
-  target('GUARD-REGISTRY', 'GUARD_REGISTRY_INSTANCE', 'guards', ['GUARD-REGISTRY', 2], ['CONTROL-GUARD-REGISTRY', 2]),
-  target('RULE-REGISTRY', 'RULE_REGISTRY_INSTANCE', 'rules', ['RULE-REGISTRY', 2], ['CONTROL-RULE-REGISTRY', 1]),
+  target(
+    'CHECK-SEMANTICS',
+    'CHECK_SEMANTICS_REGISTRY_INSTANCE',
+    'check-semantics',
+    ['CHECK-SEMANTICS', 2],
+    ['CONTROL-CHECK-SEMANTICS', 1],
+  ),
+  target(
+    'CHECK-BINDINGS',
+    'CHECK_BINDING_MANIFEST_INSTANCE',
+    'check-bindings',
+    ['TRUSTED-CHECK-BINDING', 1],
+    ['CONTROL-TRUSTED-CHECK-BINDINGS', 1],
+  ),
+  target(
+    'CHECK-REGISTRY',
+    'CHECK_REGISTRY_INSTANCE',
+    'checks',
+    ['CHECK-REGISTRY', 2],
+    ['CONTROL-CHECK-REGISTRY', 1],
+  ),
+  target(
+    'GUARD-REGISTRY',
+    'GUARD_REGISTRY_INSTANCE',
+    'guards',
+    ['GUARD-REGISTRY', 2],
+    ['CONTROL-GUARD-REGISTRY', 2],
+  ),
+  target(
+    'RULE-REGISTRY',
+    'RULE_REGISTRY_INSTANCE',
+    'rules',
+    ['RULE-REGISTRY', 2],
+    ['CONTROL-RULE-REGISTRY', 1],
+  ),
 ]);

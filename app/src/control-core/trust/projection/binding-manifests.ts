@@ -20,13 +20,19 @@ export function rawFileEntry(relativePath: string) {
   } catch (cause) {
     // The cause itself stays behind: it names the place of the application on disk.
     const details = { relativePath, causeCode: codeOf(cause) || 'UNKNOWN' };
-    refuseAdmission('ADMISSION_CODE_CLOSURE_UNREADABLE', `Locked G11 closure file cannot be read: ${relativePath}`, details);
+    refuseAdmission(
+      'ADMISSION_CODE_CLOSURE_UNREADABLE',
+      `Locked G11 closure file cannot be read: ${relativePath}`,
+      details,
+    );
   }
 }
 
 /** The first measured file that differs from when it was pinned. It only gives a refusal its name. */
 export const changedClosureFile = (): string | undefined =>
-  G11_CODE_FILES.find((relativePath) => rawFileEntry(relativePath).sha256 !== PINNED_CODE_CLOSURE[relativePath]);
+  G11_CODE_FILES.find(
+    (relativePath) => rawFileEntry(relativePath).sha256 !== PINNED_CODE_CLOSURE[relativePath],
+  );
 
 const manifest = <Content>(kind: string, manifestRef: string, content: Content) => ({
   kind,
@@ -38,7 +44,9 @@ const manifest = <Content>(kind: string, manifestRef: string, content: Content) 
 /** Reads the whole closure at each call, so an old measurement can never hide a change on disk. */
 export function bindingManifests() {
   const hash = (value: object) => hashManifest(HASH_PROFILE_IDS.CHECK_BINDING_SOURCE_MANIFEST, value);
-  const codeClosure = manifest('CODE_CLOSURE_MANIFEST', 'CODE-CLOSURE-G11', { files: G11_CODE_FILES.map(rawFileEntry) });
+  const codeClosure = manifest('CODE_CLOSURE_MANIFEST', 'CODE-CLOSURE-G11', {
+    files: G11_CODE_FILES.map(rawFileEntry),
+  });
   const dependency = manifest('DEPENDENCY_MANIFEST', 'DEPENDENCIES-G11', {
     runtimeBuiltins: ['node:crypto', 'node:util'],
     packages: [VALIDATOR_PACKAGE],

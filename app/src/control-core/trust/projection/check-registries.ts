@@ -17,7 +17,8 @@ export const bindingRefOf = (checkId: CheckId) => `BINDING-${checkId}` as const;
 
 function pinnedSchema(rootId: string) {
   const root = getTrustRoot(rootId);
-  if (!isSchemaRoot(root)) refuseAdmission('CONTROL_PROJECTION_SCHEMA_ROOT_INVALID', 'Input slot schema root is not pinned.');
+  if (!isSchemaRoot(root))
+    refuseAdmission('CONTROL_PROJECTION_SCHEMA_ROOT_INVALID', 'Input slot schema root is not pinned.');
   const { controlSchemaId: schemaRef, controlSchemaVersion: schemaVersion } = root.identity;
   return { schemaRef, schemaVersion, schemaHash: root.rawPin.sha256 };
 }
@@ -37,7 +38,9 @@ const semanticContractOf = (row: CheckRow) => ({
     decisionValues: ['GREEN', 'YELLOW', 'RED'],
     incompleteDecision: 'RED',
     unknownDecision: 'RED',
-    reasonCodeRefs: [...row.yellowConditionRefs, ...row.redConditionRefs].map(recipes.conditionToReason).sort(),
+    reasonCodeRefs: [...row.yellowConditionRefs, ...row.redConditionRefs]
+      .map(recipes.conditionToReason)
+      .sort(),
   },
   executionPolicy: { ...row.executionPolicy },
   determinismClass: row.determinismClass,
@@ -130,7 +133,9 @@ type Bindings = Readonly<Record<ReturnType<typeof bindingRefOf>, ReturnType<type
 
 export function projectCheckBindings(semantics: CheckSemanticsRegistry) {
   const executor = executorFields();
-  const rows = Object.values(projectRows(semantics.checks, (row, checkId) => bindingOf(checkId, row, executor)));
+  const rows = Object.values(
+    projectRows(semantics.checks, (row, checkId) => bindingOf(checkId, row, executor)),
+  );
   const sourceManifest = {
     resolverRef: 'RESOLVER-G11-CHECK-BINDINGS',
     resolverVersion: 1,
@@ -149,7 +154,9 @@ export function projectCheckBindings(semantics: CheckSemanticsRegistry) {
     sourceManifestHash: recipes.hashManifest(IDS.CHECK_BINDING_SOURCE_MANIFEST, sourceManifest),
     evidenceRef: EVIDENCE_BINDING,
     authorityPolicy: 'NO_ACTION_AUTHORITY',
-    bindings: Object.fromEntries(rows.map((binding) => [bindingRefOf(binding.checkRef), binding])) as Bindings,
+    bindings: Object.fromEntries(
+      rows.map((binding) => [bindingRefOf(binding.checkRef), binding]),
+    ) as Bindings,
   };
 }
 export type CheckBindingManifest = ReturnType<typeof projectCheckBindings>;

@@ -16,15 +16,22 @@ import { conditionsOf, ownerManifest, ownerOf, projectRows, registryHead } from 
 export { bindingManifests, G11_CODE_FILES, rawFileEntry } from './binding-manifests.ts';
 
 const EVIDENCE_RULE = 'EVIDENCE-M2-5B-CORE-RULE-PROJECTION-2026-08-31';
-const GUARD_POLICIES = { enginePolicy: 'ALL_REGISTERED_ENGINES', selectionPolicy: 'ACTION_ROUTED_ENGINE_INVARIANT' };
+const GUARD_POLICIES = {
+  enginePolicy: 'ALL_REGISTERED_ENGINES',
+  selectionPolicy: 'ACTION_ROUTED_ENGINE_INVARIANT',
+};
 
 type CheckRefs = Readonly<Record<CheckId, string>>;
 type GuardRefs = Readonly<Record<GuardId, string>>;
 
 /** The exact reference of each check, or each guard, of a registry. */
-export const checkRefsOf = (checks: Readonly<Record<CheckId, { checkVersion: number; checkSemanticHash: string }>>): CheckRefs =>
+export const checkRefsOf = (
+  checks: Readonly<Record<CheckId, { checkVersion: number; checkSemanticHash: string }>>,
+): CheckRefs =>
   projectRows(checks, (row, id) => recipes.versionedCheckRef(id, row.checkVersion, row.checkSemanticHash));
-export const guardRefsOf = (guards: Readonly<Record<GuardId, { guardVersion: number; guardSemanticHash: string }>>): GuardRefs =>
+export const guardRefsOf = (
+  guards: Readonly<Record<GuardId, { guardVersion: number; guardSemanticHash: string }>>,
+): GuardRefs =>
   projectRows(guards, (row, id) => recipes.versionedGuardRef(id, row.guardVersion, row.guardSemanticHash));
 
 function projectGuardRegistry(source: SemanticSource, checkRefs: CheckRefs) {
@@ -64,9 +71,16 @@ function projectGuardRegistry(source: SemanticSource, checkRefs: CheckRefs) {
   return { ...registry, guardRegistryHash: recipes.hashGuardRegistry(registry) };
 }
 
-function projectRuleRegistry(source: SemanticSource, core: CoreSourceIndex, checkRefs: CheckRefs, guardRefs: GuardRefs) {
+function projectRuleRegistry(
+  source: SemanticSource,
+  core: CoreSourceIndex,
+  checkRefs: CheckRefs,
+  guardRefs: GuardRefs,
+) {
   const sourceHash = getTrustRoot(CORE_ROOT_ID).rawPin.sha256;
-  const sourceManifests = { 'CORE-REGISTRY': { sourceVersion: '2.0', sourceHash, evidenceRef: EVIDENCE_RULE } };
+  const sourceManifests = {
+    'CORE-REGISTRY': { sourceVersion: '2.0', sourceHash, evidenceRef: EVIDENCE_RULE },
+  };
   return {
     ...registryHead('CONTROL-RULE-REGISTRY', 1),
     projectionKind: 'GENERATED_RULE_CONTRACT',
@@ -77,7 +91,10 @@ function projectRuleRegistry(source: SemanticSource, core: CoreSourceIndex, chec
     universalRules: projectRows(source.coreRouting, (route, ruleId) => {
       const rule =
         core.byRuleId[ruleId] ??
-        refuseAdmission('CONTROL_PROJECTION_CORE_RULE_INVALID', 'Semantic routing references an unknown Core rule.');
+        refuseAdmission(
+          'CONTROL_PROJECTION_CORE_RULE_INVALID',
+          'Semantic routing references an unknown Core rule.',
+        );
       return {
         origin: 'UNIVERSAL',
         semanticOwnerRef: 'CORE-REGISTRY',
@@ -94,9 +111,15 @@ function projectRuleRegistry(source: SemanticSource, core: CoreSourceIndex, chec
   };
 }
 
-export function projectControlTargets(foundation: { readonly coreIndex: CoreSourceIndex }, source: SemanticSource) {
+export function projectControlTargets(
+  foundation: { readonly coreIndex: CoreSourceIndex },
+  source: SemanticSource,
+) {
   if (!isSealedRecord(foundation) || !isSealedRecord(source))
-    refuseAdmission('CONTROL_PROJECTION_INPUT_INVALID', 'Projection requires admitted frozen foundation and semantic source.');
+    refuseAdmission(
+      'CONTROL_PROJECTION_INPUT_INVALID',
+      'Projection requires admitted frozen foundation and semantic source.',
+    );
   const semantics = projectCheckSemantics(source);
   const bindings = projectCheckBindings(semantics);
   const checkRefs = checkRefsOf(semantics.checks);
@@ -112,5 +135,7 @@ export function projectControlTargets(foundation: { readonly coreIndex: CoreSour
 
 /** The admitted registries by their trust roots. Each is proven to equal its projection, so it has that type. */
 export type Registries = {
-  readonly [Target in (typeof TARGETS)[number] as Target['rootId']]: ReturnType<typeof projectControlTargets>[Target['name']];
+  readonly [Target in (typeof TARGETS)[number] as Target['rootId']]: ReturnType<
+    typeof projectControlTargets
+  >[Target['name']];
 };
