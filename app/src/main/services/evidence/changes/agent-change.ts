@@ -1,0 +1,135 @@
+// One proposed change of one file, whichever agent made it, and what the file would be afterwards.
+// A change that doesn't fit its file gives null: a guessed text is worse than none.
+import { diffDelta, patchedText } from './unified-diff.ts';
+
+export interface Replacement {
+  readonly oldText: string;
+  readonly newText: string;
+  readonly replaceAll: boolean;
+}
+
+export interface AgentChange {
+  readonly kind: 'EDIT' | 'CREATE';
+  /** As the agent named it, not resolved. */
+  readonly path: string;
+  readonly oldTexts: readonly string[] | null;
+  /** The farthest old line that a patch reaches. */
+  readonly oldLineEnd: number | null;
+  /** The whole content, the new pieces or the diff, as `format` says. */
+  readonly newText: string;
+  readonly format: 'REPLACEMENTS' | 'UNIFIED_DIFF' | 'WHOLE_FILE';
+  readonly replacements?: readonly Replacement[];
+}
+
+/** What is needed of a change to derive its result. */
+export type ChangeForm = {
+  readonly [Name in 'oldTexts' | 'newText' | 'format' | 'replacements']?:
+    | AgentChange[Name]
+    | null
+    | undefined;
+};
+
+/** At most one is known: the lines that the file gains, or the lines that it will have. */
+export interface LineChange {
+  readonly delta: number | null;
+  readonly absolute: number | null;
+}
+
+function occurrences(text: string, piece: string): number {
+  let count = 0;
+  for (let at = text.indexOf(piece); at >= 0; at = text.indexOf(piece, at + piece.length)) count++;
+  return count;
+}
+
+const lineFeeds = (text: string) => occurrences(text, '\n');
+
+/** A final line feed opens one more, empty line. */
+export const lineCountOf = (text: string): number => (text === '' ? 0 : lineFeeds(text) + 1);
+
+/** How often a replacement applies; 0 when its piece is missing, or is not unique where it must be. */
+function timesApplied(text: string, { oldText, newText, replaceAll }: Replacement): number {
+  if (typeof oldText !== 'string' || oldText === '' || typeof newText !== 'string') return 0;
+  if (replaceAll) return occurrences(text, oldText);
+  const first = text.indexOf(oldText);
+  return first >= 0 && !text.includes(oldText, first + 1) ? 1 : 0;
+}
+
+type Replacements = readonly Replacement[] | null | undefined;
+
+/** The text afterwards, or only its number of lines, for which the last replacement needn't be carried out. */
+export function applyReplacements(
+  source: unknown,
+  list: Replacements,
+  maxChars: number | undefined,
+  wantText: true,
+): string | null;
+export function applyReplacements(
+  source: unknown,
+  list: Replacements,
+  maxChars: number | undefined,
+  wantText: false,
+): number | null;
+export function applyReplacements(
+  source: unknown,
+  list: Replacements,
+  maxChars: number | undefined,
+  wantText: boolean,
+) {
+  if (typeof source !== 'string' || !list?.length) return null;
+  let text = source;
+  for (const [index, replacement] of list.entries()) {
+    const times = timesApplied(text, replacement);
+    if (times === 0) return null;
+    const { oldText, newText } = replacement;
+    const length = text.length + times * (newText.length - oldText.length);
+    if (!wantText && index === list.length - 1) {
+      return length === 0 ? 0 : lineCountOf(text) + times * (lineFeeds(newText) - lineFeeds(oldText));
+    }
+    // Replacing every occurrence can multiply a text without bound.
+    if (!Number.isSafeInteger(maxChars) || length > Number(maxChars)) return null;
+    text = text.replaceAll(oldText, () => newText);
+  }
+  return text;
+}
+
+const isReplacing = (change: ChangeForm) =>
+  change.format === 'REPLACEMENTS' || Array.isArray(change.oldTexts);
+
+function replacementsOf({ replacements, oldTexts }: ChangeForm, newText: string): Replacements {
+  return (
+    replacements ??
+    (oldTexts?.length === 1 ? oldTexts.map((oldText) => ({ oldText, newText, replaceAll: false })) : null)
+  );
+}
+
+/** `source` is the empty text for a new file. */
+export function resultingText(
+  change: ChangeForm | null | undefined,
+  source: unknown,
+  maxChars?: number,
+): string | null {
+  if (typeof change?.newText !== 'string') return null;
+  if (isReplacing(change))
+    return applyReplacements(source, replacementsOf(change, change.newText), maxChars, true);
+  if (change.format === 'UNIFIED_DIFF') return patchedText(source, change.newText);
+  return change.format === 'WHOLE_FILE' ? change.newText : null;
+}
+
+export function lineChange(
+  change: ChangeForm | null | undefined,
+  source?: unknown,
+  maxChars?: number,
+): LineChange {
+  if (typeof change?.newText !== 'string') return { delta: null, absolute: null };
+  const { format, newText } = change;
+  if (isReplacing(change)) {
+    return {
+      delta: null,
+      absolute: applyReplacements(source, replacementsOf(change, newText), maxChars, false),
+    };
+  }
+  return {
+    delta: format === 'UNIFIED_DIFF' ? diffDelta(newText) : null,
+    absolute: format === 'WHOLE_FILE' ? lineCountOf(newText) : null,
+  };
+}

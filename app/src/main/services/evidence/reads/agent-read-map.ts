@@ -1,0 +1,296 @@
+// What one turn really received of which file, and which folders it saw listed. Every key is a real path.
+import { basename, dirname } from 'node:path';
+import { isDigest } from '../../../../control-core/records/digests.ts';
+import { textOf } from '../../../../shared/values.ts';
+import { resolveSafe } from '../../../core/safe/index.ts';
+import {
+  type FileSnapshot,
+  fileRevision,
+  fileSnapshot,
+  folderNames,
+  grownNames,
+  sameNames,
+} from './disk-snapshots.ts';
+import { outputListsFolder } from './listing-proof.ts';
+import {
+  contentPortion,
+  isAtLeast,
+  linesPortion,
+  outputPortion,
+  type ReadResult,
+  type Slice,
+  type SliceMetadata,
+  slicePortion,
+} from './read-portions.ts';
+import { mergeRead, type Portion, prefixEnd, type Range, type ReadRecord } from './read-records.ts';
+
+export { fileRevision, fileSnapshot } from './disk-snapshots.ts';
+export { lineEndOffset, mergeRanges, type Range } from './read-records.ts';
+
+export interface ReadState {
+  readonly read: {
+    readonly fullFile: boolean;
+    readonly readEnd: number;
+    readonly revision: string | null;
+  } | null;
+  readonly confirmedRead: { readonly revision: string | null; readonly ranges: [number, number][] } | null;
+  readonly parentListed: boolean;
+  readonly areaBriefServed: boolean;
+  readonly readsInTurn: number;
+  readonly listingsInTurn: number;
+  readonly readPaths: string[];
+  /** The names of the files read and of the folders listed beside the target. */
+  readonly readNames: string[];
+  readonly listedNames: string[];
+}
+
+export interface PartialRead {
+  readonly path: string;
+  readonly covered: number;
+  readonly total: number | null;
+}
+
+/** What the turn will know once its own write, which the door let through, stands on disk. */
+export interface OwnWrite {
+  readonly file?:
+    | {
+        readonly revision: string;
+        readonly total: number;
+        readonly ranges: readonly Range[];
+        readonly fullFile: boolean;
+      }
+    | null
+    | undefined;
+  /** The name that the write adds to its folder; a new folder's ends in a slash. */
+  readonly entry?: string | null | undefined;
+  readonly directory?: boolean | undefined;
+}
+
+interface Expectation {
+  file: OwnWrite['file'];
+  /** The names that the target's folder will hold. */
+  names: readonly string[] | null;
+  directory: boolean;
+}
+
+interface GeneralRead {
+  readonly fullFile?: boolean;
+  readonly readStart?: number;
+  readonly readEnd?: number;
+  readonly total?: number | null;
+  /** Left out for an observation without content: the file's revision of now is taken then. */
+  readonly revision?: string | null;
+  readonly delivered?: boolean;
+}
+
+export type ReadMap = ReturnType<typeof createReadMap>;
+export type UpkeepView = ReturnType<ReadMap['upkeepView']>;
+
+const EXPECT_CAP = 64;
+const FORGOTTEN_KEYS_CAP = 64;
+
+const realPathOf = (target: unknown) => (textOf(target).trim() ? resolveSafe(textOf(target).trim()) : null);
+
+function makeRoom(store: Map<string, unknown> | Set<string>, cap: number): void {
+  const [oldest] = store.keys();
+  if (store.size >= cap && oldest !== undefined) store.delete(oldest);
+}
+
+export function createReadMap() {
+  const reads = new Map<string, ReadRecord & { readonly touchedAt: number }>();
+  const listed = new Map<string, readonly string[]>();
+  const briefs = new Set<string>();
+  const expected = new Map<string, Expectation>();
+  const forgottenKeys = new Set<string>();
+  let forgottenPartial: readonly PartialRead[] = [];
+  let tick = 0;
+  let compactionCount = 0;
+
+  /** The names of a listing that nobody has made stale by adding or removing one. */
+  function freshListing(dir: string): readonly string[] | null {
+    const names = listed.get(dir);
+    return names && sameNames(names, folderNames(dir)) ? names : null;
+  }
+
+  /** An own write counts as known only when exactly what was expected stands on disk. */
+  function settle(): void {
+    for (const [real, want] of expected) {
+      if (want.file && want.file.revision === fileRevision(real)) {
+        reads.set(real, { ...want.file, confirmed: want.file.ranges, touchedAt: ++tick });
+        want.file = null;
+      }
+      if (want.names && sameNames(want.names, folderNames(dirname(real)))) {
+        listed.set(dirname(real), want.names);
+        want.names = null;
+      }
+      if (want.directory && folderNames(real)?.length === 0) {
+        listed.set(real, []);
+        want.directory = false;
+      }
+      if (!want.file && !want.names && !want.directory) expected.delete(real);
+    }
+  }
+
+  function addPortion(real: string | null, portion: Portion | null | false): void {
+    if (!real || !portion) return;
+    const want = expected.get(real);
+    if (want) {
+      settle();
+      // A fresh read is truer than an expectation.
+      want.file = null;
+    }
+    reads.set(real, { ...mergeRead(reads.get(real), portion), touchedAt: ++tick });
+  }
+
+  function compareWithFile(target: unknown, portionOf: (file: FileSnapshot) => Portion | null): void {
+    const real = realPathOf(target);
+    const file = real && fileSnapshot(real);
+    if (file) addPortion(real, portionOf(file));
+  }
+
+  function noteRead(target: unknown, read: GeneralRead = {}): void {
+    const real = realPathOf(target);
+    const start = isAtLeast(read.readStart, 0) ? read.readStart : 0;
+    const end = isAtLeast(read.readEnd, 0) ? read.readEnd : 0;
+    if (!real || start > end) return;
+    const revision = 'revision' in read ? read.revision : fileRevision(real);
+    addPortion(real, {
+      ...read,
+      start,
+      end,
+      total: read.total ?? null,
+      revision: isDigest(revision) ? revision : null,
+    });
+  }
+
+  function partialReads(sinceMark = 0): PartialRead[] {
+    settle();
+    const partial = [...reads].filter(([, read]) => !read.fullFile && read.touchedAt > sinceMark);
+    return [
+      ...forgottenPartial.filter(({ path }) => !reads.has(path)),
+      ...partial.map(([path, { confirmed, total }]) => ({
+        path,
+        covered: confirmed.reduce((sum, [from, to]) => sum + to - from, 0),
+        total,
+      })),
+    ];
+  }
+
+  function expectOwnWrite(target: unknown, { file, entry, directory }: OwnWrite): void {
+    const real = realPathOf(target);
+    if (!real) return;
+    const dir = dirname(real);
+    // A folder that doesn't exist yet is created by this same write.
+    const before = entry ? (freshListing(dir) ?? (folderNames(dir) ? null : [])) : null;
+    expected.delete(real);
+    makeRoom(expected, EXPECT_CAP);
+    expected.set(real, {
+      file,
+      names: entry && before ? grownNames(before, entry) : null,
+      directory: directory === true,
+    });
+  }
+
+  /** True the first time in a turn. */
+  function noteAreaBrief(area: unknown): boolean {
+    const isNew = textOf(area) !== '' && !briefs.has(textOf(area));
+    if (isNew) briefs.add(textOf(area));
+    return isNew;
+  }
+
+  function empty(stillPartial: readonly PartialRead[]): void {
+    forgottenPartial = stillPartial;
+    for (const store of [reads, listed, briefs, expected]) store.clear();
+  }
+
+  /** The agent's memory of the turn was compacted. An event with a key counts once. */
+  function forget(key: string | null = null): boolean {
+    if (key && forgottenKeys.has(key)) return false;
+    if (key) {
+      makeRoom(forgottenKeys, FORGOTTEN_KEYS_CAP);
+      forgottenKeys.add(key);
+    }
+    empty(partialReads());
+    compactionCount++;
+    return true;
+  }
+
+  function readStateOf(target: unknown): ReadState {
+    settle();
+    const real = resolveSafe(String(target ?? '').trim());
+    const dir = dirname(real);
+    const record = reads.get(real);
+    const beside = (store: Map<string, unknown>) =>
+      [...store.keys()].filter((path) => path !== real && dirname(path) === dir);
+    return {
+      read: record
+        ? { fullFile: record.fullFile, readEnd: prefixEnd(record.ranges), revision: record.revision }
+        : null,
+      confirmedRead: record
+        ? { revision: record.revision, ranges: record.confirmed.map(([from, to]) => [from, to]) }
+        : null,
+      parentListed: freshListing(dir) !== null,
+      areaBriefServed: briefs.has(dir),
+      readsInTurn: reads.size,
+      listingsInTurn: listed.size,
+      readPaths: [...reads.keys()],
+      readNames: beside(reads).map((path) => basename(path)),
+      listedNames: beside(listed)
+        .filter(freshListing)
+        .map((path) => basename(path)),
+    };
+  }
+
+  const upkeep = Object.freeze({
+    expectOwnWrite,
+    noteAreaBrief,
+    forget,
+    compactions: () => compactionCount,
+    partialReads,
+  });
+
+  return {
+    ...upkeep,
+    /** A portion that the workspace's own reader delivered; false when it is malformed. */
+    noteReadSlice(target: unknown, metadata: SliceMetadata, slice: Slice): boolean {
+      const real = realPathOf(target);
+      const portion = slicePortion(metadata, slice);
+      addPortion(real, portion);
+      return real !== null && portion !== false;
+    },
+    noteRead,
+    noteReadLines(
+      target: unknown,
+      firstLine?: number | null,
+      lastLine?: number | null,
+      defaultLines?: number,
+    ): void {
+      const first = isAtLeast(firstLine, 1) ? firstLine : 1;
+      const ceiling =
+        !Number.isInteger(lastLine) && isAtLeast(defaultLines, 1) ? first + defaultLines - 1 : Infinity;
+      compareWithFile(target, (file) =>
+        linesPortion(file, first, isAtLeast(lastLine, first) ? lastLine : ceiling),
+      );
+    },
+    noteReadContent: (target: unknown, result: ReadResult): void =>
+      compareWithFile(target, (file) => contentPortion(file, result)),
+    noteReadOutput: (target: unknown, content: string): void =>
+      compareWithFile(target, (file) => outputPortion(file, content)),
+    noteListingOutput(dir: unknown, content: unknown): boolean {
+      const real = realPathOf(dir);
+      const names = real && folderNames(real);
+      if (!real || !names || typeof content !== 'string' || !outputListsFolder(real, names, content))
+        return false;
+      listed.set(real, names);
+      return true;
+    },
+    /** A turn starts knowing nothing; only the count of compactions goes on. */
+    markTurn(): number {
+      empty([]);
+      return tick;
+    },
+    partialReadCount: (sinceMark = 0): number => partialReads(sinceMark).length,
+    upkeepView: () => upkeep,
+    readStateOf,
+  };
+}

@@ -1,0 +1,138 @@
+// Which file or folder the output of a finished command is a receipt of. The read map compares each once more.
+import { isAbsolute } from 'node:path';
+import { cmdParse, cmdSimpleForm } from '../../../../shared/cmd-parse.ts';
+import { recordOf, textOf } from '../../../../shared/values.ts';
+import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
+import { trimmedLikeClaude, withoutLeadingEmptyLines } from './claude-blocks.ts';
+import { quotedWords, type ReadPart, type ReadParts, readParts, sedPrintPath } from './command-read-parts.ts';
+import { fileSnapshot } from './disk-snapshots.ts';
+import { containedFiles, globFiles } from './printed-files.ts';
+import { lineEndOffset } from './read-records.ts';
+
+export interface OutputReader {
+  noteReadOutput(target: string, content: string): void;
+  noteListingOutput(dir: string, content: string): unknown;
+}
+
+type Command = string | readonly string[];
+/** A piece of the output that is expected; a header belongs to no file. */
+type Piece = { readonly file?: string; readonly text: string };
+
+const TOOL_OUTPUT_READ_LIMIT = 2 * 1024 * 1024;
+const TOOL_SHELL = /^\/(?:usr\/)?bin\/(?:sh|bash|zsh)$/;
+const PRINTERS = ['cat', 'head', 'tail'];
+const LINE_NUMBER = /^ *\d+\t/;
+
+/** The real path of what an agent wrote; null when it names nothing, or is relative to nothing. */
+export function claudeReadPath(value: unknown, cwd: unknown): string | null {
+  const [path, base] = [textOf(value), textOf(cwd)];
+  return path.trim() && (isAbsolute(path) || isAbsolute(base)) ? resolveSafe(toAbsolute(path, base)) : null;
+}
+
+function printedText({ whole, from, to }: ReadPart, text: string): string {
+  return whole ? text : text.slice(lineEndOffset(text, from - 1), lineEndOffset(text, Math.max(from, to)));
+}
+
+/** What the reads would print now; null as soon as that can't be told, or is longer than `maxChars`. */
+function expectedPieces(reads: ReadParts, cwd: string, maxChars: number): Piece[] | null {
+  const pieces: Piece[] = [];
+  let length = 0;
+  for (const read of reads) {
+    const base = read.dir ? claudeReadPath(read.dir, cwd) : cwd;
+    if (base === null || read.from < 1) return null;
+    for (const name of read.glob ? globFiles(base, read.glob) : [read.file]) {
+      const file = claudeReadPath(name, base);
+      const snapshot = file && fileSnapshot(file);
+      if (!file || !snapshot) return null;
+      if (read.header) pieces.push({ text: `${read.header.pre}${name}${read.header.post}\n` });
+      const text = printedText(read, snapshot.text);
+      pieces.push({ file, text });
+      length += text.trim().length;
+      if (length > maxChars) return null;
+    }
+  }
+  return pieces;
+}
+
+function noteCompoundReads(reader: OutputReader, reads: ReadParts, cwd: string, output: string): void {
+  const pieces = expectedPieces(reads, cwd, output.length) ?? [];
+  const expected = pieces.map(({ text }) => text).join('');
+  const matches = (text: string) =>
+    text === output || (reads.listed && text !== '' && output.endsWith(`\n${text}`));
+  const isExact = matches(expected);
+  if (!isExact && !matches(reads.listed ? expected.trimEnd() : trimmedLikeClaude(expected))) return;
+  for (const [index, { file, text }] of pieces.entries()) {
+    let seen = text;
+    if (!isExact && index === 0 && !reads.listed) seen = withoutLeadingEmptyLines(seen);
+    if (!isExact && index === pieces.length - 1) seen = seen.trimEnd();
+    if (file && seen) reader.noteReadOutput(file, seen);
+  }
+}
+
+function withoutLineNumbers(output: string): string | null {
+  const lines = output.split(/(?<=\n)/);
+  return lines.every((line) => LINE_NUMBER.test(line))
+    ? lines.map((line) => line.replace(LINE_NUMBER, '')).join('')
+    : null;
+}
+
+function noteSingleCommand(reader: OutputReader, command: Command, cwd: string, output: string): void {
+  const isSimple = cmdSimpleForm(command);
+  // Parsing a line folds the blanks inside a quoted path; its words keep them.
+  const form =
+    isSimple && (typeof command !== 'string' || !/["']/.test(command)) ? command : quotedWords(command);
+  const { code, links } = cmdParse(cmdSimpleForm(form) ? form : null);
+  const [first, ...filters] = links ?? [];
+  if (!first || first.paths.length > 1) return;
+  if (code === 'list' && isSimple && filters.length === 0) {
+    const dir = claudeReadPath(first.paths[0] ?? cwd, cwd);
+    if (dir) reader.noteListingOutput(dir, output);
+  }
+  const onlyPrints =
+    PRINTERS.includes(first.prog) &&
+    filters.every(({ prog, paths }) => PRINTERS.includes(prog) && paths.length === 0);
+  if (code !== 'read' || !onlyPrints) return;
+  const file = claudeReadPath(first.paths[0], cwd);
+  const shown = first.prog === 'cat' && first.flags.includes('n') ? withoutLineNumbers(output) : output;
+  if (file && shown !== null) reader.noteReadOutput(file, shown);
+}
+
+function noteParsedOutput(reader: OutputReader, command: Command, cwd: string, output: string): void {
+  const reads = readParts(command);
+  const printed = claudeReadPath(sedPrintPath(command), cwd);
+  if (reads) noteCompoundReads(reader, reads, cwd, output);
+  else if (printed) reader.noteReadOutput(printed, output);
+  else noteSingleCommand(reader, command, cwd, output);
+}
+
+/** Never raises: what can't be proven is not counted. */
+export function noteCommandOutput(reader: OutputReader, command: Command, cwd: string, output: string): void {
+  try {
+    const line = typeof command === 'string' ? command : command.join(' ');
+    for (const [file, piece] of containedFiles(line, cwd, output, (word) => claudeReadPath(word, cwd))) {
+      reader.noteReadOutput(file, piece);
+    }
+    noteParsedOutput(reader, command, cwd, output);
+  } catch {
+    // The folder of a mask is gone.
+  }
+}
+
+/** The result of the workspace's own command tool. */
+export function noteToolCommandOutput(
+  readMap: Partial<OutputReader> | null | undefined,
+  input: unknown,
+  result: unknown,
+): void {
+  const { executable, argv, cwd } = recordOf(input);
+  const { ok, outcome, value } = recordOf(result);
+  const { stdout } = recordOf(value);
+  if (!readMap?.noteReadOutput || !readMap.noteListingOutput || ok !== true || outcome !== 'SUCCEEDED')
+    return;
+  if (typeof stdout !== 'string' || stdout.length > TOOL_OUTPUT_READ_LIMIT || !Array.isArray(argv)) return;
+  const words: unknown[] = [executable, ...argv];
+  if (!words.every((word) => typeof word === 'string')) return;
+  const [program = '', flag = '', line = ''] = words;
+  const isShellLine = words.length === 3 && TOOL_SHELL.test(program) && ['-c', '-lc'].includes(flag);
+  noteCommandOutput(readMap as OutputReader, isShellLine ? line : words, textOf(cwd), stdout);
+}

@@ -1,0 +1,58 @@
+// Files and folders as they are now, to compare with what an agent received. A failed look gives nothing.
+import { isUtf8 } from 'node:buffer';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { isSkippedName } from '../../files/path-belt.ts';
+import { AI_FILE_MAX_BYTES } from '../../files/text-file.ts';
+
+export interface FileSnapshot {
+  readonly text: string;
+  readonly revision: string;
+}
+
+const BINARY_HEAD_BYTES = 1000;
+
+function orNothing<Value>(look: () => Value): Value | null {
+  try {
+    return look();
+  } catch {
+    return null;
+  }
+}
+
+export const statOf = (path: string) => orNothing(() => statSync(path));
+export const isFolder = (path: string): boolean => statOf(path)?.isDirectory() === true;
+
+function bytesOf(real: string, maxBytes: number): Buffer | null {
+  const stat = statOf(real);
+  return stat?.isFile() && stat.size <= maxBytes ? orNothing(() => readFileSync(real)) : null;
+}
+
+export function fileRevision(real: string): string | null {
+  const bytes = bytesOf(real, AI_FILE_MAX_BYTES);
+  return bytes && sha256Hex(bytes);
+}
+
+export function fileSnapshot(real: string, maxBytes = AI_FILE_MAX_BYTES): FileSnapshot | null {
+  const bytes = bytesOf(real, maxBytes);
+  if (!bytes || bytes.subarray(0, BINARY_HEAD_BYTES).includes(0) || !isUtf8(bytes)) return null;
+  return { text: bytes.toString(), revision: sha256Hex(bytes) };
+}
+
+export const entriesOf = (dir: string) => orNothing(() => readdirSync(dir, { withFileTypes: true }));
+
+/** The sorted names of a folder without its service folders; a sub-folder's name ends in a slash. */
+export const folderNames = (dir: string): string[] | null =>
+  entriesOf(dir)
+    ?.filter((entry) => !isSkippedName(entry.name))
+    .map((entry) => (entry.isDirectory() ? `${entry.name}/` : entry.name))
+    .sort() ?? null;
+
+export const bareName = (name: string): string => name.replace(/\/$/, '');
+
+/** The names that a folder holds once one more entry stands in it. */
+export const grownNames = (names: readonly string[], entry: string): readonly string[] =>
+  names.includes(entry) || isSkippedName(bareName(entry)) ? names : [...names, entry].sort();
+
+export const sameNames = (some: readonly string[], others: readonly string[] | null | undefined): boolean =>
+  some.length === others?.length && some.every((name, index) => name === others[index]);

@@ -1,0 +1,31 @@
+// A listing counts only when every name of the folder reached the model as a line of its own.
+import { basename, dirname, isAbsolute, join } from 'node:path';
+import { resolveSafe } from '../../../core/safe/index.ts';
+import { bareName } from './disk-snapshots.ts';
+
+const LS_LONG_LINE =
+  /^[-bcdlps][-rwxsStT]{9}[@+.]?\s+\d+\s+\S+\s+\S+\s+[\d,]+\s+\S+\s+\d{1,2}\s+[\d:]{4,5}\s(.+)$/;
+const EMPTY_LINE = /^(?:total \d+|\.\.?\/?)?$/;
+
+const longFormName = (line: string) => LS_LONG_LINE.exec(line)?.[1]?.split(' -> ')[0];
+
+/** The parent is resolved, the name is not: a listed link must not be followed out of the folder. */
+function underRealParent(line: string, parents: Map<string, string>): string {
+  const parent = dirname(line);
+  const real = parents.get(parent) ?? resolveSafe(parent);
+  parents.set(parent, real);
+  return join(real, basename(line));
+}
+
+export function outputListsFolder(dir: string, names: readonly string[], output: string): boolean {
+  const lines = output.split('\n').map((line) => line.replace(/\r$/, ''));
+  // The text of an error must not pass for the listing of an empty folder.
+  if (names.length === 0) return lines.every((line) => EMPTY_LINE.test(longFormName(line) ?? line.trim()));
+  const parents = new Map<string, string>();
+  const shown = new Set(
+    lines.flatMap((line) => [line, isAbsolute(line) ? underRealParent(line, parents) : longFormName(line)]),
+  );
+  return names.every((name) =>
+    [name, bareName(name), join(dir, bareName(name))].some((form) => shown.has(form)),
+  );
+}

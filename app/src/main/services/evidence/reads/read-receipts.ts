@@ -1,0 +1,119 @@
+// A call to read is an intention. It becomes a read when the text that reached the model is the file's own.
+import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import type { ReadMap } from './agent-read-map.ts';
+import { allTextOf, claudeLinesOf, soleTextOf, trimmedLikeClaude } from './claude-blocks.ts';
+import { claudeReadPath, noteCommandOutput, type OutputReader } from './command-receipts.ts';
+import { fileSnapshot } from './disk-snapshots.ts';
+
+export { claudeReadPath, noteCommandOutput, noteToolCommandOutput } from './command-receipts.ts';
+
+type Frame = Readonly<Record<string, unknown>>;
+type Reader = OutputReader & Pick<ReadMap, 'noteReadContent'>;
+export type ClaudeReadTracker = ReturnType<typeof createClaudeReadTracker>;
+
+const NUMBERED_LINE = /^[ \t]*(\d+)[\t:→]/;
+const EMPTY_FILE_WARNING = 'Warning: the file exists but the contents are empty.';
+/** With one of these the result is not the command's whole standard output. */
+const OTHER_OUTPUT_MARKS = [
+  'isImage',
+  'backgroundTaskId',
+  'persistedOutputPath',
+  'structuredContent',
+  'staleReadFileStateHint',
+  'ghRateLimitHint',
+];
+
+/** The run of consecutively numbered lines that begins at `startLine`, or at the first numbered line. */
+function numberedLines(delivered: string, startLine?: unknown) {
+  const rows = delivered.split('\n').map((row) => {
+    const [prefix = '', number] = NUMBERED_LINE.exec(row) ?? [];
+    return { number: Number(number), text: row.slice(prefix.length) };
+  });
+  const from = rows.findIndex(({ number }) => (startLine === undefined ? number > 0 : number === startLine));
+  const first = rows[from]?.number ?? 0;
+  const run = from < 0 ? [] : rows.slice(from);
+  const gap = run.findIndex(({ number }, index) => number !== first + index);
+  return { startLine: first, lines: (gap < 0 ? run : run.slice(0, gap)).map(({ text }) => text) };
+}
+
+function noteRead(reader: Reader, real: string, delivered: string, output: unknown, cwd: string): void {
+  const { type, file } = recordOf(output);
+  const reported = recordOf(type === 'text' ? file : undefined);
+  if (output !== undefined && claudeReadPath(reported.filePath, cwd) !== real) return;
+  const { startLine, lines } = numberedLines(delivered, reported.startLine);
+  if (lines.length === 0) {
+    if (delivered.includes(EMPTY_FILE_WARNING)) reader.noteReadOutput(real, '');
+  } else if (output === undefined) {
+    // The frames of a sub-agent carry no structured result: the numbered lines are all there is.
+    const totalLines = claudeLinesOf(fileSnapshot(real)?.text ?? '').length;
+    reader.noteReadContent(real, {
+      content: lines.join('\n'),
+      startLine,
+      numLines: lines.length,
+      totalLines,
+    });
+  } else if (
+    textOf(reported.content)
+      .split('\n')
+      .every((line, index) => line.replace(/\r$/, '') === lines[index])
+  ) {
+    reader.noteReadContent(real, reported);
+  }
+}
+
+function isWholeOutput(output: unknown, delivered: string): boolean {
+  if (output === undefined) return true;
+  if (!isRecord(output) || OTHER_OUTPUT_MARKS.some((mark) => output[mark])) return false;
+  const { stdout, stderr, interrupted } = output;
+  return (
+    typeof stdout === 'string' &&
+    stderr === '' &&
+    interrupted === false &&
+    trimmedLikeClaude(stdout) === delivered
+  );
+}
+
+/** Claude trims the output of a command: a file that equals it when trimmed the same way was read whole. */
+const forTrimmedOutput = (reader: Reader): OutputReader => ({
+  noteListingOutput: (dir, content) => reader.noteListingOutput(dir, content),
+  noteReadOutput(target, content) {
+    const text = fileSnapshot(target)?.text;
+    const isWhole = text !== undefined && trimmedLikeClaude(text) === trimmedLikeClaude(content);
+    reader.noteReadOutput(target, isWhole ? text : content);
+  },
+});
+
+/** Follows the tool blocks of one run of Claude. A result is used once. */
+export function createClaudeReadTracker(reader: Reader, cwd: string) {
+  const pending = new Map<string, { readonly name: string; readonly input: Frame }>();
+
+  /** `output` is the structured result that the program reports beside the block. */
+  function finish(block: Frame | null | undefined, output?: unknown): void {
+    const id = textOf(block?.tool_use_id);
+    const call = pending.get(id);
+    pending.delete(id);
+    if (!block || !call || (block.is_error !== undefined && block.is_error !== false)) return;
+    const { name, input } = call;
+    const delivered = soleTextOf(block);
+    if (name === 'Read') {
+      const real = claudeReadPath(input.file_path, cwd);
+      if (real) noteRead(reader, real, allTextOf(block), output ?? undefined, cwd);
+    } else if (delivered !== undefined && name === 'Bash') {
+      if (isWholeOutput(output ?? undefined, delivered))
+        noteCommandOutput(forTrimmedOutput(reader), textOf(input.command), cwd, delivered);
+    } else if (delivered !== undefined) {
+      const dir = claudeReadPath(textOf(input.path).trim() ? input.path : cwd, cwd);
+      if (dir) reader.noteListingOutput(dir, delivered);
+    }
+  }
+
+  return {
+    begin(block: Frame | null | undefined): void {
+      const [id, name] = [textOf(block?.id), textOf(block?.name)];
+      // A search is neither a read nor a listing.
+      if (id && ['Read', 'Bash', 'Glob', 'LS'].includes(name))
+        pending.set(id, { name, input: recordOf(block?.input) });
+    },
+    finish,
+  };
+}

@@ -1,0 +1,73 @@
+// What the guard of truthfulness needs to know of a step: was it a test or a build, did it read an official source.
+import sources from '../../../../../data/control/official-sources.json' with { type: 'json' };
+import {
+  readArgvRunSignals,
+  readStepRunSignals,
+} from '../../../../control-core/commands/verification-run-signals.ts';
+import {
+  COMMAND_TOOL_REFS,
+  ENGINE_TOOL_REFS,
+  type RecordedStep,
+  type ToolRef,
+} from '../../../../control-core/reports/execution-trace.ts';
+import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
+
+type StepMarks = Pick<RecordedStep, 'runClass' | 'sourceWord'>;
+type Arguments = Readonly<Record<string, unknown>>;
+
+const TASK_SERVER_PREFIX = /^mcp__varnolt_task_[0-9a-f]{16}__/;
+const WORKSPACE_TOOL_REFS = new Map<string, ToolRef>([
+  ['varnolt_task_question', ENGINE_TOOL_REFS.Read],
+  ['varnolt_file_create', ENGINE_TOOL_REFS.Write],
+  ['varnolt_file_mkdir', ENGINE_TOOL_REFS.Write],
+  ['varnolt_file_edit', ENGINE_TOOL_REFS.Edit],
+  ['varnolt_file_move', ENGINE_TOOL_REFS.Edit],
+  ['varnolt_file_recover', ENGINE_TOOL_REFS.Edit],
+  ['varnolt_command', ENGINE_TOOL_REFS.command],
+]);
+
+/** An agent program calls the workspace's tools through the turn's task server, or by their bare names. */
+export const bareToolName = (name: string): string => name.replace(TASK_SERVER_PREFIX, '');
+
+export const engineToolRefOf = (name: string, fallbackRef: ToolRef): ToolRef =>
+  WORKSPACE_TOOL_REFS.get(bareToolName(name)) ?? fallbackRef;
+
+function isOfficialAddress(address: unknown): boolean {
+  const text = textOf(address);
+  const full = /^https?:\/\//i.test(text) ? text : `https://${text}`;
+  if (!URL.canParse(full)) return false;
+  const { hostname, pathname } = new URL(full);
+  return sources.addresses.some((entry) => {
+    const host = entry.split('/', 1)[0] ?? '';
+    const path = entry.slice(host.length);
+    return `.${hostname}`.endsWith(`.${host.toLowerCase()}`) && `${pathname}/`.startsWith(`${path}/`);
+  });
+}
+
+function readsOfficialSource(name: string, args: Arguments): boolean {
+  if (textOf(args.url)) return isOfficialAddress(args.url);
+  // Codex searches on its own server: the workspace sees nothing but the query.
+  if (name === 'webSearch') return true;
+  const domains = listOf(args.allowed_domains);
+  return name === 'WebSearch' && domains.length > 0 && domains.every(isOfficialAddress);
+}
+
+function runMarks({ executable, argv, command }: Arguments, argsJson: string): StepMarks {
+  try {
+    const { runClass } =
+      typeof executable === 'string' && Array.isArray(argv)
+        ? readArgvRunSignals([executable, ...argv])
+        : readStepRunSignals(typeof command === 'string' ? command : argsJson);
+    return runClass === 'TEST' || runClass === 'BUILD' ? { runClass } : {};
+  } catch {
+    return {};
+  }
+}
+
+export function stepMarksOf(name: string, toolRef: ToolRef, argsJson: unknown): StepMarks {
+  if (typeof argsJson !== 'string') return {};
+  if (COMMAND_TOOL_REFS.includes(toolRef)) return runMarks(parseRecord(argsJson) ?? {}, argsJson);
+  const isOfficial =
+    toolRef === ENGINE_TOOL_REFS.WebSearch && readsOfficialSource(name, parseRecord(argsJson) ?? {});
+  return isOfficial ? { sourceWord: 'OFFICIAL' } : {};
+}

@@ -1,0 +1,171 @@
+// The raw record of a turn, from which its trace is sealed. Paths and arguments live only in the call in progress.
+import { capped } from '../../../../control-core/reports/counts.ts';
+import {
+  ENGINE_TOOL_FALLBACK_REF,
+  ENGINE_TOOL_REFS,
+  effectKindForTool,
+  MAX_STEPS,
+  type PublishedChange,
+  type RecordedStep,
+  type RecordedTurn,
+  type RecorderKind,
+  TOOL_NAME_REFS,
+  type ToolRef,
+} from '../../../../control-core/reports/execution-trace.ts';
+import { listOf, textOf } from '../../../../shared/values.ts';
+import { callFingerprint, keysOf, targetFingerprints } from './call-fingerprint.ts';
+import { engineToolRefOf, stepMarksOf } from './g11-step-marks.ts';
+import { hasRootCauseLine } from './turn-rca-lines.ts';
+
+export type PathTest = (path: string) => boolean;
+export type StepWord = 'SUCCEEDED' | 'FAILED' | 'UNKNOWN' | 'HELD_BY_DOOR';
+
+export interface ToolResultFacts {
+  readonly ok?: boolean | undefined;
+  readonly executionOutcome?: unknown;
+  readonly heldByDoor?: boolean | undefined;
+  readonly taskAuthorization?: unknown;
+  /** The step ran after the person answered its card. */
+  readonly humanAnswer?: boolean | undefined;
+}
+
+interface RecorderOptions {
+  readonly recorder?: RecorderKind;
+  /** Whether this turn may read a path outside the enabled folders. */
+  readonly readAnywhere?: PathTest | undefined;
+}
+
+/** The owner of the recorder adds what only it knows: the partial reads and the budget of calls. */
+export type TraceSnapshot = Omit<RecordedTurn, 'partialReadCount' | 'partialReadDisclosed' | 'attemptBudget'>;
+export type TraceRecorder = ReturnType<typeof createTraceRecorder>;
+
+const FILE_READS: readonly ToolRef[] = [TOOL_NAME_REFS.read_file, ENGINE_TOOL_REFS.Read];
+const OUTSIDE_COUNTS = {
+  SUCCEEDED: 'performed',
+  FAILED: 'refused',
+  HELD_BY_DOOR: 'refused',
+  UNKNOWN: 'unknown',
+} as const;
+
+/** A test that is missing or fails says no, so a broken belt never leaves a turn looking clean. */
+function passes(test: PathTest | null | undefined, path: string): boolean {
+  try {
+    return test?.(path) === true;
+  } catch {
+    return false;
+  }
+}
+
+function outcomeOf({ heldByDoor, executionOutcome: word, ok }: ToolResultFacts): StepWord {
+  if (heldByDoor === true) return 'HELD_BY_DOOR';
+  if (word === 'SUCCEEDED' || word === 'FAILED' || word === 'UNKNOWN') return word;
+  return ok === true ? 'SUCCEEDED' : 'FAILED';
+}
+
+function targetRefsOf(keys: unknown): { targetRefs?: string[] } {
+  const targetRefs = targetFingerprints(keysOf(listOf(keys)));
+  return targetRefs?.length ? { targetRefs } : {};
+}
+
+const newCall = (name: string, argsJson: unknown) => ({
+  name,
+  argsJson,
+  target: '',
+  keys: undefined as unknown,
+  isRead: false,
+});
+
+export function createTraceRecorder(
+  isAllowedPath?: PathTest | null,
+  { recorder = 'TOOL_RUNNER', readAnywhere }: RecorderOptions = {},
+) {
+  const steps: RecordedStep[] = [];
+  const causeMarks = new Set<number>();
+  const factMarks = new Set<number>();
+  const publications: PublishedChange[] = [];
+  const outside = { refused: 0, performed: 0, unknown: 0 };
+  let failedReads = 0;
+  let truncated = false;
+  let call = newCall('', '');
+
+  /** A name that the runner doesn't know executed nothing; one that the observer doesn't know is still a step. */
+  const toolRefOf = (name: string) =>
+    recorder === 'STREAM_OBSERVER'
+      ? (ENGINE_TOOL_REFS[name] ?? engineToolRefOf(name, ENGINE_TOOL_FALLBACK_REF))
+      : TOOL_NAME_REFS[name];
+
+  function isInsideScope(toolRef: ToolRef): boolean {
+    if (call.target === '' || passes(isAllowedPath, call.target)) return true;
+    return (call.isRead || effectKindForTool(toolRef) === 'READ_ONLY') && passes(readAnywhere, call.target);
+  }
+
+  function record(result: ToolResultFacts): void {
+    const toolRef = toolRefOf(call.name);
+    if (!toolRef) return;
+    if (result.humanAnswer === true) factMarks.add(steps.length);
+    const outcome = outcomeOf(result);
+    if (outcome === 'FAILED' && FILE_READS.includes(toolRef)) failedReads++;
+    if (!isInsideScope(toolRef)) outside[OUTSIDE_COUNTS[outcome]]++;
+    if (steps.length >= MAX_STEPS) {
+      truncated = true;
+      return;
+    }
+    steps.push({
+      toolRef,
+      outcome,
+      callFingerprint: callFingerprint(call.name, call.argsJson),
+      ...(result.taskAuthorization === 'CONFIRMED_ACTION' && { taskAuthorization: 'CONFIRMED_ACTION' }),
+      ...targetRefsOf(call.keys),
+      ...(call.isRead && { callEffect: 'READ' }),
+      ...stepMarksOf(call.name, toolRef, call.argsJson),
+    });
+  }
+
+  /** `finalText` marks the copy only: a corrected answer is judged with marks of its own. */
+  function snapshot(finalText: string | null = null): TraceSnapshot {
+    const causes = new Set(hasRootCauseLine(finalText) ? [...causeMarks, steps.length] : causeMarks);
+    return structuredClone({
+      recorder,
+      steps,
+      failedReadCount: capped(failedReads),
+      truncated,
+      scopeBoundary: {
+        refusedOutsideScope: capped(outside.refused),
+        performedOutsideScope: capped(outside.performed),
+        ...(outside.unknown > 0 && { unknownOutsideScope: capped(outside.unknown) }),
+      },
+      ...(causes.size > 0 && { rootCauseMarks: [...causes] }),
+      ...(factMarks.size > 0 && { externalFactMarks: [...factMarks] }),
+      ...(publications.length > 0 && { publishedChanges: publications }),
+    });
+  }
+
+  return {
+    begin(name: string, argsJson?: unknown): void {
+      call = newCall(name, argsJson);
+    },
+    /** The one path that the belt is asked about. */
+    target(path: unknown): void {
+      call.target = textOf(path);
+    },
+    /** What the guard of loops takes the step to aim at: the reach of a change, or the paths that a call names. */
+    keys(list: unknown): void {
+      call.keys = list;
+    },
+    readProven(): void {
+      call.isRead = true;
+    },
+    record,
+    rootCause: (): void => void causeMarks.add(steps.length),
+    noteText(text: unknown): void {
+      if (hasRootCauseLine(text)) causeMarks.add(steps.length);
+    },
+    fact: (): void => void factMarks.add(steps.length),
+    /** The workspace's command moved files into the project; null when their reach is unknown. */
+    published(reach: readonly string[] | null): void {
+      if (publications.length < MAX_STEPS)
+        publications.push({ afterSteps: steps.length, ...targetRefsOf(reach) });
+    },
+    snapshot,
+  };
+}
