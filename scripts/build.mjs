@@ -83,7 +83,11 @@ export async function build() {
   await Promise.all([
     bundle({
       ...common,
-      entryPoints: { main: 'app/src/main/main.ts', 'publish-update': 'app/src/cli/publish-update.ts' },
+      entryPoints: {
+        main: 'app/src/main/main.ts',
+        'publish-update': 'app/src/cli/publish-update.ts',
+        'command-worker': 'app/src/main/services/commands/worker/sandbox-command-worker.ts',
+      },
       outdir: 'dist',
       outExtension: { '.js': '.mjs' },
       platform: 'node',

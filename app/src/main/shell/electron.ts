@@ -11,6 +11,7 @@ import { devtoolsAddress } from './chromium/browser.ts';
 import { outsideAddress } from './outside-address.ts';
 import { programPlaces } from './program.ts';
 import type { Shell } from './types.ts';
+import { electronWorkers } from './workers.ts';
 
 interface FreeDialogs {
   showMessageBox(options: MessageBoxOptions): Promise<{ response: number }>;
@@ -48,6 +49,7 @@ export async function createElectronShell(options: ElectronOptions): Promise<She
     clipboard,
     powerSaveBlocker,
     powerMonitor,
+    utilityProcess: electronWorkers(electron, options.programFolder),
     safeStorage: electron.safeStorage,
     nativeImage: electron.nativeImage,
     preload: join(options.programFolder, 'bridge', 'preload.cjs'),

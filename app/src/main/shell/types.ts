@@ -7,6 +7,7 @@ import type {
   Window,
   WindowOptions,
 } from '../core/shell-types.ts';
+import type { Workers } from '../core/workers.ts';
 
 /** The running program: its events, its places and its end. */
 interface Application {
@@ -45,6 +46,7 @@ export interface Shell {
     setApplicationMenu(menu: never): void;
   };
   readonly dialog: Dialogs;
+  readonly utilityProcess: Workers;
   /** The bridge script for the main window. */
   readonly preload: string;
   readonly clipboard: { writeText(text: string): unknown };

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { userDataDir } from '../core/user-data.ts';
 import { confirmDangerous } from '../services/access/native-confirm.ts';
+import * as commandRunner from '../services/commands/sandbox-command-runner.ts';
 import { verifyAtStart } from '../services/control/control-file-seal.ts';
 import * as controlGuards from '../services/control/control-guards.ts';
 import * as providerEdits from '../services/edits/provider-edits.ts';
@@ -8,10 +9,11 @@ import * as permissions from '../services/permissions/permissions.ts';
 import { box } from '../services/settings/secret-box.ts';
 import type { Workspace } from './workspace.ts';
 
-export function wireControl({ registry }: Workspace) {
+export function wireControl({ registry, shell }: Workspace) {
   const getUserDataDir = () => userDataDir();
   permissions.register(registry, {});
   controlGuards.register(registry, { getUserDataDir, confirmDangerous });
+  commandRunner.configure(shell);
   providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups') });
   return { verifySeal: () => verifyAtStart({ getUserDataDir, secrets: box, confirm: confirmDangerous }) };
 }

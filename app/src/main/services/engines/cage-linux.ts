@@ -58,12 +58,17 @@ export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
     // Last, because the reopened folders' mount points are made inside the closed ones.
     ...[...frozen, ...closed].flatMap((folder) => ['--remount-ro', folder]),
     ...(cwd ? ['--chdir', cwd] : []),
-    // Else perl complains of a language that isn't installed, in the agent's name.
-    ...['--setenv', 'PERL_BADLANG', '0'],
-    '--',
-    ...(existsSync(PERL) ? [PERL, '-e', NO_ABSTRACT_SOCKETS] : []),
+    ...withoutAbstractSockets(),
   ];
 }
+
+/** Ends the arguments of a cage that shares the host's network; the program follows. */
+export const withoutAbstractSockets = (): string[] => [
+  // Else perl complains of a language that isn't installed, in the agent's name.
+  ...['--setenv', 'PERL_BADLANG', '0'],
+  '--',
+  ...(existsSync(PERL) ? [PERL, '-e', NO_ABSTRACT_SOCKETS] : []),
+];
 
 /**
  * Shows a folder as it is now, without its closed places. A cover over a closed file falls off when the file is

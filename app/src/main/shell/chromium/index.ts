@@ -8,6 +8,7 @@ import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
 import { trashItem } from '../linux/trash.ts';
 import { programPlaces } from '../program.ts';
 import { BrowserEnded, tellStartFailure } from '../start-failure.ts';
+import { nodeWorkers } from '../workers.ts';
 import { App } from './app.ts';
 import { BigLines } from './big-lines.ts';
 import { devtoolsAddress, startBrowser } from './browser.ts';
@@ -132,6 +133,7 @@ async function createChromiumShell(options: ChromiumOptions) {
     BrowserWindow,
     Menu,
     dialog,
+    utilityProcess: nodeWorkers(programFolder),
     preload: 'bridge',
     openExternal,
     clipboard: {

@@ -1,0 +1,41 @@
+import { recordOf } from '../../../shared/values.ts';
+import { copy, record } from '../../core/task-values.ts';
+import type { FileOperation } from '../edits/provider-edit-batch.ts';
+import { PENDING_MAX } from '../edits/provider-edits.ts';
+
+/** One thing that a command changed in its copy. */
+export interface CopyChange {
+  /** In the project. */
+  readonly path: string;
+  readonly operation: FileOperation;
+  /** Of an edit: the digest of the file as the command found it. */
+  readonly beforeRevision: string | null;
+  /** The whole new text; null for a folder. */
+  readonly content: string | null;
+  /** Of a new file or folder. */
+  readonly mode?: number;
+}
+
+/** A copy of the changes; nothing unless they can be published as one batch. */
+export function checkedManifest(given: unknown): CopyChange[] | undefined {
+  if (!Array.isArray(given) || given.length < 1 || given.length > PENDING_MAX) return undefined;
+  const changes: CopyChange[] = given.map((change) => copy(change));
+  const isSound =
+    changes.every(isSoundChange) && new Set(changes.map(({ path }) => path)).size === changes.length;
+  return isSound ? changes : undefined;
+}
+
+function isSoundChange(change: CopyChange): boolean {
+  record(change, [
+    'path',
+    'operation',
+    'beforeRevision',
+    'content',
+    ...('mode' in recordOf(change) ? ['mode'] : []),
+  ]);
+  const { operation, beforeRevision, content, mode } = change;
+  if (operation === 'edit_file') return mode === undefined;
+  const hasMode = Number.isInteger(mode) && Number(mode) >= 0 && Number(mode) <= 0o777;
+  if (operation === 'create_file') return beforeRevision === null && (hasMode || mode === undefined);
+  return operation === 'create_directory' && beforeRevision === null && content === null && hasMode;
+}

@@ -1,0 +1,168 @@
+import { EventEmitter } from 'node:events';
+import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { join } from 'node:path';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { processesWith } from '../../../../test/processes.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import {
+  type CommandPolicy,
+  createSandboxCommandRunner,
+  readPreparedCommandLease,
+  validateCommandEnvelope,
+} from './sandbox-command-runner.ts';
+import { useRealWorker } from './testing/real-worker.ts';
+
+beforeAll(useRealWorker);
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** A home with a key, a `bin` folder and a project with libraries; beside it a copy and its scratch folder. */
+function world() {
+  const root = tempFolder();
+  const at = (name: string) => join(root, name);
+  for (const folder of ['home/.ssh', 'home/bin', 'home/project/node_modules', 'copy', 'scratch'])
+    mkdirSync(at(folder), { recursive: true });
+  for (const file of ['home/.ssh/key', 'home/notes', 'home/project/a.md', 'home/project/node_modules/lib'])
+    writeFileSync(at(file), file);
+  vi.stubEnv('HOME', at('home'));
+  vi.stubEnv('VARNOLT_USER_DATA', at('home/data'));
+  const places = [at('copy'), at('scratch')];
+  const policy = {
+    readRoots: places,
+    writeRoots: places,
+    denyPaths: [at('home/project')],
+    scratchRoot: at('scratch'),
+    timeoutMs: 120_000,
+    maxOutputBytes: 1_000,
+  };
+  const stop = new AbortController();
+  const shell = (line: string) => ({ executable: '/bin/sh', argv: ['-c', line], cwd: at('copy') });
+  const prepare = (line: string, more: Partial<CommandPolicy> = {}) =>
+    createSandboxCommandRunner().prepare(shell(line), { ...policy, ...more }, stop.signal);
+  const run = async (line: string, more?: Partial<CommandPolicy>) => (await prepare(line, more)).dispatch();
+  const asTest = { run: { libraryRoots: [at('home/project/node_modules')], programDirs: [at('home/bin')] } };
+  return { at, policy, stop, shell, prepare, run, asTest };
+}
+
+test('a test reads its libraries and writes its copy; the project, the home and the keys do not exist', async () => {
+  const { at, run, asTest } = world();
+  const reads = ['.ssh/key', 'notes', 'project/a.md', 'project/node_modules/lib'].map((name) =>
+    at(`home/${name}`),
+  );
+  const line = `cat ${reads.join(' ')}; echo x > ${reads[3]}; echo x > /x; echo "$HOME" > made; exit 2`;
+  expect(await run(line, asTest)).toMatchObject({
+    outcome: 'FAILED',
+    value: { stdout: 'home/project/node_modules/lib', exitCode: 2 },
+  });
+  expect(readFileSync(at('copy/made'), 'utf8')).toBe(`${at('scratch')}\n`);
+  expect(readFileSync(reads[3] ?? '', 'utf8')).toBe('home/project/node_modules/lib');
+});
+
+test('a project that lies beside the programs stays closed too', async () => {
+  const { at, run } = world();
+  for (const folder of ['opt/bin', 'opt/app/node_modules']) mkdirSync(at(folder), { recursive: true });
+  for (const file of ['opt/app/a.md', 'opt/app/node_modules/lib']) writeFileSync(at(file), file);
+  const policy = {
+    denyPaths: [at('opt/app')],
+    run: { libraryRoots: [at('opt/app/node_modules')], programDirs: [at('opt/bin')] },
+  };
+  expect((await run(`cd ${at('opt/app')}; cat a.md node_modules/lib`, policy)).value?.stdout).toBe(
+    'opt/app/node_modules/lib',
+  );
+});
+
+test("the host's loopback is reached only with an open network", async () => {
+  const { run } = world();
+  const server = createServer((socket) => socket.end('hello')).listen(0, '127.0.0.1');
+  await new Promise((resolve) => server.once('listening', resolve));
+  const line = `bash -c 'cat < /dev/tcp/127.0.0.1/${(server.address() as { port: number }).port}'`;
+  const [closed, open] = await Promise.all([run(line), run(line, { network: 'OPEN' })]);
+  server.close();
+  expect([closed.outcome, open.value?.stdout]).toEqual(['FAILED', 'hello']);
+});
+
+test('endless output stops a command; a test keeps its last lines, masked', async () => {
+  const { run, asTest } = world();
+  expect(await run('yes')).toMatchObject({
+    outcome: 'INTERRUPTED',
+    value: { stdout: '' },
+    summary: { outputLimitReached: true, stopped: true },
+  });
+  const { outcome, value, summary } = await run(
+    `seq 100000 199999; echo sk-ant-api03-${'a1B2'.repeat(12)} >&2`,
+    asTest,
+  );
+  expect([outcome, summary.outputTail]).toEqual(['SUCCEEDED', true]);
+  expect(value?.stdout).toMatch(/^(1\d{5}\n){100,}199999\n$/);
+  expect(value?.stderr).not.toContain('a1B2a1B2');
+});
+
+test.each(['stop', 'end', 'time limit'])('no process is left after the %s of a command', async (ending) => {
+  const { at, stop, run } = world();
+  const mark = `${process.pid}.${Date.now()}`;
+  const line = `setsid sleep ${mark} & touch started; ${ending === 'end' ? '' : 'wait'}`;
+  const result = run(line, ending === 'time limit' ? { timeoutMs: 1 } : {});
+  if (ending === 'stop')
+    await vi.waitUntil(() => existsSync(at('copy/started')), 60_000).then(() => stop.abort());
+  expect((await result).outcome).toBe(ending === 'end' ? 'SUCCEEDED' : 'INTERRUPTED');
+  await vi.waitFor(() => expect(processesWith(mark)).toEqual([]), 60_000);
+});
+
+test('a lease runs only the job that was prepared, and only once', async () => {
+  const { at, policy, stop } = world();
+  symlinkSync('/bin/true', at('copy/tool'));
+  const lease = await createSandboxCommandRunner().prepare(
+    { executable: at('copy/tool'), argv: [], cwd: at('copy') },
+    policy,
+    stop.signal,
+  );
+  expect(() => readPreparedCommandLease({ ...lease })).toThrow('TASK_COMMAND_LEASE_UNKNOWN');
+  rmSync(at('copy/tool'));
+  symlinkSync('/bin/false', at('copy/tool'));
+  expect(lease.dispatch).toThrow('TASK_COMMAND_PATH_CHANGED');
+  expect(await lease.dispose()).toMatchObject({ outcome: 'INTERRUPTED', summary: { started: false } });
+  expect(lease.dispatch).toThrow('TASK_COMMAND_LEASE_EXPIRED');
+});
+
+test('the envelope refuses what would widen the cage', () => {
+  const { at, policy, shell } = world();
+  const cases: [object, object, string][] = [
+    [{ cwd: 'copy' }, {}, 'TASK_COMMAND_PATH'],
+    [{ cwd: `${at('copy')}*` }, {}, 'TASK_COMMAND_PATH'],
+    [{ executable: at('home/.ssh/key') }, {}, 'TASK_COMMAND_PATH'],
+    [{ argv: Array(129).fill('') }, {}, 'TASK_COMMAND_ARGUMENTS'],
+    [{ env: {} }, {}, 'TASK_CONTRACT_FIELDS'],
+    [{ cwd: at('home') }, {}, 'TASK_COMMAND_POLICY'],
+    [{}, { readRoots: [...policy.readRoots, at('home')] }, 'TASK_COMMAND_POLICY'],
+    [{}, { timeoutMs: 120_001 }, 'TASK_COMMAND_POLICY'],
+    [{}, { run: { libraryRoots: [at('')], programDirs: [] } }, 'TASK_COMMAND_POLICY'],
+  ];
+  for (const [command, more, code] of cases)
+    expect(() => validateCommandEnvelope({ ...shell(''), ...command }, { ...policy, ...more })).toThrow(code);
+});
+
+test.each<[string, (worker: EventEmitter) => void, string]>([
+  ['ignores the stop', () => {}, 'TASK_COMMAND_CLEANUP_UNCONFIRMED'],
+  [
+    'reports but lives on',
+    (worker) => worker.emit('message', { type: 'RESULT', result: { outcome: 'SUCCEEDED' } }),
+    'TASK_COMMAND_CLEANUP_UNCONFIRMED',
+  ],
+  ['exits without a word', (worker) => worker.emit('exit', 0), 'TASK_SANDBOX_WORKER_EXITED'],
+])('a worker that %s proves nothing', async (_name, act, code) => {
+  const { policy, shell, stop } = world();
+  vi.useFakeTimers();
+  const worker = Object.assign(new EventEmitter(), { send() {}, kill() {} });
+  const preparing = createSandboxCommandRunner({ forkWorker: () => worker }).prepare(
+    shell(''),
+    policy,
+    stop.signal,
+  );
+  worker.emit('message', { type: 'READY' });
+  const result = (await preparing).dispatch();
+  act(worker);
+  vi.runAllTimers();
+  expect(await result).toMatchObject({ outcome: 'UNKNOWN', summary: { code } });
+});

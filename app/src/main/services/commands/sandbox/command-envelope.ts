@@ -1,0 +1,173 @@
+// Checks a command against its policy, and resolves both into the one job that may run.
+import { homedir } from 'node:os';
+import { dirname, isAbsolute, join } from 'node:path';
+import { recordOf } from '../../../../shared/values.ts';
+import { isExistingFile, isFolder } from '../../../core/look-up.ts';
+import { isWithin, pathResolved, resolveSafe, secretProjectDenyGlobs } from '../../../core/safe/index.ts';
+import { copy, fail, frozen, record, text } from '../../../core/task-values.ts';
+import { userDataDir } from '../../../core/user-data.ts';
+import { homeDenyPaths } from '../../engines/closed-places.ts';
+import {
+  type CommandPolicy,
+  type CommandRequest,
+  type SandboxJob,
+  SYSTEM_BIN,
+  systemReadRoots,
+} from './job-types.ts';
+
+export const RUN_TIMEOUT_MS = 600_000;
+export const COMMAND_TIMEOUT_MS = 120_000;
+export const OUTPUT_MAX_BYTES = 65_536;
+const ARGUMENTS_MAX = 128;
+const ARGUMENT_MAX = 16_384;
+const COMMAND_MAX_BYTES = 65_536;
+const ROOTS_MAX = 64;
+const RUN_ROOTS_MAX = 4;
+
+const MISSING = {
+  at: 'executable',
+  rule: 'The program or folder does not exist here. This tool runs system programs, and tests and builds with the project dependencies read-only, in an isolated copy (network only in Full access + Autonomous). Installing packages, deleting files and committing are left to the user: finish the rest and give them the command.',
+};
+
+function demand(holds: boolean, code = 'TASK_COMMAND_POLICY'): asserts holds {
+  if (!holds) fail(code);
+}
+const isUpTo = (value: number, max: number) => Number.isInteger(value) && value >= 1 && value <= max;
+const isInAny = (path: string, roots: readonly string[]) => roots.some((root) => isWithin(path, root));
+
+/** A sandbox's profile would take a star or a bracket for a pattern. */
+export const isPlainPath = (path: unknown): path is string =>
+  pathResolved(path) && isAbsolute(path) && !/[*?[\]{}]/.test(path);
+
+export function assertSandboxPlatform(platform: string = process.platform): void {
+  demand(platform === 'darwin' || platform === 'linux', 'TASK_SANDBOX_PLATFORM_UNVERIFIED');
+}
+
+function realPath(path: unknown): string {
+  text(path);
+  const real = isPlainPath(path) && resolveSafe(path);
+  return isPlainPath(real) ? real : fail('TASK_COMMAND_PATH');
+}
+
+function realPaths(list: readonly string[], max: number): string[] {
+  demand(Array.isArray(list) && list.length <= max);
+  return list.map(realPath);
+}
+
+const closedPlaces = () => [userDataDir(), ...homeDenyPaths()].map(resolveSafe);
+
+/**
+ * A program needs what lies beside its folder (`npm` lives in ../lib). Where that folder also holds the person's
+ * files or keys, as with ~/bin and ~/.local/bin, only the programs and their libraries are opened.
+ */
+export function programReadRoots(programDirs: readonly string[]): string[] {
+  const closed = closedPlaces();
+  const holdsClosed = (root: string) =>
+    [resolveSafe(homedir()), ...closed].some((place) => isWithin(place, root));
+  return programDirs
+    .map(resolveSafe)
+    .flatMap((dir) =>
+      holdsClosed(dirname(dir)) ? [dir, resolveSafe(join(dirname(dir), 'lib'))] : [dirname(dir)],
+    )
+    .filter((root) => isFolder(root) && !holdsClosed(root) && !isInAny(root, closed));
+}
+
+function resolveCommand(given: unknown): CommandRequest {
+  const command = copy(given);
+  record(command, ['executable', 'argv', 'cwd']);
+  const [executable, cwd] = [realPath(command.executable), realPath(command.cwd)];
+  if (!isFolder(cwd) || !isExistingFile(executable)) fail('TASK_COMMAND_PATH', MISSING);
+  const { argv } = command;
+  demand(Array.isArray(argv) && argv.length <= ARGUMENTS_MAX, 'TASK_COMMAND_ARGUMENTS');
+  for (const word of argv) {
+    text(word, ARGUMENT_MAX, true);
+    demand(!word.includes('\0'), 'TASK_COMMAND_ARGUMENTS');
+  }
+  const resolved = { executable, argv, cwd };
+  demand(Buffer.byteLength(JSON.stringify(resolved)) <= COMMAND_MAX_BYTES, 'TASK_COMMAND_ARGUMENTS');
+  return resolved;
+}
+
+function resolveRun(run: NonNullable<CommandPolicy['run']>, writeRoots: readonly string[], home: string) {
+  record(run, ['libraryRoots', 'programDirs']);
+  const libraryRoots = realPaths(run.libraryRoots, RUN_ROOTS_MAX);
+  const programDirs = realPaths(run.programDirs, RUN_ROOTS_MAX);
+  for (const root of [...libraryRoots, ...programDirs]) demand(root !== '/' && isFolder(root));
+  for (const root of libraryRoots)
+    demand(root !== home && !writeRoots.some((write) => isWithin(root, write) || isWithin(write, root)));
+  return {
+    readRoots: [...libraryRoots, ...programReadRoots(programDirs)],
+    path: [...programDirs, ...SYSTEM_BIN].join(':'),
+  };
+}
+
+export function validateCommandEnvelope(
+  given: unknown,
+  givenPolicy: CommandPolicy,
+  platform: string = process.platform,
+): SandboxJob {
+  assertSandboxPlatform(platform);
+  const command = resolveCommand(given);
+  const policy = copy(givenPolicy);
+  const optional = ['scratchRoot', 'run', 'network'].filter((key) => key in recordOf(policy));
+  record(policy, ['readRoots', 'writeRoots', 'denyPaths', 'timeoutMs', 'maxOutputBytes', ...optional]);
+  demand([undefined, 'OPEN', 'DENIED'].includes(policy.network));
+  const readRoots = realPaths(policy.readRoots, ROOTS_MAX);
+  const writeRoots = realPaths(policy.writeRoots, ROOTS_MAX);
+  const denyPaths = realPaths(policy.denyPaths, ROOTS_MAX);
+
+  const home = resolveSafe(homedir());
+  const keys = ['.ssh', '.gnupg', '.aws'].map((name) => join(home, name));
+  for (const root of [...readRoots, ...writeRoots])
+    demand(root !== '/' && root !== home && !isInAny(root, keys) && isFolder(root));
+  for (const path of [command.cwd, ...writeRoots]) demand(isInAny(path, readRoots));
+  const scratch = policy.scratchRoot === undefined ? null : realPath(policy.scratchRoot);
+  demand(scratch === null ? policy.run === undefined : writeRoots.includes(scratch));
+  const run = policy.run === undefined ? undefined : resolveRun(policy.run, writeRoots, home);
+  const { timeoutMs, maxOutputBytes } = policy;
+  demand(
+    isUpTo(timeoutMs, run ? RUN_TIMEOUT_MS : COMMAND_TIMEOUT_MS) && isUpTo(maxOutputBytes, OUTPUT_MAX_BYTES),
+  );
+
+  const ownRoots = [...readRoots, ...(run?.readRoots ?? [])];
+  // The program itself is opened to the command, so it may not be a closed file.
+  if (
+    isInAny(command.executable, [...denyPaths, ...closedPlaces()]) &&
+    !isInAny(command.executable, ownRoots)
+  )
+    fail('TASK_COMMAND_PATH', MISSING);
+  const denyList = [
+    ...denyPaths,
+    // Anchored at each folder: a bare mask would also close the system's certificates.
+    ...[...new Set([...readRoots, ...writeRoots, ...ownRoots])].flatMap((root) =>
+      secretProjectDenyGlobs().map((mask) => join(root, mask)),
+    ),
+    // What the sandbox runtime would open by itself.
+    ...['/tmp/claude', '/private/tmp/claude', join(home, '.npm/_logs'), join(home, '.claude/debug')],
+  ];
+  return frozen<SandboxJob>({
+    command,
+    config: {
+      network: { allowedDomains: [], deniedDomains: [], allowLocalBinding: false, allowUnixSockets: [] },
+      filesystem: {
+        denyRead: ['/', ...denyList],
+        allowRead: [...systemReadRoots(platform), ...ownRoots, command.executable],
+        allowWrite: writeRoots,
+        denyWrite: denyList,
+      },
+      enableWeakerNestedSandbox: false,
+      enableWeakerNetworkIsolation: false,
+    },
+    timeoutMs,
+    maxOutputBytes,
+    scratch,
+    run: run ? { path: run.path } : null,
+    networkOpen: policy.network === 'OPEN',
+  });
+}
+
+/** A bare program name as its path. The person's own folders are never searched. */
+export function programPath<Value>(value: Value, dirs: readonly string[] = SYSTEM_BIN): Value | string {
+  if (typeof value !== 'string' || !/^[A-Za-z0-9][A-Za-z0-9._+-]*$/.test(value)) return value;
+  return dirs.map((dir) => join(dir, value)).find(isExistingFile) ?? value;
+}

@@ -1,0 +1,80 @@
+export interface CommandRequest {
+  readonly executable: string;
+  readonly argv: readonly string[];
+  readonly cwd: string;
+}
+
+/** Handed in by the caller: nothing in a tool's arguments can widen it. */
+export interface CommandPolicy {
+  readonly readRoots: readonly string[];
+  readonly writeRoots: readonly string[];
+  readonly denyPaths: readonly string[];
+  readonly timeoutMs: number;
+  readonly maxOutputBytes: number;
+  /** The command's own temporary folder, one of the write roots. */
+  readonly scratchRoot?: string;
+  /** Of a test run: the libraries it may read, and the folders whose programs it may call. */
+  readonly run?: { readonly libraryRoots: readonly string[]; readonly programDirs: readonly string[] };
+  readonly network?: 'OPEN' | 'DENIED';
+}
+
+/** In the words of the macOS sandbox runtime. Its hash is the policy hash of a dispatch. */
+export interface SandboxConfig {
+  readonly network: {
+    readonly allowedDomains: string[];
+    readonly deniedDomains: string[];
+    readonly allowLocalBinding: boolean;
+    readonly allowUnixSockets: string[];
+  };
+  readonly filesystem: Readonly<Record<'denyRead' | 'allowRead' | 'allowWrite' | 'denyWrite', string[]>>;
+  readonly enableWeakerNestedSandbox: false;
+  readonly enableWeakerNetworkIsolation: false;
+}
+
+/** One command with every path resolved, as it will run. */
+export interface SandboxJob {
+  readonly command: CommandRequest;
+  readonly config: SandboxConfig;
+  readonly timeoutMs: number;
+  readonly maxOutputBytes: number;
+  readonly scratch: string | null;
+  readonly run: { readonly path: string } | null;
+  readonly networkOpen: boolean;
+}
+
+export interface CommandRunResult {
+  readonly outcome: 'SUCCEEDED' | 'FAILED' | 'INTERRUPTED' | 'UNKNOWN';
+  /** What the agent reads: `stdout`, `stderr`, `exitCode`, `signal`. */
+  readonly value: Readonly<Record<string, unknown>> | null;
+  /** What the journal's hash covers. */
+  readonly summary: Readonly<Record<string, unknown>>;
+  /** Why a command never ran. */
+  readonly code?: string;
+}
+
+/** What can't be confirmed is never called failed or succeeded. */
+export const unknownResult = (code: string): CommandRunResult => ({
+  outcome: 'UNKNOWN',
+  value: null,
+  summary: { code },
+  code,
+});
+
+export const CLEANUP_UNCONFIRMED = 'TASK_COMMAND_CLEANUP_UNCONFIRMED';
+export const SYSTEM_BIN = ['/usr/bin', '/bin'] as const;
+
+const MACOS_READ_ROOTS = [
+  ...['/bin', '/usr', '/System', '/dev'],
+  // The link through which /bin/sh picks its shell, the tools behind /usr/bin/git, the root certificates.
+  ...['/private/var/select/sh', '/Library/Developer/CommandLineTools', '/private/etc/ssl'],
+];
+const LINUX_READ_ROOTS = [
+  ...['/usr', '/bin', '/lib', '/lib64'],
+  ...['alternatives', 'ld.so.cache', 'passwd', 'group', 'hosts', 'ssl/certs'].map((name) => `/etc/${name}`),
+];
+
+export const systemReadRoots = (platform: string): readonly string[] =>
+  platform === 'darwin' ? MACOS_READ_ROOTS : LINUX_READ_ROOTS;
+
+/** What every command may read besides its own places. */
+export const SYSTEM_READ_ROOTS = systemReadRoots(process.platform);

@@ -1,0 +1,92 @@
+// The command's world is built from nothing: what isn't mounted doesn't exist.
+import { spawn } from 'node:child_process';
+import { accessSync, constants, statSync } from 'node:fs';
+import type { Readable } from 'node:stream';
+import { BWRAP, withoutAbstractSockets } from '../../engines/cage-linux.ts';
+import { isInside } from '../../engines/cage-rules.ts';
+import type { SandboxJob } from '../sandbox/job-types.ts';
+import { type CommandCage, commandEnv, killed } from './command-cage.ts';
+
+const STATUS_FD = 3;
+const LIFE_FD = 4;
+const BASE = [
+  '--die-with-parent',
+  '--new-session',
+  '--unshare-all',
+  '--cap-drop',
+  'ALL',
+  '--json-status-fd',
+  `${STATUS_FD}`,
+];
+const KERNEL = ['--dev', '/dev', '--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'];
+const NAME_SERVICE = ['/etc/resolv.conf', '/etc/nsswitch.conf'];
+// The cage dies with its parent only once it is complete. A worker that was killed before that fails this write.
+const WHILE_PARENT_LIVES = ['/bin/sh', '-c', `echo >&${LIFE_FD} && exec "$@" ${LIFE_FD}>&-`, 'sh'];
+
+export function commandCageArgs({ command, config, networkOpen }: SandboxJob): string[] {
+  const { allowRead, allowWrite, denyWrite } = config.filesystem;
+  const isIn = (path: string, roots: readonly string[]) => roots.some((root) => isInside(path, root));
+  const folders = allowRead.filter((path) => path !== command.executable);
+  const readable = [
+    ...(isIn(command.executable, folders) ? folders : allowRead),
+    ...(networkOpen ? NAME_SERVICE : []),
+  ];
+  // The masks need no walk: a copy holds no secret files.
+  const covered = denyWrite
+    .filter((path) => !path.includes('*') && isIn(path, readable))
+    .map((path) => ({ path, stat: statSync(path, { throwIfNoEntry: false }) }))
+    .filter(({ stat }) => stat);
+  const mounts = [
+    ...readable.filter((path) => !allowWrite.includes(path)).map((path) => ['--ro-bind-try', path, path]),
+    ...allowWrite.map((path) => ['--bind', path, path]),
+    ...covered.map(({ path, stat }) =>
+      stat?.isDirectory() ? ['--perms', '0111', '--tmpfs', path] : ['--ro-bind', '/dev/null', path],
+    ),
+  ];
+  // An outer folder first, else it would cover what lies in it: the libraries inside the closed project, for one.
+  mounts.sort((one, other) => String(one.at(-1)).length - String(other.at(-1)).length);
+  const sealed = [...covered.filter(({ stat }) => stat?.isDirectory()).map(({ path }) => path), '/'];
+  return [
+    ...BASE,
+    ...KERNEL,
+    ...mounts.flat(),
+    ...sealed.flatMap((path) => ['--remount-ro', path]),
+    ...['--chdir', command.cwd],
+    ...(networkOpen ? ['--share-net', ...withoutAbstractSockets()] : ['--']),
+    ...WHILE_PARENT_LIVES,
+    command.executable,
+    ...command.argv,
+  ];
+}
+
+export function prepareLinuxCage(job: SandboxJob): CommandCage {
+  accessSync(BWRAP, constants.X_OK);
+  return {
+    start() {
+      const child = spawn(BWRAP, commandCageArgs(job), {
+        cwd: job.command.cwd,
+        env: commandEnv(job),
+        detached: true,
+        stdio: ['ignore', 'pipe', 'pipe', 'pipe', 'pipe'],
+      });
+      let status = '';
+      child.stdio[STATUS_FD]?.on('data', (chunk) => {
+        status += chunk;
+      });
+      const life = child.stdio[LIFE_FD] as Readable | undefined;
+      life?.on('error', () => {}).resume();
+      return {
+        child,
+        hasRun: () => status.includes('"exit-code"'),
+        // The end of the cage's first process is the end of every process in it, strays too.
+        kill() {
+          if (!child.pid || child.exitCode !== null || child.signalCode !== null) return true;
+          life?.destroy();
+          const first = Number(/"child-pid":\s*(\d+)\D/.exec(status)?.[1]);
+          return [-child.pid, ...(first ? [first] : [])].map(killed).every(Boolean);
+        },
+      };
+    },
+    async reset() {},
+  };
+}
