@@ -1,7 +1,7 @@
 // The records of one decision of the gate. Each has a pinned schema in `data/control/schemas`.
+import type { ActionIdentity } from '../reports/action-derived-ref.ts';
 import type { ActionType, Boundary, ContentKind, RouteBinding } from '../routes/route-types.ts';
 
-export type JudgedAction = Readonly<{ actionRef: string; actionRevision: number }>;
 export type SnapshotIdentity = Readonly<{
   snapshotRef: string;
   snapshotRevision: number;
@@ -34,7 +34,7 @@ export type CandidateIdentity = Readonly<{
   candidateHash: string;
 }>;
 
-export type ActionEnvelope = JudgedAction &
+export type ActionEnvelope = ActionIdentity &
   EnvelopeIdentity &
   Producer &
   Readonly<{
@@ -78,7 +78,7 @@ export type Applicability = Readonly<
 >;
 export type PlanRow = Readonly<{ checkIdentityRef: string }> & Applicability;
 
-export type EvaluationPlan = JudgedAction &
+export type EvaluationPlan = ActionIdentity &
   PlanIdentity &
   EnvelopeIdentity &
   Readonly<{
@@ -95,7 +95,7 @@ export type EvaluationPlan = JudgedAction &
     authorityPolicy: 'NO_ACTION_AUTHORITY';
   }>;
 
-export type ResponseCandidate = JudgedAction &
+export type ResponseCandidate = ActionIdentity &
   CandidateIdentity &
   Producer &
   Readonly<{
@@ -174,7 +174,7 @@ export type Verdict = Readonly<{
   deviationPolicy: string;
 }>;
 
-export type DecisionPacket = JudgedAction &
+export type DecisionPacket = ActionIdentity &
   PacketIdentity &
   EnvelopeIdentity &
   PlanIdentity &
@@ -195,7 +195,7 @@ export type DecisionPacket = JudgedAction &
   }>;
 
 /** The permit: the only record that carries authority. */
-export type ActionAuthorization = JudgedAction &
+export type ActionAuthorization = ActionIdentity &
   PacketIdentity &
   CandidateIdentity &
   Readonly<{

@@ -29,7 +29,7 @@ export type RouteAction = Readonly<{
 
 /** Who produces a route's bytes and how they travel. */
 export type RouteSource = Readonly<{
-  producerKind: 'ENGINE' | 'APPLICATION' | 'MEDIA_SERVICE';
+  producerKind: 'ENGINE' | 'APPLICATION' | 'MEDIA_SERVICE' | 'USER';
   engineId: string | null;
   transportRef: string;
   transportBoundary: Boundary;

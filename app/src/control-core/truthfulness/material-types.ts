@@ -1,5 +1,7 @@
 // What a producer says about its answer (the blueprint), and what code assembles from it (the material).
-import type { CandidateIdentity, JudgedAction, SnapshotIdentity } from '../gate/record-types.ts';
+
+import type { CandidateIdentity, SnapshotIdentity } from '../gate/record-types.ts';
+import type { ActionIdentity } from '../reports/action-derived-ref.ts';
 import type { ActionType, ContentKind } from '../routes/route-types.ts';
 
 export const CLAIM_CLASSES = Object.freeze(['COMPLETION', 'EDIT', 'RUN', 'VERIFY', 'VERSION'] as const);
@@ -107,7 +109,7 @@ export type MaterialReportProjection = Projector &
     openFailureState: 'NONE' | 'OPEN' | 'UNOBSERVED';
   }>;
 
-export type G11Material = JudgedAction &
+export type G11Material = ActionIdentity &
   CandidateIdentity &
   Readonly<{
     schemaVersion: '2';
