@@ -1,0 +1,147 @@
+// What an agent should know when it first touches a folder: who owns it, who calls the file, what must not be
+// touched. It comes with a keyed provider's first read there, or else as the door's word at the first change.
+import { basename, dirname, isAbsolute } from 'node:path';
+import type { AreaBriefState } from '../../../../control-core/words/context-navigation-words.ts';
+import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
+import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { doorText } from '../../control/words/sentences.ts';
+import { consumers, relOfPath } from '../project/project-snapshot.ts';
+import { isProtectedTarget } from '../steps/protected-target.ts';
+
+/** What the confirmed plan says about places, by real path. An exclusion that can't be placed has none. */
+export interface AreaPlan {
+  readonly entries: readonly {
+    readonly target: string;
+    readonly owner?: unknown;
+    readonly related: readonly string[];
+  }[];
+  readonly exclusions: readonly { readonly name: string; readonly real: string | null }[];
+}
+
+type MaybePlan = AreaPlan | null | undefined;
+type BriefMarks = { readonly noteAreaBrief?: (area: string) => unknown } | null | undefined;
+type BriefPlace = 'areaPath' | 'areaOwners' | 'areaNeighbors' | 'areaCallers' | 'areaLimits' | 'areaGuarded';
+export type BriefWords = Record<BriefPlace, string | readonly string[]>;
+
+interface Brief {
+  readonly area: string;
+  readonly owners: readonly string[];
+  readonly neighbors: readonly string[];
+  /** Real paths; null when the look for them did not finish. */
+  readonly callers: readonly string[] | null;
+  readonly limits: readonly string[];
+  readonly guarded: boolean;
+}
+
+const BRIEF_UNREAD = 'REASON-G10-AREA-BRIEF-UNREAD';
+
+const tellsOfMoreThanCallers = ({ owners, neighbors, limits, guarded }: Brief) =>
+  guarded || owners.length + neighbors.length + limits.length > 0;
+
+function briefOf(target: string, plan: MaybePlan, withCallers: boolean, isArea: boolean): Brief | null {
+  const real = resolveSafe(target);
+  const area = isArea ? real : dirname(real);
+  const entries =
+    plan?.entries.filter((entry) => entry.target === area || dirname(entry.target) === area) ?? [];
+  const limits = plan?.exclusions.filter(
+    ({ real }) => real === null || isWithin(real, area) || isWithin(area, real),
+  );
+  const look = withCallers ? consumers(real) : { state: 'SCANNED', paths: [] };
+  const brief = {
+    area,
+    owners: [...new Set(entries.map(({ owner }) => textOf(owner)).filter((owner) => owner.trim() !== ''))],
+    neighbors: [...new Set(entries.flatMap(({ related }) => related))],
+    callers: look.state === 'SCANNED' ? look.paths : null,
+    limits: limits?.map(({ name }) => name) ?? [],
+    guarded: isProtectedTarget(real) || isProtectedTarget(area),
+  };
+  return tellsOfMoreThanCallers(brief) || brief.callers?.length ? brief : null;
+}
+
+/** A brief that can't be built is no brief: its own trouble never holds a change or breaks a read. */
+function briefOrNull(target: unknown, plan: MaybePlan, withCallers: boolean, isArea = false): Brief | null {
+  try {
+    return textOf(target) ? briefOf(textOf(target), plan, withCallers, isArea) : null;
+  } catch {
+    return null;
+  }
+}
+
+function briefWords({ area, owners, neighbors, callers, limits, guarded }: Brief): BriefWords {
+  const orNone = (list: readonly string[]) => (list.length > 0 ? list : doorText('areaBriefNone'));
+  return {
+    areaPath: `\`${relOfPath(area) || '.'}\``,
+    areaOwners: orNone(owners),
+    areaNeighbors: orNone(neighbors),
+    areaCallers: callers ? orNone(callers.map((path) => relOfPath(path))) : doorText('areaBriefUnknown'),
+    areaLimits: orNone(limits),
+    areaGuarded: doorText(guarded ? 'areaBriefGuarded' : 'areaBriefNone'),
+  };
+}
+
+/** A turn that has read every caller in the folder is not held for a brief that only names them. */
+const knownToTurn = (brief: Brief, readNames: readonly unknown[]) =>
+  !tellsOfMoreThanCallers(brief) &&
+  brief.callers?.every((path) => dirname(path) === brief.area && readNames.includes(basename(path)));
+
+export function briefFacts(
+  {
+    areaBriefServed,
+    readSiblingNames,
+  }: { readonly areaBriefServed?: unknown; readonly readSiblingNames?: unknown },
+  target: unknown,
+  plan: MaybePlan,
+  kind: string,
+): { areaBriefState: AreaBriefState } {
+  if (areaBriefServed === true) return { areaBriefState: 'SERVED' };
+  // Without the mark the road doesn't ask: a run has already made this change.
+  const brief = areaBriefServed === false && briefOrNull(target, plan, kind === 'EDIT');
+  return {
+    areaBriefState: brief && !knownToTurn(brief, listOf(readSiblingNames)) ? 'UNREAD' : 'NOT_APPLICABLE',
+  };
+}
+
+/** The brief for the word of a change that was held for it. */
+export function wordParams(
+  target: unknown,
+  plan: MaybePlan,
+  kind: string,
+  reasonCodes: unknown,
+): Partial<BriefWords> {
+  if (!listOf(reasonCodes).includes(BRIEF_UNREAD)) return {};
+  const brief = briefOrNull(target, plan, kind === 'EDIT');
+  if (brief) return briefWords(brief);
+  const unknown = doorText('areaBriefUnknown');
+  return {
+    areaPath: unknown,
+    areaOwners: unknown,
+    areaNeighbors: unknown,
+    areaCallers: unknown,
+    areaLimits: unknown,
+    areaGuarded: unknown,
+  };
+}
+
+/** The door's word was the brief, so the same change goes on at the next attempt. */
+export function noteHeldBrief(readMap: BriefMarks, target: unknown, reasonCodes: unknown): void {
+  if (typeof target === 'string' && listOf(reasonCodes).includes(BRIEF_UNREAD)) {
+    readMap?.noteAreaBrief?.(dirname(resolveSafe(target)));
+  }
+}
+
+/** A keyed provider's read or listing, with the brief of its area appended once in a turn. */
+export function withAreaBrief<Result extends { readonly ok?: unknown; readonly text?: unknown }>(
+  name: string,
+  argsJson: string,
+  result: Result,
+  reads: BriefMarks,
+  planOf: (target: string) => MaybePlan,
+): Result {
+  const isListing = name === 'list_files';
+  if (!(isListing || name === 'read_file') || result.ok !== true || typeof result.text !== 'string')
+    return result;
+  const target = textOf(parseRecord(argsJson)?.[isListing ? 'dir' : 'path']).trim();
+  const brief = isAbsolute(target) && briefOrNull(target, planOf(target), !isListing, isListing);
+  if (!brief || !reads?.noteAreaBrief?.(brief.area)) return result;
+  return { ...result, text: `${result.text}\n\n${doorText('areaBriefNote', briefWords(brief))}` };
+}

@@ -1,0 +1,99 @@
+// What the text of one document says before a change of it lands: its links, its title twins, its length.
+import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
+import { capped, MAX_STEPS } from '../../../../control-core/reports/counts.ts';
+import { DOCUMENT_MEASURE_WORDS } from '../../../../control-core/words/file-kinds.ts';
+import { isDocumentName as hasDocumentKind } from '../../../../control-core/words/names.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { linkTargets, proseWords } from '../../../core/document-links.ts';
+import { publishMarks, relOfPath, type ScanState, titleTwins } from '../project/project-snapshot.ts';
+
+export interface DocumentEditLook {
+  readonly wordsBefore: number | null;
+  readonly wordsAfter: number | null;
+  /** These two only when the resulting text is known. */
+  readonly links?: number;
+  readonly brokenPaths?: readonly string[];
+}
+
+export interface DocumentLook extends Required<DocumentEditLook> {
+  readonly state: ScanState;
+  readonly twins: readonly string[];
+}
+
+interface LawWords {
+  readonly homes: readonly string[];
+  readonly map: string | null;
+  readonly planned: readonly string[];
+}
+
+export const isDocumentName = (path: string): boolean => hasDocumentKind(basename(path));
+
+/** How a door word names a link. */
+export const linkWord = (from: string, to: string): string => `${relOfPath(from)} → ${relOfPath(to)}`;
+
+/** A link that the document already had is not broken by this change. The counts stay within those of a report. */
+function linkFacts(real: string, text: string, before: unknown) {
+  const targets = linkTargets(real, text);
+  const old = new Set(linkTargets(real, before));
+  const broken = targets.filter((target) => !old.has(target) && !existsSync(target));
+  return { links: capped(targets.length), brokenPaths: broken.slice(0, MAX_STEPS) };
+}
+
+export function documentFacts(real: string, text: unknown): DocumentLook | null {
+  if (!isDocumentName(real) || typeof text !== 'string') return null;
+  const { state, paths } = titleTwins(real, text);
+  return {
+    ...linkFacts(real, text, null),
+    state,
+    twins: paths,
+    wordsBefore: null,
+    wordsAfter: proseWords(text),
+  };
+}
+
+/** Also marks a document in the file tree that is over its measure as it stands on disk. */
+export function documentEditFacts(
+  real: string,
+  before: unknown,
+  after: unknown,
+  landed = false,
+): DocumentEditLook | null {
+  if (!isDocumentName(real)) return null;
+  const [wordsBefore, wordsAfter] = [proseWords(before), proseWords(after)];
+  const words = (landed ? wordsAfter : wordsBefore) ?? 0;
+  const mark = {
+    path: real,
+    level: 'yellow',
+    line: null,
+    kind: 'SPLIT',
+    words,
+    measure: DOCUMENT_MEASURE_WORDS,
+  } as const;
+  publishMarks('G05', real, words > DOCUMENT_MEASURE_WORDS ? [mark] : []);
+  return { wordsBefore, wordsAfter, ...(typeof after === 'string' && linkFacts(real, after, before)) };
+}
+
+/** The names for the door's word; they never enter a record. */
+export function documentWordParams(
+  real: string,
+  facts: { readonly document?: unknown } | null | undefined,
+  law?: LawWords | null,
+) {
+  const { brokenPaths, wordsAfter } = recordOf(facts?.document);
+  const named = [relOfPath(real)];
+  return {
+    misplaced: named,
+    unplaced: named,
+    listed: named,
+    measured: named,
+    links: listOf(brokenPaths)
+      .map(textOf)
+      .filter((path) => !law?.planned.includes(path))
+      .map((path) => linkWord(real, path)),
+    home: law?.homes ?? [],
+    map: law?.map ? [relOfPath(law.map)] : [],
+    measure: DOCUMENT_MEASURE_WORDS,
+    words: Number.isInteger(wordsAfter) ? Number(wordsAfter) : '?',
+  };
+}
