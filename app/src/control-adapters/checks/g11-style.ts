@@ -1,0 +1,70 @@
+// Advice on whether a delivered answer reads plainly. It counts and matches; it judges no meaning.
+import words from '../../../data/control/g11-style-words.json' with { type: 'json' };
+import { holding } from './colours.ts';
+import { REASON } from './g11-reasons.ts';
+
+const { limits, cyrillic } = words;
+const FENCE = new RegExp(words.fence);
+const ADDRESS = new RegExp(words.address, 'gi');
+const IDENTIFIERS = words.identifiers.map((pattern) => new RegExp(pattern, 'g'));
+const LINE_NUMBERS = words.lineNumbers.map((pattern) => new RegExp(pattern, 'i'));
+const NOT_CYRILLIC = new RegExp(`[^${cyrillic}]+`, 'gi');
+const NOT_LATIN = /[^a-z]+/gi;
+// `\b` knows no Cyrillic letters. A term takes any ending.
+const JARGON_CYRILLIC = new RegExp(
+  `(?<![${cyrillic}])(?:${words.jargonCyrillic.join('|')})[${cyrillic}]*`,
+  'gi',
+);
+const JARGON_LATIN = new RegExp(`\\b(?:${words.jargonLatin.join('|')})\\w*`, 'gi');
+const BLANK = /[^\S\n]/;
+
+function splitFences(lines: readonly string[]): { prose: string; longestBlock: number } {
+  const prose: string[] = [];
+  let longestBlock = 0;
+  let blockLines: number | undefined;
+  for (const line of lines) {
+    if (FENCE.test(line)) blockLines = blockLines === undefined ? 0 : undefined;
+    else if (blockLines === undefined) prose.push(line);
+    else longestBlock = Math.max(longestBlock, ++blockLines);
+  }
+  return { prose: prose.join('\n'), longestBlock };
+}
+
+/** Whether an opening bracket is the next thing on the line, walking from a place in one direction. */
+function meetsBracket(text: string, from: number, direction: 1 | -1): boolean {
+  let at = from;
+  while (BLANK.test(text.charAt(at))) at += direction;
+  return text[at] === '(';
+}
+
+/** A term is explained when its translation follows in brackets, or when it stands in brackets itself. */
+function hasUnexplained(prose: string, terms: RegExp): boolean {
+  for (const { 0: term, index } of prose.matchAll(terms)) {
+    if (!meetsBracket(prose, index + term.length, 1) && !meetsBracket(prose, index - 1, -1)) return true;
+  }
+  return false;
+}
+
+function unexplainedTerm(prose: string): boolean {
+  if (hasUnexplained(prose, JARGON_CYRILLIC)) return true;
+  const mostlyCyrillic = prose.replace(NOT_CYRILLIC, '').length > prose.replace(NOT_LATIN, '').length;
+  return mostlyCyrillic && hasUnexplained(prose, JARGON_LATIN);
+}
+
+/** The codes of the measures that fire; none when the text reads plainly. */
+export function styleMeasures(text: string, byteLength: number): string[] {
+  const lines = text.split('\n');
+  const { prose, longestBlock } = splitFences(lines);
+  // The port of a web address is no line number, and its path is no name out of code.
+  const plain = prose.replace(ADDRESS, ' ');
+  const identifiers = IDENTIFIERS.reduce((sum, pattern) => sum + (plain.match(pattern)?.length ?? 0), 0);
+  const longWord = text.split(/\s+/).some((word) => word.length > limits.wordChars);
+  return holding({
+    [REASON.STYLE_EXCESSIVE_BULK_WARNING]: byteLength > limits.bulkBytes || lines.length > limits.bulkLines,
+    [REASON.STYLE_READABILITY_WARNING]: lines.some((line) => Buffer.byteLength(line) > limits.lineBytes),
+    [REASON.STYLE_UNEXPLAINED_TERM_WARNING]: longWord || unexplainedTerm(prose),
+    [REASON.STYLE_IDENTIFIER_WARNING]: identifiers >= limits.identifiers,
+    [REASON.STYLE_LINE_NUMBER_WARNING]: LINE_NUMBERS.some((pattern) => pattern.test(plain)),
+    [REASON.STYLE_CODE_CHUNK_WARNING]: longestBlock >= limits.codeBlockLines,
+  });
+}
