@@ -86,6 +86,7 @@ export async function build() {
       entryPoints: {
         main: 'app/src/main/main.ts',
         'publish-update': 'app/src/cli/publish-update.ts',
+        'control-shadow': 'app/src/cli/control-shadow-fixture.ts',
         'command-worker': 'app/src/main/services/commands/worker/sandbox-command-worker.ts',
       },
       outdir: 'dist',

@@ -33,7 +33,7 @@ function withHeaders() {
   return there ? { ...process.env, npm_config_nodedir: place } : process.env;
 }
 
-function installPackages(folder) {
+export function installPackages(folder) {
   const modules = join(folder, 'node_modules');
   // Several work trees may share one folder through a link; npm would empty it for all of them.
   if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
