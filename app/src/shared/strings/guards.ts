@@ -133,4 +133,9 @@ export const guardsStrings: Strings = {
     hy: 'նախագծերի հաստատված թղթապանակները',
   },
   'main.seal.fileTasks': { ru: 'журнал задач', en: 'the task journal', hy: 'առաջադրանքների մատյանը' },
+  'main.control.subAgentTaskSecret': {
+    ru: 'В задании для помощника было что-то похожее на ключ или пароль.',
+    en: 'The task you gave a sub-agent holds what looks like a key, password or token. Do not pass secrets on: give it the task again without the secret, and tell the person which secret was handed over so that they can replace it.',
+    hy: 'Օգնականին տրված առաջադրանքում բանալու կամ գաղտնաբառի նման բան կար։',
+  },
 };
