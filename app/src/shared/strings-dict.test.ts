@@ -19,7 +19,7 @@ test('every entry speaks three languages with the same placeholders', () => {
 test('a key stands in one area only and is well formed', () => {
   const keys = AREAS.flatMap((area) => Object.keys(area));
   expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([]);
-  expect(keys.filter((key) => !/^[a-zA-Z0-9]+(\.[a-zA-Z0-9_]+){1,5}$/.test(key))).toEqual([]);
+  expect(keys.filter((key) => !/^[a-zA-Z0-9]+(\.[a-zA-Z0-9_-]+){1,5}$/.test(key))).toEqual([]);
 });
 
 test('a missing translation falls back to English, then Russian, then the key', () => {

@@ -19,6 +19,7 @@ import { limitsStrings } from './limits.ts';
 import { loginsStrings } from './logins.ts';
 import { outboxStrings } from './outbox.ts';
 import { plansStrings } from './plans.ts';
+import { projectEvidenceStrings } from './project-evidence.ts';
 import { safeStrings } from './safe.ts';
 import { selectionStrings } from './selection.ts';
 import { sendStrings } from './send.ts';
@@ -51,6 +52,7 @@ export const AREAS: readonly Strings[] = [
   loginsStrings,
   outboxStrings,
   plansStrings,
+  projectEvidenceStrings,
   safeStrings,
   selectionStrings,
   sendStrings,

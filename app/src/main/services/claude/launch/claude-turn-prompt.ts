@@ -4,6 +4,7 @@ import { fileBlocks } from '../../../../shared/compose-core.ts';
 import { t } from '../../../core/i18n.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
 import { designHint } from '../../access/conduct.ts';
+import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
 import { LaunchRefused, type TurnPrompt } from '../claude-core.ts';
 import type { ClaudeTurnPayload } from '../claude-types.ts';
@@ -47,12 +48,12 @@ function wrapped(
 }
 
 /** The person's words, after what the agent must know of the place. */
-function words(deps: PromptDeps, { prompt }: ClaudeTurnPayload, level: LevelId): string {
+function words(deps: PromptDeps, { prompt, opts }: ClaudeTurnPayload, level: LevelId): string {
   const roots = deps.getEnabledRoots();
   const folders =
     roots.length > 0 ? `Enabled folders:\n${roots.join('\n')}` : 'No project folder is enabled.';
   const context = [...rules[level], folders, turnHint(), designHint(prompt)].filter(Boolean).join('\n\n');
-  return `<workspace>\n${context}\n</workspace>\n\n${prompt}`;
+  return `<workspace>\n${context}\n</workspace>\n\n${carryInto('claude', opts.instanceId, prompt)}`;
 }
 
 function imagesOf(deps: PromptDeps, { opts }: ClaudeTurnPayload, textBytes: number) {

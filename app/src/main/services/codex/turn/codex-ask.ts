@@ -4,6 +4,7 @@ import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
+import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { holdCodexTurn } from '../server/codex-hold.ts';
@@ -159,9 +160,10 @@ async function startTurn(
   if (chatId) core.ports.liveTurns.begin('codex', id, { chatId, instanceId: turn.instanceId });
   send(turn, { type: 'thread', threadId, acct });
   try {
+    const advised = carryInto(agent, turn.instanceId, prompt);
     const params = {
       threadId,
-      input: [{ type: 'text', text: turnText(agent, prompt, opts, thread) }, ...images],
+      input: [{ type: 'text', text: turnText(agent, advised, opts, thread) }, ...images],
       approvalPolicy: startMode.approval,
       ...(opts.model && { model: opts.model }),
       ...(opts.effort && { effort: opts.effort }),

@@ -1,0 +1,95 @@
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { resultingText } from '../changes/agent-change-facts.ts';
+import { createReadMap } from '../reads/agent-read-map.ts';
+import { noteVerdict, partialReadParams, wordParams } from './read-map-upkeep.ts';
+import { enabledProject } from './testing/enabled-project.ts';
+
+/** Ten lines of ten characters. */
+const TEXT = [...'abcdefghij'].map((letter) => `${letter.repeat(9)}\n`).join('');
+const piece = (letter: string, newText: string) => ({
+  oldText: letter.repeat(9),
+  newText,
+  replaceAll: false,
+});
+
+test.each([
+  ['one piece inside what was read', [[20, 60]], [piece('d', 'X')], [[20, 52]]],
+  [
+    'one piece outside it',
+    [[0, 10]],
+    [piece('f', 'XY')],
+    [
+      [0, 10],
+      [50, 52],
+    ],
+  ],
+  [
+    'two pieces with an unread middle',
+    [
+      [0, 20],
+      [80, 100],
+    ],
+    [piece('b', 'X'), piece('i', 'Y')],
+    [
+      [0, 10],
+      [73, 84],
+    ],
+  ],
+  ['two pieces of a file read whole', [[0, 100]], [piece('b', 'X'), piece('i', 'Y')], [[0, 84]]],
+])('after its own write of %s the turn knows the right parts', (_, read, replacements, ranges) => {
+  const { at, write } = enabledProject({ 'a.txt': TEXT });
+  const map = createReadMap();
+  const revision = sha256Hex(TEXT);
+  for (const [from = 0, to = 0] of read) {
+    const file = {
+      revision,
+      total: 100,
+      ranges: [...(map.readStateOf(at('a.txt')).confirmedRead?.ranges ?? []), [from, to] as const],
+      fullFile: false,
+    };
+    map.expectOwnWrite(at('a.txt'), { file, entry: null, directory: false });
+  }
+  const change = { kind: 'EDIT', format: 'REPLACEMENTS' as const, newText: '', replacements };
+  noteVerdict(map, at('a.txt'), change, { outcome: 'DELIVERED' });
+  write({ 'a.txt': resultingText(change, TEXT, 1000) ?? '' });
+  expect(map.readStateOf(at('a.txt')).confirmedRead).toEqual({
+    revision: sha256Hex(readFileSync(at('a.txt'))),
+    ranges,
+  });
+});
+
+test.each([
+  ['DELIVERED', 'new', true],
+  ['DELIVERED', "somebody else's", undefined],
+  ['HELD', 'new', undefined],
+])('a new file that is %s and then holds %j counts as read: %s', (outcome, onDisk, fullFile) => {
+  const { at, write } = enabledProject({});
+  const map = createReadMap();
+  noteVerdict(map, at('a.txt'), { kind: 'CREATE', format: 'WHOLE_FILE', newText: 'new' }, { outcome });
+  write({ 'a.txt': onDisk });
+  expect(map.readStateOf(at('a.txt')).read?.fullFile).toBe(fullFile);
+});
+
+test('the word names the unread lines of the judged file, and the files read in part', () => {
+  const { root, at } = enabledProject({ 'a.txt': TEXT });
+  const revision = sha256Hex(TEXT);
+  const lines = (readTo: number, currentRevision = revision) =>
+    wordParams(at('a.txt'), {
+      fragmentRanges: [[20, 70]],
+      currentRevision,
+      confirmedRead: { revision, ranges: [[0, readTo]] },
+    }).readLines;
+  expect([lines(40), lines(62), lines(100), lines(40, 'older')]).toEqual([
+    'lines 5 to 7',
+    'line 7',
+    'lines 3 to 7',
+    'the part that you change',
+  ]);
+  expect(wordParams(at('new.txt'), null).readFolder).toBe(`\`${root}\``);
+  expect(partialReadParams(() => [{ path: at('a.txt'), covered: 5, total: null }])).toEqual({
+    readFiles: ['a.txt (5 of ? characters)'],
+  });
+  expect(partialReadParams(undefined).readFiles).toBe('some of the files of this turn');
+});

@@ -1,0 +1,154 @@
+// Keeps the read map right after the turn's own changes, and names what is still unread. Nothing here throws.
+import { basename, dirname } from 'node:path';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { attempt } from '../../../core/attempt.ts';
+import { agent } from '../../../core/i18n.ts';
+import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
+import { AI_FILE_MAX_BYTES } from '../../files/index.ts';
+import { type ChangeForm, resultingText } from '../changes/agent-change-facts.ts';
+import { noteHeldBrief } from '../changes/area-brief.ts';
+import { lineAt } from '../changes/text-findings.ts';
+import { fileSnapshot, mergeRanges, type ReadMap } from '../reads/agent-read-map.ts';
+import { changedPart } from './changed-part.ts';
+import { relOfPath } from './project-snapshot.ts';
+
+type Ranges = readonly (readonly [number, number])[];
+type OwnChange = ChangeForm & { readonly kind: string };
+
+interface Verdict {
+  readonly outcome: string;
+  readonly judged?: { readonly checkReasonCodes?: readonly string[] } | null | undefined;
+}
+
+/** `change` is null where the agent saw no bytes, as with what a command published. */
+export function noteVerdict(
+  readMap: ReadMap | null | undefined,
+  target: string,
+  change: OwnChange | null | undefined,
+  verdict: Verdict,
+): void {
+  if (!readMap || !target) return;
+  // Without the expectation the turn only has to read the part again.
+  attempt('[read map]', () => {
+    if (verdict.outcome === 'DELIVERED' && change) expectOwnWrite(readMap, resolveSafe(target), change);
+    else if (verdict.outcome === 'HELD')
+      noteHeldBrief(readMap, target, verdict.judged?.checkReasonCodes ?? []);
+  });
+}
+
+function expectOwnWrite(readMap: ReadMap, real: string, change: OwnChange): void {
+  const directory = change.kind === 'CREATE_DIRECTORY';
+  const name = basename(real) + (directory ? '/' : '');
+  const file = directory ? null : fileAfter(readMap, real, change);
+  readMap.expectOwnWrite(real, { file, entry: change.kind === 'EDIT' ? null : name, directory });
+}
+
+function fileAfter(readMap: ReadMap, real: string, change: OwnChange) {
+  const before = change.kind === 'CREATE' ? { text: '', revision: null } : fileSnapshot(real);
+  const after = before && resultingText(change, before.text, AI_FILE_MAX_BYTES);
+  if (!before || typeof after !== 'string') return null;
+  const { confirmedRead } = readMap.readStateOf(real);
+  const carried = confirmedRead && confirmedRead.revision === before.revision ? confirmedRead.ranges : [];
+  const isWhole = change.kind === 'CREATE' || change.format === 'WHOLE_FILE';
+  const total = after.length;
+  const known: Ranges = isWhole ? [[0, total]] : knownAfter(before.text, after, carried, isOnePiece(change));
+  const ranges = known.reduce<ReturnType<typeof mergeRanges>>(
+    (merged, [from, to]) => mergeRanges(merged, from, to),
+    [],
+  );
+  return { revision: sha256Hex(after), total, ranges, fullFile: gapsIn([[0, total]], ranges).length === 0 };
+}
+
+/** The agent knows such a piece whole: it named the old text and wrote the new one. */
+function isOnePiece({ format, newText, replacements, oldTexts }: OwnChange): boolean {
+  if (format === 'UNIFIED_DIFF') return newText?.match(/^@@ /gm)?.length === 1;
+  return replacements
+    ? replacements.length === 1 && replacements[0]?.replaceAll !== true
+    : oldTexts?.length === 1;
+}
+
+/** What was read moves with the change. An unknown middle between two pieces is never passed off as read. */
+function knownAfter(before: string, after: string, carried: Ranges, onePiece: boolean): Ranges {
+  const { head, beforeEnd, afterEnd } = changedPart(before, after);
+  const shift = afterEnd - beforeEnd;
+  const kept = carried.flatMap(
+    ([from, to]): Ranges => [
+      [from, Math.min(to, head)],
+      [Math.max(from, beforeEnd) + shift, to + shift],
+    ],
+  );
+  return onePiece || gapsIn([[head, beforeEnd]], carried).length === 0 ? [...kept, [head, afterEnd]] : kept;
+}
+
+/** The parts of `wanted` outside the sorted `read`. */
+function gapsIn(wanted: Ranges, read: Ranges): Ranges {
+  return wanted.flatMap(([start, end]) => {
+    const gaps: [number, number][] = [];
+    let at = start;
+    for (const [from, to] of read) {
+      if (from > at && at < end) gaps.push([at, Math.min(from, end)]);
+      at = Math.max(at, to);
+    }
+    return at < end ? [...gaps, [at, end] as const] : gaps;
+  });
+}
+
+interface JudgedRead {
+  readonly fragmentRanges?: Ranges | null | undefined;
+  readonly fragmentEnd?: number | null | undefined;
+  readonly currentRevision?: string | null | undefined;
+  readonly confirmedRead?: { readonly revision: string | null; readonly ranges: Ranges } | null | undefined;
+}
+
+/** For the word of a held change: which lines to read, and which folder to look at. */
+export function wordParams(
+  target: unknown,
+  facts: JudgedRead | null | undefined,
+): { readLines: string; readFolder: string } {
+  const fallback = agent('main.control.readPart');
+  if (typeof target !== 'string' || !target) return { readLines: fallback, readFolder: fallback };
+  const real = resolveSafe(target);
+  if (!pathResolved(real)) return { readLines: fallback, readFolder: `\`${target}\`` };
+  return { readLines: unreadLines(real, facts ?? {}) ?? fallback, readFolder: `\`${dirname(real)}\`` };
+}
+
+function unreadLines(
+  real: string,
+  { fragmentRanges, fragmentEnd, currentRevision, confirmedRead }: JudgedRead,
+) {
+  const changed: Ranges = fragmentRanges ?? (typeof fragmentEnd === 'number' ? [[0, fragmentEnd]] : []);
+  const now = changed.length > 0 ? fileSnapshot(real) : null;
+  if (!now || now.revision !== currentRevision) return undefined;
+  const gaps = gapsIn(changed, confirmedRead?.revision === now.revision ? confirmedRead.ranges : []);
+  const unread = gaps.length > 0 ? gaps : changed;
+  const from = lineAt(
+    now.text,
+    unread.reduce((least, [start]) => Math.min(least, start), Infinity),
+  );
+  const to = lineAt(
+    now.text,
+    unread.reduce((most, [, end]) => Math.max(most, end - 1), 0),
+  );
+  return from >= to
+    ? agent('main.control.readLine', { line: from })
+    : agent('main.control.readLines', { from, to });
+}
+
+type PartialReads = () => readonly {
+  readonly path: string;
+  readonly covered: number;
+  readonly total: number | null;
+}[];
+
+/** For the word of a held answer: the files that the turn read only in part. */
+export function partialReadParams(partialReads: PartialReads | null | undefined): {
+  readFiles: string[] | string;
+} {
+  let shares: string[] = [];
+  attempt('[read map]', () => {
+    shares = (partialReads?.() ?? []).map(({ path, covered, total }) =>
+      agent('main.control.readShare', { name: relOfPath(path), n: covered, m: total ?? '?' }),
+    );
+  });
+  return { readFiles: shares.length > 0 ? shares : agent('main.control.readFilesUnknown') };
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { setUiLang } from '../../../core/i18n.ts';
+import { adviseAfterAnswer, carryInto } from './style-advice-carry.ts';
+
+const verdict = (decision: string, measure: string) => ({
+  decision,
+  reasonCodes: ['REASON-G11-DELIVERY-STYLE-WARNING', `REASON-G11-STYLE-${measure}-WARNING`],
+});
+
+test('a turn gets one note in the language of the screen, and its window the newest advice, once, in English', () => {
+  setUiLang('ru');
+  const notes: string[] = [];
+  const fields = {
+    providerId: 'codex',
+    requestId: 7,
+    styleWindow: 'codex-1',
+    noteToHuman: (line: string) => notes.push(line),
+  };
+  adviseAfterAnswer(fields, verdict('RED', 'IDENTIFIER'));
+  adviseAfterAnswer(fields, verdict('YELLOW', 'WITHOUT-PHRASE'));
+  expect([notes, carryInto('codex', 'codex-1', 'next')]).toEqual([[], 'next']);
+  adviseAfterAnswer(fields, verdict('YELLOW', 'EXCESSIVE-BULK'));
+  adviseAfterAnswer(fields, verdict('YELLOW', 'CODE-CHUNK'));
+  expect(notes).toEqual([expect.stringContaining(': слишком много текста.')]);
+  expect([carryInto('codex', 'codex-2', 'next'), carryInto('codex', 'codex-1', '/compact')]).toEqual([
+    'next',
+    '/compact',
+  ]);
+  expect(carryInto('codex', 'codex-1', 'next')).toMatch(/: a long piece of code\..*\n\nnext$/);
+  expect(carryInto('codex', 'codex-1', 'next')).toBe('next');
+});

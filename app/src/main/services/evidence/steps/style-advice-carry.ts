@@ -1,0 +1,51 @@
+// A yellow verdict on an answer's style holds nothing: the person gets one note, the agent one line of advice.
+import { listOf, recordOf } from '../../../../shared/values.ts';
+import { attempt } from '../../../core/attempt.ts';
+import { dropOldest } from '../../../core/drop-oldest.ts';
+import { agent, t } from '../../../core/i18n.ts';
+
+const MEASURE_KEY = 'main.control.styleMeasure.';
+const CARRY_CAP = 64;
+
+export interface StyleFields {
+  readonly providerId?: string | undefined;
+  readonly requestId?: string | number | null | undefined;
+  readonly styleWindow?: string | null | undefined;
+  readonly noteToHuman?: ((line: string) => unknown) | null | undefined;
+}
+
+const adviceByWindow = new Map<string, string>();
+const notedTurns = new Set<string>();
+
+const keyOf = (providerId: string | undefined, ref: StyleFields['requestId']): string =>
+  providerId && String(ref ?? '') ? `${providerId}:${ref}` : '';
+
+/** A code without a phrase, such as the guard's general one, says nothing. */
+function measuresOf(outcome: unknown, lookUp: (key: string) => string): string {
+  const { decision, reasonCodes } = recordOf(outcome);
+  const keys = decision === 'YELLOW' ? listOf(reasonCodes).map((code) => MEASURE_KEY + code) : [];
+  return keys.flatMap((key) => (lookUp(key) === key ? [] : lookUp(key))).join('; ');
+}
+
+export function adviseAfterAnswer(fields: StyleFields | null | undefined, styleOutcome: unknown): void {
+  const measures = measuresOf(styleOutcome, t);
+  if (!measures || !fields) return;
+  const { providerId, requestId, styleWindow, noteToHuman } = fields;
+  // Each of Codex's messages is judged, and a note for each would be noise.
+  const turn = keyOf(providerId, requestId);
+  if (noteToHuman && !notedTurns.has(turn)) {
+    if (turn) dropOldest(notedTurns.add(turn), CARRY_CAP);
+    attempt('[style] note', () => noteToHuman(t('main.control.styleNote', { measures })));
+  }
+  const window = keyOf(providerId, styleWindow);
+  if (window) dropOldest(adviceByWindow.set(window, measuresOf(styleOutcome, agent)), CARRY_CAP);
+}
+
+/** The text of the window's next turn, with waiting advice in front of it, once. A command must stay as it is. */
+export function carryInto(providerId: string, windowRef: string | null | undefined, prompt: string): string {
+  const window = keyOf(providerId, windowRef);
+  const measures = adviceByWindow.get(window);
+  if (!measures || prompt.startsWith('/')) return prompt;
+  adviceByWindow.delete(window);
+  return `${agent('main.control.styleAdvice', { measures })}\n\n${prompt}`;
+}
