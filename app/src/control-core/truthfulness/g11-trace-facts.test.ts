@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import type { RecordedStep } from '../reports/trace-shapes.ts';
+import { failedStepWord, summarizeTrace, type TraceSummary } from './g11-trace-facts.ts';
+import { command, edit, read, testRun, traceOf } from './testing/answers.ts';
+
+const cat = (outcome: 'SUCCEEDED' | 'FAILED'): RecordedStep => ({
+  ...command('cat a', outcome),
+  callEffect: 'READ',
+});
+
+test.each<[string, RecordedStep[], Partial<TraceSummary>]>([
+  [
+    'no step',
+    [],
+    { stepsSucceeded: 0, verification: 'NONE', changedAfterVerification: false, readBack: 'NONE' },
+  ],
+  [
+    'a held change that was then carried out',
+    [edit('a', 'HELD_BY_DOOR'), edit('a')],
+    { stepsPending: 0, editsPending: 0, editsSucceeded: 1 },
+  ],
+  [
+    'a held change and a change of another file',
+    [edit('a', 'HELD_BY_DOOR'), edit('b')],
+    { stepsPending: 1, editsPending: 1 },
+  ],
+  [
+    'a held command and any later one',
+    [command('rm x', 'HELD_BY_DOOR'), command('ls')],
+    { stepsPending: 0, commandsSucceeded: 1 },
+  ],
+  [
+    'a failed change set right on its file',
+    [edit('a', 'FAILED'), edit('a', 'SUCCEEDED', 'again')],
+    { editsFailed: 1, editsSucceeded: 1, openFailures: 0 },
+  ],
+  [
+    'a success before the failure',
+    [testRun('SUCCEEDED'), testRun('FAILED')],
+    { openFailures: 1, verification: 'FAILED', commandsFailed: 1 },
+  ],
+  [
+    'a failed test and another that passed',
+    [testRun('FAILED'), testRun('SUCCEEDED', 'vitest')],
+    { openFailures: 0, verification: 'SUCCEEDED' },
+  ],
+  [
+    'failed reads',
+    [read('a', 'FAILED'), cat('FAILED')],
+    { stepsFailed: 2, openFailures: 0, readBack: 'NONE' },
+  ],
+  [
+    'a change after the run',
+    [testRun('FAILED'), edit('a')],
+    { verification: 'FAILED', changedAfterVerification: true },
+  ],
+  [
+    'a held last run',
+    [testRun('SUCCEEDED'), edit('a'), testRun('HELD_BY_DOOR')],
+    { verification: 'UNSETTLED', changedAfterVerification: false },
+  ],
+  ['a read of an earlier change', [edit('a'), edit('b'), read('a')], { readBack: 'CONFIRMED' }],
+  ['a read before the change', [read('a'), edit('a')], { readBack: 'NONE' }],
+  ['a read of another file', [edit('a'), read('b')], { readBack: 'NONE' }],
+  [
+    'a proven read after a deed of unknown reach',
+    [command('make'), cat('SUCCEEDED')],
+    { readBack: 'CONFIRMED' },
+  ],
+  [
+    'a step without an outcome',
+    [edit('a', 'UNKNOWN')],
+    { stepsUnknown: 1, editsUnknown: 1, openFailures: 0 },
+  ],
+  [
+    'official sources',
+    [
+      { ...command('a'), sourceWord: 'OFFICIAL' },
+      { ...command('b', 'FAILED'), sourceWord: 'OFFICIAL' },
+    ],
+    { officialSourceReads: 1 },
+  ],
+])('the summary of %s', (_, steps, facts) => {
+  expect(summarizeTrace(traceOf(steps))).toMatchObject(facts);
+});
+
+test.each<[string, RecordedStep[], string | null]>([
+  ['VERIFY', [testRun('SUCCEEDED'), testRun('FAILED')], 'TEST'],
+  ['VERIFY', [testRun('FAILED'), testRun('SUCCEEDED')], null],
+  ['EDIT', [edit('a', 'FAILED'), edit('a')], 'EDIT'],
+  ['COMPLETION', [edit('a', 'FAILED'), edit('a'), command('make', 'FAILED')], 'COMMAND'],
+  ['RUN', [command('make', 'FAILED')], null],
+])('the step behind a contradicted %s claim (%#)', (deed, steps, word) => {
+  expect(failedStepWord(traceOf(steps), deed)).toBe(word);
+  expect(failedStepWord(null, deed)).toBeNull();
+});
