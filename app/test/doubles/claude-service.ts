@@ -1,6 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
 import { createPace, type Pace } from './pace.ts';
+import { type ScriptedCall, scriptOf } from './tool-script.ts';
 
 /** One piece of an answer of the service. */
 type Block =
@@ -39,17 +40,43 @@ const usage = {
   output_tokens: 20,
 };
 
+function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefined {
+  const parts = messages
+    .filter(({ role }) => role === 'user')
+    .flatMap(({ content }): readonly Content[] =>
+      typeof content === 'string' ? [{ type: 'text', text: content }] : content,
+    );
+  const asked = parts.findLastIndex(
+    ({ text }) => text?.includes('@@') && !text.startsWith('<system-reminder>'),
+  );
+  const made = parts.slice(asked).filter(({ type }) => type === 'tool_result');
+  return scriptOf(parts[asked]?.text ?? '')[made.length];
+}
+
 /**
  * A loopback double of the model service behind Claude Code. A mark in the newest message chooses the answer:
  * `@@think`, `@@slow WORDS`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`,
- * `@@tool {"name":"Bash","input":{...}}`; anything else gets a plain greeting.
+ * `@@tool {"name":"Bash","input":{...}}`, `@@tools [...]` (several in a row); anything else gets a plain greeting.
  */
 export async function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
   const requests: Request[] = [];
   const { hurry, pause } = createPace();
   let count = 0;
 
+  function calling({ name, input, say = 'I will use a tool.' }: ScriptedCall): Plan {
+    count += 1;
+    return {
+      blocks: [
+        { type: 'text', text: say },
+        { type: 'tool_use', id: `toolu_${count}`, name, input },
+      ],
+      pauseMs: 0,
+    };
+  }
+
   function plan({ messages }: Request): Plan {
+    const next = nextScriptedCall(messages);
+    if (next) return calling(next);
     const last = messages.findLast(({ role }) => role === 'user')?.content ?? '';
     const parts = typeof last === 'string' ? [{ type: 'text', text: last }] : last;
     const result = parts.find(({ type }) => type === 'tool_result') as Content | undefined;
@@ -70,14 +97,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
       return { blocks: [say('A line of a long answer.\n'.repeat(Number(rest) * 40))], pauseMs: 0 };
     if (mark === 'cut') return { blocks: [say('An answer that breaks off here.')], pauseMs: 20, cut: true };
     if (mark === 'fail') return { blocks: [], pauseMs: 0, failure: Number(rest) || 500 };
-    if (mark === 'tool') {
-      const { name, input } = JSON.parse(rest) as { name: string; input: unknown };
-      count += 1;
-      return {
-        blocks: [say('I will use a tool.'), { type: 'tool_use', id: `toolu_${count}`, name, input }],
-        pauseMs: 0,
-      };
-    }
+    if (mark === 'tool') return calling(JSON.parse(rest));
     return { blocks: [say(greeting)], pauseMs: 0 };
   }
 

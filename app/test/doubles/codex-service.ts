@@ -1,6 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
 import { createPace, type Pace } from './pace.ts';
+import { type ScriptedCall, scriptOf } from './tool-script.ts';
 
 interface Entry {
   readonly type: string;
@@ -32,9 +33,19 @@ const usage = {
 /** The last mark in the person's newest message chooses the answer. */
 const markOf = (text: string) => [...text.matchAll(/@@(\w+)(?: ([^\n]*))?/g)].at(-1) ?? [];
 
+const wordsOf = (entry: Entry | undefined) =>
+  (entry?.content ?? []).map((part) => part.text ?? '').join('\n');
+
+function nextScriptedCall(input: readonly Entry[]): ScriptedCall | undefined {
+  const asked = input.findLastIndex((entry) => entry.role === 'user' && wordsOf(entry).includes('@@'));
+  const made = input.slice(asked).filter(({ type }) => type.endsWith('call_output'));
+  return scriptOf(wordsOf(input[asked]))[made.length];
+}
+
 /**
  * A loopback double of the model service behind the Codex server. Marks: `@@think`, `@@slow WORDS`, `@@fail STATUS`,
- * `@@tool {"name":"exec_command","input":{...}}`, `@@say words`; anything else gets a plain greeting.
+ * `@@tool {"name":"exec_command","input":{...}}`, `@@tools [...]` (several in a row), `@@say words`;
+ * anything else gets a plain greeting.
  */
 export async function startCodexService(greeting = 'Hello from the double.'): Promise<CodexService> {
   const requests: Request[] = [];
@@ -51,11 +62,20 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
     content: [{ type: 'output_text', text }],
   });
 
+  function calling({ name, input, namespace, say = 'I will use a tool.' }: ScriptedCall) {
+    const call = { type: 'function_call', id: id('fc'), call_id: id('call'), name };
+    return {
+      items: [message(say), { ...call, ...(namespace && { namespace }), arguments: JSON.stringify(input) }],
+    };
+  }
+
   function plan({ input }: Request): { items: Item[]; pauseMs?: number; failure?: number } {
+    const next = nextScriptedCall(input);
+    if (next) return calling(next);
     const asked = input.findLastIndex(({ type, role }) => type === 'message' && role === 'user');
     const result = input.slice(asked + 1).findLast(({ type }) => type.endsWith('call_output'));
     if (result) return { items: [message(`The tool said: ${JSON.stringify(result.output).slice(0, 200)}`)] };
-    const text = (input[asked]?.content ?? []).map((part) => part.text ?? '').join('\n');
+    const text = wordsOf(input[asked]);
     const [, mark, rest = ''] = markOf(text);
     if (mark === 'think') {
       const summary = [{ type: 'summary_text', text: '**Looking around**' }];
@@ -64,12 +84,7 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
     if (mark === 'slow') return { items: [message('word '.repeat(Number(rest) || 200))], pauseMs: 50 };
     if (mark === 'fail') return { items: [], failure: Number(rest) || 500 };
     if (mark === 'say') return { items: [message(rest)] };
-    if (mark === 'tool') {
-      const { name, input: args, namespace } = JSON.parse(rest);
-      const call = { type: 'function_call', id: id('fc'), call_id: id('call'), name };
-      const step = { ...call, ...(namespace && { namespace }), arguments: JSON.stringify(args) };
-      return { items: [message('I will use a tool.'), step] };
-    }
+    if (mark === 'tool') return calling(JSON.parse(rest));
     return { items: [message(greeting)] };
   }
 

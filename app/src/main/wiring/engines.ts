@@ -14,6 +14,8 @@ import { isTokenExpired, refreshAccessToken } from '../services/claude/login/cla
 import { loadClaudeBundle } from '../services/claude/login/claude-token.ts';
 import { createCodex } from '../services/codex/codex.ts';
 import { launchCodexServer, serverSettings } from '../services/codex/server/codex-launch.ts';
+import { rememberStepPastDoor } from '../services/control/control-delivery-journal.ts';
+import { noteWebStep, subAgentTaskWord } from '../services/control/control-step-notes.ts';
 import { withdrawCodexServers } from '../services/engines/codex-config-toml.ts';
 import * as customizations from '../services/engines/customizations.ts';
 import type { TurnAttachment } from '../services/engines/queued-message.ts';
@@ -62,6 +64,7 @@ function wireClaude({ getEnabledRoots }: Workspace) {
     judgeTool: () => ({ behavior: 'deny', message: agent('main.control.stepCheckFailed') }),
     getPolicy,
     isAttachment: (path) => files.isInUploads(path) || files.isChatAttachment(path),
+    rememberStepPastDoor,
     fetchUsage: fetchClaudeUsage,
     buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(promptDeps, payload, resumed),
     launch: (payload, prompt, forceNoResume) => launchClaude(launchDeps, payload, prompt, forceNoResume),
@@ -74,6 +77,7 @@ const wireCodex = () =>
   createCodex<OutboxRecord>({
     ...neighbours,
     cards: { ...stepCardAnswer, request: permissions.request },
+    evidence: { noteWebStep, rememberStepPastDoor, subAgentTaskWord },
     launch: launchCodexServer,
     serverSettings,
     seal: sealPayload,

@@ -2,6 +2,8 @@ import type { ChildProcess } from 'node:child_process';
 import type { LevelId } from '../../../shared/channels/access.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
+import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import type { TurnSteps } from '../evidence/turn/turn-steps.ts';
 import type { ClaudeEvent, ClaudeIds, ClaudeTurnPayload, Frame } from './claude-types.ts';
 import type { ClaudeWindows } from './claude-windows.ts';
 import type { UserContent } from './launch/claude-user-frame.ts';
@@ -16,6 +18,8 @@ export interface TurnPrompt {
 
 export interface LaunchedClaude {
   readonly child: ChildProcess;
+  /** The folder that the program starts in. */
+  readonly cwd?: string;
   readonly usedResume: boolean;
   readonly usedReplayFlag: boolean;
 }
@@ -36,6 +40,10 @@ export interface ToolQuestion {
   readonly toolUseId: string;
   readonly tool: string;
   readonly input: Frame;
+  /** The input as the turn's memory holds it; the program may word it differently in its question. */
+  readonly callArgs: string;
+  readonly steps: TurnSteps;
+  readonly readMap: ReadMap;
   readonly instanceId: string;
   readonly wc: PageHandle;
   /** The program took the question back: a card for it may close. */
@@ -66,6 +74,8 @@ export interface ClaudePorts extends EngineNeighbours<'claude', ClaudeIds> {
     readonly question: string;
     handToAgent(word: string): boolean;
   }): Promise<string | undefined> | undefined;
+  /** A command or an outside tool ran although the step door never saw it. */
+  rememberStepPastDoor?(fields: { readonly providerId: 'claude'; readonly requestId: string }): unknown;
   observeControlShadowRoute(route: string, outcome: 'ERROR' | 'STOPPED'): void;
 }
 

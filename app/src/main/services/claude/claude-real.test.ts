@@ -4,9 +4,11 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Engine, openEngine } from '../../../../test/doubles/claude-engine.ts';
 import { installRealClaude, realClaudeMayRun } from '../../../../test/doubles/claude-program.ts';
 import { type ClaudeService, startClaudeService } from '../../../../test/doubles/claude-service.ts';
+import { toolScript } from '../../../../test/doubles/tool-script.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { TurnUsage } from '../../../shared/claude-stream.ts';
-import type { ClaudePorts } from './claude-core.ts';
+import { enabledProject } from '../evidence/project/testing/enabled-project.ts';
+import type { ClaudePorts, ToolQuestion } from './claude-core.ts';
 import { launchClaude } from './launch/claude-launch.ts';
 import { buildClaudeTurnPrompt } from './launch/claude-turn-prompt.ts';
 
@@ -195,5 +197,68 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     expect(turn.stream().find(({ type }) => type === 'todo')).toMatchObject({
       items: [{ text: 'Read it', status: 'todo' }],
     });
+  });
+
+  test('what it reads is proven, what it repeats is known, and what is refused is no failure', async () => {
+    const crlf = '\uFEFFone\r\ntwo\r\n';
+    const long = Array.from({ length: 40 }, (_, line) => `line ${line}\n`).join('');
+    const tree = {
+      '.gitignore': 'dist\n',
+      'crlf.txt': crlf,
+      'long.txt': long,
+      'empty.txt': '',
+      'cat.txt': '\n  cat\n\n',
+    };
+    const { root, at } = enabledProject({ ...tree, 'sub/read.txt': 'a\n\tb\n', 'sub/cat.txt': 'c\n' });
+    const asked: ToolQuestion[] = [];
+    const repeats: number[] = [];
+    const turn = await open({
+      judgeTool(question) {
+        asked.push(question);
+        const { steps, tool: name, callArgs, input } = question;
+        if (input.command === 'exit 3') repeats.push(steps.factsFor(name, callArgs).priorFailures);
+        return input.command === 'echo no' ? { behavior: 'deny', message: 'No.' } : { behavior: 'allow' };
+      },
+    });
+    const read = (name: string, more = {}) => ({ name: 'Read', input: { file_path: at(name), ...more } });
+    const bash = (command: string, description = 'Run') => ({
+      name: 'Bash',
+      input: { command, description },
+    });
+    const work = toolScript(read('sub/read.txt'), bash(`cat ${at('sub/cat.txt')}`));
+    const script = toolScript(
+      ...[read('crlf.txt'), read('long.txt', { offset: 5, limit: 10 }), read('empty.txt')],
+      ...[bash(`cat ${at('cat.txt')}`), bash(`ls -a ${root}`), bash('echo no'), bash('exit 3')],
+      { ...bash('exit 3', 'Again'), say: 'Cause: it exits. Evidence: the code is 3.' },
+      { name: 'Agent', input: { description: 'look', prompt: work, subagent_type: 'general-purpose' } },
+    );
+    turn.submit(script, full);
+    await ends(turn);
+
+    const { steps, readMap } = asked[0] as ToolQuestion;
+    const whole = ['crlf.txt', 'empty.txt', 'cat.txt', 'sub/read.txt', 'sub/cat.txt'];
+    expect(whole.filter((name) => readMap.readStateOf(at(name)).read?.fullFile)).toEqual(whole);
+    const range = [long.indexOf('line 4'), long.indexOf('line 14')];
+    expect(readMap.readStateOf(at('long.txt'))).toMatchObject({
+      confirmedRead: { ranges: [range] },
+      parentListed: true,
+    });
+    expect(repeats).toEqual([0, 1]);
+    const trace = steps.trace();
+    expect(trace).toMatchObject({
+      partialReadCount: 1,
+      rootCauseMarks: [6],
+      scopeBoundary: { performedOutsideScope: 0 },
+    });
+    expect(trace.steps.map(({ outcome }) => outcome).filter((word) => word !== 'SUCCEEDED')).toEqual([
+      'FAILED',
+      'FAILED',
+    ]);
+    const shown = turn.stream().flatMap((event) => (event.type === 'tool_done' ? [event.outcome] : []));
+    expect(shown.slice(0, 7)).toEqual([...Array(5).fill('SUCCEEDED'), 'DECLINED', 'FAILED']);
+
+    turn.submit('hello again');
+    await ends(turn, 2);
+    expect(readMap.readStateOf(at('crlf.txt')).readsInTurn).toBe(0);
   });
 });

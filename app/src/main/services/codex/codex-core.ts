@@ -30,7 +30,6 @@ export interface CodexPorts extends EngineNeighbours<'codex', CodexIds> {
     request: CodexAskRequest,
     channel: string,
   ): CodexAskRequest | undefined;
-  /** Where the control of the agents hears what a turn did; until it is there, nobody listens. */
   readonly evidence?: TurnEvidence;
   /** Without a door nothing that an agent asks for is allowed; without cards nothing that needs the person. */
   readonly door?: ActionDoor;

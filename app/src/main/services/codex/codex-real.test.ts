@@ -3,9 +3,12 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { installRealCodex, realCodexMayRun } from '../../../../test/doubles/codex-program.ts';
 import { type CodexService, startCodexService } from '../../../../test/doubles/codex-service.ts';
+import { toolScript } from '../../../../test/doubles/tool-script.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { resultingText } from '../evidence/changes/agent-change-facts.ts';
+import { enable, enabledProject } from '../evidence/project/testing/enabled-project.ts';
 import { configurePlaces } from '../files/index.ts';
-import type { ActionDoor, DoorCheck, PermissionCards } from './approvals/codex-door.ts';
+import type { ActionDoor, DoorCheck, PatchDoorFields, PermissionCards } from './approvals/codex-door.ts';
 import type { CodexPorts } from './codex-core.ts';
 import { launchCodexServer } from './server/codex-launch.ts';
 import { codexLoginStatus } from './server/codex-login-status.ts';
@@ -237,6 +240,62 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     await turn.over;
     expect(seen).toEqual(['edit', file]);
     expect(readFileSync(file, 'utf8')).toBe('hello\n');
+  });
+
+  test('its reads are proven, its repeats are known, and its patches are read as it means them', async () => {
+    const { at } = enabledProject({
+      '.gitignore': 'dist\n',
+      'a.txt': 'one\ntwo\nthree\n',
+      'b.txt': 'x\nlast',
+      'c.md': '# C\n',
+    });
+    const failures: number[] = [];
+    const patches: PatchDoorFields[] = [];
+    const door: ActionDoor = {
+      ...openDoor,
+      prepareStepPermission({ steps, command, effectCommand }) {
+        if (effectCommand === 'exit 3') failures.push(steps.factsFor('command', command).priorFailures);
+        return check;
+      },
+      prepareChangePermission(fields) {
+        patches.push(fields);
+        return Object.assign(() => undefined, { requiresPermission: true, holdBeforeCard: () => 'Held.' });
+      },
+    };
+    const run = (cmd: string) => ({ name: 'exec_command', input: { cmd } });
+    const patch = (body: string) => run(`apply_patch <<'EOF'\n*** Begin Patch\n${body}\n*** End Patch\nEOF`);
+    const script = toolScript(
+      ...[run("sed -n '1,2p' a.txt"), run('cat b.txt'), run('ls -a'), run('exit 3'), run('exit 3')],
+      patch('*** Update File: b.txt\n@@\n x\n-last\n+new'),
+      patch('*** Add File: a.txt\n+other'),
+      patch('*** Update File: c.md\n*** Move to: d.md\n@@\n # C'),
+      patch('*** Delete File: c.md'),
+    );
+    await real({ door, cards: cards(true) }).start(script).over;
+    const [update, add, move, deletion] = patches;
+    const trace = update?.steps.trace();
+    enable();
+
+    expect(failures).toEqual([0, 1]);
+    expect(update?.readMap.readStateOf(at('a.txt'))).toMatchObject({
+      read: { fullFile: false, readEnd: 8 },
+      parentListed: true,
+    });
+    expect(update?.readMap.readStateOf(at('b.txt')).read?.fullFile).toBe(true);
+    expect(resultingText(update?.changes?.[0], 'x\nlast')).toBe('x\nnew\n');
+    expect(add).toMatchObject({
+      callName: 'fileChange:add',
+      changes: [{ kind: 'EDIT', newText: 'other\n' }],
+    });
+    expect(move).toMatchObject({
+      changes: [],
+      documentMoves: [{ from: at('c.md'), to: at('d.md') }],
+      moveTargets: [at('d.md')],
+    });
+    expect(deletion).toMatchObject({ changes: [], documentMoves: [{ from: at('c.md'), to: null }] });
+    const outcomes = [...Array(3).fill('SUCCEEDED'), 'FAILED', 'FAILED', ...Array(4).fill('HELD_BY_DOOR')];
+    expect(trace?.steps.map(({ outcome }) => outcome)).toEqual(outcomes);
+    expect(trace?.scopeBoundary).toEqual({ refusedOutsideScope: 0, performedOutsideScope: 0 });
   });
 
   test('a project switched on later becomes the working folder of a running chat', async () => {

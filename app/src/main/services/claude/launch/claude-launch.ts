@@ -69,6 +69,7 @@ export function launchClaude(
   child.once('error', () => forget(child));
   return {
     child,
+    cwd: claudeWorkDir(),
     usedResume: args.includes('--resume'),
     usedReplayFlag: args.includes('--replay-user-messages'),
   };

@@ -6,6 +6,7 @@ import { redactSecrets } from '../../../core/safe/index.ts';
 import type { ToolQuestion, ToolVerdict } from '../claude-core.ts';
 import type { Frame } from '../claude-types.ts';
 import { PERM_SAFE_TOOLS } from '../launch/claude-launch-args.ts';
+import { beginCall } from '../stream/claude-evidence.ts';
 import { rememberSubPermission, subAgentLabel } from '../stream/claude-sub-agents.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { send, writeFrame } from './claude-run-io.ts';
@@ -24,20 +25,25 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   const { tool_name, tool_use_id, input } = recordOf(frame.request);
   const withdrawn = new AbortController();
   run.questions.set(requestId, withdrawn);
+  const toolUseId = String(tool_use_id ?? '');
+  beginCall(run, toolUseId, String(tool_name), input);
   const question: ToolQuestion = {
     requestId,
-    toolUseId: String(tool_use_id ?? ''),
+    toolUseId,
     tool: String(tool_name),
     input: recordOf(input),
+    callArgs: run.steps.openCall(toolUseId)?.callArgs ?? JSON.stringify(recordOf(input)),
+    steps: run.steps,
+    readMap: run.readMap,
     instanceId: run.iid,
     wc: run.event.sender,
     withdrawn: withdrawn.signal,
   };
-  const answer = (verdict: ToolVerdict) => reply(run, requestId, settled(run, question, verdict));
+  const answer = (verdict: ToolVerdict) => reply(run, question, settled(run, question, verdict));
   const failed = (error: unknown) => {
     const reason = redactSecrets(messageOf(error));
     warn(`[claude] action check failed, refusing the CLI request, window ${run.iid}: ${reason}`);
-    reply(run, requestId, deny(agent('main.control.stepCheckFailed')));
+    reply(run, question, deny(agent('main.control.stepCheckFailed')));
   };
   try {
     const verdict = judge(run, question);
@@ -69,8 +75,10 @@ function judge(run: ClaudeRun, question: ToolQuestion): ToolVerdict | Promise<To
 }
 
 /** A late answer to a question that the program took back is not written. */
-function reply(run: ClaudeRun, requestId: string, verdict: ToolVerdict): void {
+function reply(run: ClaudeRun, { requestId, toolUseId }: ToolQuestion, verdict: ToolVerdict): void {
   if (!run.questions.delete(requestId)) return;
+  // The program closes a refused call as an error; it is no failed attempt.
+  if (verdict.behavior === 'deny') run.steps.decline(toolUseId);
   const response =
     verdict.behavior === 'allow' ? verdict : { behavior: verdict.behavior, message: verdict.message };
   writeFrame(run, {

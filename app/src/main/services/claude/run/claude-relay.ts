@@ -64,6 +64,8 @@ export function settleRelay(run: ClaudeRun, uuid: string): void {
   // After the end it goes back to the queue with the turn's close.
   if (relay?.state !== 'written' || isOver(run)) return;
   relay.state = 'acknowledged';
+  // A new word of the person is a reason to try again what failed.
+  run.steps.noteFact();
   tell(run, relay, { accepted: true });
   tellQueue(() => run.core.ports.outbox.injectAck('claude', run.id, relay.steerId));
   // The agent only begins its answer now.

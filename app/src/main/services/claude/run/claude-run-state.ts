@@ -1,4 +1,8 @@
 import { makeStreamRedactor, type StreamRedactor } from '../../../core/safe/index.ts';
+import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
+import { type ClaudeReadTracker, createClaudeReadTracker } from '../../evidence/reads/read-receipts.ts';
+import { stepsOf, type TurnSteps } from '../../evidence/turn/turn-steps.ts';
+import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { ClaudeCore, LaunchedClaude } from '../claude-core.ts';
 import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';
 import type { Spent } from '../stream/claude-usage-ctx.ts';
@@ -48,6 +52,12 @@ export interface ClaudeRun {
   readonly guards: Set<NodeJS.Timeout>;
   /** Open tool calls: a long command is silent for good reason. */
   readonly openToolIds: Set<string>;
+  /** What the turn has tried and read, its earlier runs included. */
+  readonly steps: TurnSteps;
+  readonly readMap: ReadMap;
+  readonly reads: ClaudeReadTracker;
+  /** Calls of the workspace's own tools: their answers say how they ended. */
+  readonly appToolIds: Set<string>;
   /** Questions of the program without an answer; aborted when it takes one back. */
   readonly questions: Map<string, AbortController>;
   /** Subjects of tasks that the agent is adding to its list, by tool call. */
@@ -136,6 +146,10 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     redactor: makeStreamRedactor(),
     guards: new Set(),
     openToolIds: new Set(),
+    steps: stepsOf(win),
+    readMap: readMapOf(win),
+    reads: createClaudeReadTracker(readMapOf(win), launched.cwd ?? ''),
+    appToolIds: new Set(),
     questions: new Map(),
     newTasks: new Map(),
     finished: false,

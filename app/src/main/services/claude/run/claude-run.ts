@@ -13,6 +13,7 @@ import {
 } from '../claude-core.ts';
 import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload } from '../claude-types.ts';
 import { buildUserFrame } from '../launch/claude-user-frame.ts';
+import { watchTurn } from '../stream/claude-evidence.ts';
 import { handleFrame } from '../stream/claude-frames.ts';
 import { stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
 import { armIdle, clearIdle, noteLife } from './claude-idle.ts';
@@ -72,6 +73,7 @@ export function runClaudeAskNow(
     interrupt: () => interrupt(run),
     relay: (message) => relay(run, message),
   };
+  if (!payload.soFar) watchTurn(core, win, payload, prompt);
   const run = newRun({ core, event, payload, win, proc, forceNoResume, attempt, launched });
   win.proc = proc;
   core.syncPower();

@@ -10,6 +10,7 @@ import { type ClaudeRun, isOver } from '../run/claude-run-state.ts';
 import { beginText, beginThinking, dropAbandoned, feedText, flushStream } from '../run/claude-run-text.ts';
 import { noteReportTaken, noteSubLife } from '../run/claude-sub-wait.ts';
 import { noteCompaction } from './claude-compaction.ts';
+import { noteEvidence, shownOutcome } from './claude-evidence.ts';
 import { notePlanCall, notePlanResult } from './claude-plan.ts';
 import { noteTask, showSubAgentFrame } from './claude-sub-agents.ts';
 import { toolDoneMsg, toolStepMsg } from './claude-tool-labels.ts';
@@ -32,6 +33,7 @@ export function handleFrame(run: ClaudeRun, frame: Frame): void {
   }
   // After the terminal only the life of background agents is of interest: the process stays for them.
   if (isOver(run) && !frame.parent_tool_use_id) return;
+  if (!isOver(run)) noteEvidence(run, frame);
   if (frame.parent_tool_use_id) {
     if (!isOver(run)) showSubAgentFrame(run, frame);
     // After the steps: an open command sets how long a silence may last.
@@ -120,7 +122,7 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
 function handleToolResults(run: ClaudeRun, frame: Frame): void {
   for (const block of blocksOf(frame)) {
     if (block.type !== 'tool_result') continue;
-    const done = toolDoneMsg(block);
+    const done = toolDoneMsg(block, shownOutcome(run, block));
     run.openToolIds.delete(done.toolId);
     send(run, done);
     notePlanResult(run, block, frame.tool_use_result);

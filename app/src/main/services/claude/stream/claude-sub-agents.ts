@@ -4,6 +4,7 @@ import { redactSecrets } from '../../../core/safe/index.ts';
 import type { Frame } from '../claude-types.ts';
 import { send } from '../run/claude-run-io.ts';
 import type { ClaudeRun, SubAgent } from '../run/claude-run-state.ts';
+import { shownOutcome } from './claude-evidence.ts';
 import { subAgentMessages } from './claude-tool-labels.ts';
 
 const BEAT_MS = 1_000;
@@ -32,7 +33,7 @@ export function showSubAgentFrame(run: ClaudeRun, frame: Frame): void {
     subAgent.model ||= textOf(recordOf(frame.message).model);
     beat(run, subAgent);
   }
-  for (const message of subAgentMessages(frame)) {
+  for (const message of subAgentMessages(frame, (block) => shownOutcome(run, block))) {
     const call = 'toolId' in message && message.toolId ? JSON.stringify([parent, message.toolId]) : '';
     if (message.type === 'tool') run.hadTool = true;
     if (message.type === 'tool' && call) run.openToolIds.add(call);

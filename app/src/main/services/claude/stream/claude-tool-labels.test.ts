@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { claudeToolOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import {
   configureToolLabels,
   subAgentMessages,
@@ -81,16 +82,18 @@ test("a sub-agent's frames become steps and notes, never answer text", () => {
   const text = { type: 'text', text: `Found ${key}` };
   const use = { type: 'tool_use', id: 't1', name: 'Read', input: { file_path: 'a.ts' } };
   const blank = { type: 'text', text: ' \n' };
-  expect(subAgentMessages({ type: 'assistant', message: { content: [text, blank, use] } })).toMatchObject([
+  expect(
+    subAgentMessages({ type: 'assistant', message: { content: [text, blank, use] } }, claudeToolOutcome),
+  ).toMatchObject([
     { type: 'note', text: 'Found [key]***' },
     { type: 'tool', toolId: 't1', actName: 'a.ts' },
   ]);
-  const result = (is_error?: boolean) => ({ type: 'tool_result', tool_use_id: 't1', is_error });
-  const results = [result(), result(false), result(true)];
-  expect(subAgentMessages({ type: 'user', message: { content: results } })).toMatchObject([
+  const result = (is_error?: boolean | null) => ({ type: 'tool_result', tool_use_id: 't1', is_error });
+  const results = [result(null), result(), result(true)];
+  expect(subAgentMessages({ type: 'user', message: { content: results } }, claudeToolOutcome)).toMatchObject([
     { type: 'tool_done', toolId: 't1', outcome: 'UNKNOWN', ok: false },
     { outcome: 'SUCCEEDED', ok: true },
     { outcome: 'FAILED', ok: false },
   ]);
-  expect(subAgentMessages({ type: 'user', message: { content: 'the task' } })).toEqual([]);
+  expect(subAgentMessages({ type: 'user', message: { content: 'the task' } }, claudeToolOutcome)).toEqual([]);
 });

@@ -1,9 +1,8 @@
-import type { ClaudeStreamData } from '../../../../shared/claude-stream.ts';
+import type { ClaudeStreamData, StepOutcome } from '../../../../shared/claude-stream.ts';
 import { t } from '../../../core/i18n.ts';
 import { baseName, redactSecrets } from '../../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../../core/text.ts';
 import { blocksOf } from '../claude-types.ts';
-import { claudeToolOutcome } from './claude-task-actions.ts';
 
 type Input = Readonly<Record<string, unknown>>;
 type Event<Type> = Omit<Extract<ClaudeStreamData, { readonly type: Type }>, 'id'>;
@@ -150,17 +149,24 @@ export function toolStepMsg(block: Readonly<Record<string, unknown>>): ToolEvent
   };
 }
 
-export function toolDoneMsg(block: Readonly<Record<string, unknown>>): Event<'tool_done'> {
-  const outcome = claudeToolOutcome(block);
+export function toolDoneMsg(
+  block: Readonly<Record<string, unknown>>,
+  outcome: StepOutcome,
+): Event<'tool_done'> {
   return { type: 'tool_done', toolId: plain(block.tool_use_id), outcome, ok: outcome === 'SUCCEEDED' };
 }
 
 /** A sub-agent's steps and words for the feed; its text is a work note, never part of the answer. */
-export function subAgentMessages(frame: Readonly<Record<string, unknown>>): SubAgentEvent[] {
+export function subAgentMessages(
+  frame: Readonly<Record<string, unknown>>,
+  outcomeOf: (block: Readonly<Record<string, unknown>>) => StepOutcome,
+): SubAgentEvent[] {
   return blocksOf(frame).flatMap((block): SubAgentEvent[] => {
     if (frame.type === 'assistant' && block.type === 'tool_use') return [toolStepMsg(block)];
     if (frame.type === 'assistant' && block.type === 'text' && plain(block.text).trim() !== '')
       return [{ type: 'note', text: redactSecrets(plain(block.text)) }];
-    return frame.type === 'user' && block.type === 'tool_result' ? [toolDoneMsg(block)] : [];
+    return frame.type === 'user' && block.type === 'tool_result'
+      ? [toolDoneMsg(block, outcomeOf(block))]
+      : [];
   });
 }

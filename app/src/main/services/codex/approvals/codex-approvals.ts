@@ -2,6 +2,13 @@ import { messageOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
+import {
+  codexPatchChanges,
+  codexPatchMoves,
+  codexPatchMoveTargets,
+} from '../../evidence/changes/agent-change-facts.ts';
+import { stepsOf } from '../../evidence/turn/turn-steps.ts';
+import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { doorWordToCodex } from '../stream/codex-answer.ts';
@@ -46,11 +53,18 @@ interface Action extends Asker {
   judge(): Word;
 }
 
-const stepsOf = ({ ports }: CodexCore, turn: CodexTurn) => ports.evidence?.stepsOf(turn);
+/** What every door is told of the turn, and of the call under the name that the turn's memory has for it. */
+const doorFields = (turn: CodexTurn, itemId: string) => ({
+  ...stepFields(turn, itemId),
+  ...stepsOf(turn).openCall(itemId),
+  steps: stepsOf(turn),
+  readMap: readMapOf(turn),
+  userText: turn.userText,
+});
 
 /** The answer goes out first: a word may not overtake the refusal it explains. */
 function refuse(core: CodexCore, { turn, itemId, reply }: Action, word: Word, isHeld = false) {
-  if (isHeld) stepsOf(core, turn)?.hold(itemId);
+  if (isHeld) stepsOf(turn).hold(itemId);
   reply(false);
   void doorWordToCodex(core, turn, word);
 }
@@ -134,15 +148,13 @@ export function askCommand(
   const command = cmdText(bound.command);
   const cwd = textOf(bound.cwd);
   const fields: StepDoorFields = {
-    ...stepFields(turn, itemId),
+    ...doorFields(turn, itemId),
     stepId: itemId,
     command,
     executionContext: { cwd },
     effectCommand: cmdShellBody(bound.command),
     stepTargets: cwd ? [cwd] : [],
     readAnywhere: readAnywhereOf(turn),
-    steps: stepsOf(core, turn),
-    userText: turn.userText,
   };
   decide(core, {
     turn,
@@ -163,10 +175,10 @@ export function askCommand(
 function watchRun(core: CodexCore, turn: CodexTurn, fields: StepDoorFields): void {
   const { evidence } = core.ports;
   const { instanceId, wc } = turn;
-  evidence?.watchRun(fields, {
+  evidence?.watchRun?.(fields, {
     stepId: fields.stepId,
     background: false,
-    readMap: evidence.readMapOfWin(turn),
+    readMap: fields.readMap,
     handToAgent: (word) => doorWordToCodex(core, turn, word),
     card: { agent: 'codex', instanceId, wc },
   });
@@ -179,7 +191,7 @@ export function askFileChange(
   turn: CodexTurn,
   { reply, withdrawn }: Asker,
 ): void {
-  const { door, evidence } = core.ports;
+  const { door } = core.ports;
   if (!door) {
     reply(false);
     return;
@@ -187,13 +199,11 @@ export function askFileChange(
   const itemId = textOf(bound.itemId) || textOf(bound.callId);
   const patch = bound.fileChanges ?? bound.changes;
   const fields: PatchDoorFields = {
-    ...stepFields(turn, itemId),
-    changes: evidence?.codexPatchChanges(patch),
-    documentMoves: evidence?.codexPatchMoves(patch),
-    readMap: evidence?.readMapOfWin(turn),
+    ...doorFields(turn, itemId),
+    changes: codexPatchChanges(patch),
+    documentMoves: codexPatchMoves(patch),
+    moveTargets: codexPatchMoveTargets(patch),
     turnWindow: turn.instanceId,
-    steps: stepsOf(core, turn),
-    userText: turn.userText,
   };
   decide(core, {
     turn,
@@ -232,15 +242,13 @@ export function askMcpTool(
   const readOnly = toolServers?.isReadOnlyTool(server, tool) === true;
   const callArgs = JSON.stringify(args ?? null);
   const fields: StepDoorFields = {
-    ...stepFields(turn, itemId),
+    ...doorFields(turn, itemId),
     stepId: itemId,
     command: JSON.stringify({ tool: callName, input: args }),
     callName,
     callArgs,
     stepTargets: absoluteTargets(args),
     readAnywhere: readAnywhereOf(turn),
-    steps: stepsOf(core, turn),
-    userText: turn.userText,
   };
   const label = toolServers?.toolLabel(server, tool) || `${server}.${tool}`;
   decide(core, {

@@ -1,11 +1,22 @@
 import type { PageHandle } from '../../../core/shell-types.ts';
-import type { StepFields, StepMemory } from './codex-step-memory.ts';
+import type { AgentChange, MovePair } from '../../evidence/changes/agent-change-facts.ts';
+import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
+import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
+
+export interface StepFields {
+  readonly providerId: string;
+  readonly requestId: string;
+}
 
 /** English words for the agent; nothing when it may go on. */
 export type Word = string | null | undefined;
 
 interface DoorFields extends StepFields {
-  readonly steps: StepMemory | undefined;
+  readonly steps: TurnSteps;
+  /** The call as the turn's memory holds it. */
+  readonly callName?: string;
+  readonly callArgs?: string;
+  readonly readMap: ReadMap;
   readonly userText: string | undefined;
 }
 
@@ -15,8 +26,6 @@ export interface StepDoorFields extends DoorFields {
   readonly command: string;
   /** What will really run, without the login shell around it. */
   readonly effectCommand?: string;
-  readonly callName?: string;
-  readonly callArgs?: string;
   readonly executionContext?: { readonly cwd: string };
   readonly stepTargets: readonly string[];
   readonly readAnywhere: ((path: string) => boolean) | undefined;
@@ -24,9 +33,9 @@ export interface StepDoorFields extends DoorFields {
 
 /** A patch as it was announced: its changes of text, or else its moves and deletions. */
 export interface PatchDoorFields extends DoorFields {
-  readonly changes: unknown;
-  readonly documentMoves: unknown;
-  readonly readMap: unknown;
+  readonly changes: readonly AgentChange[] | null;
+  readonly documentMoves: readonly MovePair[] | null;
+  readonly moveTargets: readonly string[] | null;
   readonly turnWindow: string;
 }
 

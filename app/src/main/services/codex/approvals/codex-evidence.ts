@@ -1,37 +1,35 @@
+// What a turn tells the guards' memory of it: every step with its end, and what its commands printed.
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { StepOutcome } from '../../../../shared/claude-stream.ts';
 import { textOf } from '../../../../shared/values.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
+import { turnBelt } from '../../engines/turn-belt.ts';
+import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
+import { noteCommandOutput } from '../../evidence/reads/read-receipts.ts';
+import { type CallOutcome, stepsOf } from '../../evidence/turn/turn-steps.ts';
+import { readMapOf, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { cmdShellBody, cmdText } from '../stream/codex-cmd-labels.ts';
 import { webQuery } from '../stream/codex-feed-items.ts';
-import { itemStep } from '../stream/codex-item-outcomes.ts';
+import { itemStep, type TraceStep } from '../stream/codex-item-outcomes.ts';
 import type { CodexTurn } from '../turn/codex-turn.ts';
-import type { StepDoorFields } from './codex-door.ts';
-import type { StepFields, StepMemory } from './codex-step-memory.ts';
+import { readAnywhereOf } from './codex-approval-info.ts';
+import type { StepDoorFields, StepFields } from './codex-door.ts';
 
 interface RunContext {
   readonly stepId: string;
   readonly background: boolean;
-  readonly readMap: unknown;
+  readonly readMap: ReadMap;
   readonly handToAgent: (word: string) => Promise<boolean>;
   readonly card: { readonly agent: 'codex'; readonly instanceId: string; readonly wc: PageHandle };
 }
 
-/** Where the control of the agents hears what a turn did. */
+/** Where the control of the agents hears of what a turn did without passing a door. */
 export interface TurnEvidence {
-  stepsOf(turn: CodexTurn): StepMemory;
   noteWebStep(fields: StepFields, input: { readonly query: string; readonly url: string }): void;
   rememberStepPastDoor(fields: StepFields): unknown;
-  /** What the turn's window has read so far. */
-  readMapOfWin(turn: CodexTurn): unknown;
-  noteCommandOutput(readMap: unknown, command: string, folder: string, output: string): void;
-  /** The changes of text in a patch, and its moves and deletions, as the door judges them. */
-  codexPatchChanges(changes: unknown): unknown;
-  codexPatchMoves(changes: unknown): unknown;
   /** Looks at the project's files before and after a command that may run. */
-  watchRun(fields: StepDoorFields, context: RunContext): void;
+  watchRun?(fields: StepDoorFields, context: RunContext): void;
   /** A task handed to a sub-agent that holds a secret gives a word for the parent. */
   subAgentTaskWord(
     turn: CodexTurn,
@@ -48,42 +46,49 @@ export const stepFields = ({ ag, instanceId }: CodexTurn, itemId: unknown): Step
   requestId: `${instanceId}-${itemId}`,
 });
 
+export function watchTurn({ ports }: Listening, turn: CodexTurn): void {
+  watchNewTurn(turn, {
+    belt: turnBelt(turn.ag, turn.rec.chatId),
+    readAnywhere: (path) => readAnywhereOf(turn)?.(path) === true,
+    // Changes are never marked at the door; an outside tool's alarm is raised where its answer is known.
+    onPastDoor: (id, name) =>
+      name === 'command' && ports.evidence?.rememberStepPastDoor(stepFields(turn, id)),
+  });
+}
+
 /** A search ran on the engine's side: it is written down after the fact, and counts as reading a source. */
 export function noteSearch({ ports }: Listening, turn: CodexTurn, item: Frame): void {
   const input = webQuery(item);
   ports.evidence?.noteWebStep(stepFields(turn, item.id), input);
   const args = JSON.stringify({ query: input.query || null, url: input.url || null });
-  ports.evidence?.stepsOf(turn).note('webSearch', args, 'SUCCEEDED', 0, null);
+  stepsOf(turn).note('webSearch', args, 'SUCCEEDED', 0);
 }
 
-export function noteStepEnd({ ports }: Listening, turn: CodexTurn, item: Frame, outcome: StepOutcome): void {
-  const { evidence } = ports;
-  if (!evidence) return;
+function stepOf(item: Frame): TraceStep | null {
+  if (item.type !== 'commandExecution') return itemStep(item);
+  const paths = [folderOf(item.cwd)].filter((folder) => isAbsolute(folder));
+  return { name: 'command', argsJson: cmdText(item.command).trim(), paths };
+}
+
+export function noteStepStart(turn: CodexTurn, item: Frame): void {
+  const step = stepOf(item);
+  if (step) stepsOf(turn).begin(textOf(item.id), step.name, step.argsJson, step.paths[0], step.paths);
+}
+
+export function noteStepEnd(turn: CodexTurn, item: Frame, outcome: CallOutcome): void {
   const id = textOf(item.id);
-  const folder = folderOf(item.cwd);
-  const isCommand = item.type === 'commandExecution';
-  if (isCommand && outcome === 'SUCCEEDED')
-    evidence.noteCommandOutput(
-      evidence.readMapOfWin(turn),
+  if (item.type === 'commandExecution' && outcome === 'SUCCEEDED') {
+    noteCommandOutput(
+      readMapOf(turn),
       cmdShellBody(item.command),
-      folder,
+      folderOf(item.cwd),
       textOf(item.aggregatedOutput),
     );
-  const steps = evidence.stepsOf(turn);
-  if (steps.finish(id, outcome)) return;
-  const step = isCommand
-    ? { name: 'command', argsJson: cmdText(item.command), target: isAbsolute(folder) ? folder : null }
-    : itemStep(item);
+  }
+  const steps = stepsOf(turn);
+  const step = !steps.finish(id, outcome) && stepOf(item);
   // Without a start it proves an outcome, but never that something was mended after a failure.
-  if (step)
-    steps.note(
-      step.name,
-      step.argsJson,
-      steps.settle(id, outcome),
-      0,
-      step.target,
-      'keys' in step ? step.keys : undefined,
-    );
+  if (step) steps.note(step.name, step.argsJson, steps.settle(id, outcome), 0, step.paths[0], step.paths);
 }
 
 function folderOf(cwd: unknown): string {

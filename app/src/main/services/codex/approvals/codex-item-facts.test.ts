@@ -54,7 +54,7 @@ test('a patch is judged by the announced changes', () => {
   const params = { ...place, itemId: 'f1' };
   expect(bindFileChangeApproval(turn, params)).toEqual({ ...params, fileChanges: changes });
   expect(bindFileChangeApproval(turn, { ...params, changes: [] })).toBeNull();
-  expect(fileChangeStep({ changes })).toMatchObject({ name: 'fileChange:add', target: '/p/a' });
+  expect(fileChangeStep({ changes })).toMatchObject({ name: 'fileChange:add', paths: ['/p/a'] });
 });
 
 const call = (id: string) => ({

@@ -4,6 +4,7 @@ import { redactSecrets } from '../../../core/safe/index.ts';
 import { planItems } from '../../claude/stream/plan-items.ts';
 import { noteCodexContextWindow } from '../../engines/codex-thread-config.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
+import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import { notePendingItem } from '../approvals/codex-item-facts.ts';
 import type { CodexCore } from '../codex-core.ts';
 import { eventTurnId, type Frame } from '../server/codex-frames.ts';
@@ -122,6 +123,7 @@ export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompl
     const apply = isCompleted ? completeMessage : beginMessage;
     apply(core, turn, item, answerWordToCodex(core));
   } else if (type === 'reasoning') applyReasoningItem(turn, item);
+  else if (type === 'contextCompaction' && isCompleted) readMapOf(turn).forget(textOf(item.id));
   else if (type === 'collabAgentToolCall') applyCollabItem(core, turn, item);
   else if (type === 'subAgentActivity') applySubAgentActivity(core, turn, item);
   else if (Object.hasOwn(CODEX_ITEM_STEPS, type)) {

@@ -1,6 +1,9 @@
 import { isAbsolute } from 'node:path';
 import type { StepOutcome } from '../../../../shared/claude-stream.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { appAnswerOutcome } from '../../evidence/turn/claude-task-actions.ts';
+import type { StepWord } from '../../evidence/turn/turn-steps.ts';
+import { isWorkspaceTool, pathsOfCall } from '../../evidence/turn/watched-turn.ts';
 import type { Frame } from '../server/codex-frames.ts';
 
 const BY_STATUS: Readonly<Record<string, StepOutcome>> = {
@@ -25,13 +28,12 @@ export const fileChangeOutcome = (item: Frame): StepOutcome =>
   item.type === 'fileChange' ? outcomeOf(item) : 'UNKNOWN';
 
 /** A call as the turn's step memory keeps it. */
-interface TraceStep {
+export interface TraceStep {
   readonly name: string;
   /** What tells one call from another. */
   readonly argsJson: string;
-  readonly target: string | null;
-  /** Every file that a patch touches. */
-  readonly keys?: readonly string[];
+  /** Everything that it is about; the first is its target for the belt. */
+  readonly paths: readonly string[];
 }
 
 const kindOf = ({ kind }: Frame): string => textOf(isRecord(kind) ? kind.type : kind).toLowerCase();
@@ -44,22 +46,30 @@ export function fileChangeStep(item: Frame): TraceStep {
     textOf(change.path),
     change.diff ?? change.unified_diff ?? change.content ?? null,
   ]);
-  const keys = changes.map(({ path }) => textOf(path)).filter((path) => isAbsolute(path));
-  return { name: `fileChange:${kind}`, argsJson: JSON.stringify(bodies), target: keys[0] ?? null, keys };
+  const paths = changes.map(({ path }) => textOf(path)).filter((path) => isAbsolute(path));
+  return { name: `fileChange:${kind}`, argsJson: JSON.stringify(bodies), paths };
+}
+
+/** The workspace's own tools come under their bare names in a new thread, and through its task server in an old one. */
+function toolNameOf({ type, server, tool }: Frame): string {
+  if (type === 'mcpToolCall') return mcpCallName(textOf(server), textOf(tool));
+  return type === 'dynamicToolCall' ? textOf(tool) : '';
 }
 
 export function itemStep(item: Frame): TraceStep | null {
   if (item.type === 'fileChange') return fileChangeStep(item);
-  if (item.type !== 'mcpToolCall') return null;
+  const name = toolNameOf(item);
   const args = isRecord(item.arguments) ? item.arguments : null;
-  const target = Object.values(args ?? {})
-    .flat()
-    .find((value) => typeof value === 'string' && isAbsolute(value));
-  return {
-    name: mcpCallName(textOf(item.server), textOf(item.tool)),
-    argsJson: JSON.stringify(args),
-    target: textOf(target) || null,
-  };
+  return name ? { name, argsJson: JSON.stringify(args), paths: pathsOfCall(name, args) } : null;
+}
+
+/** One of the workspace's own tools says in its answer how it ended. */
+export function workspaceToolOutcome(item: Frame): StepWord | StepOutcome | undefined {
+  if (!isWorkspaceTool(toolNameOf(item))) return undefined;
+  const [part] = listOf(item.contentItems ?? recordOf(item.result).content);
+  return (
+    appAnswerOutcome(textOf(recordOf(part).text)) ?? (item.success === false ? 'FAILED' : outcomeOf(item))
+  );
 }
 
 export const mcpCallName = (server: string, tool: string): string => `mcp__${server}__${tool}`;

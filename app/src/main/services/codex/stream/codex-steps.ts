@@ -1,14 +1,14 @@
 import { textOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { COMPUTER_SERVER } from '../../claude/stream/claude-tool-labels.ts';
-import { noteSearch, noteStepEnd, stepFields } from '../approvals/codex-evidence.ts';
+import { noteSearch, noteStepEnd, noteStepStart, stepFields } from '../approvals/codex-evidence.ts';
 import { mcpCallPastDoor, mcpToolOutcome } from '../approvals/codex-mcp-approvals.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { armTurnIdle } from '../turn/codex-idle.ts';
 import { type CodexTurn, send } from '../turn/codex-turn.ts';
 import { CODEX_ITEM_TERMINAL, type StepSpec } from './codex-feed-items.ts';
-import { commandOutcome, fileChangeOutcome } from './codex-item-outcomes.ts';
+import { commandOutcome, fileChangeOutcome, workspaceToolOutcome } from './codex-item-outcomes.ts';
 
 /** Opens and closes one step of the feed, each once, however often the server repeats its item. */
 export function applyStepItem(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): void {
@@ -27,6 +27,7 @@ function open(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): bo
   const label = redactSecrets(act.label);
   const actName = redactSecrets(act.name);
   send(turn, { type: 'tool', toolId, label, actKind: act.kind, actName, ...(isScreen && { screen: true }) });
+  if (!CODEX_ITEM_TERMINAL.has(item.status)) noteStepStart(turn, item);
   if (spec.instant) {
     turn.toolDone.add(toolId);
     if (item.type === 'webSearch') noteSearch(core, turn, item);
@@ -46,7 +47,8 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
     : item.type === 'fileChange'
       ? fileChangeOutcome(item)
       : mcpToolOutcome(turn, item);
-  if (outcome) noteStepEnd(core, turn, item, outcome);
+  const word = outcome === 'DECLINED' ? outcome : (workspaceToolOutcome(item) ?? outcome);
+  if (word) noteStepEnd(turn, item, word);
   const isProven = outcome === 'SUCCEEDED' || outcome === 'FAILED';
   if (isCommand && outcome)
     send(turn, { type: 'tool_done', toolId, outcome, ...(isProven && { ok: outcome === 'SUCCEEDED' }) });

@@ -1,5 +1,6 @@
 import { textOf } from '../../../../shared/values.ts';
 import { makeStreamRedactor, redactSecrets, stripCiteMarkers } from '../../../core/safe/index.ts';
+import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { type CodexTurn, type MessageStream, send } from '../turn/codex-turn.ts';
@@ -51,6 +52,7 @@ export function applyAgentMessageDelta(core: CodexCore, turn: CodexTurn, params:
   if (!itemId || !delta || turn.msgSeen.has(itemId)) return;
   const stream = streamOf(turn, itemId);
   stream.raw += delta;
+  stepsOf(turn).notePendingText(stream.raw);
   markAnswer(turn);
   show(core, turn, stream, stream.filter.feed(delta));
 }
@@ -88,6 +90,7 @@ export function beginMessage(core: CodexCore, turn: CodexTurn, item: Frame, judg
     flushMsgText(core, turn, stream);
     turn.msgStreams.delete(id);
     turn.msgSeen.add(id);
+    stepsOf(turn).noteText(stream.raw);
     noteMessage(turn, { text: stream.raw }, stream.shown, judge);
   }
 }
@@ -103,6 +106,7 @@ export function completeMessage(
   const text = textOf(item.text);
   if (turn.msgSeen.has(id)) return;
   turn.msgSeen.add(id);
+  stepsOf(turn).noteText(text);
   const stream = turn.msgStreams.get(id) ?? (text ? streamOf(turn, id) : undefined);
   turn.msgStreams.delete(id);
   if (!stream) return;

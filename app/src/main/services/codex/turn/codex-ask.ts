@@ -5,6 +5,7 @@ import { warn } from '../../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
+import { watchTurn } from '../approvals/codex-evidence.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { holdCodexTurn } from '../server/codex-hold.ts';
@@ -154,6 +155,7 @@ async function startTurn(
     userSource: opts.userSource,
     rec: { chatId: opts.chatId ?? '', qid: opts.qid ?? '' },
   });
+  watchTurn(core, turn);
   core.codexTurns.set(id, turn);
   core.startingAsks.delete(id);
   const { chatId } = turn.rec;

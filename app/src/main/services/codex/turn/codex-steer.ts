@@ -1,6 +1,7 @@
 import { messageOf } from '../../../../shared/errors.ts';
 import { REQ_MAX_BYTES } from '../../../core/safe/index.ts';
 import { codexModelCatalog } from '../../engines/codex-thread-config.ts';
+import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import type { EngineAnswer, InjectFrame } from '../../outbox/engine-port.ts';
 import type { CodexCore } from '../codex-core.ts';
 import { imageInputs } from './codex-images.ts';
@@ -86,7 +87,7 @@ function acknowledge({ ports }: CodexCore, turn: CodexTurn, { steerId }: Steer):
   turn.relayAcked.push({ steerId, answered: false });
   ports.outbox.injectAck('codex', turn.ourId, steerId);
   // A new word of the person is a reason to try again what failed.
-  ports.evidence?.stepsOf(turn).noteFact();
+  stepsOf(turn).noteFact();
 }
 
 function settle(core: CodexCore, turn: CodexTurn, steer: Steer, isAccepted: boolean): void {

@@ -4,6 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import * as permPolicy from '../../access/perm-policy.ts';
 import { currentAccountFp, recordThreadAcct } from '../../engines/codex-thread-accts.ts';
+import { stepsOf } from '../../evidence/turn/turn-steps.ts';
+import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { TurnEvidence } from '../approvals/codex-evidence.ts';
 import { engineOn, type TestEngine } from '../testing/codex-fixture.ts';
 import {
@@ -563,46 +565,43 @@ test('steps, the plan and sub-agents reach the window in words, each step closed
 });
 
 test('what a turn did is written down where the guards read it', async () => {
-  const seen: unknown[][] = [];
-  const note =
-    (name: string) =>
-    (...args: unknown[]) =>
-      void seen.push([name, ...args]);
-  const steps = { note: note('note'), settle: () => 'SUCCEEDED', hold: note('hold'), noteFact: note('fact') };
-  const evidence = {
-    stepsOf: () => ({ ...steps, finish: (id: string) => id !== 'f1' }),
-    readMapOfWin: () => 'map',
-    noteCommandOutput: note('read'),
-    noteWebStep: (_fields: unknown, input: unknown) => note('web')(input),
-    rememberStepPastDoor: ({ requestId }: { requestId: string }) => note('past door')(requestId),
-    subAgentTaskWord: () => undefined,
+  const seen: unknown[] = [];
+  const evidence: TurnEvidence = {
+    noteWebStep: (_fields, input) => void seen.push(input),
+    rememberStepPastDoor: ({ requestId }) => seen.push(requestId),
+    subAgentTaskWord: (turn) => void seen.push(stepsOf(turn).trace(), readMapOf(turn).compactions()),
   };
   server = scriptedServer({ 'turn/start': () => running('server-1') });
-  engine = engineOn(server.launch, { evidence: evidence as unknown as TurnEvidence });
+  engine = engineOn(server.launch, { evidence });
   const turn = await liveTurn();
   const { ends, completed } = turnFrames('thread-1', 'server-1');
-  const command = "/bin/bash -lc 'cat a.md'";
-  const changes = [{ path: '/p/a', kind: { type: 'add' }, diff: 'x' }];
+  const answering = (answer: object) => [{ type: 'inputText', text: JSON.stringify(answer) }];
+  const edit = { type: 'dynamicToolCall', tool: 'varnolt_file_edit', arguments: { path: '/p/a' } };
   server.say(
-    ends({
-      id: 'c1',
-      type: 'commandExecution',
-      command,
-      cwd: 'file:///p',
-      exitCode: 0,
-      aggregatedOutput: 'A',
-    }),
-    ends({ id: 'f1', type: 'fileChange', changes }),
+    ends({ id: 'c1', type: 'commandExecution', command: 'npm test', cwd: 'file:///p', exitCode: 1 }),
+    ends({ id: 'a1', type: 'agentMessage', text: 'Cause: a typo. Evidence: line 3.' }),
+    ends({ id: 'f1', type: 'fileChange', changes: [{ path: '/p/a', kind: { type: 'add' }, diff: 'x' }] }),
     ends({ id: 'm1', type: 'mcpToolCall', server: 'notes', tool: 'read', arguments: {} }),
     ends({ id: 'w1', type: 'webSearch', query: '', action: { query: 'weather' } }),
+    ends({ id: 'd1', ...edit, contentItems: answering({ ok: false, code: 'HELD' }) }),
+    ends({ id: 'd2', ...edit, contentItems: answering({ ok: true }) }),
+    ends({ id: 'k1', type: 'contextCompaction' }),
+    ends({ id: 's1', type: 'collabAgentToolCall', tool: 'spawnAgent', receiverThreadIds: ['child'] }),
     completed(),
   );
   await turn.over;
-  expect(seen).toEqual([
-    ['read', 'map', 'cat a.md', '/p', 'A'],
-    ['note', 'fileChange:add', '[["/p/a","x"]]', 'SUCCEEDED', 0, '/p/a', ['/p/a']],
-    ['past door', 'codex-1-m1'],
-    ['web', { query: 'weather', url: '' }],
-    ['note', 'webSearch', '{"query":"weather","url":null}', 'SUCCEEDED', 0, null],
+  const steps = [
+    { toolRef: 'TOOL-ENGINE-COMMAND', outcome: 'FAILED', runClass: 'TEST' },
+    { toolRef: 'TOOL-ENGINE-WRITE', outcome: 'SUCCEEDED' },
+    { toolRef: 'TOOL-ENGINE-OTHER', outcome: 'SUCCEEDED' },
+    { toolRef: 'TOOL-ENGINE-WEB-SEARCH', sourceWord: 'OFFICIAL' },
+    { toolRef: 'TOOL-ENGINE-EDIT', outcome: 'HELD_BY_DOOR' },
+    { toolRef: 'TOOL-ENGINE-EDIT', outcome: 'SUCCEEDED' },
+  ];
+  expect(seen).toMatchObject([
+    'codex-1-m1',
+    { query: 'weather', url: '' },
+    { steps, rootCauseMarks: [1] },
+    1,
   ]);
 });

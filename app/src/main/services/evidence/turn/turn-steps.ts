@@ -218,6 +218,11 @@ export function createTurnSteps(scope: StepScope = {}) {
       const word = stepWordOf(outcome);
       if (textOf(name) && word) addStep(callOf(name, args, target, keys), word, startedAt ?? undefined);
     },
+    /** The name and the argument text of an open call: the door must ask about it under the same ones. */
+    openCall(id: string): { callName: string; callArgs: string } | undefined {
+      const call = open.get(id);
+      return call && { callName: call.name, callArgs: textOf(call.args) };
+    },
     settle,
     hold(id: string): void {
       if (held.size < HELD_CAP) held.add(id);

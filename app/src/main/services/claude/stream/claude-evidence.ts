@@ -1,0 +1,64 @@
+// What a run tells the guards' memory of its turn: every call with its end, what was read, what was said of a cause.
+import type { StepOutcome } from '../../../../shared/claude-stream.ts';
+import { textOf } from '../../../../shared/values.ts';
+import { outsideReadable } from '../../engines/claude-cage.ts';
+import { turnBelt } from '../../engines/turn-belt.ts';
+import { appToolOutcome, claudeToolOutcome } from '../../evidence/turn/claude-task-actions.ts';
+import { isWorkspaceTool, pathsOfCall, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
+import type { ClaudeCore, TurnPrompt } from '../claude-core.ts';
+import { blocksOf, type ClaudeTurnPayload, type ClaudeWin, type Frame } from '../claude-types.ts';
+import { PERM_SAFE_TOOLS } from '../launch/claude-launch-args.ts';
+import type { ClaudeRun } from '../run/claude-run-state.ts';
+
+/** Changes are never marked at the step door, and the workspace's own tools have doors of their own. */
+const mustPassStepDoor = (name: string) => name === 'Bash' || /^mcp__(?!varnolt_)/.test(name);
+
+export function watchTurn(
+  { ports }: ClaudeCore,
+  win: ClaudeWin,
+  { opts }: ClaudeTurnPayload,
+  prompt: TurnPrompt,
+): void {
+  watchNewTurn(win, {
+    belt: turnBelt('claude', opts.chatId ?? ''),
+    readAnywhere: prompt.level === 'full' && prompt.policy.perm === 'auto' ? outsideReadable : undefined,
+    onPastDoor(id, name) {
+      if (mustPassStepDoor(name))
+        ports.rememberStepPastDoor?.({ providerId: 'claude', requestId: `${win.instanceId}-${id}` });
+    },
+  });
+}
+
+/** A call opens with its block or with its question, whichever comes first. The agent's check-list is no step. */
+export function beginCall(run: ClaudeRun, id: string, name: string, input: unknown): void {
+  if (PERM_SAFE_TOOLS.has(name)) return;
+  if (isWorkspaceTool(name)) run.appToolIds.add(id);
+  const paths = pathsOfCall(name, input);
+  run.steps.begin(id, name, JSON.stringify(input ?? {}), paths[0], paths);
+}
+
+const outcomeOf = (run: ClaudeRun, block: Frame) =>
+  appToolOutcome(block, run.appToolIds) ?? claudeToolOutcome(block);
+
+/** The word of the feed: a call that was refused, by the door or by the person, did not fail. */
+export function shownOutcome(run: ClaudeRun, block: Frame): StepOutcome {
+  const outcome = outcomeOf(run, block);
+  const wasRefused = outcome !== 'SUCCEEDED' && run.steps.wasRefused(textOf(block.tool_use_id));
+  return wasRefused || outcome === 'HELD_BY_DOOR' ? 'DECLINED' : outcome;
+}
+
+/** One frame of the main agent or of a sub-agent. */
+export function noteEvidence(run: ClaudeRun, frame: Frame): void {
+  if (frame.subtype === 'compact_boundary') run.readMap.forget(textOf(frame.uuid));
+  for (const block of blocksOf(frame)) {
+    if (frame.type === 'assistant' && block.type === 'text') run.steps.noteText(block.text);
+    if (frame.type === 'assistant' && block.type === 'tool_use') {
+      beginCall(run, textOf(block.id), textOf(block.name), block.input);
+      run.reads.begin(block);
+    }
+    if (frame.type === 'user' && block.type === 'tool_result') {
+      run.reads.finish(block, frame.tool_use_result);
+      run.steps.finish(textOf(block.tool_use_id), outcomeOf(run, block));
+    }
+  }
+}
