@@ -1,6 +1,6 @@
 // npm run bench [AREA...]: runs app/bench/*.bench.ts one after another; each prints its figures beside the bare minimum.
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, readdirSync } from 'node:fs';
+import { mkdirSync, readdirSync, symlinkSync } from 'node:fs';
 import { build as bundle } from 'esbuild';
 import { build } from './build.mjs';
 import { setup } from './setup.mjs';
@@ -16,6 +16,8 @@ const areas = wanted.length > 0 ? wanted : known;
 setup();
 await build();
 mkdirSync('dist/bench', { recursive: true });
+// A bundle finds the shipped rules in the folder `app` beside it.
+symlinkSync('../app', 'dist/bench/app');
 await bundle({
   entryPoints: areas.map((name) => `app/bench/${name}`),
   outdir: 'dist/bench',
