@@ -10,3 +10,12 @@ export function attempt(what: string, step: () => unknown): void {
     warn(`${what}:`, redactSecrets(messageOf(error)));
   }
 }
+
+/** What `read` gives, or the fallback when it throws. */
+export function orElse<Value>(read: () => Value, fallback: Value): Value {
+  try {
+    return read();
+  } catch {
+    return fallback;
+  }
+}

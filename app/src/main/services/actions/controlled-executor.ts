@@ -1,5 +1,5 @@
 // The order of every action of the workspace's own tools: bind, check, ask, check again, journal, act, journal.
-import { recordOf } from '../../../shared/values.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
 import { copy, fail, frozen, isTaskCode, record, taskCodeOf, text } from '../../core/task-values.ts';
 import type { ActionIdentity } from '../edits/provider-edit-batch.ts';
 
@@ -40,8 +40,8 @@ interface Call {
 
 /** The task's recorder of actions. */
 export interface ActionPort {
-  /** Null without a confirmed task. */
-  prepare(actionRef: string, kind: ActionKind, call: Call): ActionIdentity | null;
+  /** Nothing without a confirmed task. */
+  prepare(actionRef: string, kind: ActionKind, call: Call): ActionIdentity | null | undefined;
   beginPrepared(identity: ActionIdentity, call: Call, ceiling: true | 'READ'): boolean;
   finish(actionRef: string, outcome: ActionOutcome, summary: unknown): boolean;
   markIncomplete(): void;
@@ -52,6 +52,8 @@ export interface ConsentRequest<Input> {
   readonly input: Input;
   readonly identity: ActionIdentity;
   readonly signal: AbortSignal;
+  /** Takes the words that came with a No, or the word that nobody answered. */
+  onRefusal?(word: string | null): void;
 }
 
 export interface ControlledActionResult {
@@ -64,6 +66,8 @@ export interface ControlledActionResult {
   readonly taskAuthorization?: 'CONFIRMED_ACTION';
   readonly code: string | null;
   readonly value: unknown;
+  /** Why it did not happen, in words for the agent. */
+  readonly text?: string;
 }
 
 interface ExecutorDeps<Input> {
@@ -120,6 +124,10 @@ export function createControlledExecutor<Input>(deps: ExecutorDeps<Input>) {
     let isConsented = false;
     let started = false;
     let done: Dispatched;
+    let refusal = '';
+    const onRefusal = (word: string | null) => {
+      refusal = word ?? '';
+    };
     try {
       const adapter = take(actionRef, operation);
       const input = frozen(adapter.normalize(copy(args)));
@@ -130,7 +138,7 @@ export function createControlledExecutor<Input>(deps: ExecutorDeps<Input>) {
         if (adapter.check(input, identity, phase) !== true) fail('TASK_EXECUTION_HELD');
       };
       check('PREFLIGHT');
-      const consent = await authorize({ operation, input, identity, signal });
+      const consent = await authorize({ operation, input, identity, signal, onRefusal });
       assertAlive();
       if (consent !== true) fail('TASK_EXECUTION_DECLINED');
       isConsented = true;
@@ -142,6 +150,9 @@ export function createControlledExecutor<Input>(deps: ExecutorDeps<Input>) {
       started = true;
       done = wellFormed(await adapter.dispatch(input, { identity, signal }));
     } catch (error) {
+      // A refusal may bring its guard's word, or the rule that it rests on.
+      const { word, rule } = recordOf(recordOf(error).fields);
+      if (taskCodeOf(error)) refusal ||= textOf(word ?? rule);
       // A dispatch that threw may have changed something, so it is never called failed.
       done = {
         outcome: 'UNKNOWN',
@@ -159,6 +170,7 @@ export function createControlledExecutor<Input>(deps: ExecutorDeps<Input>) {
       ...(isConsented && { taskAuthorization: 'CONFIRMED_ACTION' as const }),
       code: isTaskCode(code) ? code : null,
       value: done.value,
+      ...(refusal && { text: refusal }),
     });
   }
 

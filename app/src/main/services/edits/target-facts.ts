@@ -1,0 +1,112 @@
+// The workspace's own look at the target of a change. What the agent says it has read is never asked.
+import { readdirSync } from 'node:fs';
+import { basename, dirname } from 'node:path';
+import type { ProposalKind } from '../../../control-core/words/context-facts.ts';
+import { isMissing } from '../../../shared/errors.ts';
+import {
+  type ChangeForm,
+  lineChange,
+  lineCountOf,
+  resultingText,
+} from '../evidence/changes/agent-change-facts.ts';
+import { qualityFacts } from '../evidence/changes/code-quality-facts.ts';
+import { documentEditFacts, documentFacts } from '../evidence/changes/document-home-facts.ts';
+import { changedPart } from '../evidence/project/changed-part.ts';
+import { namesakes, proposalDuplicates } from '../evidence/project/project-snapshot.ts';
+import type { TargetContext } from '../evidence/project/proposal-context-facts.ts';
+import { lineEndOffset } from '../evidence/reads/agent-read-map.ts';
+import { AI_FILE_MAX_BYTES } from '../files/index.ts';
+import { readCurrent } from './write-belt.ts';
+
+export type TargetFacts = TargetContext;
+type Range = readonly [number, number];
+
+const UNREAD = { hash: null, fragmentEnd: null, siblings: null, lines: null } as const;
+
+/** `oldTexts` are the replaced pieces, `oldLineEnd` the last line that a patch touches; with neither, all is written over. */
+export function targetFacts(
+  real: string,
+  kind: ProposalKind,
+  oldTexts: readonly string[] | null,
+  oldLineEnd: number | null,
+  change: ChangeForm,
+): TargetFacts {
+  if (kind === 'CREATE_DIRECTORY') return { ...UNREAD, siblings: scanSiblings(real) };
+  if (kind === 'CREATE') return newFileFacts(real, resultingText(change, '', AI_FILE_MAX_BYTES));
+  const current = readCurrent(real);
+  if (!current.ok) return { ...UNREAD, duplicates: proposalDuplicates(real, null, null) };
+  const { content, hash } = current;
+  // A patch has no known start, so everything before its end has to be proven as read.
+  const prefix: Range = [0, oldLineEnd === null ? content.length : lineEndOffset(content, oldLineEnd)];
+  const ranges = oldTexts ? rangesOf(content, oldTexts) : [prefix];
+  return { hash, ...editFacts(real, content, change, ranges, false) };
+}
+
+/** For a file that a run has already written. */
+export function appliedTargetFacts(
+  real: string,
+  kind: ProposalKind,
+  before: string | null,
+  after: string,
+  beforeHash: string | null,
+): TargetFacts & { readonly oldFragment: string; readonly newFragment: string } {
+  if (kind === 'CREATE' || before === null) {
+    const facts = newFileFacts(real, after);
+    const names = facts.siblings.names.filter((name) => name !== basename(real));
+    return { ...facts, siblings: { ...facts.siblings, names }, oldFragment: '', newFragment: after };
+  }
+  const { head, beforeEnd, afterEnd } = changedPart(before, after);
+  return {
+    hash: beforeHash,
+    ...editFacts(real, before, { format: 'WHOLE_FILE', newText: after }, [[head, beforeEnd]], true),
+    oldFragment: before.slice(head, beforeEnd),
+    newFragment: after.slice(head, afterEnd),
+  };
+}
+
+const newFileFacts = (real: string, text: string | null) => ({
+  ...UNREAD,
+  siblings: scanSiblings(real),
+  namesakes: namesakes(real),
+  quality: qualityFacts(real, null, text),
+  document: documentFacts(real, text),
+  duplicates: proposalDuplicates(real, null, text),
+});
+
+function editFacts(
+  real: string,
+  before: string,
+  change: ChangeForm,
+  ranges: readonly Range[] | null,
+  hasLanded: boolean,
+) {
+  const after = resultingText(change, before, AI_FILE_MAX_BYTES);
+  return {
+    fragmentEnd: ranges && Math.max(0, ...ranges.map(([, end]) => end)),
+    fragmentRanges: ranges,
+    siblings: null,
+    lines: lineCountOf(before),
+    lineGrowth: lineChange(change, before, AI_FILE_MAX_BYTES),
+    quality: qualityFacts(real, before, after),
+    document: documentEditFacts(real, before, after, hasLanded),
+    duplicates: proposalDuplicates(real, before, after),
+  };
+}
+
+/** Null as soon as one piece has no single place; here overlapping places count too. */
+function rangesOf(content: string, pieces: readonly string[]): Range[] | null {
+  const ranges = pieces.map((piece): Range | null => {
+    const start = piece ? content.indexOf(piece) : -1;
+    return start < 0 || content.includes(piece, start + 1) ? null : [start, start + piece.length];
+  });
+  return ranges.every((range) => range !== null) ? ranges : null;
+}
+
+/** A folder that can't be listed is never reported as an empty one. */
+function scanSiblings(real: string): { state: string; names: string[] } {
+  try {
+    return { state: 'SCANNED', names: readdirSync(dirname(real)) };
+  } catch (error) {
+    return { state: isMissing(error) ? 'PARENT_MISSING' : 'SCAN_FAILED', names: [] };
+  }
+}
