@@ -43,7 +43,12 @@ type TargetLimits = Readonly<Record<string, number>>;
 
 const STATES = new WeakMap<
   object,
-  { readonly validators: Validators; readonly targetLimits: TargetLimits }
+  {
+    readonly validators: Validators;
+    readonly targetLimits: TargetLimits;
+    /** The schema that a record has passed. It is sealed throughout, so it would pass again. */
+    readonly passed: WeakMap<object, string>;
+  }
 >();
 
 export function mintM25bSchemaCapabilityState(
@@ -67,7 +72,7 @@ export function mintM25bSchemaCapabilityState(
     schemaCount: VALIDATOR_COUNT,
     authorityScope: CONTENT_IDENTITY_ONLY,
   });
-  STATES.set(capability, { validators, targetLimits });
+  STATES.set(capability, { validators, targetLimits, passed: new WeakMap() });
   return capability;
 }
 
@@ -99,7 +104,7 @@ function assertPinnedValue(
   value: unknown,
   maxBytes: number,
 ): void {
-  const { validators } =
+  const { validators, passed } =
     STATES.get(capability) ??
     refuseAdmission(
       'ADMISSION_SCHEMA_TOKEN_INVALID',
@@ -111,6 +116,7 @@ function assertPinnedValue(
       'ADMISSION_SCHEMA_VALIDATOR_UNKNOWN',
       'Pinned validation requested an unavailable schema root.',
     );
+  if (passed.get(value as object) === rootId) return;
   assertBoundedExactValue(value, maxBytes);
   const code = 'ADMISSION_VALUE_SCHEMA_INVALID';
   let answer: unknown;
@@ -125,6 +131,7 @@ function assertPinnedValue(
       rootId,
       faults: Reflect.get(validate, 'errors'),
     });
+  if (isSealedRecord(value)) passed.set(value, rootId);
 }
 
 const against =
