@@ -15,6 +15,10 @@ import { loadClaudeBundle } from '../services/claude/login/claude-token.ts';
 import { createCodex } from '../services/codex/codex.ts';
 import { launchCodexServer, serverSettings } from '../services/codex/server/codex-launch.ts';
 import { rememberStepPastDoor } from '../services/control/control-delivery-journal.ts';
+import {
+  observeControlShadowCodexRoute,
+  observeControlShadowRoute,
+} from '../services/control/control-shadow-runtime.ts';
 import { noteWebStep, subAgentTaskWord } from '../services/control/control-step-notes.ts';
 import { withdrawCodexServers } from '../services/engines/codex-config-toml.ts';
 import * as customizations from '../services/engines/customizations.ts';
@@ -68,7 +72,7 @@ function wireClaude({ getEnabledRoots }: Workspace) {
     fetchUsage: fetchClaudeUsage,
     buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(promptDeps, payload, resumed),
     launch: (payload, prompt, forceNoResume) => launchClaude(launchDeps, payload, prompt, forceNoResume),
-    observeControlShadowRoute: () => undefined,
+    observeControlShadowRoute,
     starter: { seal: sealPayload, refreshNeeded, refresh: refreshAccessToken },
   });
 }
@@ -81,7 +85,7 @@ const wireCodex = () =>
     launch: launchCodexServer,
     serverSettings,
     seal: sealPayload,
-    observeControlShadowCodexRoute: () => undefined,
+    observeControlShadowCodexRoute,
   });
 
 function refreshNeeded(): boolean {

@@ -5,6 +5,7 @@ import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as turnDraft from '../services/chats/turn-draft.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
+import { warmControlGraphSoon } from '../services/control/control-graph-lease.ts';
 import { currentAccountFp } from '../services/engines/codex-thread-accts.ts';
 import * as files from '../services/files/index.ts';
 import * as outbox from '../services/outbox/outbox.ts';
@@ -12,6 +13,12 @@ import * as outboxChannels from '../services/outbox/outbox-channels.ts';
 import * as power from '../services/settings/power.ts';
 import type { Engines } from './engines.ts';
 import type { Workspace } from './workspace.ts';
+
+/** The guards' rules are admitted while the agent's program works on its first answer. */
+const warming =
+  <Args extends unknown[], Answer>(start: (...args: Args) => Promise<Answer>) =>
+  (...args: Args) =>
+    start(...args).finally(warmControlGraphSoon);
 
 export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines) {
   outbox.configure({
@@ -23,8 +30,16 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines) 
     turnDraft,
     turnReplay,
     engines: {
-      claude: { start: claude.startFromOutbox, inject: claude.relayFromOutbox, busy: claude.busyInstance },
-      codex: { start: codex.startFromOutbox, inject: codex.steerFromOutbox, busy: codex.busyInstance },
+      claude: {
+        start: warming(claude.startFromOutbox),
+        inject: claude.relayFromOutbox,
+        busy: claude.busyInstance,
+      },
+      codex: {
+        start: warming(codex.startFromOutbox),
+        inject: codex.steerFromOutbox,
+        busy: codex.busyInstance,
+      },
     },
     policySnap: (agent) => ({ perm: getPolicy(agent) }),
     wokeRecently: power.wokeRecently,
