@@ -23,6 +23,7 @@ export class CanonicalJsonWriter {
   readonly #steps: Steps = [];
   /** The lists and records from the root down to the value being written. */
   readonly #open: object[] = [];
+  #omitted: readonly string[] = [];
   #written = '';
   #byteLength = 0;
 
@@ -31,7 +32,9 @@ export class CanonicalJsonWriter {
     this.#maxDepth = maxDepth;
   }
 
-  render(value: unknown): string {
+  /** The omitted members of the outermost record are tested and counted like the others, but left out of the text. */
+  render(value: unknown, omitted: readonly string[] = []): string {
+    this.#omitted = omitted;
     this.#value(value);
     return this.#written;
   }
@@ -107,16 +110,18 @@ export class CanonicalJsonWriter {
     if (Object.getOwnPropertySymbols(record).length > 0)
       this.#refuse(UNSUPPORTED, 'Symbol properties are not representable in JSON.');
     this.#append('{');
-    let first = true;
-    for (const name of Object.getOwnPropertyNames(record).sort()) {
-      if (!first) this.#append(',');
-      first = false;
+    let separator = '';
+    for (const [index, name] of Object.getOwnPropertyNames(record).sort().entries()) {
+      const before = this.#written;
+      if (index > 0) this.#append(separator, 1);
       this.#steps.push(name);
       this.#text(name);
       const member = this.#stored(record, name);
       this.#append(':');
       this.#value(member);
       this.#steps.pop();
+      if (this.#steps.length === 0 && this.#omitted.includes(name)) this.#written = before;
+      else separator = ',';
     }
     this.#append('}');
   }

@@ -26,6 +26,12 @@ test.each<[string, unknown[], unknown, string]>([
     { b: 1, reportHash: 'any', a: 'é' },
     'VARNOLT:INTENT_REPORT:1\0R\x0012\0{"a":"é","b":1}',
   ],
+  [
+    IDS.INTENT_REPORT,
+    ['R', 1],
+    { reportHash: '', s: { reportHash: 1 } },
+    'VARNOLT:INTENT_REPORT:1\0R\x001\0{"s":{"reportHash":1}}',
+  ],
   [IDS.RESPONSE_CONTENT, [], 'say "да"\n', 'VARNOLT:RESPONSE_CONTENT:1\0say "да"\n'],
   [IDS.RESPONSE_DECLARED_SINKS, [], ['A', 'B'], 'VARNOLT:RESPONSE_DECLARED_SINKS:1\0["A","B"]'],
   [IDS.RULE_REGISTRY, ['ID', 1], {}, 'VARNOLT:RULE_REGISTRY:2\0ID\x001\0{}'],

@@ -1,6 +1,6 @@
 import { type ErrorDetails, HashProfileError } from './control-core-error.ts';
 import { isDigest, sameDigest, sha256Hex } from './digests.ts';
-import { canonicalizeJson } from './exact-json.ts';
+import { CanonicalJsonWriter } from './exact-json-canonical.ts';
 import { HASH_PROFILE_IDS, HASH_PROFILES, type HashProfile } from './hash-profile-catalog.ts';
 import { isRecord } from './inert-record.ts';
 
@@ -15,9 +15,10 @@ export function getHashProfile(profileId: unknown): HashProfile {
   return profile ?? refuse(profileId, 'HASH_PROFILE_UNKNOWN', 'Unknown code-owned hash profile.');
 }
 
-function canonical(profile: HashProfile, value: unknown): string {
+function canonical(profile: HashProfile, value: unknown, omitted?: readonly string[]): string {
+  const { maxBytes, maxDepth } = profile.canonicalLimits;
   try {
-    return canonicalizeJson(value, profile.canonicalLimits);
+    return new CanonicalJsonWriter(maxBytes, maxDepth).render(value, omitted);
   } catch (cause) {
     const message = 'Hash profile input is not exact RFC 8785 / I-JSON data.';
     refuse(profile.id, 'HASH_PROFILE_INVALID_JSON', message, { cause });
@@ -67,16 +68,13 @@ function encodePayload(profile: HashProfile, payload: unknown): string {
     canonical(profile, payload);
     return payload;
   }
-  // The whole payload is written first: an omitted member must be exact JSON too.
-  const whole = canonical(profile, payload);
+  const text = canonical(profile, payload, profile.omitFields);
   if (profile.collectionPolicy === 'SORTED_UNIQUE_UTF16_STRINGS') assertSortedSet(profile, payload);
-  if (profile.omitFields.length === 0) return whole;
-  if (!isRecord(payload)) {
+  if (profile.omitFields.length > 0 && !isRecord(payload)) {
     const message = 'A profile with omitted hash fields requires a JSON object payload.';
     refuse(profile.id, 'HASH_PROFILE_INVALID_PAYLOAD', message);
   }
-  const kept = Object.entries(payload).filter(([name]) => !profile.omitFields.includes(name));
-  return canonical(profile, Object.fromEntries(kept));
+  return text;
 }
 
 /** SHA-256 of the profile's domain, each identity segment and the payload, with a NUL between them. */

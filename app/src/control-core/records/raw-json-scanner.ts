@@ -10,6 +10,8 @@ const unitOf = (character: string): number => character.charCodeAt(0);
 const QUOTE = unitOf('"');
 const BACKSLASH = unitOf('\\');
 const SHORT_ESCAPES = '"\\/bfnrt';
+/** Characters of a text that need no closer look; most texts consist of nothing else. */
+const PLAIN_RUN = /[ !#-[\]-\ud7ff]*/y;
 const isDigit = (unit: number): boolean => unit >= 0x30 && unit <= 0x39;
 
 /** Proves that a text is exact JSON without building anything. It stops at the first fault from the left. */
@@ -118,7 +120,10 @@ export class RawJsonScanner {
 
   /** Answers whether the text held an escape. */
   #string(): boolean {
-    const start = this.#at++;
+    const start = this.#at;
+    PLAIN_RUN.lastIndex = start + 1;
+    PLAIN_RUN.test(this.#text);
+    this.#at = PLAIN_RUN.lastIndex;
     let escaped = false;
     let high = 0;
     let highAt = 0;
