@@ -67,10 +67,14 @@ async function loadCore(pins) {
   return import(`data:text/javascript;base64,${Buffer.from(outputFiles[0].contents).toString('base64')}`);
 }
 
+/** One line of the module of pins for each file that is written by hand. */
+const measure = async () => ({
+  written: WRITTEN_FILES.map((file) => pinLine(file, read(file))),
+  closure: (await codeClosure()).map((file) => `  '${file}': '${sha256(read(file))}',`),
+});
+
 /** Relative path to text, for the five registries and the module of pins. */
-async function generate() {
-  const written = WRITTEN_FILES.map((file) => pinLine(file, read(file)));
-  const closure = (await codeClosure()).map((file) => `  '${file}': '${sha256(read(file))}',`);
+async function generate({ written, closure }) {
   const pinsWith = (textOf) =>
     pinsModule([...written, ...REGISTRIES.map((file) => pinLine(file, textOf(file)))], closure);
   // The projection reads no pin of a registry, so any will do until they exist.
@@ -78,33 +82,40 @@ async function generate() {
   return { ...registries, [PINS_MODULE]: pinsWith((file) => registries[file]) };
 }
 
-/** The files that somebody changed; if there are none, the generated ones that differ. */
-function staleFiles(generated, differing) {
+const differingIn = (generated) =>
+  Object.keys(generated).filter((file) => textOnDisk(file) !== generated[file]);
+
+/** Names the files that somebody changed; if there are none, the generated ones that differ. */
+async function check() {
+  const measured = await measure();
   const pinned = textOnDisk(PINS_MODULE);
-  const changed = generated[PINS_MODULE]
-    .split('\n')
-    .filter((line) => line.startsWith("  '") && !pinned.includes(line))
-    .map((line) => line.split("'")[1])
-    .filter((file) => !REGISTRIES.includes(file));
-  return changed.length > 0 ? [...new Set(changed)] : differing;
+  const changed = [...measured.written, ...measured.closure]
+    .filter((line) => !pinned.includes(line))
+    .map((line) => line.split("'")[1]);
+  const stale = new Set(changed.length > 0 ? changed : differingIn(await generate(measured)));
+  for (const file of stale) console.error(`app/${file} does not match its pin: run npm run pin`);
+  if (stale.size > 0) process.exitCode = 1;
 }
 
-async function pin(checkOnly) {
-  const generated = await generate();
-  const differing = Object.keys(generated).filter((file) => textOnDisk(file) !== generated[file]);
-  if (checkOnly) {
-    for (const file of staleFiles(generated, differing))
-      console.error(`app/${file} does not match its pin: run npm run pin`);
-    return differing.length === 0;
+function assertJson(file) {
+  try {
+    JSON.parse(textOnDisk(file));
+  } catch (cause) {
+    throw new Error(`app/${file} is no JSON.`, { cause });
   }
+}
+
+async function pin() {
+  WRITTEN_FILES.forEach(assertJson);
+  const generated = await generate(await measure());
+  const differing = differingIn(generated);
   for (const file of differing) writeFileSync(`app/${file}`, generated[file]);
   (await loadCore(generated[PINS_MODULE])).proveAdmission();
   console.log(differing.length > 0 ? `Pinned: ${differing.length} files written` : 'The pins are up to date');
-  return true;
 }
 
 try {
-  process.exitCode = (await pin(process.argv.includes('--check'))) ? 0 : 1;
+  await (process.argv.includes('--check') ? check() : pin());
 } catch (error) {
   const { stack: _stack, message, cause, ...details } = error;
   console.error(

@@ -2,8 +2,11 @@
 import { spawnSync } from 'node:child_process';
 import { appendFileSync, cpSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
+import { startClaudeService } from './doubles/claude-service.ts';
 import { tempFolder } from './temp-folder.ts';
+import { startWorkspace } from './workspace.ts';
 
 function copyOf(...paths: string[]) {
   const folder = tempFolder();
@@ -48,6 +51,37 @@ test.each([
   });
 });
 
+test.skipIf(!realClaudeMayRun())(
+  "with a changed rule the window opens, and a turn's start logs the cause",
+  async () => {
+    const { folder } = copyOf('dist');
+    changeLastByte(join(folder, 'dist/app/data/control/guards.json'));
+    const home = join(folder, 'home');
+    const service = await startClaudeService();
+    onTestFinished(() => void service.close());
+    const workspace = await startWorkspace({ home, data: join(folder, 'data'), dist: join(folder, 'dist') });
+    onTestFinished(workspace.stop);
+    const causes = () =>
+      workspace.output().match(/TRUST_ROOT_DIGEST_MISMATCH in data\/control\/guards\.json/g) ?? [];
+    expect(causes()).toEqual([]);
+
+    installRealClaude(home, service.url);
+    await workspace.page.evaluate(async () => {
+      const settings = { model: 'claude-sonnet-4-5', mode: 'folder', web: true };
+      const message = {
+        agent: 'claude',
+        chatId: 'chat-1',
+        instanceId: 'claude-1',
+        text: 'say hello',
+        settings,
+      };
+      await window.sundrel.outboxAttach('claude', 'chat-1', 'claude-1', { mode: 'folder', web: true });
+      await window.sundrel.submitMessage('request-0123456789', message as never);
+    });
+    await expect.poll(causes).toHaveLength(1);
+  },
+);
+
 test('pinning needs no earlier pins, and the check names each file that changed since', () => {
   const { folder, node } = copyOf('app/src', 'app/data', 'scripts', 'package.json');
   const generated = ['app/src/control-core/trust/pins.generated.ts', 'app/data/control/checks.json'];
@@ -70,4 +104,11 @@ test('pinning needs no earlier pins, and the check names each file that changed 
   expect(node('scripts/pin.mjs').status).toBe(0);
   expect(node('scripts/pin.mjs', '--check').status).toBe(0);
   expect(node('scripts/pin.mjs').stdout).toBe('The pins are up to date\n');
+
+  writeFileSync(join(folder, 'app/data/brain/core.json'), '{');
+  for (const flags of [[], ['--check']])
+    expect(node('scripts/pin.mjs', ...flags)).toMatchObject({
+      status: 1,
+      stderr: expect.stringContaining('app/data/brain/core.json'),
+    });
 });

@@ -14,6 +14,8 @@ interface WorkspaceOptions {
   /** The data folder. Start again with the same one to see what survived. */
   data: string;
   env?: NodeJS.ProcessEnv;
+  /** The build to start, for a test that damages a copy of it. */
+  dist?: string;
 }
 
 export interface Workspace {
@@ -34,10 +36,15 @@ export interface Workspace {
 }
 
 /** Starts the built workspace as a person would and answers when its window is ready. */
-export async function startWorkspace({ home, data, env = {} }: WorkspaceOptions): Promise<Workspace> {
+export async function startWorkspace({
+  home,
+  data,
+  env = {},
+  dist = 'dist',
+}: WorkspaceOptions): Promise<Workspace> {
   mkdirSync(home, { recursive: true });
   mkdirSync(data, { recursive: true });
-  const child = spawn(process.execPath, ['--enable-source-maps', 'dist/main.mjs'], {
+  const child = spawn(process.execPath, ['--enable-source-maps', join(dist, 'main.mjs')], {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: {
       ...process.env,
