@@ -23,11 +23,10 @@ const record = { steps, traceHash: '' };
 const text = JSON.stringify(record);
 const bytes = Buffer.from(text);
 
-figure(
-  'reading 1 MB of exact JSON',
-  await median(15, () => parseExactJson(bytes)),
-  await median(15, () => JSON.parse(text)),
-);
+for (const [form, raw] of Object.entries({ text, bytes })) {
+  const bare = await median(15, () => JSON.parse(raw.toString()));
+  figure(`reading 1 MB of exact JSON from ${form}`, await median(15, () => parseExactJson(raw)), bare);
+}
 figure(
   'hashing a record of 1 MB',
   await median(15, () => hashWithProfile(HASH_PROFILE_IDS.EXECUTION_TRACE, ['TRACE', 1], record)),
