@@ -6,6 +6,7 @@ import { codexBridge } from './codex.ts';
 import { connectionsBridge } from './connections.ts';
 import type { Bridge } from './contract.ts';
 import { detachBridge } from './detach.ts';
+import { docsBridge } from './docs.ts';
 import { enginesBridge } from './engines.ts';
 import { type AttachmentRecord, type AttachOptions, filesBridge } from './files.ts';
 import { guardsBridge } from './guards.ts';
@@ -25,6 +26,7 @@ export const bridge = {
   ...codexBridge,
   ...connectionsBridge,
   ...detachBridge,
+  ...docsBridge,
   ...enginesBridge,
   ...filesBridge,
   ...guardsBridge,
