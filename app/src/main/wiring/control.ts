@@ -5,6 +5,7 @@ import * as commandRunner from '../services/commands/sandbox-command-runner.ts';
 import { configureDeliveryLog } from '../services/control/control-delivery-log.ts';
 import { verifyAtStart } from '../services/control/control-file-seal.ts';
 import * as controlGuards from '../services/control/control-guards.ts';
+import * as docsStatus from '../services/docs-order/docs-status.ts';
 import * as providerEdits from '../services/edits/provider-edits.ts';
 import { readJudgeJournal } from '../services/evidence/project/local-meaning-judge.ts';
 import * as permissions from '../services/permissions/permissions.ts';
@@ -17,6 +18,7 @@ export function wireControl({ registry, shell }: Workspace) {
   controlGuards.register(registry, { getUserDataDir, confirmDangerous, readJudgeJournal });
   configureDeliveryLog({ getUserDataDir });
   commandRunner.configure(shell);
+  docsStatus.register(registry);
   providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups') });
   return { verifySeal: () => verifyAtStart({ getUserDataDir, secrets: box, confirm: confirmDangerous }) };
 }

@@ -10,9 +10,13 @@ const ROW = /^-\s*(📦|🗑)\s(.*)/u;
 export function checkArchives(dirNames: readonly string[], indexExists: boolean): string[] {
   const messages = dirNames
     .filter((name) => name !== ARCHIVE_DIR && /АРХИВ|ARCHIVE/.test(name.toUpperCase()))
-    .map((name) => `Лишний архив в корне: «${name}» — архив один (${ARCHIVE_DIR}/). Старое переносить туда, второй не заводить.`);
+    .map(
+      (name) =>
+        `Лишний архив в корне: «${name}» — архив один (${ARCHIVE_DIR}/). Старое переносить туда, второй не заводить.`,
+    );
   if (!dirNames.includes(ARCHIVE_DIR)) messages.push(`Нет папки архива ${ARCHIVE_DIR}/.`);
-  else if (!indexExists) messages.push(`Нет ${ARCHIVE_INDEX_REL} — индекс архива обязателен (легенда 🗑/📦, что где лежит).`);
+  else if (!indexExists)
+    messages.push(`Нет ${ARCHIVE_INDEX_REL} — индекс архива обязателен (легенда 🗑/📦, что где лежит).`);
   return messages;
 }
 
@@ -38,7 +42,11 @@ export function checkArchiveIndex(entryNames: readonly string[], indexText: stri
 function rowsOf(line: string) {
   const [, mark, rest = ''] = ROW.exec(line) ?? [];
   const [naming = ''] = rest.split(/\s[—–-]\s/, 1);
-  return [...naming.matchAll(/`([^`]+)`/g)].map(([, raw = '']) => ({ mark, raw, key: raw.split('/', 1)[0] ?? '' }));
+  return [...naming.matchAll(/`([^`]+)`/g)].map(([, raw = '']) => ({
+    mark,
+    raw,
+    key: raw.split('/', 1)[0] ?? '',
+  }));
 }
 
 function covers(key: string, name: string): boolean {

@@ -26,11 +26,17 @@ export const sectionsOf = (parts: readonly DetailPart[]): { rel: string; line: n
   );
 
 /** A single text counts as a plan of one part, which lies at `detailRel`. */
-export function checkDetailLinks(planText: string, detail: string | readonly DetailPart[], detailRel = DETAIL_DIR_REL) {
+export function checkDetailLinks(
+  planText: string,
+  detail: string | readonly DetailPart[],
+  detailRel = DETAIL_DIR_REL,
+) {
   const onBoard = checkPlanCodes(planText).codes;
   const describedCodes = new Map<string, { rel: string; line: number }>();
   const entries: DetailFinding[] = [];
-  for (const { rel, line, code } of sectionsOf(typeof detail === 'string' ? [{ rel: detailRel, text: detail }] : detail)) {
+  for (const { rel, line, code } of sectionsOf(
+    typeof detail === 'string' ? [{ rel: detailRel, text: detail }] : detail,
+  )) {
     const note = (what: string) => entries.push({ rel, message: `${rel}:${line}: ${what}` });
     const first = describedCodes.get(code);
     if (first) {
@@ -38,7 +44,10 @@ export function checkDetailLinks(planText: string, detail: string | readonly Det
       continue;
     }
     describedCodes.set(code, { rel, line });
-    if (!onBoard.has(code)) note(`${code} есть в детальном плане, но его нет на доске ${PLAN_REL} — добавить пункт или убрать раздел.`);
+    if (!onBoard.has(code))
+      note(
+        `${code} есть в детальном плане, но его нет на доске ${PLAN_REL} — добавить пункт или убрать раздел.`,
+      );
   }
   return { entries, messages: entries.map(({ message }) => message), describedCodes };
 }
@@ -47,7 +56,10 @@ export function checkUrgentDescribed(planText: string, parts: readonly DetailPar
   const described = new Set(sectionsOf(parts).map(({ code }) => code));
   const messages = planTaskRows(planText)
     .filter(({ urgent, id }) => urgent && !described.has(id))
-    .map(({ id, lineNumber }) => `${PLAN_REL}:${lineNumber}: ${id} помечен срочным, а раздела в детальном плане у него нет — срочное сначала описать.`);
+    .map(
+      ({ id, lineNumber }) =>
+        `${PLAN_REL}:${lineNumber}: ${id} помечен срочным, а раздела в детальном плане у него нет — срочное сначала описать.`,
+    );
   return { messages };
 }
 
@@ -61,7 +73,11 @@ export function checkTaskFiles(parts: readonly DetailPart[]): DetailFinding[] {
     if (!DETAIL_TASK_FILE_RE.test(base)) continue;
     if (!sectionsOf([part]).some(({ code }) => code === own))
       findings.push({ rel, message: `файл ${rel} не содержит раздела своего номера ${own}` });
-    if (!map.includes(`](${base})`)) findings.push({ rel, message: `файл ${rel} не назван картой ${MAP_REL} — задача не находится с карты` });
+    if (!map.includes(`](${base})`))
+      findings.push({
+        rel,
+        message: `файл ${rel} не назван картой ${MAP_REL} — задача не находится с карты`,
+      });
   }
   return findings;
 }

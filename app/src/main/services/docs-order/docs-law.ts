@@ -21,7 +21,12 @@ export interface NewSubfolder {
 }
 
 export const BUILD_STANDARD_REL = '04_КАК_СТРОИМ_ПРИЛОЖЕНИЕ/00_КАК_СТРОИМ_И_ПИШЕМ_КОД.md';
-export const ROOT_MD_WHITELIST: readonly string[] = Object.freeze(['00_СТАРТ.md', 'AGENTS.md', 'CLAUDE.md', 'CODEX.md']);
+export const ROOT_MD_WHITELIST: readonly string[] = Object.freeze([
+  '00_СТАРТ.md',
+  'AGENTS.md',
+  'CLAUDE.md',
+  'CODEX.md',
+]);
 export const DETAIL_TASK_FILE_RE = new RegExp(`^${TASK_ID_CORE.source}\\.md$`, 'u');
 export const KNOWN_SUBDIRS: readonly string[] = Object.freeze([...knownSubdirs, DETAIL_DIR_REL]);
 
@@ -56,9 +61,17 @@ const DETAIL_FOLDER_NAMES = ['00_КАРТА.md', 'ЯРУС_1_МЕЛКИЕ.md', '
 export const DOC_PLACEMENT = Object.freeze([
   { name: /^00_ПЛАН\.md$/, dir: '02_ПЛАН', about: 'доска' },
   { name: DETAIL_TASK_FILE_RE, dir: DETAIL_DIR_REL, about: 'файл раздела детального плана' },
-  { name: /^(?:ACTIVE_TASK_WORKLOG|НАЙДЕННЫЕ_БАГИ_К_ИСПРАВЛЕНИЮ)\.md$/, dir: '01_СИСТЕМНАЯ_РАБОТА/ПАМЯТЬ', about: 'рабочая память' },
+  {
+    name: /^(?:ACTIVE_TASK_WORKLOG|НАЙДЕННЫЕ_БАГИ_К_ИСПРАВЛЕНИЮ)\.md$/,
+    dir: '01_СИСТЕМНАЯ_РАБОТА/ПАМЯТЬ',
+    about: 'рабочая память',
+  },
   { name: /^ИСТОРИЯ_СДЕЛАННОГО\.md$/, dir: ARCHIVE_DIR, about: 'история принятого' },
-  { name: /^\d\d_(?:ЗАКОН|ПРОТОКОЛ|ПОРЯДОК|СКИЛЛЫ|ГЛАВНОЕ)/, dir: '01_ПРАВИЛА_РАБОТЫ', about: 'правило работы' },
+  {
+    name: /^\d\d_(?:ЗАКОН|ПРОТОКОЛ|ПОРЯДОК|СКИЛЛЫ|ГЛАВНОЕ)/,
+    dir: '01_ПРАВИЛА_РАБОТЫ',
+    about: 'правило работы',
+  },
   { name: /^ARCHIVE_|ИСТОРИЯ_ДО_/, dir: ARCHIVE_DIR, about: 'закрытый журнал' },
 ]);
 
@@ -82,7 +95,10 @@ export function checkRootStandardLinks(root: string): string[] {
 }
 
 /** The documents in the folders of documents and one level below, and the folders there that nobody allowed. */
-export function scanDocs(root: string, dirNames: readonly string[]): { docs: Doc[]; subDirs: NewSubfolder[] } {
+export function scanDocs(
+  root: string,
+  dirNames: readonly string[],
+): { docs: Doc[]; subDirs: NewSubfolder[] } {
   const docs: Doc[] = [];
   const subDirs: NewSubfolder[] = [];
   function walk(parent: string): void {

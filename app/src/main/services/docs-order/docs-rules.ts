@@ -13,16 +13,33 @@ const ROWS = [
   ['archive-single', 'архив', 'a second archive in the root, no archive, or no archive index'],
   ['archive-index', 'индексе архива', 'an archive thing without an index row, or a 📦 row without a thing'],
   ['root-md', 'Лишний .md в корне', 'an extra Markdown file in the root'],
-  ['root-standard-link', 'нет ссылки на главный стандарт', 'a root entry file does not lead to the main standard'],
+  [
+    'root-standard-link',
+    'нет ссылки на главный стандарт',
+    'a root entry file does not lead to the main standard',
+  ],
   ['dir-map', 'Новая папка', 'a folder outside the folder map'],
   ['doc-placement', 'не на своём месте', 'a document outside its home folder'],
   ['doc-duplicates', 'одним заголовком', 'two documents with one title'],
   ['detail-missing', 'ни одним файлом', 'no detailed plan in any file'],
   ['detail-dup', 'описан дважды', "one number's section in two places of the detailed plan"],
-  ['detail-folder-name', 'Чужое имя в папке детального плана', 'a file with a foreign name in the detailed-plan folder'],
-  ['detail-file-mismatch', 'не содержит раздела своего номера', "a task-number file without its own number's section"],
+  [
+    'detail-folder-name',
+    'Чужое имя в папке детального плана',
+    'a file with a foreign name in the detailed-plan folder',
+  ],
+  [
+    'detail-file-mismatch',
+    'не содержит раздела своего номера',
+    "a task-number file without its own number's section",
+  ],
   ['detail-map-link', 'не назван картой', 'a task-number file not linked from the map 00_КАРТА.md'],
 ] as const;
 
 /** Every rule of the check, for programs that match findings to rules. */
-export const RULES = ROWS.map(([id, signature, about]) => ({ id, level: 'error' as const, signature, about }));
+export const RULES = ROWS.map(([id, signature, about]) => ({
+  id,
+  level: 'error' as const,
+  signature,
+  about,
+}));

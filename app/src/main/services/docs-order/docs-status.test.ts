@@ -52,7 +52,11 @@ test.each([
   ['urgent-undescribed', PLAN_REL, board('кнопки', 'кнопки 🔴 срочно')],
   ['detail-link', `${DETAIL}/ЯРУС_2.md`, { [`${DETAIL}/ЯРУС_2.md`]: '### НЕТ-9' }],
   ['detail-dup', `${DETAIL}/ЯРУС_2.md`, { [`${DETAIL}/ЯРУС_2.md`]: '### ОКН-2' }],
-  ['detail-file-mismatch', `${DETAIL}/ОКН-2.md`, { [`${DETAIL}/ОКН-2.md`]: '', [`${DETAIL}/ЯРУС_2.md`]: '## ОКН-2' }],
+  [
+    'detail-file-mismatch',
+    `${DETAIL}/ОКН-2.md`,
+    { [`${DETAIL}/ОКН-2.md`]: '', [`${DETAIL}/ЯРУС_2.md`]: '## ОКН-2' },
+  ],
   ['detail-map-link', `${DETAIL}/ОКН-2.md`, { [`${DETAIL}/00_КАРТА.md`]: '[окно](./ОКН-2.md)' }],
   ['detail-folder-name', '.', { [`${DETAIL}/00_ПЛАН.md`]: '' }],
   ['archive-index', INDEX, { '06_АРХИВ/вложенное/a': '' }],
@@ -70,7 +74,10 @@ test.each([
 });
 
 test('without a board, or without any section of the detailed plan, the rest is still checked', () => {
-  expect(computeStatus({ root: projectFolder({}) }).entries).toMatchObject([{ code: 'plan-missing' }, { reason: 'Нет папки архива 06_АРХИВ/.' }]);
+  expect(computeStatus({ root: projectFolder({}) }).entries).toMatchObject([
+    { code: 'plan-missing' },
+    { reason: 'Нет папки архива 06_АРХИВ/.' },
+  ]);
   expect(runChecks({ root: treeWith({ [`${DETAIL}/ОКН-2.md`]: '' }) }).messages).toEqual([
     expect.stringContaining('ни одним файлом'),
     expect.stringContaining('своего номера'),
@@ -82,7 +89,11 @@ test('only the fix moves a green row into the done section', () => {
   const row = '- 🟢 2. **UI-FIX** кнопки';
   const root = treeWith(board('- 🟡 2', '- 🟢 2'));
   expect(computeStatus({ root }).entries).toHaveLength(2);
-  expect(runChecks({ root, fix: true })).toEqual({ ok: true, messages: [], fixes: [`перенёс в «Сделано»: ${row}`] });
+  expect(runChecks({ root, fix: true })).toEqual({
+    ok: true,
+    messages: [],
+    fixes: [`перенёс в «Сделано»: ${row}`],
+  });
   expect(readFileSync(join(root, PLAN_REL), 'utf8')).toContain(`ядро\n${row}\n## 🔵`);
 });
 

@@ -30,12 +30,21 @@ export interface ParsedPlan {
 
 export function parsePlan(text: string): ParsedPlan {
   const lines = text.split('\n');
-  const headers = lines.flatMap((line, index) => (isBoardHeader(line) ? { index, title: line.toUpperCase() } : []));
+  const headers = lines.flatMap((line, index) =>
+    isBoardHeader(line) ? { index, title: line.toUpperCase() } : [],
+  );
   const sections: ParsedPlan['sections'] = {};
   for (const { key, emoji, words } of PLAN_SECTIONS) {
-    const at = headers.findIndex(({ title }) => title.includes(emoji) && words.some((word) => title.includes(word)));
+    const at = headers.findIndex(
+      ({ title }) => title.includes(emoji) && words.some((word) => title.includes(word)),
+    );
     const header = headers[at];
-    if (header) sections[key] = { headerIndex: header.index, bodyStart: header.index + 1, bodyEnd: headers[at + 1]?.index ?? lines.length };
+    if (header)
+      sections[key] = {
+        headerIndex: header.index,
+        bodyStart: header.index + 1,
+        bodyEnd: headers[at + 1]?.index ?? lines.length,
+      };
   }
   return { sections, missing: PLAN_SECTIONS.map(({ key }) => key).filter((key) => !sections[key]), lines };
 }
@@ -45,7 +54,8 @@ function bodyOf({ sections, lines }: ParsedPlan, key: SectionKey): { line: strin
   return lines.slice(bodyStart, bodyEnd).map((line, offset) => ({ line, index: bodyStart + offset }));
 }
 
-const greenIn = (plan: ParsedPlan, key: SectionKey) => bodyOf(plan, key).filter(({ line }) => line.includes(GREEN));
+const greenIn = (plan: ParsedPlan, key: SectionKey) =>
+  bodyOf(plan, key).filter(({ line }) => line.includes(GREEN));
 
 export function checkPlanText(text: string) {
   const plan = parsePlan(text);
@@ -54,16 +64,26 @@ export function checkPlanText(text: string) {
   );
   const open = OPEN_SECTIONS.map(({ key, title }) => ({
     green: greenIn(plan, key).map(
-      ({ index }) => `${PLAN_REL}:${index + 1}: 🟢 в разделе «${title}» — зелёное только в «Сделано» (--fix перенесёт).`,
+      ({ index }) =>
+        `${PLAN_REL}:${index + 1}: 🟢 в разделе «${title}» — зелёное только в «Сделано» (--fix перенесёт).`,
     ),
     numbering: numberingFaults(bodyOf(plan, key), title),
   }));
   const unverified = bodyOf(plan, 'done')
     .filter(({ line }) => BOLD_TASK_ID_RE.test(line) && STILL_WAITS.test(line))
-    .map(({ index }) => `${PLAN_REL}:${index + 1}: непроверенное в «Сделано» — пункт сам говорит, что ещё ждёт проверки или подтверждения.`);
+    .map(
+      ({ index }) =>
+        `${PLAN_REL}:${index + 1}: непроверенное в «Сделано» — пункт сам говорит, что ещё ждёт проверки или подтверждения.`,
+    );
   const repeated = checkPlanCodes(text).messages;
   return {
-    messages: [...missing, ...open.flatMap(({ green, numbering }) => [...green, ...numbering]), ...unverified, ...repeated, ...rowFaults(text)],
+    messages: [
+      ...missing,
+      ...open.flatMap(({ green, numbering }) => [...green, ...numbering]),
+      ...unverified,
+      ...repeated,
+      ...rowFaults(text),
+    ],
     hasGreenViolation: open.some(({ green }) => green.length > 0),
     hasNumberingViolation: open.some(({ numbering }) => numbering.length > 0),
     hasCodeViolation: repeated.length > 0,
@@ -77,7 +97,9 @@ function numberingFaults(body: ReturnType<typeof bodyOf>, title: string): string
     const found = NUMBERED_ITEM.exec(line)?.[1];
     if (found === undefined) continue;
     if (Number(found) !== expected)
-      return [`${PLAN_REL}:${index + 1}: раздел «${title}» — нумерация сбита: ожидался ${expected}, стоит ${found} (перенумеровать вручную, авто-правки нет).`];
+      return [
+        `${PLAN_REL}:${index + 1}: раздел «${title}» — нумерация сбита: ожидался ${expected}, стоит ${found} (перенумеровать вручную, авто-правки нет).`,
+      ];
     expected++;
   }
   return [];
@@ -88,7 +110,10 @@ function rowFaults(text: string): string[] {
   for (const { id, status, rowMarker, line, lineNumber } of planTaskRows(text)) {
     const place = `${PLAN_REL}:${lineNumber}: ${id}`;
     const { length } = [...line];
-    if (length > PLAN_ROW_MAX) messages.push(`${place} — пункт длиннее мерки, подробности живут в детальном плане: ${length} > ${PLAN_ROW_MAX}`);
+    if (length > PLAN_ROW_MAX)
+      messages.push(
+        `${place} — пункт длиннее мерки, подробности живут в детальном плане: ${length} > ${PLAN_ROW_MAX}`,
+      );
     if (rowMarker && rowMarker !== URGENT_MARKER && rowMarker !== status)
       messages.push(`${place} стоит в разделе ${status}, но строка помечена ${rowMarker}.`);
   }
@@ -107,7 +132,10 @@ export function checkPlanCodes(text: string): { messages: string[]; codes: Map<s
   const messages: string[] = [];
   for (const { code, line } of collectPlanCodes(text)) {
     const first = codes.get(code);
-    if (first) messages.push(`${PLAN_REL}:${line}: номер обязан быть уникальным, а ${code} уже занят строкой ${first}`);
+    if (first)
+      messages.push(
+        `${PLAN_REL}:${line}: номер обязан быть уникальным, а ${code} уже занят строкой ${first}`,
+      );
     else codes.set(code, line);
   }
   return { messages, codes };
@@ -118,8 +146,11 @@ export function fixPlanText(text: string): { text: string; moved: string[] } {
   const plan = parsePlan(text);
   const end = plan.sections.done?.bodyEnd;
   if (end === undefined) return { text, moved: [] };
-  const green = new Map(OPEN_SECTIONS.flatMap(({ key }) => greenIn(plan, key)).map(({ index, line }) => [index, line]));
-  const kept = (before: boolean) => plan.lines.filter((_, index) => index < end === before && !green.has(index));
+  const green = new Map(
+    OPEN_SECTIONS.flatMap(({ key }) => greenIn(plan, key)).map(({ index, line }) => [index, line]),
+  );
+  const kept = (before: boolean) =>
+    plan.lines.filter((_, index) => index < end === before && !green.has(index));
   const moved = [...green.values()];
   return { text: [...kept(true), ...moved, ...kept(false)].join('\n'), moved };
 }

@@ -30,12 +30,15 @@ const BULLET = /^\s*[-*]\s+/;
 export const isBoardHeader = (line: string): boolean => /^##\s/.test(line);
 
 /** The first bold number of a bullet line. */
-export const itemNumber = (line: string): string | undefined => (BULLET.test(line) ? BOLD_TASK_ID_RE.exec(line)?.[1] : undefined);
+export const itemNumber = (line: string): string | undefined =>
+  BULLET.test(line) ? BOLD_TASK_ID_RE.exec(line)?.[1] : undefined;
 
 export function planTaskRows(text: unknown): PlanRow[] {
   const rows: PlanRow[] = [];
   let status: string | undefined;
-  for (const [index, line] of String(text ?? '').split('\n').entries()) {
+  for (const [index, line] of String(text ?? '')
+    .split('\n')
+    .entries()) {
     if (isBoardHeader(line)) status = PLAN_STATUS_MARKERS.find((mark) => line.includes(mark));
     const id = itemNumber(line);
     if (!status || !id) continue;

@@ -4,7 +4,12 @@ import type { ImpactReason } from '../../../../control-core/reports/impact-repor
 import { fail, record } from '../../../core/task-values.ts';
 import { hasRepeats } from '../plan-part.ts';
 import type { DependencyEdge } from '../task-impact-dependencies.ts';
-import { type ImpactProfile, isProfilePath, type StateOwner, type StateTransfer } from '../task-impact-profile.ts';
+import {
+  type ImpactProfile,
+  isProfilePath,
+  type StateOwner,
+  type StateTransfer,
+} from '../task-impact-profile.ts';
 
 export interface GraphEntry {
   readonly path: string;
@@ -30,11 +35,18 @@ export function readGraph(entries: readonly GraphEntry[]): Graph {
     record(entry, ['path', 'revision', 'complete', 'dependencies']);
     const { path, revision, complete, dependencies } = entry;
     const listed = Array.isArray(dependencies) && dependencies.length <= MAX_EDGES;
-    if (!isProfilePath(path) || graph.has(path) || !isDigest(revision) || typeof complete !== 'boolean' || !listed)
+    if (
+      !isProfilePath(path) ||
+      graph.has(path) ||
+      !isDigest(revision) ||
+      typeof complete !== 'boolean' ||
+      !listed
+    )
       fail('TASK_IMPACT_SNAPSHOT');
     for (const edge of dependencies) {
       record(edge, ['target', 'external']);
-      if (typeof edge.target !== 'string' || edge.target === '' || typeof edge.external !== 'boolean') fail('TASK_IMPACT_EDGE');
+      if (typeof edge.target !== 'string' || edge.target === '' || typeof edge.external !== 'boolean')
+        fail('TASK_IMPACT_EDGE');
     }
     if (hasRepeats(dependencies.map(edgeKey))) fail('TASK_IMPACT_EDGE');
     graph.set(path, entry);
@@ -43,9 +55,14 @@ export function readGraph(entries: readonly GraphEntry[]): Graph {
 }
 
 /** The changed files, whoever imports them, and whoever shares stored state with them; and so on. */
-export function incomingClosure(changed: readonly string[], graphs: readonly Graph[], owners: readonly StateOwner[]): Set<string> {
+export function incomingClosure(
+  changed: readonly string[],
+  graphs: readonly Graph[],
+  owners: readonly StateOwner[],
+): Set<string> {
   const reaches = new Map<string, string[]>();
-  const link = (from: string, to: readonly string[]) => reaches.get(from)?.push(...to) ?? reaches.set(from, [...to]);
+  const link = (from: string, to: readonly string[]) =>
+    reaches.get(from)?.push(...to) ?? reaches.set(from, [...to]);
   for (const entry of graphs.flatMap((graph) => [...graph.values()]))
     for (const target of internalTargets(entry)) link(target, [entry.path]);
   for (const { resource, writer, readers } of owners)

@@ -20,7 +20,8 @@ export interface Collection {
 const MAX_ENTRIES = 4096;
 const MAX_TOTAL_CHARS = 4 * 1024 * 1024;
 
-export const pathInProject = (root: string, path: string): string => relative(root, path).split(sep).join('/');
+export const pathInProject = (root: string, path: string): string =>
+  relative(root, path).split(sep).join('/');
 
 export function identityOf({ inventory, revisions, complete }: Omit<Collection, 'sources'>): string {
   // Pairs sort by their text: the path, a comma, the revision.
@@ -28,7 +29,8 @@ export function identityOf({ inventory, revisions, complete }: Omit<Collection, 
 }
 
 export function collectSources(root: string): Collection {
-  if (!isAbsolute(root) || resolveSafe(root) !== root || !isAllowedPath(root)) fail('TASK_IMPACT_ROOT_DENIED');
+  if (!isAbsolute(root) || resolveSafe(root) !== root || !isAllowedPath(root))
+    fail('TASK_IMPACT_ROOT_DENIED');
   const sources = new Map<string, string>();
   const revisions = new Map<string, string>();
   const inventory = new Set<string>();
@@ -66,5 +68,7 @@ export function collectSources(root: string): Collection {
 /** Null unless the text is the whole file, with nothing masked. */
 function exactSource(path: string): { content: string; revision: string } | null {
   const read = readTextForAi(path, 0, MAX_SOURCE_LENGTH);
-  return read.ok && !read.truncated && read.contentMatchesSource && read.revision === sha256Hex(read.content) ? read : null;
+  return read.ok && !read.truncated && read.contentMatchesSource && read.revision === sha256Hex(read.content)
+    ? read
+    : null;
 }

@@ -2,8 +2,22 @@
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import type { ImpactReason, ImpactSignals } from '../../../../control-core/reports/impact-report.ts';
 import { hash } from '../../../core/task-values.ts';
-import { type ImpactProfile, isCodePath, readImpactProfile, type StateTransfer } from '../task-impact-profile.ts';
-import { edgeKey, type Graph, type GraphEntry, incomingClosure, MAX_FILES, readGraph, transferCycle, violations } from './impact-graph.ts';
+import {
+  type ImpactProfile,
+  isCodePath,
+  readImpactProfile,
+  type StateTransfer,
+} from '../task-impact-profile.ts';
+import {
+  edgeKey,
+  type Graph,
+  type GraphEntry,
+  incomingClosure,
+  MAX_FILES,
+  readGraph,
+  transferCycle,
+  violations,
+} from './impact-graph.ts';
 import type { MigrationEvidence, TransferEvidence } from './task-impact-state.ts';
 
 export interface NormalizedChange {
@@ -46,7 +60,8 @@ const PROVEN_WRONG = [
   'STATE_MIGRATION_UNDECLARED_CHANGE',
 ];
 
-const named = (code: string, paths: readonly string[]): ImpactReason[] => paths.map((path) => ({ code, path }));
+const named = (code: string, paths: readonly string[]): ImpactReason[] =>
+  paths.map((path) => ({ code, path }));
 
 export function analyzeImpact(input: ImpactInput): ImpactAnalysis {
   const profile = readImpactProfile(input.profile, input.sources);
@@ -85,18 +100,36 @@ export function analyzeImpact(input: ImpactInput): ImpactAnalysis {
   };
 }
 
-function areaDoubts(compared: Compared, affected: ReadonlySet<string>, changed: readonly string[]): ImpactReason[] {
+function areaDoubts(
+  compared: Compared,
+  affected: ReadonlySet<string>,
+  changed: readonly string[],
+): ImpactReason[] {
   const { profile, before, after, declaredRelatedTargets } = compared;
   const area = [...affected].sort();
   const declared = new Set(profile.files.map(({ path }) => path));
   // Code whose imports were not all read may be a consumer that nobody sees, wherever it lies.
-  const unread = [...after.values()].filter(({ path, complete }) => !complete && (isCodePath(path) || affected.has(path)));
+  const unread = [...after.values()].filter(
+    ({ path, complete }) => !complete && (isCodePath(path) || affected.has(path)),
+  );
   return [
     ...(compared.inventoryComplete ? [] : [{ code: 'DEPENDENCY_ANALYSIS_INCOMPLETE' }]),
-    ...named('DEPENDENCY_ANALYSIS_INCOMPLETE', unread.map(({ path }) => path)),
-    ...named('PROFILE_TARGET_NOT_OBSERVED', area.filter((path) => !before.has(path) && !after.has(path))),
-    ...named('IMPACT_OWNER_NOT_DECLARED', area.filter((path) => !declared.has(path))),
-    ...named('AFFECTED_TARGET_NOT_DECLARED', area.filter((path) => !changed.includes(path) && !declaredRelatedTargets.includes(path))),
+    ...named(
+      'DEPENDENCY_ANALYSIS_INCOMPLETE',
+      unread.map(({ path }) => path),
+    ),
+    ...named(
+      'PROFILE_TARGET_NOT_OBSERVED',
+      area.filter((path) => !before.has(path) && !after.has(path)),
+    ),
+    ...named(
+      'IMPACT_OWNER_NOT_DECLARED',
+      area.filter((path) => !declared.has(path)),
+    ),
+    ...named(
+      'AFFECTED_TARGET_NOT_DECLARED',
+      area.filter((path) => !changed.includes(path) && !declaredRelatedTargets.includes(path)),
+    ),
   ];
 }
 
@@ -107,9 +140,13 @@ function stateWords(compared: Compared): ImpactReason[] {
   return profile.stateOwners.flatMap(({ resource, writer }) => {
     const codes: string[] = [];
     if (changeOf(resource))
-      codes.push(stateEvidence.find((proof) => proof.resource === resource)?.code ?? 'STATE_INTEGRITY_EVIDENCE_REQUIRED');
+      codes.push(
+        stateEvidence.find((proof) => proof.resource === resource)?.code ??
+          'STATE_INTEGRITY_EVIDENCE_REQUIRED',
+      );
     const transfer = profile.stateTransfers?.find((one) => one.resource === resource);
-    if (transfer && (changeOf(writer) || changeOf(transfer.toWriter))) codes.push(transferWord(compared, transfer));
+    if (transfer && (changeOf(writer) || changeOf(transfer.toWriter)))
+      codes.push(transferWord(compared, transfer));
     else if (changeOf(writer)?.afterRevision === null) codes.push('STATE_TRANSFER_EVIDENCE_REQUIRED');
     return codes.map((code) => ({ code, path: resource }));
   });
@@ -121,13 +158,16 @@ function transferWord({ before, after, transferEvidence }: Compared, transfer: S
   const [old, moved] = [before.get(transfer.fromWriter), after.get(transfer.toWriter)].map((entry) =>
     entry?.complete ? JSON.stringify(entry.dependencies.map(edgeKey)) : null,
   );
-  return old !== null && old === moved && !transferCycle(after, transfer) ? code : 'STATE_TRANSFER_DEPENDENCIES_UNPROVEN';
+  return old !== null && old === moved && !transferCycle(after, transfer)
+    ? code
+    : 'STATE_TRANSFER_DEPENDENCIES_UNPROVEN';
 }
 
 /** A new file of code (a new writer is one), or a file that brings in a package which nothing used before. */
 function filesWithSomethingNew({ changes, before, after }: Compared): string[] {
   const known = new Set([...before.values()].flatMap(({ dependencies }) => dependencies.map(edgeKey)));
-  const bringsPackage = (path: string) => after.get(path)?.dependencies.some((edge) => edge.external && !known.has(edgeKey(edge)));
+  const bringsPackage = (path: string) =>
+    after.get(path)?.dependencies.some((edge) => edge.external && !known.has(edgeKey(edge)));
   return changes
     .map(({ path }) => path)
     .filter((path) => (isCodePath(path) && after.has(path) && !before.has(path)) || bringsPackage(path))

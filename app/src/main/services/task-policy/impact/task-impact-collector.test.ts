@@ -10,7 +10,8 @@ import { revisionOf } from './task-impact-state.ts';
 
 type Files = Record<string, string>;
 
-const WRITER = "const fs = require('node:fs'); module.exports = (text) => fs.writeFileSync('state.json', text);\n";
+const WRITER =
+  "const fs = require('node:fs'); module.exports = (text) => fs.writeFileSync('state.json', text);\n";
 const FORWARD = '\nmodule.exports = require("./new.cjs");\n';
 const FILES: Files = {
   'ui/view.js': "import '../core/sum.js';\n",
@@ -37,7 +38,13 @@ const migrationTo = (text: string, change = {}) => ({
 });
 const transferOf = (text: string) => ({
   stateTransfers: [
-    { resource: 'core/state.json', fromWriter: 'core/writer.cjs', toWriter: 'core/new.cjs', implementationRevision: revisionOf(text), activation: 'NEXT_START_ONLY' },
+    {
+      resource: 'core/state.json',
+      fromWriter: 'core/writer.cjs',
+      toWriter: 'core/new.cjs',
+      implementationRevision: revisionOf(text),
+      activation: 'NEXT_START_ONLY',
+    },
   ],
 });
 
@@ -55,8 +62,16 @@ function project({ files = {} as Files, profile = {}, entry = {} } = {}) {
       resolution: 'NODE_NEXT',
       sourceRefs: ['s'],
       owners: ['team'],
-      layers: [{ id: 'ui', mayDependOn: ['core'] }, { id: 'core', mayDependOn: ['core'] }],
-      files: DECLARED.map((path) => ({ path, owner: 'team', layer: path.split('/')[0], format: formatForPath(path) })),
+      layers: [
+        { id: 'ui', mayDependOn: ['core'] },
+        { id: 'core', mayDependOn: ['core'] },
+      ],
+      files: DECLARED.map((path) => ({
+        path,
+        owner: 'team',
+        layer: path.split('/')[0],
+        format: formatForPath(path),
+      })),
       externalModules: ['node:fs', 'fresh'],
       stateOwners: [{ resource: 'core/state.json', writer: 'core/writer.cjs', readers: [] }],
       ...profile,
@@ -64,10 +79,22 @@ function project({ files = {} as Files, profile = {}, entry = {} } = {}) {
     sources,
   );
   const decisionLimit = { grows: 'a', limit: 'b', noRewrite: 'c' };
-  const impact = DECLARED.map((target) => ({ target, owner: 'team', requirementIds: [], checks: [], relatedTargets: DECLARED, decisionLimit, ...entry }));
+  const impact = DECLARED.map((target) => ({
+    target,
+    owner: 'team',
+    requirementIds: [],
+    checks: [],
+    relatedTargets: DECLARED,
+    decisionLimit,
+    ...entry,
+  }));
   const under = { task: { sources, proposal: { plan: { impact, impactProfile } } }, confirmed: true, root };
   function judge(change: Record<string, string | null>) {
-    const changes = Object.entries(change).map(([name, content]) => ({ path: join(root, name), beforeRevision: revisionOf(texts[name]), content }));
+    const changes = Object.entries(change).map(([name, content]) => ({
+      path: join(root, name),
+      beforeRevision: revisionOf(texts[name]),
+      content,
+    }));
     return collectTaskImpact({ ...under, target: changes[0]?.path ?? '', changes });
   }
   return { real, under, judge };
@@ -94,31 +121,67 @@ test('an allowed change is green, and verifies only while the project is what it
 
 test('a migration and a transfer that are carried out as declared are proven', () => {
   const proven = { decision: 'GREEN', integrityProofCount: 1 };
-  expect(project({ profile: migrationTo(MIGRATED) }).judge({ 'core/state.json': MIGRATED })).toMatchObject(proven);
-  expect(project({ profile: transferOf(WRITER) }).judge({ 'core/writer.cjs': FORWARD, 'core/new.cjs': WRITER })).toMatchObject(proven);
+  expect(project({ profile: migrationTo(MIGRATED) }).judge({ 'core/state.json': MIGRATED })).toMatchObject(
+    proven,
+  );
+  expect(
+    project({ profile: transferOf(WRITER) }).judge({ 'core/writer.cjs': FORWARD, 'core/new.cjs': WRITER }),
+  ).toMatchObject(proven);
 });
 
 const ALONE = { 'core/alone.js': '1' };
 const MORE = MIGRATED.replace('"a":1', '"a":2');
 const moving = (text: string, files = {}) =>
-  [{ 'core/writer.cjs': FORWARD, 'core/new.cjs': text }, { files: { 'core/writer.cjs': text, ...files }, profile: transferOf(text) }] as const;
+  [
+    { 'core/writer.cjs': FORWARD, 'core/new.cjs': text },
+    { files: { 'core/writer.cjs': text, ...files }, profile: transferOf(text) },
+  ] as const;
 const many = Object.fromEntries(Array.from({ length: 251 }, (_, index) => [`${index}.txt`, '']));
 
 test.each<[string, string, Record<string, string | null>, Parameters<typeof project>[0]]>([
   ['RED', 'LAYER_DEPENDENCY_FORBIDDEN', { 'core/alone.js': "import '../ui/view.js';" }, {}],
   ['RED', 'EXTERNAL_DEPENDENCY_NOT_APPROVED', { 'core/alone.js': "import 'fresh/sub';" }, {}],
   ['RED', 'STATE_MIGRATION_UNDECLARED_CHANGE', { 'core/state.json': MORE }, { profile: migrationTo(MORE) }],
-  ['RED', 'STATE_MIGRATION_REVISION_MISMATCH', { 'core/state.json': `${MIGRATED} ` }, { profile: migrationTo(MIGRATED) }],
-  ['RED', 'STATE_MIGRATION_RENAME_CONFLICT', { 'core/state.json': MIGRATED }, { profile: migrationTo(MIGRATED, { renames: [{ from: 'x', to: 'y' }] }) }],
+  [
+    'RED',
+    'STATE_MIGRATION_REVISION_MISMATCH',
+    { 'core/state.json': `${MIGRATED} ` },
+    { profile: migrationTo(MIGRATED) },
+  ],
+  [
+    'RED',
+    'STATE_MIGRATION_RENAME_CONFLICT',
+    { 'core/state.json': MIGRATED },
+    { profile: migrationTo(MIGRATED, { renames: [{ from: 'x', to: 'y' }] }) },
+  ],
   ['RED', 'STATE_TRANSFER_OLD_WRITER_REMAINS', { 'core/new.cjs': WRITER }, { profile: transferOf(WRITER) }],
-  ['RED', 'STATE_TRANSFER_IMPLEMENTATION_CHANGED', { 'core/new.cjs': `${WRITER}\n` }, { profile: transferOf(WRITER) }],
+  [
+    'RED',
+    'STATE_TRANSFER_IMPLEMENTATION_CHANGED',
+    { 'core/new.cjs': `${WRITER}\n` },
+    { profile: transferOf(WRITER) },
+  ],
   ['YELLOW', 'STATE_TRANSFER_CONTEXT_UNPROVEN', ...moving('module.exports = __dirname;')],
-  ['YELLOW', 'STATE_TRANSFER_DEPENDENCIES_UNPROVEN', ...moving("require('./alone.js');", { 'core/alone.js': "require('./writer.cjs');" })],
+  [
+    'YELLOW',
+    'STATE_TRANSFER_DEPENDENCIES_UNPROVEN',
+    ...moving("require('./alone.js');", { 'core/alone.js': "require('./writer.cjs');" }),
+  ],
   ['YELLOW', 'STATE_TRANSFER_EVIDENCE_REQUIRED', { 'core/writer.cjs': null }, {}],
   ['YELLOW', 'STATE_INTEGRITY_EVIDENCE_REQUIRED', { 'core/state.json': '{}' }, {}],
-  ['YELLOW', 'DECISION_LIMIT_MISSING', { 'core/alone.js': "import 'fresh';" }, { entry: { decisionLimit: undefined } }],
+  [
+    'YELLOW',
+    'DECISION_LIMIT_MISSING',
+    { 'core/alone.js': "import 'fresh';" },
+    { entry: { decisionLimit: undefined } },
+  ],
   ['YELLOW', 'AFFECTED_TARGET_NOT_DECLARED', { 'core/writer.cjs': '' }, { entry: { relatedTargets: [] } }],
-  ['YELLOW', 'IMPACT_OWNER_NOT_DECLARED', ALONE, { files: { 'x.js': "import './core/alone.js';" }, entry: { relatedTargets: ['x.js'] } }],
+  [
+    'YELLOW',
+    'IMPACT_OWNER_NOT_DECLARED',
+    ALONE,
+    { files: { 'x.js': "import './core/alone.js';" }, entry: { relatedTargets: ['x.js'] } },
+  ],
   ['YELLOW', 'DEPENDENCY_ANALYSIS_INCOMPLETE', ALONE, { files: { 'README.md': '' } }],
   ['YELLOW', 'DEPENDENCY_ANALYSIS_INCOMPLETE', ALONE, { files: { 'x.js': '('.repeat(50_000) } }],
   ['YELLOW', 'TASK_IMPACT_OWNER_UNBOUND', ALONE, { entry: { owner: 'other' } }],
@@ -136,6 +199,8 @@ test('what the disk hides or has changed is never green', () => {
   writeTree(real, { 'core/alone.js': '2', 'core/new.cjs': '\0' });
   expect(codeOf(ALONE)).toBe('TASK_IMPACT_STALE_CHANGE');
   expect(codeOf({ 'core/new.cjs': '' })).toBe('TASK_IMPACT_TARGET_EXISTS');
-  expect(collectTaskImpact({ ...under, target: real, changes: null })?.reasons).toEqual([{ code: 'IMPACT_EVIDENCE_MISSING' }]);
+  expect(collectTaskImpact({ ...under, target: real, changes: null })?.reasons).toEqual([
+    { code: 'IMPACT_EVIDENCE_MISSING' },
+  ]);
   expect(judge({})).toBeNull();
 });

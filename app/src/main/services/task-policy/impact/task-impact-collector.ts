@@ -1,7 +1,11 @@
 // The evidence for the guard of impact: the project before and after a change, and a look at it after the write.
 import { lstatSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
-import { type ImpactSignals, MISSING, readImpactSignals } from '../../../../control-core/reports/impact-report.ts';
+import {
+  type ImpactSignals,
+  MISSING,
+  readImpactSignals,
+} from '../../../../control-core/reports/impact-report.ts';
 import { codeOf, messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
@@ -9,8 +13,19 @@ import { fail, frozen, hash, record, text } from '../../../core/task-values.ts';
 import { isWritablePath } from '../../files/index.ts';
 import type { TaskPlan } from '../../tasks/contract/task-plan-types.ts';
 import { realPlanPath } from '../file-register.ts';
-import { MAX_SOURCE_LENGTH, moduleReferences, type ReferenceList, snapshotsAmong } from '../task-impact-dependencies.ts';
-import { formatForPath, type ImpactProfile, isCodePath, isProfilePath, readImpactProfile } from '../task-impact-profile.ts';
+import {
+  MAX_SOURCE_LENGTH,
+  moduleReferences,
+  type ReferenceList,
+  snapshotsAmong,
+} from '../task-impact-dependencies.ts';
+import {
+  formatForPath,
+  type ImpactProfile,
+  isCodePath,
+  isProfilePath,
+  readImpactProfile,
+} from '../task-impact-profile.ts';
 import { type GraphEntry, MAX_FILES } from './impact-graph.ts';
 import { type Collection, collectSources, identityOf, pathInProject } from './project-sources.ts';
 import { analyzeImpact, type NormalizedChange } from './task-impact-analysis.ts';
@@ -26,7 +41,10 @@ export interface ImpactChange {
 
 interface UnderTask {
   readonly task:
-    | { readonly sources: unknown; readonly proposal: { readonly plan: Pick<TaskPlan, 'impact' | 'impactProfile'> } | null }
+    | {
+        readonly sources: unknown;
+        readonly proposal: { readonly plan: Pick<TaskPlan, 'impact' | 'impactProfile'> } | null;
+      }
     | null
     | undefined;
   /** The task is confirmed for this turn, and the turn may read files. */
@@ -46,7 +64,10 @@ export function collectTaskImpact({
   root,
   target,
   changes,
-}: UnderTask & { readonly target: string; readonly changes: readonly ImpactChange[] | null | undefined }): ImpactSignals | null {
+}: UnderTask & {
+  readonly target: string;
+  readonly changes: readonly ImpactChange[] | null | undefined;
+}): ImpactSignals | null {
   const plan = task?.proposal?.plan;
   const profile = plan?.impactProfile;
   if (!task || !plan || !profile || changes?.length === 0) return null;
@@ -60,7 +81,13 @@ export function collectTaskImpact({
     const targetPath = inProject(real, target);
     if (!own.some(({ path }) => path === targetPath)) fail('TASK_IMPACT_TARGET_UNBOUND');
     const declared = declarationsFor(own, real, plan.impact, profile);
-    const { version: _, ...facts } = collectImpact({ root: real, profile, sources: task.sources, changes: own, ...declared });
+    const { version: _, ...facts } = collectImpact({
+      root: real,
+      profile,
+      sources: task.sources,
+      changes: own,
+      ...declared,
+    });
     return readImpactSignals(facts);
   } catch (error) {
     const known = /^TASK_IMPACT_[A-Z_]+$/.test(codeOf(error));
@@ -71,7 +98,12 @@ export function collectTaskImpact({
 }
 
 /** Whether the project is now exactly what the green change promised. */
-export function verifyTaskImpactResult({ task, confirmed, root, expected }: UnderTask & { readonly expected: ImpactSignals | null | undefined }): boolean {
+export function verifyTaskImpactResult({
+  task,
+  confirmed,
+  root,
+  expected,
+}: UnderTask & { readonly expected: ImpactSignals | null | undefined }): boolean {
   const profile = task?.proposal?.plan.impactProfile;
   if (!confirmed || expected?.decision !== 'GREEN' || !profile) return false;
   try {
@@ -83,7 +115,8 @@ export function verifyTaskImpactResult({ task, confirmed, root, expected }: Unde
   }
 }
 
-const realRoot = (root: unknown) => (typeof root === 'string' && isAbsolute(root) ? resolveSafe(root) : fail('TASK_IMPACT_ROOT_DENIED'));
+const realRoot = (root: unknown) =>
+  typeof root === 'string' && isAbsolute(root) ? resolveSafe(root) : fail('TASK_IMPACT_ROOT_DENIED');
 
 function inProject(root: string, path: unknown): string {
   const real = typeof path === 'string' && isAbsolute(path) ? resolveSafe(path) : null;
@@ -92,7 +125,12 @@ function inProject(root: string, path: unknown): string {
 }
 
 /** Each changed file has exactly one entry in the plan, under the owner that the profile gives it. */
-function declarationsFor(changes: readonly ImpactChange[], root: string, impact: TaskPlan['impact'], profile: ImpactProfile) {
+function declarationsFor(
+  changes: readonly ImpactChange[],
+  root: string,
+  impact: TaskPlan['impact'],
+  profile: ImpactProfile,
+) {
   const places = impact.map(({ target }) => realPlanPath(root, target));
   const related = new Set<string>();
   const limited: string[] = [];
@@ -136,7 +174,9 @@ export function collectImpact(input: {
     stateEvidence: (profile.stateMigrations ?? []).map((one) =>
       inspectStateMigration(one, before.sources.get(one.resource), after.sources.get(one.resource)),
     ),
-    transferEvidence: (profile.stateTransfers ?? []).map((one) => inspectWriterTransfer(one, before.sources, after.sources)),
+    transferEvidence: (profile.stateTransfers ?? []).map((one) =>
+      inspectWriterTransfer(one, before.sources, after.sources),
+    ),
   });
   return frozen({ ...facts, inventoryHash, resultHash: identityOf(after) });
 }
@@ -144,12 +184,17 @@ export function collectImpact(input: {
 /** The project as it must stand after the changes. */
 function applied(before: Collection, given: readonly ImpactChange[], root: string, profile: ImpactProfile) {
   if (given.length === 0 || given.length > MAX_FILES) fail('TASK_IMPACT_CHANGES');
-  const [sources, revisions, inventory] = [new Map(before.sources), new Map(before.revisions), new Set(before.inventory)];
+  const [sources, revisions, inventory] = [
+    new Map(before.sources),
+    new Map(before.revisions),
+    new Set(before.inventory),
+  ];
   const changes: NormalizedChange[] = [];
   for (const change of given) {
     record(change, CHANGE_FIELDS);
     const { path, beforeRevision, content } = change;
-    if (!profile.files.some((file) => file.path === path) || changes.some((one) => one.path === path)) fail('TASK_IMPACT_CHANGE_PATH');
+    if (!profile.files.some((file) => file.path === path) || changes.some((one) => one.path === path))
+      fail('TASK_IMPACT_CHANGE_PATH');
     if (beforeRevision !== (before.revisions.get(path) ?? null)) fail('TASK_IMPACT_STALE_CHANGE');
     if (beforeRevision === null) assertFreePlace(join(root, path));
     if (content !== null) text(content, MAX_SOURCE_LENGTH, true);
@@ -175,12 +220,21 @@ function assertFreePlace(place: string): void {
 }
 
 /** `parsed` is shared by the two moments, so a text that did not change is parsed once. */
-function graphOf({ sources, revisions }: Collection, profile: ImpactProfile, parsed: Map<string, ReferenceList>): GraphEntry[] {
+function graphOf(
+  { sources, revisions }: Collection,
+  profile: ImpactProfile,
+  parsed: Map<string, ReferenceList>,
+): GraphEntry[] {
   const snapshotOf = snapshotsAmong(sources, profile.resolution);
   return [...revisions].sort().map(([path, revision]) => {
     const content = sources.get(path) ?? '';
     if (!isCodePath(path))
-      return { path, revision, complete: formatForPath(path) === 'TEXT' || storedJson(content) !== undefined, dependencies: [] };
+      return {
+        path,
+        revision,
+        complete: formatForPath(path) === 'TEXT' || storedJson(content) !== undefined,
+        dependencies: [],
+      };
     const key = `${revision} ${path}`;
     const named = parsed.get(key) ?? moduleReferences(path, content);
     parsed.set(key, named);

@@ -34,9 +34,14 @@ export function inspectStateMigration(migration: StateMigration, beforeText: Tex
   });
 }
 
-function migrationWord({ renames, replacements, ...declared }: StateMigration, beforeText: Text, afterText: Text): string {
+function migrationWord(
+  { renames, replacements, ...declared }: StateMigration,
+  beforeText: Text,
+  afterText: Text,
+): string {
   if (typeof beforeText !== 'string' || typeof afterText !== 'string') return 'SOURCE_UNAVAILABLE';
-  if (revisionOf(beforeText) !== declared.beforeRevision || revisionOf(afterText) !== declared.afterRevision) return 'REVISION_MISMATCH';
+  if (revisionOf(beforeText) !== declared.beforeRevision || revisionOf(afterText) !== declared.afterRevision)
+    return 'REVISION_MISMATCH';
   const [before, after] = [storedJson(beforeText), storedJson(afterText)];
   if (before === undefined || after === undefined) return 'JSON_INVALID';
   if (!isRecord(before) || !isRecord(after)) return 'OBJECT_REQUIRED';
@@ -45,14 +50,16 @@ function migrationWord({ renames, replacements, ...declared }: StateMigration, b
   if (!renames.every(({ from, to }) => rename(forward, from, to))) return 'RENAME_CONFLICT';
   for (const replacement of replacements) {
     const { field } = replacement;
-    if (!forward.has(field) || hash(forward.get(field)) !== hash(replacement.before)) return 'PRECONDITION_FAILED';
+    if (!forward.has(field) || hash(forward.get(field)) !== hash(replacement.before))
+      return 'PRECONDITION_FAILED';
     forward.set(field, replacement.after);
   }
   if (!equals(forward, after)) return 'UNDECLARED_CHANGE';
 
   const back: Members = new Map(Object.entries(after));
   for (const replacement of replacements.toReversed()) back.set(replacement.field, replacement.before);
-  const restored = renames.toReversed().every(({ from, to }) => rename(back, to, from)) && equals(back, before);
+  const restored =
+    renames.toReversed().every(({ from, to }) => rename(back, to, from)) && equals(back, before);
   return restored ? 'VERIFIED' : 'ROLLBACK_FAILED';
 }
 
@@ -77,14 +84,20 @@ export function inspectWriterTransfer(transfer: StateTransfer, before: Sources, 
   });
 }
 
-function transferWord({ fromWriter, toWriter, implementationRevision }: StateTransfer, before: Sources, after: Sources): string {
+function transferWord(
+  { fromWriter, toWriter, implementationRevision }: StateTransfer,
+  before: Sources,
+  after: Sources,
+): string {
   const implementation = before.get(fromWriter);
   if (revisionOf(implementation) !== implementationRevision || before.has(toWriter)) return 'SOURCE_MISMATCH';
   if (after.get(toWriter) !== implementation) return 'IMPLEMENTATION_CHANGED';
   const forwarding = `module.exports = require(${JSON.stringify(`./${posix.basename(toWriter)}`)});`;
   if (after.get(fromWriter)?.trim() !== forwarding) return 'OLD_WRITER_REMAINS';
   const unnoticed =
-    isCommonJs(fromWriter, before) && isCommonJs(toWriter, after) && moduleReferences(fromWriter, implementation, true).unknown.length === 0;
+    isCommonJs(fromWriter, before) &&
+    isCommonJs(toWriter, after) &&
+    moduleReferences(fromWriter, implementation, true).unknown.length === 0;
   return unnoticed ? 'VERIFIED' : 'CONTEXT_UNPROVEN';
 }
 

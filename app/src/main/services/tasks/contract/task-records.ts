@@ -126,7 +126,7 @@ export interface TaskIntentState {
   /** These four only when ready. */
   readonly admittedRuns?: NonNullable<PlanScope['verificationRuns']>;
   readonly budgetState?: 'UNLIMITED' | 'AVAILABLE' | 'SUMMARY_READS' | 'EXHAUSTED';
-  readonly runBudgetState?: string;
+  readonly runBudgetState?: 'UNLIMITED' | 'AVAILABLE' | 'EXHAUSTED';
   readonly paidPolicy?: 'ALLOWED' | 'FORBIDDEN';
 }
 

@@ -1,0 +1,137 @@
+// The holds that the task guard makes outside the door, and its words for the refusals of the task tools.
+import { isAbsolute } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { toolPathOperands } from '../access/tool-input.ts';
+import { doorWordFor, PROPOSAL, reasonSentence } from '../control/control-door-word.ts';
+import { doorText } from '../control/words/sentences.ts';
+import { enabledRoots } from '../files/places.ts';
+import { guardIsOn } from './guard-refusal.ts';
+import type { ScopeState } from './plan-scope.ts';
+import {
+  askIntent,
+  currentIntent,
+  type IntentReader,
+  isCurrent,
+  isShellStep,
+  readIntent,
+  rememberHold,
+  type StepFields,
+  type TaskIntent,
+  UNREADABLE,
+} from './task-intent.ts';
+import { scopeTargetOf, worstScope } from './task-state-facts.ts';
+
+const GUARD = 'G01_INTENT_TASK_STATE';
+const OUTSIDE_TASK = 'REASON-G01-ACTION-OUTSIDE-TASK';
+const EXCLUDED = 'REASON-G01-TARGET-EXCLUDED';
+const SCOPE_UNREADABLE = 'REASON-G01-SCOPE-UNREADABLE';
+
+const BOUNDS_REASONS: Partial<Record<ScopeState, string>> = {
+  EXCLUDED,
+  OUT_OF_SCOPE: OUTSIDE_TASK,
+  EXCLUSION_UNREADABLE: SCOPE_UNREADABLE,
+  NO_SCOPE: SCOPE_UNREADABLE,
+};
+const REFUSAL_REASONS = new Map<unknown, string>([
+  ['TASK_OPERATION_OUTSIDE_CONFIRMED_SCOPE', OUTSIDE_TASK],
+  ['TASK_FILE_OUTSIDE_CONFIRMED_SCOPE', OUTSIDE_TASK],
+  ['TASK_FILE_EXCLUDED_BY_CONFIRMED_SCOPE', EXCLUDED],
+  ['TASK_FILE_EXCLUSION_UNREADABLE', SCOPE_UNREADABLE],
+]);
+
+/** With one of these a changing step goes on to the door, which holds it in the task guard's name. */
+export const APPROVAL_JUDGED_AT_DOOR: readonly unknown[] = ['STALE', 'REVOKED'];
+
+/** Tells the agent what is missing for a confirmed task, and its next step. */
+export function unconfirmedTaskWord(
+  intent: Pick<TaskIntent, 'taskId' | 'approval' | 'phase'> | null | undefined,
+): string {
+  if (intent?.approval === 'REVOKED') return doorText('taskDeclined');
+  return doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing');
+}
+
+/** What the door would have said, for a refusal of the task tools; null for a code that is not this guard's. */
+export function taskRefusal(
+  code: unknown,
+  readTaskIntent: IntentReader = null,
+  target: string | null = null,
+): { word: string; checkReasonCodes: string[] } | null {
+  if (code === 'TASK_CONFIRMATION_REQUIRED') {
+    const intent = readIntent(readTaskIntent);
+    const lapsed = APPROVAL_JUDGED_AT_DOOR.includes(intent?.approval);
+    return {
+      word: unconfirmedTaskWord(intent),
+      checkReasonCodes: lapsed ? ['REASON-G01-STALE-APPROVAL'] : [],
+    };
+  }
+  if (code === 'TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')
+    return { word: doorText('commandOutsideScope'), checkReasonCodes: [OUTSIDE_TASK] };
+  const reason = REFUSAL_REASONS.get(code);
+  return reason ? { word: reasonSentence(reason, target), checkReasonCodes: [reason] } : null;
+}
+
+/** The worst of the targets when it lies outside the confirmed plan. A plan that can't be read holds too. */
+export function outsideBounds(
+  fields: StepFields,
+  targets: readonly string[],
+  phase: string,
+): { target: string | null; reason: string } | null {
+  const intent = askIntent(fields.readTaskIntent);
+  if ((intent !== UNREADABLE && !isCurrent(intent)) || !guardIsOn(GUARD)) return null;
+  const scope = intent === UNREADABLE ? null : intent?.scope;
+  const { target, state } = scope
+    ? worstScope(scope, { ...fields, stepTargets: targets })
+    : { target: targets[0] ?? null, state: 'NO_SCOPE' as const };
+  const reason = BOUNDS_REASONS[state];
+  if (!reason) return null;
+  rememberHold(fields, { phase, guardId: GUARD, checkReasonCodes: [reason] });
+  return { target, reason };
+}
+
+/** For one file that a run changed, created or deleted. */
+export const runBoundsReason = (fields: StepFields, target: string): string | null =>
+  outsideBounds(fields, [target], 'EDIT_PROPOSAL')?.reason ?? null;
+
+export function holdPatchBounds(fields: StepFields): string | null {
+  const places = (fields.documentMoves ?? []).flatMap(({ from, to }) => [from, to ?? '']).filter(isAbsolute);
+  const held = places.length > 0 ? outsideBounds(fields, places, 'EDIT_PROPOSAL') : null;
+  return held && doorWordFor(PROPOSAL, [held.reason], false, { target: held.target });
+}
+
+/** The cage lets no agent's own shell write a project, so under a task a changing line goes to our command. */
+export function holdCommandRoute(fields: StepFields, effectState: string, runKind: string): string | null {
+  if (fields.callName?.startsWith('mcp__')) return holdOutsideToolInProject(fields);
+  // Our command runs in a copy, which lacks the person's own programs: builds and installs stay where they are.
+  if (!isShellStep(fields) || effectState === 'READ_ONLY' || runKind === 'OTHER') return null;
+  const intent = currentIntent(fields.readTaskIntent);
+  if (!intent) return null;
+  if (intent.commandRoute !== true) return doorText('commandRouteUnavailable');
+  // What the person excluded is refused by the door itself, not sent down another road.
+  if (scopeTargetOf(fields, 'EXCLUDED') !== null) return null;
+  rememberHold(fields, { phase: 'STEP_REQUEST', wireErrorCode: 'TASK_COMMAND_ROUTE_REQUIRED' });
+  return doorText(runKind === 'TEST' ? 'commandRouteTest' : 'commandRouteChange');
+}
+
+/** Project files go through the workspace's own tools, with or without a task. */
+export function holdOutsideToolInProject(fields: StepFields): string | null {
+  if (!namesProjectFile(fields)) return null;
+  rememberHold(fields, { phase: 'STEP_REQUEST', wireErrorCode: 'TASK_OUTSIDE_TOOL_IN_PROJECT' });
+  return doorText('outsideToolInProject');
+}
+
+// Only an absolute path can prove that it lies outside; what can't be read counts as inside.
+function namesProjectFile(fields: StepFields): boolean {
+  try {
+    const taskRoot = readIntent(fields.readTaskIntent)?.scope?.root ?? '';
+    const roots = [...enabledRoots(), taskRoot].filter(isAbsolute).map((root) => resolveSafe(root));
+    return toolPathOperands(JSON.parse(fields.callArgs ?? '')).some((operand) => {
+      if (/^https?:\/\//i.test(operand)) return false;
+      const path = /^file:/i.test(operand) ? fileURLToPath(operand) : operand;
+      const real = isAbsolute(path) ? resolveSafe(path) : null;
+      return !pathResolved(real) || roots.some((root) => isWithin(real, root));
+    });
+  } catch {
+    return true;
+  }
+}
