@@ -33,12 +33,18 @@ export interface ParsedSource {
 }
 
 /** Null for a file that is no script, and for a text nested so deeply that the parser gives up. */
-export function parseSource(filename: string, content: string): ParsedSource | null {
+export function parseSource(
+  filename: string,
+  content: string,
+  { docComments = true } = {},
+): ParsedSource | null {
   const kind = scriptKindOf(filename);
   if (!kind) return null;
   const ts = sourceParser();
   try {
-    const tree = ts.createSourceFile(filename, content, ts.ScriptTarget.Latest, true, ts.ScriptKind[kind]);
+    const jsDocParsingMode = docComments ? ts.JSDocParsingMode.ParseAll : ts.JSDocParsingMode.ParseNone;
+    const options = { languageVersion: ts.ScriptTarget.Latest, jsDocParsingMode };
+    const tree = ts.createSourceFile(filename, content, options, true, ts.ScriptKind[kind]);
     const { parseDiagnostics } = tree as unknown as { parseDiagnostics: ParsedSource['syntaxErrors'] };
     return { tree, syntaxErrors: parseDiagnostics };
   } catch {

@@ -34,6 +34,9 @@ export function createProviderEdits() {
     throw Object.assign(new Error(t('main.pe.noBackupDir')), { code: 'TASK_BATCH_STORAGE_REQUIRED' });
   }
 
+  const backUp = (real: string, bytes: Uint8Array) =>
+    backupFile(backupDir(), table.nextNumber(), real, bytes);
+
   /** Applies or withdraws. A failure closes the proposal too, or those that can never land would fill the table. */
   function decide(id: string, accept: boolean, beforeCommit?: BeforeCommit): Decision {
     const proposal = table.pending(id);
@@ -42,8 +45,7 @@ export function createProviderEdits() {
       proposal.status = 'rejected';
       return { ok: true, status: 'rejected' };
     }
-    const backUp = (bytes: Uint8Array) => backupFile(backupDir(), table.nextNumber(), proposal.real, bytes);
-    const failure = applyProposal(proposal, backUp, beforeCommit);
+    const failure = applyProposal(proposal, (bytes) => backUp(proposal.real, bytes), beforeCommit);
     proposal.status = failure ? 'stale' : 'accepted';
     return failure ?? { ok: true, status: 'accepted' };
   }
@@ -90,6 +92,7 @@ export function createProviderEdits() {
       deps = given;
     },
     backupDir,
+    backUp,
     ...createProposers(table, (path, text) => deps.archCheckText?.(path, text) ?? ''),
     proposedChange: table.proposedChange,
     decide,
@@ -105,6 +108,7 @@ export function createProviderEdits() {
 export const {
   init,
   backupDir,
+  backUp,
   proposeEdit,
   proposeCreate,
   proposeDirectory,

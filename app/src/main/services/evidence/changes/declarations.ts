@@ -22,7 +22,8 @@ export function declarationFacts(
   text: unknown,
   bodyMinLines = Infinity,
 ): FileDeclarations | null {
-  const tree = typeof text === 'string' ? parseSource(fileName, text)?.tree : undefined;
+  const tree =
+    typeof text === 'string' ? parseSource(fileName, text, { docComments: false })?.tree : undefined;
   if (!tree) return null;
   const imports = sourceReferences(tree, false, null).references.filter(isRelative).sort();
   // A long file still counts as a consumer.
