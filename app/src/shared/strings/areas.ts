@@ -25,6 +25,7 @@ import { selectionStrings } from './selection.ts';
 import { sendStrings } from './send.ts';
 import { settingsStrings } from './settings.ts';
 import { shellStrings } from './shell.ts';
+import { tasksStrings } from './tasks.ts';
 import { toolsStrings } from './tools.ts';
 import { turnsStrings } from './turns.ts';
 import { updatesStrings } from './updates.ts';
@@ -58,6 +59,7 @@ export const AREAS: readonly Strings[] = [
   sendStrings,
   settingsStrings,
   shellStrings,
+  tasksStrings,
   toolsStrings,
   turnsStrings,
   updatesStrings,

@@ -45,6 +45,12 @@ export function recordWith(
   record(value, [...required, ...given], at);
 }
 
+/** A record of exactly these members, under the type whose members the caller checks next. */
+export function shaped<Shape>(value: unknown, keys: readonly string[]): Shape {
+  record(value, keys);
+  return value as Shape;
+}
+
 export function contextKey(context: TaskContext): string {
   record(context, ['projectRef', 'conversationRef']);
   text(context.projectRef, 1024);

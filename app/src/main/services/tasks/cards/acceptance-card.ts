@@ -1,0 +1,29 @@
+import { t } from '../../../core/i18n.ts';
+import { runChangesForReview } from '../../evidence/runs/native-run-check.ts';
+import {
+  confirmedProposal,
+  fail,
+  type Requirement,
+  type TaskAggregate,
+  type TaskPresentation,
+} from '../contract/task-contract.ts';
+import { askHuman, type HumanAnswer } from './ask-human.ts';
+
+/** The requirement, while it can be accepted: the plan is confirmed and nothing of the task still runs. */
+export function acceptable(task: TaskAggregate, id: string): Requirement {
+  const requirement = confirmedProposal(task)?.plan.requirements.find((one) => one.id === id);
+  return requirement && task.pendingActionCount === 0 ? requirement : fail('TASK_ACCEPTANCE_UNAVAILABLE');
+}
+
+/** The result, what the task's runs did to files, and one mark for each requirement. */
+export function requestReview(
+  task: TaskAggregate,
+  ids: readonly string[],
+  resultText: string,
+  presentation: TaskPresentation,
+): Promise<HumanAnswer | undefined> {
+  const runs = runChangesForReview(task.taskId);
+  const checklist = ids.map((id) => ({ id, label: acceptable(task, id).text }));
+  const reviewText = [t('main.control.acceptanceResult'), resultText, ...(runs ? ['', runs] : [])].join('\n');
+  return askHuman(presentation, t('main.control.acceptanceCard'), reviewText, checklist);
+}

@@ -1,0 +1,71 @@
+import { t } from '../../../core/i18n.ts';
+import { type PermissionAnswer, type PermissionRequest, request } from '../../permissions/permissions.ts';
+import { fail, hash, type TaskAggregate, type TaskPresentation } from '../contract/task-contract.ts';
+
+type Checklist = NonNullable<PermissionRequest['checklist']>;
+
+export interface HumanAnswer {
+  /** Null when the person wrote words in place of a choice. */
+  readonly outcome: 'PASS' | 'FAIL' | null;
+  readonly words: string | null;
+  readonly marks: Readonly<Record<string, boolean>> | null;
+}
+
+export type AskHuman = typeof askHuman;
+
+export const isLive = (presentation: TaskPresentation): boolean =>
+  presentation.isAlive() && !presentation.signal.aborted;
+
+export function assertOwnContext(task: TaskAggregate, presentation: TaskPresentation): void {
+  if (hash(presentation.context) !== hash(task.context)) fail('TASK_FOREIGN_CONTEXT');
+}
+
+/** A task is shown only through a running turn of its own chat. */
+export function assertPresentable(task: TaskAggregate, presentation: TaskPresentation): void {
+  assertOwnContext(task, presentation);
+  if (!isLive(presentation)) fail('TASK_TURN_CLOSED');
+}
+
+/** One card with two options. `chosen` goes by the labels that this card showed: the language may change meanwhile. */
+export async function raiseChoice(
+  { agent, principal, instanceId, wc, signal }: TaskPresentation,
+  label: string,
+  reviewText: string,
+  checklist?: Checklist,
+): Promise<(PermissionAnswer & { readonly chosen: HumanAnswer['outcome'] }) | undefined> {
+  const [accept, decline] = [t(checklist ? 'ep.acceptMarked' : 'ep.accept'), t('ep.reject')];
+  const card = { kind: 'question', label, detail: '', reviewText, checklist } as const;
+  const qOptions = [{ label: accept }, { label: decline }];
+  const reply = await request({ agent, principal, instanceId, wc, signal, ...card, qOptions });
+  if (reply.closedReason || reply.remote || !reply.allow) return undefined;
+  return { ...reply, chosen: reply.choice === accept ? 'PASS' : reply.choice === decline ? 'FAIL' : null };
+}
+
+/** The accept-or-decline card of the task memory. Nothing when the person gave no answer. */
+export async function askHuman(
+  presentation: TaskPresentation,
+  label: string,
+  reviewText: string,
+  checklist?: Checklist,
+): Promise<HumanAnswer | undefined> {
+  const reply = await raiseChoice(presentation, label, reviewText, checklist);
+  if (reply?.message?.trim()) return { outcome: null, words: reply.message, marks: null };
+  if (!reply?.chosen) return undefined;
+  const marks = checklist?.map(({ id }) => [id, reply.chosen === 'PASS' && reply.marks?.[id] === true]);
+  return { outcome: reply.chosen, words: null, marks: marks ? Object.fromEntries(marks) : null };
+}
+
+/** Identical requests share one card and one answer. The work begins after the current call has returned. */
+export function createSharedRequests<Answer>() {
+  const underWay = new Map<string, Promise<Answer>>();
+  return {
+    get: (key: string) => underWay.get(key),
+    start(key: string, work: () => Promise<Answer>): Promise<Answer> {
+      const answer = Promise.resolve()
+        .then(work)
+        .finally(() => underWay.delete(key));
+      underWay.set(key, answer);
+      return answer;
+    },
+  };
+}

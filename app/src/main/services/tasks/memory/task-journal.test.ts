@@ -1,0 +1,112 @@
+import { spawnSync } from 'node:child_process';
+import { appendFileSync, existsSync, linkSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { hash } from '../contract/task-contract.ts';
+import { refusalOf, sourceOf } from '../testing/plans.ts';
+import { openStore } from '../testing/store.ts';
+
+type Opened = ReturnType<typeof openStore>;
+const rewrite = ({ journal }: Opened, change: (text: string) => string | Buffer) =>
+  writeFileSync(journal, change(readFileSync(journal, 'utf8')));
+const linesOf = ({ journal }: Opened) =>
+  readFileSync(journal, 'utf8')
+    .trim()
+    .split('\n')
+    .map((line) => JSON.parse(line));
+
+function leaveMarker(opened: Opened, change: object): void {
+  const { sequence, hash: previousHash } = linesOf(opened).at(-1);
+  const beforeBytes = statSync(opened.journal).size;
+  const marker = {
+    sequence: sequence + 1,
+    previousHash,
+    hash: hash(1),
+    beforeBytes,
+    afterBytes: beforeBytes + 9,
+  };
+  writeFileSync(opened.marker, JSON.stringify({ ...marker, writerPid: process.pid, ...change }));
+}
+
+test('the tasks come back from a private chain of lines, whatever their layout', async () => {
+  const opened = openStore();
+  const task = await opened.confirm();
+  expect([opened.directory, opened.journal].map((path) => statSync(path).mode & 0o777)).toEqual([
+    0o700, 0o600,
+  ]);
+  expect(existsSync(opened.marker)).toBe(false);
+  expect(opened.reopen().read(task.taskId)).toEqual(task);
+  const relaid = linesOf(opened).map(({ event, ...rest }) => `${JSON.stringify({ ...rest, event })} \n`);
+  rewrite(opened, () => relaid.join(''));
+  const again = opened.reopen().read(task.taskId);
+  expect(again).toEqual(task);
+  expect([again, again.sources[0], again.confirmation, again.context].every(Object.isFrozen)).toBe(true);
+});
+
+test.each<[string, (opened: Opened) => void, string]>([
+  ['an edited event', (it) => rewrite(it, (text) => text.replace('ALLOW', 'DENY')), 'TASK_STORE_CHAIN'],
+  ['a line taken out', (it) => rewrite(it, (text) => text.slice(text.indexOf('\n') + 1)), 'TASK_STORE_CHAIN'],
+  ['a torn line', (it) => rewrite(it, (text) => text.slice(0, -1)), 'TASK_STORE_TORN_RECORD'],
+  ['an empty line', (it) => rewrite(it, (text) => `\n${text}`), 'EXACT_JSON_SYNTAX'],
+  ['foreign bytes', (it) => rewrite(it, () => Buffer.from([0xff, 10])), 'TASK_STORE_ENCODING'],
+  ['a second hard link', (it) => linkSync(it.journal, `${it.journal}.2`), 'TASK_STORE_SIZE'],
+  ['a marker of a running writer', (it) => leaveMarker(it, { writerPid: process.ppid }), 'TASK_STORE_BUSY'],
+  [
+    'a marker that fits neither side',
+    (it) => leaveMarker(it, { beforeBytes: 5 }),
+    'TASK_STORE_RECOVERY_REQUIRED',
+  ],
+])('%s closes the memory and cuts nothing', async (_name, damage, code) => {
+  const onTrouble = vi.fn();
+  const opened = openStore({ onTrouble });
+  const { taskId } = await opened.confirm();
+  damage(opened);
+  const bytes = readFileSync(opened.journal);
+  const store = opened.reopen();
+  expect([1, 2].map(() => refusalOf(() => store.read(taskId)))).toEqual([
+    code,
+    'TASK_STORE_RECOVERY_REQUIRED',
+  ]);
+  expect(readFileSync(opened.journal)).toEqual(bytes);
+  expect(onTrouble.mock.calls.map(([trouble]) => trouble)).toEqual(['closed']);
+});
+
+test('a line of somebody else stops the next append; an event that is refused stops nothing', async () => {
+  const { store, confirm, journal, marker } = openStore();
+  const { taskId, revision } = await confirm();
+  expect(refusalOf(() => store.addSource(taskId, revision + 1, sourceOf('m2')))).toBe(
+    'TASK_REVISION_CONFLICT',
+  );
+  store.addSource(taskId, revision, sourceOf('m2'));
+  appendFileSync(journal, '{}\n');
+  expect(refusalOf(() => store.addSource(taskId, revision + 1, sourceOf('m3')))).toBe('TASK_STORE_CHANGED');
+  expect(existsSync(marker)).toBe(true);
+  expect(refusalOf(() => store.read(taskId))).toBe('TASK_STORE_RECOVERY_REQUIRED');
+});
+
+test('killed at any step of an append, the memory opens again with the event whole or not at all', async () => {
+  const outfile = join(tempFolder(), 'child.mjs');
+  const entryPoints = [join(import.meta.dirname, '..', 'testing', 'killed-child.ts')];
+  await build({ entryPoints, outfile, bundle: true, platform: 'node', format: 'esm', packages: 'external' });
+  const opened = openStore();
+  const { taskId } = await opened.confirm();
+  const kept: boolean[] = [];
+  for (let step = 1; ; step += 1) {
+    const { signal, status, stderr } = spawnSync(process.execPath, [
+      outfile,
+      opened.directory,
+      taskId,
+      String(step),
+    ]);
+    const store = opened.reopen();
+    const { revision, sources } = store.read(taskId);
+    store.addSource(taskId, revision, sourceOf(`after-${step}`));
+    kept.push(sources.at(-1)?.messageRef === `killed-${step}`);
+    if (signal) continue;
+    expect(status, String(stderr)).toBe(0);
+    break;
+  }
+  expect(kept.map(Number).join('')).toMatch(/^0{4,}1{3,}$/);
+}, 60_000);

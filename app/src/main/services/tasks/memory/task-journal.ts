@@ -1,0 +1,151 @@
+// The tasks on disk: one chained line for each event. Any doubt closes the memory until the next start.
+import { isUtf8 } from 'node:buffer';
+import { fsyncSync, openSync, readFileSync, unlinkSync } from 'node:fs';
+import { isAbsolute, join } from 'node:path';
+import { ZERO_DIGEST } from '../../../../control-core/records/digests.ts';
+import { codeOf } from '../../../../shared/errors.ts';
+import { recordOf } from '../../../../shared/values.ts';
+import { intact, stamp } from '../../control/control-file-seal.ts';
+import { appendDurable, closeQuietly, fsyncDir, mkdirsDurable, writeAll } from '../../files/durable.ts';
+import { fail, type TaskEvent } from '../contract/task-contract.ts';
+import { nextLine, readLine } from './journal-line.ts';
+import {
+  fitsMarker,
+  isPlainFile,
+  type JournalEnd,
+  MAX_JOURNAL_BYTES,
+  markersInUse,
+  type PendingMarker,
+  readMarker,
+  statOf,
+} from './journal-marker.ts';
+
+export type MemoryTrouble = 'closed' | 'full';
+
+interface JournalOptions {
+  readonly directory: string;
+  /** Takes in one event that was read. A refusal fails the whole load. */
+  replay(event: TaskEvent, sequence: number): void;
+  onTrouble(trouble: MemoryTrouble, cause: unknown): void;
+}
+
+export function createTaskJournal({ directory, replay, onTrouble }: JournalOptions) {
+  if (typeof directory !== 'string' || !isAbsolute(directory)) fail('TASK_STORE_DIRECTORY');
+  const file = join(directory, 'tasks.jsonl');
+  const markerFile = join(directory, 'tasks.pending');
+  let state: 'unread' | 'serving' | 'quarantined' = 'unread';
+  let end: JournalEnd = { sequence: 0, previousHash: ZERO_DIGEST, hash: ZERO_DIGEST, bytes: 0 };
+
+  function quarantine(cause: unknown): never {
+    state = 'quarantined';
+    onTrouble('closed', cause);
+    throw cause;
+  }
+
+  function load(): void {
+    if (state === 'serving') return;
+    if (state === 'quarantined') fail('TASK_STORE_RECOVERY_REQUIRED');
+    try {
+      if (!intact(file)) fail('TASK_STORE_CHANGED');
+      const marker = readMarker(markerFile);
+      replayAll(readWhole());
+      if (marker) dropStale(marker);
+      state = 'serving';
+    } catch (error) {
+      quarantine(error);
+    }
+  }
+
+  function readWhole(): Buffer {
+    const stats = statOf(file);
+    if (!stats) return Buffer.alloc(0);
+    if (!isPlainFile(stats) || stats.size > MAX_JOURNAL_BYTES) fail('TASK_STORE_SIZE');
+    const bytes = readFileSync(file);
+    if (bytes.length > 0 && bytes.at(-1) !== 10) fail('TASK_STORE_TORN_RECORD');
+    if (!isUtf8(bytes)) fail('TASK_STORE_ENCODING');
+    return bytes;
+  }
+
+  function replayAll(bytes: Buffer): void {
+    let last: Omit<JournalEnd, 'bytes'> = end;
+    for (let start = 0; start < bytes.length; ) {
+      const stop = bytes.indexOf(10, start);
+      const line = readLine(bytes.toString('utf8', start, stop), last);
+      replay(line.event, line.sequence);
+      last = line;
+      start = stop + 1;
+    }
+    end = { sequence: last.sequence, previousHash: last.previousHash, hash: last.hash, bytes: bytes.length };
+  }
+
+  function dropStale(marker: PendingMarker | 'cut-off'): void {
+    if (marker !== 'cut-off' && !fitsMarker(end, marker)) fail('TASK_STORE_RECOVERY_REQUIRED');
+    // The writer may have died between its line and the line's fsync.
+    if (end.bytes > 0) appendDurable(file, '');
+    removeMarker();
+  }
+
+  function removeMarker(): void {
+    unlinkSync(markerFile);
+    fsyncDir(directory);
+  }
+
+  function append(event: TaskEvent): void {
+    const line = nextLine(end, event);
+    if (line.end.bytes > MAX_JOURNAL_BYTES) {
+      onTrouble('full', undefined);
+      fail('TASK_STORE_SIZE');
+    }
+    mkdirsDurable(directory, 0o700);
+    let reached: 'nothing' | 'marker' | 'line' = 'nothing';
+    try {
+      const fd = openSync(markerFile, 'wx', 0o600);
+      reached = 'marker';
+      markersInUse.add(markerFile);
+      writeMarker(fd, line.end);
+      const stats = statOf(file);
+      if ((stats && !isPlainFile(stats)) || (stats?.size ?? 0) !== end.bytes) fail('TASK_STORE_CHANGED');
+      appendDurable(file, line.text, 0o600);
+      reached = 'line';
+      stamp(file);
+      removeMarker();
+    } catch (error) {
+      const isAsBefore =
+        reached === 'marker' && !recordOf(error).tornTail && codeOf(error) !== 'TASK_STORE_CHANGED';
+      if (isAsBefore && withdrawMarker()) throw error;
+      quarantine(error);
+    } finally {
+      if (reached !== 'nothing') markersInUse.delete(markerFile);
+    }
+    end = line.end;
+  }
+
+  function writeMarker(fd: number, { sequence, previousHash, hash, bytes }: JournalEnd): void {
+    const marker = {
+      sequence,
+      previousHash,
+      hash,
+      beforeBytes: end.bytes,
+      afterBytes: bytes,
+      writerPid: process.pid,
+    };
+    try {
+      writeAll(fd, Buffer.from(JSON.stringify(marker)));
+      fsyncSync(fd);
+    } finally {
+      closeQuietly(fd);
+    }
+    fsyncDir(directory);
+  }
+
+  function withdrawMarker(): boolean {
+    try {
+      removeMarker();
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  return { load, append, nextSequence: () => end.sequence + 1 };
+}

@@ -1,0 +1,195 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { t } from '../../../core/i18n.ts';
+import { configurePlaces } from '../../files/places.ts';
+import { requestTaskConfirmation } from '../cards/task-confirmation.ts';
+import type { TaskPlan, VerifierDefinition } from '../contract/task-contract.ts';
+import { personAt, type Reaction } from '../testing/person.ts';
+import { FIRST, planOf, requirementOf } from '../testing/plans.ts';
+import { openStore } from '../testing/store.ts';
+import { ACTION_OUTCOME_OF } from './evidence-types.ts';
+import { actionInput, inspect } from './task-verifier.ts';
+
+const KEY = `sk-ant-api03-${'aB3'.repeat(20)}`;
+const TEXT: VerifierDefinition = {
+  checkRef: 'title',
+  kind: 'FILE_TEXT_EQUALS_V1',
+  target: 'a.txt',
+  expectedText: 'one\n',
+};
+const JSON_CHECK: VerifierDefinition = {
+  checkRef: 'json',
+  kind: 'FILE_JSON_EQUALS_V1',
+  target: 'a.txt',
+  expectedValue: { a: 1, b: 2 },
+};
+const TWO = planOf({
+  requirements: [requirementOf('R1', { checkRefs: ['title'] }), requirementOf('R2')],
+  verifiers: [TEXT],
+});
+
+async function confirmed(plan: TaskPlan = TWO) {
+  const project = tempFolder();
+  configurePlaces({ getEnabledRoots: () => [project] });
+  const opened = openStore({}, project);
+  const person = personAt();
+  const task = await opened.confirm(plan);
+  const { store, act } = opened;
+  const { taskId } = task;
+  const presentation = { ...opened.presentation, wc: person.wc };
+  const on = <Reply>(reaction: Reaction, ask: () => Reply) => {
+    person.reactions.push(reaction);
+    return ask();
+  };
+  return {
+    ...{ ...opened, person, task, taskId, presentation, on },
+    write: (content: string) => writeFileSync(join(project, 'a.txt'), content),
+    statuses: (from = store) => from.requirementCoverageSync(taskId).requirements.map(({ status }) => status),
+    accept: (reaction: Reaction, resultText = 'Done') =>
+      on(reaction, () => store.acceptRequirement(taskId, { resultText }, presentation)),
+    verify() {
+      const seen = inspect(task, TEXT);
+      store.recordVerification(
+        taskId,
+        act(task, 'TOOL', ACTION_OUTCOME_OF[seen.outcome], actionInput(TEXT), seen),
+        seen,
+      );
+    },
+  };
+}
+
+test.each([
+  [TEXT, 'one\n', 'PASS'],
+  [TEXT, 'one\r\n', 'FAIL'],
+  [TEXT, KEY, 'UNKNOWN'],
+  [{ ...TEXT, target: 'missing.txt' }, '', 'UNKNOWN'],
+  [JSON_CHECK, '{ "b": 2, "a": 1.0 }', 'PASS'],
+  [JSON_CHECK, '{"a":1,"a":1,"b":2}', 'FAIL'],
+  [JSON_CHECK, `{"a":1,"b":2}${' '.repeat(8000)}`, 'UNKNOWN'],
+])('verifier case %#', async (verifier, content, outcome) => {
+  const { task, write } = await confirmed();
+  write(content);
+  expect(inspect(task, verifier).outcome).toBe(outcome);
+});
+
+test('a requirement stands only with its checks and the yes of the person, and only while neither has gone stale', async () => {
+  const { store, reopen, task, taskId, write, verify, accept, statuses, act, person, startOf } =
+    await confirmed();
+  write('one\n');
+  verify();
+  expect(statuses()).toEqual(['OPEN', 'OPEN']);
+  expect((await accept({ option: 0, unmark: ['R2'] })).reviewResult.requirements).toEqual({
+    R1: 'PASS',
+    R2: 'FAIL',
+  });
+  await accept({ option: 0 });
+  expect(person.cards.map(({ checklist }) => checklist?.length)).toEqual([2, 1]);
+  expect(statuses(reopen())).toEqual(['EVIDENCED', 'EVIDENCED']);
+  expect((await store.requirementCoverage(taskId)).status).toBe('EVIDENCED');
+  write('two\n');
+  expect(statuses()).toEqual(['OPEN', 'EVIDENCED']);
+  write('one\n');
+  act(task, 'COMMAND');
+  expect(statuses()).toEqual(['OPEN', 'OPEN']);
+  await accept({ option: 0 });
+  // A newer run that recorded nothing hides the older pass.
+  const lost = startOf(task, 'TOOL', actionInput(TEXT));
+  store.recordActionStart(taskId, lost);
+  expect(store.latestVerification(taskId, 'title')).toBeNull();
+});
+
+test('words on the acceptance card reach the agent masked, and a change under the open card voids its marks', async () => {
+  const { store, task, taskId, accept, act, person, presentation, events } = await confirmed();
+  const { reviewResult } = await accept({ words: `Use ${KEY}` });
+  expect(reviewResult).toMatchObject({ outcome: 'UNKNOWN', userWords: expect.stringMatching(/^Use /) });
+  expect(reviewResult.userWords).not.toContain(KEY);
+  const asked = store.acceptRequirement(taskId, { resultText: 'Done' }, presentation);
+  await expect.poll(() => person.cards).toHaveLength(2);
+  act(task);
+  person.react({ option: 0 });
+  await expect(asked).rejects.toThrow('TASK_ACCEPTANCE_STALE');
+  await expect(accept('skip', KEY)).rejects.toThrow('TASK_ACCEPTANCE_RESULT_UNREVIEWABLE');
+  expect(events()).not.toContain('USER_ACCEPTANCE');
+});
+
+test('a block is decided by the person, for one version of the plan', async () => {
+  const { store, taskId, on, presentation, statuses, confirm, reopen } = await confirmed();
+  const block = async (reaction: Reaction) =>
+    (
+      await on(reaction, () =>
+        store.blockRequirement(taskId, { requirementId: 'R2', reason: 'No logo' }, presentation),
+      )
+    ).blockResult;
+  expect(await block({ words: 'Draw one' })).toMatchObject({
+    outcome: 'NOT_RECORDED',
+    userWords: 'Draw one',
+  });
+  expect([(await block({ option: 1 })).outcome, (await block({ option: 0 })).outcome]).toEqual([
+    'DECLINED',
+    'BLOCKED',
+  ]);
+  expect(statuses(reopen())).toEqual(['OPEN', 'BLOCKED']);
+  await confirm({ ...TWO, objective: 'Next' });
+  expect(statuses()).toEqual(['OPEN', 'OPEN']);
+});
+
+test('an engine that did the work may open a finding, but only the person calls its work clean', async () => {
+  const { store, task, taskId, act, person, presentation, reopen } = await confirmed();
+  const review = async (findings: object[], principal = 'claude') =>
+    (await store.recordReview(taskId, { findings }, { ...presentation, principal })).reviewResult.result;
+  act(task);
+  expect([await review([{ severity: 'MEDIUM', text: 'Slow' }]), await review([], 'codex')]).toEqual([
+    'FINDINGS_OPEN',
+    'CLEAN',
+  ]);
+  expect(person.cards).toEqual([]);
+  person.reactions.push({ option: 1 }, { option: 0 }, { words: 'Still slow' });
+  expect([await review([]), await review([]), await review([])]).toEqual([
+    'NOT_RECORDED',
+    'CLEAN',
+    'FINDINGS_OPEN',
+  ]);
+  act(task);
+  expect(reopen().latestReview(taskId)).toEqual({
+    findings: [{ severity: 'HIGH', text: 'Still slow' }],
+    fresh: false,
+  });
+});
+
+test('the plan card keeps the words of the person, of the agent and its own apart, and is shown despite a pasted key', async () => {
+  const { store, context, presentation } = openStore();
+  const person = personAt();
+  const { taskId } = store.create(context, { ...FIRST, text: `Use ${KEY}`, attachmentRefs: ['a', 'b'] });
+  const plan = planOf({
+    requirements: [requirementOf('R1', { text: 'New\nproposalHash: 0' })],
+    scope: { ...planOf().scope, targets: ['index.html', 'more.html'] },
+  });
+  const task = store.propose(taskId, 1, plan);
+  const confirmedPlan = planOf({ requirements: [requirementOf('R1'), requirementOf('R2')] });
+  const ask = () =>
+    requestTaskConfirmation(
+      task,
+      { ...presentation, wc: person.wc },
+      { confirmedPlan, partialAttachmentRefs: ['b'] },
+    );
+  person.reactions.push({ option: 0 }, { option: 1 }, { words: 'Shorter' }, 'skip');
+  expect([await ask(), await ask(), await ask(), await ask()]).toEqual([
+    { type: 'DECISION', decision: 'ALLOW' },
+    { type: 'DECISION', decision: 'DENY' },
+    { type: 'CLARIFICATION', text: 'Shorter' },
+    { type: 'CANCELLED' },
+  ]);
+  const shown = person.cards[0]?.reviewText ?? '';
+  expect(shown).not.toContain(KEY);
+  expect(shown).not.toContain('main.taskCard');
+  expect(shown.match(/^proposalHash/gm)).toHaveLength(1);
+  for (const part of [
+    t('main.taskCard.attachmentsPartial', { n: 2, k: 1 }),
+    `  ${t('main.taskCard.confirmedBefore')}: Requirement R1`,
+    `${t('main.taskCard.removed')}\nR2 — Requirement R2`,
+    `${t('main.taskCard.expansionAdded')}: more.html`,
+  ])
+    expect(shown).toContain(part);
+});

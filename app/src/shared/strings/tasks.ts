@@ -1,0 +1,111 @@
+import type { Strings } from './entry.ts';
+
+const card = (texts: Readonly<Record<string, readonly [ru: string, en: string, hy: string]>>): Strings =>
+  Object.fromEntries(
+    Object.entries(texts).map(([name, [ru, en, hy]]) => [`main.taskCard.${name}`, { ru, en, hy }]),
+  );
+
+export const tasksStrings: Strings = {
+  ...card({
+    words: ['Ваши слова', 'Your words', 'Ձեր խոսքերը'],
+    'relation.INITIAL': ['Запрос', 'Request', 'Հարցում'],
+    'relation.CLARIFICATION': ['Уточнение', 'Clarification', 'Հստակեցում'],
+    'relation.NOTE': ['Дополнение', 'Addition', 'Լրացում'],
+    attachments: ['Вложений: {n}', 'Attachments: {n}', 'Կցորդներ՝ {n}'],
+    attachmentsPartial: [
+      'Вложений: {n}, из них агент получил не целиком: {k}',
+      'Attachments: {n}, given to the agent only in part: {k}',
+      'Կցորդներ՝ {n}, գործակալը մասամբ է ստացել՝ {k}',
+    ],
+    understood: ['Как это понял агент', 'How the agent understood it', 'Ինչպես է հասկացել գործակալը'],
+    objective: ['Цель', 'Goal', 'Նպատակ'],
+    criterion: ['Готово, когда', 'Done when', 'Պատրաստ է, երբ'],
+    fromWords: ['Из ваших слов', 'From your words', 'Ձեր խոսքերից'],
+    checks: ['Проверки', 'Checks', 'Ստուգումներ'],
+    marks: ['Отметки', 'Marks', 'Նշումներ'],
+    'mark.needsAcceptance': ['нужна ваша приёмка', 'needs your acceptance', 'պետք է ձեր ընդունումը'],
+    'mark.independentReview': [
+      'нужна независимая проверка',
+      'needs an independent review',
+      'պետք է անկախ ստուգում',
+    ],
+    livePath: ['Как проверить самому', 'How to try it yourself', 'Ինչպես ինքնուրույն ստուգել'],
+    expected: ['Должно получиться', 'Expected', 'Սպասվող արդյունքը'],
+    note: ['Пояснение агента', "The agent's note", 'Գործակալի պարզաբանումը'],
+    confirmedBefore: ['Раньше вы подтвердили', 'You confirmed before', 'Նախկինում հաստատել էիք'],
+    removed: ['Убранные требования', 'Removed requirements', 'Հանված պահանջներ'],
+    none: ['нет', 'none', 'չկա'],
+    scope: ['Границы', 'Bounds', 'Սահմաններ'],
+    operations: ['Действия', 'Operations', 'Գործողություններ'],
+    targets: ['Можно менять', 'May change', 'Կարելի է փոխել'],
+    exclusions: ['Не трогать', 'Do not touch', 'Չդիպչել'],
+    maxToolCalls: ['Предел шагов', 'Step limit', 'Քայլերի սահման'],
+    noLimit: ['без предела', 'no limit', 'առանց սահմանի'],
+    paid: ['Платные вызовы', 'Paid calls', 'Վճարովի կանչեր'],
+    paidAllowed: ['разрешены', 'allowed', 'թույլատրված են'],
+    paidForbidden: ['запрещены', 'not allowed', 'արգելված են'],
+    runs: ['Запуски', 'Runs', 'Գործարկումներ'],
+    runBudget: ['не больше {n}', 'at most {n}', 'առավելագույնը {n}'],
+    expansion: ['Сверх подтверждённого', 'Beyond what you confirmed', 'Հաստատվածից ավելին'],
+    expansionAdded: ['Добавлено', 'Added', 'Ավելացված է'],
+    expansionWhat: ['Что', 'What', 'Ինչ'],
+    expansionWhy: ['Зачем', 'Why', 'Ինչու'],
+    expansionCost: ['Чего это стоит', 'At what cost', 'Ինչ գնով'],
+    impact: ['Что будет затронуто', 'What it touches', 'Ինչին է առնչվում'],
+    owner: ['часть проекта', 'part of the project', 'նախագծի մաս'],
+    requirements: ['требования', 'requirements', 'պահանջներ'],
+    related: ['связано с', 'related', 'կապված է'],
+    decisionLimit: [
+      'Что растёт / где предел / почему не придётся переписывать',
+      'What grows / where it stops / why it needs no rewrite',
+      'Ինչն է աճում / որտեղ է սահմանը / ինչու պետք չի լինի վերաշարադրել',
+    ],
+    rest: [
+      'Остальное, как записано в плане',
+      'The rest, as the plan has it',
+      'Մնացածը՝ ինչպես գրված է պլանում',
+    ],
+    blockAsk: [
+      'Агент не может выполнить это требование. Закрыть его по этой причине, без результата?',
+      'The agent cannot meet this requirement. Close it for this reason, without a result?',
+      'Գործակալը չի կարող կատարել այս պահանջը։ Փակե՞լ այն այս պատճառով՝ առանց արդյունքի։',
+    ],
+    blockReason: ['Причина', 'Reason', 'Պատճառ'],
+  }),
+  'ep.acceptMarked': { ru: 'Принять отмеченное', en: 'Accept the marked', hy: 'Ընդունել նշվածը' },
+  'main.control.acceptanceCard': {
+    ru: 'Приёмка результата',
+    en: 'Accept the result',
+    hy: 'Արդյունքի ընդունում',
+  },
+  'main.control.acceptanceResult': {
+    ru: 'Что сделал агент:',
+    en: 'What the agent did:',
+    hy: 'Ինչ է արել գործակալը՝',
+  },
+  'main.taskTools.connectionFailed': {
+    ru: 'Не удалось подключить агенту инструменты для работы с проектом. Отправьте сообщение ещё раз.',
+    en: "The agent's tools for the project could not be connected. Send the message again.",
+    hy: 'Չհաջողվեց գործակալին միացնել նախագծի գործիքները։ Ուղարկեք հաղորդագրությունը կրկին։',
+  },
+  'main.taskTools.questionFallback': {
+    ru: 'Выберите вариант или ответьте своими словами.',
+    en: 'Choose an option, or answer in your own words.',
+    hy: 'Ընտրեք տարբերակ կամ պատասխանեք ձեր բառերով։',
+  },
+  'main.tasks.closed': {
+    ru: 'Память задач закрыта: её журнал повреждён или изменён извне.',
+    en: 'The task memory is closed: its journal is damaged or was changed from outside.',
+    hy: 'Առաջադրանքների հիշողությունը փակ է․ մատյանը վնասված է կամ փոխվել է դրսից։',
+  },
+  'main.tasks.full': {
+    ru: 'Память задач заполнена.',
+    en: 'The task memory is full.',
+    hy: 'Առաջադրանքների հիշողությունը լցված է։',
+  },
+  'main.tasks.moveAside': {
+    ru: 'Агенты пока не могут менять файлы. Закройте VARNOLT, переименуйте или перенесите эту папку и запустите снова. Чаты и проекты не пострадают.\n\n{folder}',
+    en: 'For now agents cannot change files. Quit VARNOLT, rename or move this folder, and start again. Your chats and projects are not affected.\n\n{folder}',
+    hy: 'Գործակալներն առայժմ չեն կարող փոխել ֆայլերը։ Փակեք VARNOLT-ը, վերանվանեք կամ տեղափոխեք այս պանակը և գործարկեք կրկին։ Զրույցներն ու նախագծերը չեն տուժի։\n\n{folder}',
+  },
+};
