@@ -63,7 +63,11 @@ export function countIntentSigns(message: string) {
     sendWords: 0,
     forbidWords: 0,
   };
-  const words = text.toLowerCase().split(/\P{L}+/u);
+  // Armenian writes its marks of stress and of question inside the word.
+  const words = text
+    .toLowerCase()
+    .replace(/[՛՜՞]/g, '')
+    .split(/\P{L}+/u);
   words.forEach((word, index) => {
     // The apostrophe cuts "don't" in two, which is why `t` stands among the negations.
     const isNegated = NEGATIONS.has(words[index - 1] ?? '');

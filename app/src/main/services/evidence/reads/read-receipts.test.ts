@@ -1,0 +1,100 @@
+import { execFileSync } from 'node:child_process';
+import { join, relative } from 'node:path';
+import { expect, test } from 'vitest';
+import { projectFolder } from '../project/testing/project-folder.ts';
+import { createReadMap, type ReadMap } from './agent-read-map.ts';
+import { readParts } from './command-read-parts.ts';
+import { createClaudeReadTracker, noteCommandOutput, noteToolCommandOutput } from './read-receipts.ts';
+
+const TREE = {
+  'a.txt': '\none\ntwo\nthree\n',
+  'b  b.txt': 'bee\n',
+  'src/c.ts': 'see\n',
+  'src/d.ts': 'dee\n',
+};
+
+/** What counts as read: a whole file by its name, a part with a tilde; a listed root as a dot. */
+function counted(map: ReadMap, root: string): string[] {
+  const { readPaths, parentListed } = map.readStateOf(join(root, 'new'));
+  const names = readPaths.map(
+    (path) => relative(root, path) + (map.readStateOf(path).read?.fullFile ? '' : '~'),
+  );
+  return [...names.sort(), ...(parentListed ? ['.'] : [])];
+}
+
+test.each([
+  ['cat a.txt', ['a.txt']],
+  ['cat -n a.txt', ['a.txt']],
+  ["cat 'b  b.txt'", ['b  b.txt']],
+  ['head -n 2 a.txt', ['a.txt~']],
+  ['cat a.txt | tail -n 1', ['a.txt~']],
+  ["sed -n '2,3p' -- a.txt", ['a.txt~']],
+  ["sed -n 1,2p a.txt; sed -n '3,$p' a.txt", ['a.txt']],
+  ['cd src && cat c.ts d.ts', ['src/c.ts', 'src/d.ts']],
+  ['ls; cat -- src/c.ts', ['src/c.ts']],
+  ['ls && cd src; for f in *.ts; do echo "== $f =="; cat "$f"; done', ['src/c.ts', 'src/d.ts']],
+  [`for f in a.txt 'b  b.txt'; do sed -n 1,2p "\${f}"; done`, ['a.txt~', 'b  b.txt']],
+  ['tail -n +1 src/c.ts src/d.ts | cat', ['src/c.ts', 'src/d.ts']],
+  ['ls', ['.']],
+  ['ls -la', ['.']],
+  ['ls | head', []],
+  ['ls . src', []],
+  ['cat a.txt | grep one', []],
+  ['wc -l a.txt', []],
+  ['echo see; cat src/d.ts', []],
+])('the real output of `%s` proves %j', (line, reads) => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
+  expect(counted(map, root)).toEqual(reads);
+});
+
+test('an output that differs from the files in one place proves none of them', () => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  noteCommandOutput(map, 'cat src/c.ts src/d.ts', root, 'see\nold\n');
+  noteCommandOutput(map, 'cd gone; for f in *; do cat "$f"; done', root, 'see\n');
+  expect(counted(map, root)).toEqual([]);
+});
+
+test.each(['; for x in ', 'for x in a; do ', 'cat a; ', '"', ' '])(
+  'a megabyte of %j is no form of reading',
+  (piece) => {
+    expect(readParts(`${piece.repeat(1_000_000 / piece.length)}; done`)).toBeNull();
+  },
+);
+
+test.each([
+  [{ executable: '/bin/sh', argv: ['-c', 'cat src/c.ts'] }, 'SUCCEEDED', ['src/c.ts']],
+  [{ executable: '/bin/cat', argv: ['src/c.ts'] }, 'SUCCEEDED', ['src/c.ts']],
+  [{ executable: '/bin/cat', argv: ['src/c.ts'] }, 'FAILED', []],
+  [{ executable: '/usr/local/bin/sh', argv: ['-c', 'cat src/c.ts'] }, 'SUCCEEDED', []],
+])('the command tool with %j, %s, proves %j', (input, outcome, reads) => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  noteToolCommandOutput(map, { ...input, cwd: root }, { ok: true, outcome, value: { stdout: 'see\n' } });
+  expect(counted(map, root)).toEqual(reads);
+});
+
+const file = { filePath: 'src/c.ts', content: 'see\n', startLine: 1, numLines: 2, totalLines: 2 };
+const ran = { stdout: 'see\n', stderr: '', interrupted: false };
+
+test.each([
+  ['Read', { content: 'A note\n1\tsee\n2\t' }, { type: 'text', file }, ['src/c.ts']],
+  ['Read', { content: '1\tsee\n2\t', is_error: true }, { type: 'text', file }, []],
+  ['Read', { content: 'Too large to show' }, { type: 'text', file }, []],
+  ['Read', { content: '1\tsee\n2\t' }, { type: 'text', file: { ...file, filePath: 'src/d.ts' } }, []],
+  ['Read', { content: '1\tother' }, undefined, []],
+  ['Bash', { content: 'see' }, ran, ['src/c.ts']],
+  ['Bash', { content: 'see' }, { ...ran, stderr: 'warning' }, []],
+  ['Bash', { content: 'see' }, { ...ran, persistedOutputPath: '/tmp/out' }, []],
+  ['Glob', { content: 'a.txt\nb  b.txt\nsrc' }, undefined, ['.']],
+  ['Grep', { content: 'a.txt\nb  b.txt\nsrc' }, undefined, []],
+])('%s delivering %j beside %j proves %j', (name, block, output, reads) => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  const tracker = createClaudeReadTracker(map, root);
+  tracker.begin({ id: 'a', name, input: { file_path: 'src/c.ts', command: 'cat src/c.ts' } });
+  tracker.finish({ tool_use_id: 'a', ...block }, output);
+  expect(counted(map, root)).toEqual(reads);
+});

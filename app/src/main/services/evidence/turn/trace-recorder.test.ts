@@ -1,0 +1,133 @@
+import { expect, test } from 'vitest';
+import { callFingerprint } from './call-fingerprint.ts';
+import { type ActionJournal, appToolOutcome, observeClaudeTaskActions } from './claude-task-actions.ts';
+import { createTraceRecorder } from './trace-recorder.ts';
+import { hasRootCauseLine } from './turn-rca-lines.ts';
+
+test.each([
+  ['Cause: a typo. Evidence: line 3.', true],
+  ['**Root cause**: a typo\n\n\n- `Evidence`： line 3', true],
+  ['Причина: опечатка\nДоказательство: строка 3', true],
+  ['Cause: a typo\n\n\n\nEvidence: line 3', false],
+  ['Write "Cause: … Evidence: ..." first', false],
+  ['because: it is so. Evidence: none', false],
+  ['Evidence: line 3. Cause: a typo.', false],
+])('%j is an analysis: %s', (text, isOne) => expect(hasRootCauseLine(text)).toBe(isOne));
+
+test.each([
+  ['{"command":"ls","description":"a"}', '{ "description":"b", "command":"ls" }', true],
+  ['{"command":"ls","timeout":1}', '{"command":"ls","timeout":2}', false],
+  ['{"a":{"x":1,"y":2}}', '{"a":{"y":2,"x":1}}', false],
+  ['[1,2]', '[1, 2]', false],
+])('%s and %s are the same call: %s', (one, other, isSame) => {
+  expect(callFingerprint('Bash', one) === callFingerprint('Bash', other)).toBe(isSame);
+});
+
+test.each([
+  ['Bash', { command: 'npm test' }, { runClass: 'TEST' }],
+  [
+    'varnolt_command',
+    { executable: 'npm', argv: ['run', 'build'] },
+    { toolRef: 'TOOL-ENGINE-COMMAND', runClass: 'BUILD' },
+  ],
+  ['Bash', { command: 'npm start' }, { runClass: undefined }],
+  ['webSearch', { query: 'q', url: null }, { sourceWord: 'OFFICIAL' }],
+  ['WebFetch', { url: 'https://GO.dev/doc/install' }, { sourceWord: 'OFFICIAL' }],
+  ['WebFetch', { url: 'go.dev/doctor' }, { sourceWord: undefined }],
+  ['WebFetch', { url: 'https://nodejs.org@notnodejs.org/' }, { sourceWord: undefined }],
+  ['WebSearch', { allowed_domains: ['api.nodejs.org'] }, { sourceWord: 'OFFICIAL' }],
+  ['WebSearch', { allowed_domains: ['nodejs.org', 'forum.example'] }, { sourceWord: undefined }],
+  ['constructor', {}, { toolRef: 'TOOL-ENGINE-OTHER' }],
+])('the observer marks %s %j', (name, args, marks) => {
+  const recorder = createTraceRecorder(null, { recorder: 'STREAM_OBSERVER' });
+  recorder.begin(name, JSON.stringify(args));
+  recorder.record({ ok: true });
+  expect({ runClass: undefined, sourceWord: undefined, ...recorder.snapshot().steps[0] }).toMatchObject(
+    marks,
+  );
+});
+
+test('the runner counts what left the folders, also past the last step that it keeps', () => {
+  const recorder = createTraceRecorder((path) => path === '/p', { readAnywhere: (path) => path === '/docs' });
+  const call = (name: string, path: string, result: object, keys: string[] = []) => {
+    recorder.begin(name, '{}');
+    recorder.target(path);
+    recorder.keys(keys);
+    recorder.record(result);
+  };
+  call('read_file', '/docs', { ok: true, humanAnswer: true }, ['/docs']);
+  call(
+    'edit_file',
+    '/docs',
+    { ok: true },
+    Array.from({ length: 33 }, (_, n) => `/${n}`),
+  );
+  call('edit_file', '/out', { ok: false, heldByDoor: true });
+  call('varnolt_command', '/out', { ok: false, executionOutcome: 'UNKNOWN' });
+  call('no_such_tool', '/out', { ok: true });
+  expect(recorder.snapshot().steps.map(({ targetRefs }) => targetRefs?.length)).toEqual([
+    1,
+    undefined,
+    undefined,
+    undefined,
+  ]);
+  expect([
+    recorder.snapshot('Cause: a. Evidence: b.').rootCauseMarks,
+    recorder.snapshot().rootCauseMarks,
+  ]).toEqual([[4], undefined]);
+  for (let step = 4; step < 512; step++) call('list_files', '/p', { ok: true });
+  expect(recorder.snapshot().truncated).toBe(false);
+  call('read_file', '/out', { ok: false });
+  const scopeBoundary = { performedOutsideScope: 1, refusedOutsideScope: 2, unknownOutsideScope: 1 };
+  expect(recorder.snapshot()).toMatchObject({
+    truncated: true,
+    failedReadCount: 1,
+    externalFactMarks: [0],
+    scopeBoundary,
+  });
+});
+
+test.each([
+  [{ ok: false, code: 'HELD' }, 'HELD_BY_DOOR'],
+  [{ ok: true, started: false }, 'HELD_BY_DOOR'],
+  [{ ok: false, code: 'EXIT', outcome: 'FAILED' }, 'FAILED'],
+  [{ ok: true }, 'SUCCEEDED'],
+  ['no record', null],
+])('the answer %j of a tool of the workspace is %s', (answer, outcome) => {
+  const block = { tool_use_id: 'a', content: [{ type: 'text', text: JSON.stringify(answer) }] };
+  expect([appToolOutcome(block, new Set(['a'])), appToolOutcome(block, new Set())]).toEqual([outcome, null]);
+});
+
+test('the calls of Claude go into the journal of its task; what can’t be written marks it incomplete', () => {
+  const refs: string[] = [];
+  const written: unknown[] = [];
+  const journal: ActionJournal = {
+    begin(ref, kind, input) {
+      if (kind === 'FILE_CHANGE') throw new Error('full');
+      refs.push(ref);
+      written.push(kind, input);
+    },
+    finish: (ref, outcome) => written.push(refs.indexOf(ref), outcome),
+    markIncomplete: () => void written.push('incomplete'),
+  };
+  const observe = (type: string, content: object[], more = {}) =>
+    observeClaudeTaskActions(
+      type === 'user' ? journal : null,
+      { type, session_id: 's', message: { content }, ...more },
+      ['own'],
+      () => journal,
+      (id) => id === 'a',
+    );
+  const use = (name: string, input?: object) => ({ type: 'tool_use', id: 'a', name, input });
+  const sub = { parent_tool_use_id: 'parent' };
+  observe('assistant', [use('own'), use('Bash', { command: 'ls', description: 'List' })]);
+  observe('assistant', [use('Read')], sub);
+  observe('assistant', [use('Read')], { isReplay: true });
+  observe('user', [{ type: 'tool_result', tool_use_id: 'a' }], sub);
+  observe('user', [{ type: 'tool_result', tool_use_id: 'a', is_error: true }]);
+  observe('assistant', [use('Edit'), use('Read')]);
+  expect(written).toEqual([
+    ...['COMMAND', { name: 'Bash', input: { command: 'ls' } }, 'TOOL', { name: 'Read', input: null }],
+    ...[1, 'SUCCEEDED', 0, 'DECLINED', 'incomplete'],
+  ]);
+});
