@@ -3,19 +3,28 @@ import { userDataDir } from '../core/user-data.ts';
 import { confirmDangerous } from '../services/access/native-confirm.ts';
 import * as commandRunner from '../services/commands/sandbox-command-runner.ts';
 import { configureDeliveryLog } from '../services/control/control-delivery-log.ts';
+import { readControlDeliverySummary } from '../services/control/control-delivery-runtime.ts';
 import { verifyAtStart } from '../services/control/control-file-seal.ts';
 import * as controlGuards from '../services/control/control-guards.ts';
 import * as docsStatus from '../services/docs-order/docs-status.ts';
+import { holdWordForStep } from '../services/doors/control-action-throat.ts';
 import * as providerEdits from '../services/edits/provider-edits.ts';
 import { readJudgeJournal } from '../services/evidence/project/local-meaning-judge.ts';
 import * as permissions from '../services/permissions/permissions.ts';
+import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import { box } from '../services/settings/secret-box.ts';
 import type { Workspace } from './workspace.ts';
 
 export function wireControl({ registry, shell }: Workspace) {
   const getUserDataDir = () => userDataDir();
   permissions.register(registry, {});
-  controlGuards.register(registry, { getUserDataDir, confirmDangerous, readJudgeJournal });
+  stepCardAnswer.configure({ holdWordForStep });
+  controlGuards.register(registry, {
+    getUserDataDir,
+    confirmDangerous,
+    readJudgeJournal,
+    readDeliverySummary: readControlDeliverySummary,
+  });
   configureDeliveryLog({ getUserDataDir });
   commandRunner.configure(shell);
   docsStatus.register(registry);

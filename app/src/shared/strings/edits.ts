@@ -87,4 +87,9 @@ export const editsStrings: Strings = {
     en: 'The file gets back what it held before the interrupted change.',
     hy: 'Ֆայլը կվերականգնվի այնպես, ինչպես կար ընդհատված փոփոխությունից առաջ։',
   },
+  'main.control.untaskedTestCard': {
+    ru: 'Тест запустится в копии проекта. Что бы он ни изменил, это останется в копии.',
+    en: 'The test runs in a copy of the project. Whatever it changes stays in that copy.',
+    hy: 'Թեստը կգործարկվի նախագծի պատճենում։ Ինչ էլ որ այն փոխի, կմնա այդ պատճենում։',
+  },
 };

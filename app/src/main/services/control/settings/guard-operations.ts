@@ -7,7 +7,7 @@ import { cleanZones, type GuardStore } from './guard-store.ts';
 
 export interface GuardJournals {
   readDeliverySummary?(): {
-    readonly mode: unknown;
+    readonly door: { readonly dispositionMode: string };
     readonly recordCount: number;
     readonly droppedRecords: number;
     readonly records: readonly object[];
@@ -81,11 +81,11 @@ async function setGuard(
 function journal({ readDeliverySummary }: Context): GuardsAnswer {
   try {
     if (readDeliverySummary) {
-      const { mode, recordCount, droppedRecords, records } = readDeliverySummary();
+      const { door, recordCount, droppedRecords, records } = readDeliverySummary();
       const shown = records.map((record) =>
         Object.fromEntries(Object.entries(record).filter(([field]) => SCREEN_FIELDS.has(field))),
       );
-      return { ok: true, mode, recordCount, droppedRecords, records: shown };
+      return { ok: true, mode: door.dispositionMode, recordCount, droppedRecords, records: shown };
     }
   } catch {
     // The screen says that the journal can't be read.

@@ -1,0 +1,131 @@
+// The workspace's own file tools. They hold no writer of their own: the edit service writes, inside the executor's order.
+import { randomUUID } from 'node:crypto';
+import { log } from '../../core/log.ts';
+import { fail } from '../../core/task-values.ts';
+import { actionRefFor } from '../control/control-delivery-runtime.ts';
+import { routeIdFor } from '../doors/control-action-throat.ts';
+import * as edits from '../edits/provider-edits.ts';
+import { noteWritten, postCreationScan, walked } from '../evidence/project/project-snapshot.ts';
+import { isWritablePath } from '../files/index.ts';
+import {
+  type ActionIdentity,
+  type ControlledActionResult,
+  createControlledExecutor,
+  type Dispatched,
+} from './controlled-executor.ts';
+import { type FileChange, followFileChange, KIND_OF, OPERATION_OF } from './file-change.ts';
+import { type FileTurn, isOpen, mayWrite } from './file-turn.ts';
+import { type Publication, publish } from './publication.ts';
+
+export { type FileAccess, fileAccessForTurn } from './file-access.ts';
+export type { CopyChange } from './manifest.ts';
+export type { FileTurn, Publication };
+
+/** A refusal before the executor has only `ok`, `code` and perhaps `text`. */
+export type FileActionResult = Partial<ControlledActionResult> & {
+  readonly ok: boolean;
+  readonly houseCheck?: string;
+};
+
+export function createControlledFileActions(turn: FileTurn) {
+  return Object.freeze({
+    edit: (args: unknown) => act(turn, () => edits.proposeEdit(args)),
+    create: (args: unknown) => act(turn, () => edits.proposeCreate(args)),
+    directory: (args: unknown) =>
+      act(turn, () => edits.proposeDirectory({ ...(args as object), mode: 0o777 & ~process.umask() })),
+    publish: (changes: unknown, publication: Publication) => publish(turn, changes, publication),
+  });
+}
+
+export type FileActions = ReturnType<typeof createControlledFileActions>;
+
+async function act(turn: FileTurn, propose: () => edits.Registration): Promise<FileActionResult> {
+  if (!isOpen(turn)) return { ok: false, code: 'TASK_TURN_CLOSED' };
+  if (!mayWrite(turn)) return { ok: false, code: 'TASK_FILE_MODE_DENIED' };
+  const registered = propose();
+  if (!registered.ok) return { ...registered, code: 'TASK_FILE_PREFLIGHT_FAILED' };
+  const { proposal, houseCheck } = registered;
+  try {
+    const operation = OPERATION_OF[proposal.kind];
+    const { actionRef } = actionRefFor(
+      routeIdFor(turn.providerId, KIND_OF[proposal.kind]),
+      randomUUID(),
+      'PROPOSAL',
+    );
+    const change = followFileChange(turn, registered, actionRef);
+    let writerWord: string | undefined;
+    const executor = createControlledExecutor({
+      actions: turn.actions,
+      isAlive: turn.isAlive,
+      signal: turn.signal,
+      authorize: change.authorize,
+      operations: {
+        [operation]: {
+          kind: 'FILE_CHANGE',
+          normalize: () => inputOf(registered),
+          check: (_input, _identity, phase) => change.check(phase),
+          dispatch(_input, { identity }) {
+            const written = write(turn, registered, change, identity);
+            writerWord = 'error' in written ? written.error : undefined;
+            return reportOf(registered, change, written);
+          },
+        },
+      },
+    });
+    await walked(proposal.path);
+    const result = await executor.execute(actionRef, operation, {});
+    const text = result.started ? writerWord : change.word();
+    return { ...result, ...(text && { text }), ...(result.started && houseCheck && { houseCheck }) };
+  } finally {
+    // No proposal outlives its call; one that was written is no longer pending.
+    edits.decide(proposal.proposalId, false);
+  }
+}
+
+/** From the registered proposal alone, never from the arguments. */
+function inputOf({ proposal: { kind, path, oldText, newText, mode }, context }: edits.Registered): object {
+  if (kind === 'edit') return { path, oldText, newText, revision: context.hash };
+  return kind === 'directory'
+    ? { path, mode, type: 'DIRECTORY' }
+    : { path, content: newText, ...(mode !== undefined && { mode }) };
+}
+
+/** Synchronous, so that a stop can't cut it in half. */
+function write(turn: FileTurn, { proposal }: edits.Registered, change: FileChange, identity: ActionIdentity) {
+  const { path, proposalId } = proposal;
+  const assertAlive = () => {
+    if (!isOpen(turn) || !mayWrite(turn)) fail('TASK_TURN_CLOSED');
+  };
+  assertAlive();
+  if (proposal.kind !== 'directory' && !change.needsImpactProof()) return edits.decide(proposalId, true);
+  const canRecover = (target: string) => {
+    assertAlive();
+    return target === path && isWritablePath(path);
+  };
+  edits.recoverBatch(identity, [path], canRecover);
+  return edits.decideBatch([proposalId], identity, assertAlive, canRecover);
+}
+
+/** A write that isn't confirmed may still have happened, so it is never called failed. */
+function reportOf(
+  { proposal }: edits.Registered,
+  change: FileChange,
+  written: ReturnType<typeof write>,
+): Dispatched {
+  const applied = written.ok;
+  noteWritten(proposal.path);
+  const isProven = applied && change.verifyImpactResult();
+  const duplicatePostScan = applied && proposal.kind === 'create' ? postCreationScan(proposal.path) : null;
+  if (duplicatePostScan)
+    log(
+      `[duplicate] post-scan: same-name entries beside the new file = ${duplicatePostScan.sameNameSiblings}`,
+    );
+  const facts = { applied, impact: change.impactReceipt(isProven), duplicatePostScan };
+  const batch = 'recoveryRef' in written ? written : undefined;
+  const code = applied && !isProven ? 'TASK_IMPACT_RESULT_CHANGED' : batch?.code;
+  return {
+    outcome: isProven ? 'SUCCEEDED' : 'UNKNOWN',
+    value: { ...facts, ...(batch && { recoveryRef: batch.recoveryRef }) },
+    summary: { ...facts, ...(code && { code }) },
+  };
+}

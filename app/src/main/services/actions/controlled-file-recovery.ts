@@ -1,0 +1,80 @@
+// Undoes an interrupted batch, on the person's word for each of its targets. The interrupted action is never repeated.
+import { randomUUID } from 'node:crypto';
+import { fail, frozen, hash } from '../../core/task-values.ts';
+import type { RecoveryPlan } from '../edits/provider-edit-batch.ts';
+import { recoverExact, recoveryPlan } from '../edits/provider-edits.ts';
+import { noteWritten } from '../evidence/project/project-snapshot.ts';
+import { isWritablePath } from '../files/index.ts';
+import {
+  type ActionPort,
+  type ConsentRequest,
+  createControlledExecutor,
+  type Dispatched,
+} from './controlled-executor.ts';
+import type { FileActionResult } from './controlled-file-actions.ts';
+import type { FileAccess } from './file-access.ts';
+
+export type { RecoveryPlan };
+
+interface Recovery extends Pick<FileAccess, 'authorize'> {
+  readonly target: string;
+  readonly actions: ActionPort;
+  isAlive(): boolean;
+  readonly signal: AbortSignal;
+  /** Throws unless the current task may restore this plan. */
+  validate(plan: RecoveryPlan): void;
+}
+
+export async function recoverFile({
+  target,
+  actions,
+  authorize,
+  isAlive,
+  signal,
+  validate,
+}: Recovery): Promise<FileActionResult> {
+  const found = recoveryPlan(target);
+  if (!found)
+    return { ok: true, started: false, value: { restored: false, code: 'TASK_RECOVERY_NOT_REQUIRED' } };
+  const plan = frozen(found);
+  const isOpen = () => !signal.aborted && isAlive() === true;
+
+  /** The person reviews exactly this set of effects. */
+  function stillStands(): true {
+    if (!isOpen()) fail('TASK_TURN_CLOSED');
+    validate(plan);
+    if (hash(recoveryPlan(target)) !== hash(plan)) fail('TASK_BATCH_RECOVERY_CHANGED');
+    return (
+      plan.targets.every(({ path }) => isWritablePath(path)) || fail('TASK_BATCH_RECOVERY_ACCESS_REQUIRED')
+    );
+  }
+
+  async function askForEach(request: ConsentRequest<unknown>): Promise<boolean> {
+    for (const { path, operation } of plan.targets) {
+      stillStands();
+      const input = { path, restoreCreated: operation !== 'edit_file' };
+      if ((await authorize({ ...request, input, recovery: true })) !== true) return false;
+    }
+    return true;
+  }
+
+  function dispatch(): Dispatched {
+    const restored = recoverExact(target, plan, (file) => {
+      if (!isOpen()) return false;
+      validate(plan);
+      return plan.targets.some(({ path }) => path === file) && isWritablePath(file);
+    });
+    for (const { path } of plan.targets) noteWritten(path);
+    return { outcome: 'SUCCEEDED', value: { ...restored, rereadRequired: true }, summary: restored };
+  }
+
+  const normalize = () => ({ path: target, recoveryRef: plan.id, recoveryRevision: plan.revision });
+  const operations = {
+    recover_file: { kind: 'FILE_CHANGE', normalize, check: stillStands, dispatch },
+  } as const;
+  return createControlledExecutor({ actions, operations, authorize: askForEach, isAlive, signal }).execute(
+    `recovery:${randomUUID()}`,
+    'recover_file',
+    {},
+  );
+}

@@ -1,0 +1,110 @@
+// Whether a turn may write at all, and whether a change passes in silence or needs the person's card.
+import { basename } from 'node:path';
+import { t } from '../../core/i18n.ts';
+import { text } from '../../core/task-values.ts';
+import { alwaysAsk } from '../access/access-levels.ts';
+import { editsAllowed } from '../access/perm-policy.ts';
+import { type IntentReader, isProtectedTarget } from '../doors/control-action-throat.ts';
+import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import { isWritablePath } from '../files/index.ts';
+import { type CardPage, request } from '../permissions/permissions.ts';
+import { refusalWord } from '../permissions/step-card-answer.ts';
+import { currentChangePermission } from '../task-policy/task-intent-facts.ts';
+import type { ConsentRequest } from './controlled-executor.ts';
+
+const PRINCIPAL_MAX = 256;
+
+export interface FileConsentRequest
+  extends ConsentRequest<{ readonly path: string; readonly restoreCreated?: boolean }> {
+  /** Asks whether an interrupted change may be undone. */
+  readonly recovery?: boolean;
+}
+
+/** Built by an engine's adapter, never from a tool's arguments. */
+export interface FileAccess {
+  canWrite(): boolean;
+  readonly readMap: ReadMap;
+  readonly instanceId: string;
+  authorize(request: FileConsentRequest): Promise<boolean>;
+}
+
+interface FileAccessFields {
+  /** The engine whose window carries the cards. */
+  readonly permissionAgent: string;
+  /** The engine whose mode applies. */
+  readonly principal?: string | undefined;
+  canWrite(): boolean;
+  readonly readMap: ReadMap;
+  readonly wc: CardPage | null | undefined;
+  readonly instanceId: string;
+  /** False makes every change ask. */
+  readonly allowAutonomy?: boolean | undefined;
+  readonly readTaskIntent?: IntentReader | null | undefined;
+}
+
+export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
+  const {
+    permissionAgent,
+    principal = permissionAgent,
+    canWrite,
+    readMap,
+    wc,
+    instanceId,
+    readTaskIntent,
+  } = fields;
+  text(principal, PRINCIPAL_MAX);
+
+  async function authorize({
+    operation,
+    input,
+    identity,
+    signal,
+    recovery,
+    onRefusal,
+  }: FileConsentRequest): Promise<boolean> {
+    if (signal.aborted || canWrite() !== true) return false;
+    const { path } = input;
+    const isRoutine =
+      !recovery &&
+      fields.allowAutonomy !== false &&
+      !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
+    const isProtected = isProtectedTarget(path);
+    const isGranted = () =>
+      currentChangePermission(
+        { providerId: principal, readTaskIntent },
+        path,
+        identity.kind === 'COMMAND' ? 'command' : operation,
+      );
+    if (isRoutine && editsAllowed(principal) && (!isProtected || isGranted())) return true;
+
+    const accept = t('ep.accept');
+    const card = recovery
+      ? ({
+          kind: 'question',
+          label: t('main.perm.restoreFile'),
+          reviewText: `${path}\n\n${t(input.restoreCreated ? 'main.perm.restoreCreated' : 'main.perm.restoreOriginal')}`,
+          qOptions: [{ label: accept }, { label: t('ep.reject') }],
+        } as const)
+      : ({ kind: 'edit', label: basename(path) || t('main.perm.editFiles') } as const);
+    const bulkSafe = isRoutine && !isProtected && principal === permissionAgent;
+    const answer = await request({
+      agent: permissionAgent,
+      principal,
+      wc,
+      instanceId,
+      signal,
+      detail: path,
+      bulkSafe,
+      ...card,
+    });
+    const isYes =
+      answer.allow &&
+      !answer.closedReason &&
+      !answer.message &&
+      (!recovery || (answer.choice === accept && !answer.remote));
+    if (!isYes) onRefusal?.(refusalWord(null, answer));
+    return isYes && canWrite() === true;
+  }
+
+  return Object.freeze({ canWrite, readMap, instanceId, authorize });
+}

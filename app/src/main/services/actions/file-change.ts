@@ -1,0 +1,160 @@
+// One registered proposal on its way through the door: judged before the card, and once more right before the write.
+import { lstatSync, statSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { orElse } from '../../core/attempt.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
+import { fail, hash } from '../../core/task-values.ts';
+import * as throat from '../doors/control-action-throat.ts';
+import * as edits from '../edits/provider-edits.ts';
+import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
+import { walked } from '../evidence/project/project-snapshot.ts';
+import { noteVerdict } from '../evidence/project/read-map-upkeep.ts';
+import { isWritablePath } from '../files/index.ts';
+import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
+import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
+import type { CheckPhase } from './controlled-executor.ts';
+import type { FileConsentRequest } from './file-access.ts';
+import { type FileTurn, mayWrite } from './file-turn.ts';
+import { namesOfUnlistedFolder } from './folder-names.ts';
+
+export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
+export const OPERATION_OF = {
+  edit: 'edit_file',
+  create: 'create_file',
+  directory: 'create_directory',
+} as const;
+const PREVIEW_KEY_DIGITS = 20;
+
+/** What differs for a change that a command made in its copy. */
+export interface Staging {
+  /** All of the command's changes, so that its impact is weighed as a whole. */
+  readonly impactChanges: readonly edits.ProposedChange[];
+  /** Whether an earlier folder of the same publication will be the target's parent. */
+  preparedParent(target: string): boolean;
+}
+
+export type FileChange = ReturnType<typeof followFileChange>;
+
+export function followFileChange(
+  turn: FileTurn,
+  { proposal, context }: edits.Registered,
+  actionRef: string,
+  staging?: Staging,
+) {
+  const { providerId, readMap, readTaskIntent } = turn;
+  const { path, proposalId, newText } = proposal;
+  const kind = KIND_OF[proposal.kind];
+  const oldTexts = kind === 'EDIT' && !staging ? [proposal.oldText] : null;
+  const change: ChangeForm = {
+    format: oldTexts ? 'REPLACEMENTS' : 'WHOLE_FILE',
+    oldTexts,
+    newText: kind === 'CREATE_DIRECTORY' ? null : newText,
+  };
+  const taskGrant = () =>
+    currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
+
+  let permission: throat.ChangePermission = 'NONE';
+  /** Of the task's facts at the first judgement. */
+  let impactIdentity: string | undefined;
+  /** Set when the door judged an impact, which then has to be proven after the write. */
+  let expectedImpact: throat.MutationFacts | undefined;
+  let word: string | null = null;
+
+  /** True when the parent is still to be made by the same publication. */
+  function assertPlace(phase: CheckPhase): boolean {
+    if (!mayWrite(turn)) fail('TASK_FILE_MODE_DENIED');
+    if (phase === 'DISPATCH' && permission === 'CURRENT_TASK' && !taskGrant())
+      fail('TASK_FILE_PERMISSION_STALE');
+    if (phase === 'PREFLIGHT' && !staging) assertCeilingOpen(readTaskIntent?.()?.budgetState, false);
+    if (!isWritablePath(path) || resolveSafe(path) !== path) fail('TASK_FILE_ACCESS_CHANGED');
+    if (kind === 'EDIT') return false;
+    if (staging?.preparedParent(path)) return true;
+    if (!statSync(dirname(path), { throwIfNoEntry: false })?.isDirectory()) fail('TASK_FILE_PARENT_REQUIRED');
+    if (lstatSync(path, { throwIfNoEntry: false })) fail('TASK_FILE_ALREADY_EXISTS');
+    return false;
+  }
+
+  function lookAtTarget(isParentPrepared: boolean): edits.TargetFacts {
+    const facts = edits.targetFacts(path, kind, oldTexts, null, change);
+    if (kind === 'EDIT' && facts.hash !== context.hash) fail('TASK_FILE_REVISION_CHANGED');
+    if (!isParentPrepared) return facts;
+    if (facts.siblings?.state !== 'PARENT_MISSING') fail('TASK_FILE_PARENT_CHANGED');
+    return { ...facts, siblings: { state: 'PARENT_PREPARED', names: [] } };
+  }
+
+  function proposedChanges(): readonly edits.ProposedChange[] | null {
+    if (kind === 'CREATE_DIRECTORY') return [];
+    const own = staging ? null : edits.proposedChange(proposalId);
+    return staging?.impactChanges ?? (own && [own]);
+  }
+
+  function check(phase: CheckPhase): boolean {
+    const isFinal = phase === 'DISPATCH';
+    const facts = lookAtTarget(assertPlace(phase));
+    // Asked again, the first check only looks whether everything still stands.
+    if (!isFinal && impactIdentity) return true;
+    const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges()) ?? null;
+    if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
+    impactIdentity = hash(taskFacts);
+
+    const contextFacts = throat.contextFactsFor(
+      kind,
+      readMap.readStateOf(path),
+      facts,
+      proposal.name,
+      change,
+    );
+    const verdict = throat.judgeAndObserve({
+      providerId,
+      kind,
+      requestId: isFinal ? actionRef : `PV-${sha256Hex(actionRef).slice(0, PREVIEW_KEY_DIGITS)}`,
+      executionActionRef: isFinal ? actionRef : undefined,
+      proposalId,
+      mutationTarget: path,
+      wordTarget: path,
+      taskFactsForMutation: () => taskFacts,
+      text: throat.proposalText(kind.toLowerCase(), oldTexts?.[0] ?? '', newText),
+      // A command was allowed by an exact word of its own, and nobody asks it to know its surroundings.
+      contextFacts: staging ? { ...contextFacts, areaBriefServed: null } : contextFacts,
+      userText: staging ? null : turn.userText,
+      changePermission: isFinal ? permission : (taskGrant() ?? 'CARD_AHEAD'),
+      turnWindow: turn.instanceId,
+      taskStateFacts: taskStateFactsOf({ readTaskIntent, stepTargets: [path] }),
+    });
+    noteVerdict(readMap, path, staging ? null : { ...change, kind }, verdict);
+    if (verdict.outcome !== 'DELIVERED') {
+      word = throat.wordForVerdict(verdict) + namesOfUnlistedFolder(readMap, path, verdict);
+      return false;
+    }
+    if (isFinal) throat.rememberAllowed(verdict, 'HANDED_TO_EXECUTOR');
+    if (isFinal && verdict.result.impactOutcome) expectedImpact = taskFacts ?? undefined;
+    return true;
+  }
+
+  /** A task's grant counts only when it is the same before and after the wait. */
+  async function authorize(request: Omit<FileConsentRequest, 'input'>): Promise<boolean> {
+    const granted = taskGrant();
+    if ((await turn.authorize({ ...request, input: { path } })) !== true) return false;
+    await walked(path);
+    if (granted && taskGrant() !== granted) return false;
+    permission = granted ?? 'EXACT_ACTION';
+    return true;
+  }
+
+  return {
+    proposalId,
+    actionRef,
+    check,
+    authorize,
+    word: () => word,
+    needsImpactProof: () => expectedImpact !== undefined,
+    verifyImpactResult: () =>
+      orElse(() => !expectedImpact || turn.taskResultForMutation?.(expectedImpact) === true, false),
+    impactReceipt(verified: boolean) {
+      if (!expectedImpact?.impactEvidence) return null;
+      const { profileHash, snapshotHash, resultHash } = expectedImpact.impactEvidence;
+      return { verified, profileHash, snapshotHash, resultHash };
+    },
+  };
+}

@@ -1,0 +1,161 @@
+// What a command changed in its copy reaches the project only here: each target is judged and consented to like an
+// edit, and then all are written as one batch. The command's own start in the journal covers them.
+import { lstatSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { isFolder } from '../../core/look-up.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
+import { fail, hash } from '../../core/task-values.ts';
+import { actionRefFor } from '../control/control-delivery-runtime.ts';
+import { routeIdFor } from '../doors/control-action-throat.ts';
+import type { CanWrite } from '../edits/provider-edit-batch.ts';
+import * as edits from '../edits/provider-edits.ts';
+import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
+import type { ActionIdentity } from './controlled-executor.ts';
+import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
+import { type FileTurn, isOpen, mayWrite } from './file-turn.ts';
+import { type CopyChange, checkedManifest } from './manifest.ts';
+
+export interface Publication {
+  /** The command's. */
+  readonly identity: ActionIdentity;
+  /** Throws when the command may no longer go on, or a change has left the plan. */
+  assertAlive(): void;
+  readonly canRecover?: CanWrite | undefined;
+}
+
+/** True: written, and no proof of impact was needed. False: not a manifest. */
+export type PublishResult =
+  | boolean
+  | { readonly ok: true; readonly impact: object }
+  | {
+      readonly ok: false;
+      readonly text?: string | null;
+      readonly code: string | null;
+      readonly recoveryRef?: string;
+    };
+
+const refusal = (text: string | null = null, code: string | null = null) =>
+  ({ ok: false, text, code }) as const;
+const IMPACT_CHANGED = { ok: false, code: 'TASK_IMPACT_RESULT_CHANGED' } as const;
+
+export async function publish(
+  turn: FileTurn,
+  given: unknown,
+  publication: Publication,
+): Promise<PublishResult> {
+  const changes =
+    typeof publication?.assertAlive === 'function' &&
+    publication.identity?.kind === 'COMMAND' &&
+    checkedManifest(given);
+  if (!changes) return false;
+  const { identity } = publication;
+  const assertAlive = () => {
+    publication.assertAlive();
+    if (!isOpen(turn)) fail('TASK_TURN_CLOSED');
+  };
+  const isListed: CanWrite = (target, operation) =>
+    changes.some((change) => change.path === target && change.operation === operation);
+  const canRecover: CanWrite = (target, operation) =>
+    isOpen(turn) && mayWrite(turn) && (publication.canRecover ?? isListed)(target, operation);
+  const paths = changes.map(({ path }) => path);
+  assertAlive();
+  edits.recoverBatch(identity, paths, canRecover);
+  await walked(...paths);
+
+  const stages: FileChange[] = [];
+  try {
+    for (const change of changes) {
+      assertAlive();
+      const registered = propose(change);
+      if (!registered.ok) return refusal(registered.text, 'TASK_FILE_PREFLIGHT_FAILED');
+      const stage = stageOf(turn, registered, identity, changes, stages.length);
+      stages.push(stage);
+      if (!stage.check('PREFLIGHT')) return refusal(stage.word());
+      let declined = refusal();
+      const onRefusal = (word: string | null) => {
+        declined = refusal(word);
+      };
+      if (!(await stage.authorize({ operation: change.operation, identity, signal: turn.signal, onRefusal })))
+        return declined;
+    }
+    return writeAll(stages, identity, assertAlive, canRecover);
+  } finally {
+    for (const { proposalId } of stages) edits.decide(proposalId, false);
+    for (const path of paths) noteWritten(path);
+  }
+}
+
+function propose(change: CopyChange): edits.Registration {
+  if (change.operation === 'edit_file') return edits.proposeReplacement(change);
+  return change.operation === 'create_file'
+    ? edits.proposeCreate(change, change.mode)
+    : edits.proposeDirectory(change);
+}
+
+function stageOf(
+  turn: FileTurn,
+  registered: edits.Registered,
+  command: ActionIdentity,
+  changes: readonly CopyChange[],
+  place: number,
+) {
+  const { kind, path } = registered.proposal;
+  // A key of its own: the command's was spent at the door when it started.
+  const { actionRef } = actionRefFor(
+    routeIdFor(turn.providerId, KIND_OF[kind]),
+    sha256Hex(`${command.actionRef}\n${path}`),
+    'PROPOSAL',
+  );
+  const folders = changes
+    .slice(0, place)
+    .flatMap((change) => (change.operation === 'create_directory' ? [change.path] : []));
+  return followFileChange(turn, registered, actionRef, {
+    impactChanges: changes.flatMap(({ path, beforeRevision, content }) =>
+      content === null ? [] : [{ path, beforeRevision, content }],
+    ),
+    preparedParent(target) {
+      let topmost = target;
+      while (folders.includes(dirname(topmost))) {
+        topmost = dirname(topmost);
+        if (lstatSync(topmost, { throwIfNoEntry: false })) fail('TASK_FILE_PARENT_CHANGED');
+      }
+      if (topmost === target) return false;
+      const ground = dirname(topmost);
+      const isKnown =
+        resolveSafe(ground) === ground && isFolder(ground) && turn.readMap.readStateOf(topmost).parentListed;
+      return isKnown || fail('TASK_FILE_PARENT_REQUIRED');
+    },
+  });
+}
+
+/** Every wait for the person is over: nothing can change between these checks and the write. */
+function writeAll(
+  stages: readonly FileChange[],
+  identity: ActionIdentity,
+  assertAlive: () => void,
+  canRecover: CanWrite,
+): PublishResult {
+  const assertAllStand = () => {
+    assertAlive();
+    for (const stage of stages) stage.check('PREFLIGHT');
+  };
+  assertAllStand();
+  const held = stages.find((stage) => !stage.check('DISPATCH'));
+  if (held) return refusal(held.word());
+  assertAllStand();
+
+  const effectActionRefs = stages.map(({ actionRef }) => actionRef);
+  const written = edits.decideBatch(
+    stages.map(({ proposalId }) => proposalId),
+    { ...identity, effectActionRefs },
+    assertAlive,
+    canRecover,
+  );
+  if (!written.ok) return written;
+  if (!stages.every((stage) => stage.verifyImpactResult())) return IMPACT_CHANGED;
+  // Each stage judged the whole manifest: a proof that only some of them share stands for nothing.
+  const [impact = null, ...others] = stages.map((stage) => stage.impactReceipt(true));
+  if (others.some((other) => hash(other) !== hash(impact))) return IMPACT_CHANGED;
+  return impact ? { ok: true, impact } : true;
+}

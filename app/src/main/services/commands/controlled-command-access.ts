@@ -1,0 +1,231 @@
+// Whether a turn may run commands, and whether this one may run now. A yes is bound to the command's real paths and
+// its history, and serves one dispatch.
+import { isAbsolute } from 'node:path';
+import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
+import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { fail, frozen, hash, JSON_LIMITS, text } from '../../core/task-values.ts';
+import { getPolicy } from '../access/perm-policy.ts';
+import type { ActionIdentity, CheckPhase, ConsentRequest } from '../actions/controlled-executor.ts';
+import {
+  type IntentReader,
+  judgeAndObserve,
+  rememberAllowed,
+  wordForVerdict,
+} from '../doors/control-action-throat.ts';
+import { LOOP_REFUSED, loopCardNote, loopRefusal } from '../evidence/steps/step-permission-need.ts';
+import { isWritablePath } from '../files/index.ts';
+import { type CardPage, request } from '../permissions/permissions.ts';
+import { refusalWord } from '../permissions/step-card-answer.ts';
+import { isCurrent } from '../task-policy/task-intent-facts.ts';
+import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
+import { commandVerificationFacts } from '../task-policy/task-verification-facts.ts';
+import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
+import { type AttemptFacts, userSource } from '../tasks/contract/task-contract.ts';
+import { type DispatchContext, readCommandDispatchFacts } from './dispatch-proof.ts';
+import { assertSandboxPlatform, COMMAND_TIMEOUT_MS, OUTPUT_MAX_BYTES } from './sandbox/command-envelope.ts';
+import {
+  type CommandPolicy,
+  type CommandRequest,
+  validateCommandEnvelope,
+} from './sandbox-command-runner.ts';
+
+const PRINCIPAL_MAX = 256;
+
+interface CommandAccessFields {
+  /** The engine that owns the actions and whose mode applies. */
+  readonly principal: string;
+  /** Only the road by which a card reaches the window. */
+  readonly permissionAgent: string;
+  readonly projectRef: string;
+  readonly userSource: unknown;
+  readonly wc: CardPage | null | undefined;
+  readonly instanceId: string;
+  canExecute(): boolean;
+  isAlive(): boolean;
+  readonly readAttemptFacts?:
+    | ((input: CommandRequest, identity: ActionIdentity) => AttemptFacts | null | undefined)
+    | null
+    | undefined;
+  readonly readTaskIntent?: IntentReader | null | undefined;
+  /** The engine has a terminal of its own. */
+  readonly nativeShell?: boolean | undefined;
+  /** The person's answer on a card is a new fact for the loop guard. */
+  readonly noteAnswer?: (() => void) | null | undefined;
+  readonly fullAccess?: boolean | undefined;
+}
+
+interface CommandApproval {
+  readonly hash: string;
+  /** The person's own yes; otherwise the task's, in the autonomous mode. */
+  readonly exact: boolean;
+}
+
+function rootOf(fields: CommandAccessFields): string {
+  const {
+    principal,
+    permissionAgent,
+    projectRef,
+    canExecute,
+    isAlive,
+    readAttemptFacts,
+    readTaskIntent,
+    noteAnswer,
+  } = fields;
+  text(principal, PRINCIPAL_MAX);
+  const functions = [canExecute, isAlive, ...[readAttemptFacts, readTaskIntent, noteAnswer].filter(Boolean)];
+  if (!['claude', 'codex'].includes(permissionAgent) || functions.some((each) => typeof each !== 'function'))
+    fail('TASK_COMMAND_ADAPTER_REQUIRED');
+  text(projectRef);
+  text(userSource(fields.userSource).text, JSON_LIMITS.maxBytes);
+  const root = resolveSafe(projectRef);
+  return isAbsolute(projectRef) && pathResolved(root) ? root : fail('TASK_COMMAND_PATH');
+}
+
+export function commandAccessForTurn(fields: CommandAccessFields) {
+  const root = rootOf(fields);
+  const { principal, readTaskIntent } = fields;
+  const policy = frozen<CommandPolicy>({
+    readRoots: [root],
+    writeRoots: [root],
+    denyPaths: [],
+    timeoutMs: COMMAND_TIMEOUT_MS,
+    maxOutputBytes: OUTPUT_MAX_BYTES,
+    network: fields.fullAccess === true && getPolicy(principal) === 'auto' ? 'OPEN' : 'DENIED',
+  });
+  /** By the identity object itself: only the one that the executor prepared finds its approval. */
+  const approvals = new WeakMap<ActionIdentity, CommandApproval>();
+
+  function currentResources(): true {
+    assertSandboxPlatform();
+    if (fields.isAlive() !== true) fail('TASK_TURN_CLOSED');
+    if (fields.canExecute() !== true) fail('TASK_COMMAND_MODE_DENIED');
+    return (isWritablePath(root) && resolveSafe(root) === root) || fail('TASK_FILE_ACCESS_CHANGED');
+  }
+
+  /** The command by its real paths. */
+  function resolved(input: CommandRequest, { kind, engineId, inputHash }: ActionIdentity): CommandRequest {
+    currentResources();
+    if (kind !== 'COMMAND' || engineId !== principal || inputHash !== hash({ operation: 'command', input }))
+      fail('TASK_COMMAND_CONTEXT_CHANGED');
+    return validateCommandEnvelope(input, policy).command;
+  }
+
+  function history(input: CommandRequest, identity: ActionIdentity): AttemptFacts {
+    const facts =
+      identity.taskId === null ? untaskedHistory(identity) : fields.readAttemptFacts?.(input, identity);
+    return facts && Number.isSafeInteger(facts.historyRevision)
+      ? frozen(facts)
+      : fail('TASK_COMMAND_HISTORY_UNAVAILABLE');
+  }
+
+  function isAutonomous({ contractHash }: ActionIdentity): boolean {
+    const intent = getPolicy(principal) === 'auto' ? (readTaskIntent?.() ?? null) : null;
+    return isCurrent(intent) && contractHash !== null && intent?.contractHash === contractHash;
+  }
+
+  async function authorize(asked: ConsentRequest<CommandRequest>): Promise<boolean> {
+    const { operation, input, identity, signal } = asked;
+    if (operation !== 'command' || !(signal instanceof AbortSignal) || signal.aborted) return false;
+    const command = resolved(input, identity);
+    const facts = history(input, identity);
+    const exact = !isAutonomous(identity);
+    if (exact) {
+      if (!(await askPerson(asked, facts))) return false;
+      if (hash(resolved(input, identity)) !== hash(command)) fail('TASK_COMMAND_PATH_CHANGED');
+      if (hash(history(input, identity)) !== hash(facts)) fail('TASK_COMMAND_HISTORY_CHANGED');
+    }
+    approvals.set(identity, { hash: hash({ identity, facts, command }), exact });
+    return true;
+  }
+
+  async function askPerson(
+    { input, identity, signal, onRefusal }: ConsentRequest<CommandRequest>,
+    facts: AttemptFacts,
+  ): Promise<boolean> {
+    const argv = [input.executable, ...input.argv];
+    const review = {
+      operation: 'command',
+      command: input,
+      identity,
+      attemptHistory: facts,
+      execution: { workingCopy: true, policy },
+      note: identity.taskId === null ? t('main.control.untaskedTestCard') : undefined,
+      attention: loopCardNote(facts) ?? undefined,
+    };
+    const { permissionAgent: agent, wc, instanceId } = fields;
+    const line = argv.join(' ');
+    const reviewText = JSON.stringify(review, null, 2);
+    const answer = await request({
+      agent,
+      principal,
+      wc,
+      instanceId,
+      signal,
+      kind: 'command',
+      label: line,
+      detail: line,
+      argv,
+      reviewText,
+    });
+    if (signal.aborted || fields.isAlive() !== true) return false;
+    if (answer.allow && !answer.closedReason && !answer.message && !answer.byClass) return true;
+    if (loopRefusal(facts, answer)) fail(LOOP_REFUSED);
+    onRefusal?.(refusalWord(null, answer));
+    return false;
+  }
+
+  function check(
+    input: CommandRequest,
+    identity: ActionIdentity,
+    phase: CheckPhase,
+    context: DispatchContext | null,
+  ): boolean {
+    const command = resolved(input, identity);
+    if (phase === 'PREFLIGHT') {
+      assertCeilingOpen(readTaskIntent?.()?.budgetState, false);
+      return true;
+    }
+    if (phase !== 'DISPATCH') fail('TASK_COMMAND_CHECK_PHASE');
+    const commandDispatchFacts = readCommandDispatchFacts(context, identity);
+    const facts = history(input, identity);
+    const approval = approvals.get(identity);
+    approvals.delete(identity);
+    if (approval?.hash !== hash({ identity, facts, command }) || !(approval.exact || isAutonomous(identity)))
+      fail('TASK_COMMAND_PERMISSION_STALE');
+    // Only now: the history that the approval is bound to had to stand still until here.
+    if (approval.exact) orElse(() => fields.noteAnswer?.(), undefined);
+
+    const permission = approval.exact ? 'EXACT_ACTION' : 'NONE';
+    const { actionRef } = identity;
+    const verdict = judgeAndObserve({
+      providerId: principal,
+      kind: 'COMMAND_DISPATCH',
+      requestId: actionRef,
+      proposalId: actionRef,
+      executionActionRef: actionRef,
+      text: JSON.stringify(input),
+      commandDispatchFacts,
+      stepPermission: permission,
+      // By the program's name as it was called: a test's program is often a link to a script.
+      verificationFacts:
+        readTaskIntent && commandVerificationFacts([input.executable, ...command.argv], readTaskIntent),
+      attemptFacts: { ...facts, retryPermission: permission },
+    });
+    if (verdict.outcome !== 'DELIVERED')
+      return fail('TASK_EXECUTION_HELD', { word: wordForVerdict(verdict) });
+    rememberAllowed(verdict, 'HANDED_TO_EXECUTOR');
+    const { gateFailure, delivery, authorization } = verdict.result;
+    return !gateFailure && delivery?.deliveryPolicy === 'DELIVERED_AS_JUDGED' && authorization !== null;
+  }
+
+  return Object.freeze({
+    policy,
+    nativeShell: fields.nativeShell === true,
+    available: () => orElse(currentResources, false),
+    check,
+    authorize,
+  });
+}
+
+export type CommandCapability = ReturnType<typeof commandAccessForTurn>;

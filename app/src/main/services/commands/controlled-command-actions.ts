@@ -1,0 +1,193 @@
+// One call of the command tool: copy, sandbox, card, door, run, publication. Nothing ever runs in the project itself.
+import { randomUUID } from 'node:crypto';
+import { dirname } from 'node:path';
+import { recordOf } from '../../../shared/values.ts';
+import { fail, frozen, hash, taskCodeOf } from '../../core/task-values.ts';
+import {
+  type ActionIdentity,
+  type ActionPort,
+  type CheckPhase,
+  type ConsentRequest,
+  type ControlledActionResult,
+  createControlledExecutor,
+  type Dispatched,
+} from '../actions/controlled-executor.ts';
+import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
+import { commandRunKind, lineRunKind, type RunKind } from '../task-policy/run-kind.ts';
+import { testCageNode } from '../task-policy/test-cage-node.ts';
+import { type CommandCopy, extended } from './copies/command-copy.ts';
+import { prepareTestCopy } from './copies/test-copy.ts';
+import { prepareWorkingCopy } from './copies/working-copy.ts';
+import {
+  closeDispatchContext,
+  type DispatchContext,
+  dispatchFactsOf,
+  openDispatchContext,
+  UNPROVEN,
+} from './dispatch-proof.ts';
+import { SYSTEM_BIN } from './sandbox/job-types.ts';
+import {
+  type CommandPolicy,
+  type CommandRequest,
+  createSandboxCommandRunner,
+  type PreparedCommandLease,
+  programPath,
+  type SandboxCommandRunner,
+} from './sandbox-command-runner.ts';
+import { shellLineOf } from './shell-line.ts';
+
+export { readCommandDispatchFacts } from './dispatch-proof.ts';
+
+export interface WorkingCopySettings {
+  /** The project's real path. */
+  readonly root: string;
+  targets(): readonly string[] | null | undefined;
+  publish(changes: readonly CopyChange[], publication: Publication): unknown;
+}
+
+/** Everything that grants anything comes from here, never from the call's arguments. */
+export interface CommandActionFields {
+  readonly actions: ActionPort;
+  readonly policy: CommandPolicy;
+  check(
+    input: CommandRequest,
+    identity: ActionIdentity,
+    phase: CheckPhase,
+    dispatchContext: DispatchContext | null,
+  ): boolean;
+  authorize(request: ConsentRequest<CommandRequest>): Promise<boolean>;
+  isAlive(): boolean;
+  readonly signal: AbortSignal;
+  readonly workingCopy: WorkingCopySettings | null;
+  readonly runner?: SandboxCommandRunner | undefined;
+  /** Records a test that runs without a task, and publishes nothing. */
+  readonly untasked?: ActionPort | null | undefined;
+}
+
+export function createControlledCommandActions(fields: CommandActionFields) {
+  const { check, authorize, isAlive, signal } = fields;
+  if (
+    [check, authorize, isAlive].some((each) => typeof each !== 'function') ||
+    !(signal instanceof AbortSignal)
+  )
+    fail('TASK_COMMAND_POLICY');
+  const own = { ...fields, policy: frozen(fields.policy) };
+  return Object.freeze({ execute: (args: unknown) => execute(own, args) });
+}
+
+function runKindOf(command: Readonly<Record<string, unknown>>): RunKind {
+  const { executable, argv } = command;
+  if (typeof executable !== 'string' || !Array.isArray(argv)) return 'NONE';
+  const line = shellLineOf(command);
+  return line === undefined ? commandRunKind([executable, ...argv]) : lineRunKind(line);
+}
+
+/** The program is resolved first of all, so that the copy, the card and the door see one text. */
+function resolveCall(args: unknown) {
+  const asked = recordOf(args);
+  const kind = runKindOf({ ...asked, executable: programPath(asked.executable) });
+  const node = kind === 'NONE' ? null : testCageNode();
+  const programDirs = node ? [dirname(node)] : [];
+  const input = frozen({
+    ...asked,
+    executable: programPath(asked.executable, [...programDirs, ...SYSTEM_BIN]),
+  }) as CommandRequest;
+  return { input, programDirs, isRun: kind !== 'NONE', needsNoTask: kind === 'TEST' && node !== null };
+}
+
+/** Binds the command to the task of now. Another task that is chosen later stops it, and never inherits it. */
+function bind(fields: CommandActionFields, input: CommandRequest, needsNoTask: boolean) {
+  const actionRef = `ACTION-COMMAND-${randomUUID().toUpperCase()}`;
+  const prepareWith = (recorder: ActionPort) =>
+    recorder.prepare(actionRef, 'COMMAND', { operation: 'command', input });
+  const assertAlive = () => {
+    if (fields.signal.aborted || fields.isAlive() !== true) fail('TASK_TURN_CLOSED');
+  };
+  assertAlive();
+  const actions =
+    (prepareWith(fields.actions) ? fields.actions : needsNoTask && fields.untasked) ||
+    fail('TASK_CONFIRMATION_REQUIRED');
+  const identity = prepareWith(actions) ?? fail('TASK_CONFIRMATION_REQUIRED');
+  const isBound = (other: ActionIdentity | null | undefined) => hash(other ?? null) === hash(identity);
+  function assertCurrent(): void {
+    assertAlive();
+    if (!isBound(prepareWith(actions))) fail('TASK_COMMAND_CONTEXT_CHANGED');
+    if (fields.check(input, identity, 'PREFLIGHT', null) !== true) fail('TASK_EXECUTION_HELD');
+  }
+  return { actions, identity, isBound, assertAlive, assertCurrent };
+}
+
+/** Rejects with a code when the command is refused before the executor starts. */
+async function execute(fields: CommandActionFields, args: unknown): Promise<ControlledActionResult> {
+  const { policy, workingCopy, isAlive, signal, runner = createSandboxCommandRunner() } = fields;
+  const { input, programDirs, isRun, needsNoTask } = resolveCall(args);
+  const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
+  // Before a file is read or a worker started.
+  assertCurrent();
+  const { root, targets, publish } = workingCopy ?? fail(UNPROVEN);
+  if (typeof publish !== 'function') fail('TASK_WORKCOPY_CONFIGURATION');
+  const publishBound = (changes: readonly CopyChange[]) => {
+    assertCurrent();
+    return publish(changes, { assertAlive: assertCurrent, identity });
+  };
+  const settings = { root, targets, publish: identity.taskId === null ? null : publishBound };
+  const copy = await (isRun
+    ? prepareTestCopy(settings, input, policy, assertAlive, programDirs)
+    : prepareWorkingCopy(settings, input, policy, assertAlive));
+
+  let lease: PreparedCommandLease | undefined;
+  let isApproved = false;
+  let isDispatched = false;
+  const context = openDispatchContext((asked) => {
+    assertCurrent();
+    return lease && isApproved && isBound(asked)
+      ? dispatchFactsOf(root, copy, lease, identity)
+      : fail(UNPROVEN);
+  });
+  try {
+    const prepared = await runner.prepare(copy.input, copy.policy, signal);
+    lease = prepared;
+    const executor = createControlledExecutor<CommandRequest>({
+      actions,
+      isAlive,
+      signal,
+      async authorize(request) {
+        if ((await fields.authorize(request)) !== true) return false;
+        assertCurrent();
+        isApproved = isBound(request.identity);
+        return true;
+      },
+      operations: {
+        command: {
+          kind: 'COMMAND',
+          normalize: (given) => given as CommandRequest,
+          check: (given, asked, phase) =>
+            isBound(asked)
+              ? fields.check(given, asked, phase, phase === 'DISPATCH' ? context : null)
+              : fail('TASK_COMMAND_CONTEXT_CHANGED'),
+          dispatch() {
+            isDispatched = true;
+            return run(prepared, copy);
+          },
+        },
+      },
+    });
+    return await executor.execute(identity.actionRef, 'command', input);
+  } finally {
+    closeDispatchContext(context);
+    await lease?.dispose();
+    await copy.dispose(isDispatched);
+  }
+}
+
+async function run(lease: PreparedCommandLease, copy: CommandCopy): Promise<Dispatched> {
+  const result = await lease.dispatch();
+  return copy.finish(result).catch((error) => {
+    // Beside the code the agent learns which operation or target its plan lacks.
+    const { fields: refusal } = recordOf(error);
+    return extended(
+      copy.pending(taskCodeOf(error) ?? 'TASK_WORKCOPY_INSPECTION_FAILED', 'UNCONFIRMED'),
+      refusal ? { refusal } : {},
+    );
+  });
+}

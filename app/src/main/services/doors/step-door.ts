@@ -1,0 +1,191 @@
+// Judges one shell line or tool call before it happens. What the guards would hold anyway is held before any card,
+// so that the person never agrees to a step that is refused after their yes.
+import { readStepEffectSignals } from '../../../control-core/commands/step-effect-report.ts';
+import { orElse } from '../../core/attempt.ts';
+import { blockingFirst, doorWordFor, STEP_CARDLESS } from '../control/control-door-word.ts';
+import { documentMovesOfStep, holdStepMoves } from '../evidence/changes/document-move-facts.ts';
+import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import {
+  type AttemptFields,
+  loopCardNote,
+  loopNeedsCard,
+  loopRefusal,
+  spendSummaryRead,
+  stepAttemptFacts,
+} from '../evidence/steps/step-permission-need.ts';
+import {
+  type ProtectionFields,
+  protectedTargetOf,
+  type StepGuardFacts,
+  stepGuardFacts,
+} from '../evidence/steps/step-protection-facts.ts';
+import { callFingerprint } from '../evidence/turn/call-fingerprint.ts';
+import type { PermissionContinuation } from '../permissions/step-card-answer.ts';
+import { paidCardNote } from '../task-policy/paid-call-facts.ts';
+import { holdCommandRoute, scopeTargetOf, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
+import { holdsBeforeCard } from '../task-policy/task-scope-policy.ts';
+import { lineRunKind, stepVerificationFacts } from '../task-policy/task-verification-facts.ts';
+import { judgeAndObserve, judgeProposal, nextProposalId, PHASES, wordForVerdict } from './judge-proposal.ts';
+import type { DoorFields } from './proposal-types.ts';
+import { holdTaskIntent, holdUntaskedTest, taskGuardIsOn } from './task-holds.ts';
+
+export type StepFields = DoorFields &
+  AttemptFields &
+  Omit<ProtectionFields, keyof DoorFields> & {
+    /** The command line; for a tool, the JSON text of its name and input. */
+    readonly command: string;
+    readonly stepId?: string | undefined;
+    readonly readMap?: ReadMap | undefined;
+    /** The road has no card for leaving the enabled folders. */
+    readonly cardlessStep?: boolean | undefined;
+    /** Set only by the continuation. */
+    readonly stepPermission?: 'EXACT_ACTION' | 'REPLAYED' | undefined;
+  };
+
+const WORDS = {
+  unidentified:
+    'The application could not identify this command and its history. Request a complete command.',
+  unreadable:
+    'The application could not read what this command would do. Request it again as a simpler command.',
+  noHistory: 'The application could not read the command history. Request the command again.',
+};
+
+const lineOf = ({ effectCommand, command }: StepFields) => effectCommand ?? command.trim();
+const reads = (fields: StepFields, guard: StepGuardFacts) =>
+  fields.readOnlyTool === true || guard.readingForHolds;
+const runKindOf = (fields: StepFields, guard: StepGuardFacts) =>
+  guard.protection.shellLine ? lineRunKind(lineOf(fields)) : 'NONE';
+
+/** Whether the step needs no task. A road asks before it makes the person's message the task. */
+export const stepOnlyReads = (fields: StepFields): boolean => reads(fields, stepGuardFacts(fields));
+
+const holdWithoutTask = (fields: StepFields, guard: StepGuardFacts) =>
+  holdUntaskedTest(fields, runKindOf(fields, guard)) ?? holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn());
+
+/** The word for the agent, or null when it may take the step. */
+export function holdWordForStep(fields: StepFields): string | null {
+  const text = fields.command?.trim();
+  if (!text || !fields.steps) return WORDS.unidentified;
+  const effect = orElse(() => readStepEffectSignals(lineOf(fields)).effectState, undefined);
+  if (!effect) return WORDS.unreadable;
+  const guard = stepGuardFacts(fields);
+  const verificationFacts = stepVerificationFacts(fields);
+  if (!reads(fields, guard)) {
+    // A fixed wall of the plan is the door's to name; no other road leads past it.
+    const word =
+      holdWithoutTask(fields, guard) ??
+      (holdsBeforeCard(verificationFacts, true)
+        ? null
+        : holdCommandRoute(fields, guard.effect, runKindOf(fields, guard)));
+    if (word) return word;
+  }
+
+  // A history that can't be read is never a first call: the door refuses the empty record.
+  const attemptFacts = orElse<object>(
+    () => stepAttemptFacts(fields, fields.readOnlyTool === true || guard.readOnly),
+    {},
+  );
+  const wordTarget = scopeTargetOf(fields) ?? protectedTargetOf(fields);
+  const verdict = judgeAndObserve({
+    providerId: fields.providerId,
+    requestId: fields.requestId,
+    kind: 'STEP',
+    proposalId: nextProposalId('ST'),
+    text,
+    attemptFacts,
+    stepCommand: lineOf(fields),
+    stepPermission: fields.stepPermission ?? guard.taskPermission ?? 'NONE',
+    stepProtection: guard.protection,
+    verificationFacts,
+    readOnlyStep: fields.readOnlyTool === true,
+    taskStateFacts: taskStateFactsOf(fields),
+    ...documentMovesOfStep(fields),
+    userText: fields.userText,
+    wordTarget,
+  });
+  spendSummaryRead(fields, attemptFacts, verdict);
+  if (verdict.outcome !== 'HELD' || !fields.cardlessStep) return wordForVerdict(verdict);
+  const target = wordTarget ?? (fields.stepTargets?.[0] as string | undefined);
+  return doorWordFor(STEP_CARDLESS, blockingFirst(verdict.judged), false, { target });
+}
+
+/** The call's history, and the fingerprint that binds a yes to it: it approves no later history and no other command. */
+function historyOf(fields: StepFields, isRead: boolean) {
+  const { providerId, requestId, command, callName, callArgs, executionContext, userText } = fields;
+  const facts = stepAttemptFacts(fields, isRead);
+  const intent = fields.readTaskIntent?.() ?? null;
+  const all = {
+    providerId,
+    requestId,
+    command,
+    callName,
+    callArgs,
+    executionContext,
+    userText,
+    intent,
+    facts,
+  };
+  return { facts, fingerprint: callFingerprint('permission', JSON.stringify(all)) };
+}
+
+/** First of all for every step, also one that will get no card: it marks the step as having reached the door. */
+export function prepareStepPermission(fields: StepFields): PermissionContinuation {
+  if (fields.stepId) fields.steps?.markAtDoor(fields.stepId);
+  const guard = stepGuardFacts(fields);
+  const isRead = fields.readOnlyTool === true || guard.readOnly;
+  const shown = orElse(() => historyOf(fields, isRead), undefined);
+  const run = stepVerificationFacts(fields);
+  const scopeState = isRead ? undefined : taskStateFactsOf(fields)?.scopeState;
+  let isUsed = false;
+
+  function approve(): string | null {
+    const asReplay = () => holdWordForStep({ ...fields, stepPermission: 'REPLAYED' });
+    if (isUsed || !shown) return asReplay();
+    isUsed = true;
+    const now = orElse(() => historyOf(fields, isRead), undefined);
+    if (!now) return WORDS.noHistory;
+    if (now.fingerprint !== shown.fingerprint) return asReplay();
+    fields.steps?.noteFact();
+    // The person's exact word opens a repeat that the loop guard would hold.
+    const readAttemptFacts = () => ({ ...now.facts, retryPermission: 'EXACT_ACTION' as const });
+    return holdWordForStep({ ...fields, stepPermission: 'EXACT_ACTION', readAttemptFacts });
+  }
+
+  function holdBeforeCard(): string | null {
+    if (guard.holdsItself || holdsBeforeCard(run, !isRead) || loopNeedsCard(shown?.facts))
+      return holdWordForStep(fields);
+    if (isRead) return null;
+    return (
+      holdWithoutTask(fields, guard) ??
+      (scopeState === 'EXCLUDED' ? holdWordForStep(fields) : null) ??
+      holdCommandRoute(fields, guard.effect, runKindOf(fields, guard)) ??
+      holdStepMoves(fields, {
+        judgeProposal,
+        wordForVerdict: (verdict) => (verdict.outcome === 'DELIVERED' ? null : wordForVerdict(verdict)),
+      })
+    );
+  }
+
+  const review = {
+    command: fields.command,
+    arguments: fields.callArgs ?? null,
+    executionContext: fields.executionContext ?? null,
+    attemptHistory: shown?.facts ?? null,
+    attention: loopCardNote(shown?.facts) ?? undefined,
+    cost: paidCardNote(run?.costClass) ?? undefined,
+  };
+  return Object.freeze(
+    Object.assign(approve, {
+      requiresPermission:
+        guard.needsCard ||
+        (run?.runClass !== 'NONE' && run?.runBudgetState === 'EXHAUSTED') ||
+        (run?.costClass === 'PAID' && run.paidPolicy === 'NOT_APPLICABLE') ||
+        scopeState === 'OUT_OF_SCOPE' ||
+        scopeState === 'EXCLUDED',
+      readOnly: guard.readOnly,
+      reviewText: JSON.stringify(review, null, 2),
+      holdBeforeCard,
+      refusal: (answer: Parameters<typeof loopRefusal>[1]) => loopRefusal(shown?.facts, answer),
+    }),
+  );
+}

@@ -1,0 +1,48 @@
+// What the doors hold by themselves, before any judgement: no card could put it right.
+import { remember } from '../control/control-delivery-runtime.ts';
+import { readDisabledGuardIds } from '../control/control-guards.ts';
+import {
+  APPROVAL_JUDGED_AT_DOOR,
+  readIntent,
+  unconfirmedTaskWord,
+} from '../task-policy/task-intent-facts.ts';
+import type { DoorFields } from './proposal-types.ts';
+
+const TASK_GUARD = 'G01_INTENT_TASK_STATE';
+const UNTASKED_TEST_WORD =
+  'Run this test with the varnolt_command tool instead: it needs no plan, runs in a copy of the project, and changes nothing there. Your own shell sees the project read-only.';
+
+export const taskGuardIsOn = (): boolean => !readDisabledGuardIds().includes(TASK_GUARD);
+
+function held(
+  { providerId, requestId }: DoorFields,
+  phase: string,
+  refusalCode: string,
+  word: string,
+): string {
+  remember({
+    providerId,
+    requestId,
+    phase,
+    refusalCode,
+    guardId: TASK_GUARD,
+    journalReason: 'HELD_DOOR_WORD',
+    handoff: 'HANDED_TO_MODEL',
+    doorWord: true,
+  });
+  return word;
+}
+
+/** A lapsed approval is left to the door when that will judge it. A turn without a task memory has no task. */
+export function holdTaskIntent(fields: DoorFields, phase: string, doorJudges = false): string | null {
+  const intent = readIntent(fields.readTaskIntent);
+  if (intent?.ready === true || (doorJudges && APPROVAL_JUDGED_AT_DOOR.includes(intent?.approval)))
+    return null;
+  return held(fields, phase, 'TASK_CONFIRMATION_REQUIRED', unconfirmedTaskWord(intent));
+}
+
+export function holdUntaskedTest(fields: DoorFields, runKind: string): string | null {
+  const intent = runKind === 'TEST' ? fields.readTaskIntent?.() : undefined;
+  if (!intent?.commandTool || intent.ready || intent.approval !== 'NONE') return null;
+  return held(fields, 'STEP_REQUEST', 'TASK_COMMAND_ROUTE_REQUIRED', UNTASKED_TEST_WORD);
+}
