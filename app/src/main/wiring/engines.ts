@@ -1,4 +1,4 @@
-import { agent, uiLang } from '../core/i18n.ts';
+import { uiLang } from '../core/i18n.ts';
 import { agentConduct } from '../services/access/conduct.ts';
 import { getPolicy } from '../services/access/perm-policy.ts';
 import { sealPayload } from '../services/brain/core-gateway.ts';
@@ -12,6 +12,7 @@ import { fetchClaudeUsage } from '../services/claude/login/claude-account.ts';
 import { removeCredsFile } from '../services/claude/login/claude-creds-file.ts';
 import { isTokenExpired, refreshAccessToken } from '../services/claude/login/claude-oauth.ts';
 import { loadClaudeBundle } from '../services/claude/login/claude-token.ts';
+import { judgeTool } from '../services/claude/roads/claude-roads.ts';
 import { createCodex } from '../services/codex/codex.ts';
 import { launchCodexServer, serverSettings } from '../services/codex/server/codex-launch.ts';
 import { rememberStepPastDoor } from '../services/control/control-delivery-journal.ts';
@@ -20,6 +21,7 @@ import {
   observeControlShadowRoute,
 } from '../services/control/control-shadow-runtime.ts';
 import { noteWebStep, subAgentTaskWord } from '../services/control/control-step-notes.ts';
+import * as throat from '../services/doors/control-action-throat.ts';
 import { withdrawCodexServers } from '../services/engines/codex-config-toml.ts';
 import * as customizations from '../services/engines/customizations.ts';
 import type { TurnAttachment } from '../services/engines/queued-message.ts';
@@ -64,8 +66,7 @@ function wireClaude({ getEnabledRoots }: Workspace) {
   const launchDeps = { loadClaudeBundle, conduct: () => agentConduct(uiLang()) };
   return createClaude<OutboxRecord>({
     ...neighbours,
-    // Until the guards can judge a step, every answer is no.
-    judgeTool: () => ({ behavior: 'deny', message: agent('main.control.stepCheckFailed') }),
+    judgeTool,
     getPolicy,
     isAttachment: (path) => files.isInUploads(path) || files.isChatAttachment(path),
     rememberStepPastDoor,
@@ -80,6 +81,7 @@ function wireClaude({ getEnabledRoots }: Workspace) {
 const wireCodex = () =>
   createCodex<OutboxRecord>({
     ...neighbours,
+    door: throat,
     cards: { ...stepCardAnswer, request: permissions.request },
     evidence: { noteWebStep, rememberStepPastDoor, subAgentTaskWord },
     launch: launchCodexServer,

@@ -82,4 +82,9 @@ export const accessStrings: Strings = {
     en: 'The action holds something that looks like a secret (or is too large to show whole), so it was never shown to the person and was not carried out. They did not refuse. Do not ask for it again as it is: leave the secret out, or tell the person what to do by hand.',
     hy: 'Գործողությունը գաղտնիքի նման բան է պարունակում կամ չափազանց մեծ է, ուստի մարդուն ցույց չի տրվել և չի կատարվել։',
   },
+  'main.perm.userDenied': {
+    ru: 'Человек не разрешил этот шаг.',
+    en: 'The person did not allow this step. Do not try it another way; go on without it, or ask what they would like instead.',
+    hy: 'Մարդը չթույլատրեց այս քայլը։',
+  },
 };

@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import type { LevelId } from '../../../shared/channels/access.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
+import type { TurnTask } from '../engines/turn-task.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import type { TurnSteps } from '../evidence/turn/turn-steps.ts';
 import type { ClaudeEvent, ClaudeIds, ClaudeTurnPayload, Frame } from './claude-types.ts';
@@ -44,8 +45,14 @@ export interface ToolQuestion {
   readonly callArgs: string;
   readonly steps: TurnSteps;
   readonly readMap: ReadMap;
+  readonly task?: TurnTask | null | undefined;
+  /** The person's message of this turn. */
+  readonly userText: string;
+  readonly chatId: string;
+  readonly level: string;
   readonly instanceId: string;
   readonly wc: PageHandle;
+  isLive(): boolean;
   /** The program took the question back: a card for it may close. */
   readonly withdrawn: AbortSignal;
 }

@@ -10,6 +10,7 @@ import type { ActionIdentity, CheckPhase, ConsentRequest } from '../actions/cont
 import {
   type IntentReader,
   judgeAndObserve,
+  ownHistory,
   rememberAllowed,
   wordForVerdict,
 } from '../doors/control-action-throat.ts';
@@ -133,9 +134,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     if (exact) {
       if (!(await askPerson(asked, facts))) return false;
       if (hash(resolved(input, identity)) !== hash(command)) fail('TASK_COMMAND_PATH_CHANGED');
-      if (hash(history(input, identity)) !== hash(facts)) fail('TASK_COMMAND_HISTORY_CHANGED');
+      if (hash(ownHistory(history(input, identity))) !== hash(ownHistory(facts)))
+        fail('TASK_COMMAND_HISTORY_CHANGED');
     }
-    approvals.set(identity, { hash: hash({ identity, facts, command }), exact });
+    approvals.set(identity, { hash: hash({ identity, facts: ownHistory(facts), command }), exact });
     return true;
   }
 
@@ -191,7 +193,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const facts = history(input, identity);
     const approval = approvals.get(identity);
     approvals.delete(identity);
-    if (approval?.hash !== hash({ identity, facts, command }) || !(approval.exact || isAutonomous(identity)))
+    if (
+      approval?.hash !== hash({ identity, facts: ownHistory(facts), command }) ||
+      !(approval.exact || isAutonomous(identity))
+    )
       fail('TASK_COMMAND_PERMISSION_STALE');
     // Only now: the history that the approval is bound to had to stand still until here.
     if (approval.exact) orElse(() => fields.noteAnswer?.(), undefined);

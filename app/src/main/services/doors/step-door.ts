@@ -20,7 +20,8 @@ import {
   stepGuardFacts,
 } from '../evidence/steps/step-protection-facts.ts';
 import { callFingerprint } from '../evidence/turn/call-fingerprint.ts';
-import type { PermissionContinuation } from '../permissions/step-card-answer.ts';
+import type { PermissionAnswer } from '../permissions/permissions.ts';
+import type { PermissionContinuation, StepAnswer } from '../permissions/step-card-answer.ts';
 import { paidCardNote } from '../task-policy/paid-call-facts.ts';
 import { holdCommandRoute, scopeTargetOf, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
 import { holdsBeforeCard } from '../task-policy/task-scope-policy.ts';
@@ -109,6 +110,14 @@ export function holdWordForStep(fields: StepFields): string | null {
   return doorWordFor(STEP_CARDLESS, blockingFirst(verdict.judged), false, { target });
 }
 
+/** Without the counts of the whole turn: a neighbouring call that ends meanwhile voids no consent. */
+export const ownHistory = (facts: object): object => ({
+  ...facts,
+  stepsInTurn: 0,
+  failuresInTurn: 0,
+  historyRevision: 0,
+});
+
 /** The call's history, and the fingerprint that binds a yes to it: it approves no later history and no other command. */
 function historyOf(fields: StepFields, isRead: boolean) {
   const { providerId, requestId, command, callName, callArgs, executionContext, userText } = fields;
@@ -185,7 +194,7 @@ export function prepareStepPermission(fields: StepFields): PermissionContinuatio
       readOnly: guard.readOnly,
       reviewText: JSON.stringify(review, null, 2),
       holdBeforeCard,
-      refusal: (answer: Parameters<typeof loopRefusal>[1]) => loopRefusal(shown?.facts, answer),
+      refusal: (answer: StepAnswer) => loopRefusal(shown?.facts, answer as PermissionAnswer),
     }),
   );
 }

@@ -9,6 +9,7 @@ import { PERM_SAFE_TOOLS } from '../launch/claude-launch-args.ts';
 import { beginCall } from '../stream/claude-evidence.ts';
 import { rememberSubPermission, subAgentLabel } from '../stream/claude-sub-agents.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
+import { questionOf } from './claude-retry.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver, isStopped } from './claude-run-state.ts';
 
@@ -35,6 +36,10 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
     callArgs: run.steps.openCall(toolUseId)?.callArgs ?? JSON.stringify(recordOf(input)),
     steps: run.steps,
     readMap: run.readMap,
+    userText: questionOf(run.payload),
+    chatId: run.payload.opts.chatId ?? '',
+    level: run.proc.windowLevel,
+    isLive: () => !takesNoStep(run),
     instanceId: run.iid,
     wc: run.event.sender,
     withdrawn: withdrawn.signal,
@@ -43,6 +48,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   const failed = (error: unknown) => {
     const reason = redactSecrets(messageOf(error));
     warn(`[claude] action check failed, refusing the CLI request, window ${run.iid}: ${reason}`);
+    run.steps.hold(toolUseId);
     reply(run, question, deny(agent('main.control.stepCheckFailed')));
   };
   try {

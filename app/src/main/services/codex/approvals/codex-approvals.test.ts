@@ -69,6 +69,8 @@ async function played({ mode = 'ask', level = 'folder', command = 'make', ...sce
     prepareChangePermission: () => check,
     holdWordForStep: () => held,
     holdWordForPatch: () => held,
+    holdWordForOwnTool: () => null,
+    stepOnlyReads: () => false,
     isProtectedTarget: () => false,
   };
   engine = engineOn(server.launch, { door, cards: asking });

@@ -2,6 +2,8 @@ import { messageOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
+import { turnBelt } from '../../engines/turn-belt.ts';
+import { taskReaders } from '../../engines/turn-task.ts';
 import {
   codexPatchChanges,
   codexPatchMoves,
@@ -51,6 +53,8 @@ interface Action extends Asker {
   readonly fields?: StepDoorFields;
   /** The door's judgement when nobody will be asked. */
   judge(): Word;
+  /** A refusal that no mode and no card could lift. */
+  holdAnyway?(): Word;
 }
 
 /** What every door is told of the turn, and of the call under the name that the turn's memory has for it. */
@@ -60,6 +64,7 @@ const doorFields = (turn: CodexTurn, itemId: string) => ({
   steps: stepsOf(turn),
   readMap: readMapOf(turn),
   userText: turn.userText,
+  inBoundary: turnBelt(turn.ag, turn.rec.chatId),
 });
 
 /** The answer goes out first: a word may not overtake the refusal it explains. */
@@ -69,6 +74,26 @@ function refuse(core: CodexCore, { turn, itemId, reply }: Action, word: Word, is
   void doorWordToCodex(core, turn, word);
 }
 
+/** In the modes edits and auto the person's message becomes the task before anything changes. */
+function decideUnderTask(
+  core: CodexCore,
+  { turn, reply }: Pick<Action, 'turn' | 'reply'>,
+  needsTask: boolean,
+  prepare: () => Action,
+): void {
+  if (!turn.task || !needsTask) {
+    decide(core, prepare());
+    return;
+  }
+  turn.task
+    .ensureMessageTask()
+    .then(() => (turn.finished ? reply(false) : decide(core, prepare())))
+    .catch((error) => {
+      warn('[codex] шаг не проверен:', redactSecrets(messageOf(error)));
+      reply(false);
+    });
+}
+
 /** The door first, then the mode, then the person. */
 function decide(core: CodexCore, action: Action): void {
   const { turn, info, check, reply } = action;
@@ -76,6 +101,11 @@ function decide(core: CodexCore, action: Action): void {
   const closed = isRead ? undefined : closedBy(turn, info);
   if (closed) {
     refuse(core, action, closed);
+    return;
+  }
+  const heldAnyway = action.holdAnyway?.();
+  if (heldAnyway) {
+    refuse(core, action, heldAnyway, true);
     return;
   }
   const isFree = isAutonomous(turn) && !check.requiresPermission && !approvalAlwaysAsk(info, turn);
@@ -149,6 +179,7 @@ export function askCommand(
   const cwd = textOf(bound.cwd);
   const fields: StepDoorFields = {
     ...doorFields(turn, itemId),
+    ...taskReaders(turn.task, 'COMMAND', { command: bound.command, cwd }),
     stepId: itemId,
     command,
     executionContext: { cwd },
@@ -156,7 +187,7 @@ export function askCommand(
     stepTargets: cwd ? [cwd] : [],
     readAnywhere: readAnywhereOf(turn),
   };
-  decide(core, {
+  decideUnderTask(core, { turn, reply }, !door.stepOnlyReads(fields), () => ({
     turn,
     withdrawn,
     itemId,
@@ -169,7 +200,7 @@ export function askCommand(
       if (allowed) watchRun(core, turn, fields);
       reply(allowed);
     },
-  });
+  }));
 }
 
 function watchRun(core: CodexCore, turn: CodexTurn, fields: StepDoorFields): void {
@@ -200,20 +231,22 @@ export function askFileChange(
   const patch = bound.fileChanges ?? bound.changes;
   const fields: PatchDoorFields = {
     ...doorFields(turn, itemId),
+    ...taskReaders(turn.task, 'FILE_CHANGE', { changes: patch }),
     changes: codexPatchChanges(patch),
     documentMoves: codexPatchMoves(patch),
     moveTargets: codexPatchMoveTargets(patch),
     turnWindow: turn.instanceId,
   };
-  decide(core, {
+  decideUnderTask(core, { turn, reply }, true, () => ({
     turn,
     withdrawn,
     itemId,
     info: approvalCardInfo(method, bound, door.isProtectedTarget),
     check: door.prepareChangePermission(fields),
     judge: () => door.holdWordForPatch(fields),
+    holdAnyway: () => door.holdWordForOwnTool(fields),
     reply,
-  });
+  }));
 }
 
 /** A call of an outside tool, already bound to what the server announced. */
@@ -243,6 +276,7 @@ export function askMcpTool(
   const callArgs = JSON.stringify(args ?? null);
   const fields: StepDoorFields = {
     ...doorFields(turn, itemId),
+    ...taskReaders(turn.task, 'TOOL', { name: callName, input: args ?? null }),
     stepId: itemId,
     command: JSON.stringify({ tool: callName, input: args }),
     callName,
@@ -251,7 +285,7 @@ export function askMcpTool(
     readAnywhere: readAnywhereOf(turn),
   };
   const label = toolServers?.toolLabel(server, tool) || `${server}.${tool}`;
-  decide(core, {
+  decideUnderTask(core, { turn, reply }, !door.stepOnlyReads(fields), () => ({
     turn,
     withdrawn,
     itemId,
@@ -259,5 +293,5 @@ export function askMcpTool(
     check: door.prepareStepPermission(fields),
     judge: () => door.holdWordForStep(fields),
     reply,
-  });
+  }));
 }

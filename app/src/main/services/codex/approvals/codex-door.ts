@@ -57,6 +57,9 @@ export interface ActionDoor {
   holdWordForStep(fields: StepDoorFields): Word;
   prepareChangePermission(fields: PatchDoorFields): DoorCheck;
   holdWordForPatch(fields: PatchDoorFields): Word;
+  /** Refuses a patch inside a project, which the cage would not let land. */
+  holdWordForOwnTool(fields: PatchDoorFields): Word;
+  stepOnlyReads(fields: StepDoorFields): boolean;
   isProtectedTarget(path: string): boolean;
 }
 

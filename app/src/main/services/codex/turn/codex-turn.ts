@@ -2,6 +2,7 @@ import type { LevelId } from '../../../../shared/channels/access.ts';
 import type { CodexTurnEvent, SubAgentStatus } from '../../../../shared/codex-stream.ts';
 import type { StreamRedactor } from '../../../core/safe/index.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
+import type { TurnTask } from '../../engines/turn-task.ts';
 import type { CodexRole, TurnPolicy } from './codex-policy.ts';
 
 export type { CodexRole };
@@ -57,6 +58,9 @@ export interface CodexTurn {
   readonly userText: string | undefined;
   readonly userSource: unknown;
   readonly rec: { readonly chatId: string; readonly qid: string };
+
+  /** Not there for a turn that no task can be bound to. */
+  task?: TurnTask | undefined;
 
   /** Open questions to the person and running task tools: meanwhile silence is no fault. */
   permHold: number;

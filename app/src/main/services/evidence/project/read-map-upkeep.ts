@@ -17,7 +17,7 @@ type OwnChange = ChangeForm & { readonly kind: string };
 
 interface Verdict {
   readonly outcome: string;
-  readonly judged?: { readonly checkReasonCodes?: readonly string[] } | null | undefined;
+  readonly judged?: { readonly checkReasonCodes?: readonly string[] | null | undefined } | null | undefined;
 }
 
 /** `change` is null where the agent saw no bytes, as with what a command published. */

@@ -1,0 +1,122 @@
+// A read, a shell line or an outside tool: the door first, then the mode, then the person.
+import { isAbsolute } from 'node:path';
+import { cmdParse } from '../../../../shared/cmd-parse.ts';
+import { textOf } from '../../../../shared/values.ts';
+import { isSecretFile, toAbsolute } from '../../../core/safe/index.ts';
+import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
+import { commandBulkSafe, commandTargets, commandTargetTaken } from '../../access/bulk-safe.ts';
+import { getPolicy } from '../../access/perm-policy.ts';
+import {
+  holdWordForStep,
+  prepareStepPermission,
+  type StepFields,
+  stepOnlyReads,
+} from '../../doors/control-action-throat.ts';
+import {
+  claudeWorkDir,
+  computeGrantDir,
+  grantChatRoot,
+  outsideGrantPath,
+  outsideReadable,
+} from '../../engines/claude-cage.ts';
+import { turnBelt } from '../../engines/turn-belt.ts';
+import { taskReaders } from '../../engines/turn-task.ts';
+import { callInputOf } from '../../evidence/turn/call-fingerprint.ts';
+import { isWritablePath } from '../../files/index.ts';
+import type { PermissionAnswer } from '../../permissions/permissions.ts';
+import type { ToolQuestion, ToolVerdict } from '../claude-core.ts';
+import { toolLabel } from '../stream/claude-tool-labels.ts';
+import { ALLOW, askPerson, type Card, hold } from './road-card.ts';
+
+const READ_TOOLS = ['Read', 'Glob', 'Grep'];
+
+/** What every door is told of a question. */
+export function doorFields(
+  { requestId, tool, input, callArgs, steps, readMap, userText, task }: ToolQuestion,
+  kind: 'COMMAND' | 'FILE_CHANGE' | 'TOOL',
+) {
+  const readers = taskReaders(task, kind, { name: tool, input: callInputOf(tool, input) ?? null });
+  return { providerId: 'claude', requestId, callName: tool, callArgs, steps, readMap, userText, ...readers };
+}
+
+function stepFieldsOf(question: ToolQuestion): StepFields {
+  const { tool, input, level, chatId } = question;
+  const isShell = tool === 'Bash';
+  return {
+    ...doorFields(question, isShell ? 'COMMAND' : 'TOOL'),
+    stepId: question.toolUseId,
+    command: isShell ? textOf(input.command) : JSON.stringify({ tool, input }),
+    stepTargets: targetsOf(question),
+    readOnlyTool: READ_TOOLS.includes(tool),
+    inBoundary: turnBelt('claude', chatId),
+    readAnywhere: level === 'full' && getPolicy('claude') === 'auto' ? outsideReadable : undefined,
+  };
+}
+
+function targetsOf({ tool, input }: ToolQuestion): string[] {
+  // The shell may stand in any folder by now, so only its absolute paths name a place.
+  if (tool === 'Bash') return commandTargets(textOf(input.command));
+  if (!READ_TOOLS.includes(tool)) return toolPathOperands(input).filter((path) => isAbsolute(path));
+  const named = textOf(input.file_path) || textOf(input.path);
+  // A pattern may bring a folder of its own.
+  const ofPattern =
+    tool === 'Glob' ? outsideGrantPath(tool, { pattern: input.pattern }, { inBelt: () => false }) : '';
+  return [named && toAbsolute(named, claudeWorkDir()), ofPattern].filter(Boolean);
+}
+
+/** The classes that reach the person in the autonomous mode too. */
+function isAlwaysAsked(
+  { tool, input }: ToolQuestion,
+  { command, inBoundary, readAnywhere }: StepFields,
+): boolean {
+  const tests = {
+    isSafePath: isWritablePath,
+    isSecretPath: isSecretFile,
+    readAnywhere: (path: string) => inBoundary?.(path) === true || readAnywhere?.(path) === true,
+  };
+  if (tool !== 'Bash') return alwaysAsk('tool', { outsideTool: true, paths: toolPathOperands(input) }, tests);
+  return alwaysAsk(
+    'command',
+    { command },
+    { ...tests, parseCmd: cmdParse, targetTaken: commandTargetTaken(command) },
+  );
+}
+
+function cardOf(
+  { tool, input, callArgs }: ToolQuestion,
+  { command, readOnlyTool, stepTargets }: StepFields,
+): Card {
+  const label = toolLabel(tool, input);
+  if (tool !== 'Bash')
+    return { kind: 'tool', label, detail: (readOnlyTool && stepTargets?.join('\n')) || callArgs };
+  const bulkSafe = commandBulkSafe(command, { isSafePath: isWritablePath });
+  return { kind: 'command', label, detail: command, bulkSafe, dstTaken: commandTargetTaken(command) };
+}
+
+export async function judgeStep(question: ToolQuestion): Promise<ToolVerdict> {
+  const fields = stepFieldsOf(question);
+  if (!stepOnlyReads(fields)) await question.task?.ensureMessageTask();
+  const check = prepareStepPermission(fields);
+  const isFree =
+    !check.requiresPermission &&
+    (fields.readOnlyTool || (getPolicy('claude') === 'auto' && !isAlwaysAsked(question, fields)));
+  const word = isFree ? holdWordForStep(fields) : check.holdBeforeCard?.();
+  if (word) return hold(question, word);
+  if (isFree) return ALLOW;
+
+  const grantPath = outsideGrantPath(question.tool, question.input, {
+    inBelt: turnBelt('claude', question.chatId),
+    parseCmd: cmdParse,
+  });
+  const outsideGrantDir = computeGrantDir(grantPath);
+  const card = {
+    ...cardOf(question, fields),
+    ...(outsideGrantDir && { outsideGrant: true, outsideGrantDir }),
+  };
+  function allow({ remote, byClass }: PermissionAnswer): ToolVerdict {
+    // Only the window's own button shows which folder a yes opens.
+    if (outsideGrantDir && !remote && !byClass) grantChatRoot(question.chatId, outsideGrantDir);
+    return ALLOW;
+  }
+  return askPerson(question, { card, check, stepFields: fields, allow });
+}
