@@ -45,6 +45,8 @@ const openDoor: ActionDoor = {
   prepareChangePermission: () => check,
   holdWordForStep: () => undefined,
   holdWordForPatch: () => undefined,
+  holdWordForOwnTool: () => undefined,
+  stepOnlyReads: () => false,
   isProtectedTarget: () => false,
 };
 const cards = (allow: boolean): PermissionCards => ({

@@ -132,7 +132,7 @@ function historyOf(fields: StepFields, isRead: boolean) {
     executionContext,
     userText,
     intent,
-    facts,
+    facts: ownHistory(facts),
   };
   return { facts, fingerprint: callFingerprint('permission', JSON.stringify(all)) };
 }

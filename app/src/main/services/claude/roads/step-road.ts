@@ -13,7 +13,6 @@ import {
   stepOnlyReads,
 } from '../../doors/control-action-throat.ts';
 import {
-  claudeWorkDir,
   computeGrantDir,
   grantChatRoot,
   outsideGrantPath,
@@ -25,6 +24,7 @@ import { callInputOf } from '../../evidence/turn/call-fingerprint.ts';
 import { isWritablePath } from '../../files/index.ts';
 import type { PermissionAnswer } from '../../permissions/permissions.ts';
 import type { ToolQuestion, ToolVerdict } from '../claude-core.ts';
+import { claudeWorkDir } from '../launch/claude-run-env.ts';
 import { toolLabel } from '../stream/claude-tool-labels.ts';
 import { ALLOW, askPerson, type Card, hold } from './road-card.ts';
 
