@@ -1,0 +1,132 @@
+import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
+import * as edits from '../edits/provider-edits.ts';
+import { IDENTITY, idOf } from '../edits/testing/edits-fixture.ts';
+import { moveFile } from './controlled-file-move.ts';
+import { recoverFile } from './controlled-file-recovery.ts';
+
+const TREE = { 'greet.txt': 'helo\n', 'other.txt': 'helo, other\n', '.env': 'A=1\n' };
+type Turn = ReturnType<typeof openTurn>;
+const fix = ({ files, at }: Turn) =>
+  files.edit({ path: at('greet.txt'), old_text: 'helo', new_text: 'hello' });
+
+test('an unread file is held without a card; once read it is edited, and may be edited again', async () => {
+  const turn = openTurn(TREE, 'ask');
+  expect(await fix(turn)).toMatchObject({
+    started: false,
+    code: 'TASK_EXECUTION_HELD',
+    text: expect.stringContaining('greet.txt'),
+  });
+  expect(turn.person.cards).toEqual([]);
+  turn.read('greet.txt');
+  expect(await fix(turn)).toMatchObject({ ok: true, value: { applied: true } });
+  expect(turn.person.cards).toMatchObject([{ kind: 'edit', label: 'greet.txt', bulkSafe: true }]);
+  expect((await turn.files.edit({ path: turn.at('greet.txt'), old_text: 'hello', new_text: 'hi' })).ok).toBe(
+    true,
+  );
+  expect([turn.text('greet.txt'), ...turn.journal]).toEqual([
+    'hi\n',
+    'edit_file',
+    'SUCCEEDED',
+    'edit_file',
+    'SUCCEEDED',
+  ]);
+});
+
+test.each<[string, (turn: Turn) => object | undefined | void, object]>([
+  [
+    'a No',
+    () => ({ decision: 'deny', message: 'Keep it' }),
+    { code: 'TASK_EXECUTION_DECLINED', text: 'Keep it' },
+  ],
+  ['a stop', ({ stop }) => stop.abort(), { code: 'TASK_TURN_CLOSED' }],
+  [
+    'another text',
+    ({ at }) => writeFileSync(at('greet.txt'), 'helo!\n'),
+    { code: 'TASK_FILE_REVISION_CHANGED' },
+  ],
+  [
+    'a link',
+    ({ at }) => {
+      rmSync(at('greet.txt'));
+      symlinkSync('other.txt', at('greet.txt'));
+    },
+    { code: 'TASK_FILE_ACCESS_CHANGED' },
+  ],
+])('%s while the card is open writes nothing', async (_name, meanwhile, result) => {
+  const turn = openTurn(TREE, 'ask');
+  turn.read('greet.txt');
+  turn.person.answer = () => meanwhile(turn) ?? YES;
+  expect(await fix(turn)).toMatchObject({ ok: false, started: false, ...result });
+  expect([turn.text('greet.txt').includes('hello'), turn.journal]).toEqual([false, []]);
+});
+
+test('without a task, or past its ceiling, nothing reaches the person', async () => {
+  const turn = openTurn(TREE, 'ask');
+  turn.read('greet.txt');
+  turn.intent.budgetState = 'EXHAUSTED';
+  expect((await fix(turn)).code).toBe('TASK_ACTION_BUDGET_EXHAUSTED');
+  Object.assign(turn.intent, NO_TASK);
+  expect([(await fix(turn)).code, turn.person.cards]).toEqual(['TASK_CONFIRMATION_REQUIRED', []]);
+});
+
+test("a creation in a folder that was never listed gets the folder's names, and passes at the next try", async () => {
+  const { files, at, text, read, person } = openTurn(TREE);
+  read('greet.txt');
+  const create = () => files.create({ path: at('bye.txt'), content: 'Farewell\n' });
+  expect((await create()).text).toContain('other.txt');
+  expect(await create()).toMatchObject({ ok: true });
+  expect(await files.directory({ path: at('docs') })).toMatchObject({ ok: true });
+  expect((await files.create({ path: at('missing/a.txt'), content: '' })).code).toBe(
+    'TASK_FILE_PARENT_REQUIRED',
+  );
+  expect([text('bye.txt'), readdirSync(at('docs')), person.cards]).toEqual(['Farewell\n', [], []]);
+});
+
+test('a move retires the old name into the backups; a secret, a broken text and a taken name stay', async () => {
+  const { files, at, text, readMap, root } = openTurn(TREE);
+  writeFileSync(at('cut.txt'), Buffer.from('😀').subarray(0, 3));
+  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  const deps = {
+    ensureMessageTask() {},
+    mutationScope: (_operation: string, path: string) => path,
+    fileController: () => files,
+    readMap,
+  };
+  const move = (from: string, to: string) => moveFile({ path: at(from), to: at(to) }, undefined, deps);
+  expect((await move('.env', 'env.txt')).code).toBe('TASK_FILE_PREFLIGHT_FAILED');
+  await expect(move('cut.txt', 'whole.txt')).rejects.toThrow('TASK_MOVE_SOURCE_BINARY');
+  await expect(move('greet.txt', 'other.txt')).rejects.toThrow('TASK_MOVE_TARGET_EXISTS');
+  const moved = await move('greet.txt', 'welcome.txt');
+  expect(moved).toMatchObject({ ok: true, value: { movedFrom: at('greet.txt') } });
+  expect([existsSync(at('greet.txt')), text('welcome.txt')]).toEqual([false, 'helo\n']);
+  expect(readFileSync((moved.value as { backup: string }).backup, 'utf8')).toBe('helo\n');
+});
+
+test('an interrupted batch is undone only when the person accepts every one of its targets', async () => {
+  const { at, text, live, access, person, data } = openTurn(TREE, 'auto');
+  const ids = [
+    edits.proposeEdit({ path: at('greet.txt'), old_text: 'helo', new_text: 'x' }),
+    edits.proposeCreate({ path: at('new.txt'), content: '' }),
+  ];
+  edits.decideBatch(
+    ids.map(idOf),
+    IDENTITY,
+    () => {},
+    () => true,
+  );
+  const records = join(data, 'edit-backups/transactions');
+  const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
+  writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+  const recover = () =>
+    recoverFile({ ...live, target: at('greet.txt'), authorize: access.authorize, validate() {} });
+
+  person.answer = ({ detail }) => ({ ...YES, choice: detail === at('new.txt') ? '1' : '0' });
+  expect([(await recover()).code, text('greet.txt')]).toEqual(['TASK_EXECUTION_DECLINED', 'x\n']);
+  person.answer = () => ({ ...YES, choice: '0' });
+  expect(await recover()).toMatchObject({ ok: true, value: { restored: true, rereadRequired: true } });
+  expect([text('greet.txt'), existsSync(at('new.txt')), person.cards.length]).toEqual(['helo\n', false, 4]);
+  expect((await recover()).value).toEqual({ restored: false, code: 'TASK_RECOVERY_NOT_REQUIRED' });
+});

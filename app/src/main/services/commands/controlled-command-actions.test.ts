@@ -1,0 +1,126 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import type { PermMode } from '../../../shared/channels/access.ts';
+import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
+import { createUntaskedRecorder, untaskedHistory } from '../task-policy/untasked-test-run.ts';
+import { commandAccessForTurn } from './controlled-command-access.ts';
+import { createControlledCommandActions } from './controlled-command-actions.ts';
+import { useRealWorker } from './testing/real-worker.ts';
+
+beforeAll(() => {
+  useRealWorker();
+  // The copies that are kept for recovery go with the test.
+  vi.stubEnv('TMPDIR', tempFolder());
+});
+
+const TREE = {
+  'greet.txt': 'helo\n',
+  'other.txt': 'other\n',
+  '.gitignore': 'node_modules\ncoverage\n',
+  'node_modules/expected/index.js': "module.exports = 'hello\\n';\n",
+  'package.json': JSON.stringify({ scripts: { test: 'node check.js' } }),
+  'check.js': `const fs = require('fs');
+fs.mkdirSync('coverage'); fs.writeFileSync('coverage/out.txt', 'ran');
+require('assert').equal(fs.readFileSync('greet.txt', 'utf8'), require('expected'));\n`,
+};
+
+function openCommands(mode: PermMode) {
+  const turn = openTurn(TREE, mode);
+  const { root, live, fields } = turn;
+  execFileSync('git', ['init', '-q'], { cwd: root });
+  const access = commandAccessForTurn({
+    ...turn.address,
+    projectRef: root,
+    userSource: { messageRef: 'message', conversationRef: 'chat', text: fields.userText },
+    canExecute: () => true,
+    isAlive: live.isAlive,
+    readAttemptFacts: () => untaskedHistory(),
+    readTaskIntent: fields.readTaskIntent,
+  });
+  const { execute } = createControlledCommandActions({
+    ...live,
+    ...access,
+    untasked: createUntaskedRecorder({ sourceId: 'message', engineId: 'claude' }),
+    workingCopy: { root, targets: () => [], publish: turn.files.publish },
+  });
+  return {
+    ...turn,
+    run: (executable: string, ...argv: string[]) => execute({ executable, argv, cwd: root }),
+  };
+}
+
+test('a test fails in its copy, a command mends the file, and the test passes', async () => {
+  const { run, read, text, at, person } = openCommands('edits');
+  expect(await run('npm', 'test')).toMatchObject({
+    outcome: 'FAILED',
+    value: { stderr: expect.stringContaining('AssertionError') },
+  });
+  expect(person.cards).toMatchObject([{ kind: 'command', detail: expect.stringMatching(/npm test$/) }]);
+  read('greet.txt');
+  expect(await run('sed', '-i', 's/helo/hello/', 'greet.txt')).toMatchObject({ ok: true });
+  expect(text('greet.txt')).toBe('hello\n');
+  expect(await run('npm', 'test')).toMatchObject({
+    ok: true,
+    value: { appliedFiles: 0, ignoredOutputFiles: 1 },
+  });
+  expect(existsSync(at('coverage'))).toBe(false);
+});
+
+test('new folders and files are published as one, and the copy holds only what was named', async () => {
+  const { run, read, readMap, root, text, person } = openCommands('auto');
+  read('greet.txt');
+  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  expect((await run('ls', '-A')).value).toMatchObject({ stdout: '' });
+  expect(await run('sh', '-c', 'mkdir -p a/b && cp greet.txt a/b/welcome.txt')).toMatchObject({ ok: true });
+  expect([text('a/b/welcome.txt'), person.cards]).toEqual(['helo\n', []]);
+  expect((await run('cat', `${root}/greet.txt`)).outcome).toBe('FAILED');
+});
+
+test.each([
+  [['mv', 'greet.txt', 'new.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
+  [['cp', 'greet.txt', '.env'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
+  [['ln', '-s', 'greet.txt', 'link.txt'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
+  [['chmod', '+x', 'greet.txt'], 'TASK_WORKCOPY_MODE_CHANGE'],
+  [['sed', '-i', 's/o/0/', 'other.txt'], 'TASK_WORKCOPY_CHANGES_NOT_APPLIED'],
+])('%s succeeds in the copy, and is no success', async ([program = '', ...argv], code) => {
+  const { run, root, text } = openCommands('edits');
+  const before = readdirSync(root);
+  expect(await run(program, ...argv)).toMatchObject({
+    ok: false,
+    outcome: 'UNKNOWN',
+    code,
+    value: { commandOutcome: 'SUCCEEDED' },
+  });
+  expect([readdirSync(root), text('other.txt')]).toEqual([before, 'other\n']);
+});
+
+test('in the mode ask each changed file gets its card, and one No writes none', async () => {
+  const { run, read, text, person } = openCommands('ask');
+  read('greet.txt', 'other.txt');
+  person.answer = ({ label }) => (label === 'other.txt' ? { message: 'Not that one' } : YES);
+  expect((await run('sed', '-i', 's/o/0/', 'greet.txt', 'other.txt')).value).toMatchObject({
+    doorWord: 'Not that one',
+  });
+  expect([person.cards.map(({ kind }) => kind), text('greet.txt')]).toEqual([
+    ['command', 'edit', 'edit'],
+    'helo\n',
+  ]);
+});
+
+test('a project that changed while the card was open is never overwritten with the old view of it', async () => {
+  const { run, read, at, text, person } = openCommands('edits');
+  read('greet.txt');
+  person.answer = () => writeFileSync(at('greet.txt'), 'mine\n') ?? YES;
+  expect((await run('sed', '-i', 's/helo/hello/', 'greet.txt')).code).toBe('TASK_WORKCOPY_SOURCE_CHANGED');
+  expect(text('greet.txt')).toBe('mine\n');
+});
+
+test('without a task only a test runs, after a card in every mode, and nothing is journalled', async () => {
+  const { run, intent, person, journal } = openCommands('auto');
+  Object.assign(intent, NO_TASK);
+  await expect(run('ls')).rejects.toThrow('TASK_CONFIRMATION_REQUIRED');
+  expect(await run('npm', 'test')).toMatchObject({ started: true, outcome: 'FAILED' });
+  expect([JSON.parse(person.cards[0]?.reviewText ?? '').note, journal]).toEqual([expect.any(String), []]);
+});

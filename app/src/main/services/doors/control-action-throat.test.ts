@@ -1,0 +1,106 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import type { AgentChange } from '../evidence/changes/agent-change-facts.ts';
+import * as throat from './control-action-throat.ts';
+import { lastRecord, NO_TASK, openTurn } from './testing/turn.ts';
+
+const TREE = { 'src/greet.js': "export const greet = () => 'helo';\n" };
+const SECRET = `sk-ant-api03-${'a1B2'.repeat(12)}`;
+const editOf = (path: string, newText = 'hello'): AgentChange => ({
+  kind: 'EDIT',
+  path,
+  oldTexts: ['helo'],
+  oldLineEnd: null,
+  newText,
+  format: 'REPLACEMENTS',
+});
+
+test('a change is held until its file was read, and then goes on with its record', () => {
+  const { at, fields, read } = openTurn(TREE);
+  const asked = { ...fields, change: editOf(at('src/greet.js')) };
+  expect(throat.holdWordForChange(asked)).toContain('greet.js');
+  expect(lastRecord()).toMatchObject({
+    journalReason: 'HELD_DOOR_WORD',
+    checkReasonCodes: expect.arrayContaining([expect.stringContaining('G10')]),
+  });
+  read('src/greet.js');
+  expect(throat.holdWordForChange(asked)).toBeNull();
+  expect(lastRecord()).toMatchObject({
+    journalReason: 'DELIVERED_AS_JUDGED',
+    handoff: 'HANDED_TO_MODEL',
+    acknowledgedSinkRefs: [],
+  });
+  expect(JSON.stringify(lastRecord())).not.toContain('greet');
+  expect(throat.holdWordForOwnTool(asked)).toMatch(/^Nothing was changed.*varnolt_file_edit/);
+
+  expect(throat.holdWordForChange({ ...asked, providerId: 'ollama' })).toContain('could not judge');
+  expect(lastRecord()?.journalReason).toBe('CONTROL_ROUTE_UNKNOWN');
+});
+
+test('one yes approves one change, as it was shown, and never a secret', () => {
+  const { fields, intent } = openTurn(TREE);
+  const outside = join(tempFolder(), 'notes.md');
+  const prepare = (newText?: string) =>
+    throat.prepareChangePermission({ ...fields, change: editOf(outside, newText) });
+  expect(throat.holdWordForOwnTool({ ...fields, change: editOf(outside) })).toBeNull();
+  const once = prepare();
+  expect([once.holdBeforeCard?.(), once()]).toEqual([null, null]);
+  expect(lastRecord()?.journalReason).toBe('OUTSIDE_CHANGE_BY_USER_WORD');
+  expect(once()).toContain('could not identify the changes');
+  expect(prepare(SECRET)()).toEqual(expect.any(String));
+  const stale = prepare();
+  intent.contractHash = 'another';
+  expect(stale()).toContain('changed while permission was open');
+});
+
+test('a patch that can not be read, or moves into a secret name, is held whole', () => {
+  const { at, fields } = openTurn(TREE);
+  expect(throat.holdWordForPatch({ ...fields, changes: null })).toContain(
+    'could not verify the complete patch',
+  );
+  expect(throat.holdWordForPatch({ ...fields, changes: [], moveTargets: [at('.env')] })).toContain(
+    'may not land',
+  );
+});
+
+test.each<[string, boolean, RegExp | null, boolean]>([
+  ['cat src/greet.js', false, null, false],
+  ['touch a.md', false, /plan/, false],
+  ['npm test', false, /varnolt_command.*needs no plan/, false],
+  ['touch a.md', true, /varnolt_command/, false],
+  ['npm test', true, /varnolt_command/, false],
+  ['pytest', true, null, false],
+  ['npm install left-pad', true, null, true],
+])('the line "%s" (under a task: %s)', (command, hasTask, word, needsPerson) => {
+  const { fields, intent } = openTurn(TREE, 'auto');
+  if (!hasTask) Object.assign(intent, NO_TASK);
+  const check = throat.prepareStepPermission({ ...fields, command });
+  expect(check.requiresPermission).toBe(needsPerson);
+  expect(check.holdBeforeCard?.()).toEqual(word && expect.stringMatching(word));
+  if (!needsPerson)
+    expect(throat.holdWordForStep({ ...fields, command })).toEqual(word && expect.stringMatching(word));
+});
+
+test('a read outside the folders needs the exact yes, which serves once and only for the history that was shown', () => {
+  const { fields } = openTurn(TREE, 'auto');
+  const path = join(tempFolder(), 'notes.md');
+  const callArgs = JSON.stringify({ file_path: path });
+  const asked = {
+    ...fields,
+    command: callArgs,
+    callName: 'Read',
+    callArgs,
+    readOnlyTool: true,
+    stepTargets: [path],
+  };
+  expect(throat.holdWordForStep({ ...asked, cardlessStep: true })).toContain('panel');
+
+  const once = throat.prepareStepPermission(asked);
+  expect(once.requiresPermission).toBe(true);
+  fields.steps.note('Grep', '{}', 'SUCCEEDED');
+  expect([once(), once()]).toEqual([null, expect.any(String)]);
+  const stale = throat.prepareStepPermission(asked);
+  fields.steps.note('Read', callArgs, 'FAILED');
+  expect(stale()).toEqual(expect.any(String));
+});
