@@ -35,7 +35,7 @@ test('an unread file is held without a card; once read it is edited, and may be 
   ]);
 });
 
-test.each<[string, (turn: Turn) => object | undefined | void, object]>([
+test.each<[string, (turn: Turn) => unknown, object]>([
   [
     'a No',
     () => ({ decision: 'deny', message: 'Keep it' }),

@@ -7,6 +7,7 @@ import { lastRecord, NO_TASK, openTurn } from './testing/turn.ts';
 
 const TREE = { 'src/greet.js': "export const greet = () => 'helo';\n" };
 const SECRET = `sk-ant-api03-${'a1B2'.repeat(12)}`;
+const BY_A_GUARD = expect.stringMatching(/^(?!The application could not)./);
 const editOf = (path: string, newText = 'hello'): AgentChange => ({
   kind: 'EDIT',
   path,
@@ -48,7 +49,7 @@ test('one yes approves one change, as it was shown, and never a secret', () => {
   expect([once.holdBeforeCard?.(), once()]).toEqual([null, null]);
   expect(lastRecord()?.journalReason).toBe('OUTSIDE_CHANGE_BY_USER_WORD');
   expect(once()).toContain('could not identify the changes');
-  expect(prepare(SECRET)()).toEqual(expect.any(String));
+  expect(prepare(SECRET)()).toEqual(BY_A_GUARD);
   const stale = prepare();
   intent.contractHash = 'another';
   expect(stale()).toContain('changed while permission was open');
@@ -99,8 +100,8 @@ test('a read outside the folders needs the exact yes, which serves once and only
   const once = throat.prepareStepPermission(asked);
   expect(once.requiresPermission).toBe(true);
   fields.steps.note('Grep', '{}', 'SUCCEEDED');
-  expect([once(), once()]).toEqual([null, expect.any(String)]);
+  expect([once(), once()]).toEqual([null, BY_A_GUARD]);
   const stale = throat.prepareStepPermission(asked);
   fields.steps.note('Read', callArgs, 'FAILED');
-  expect(stale()).toEqual(expect.any(String));
+  expect(stale()).toEqual(BY_A_GUARD);
 });

@@ -139,7 +139,10 @@ const evidenceOf = (request: ProposalRequest, task: Task) => ({
   readOnlyStep: request.readOnlyStep,
   attemptFacts: request.attemptFacts,
   taskStateFacts: request.taskStateFacts,
-  verificationFacts: request.verificationFacts,
+  verificationFacts: request.verificationFacts && {
+    ...request.verificationFacts,
+    exactPermission: ['EXACT_ACTION', 'REPLAYED'].find((word) => word === request.stepPermission) ?? 'NONE',
+  },
   documentMoveFacts: request.documentMoveFacts,
   commandDispatchFacts: request.commandDispatchFacts,
   taskMutationFacts: task && Object.fromEntries(TASK_MUTATION_FIELDS.map((field) => [field, task[field]])),

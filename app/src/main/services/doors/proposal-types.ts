@@ -5,6 +5,7 @@ import type { DeliveryFields } from '../control/control-delivery-journal.ts';
 import type { HeldDetails } from '../control/control-door-word.ts';
 import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
 import type { TaskMutationFacts } from '../task-policy/task-mutation-facts.ts';
+import type { RunFacts } from '../task-policy/task-verification-facts.ts';
 import type { TaskIntentState } from '../tasks/contract/task-contract.ts';
 
 type Optional<Members> = { readonly [Name in keyof Members]?: Members[Name] | null | undefined };
@@ -25,7 +26,6 @@ type PassedOn =
   | 'stepProtection'
   | 'readOnlyStep'
   | 'taskStateFacts'
-  | 'verificationFacts'
   | 'documentMoveFacts'
   | 'commandDispatchFacts';
 
@@ -50,6 +50,7 @@ export type ProposalRequest = {
     changePermission: ChangePermission;
     /** An empty record stands for a history that can't be read, and the door refuses it. */
     attemptFacts: object;
+    verificationFacts: RunFacts;
     turnWindow: string;
     /** The file's text before a change that a run has already written. */
     turnBefore: string;
