@@ -59,10 +59,10 @@ export function cutLine(text: string, mode: CutMode): LinePart[] | null {
   let hereDocuments: string[] = [];
 
   for (let at = 0; at < text.length; at++) {
-    const plain = matchAt(PLAIN_RUN, text, at)?.[0];
-    if (plain) {
-      line.add(plain);
-      at += plain.length - 1;
+    PLAIN_RUN.lastIndex = at;
+    if (PLAIN_RUN.test(text)) {
+      line.add(text.slice(at, PLAIN_RUN.lastIndex));
+      at = PLAIN_RUN.lastIndex - 1;
       continue;
     }
     const char = text.charAt(at);
@@ -86,7 +86,8 @@ export function cutLine(text: string, mode: CutMode): LinePart[] | null {
       for (const endWord of hereDocuments) at = endOfHereDocument(text, at, endWord);
       hereDocuments = [];
     } else if (char === '<' && next === '<') {
-      const opener = matchAt(HERE_DOCUMENT, text, at);
+      HERE_DOCUMENT.lastIndex = at;
+      const opener = HERE_DOCUMENT.exec(text);
       if (opener) hereDocuments.push(opener[2] ?? '');
       else if (mode.redirects === 'all') line.openRedirect('input');
       else line.add('<<');
@@ -165,26 +166,16 @@ function readQuoted(text: string, start: number, strict: boolean): { letters: st
     return end < 0 ? null : { letters: text.slice(start + 1, end), end };
   }
   const quote = text.charAt(start) === '$' ? "'" : '"';
-  let letters = '';
-  for (let at = start + (quote === '"' ? 1 : 2); at < text.length; at++) {
+  const first = start + (quote === '"' ? 1 : 2);
+  const unescaped = (pair: string, letter: string) =>
+    letter === '\n' ? '' : ESCAPED_IN_QUOTES.includes(letter) || letter === quote ? letter : pair;
+  for (let at = first; at < text.length; at++) {
     const char = text.charAt(at);
-    const next = text.charAt(at + 1);
-    if (char === quote) return { letters, end: at };
-    if (char === '\\') {
-      if (next !== '\n') letters += ESCAPED_IN_QUOTES.includes(next) || next === quote ? next : char + next;
-      at++;
-    } else if (strict && (char === '`' || (char === '$' && !'" \t\n'.includes(next)))) {
-      return null;
-    } else {
-      letters += char;
-    }
+    if (char === quote) return { letters: text.slice(first, at).replace(/\\(.)/gs, unescaped), end: at };
+    if (char === '\\') at++;
+    else if (strict && (char === '`' || (char === '$' && !'" \t\n'.includes(text.charAt(at + 1))))) break;
   }
   return null;
-}
-
-function matchAt(sticky: RegExp, text: string, at: number): RegExpExecArray | null {
-  sticky.lastIndex = at;
-  return sticky.exec(text);
 }
 
 function endOfLine(text: string, from: number): number {
