@@ -5,18 +5,9 @@ import type { AreaBriefState } from '../../../../control-core/words/context-navi
 import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { doorText } from '../../control/words/sentences.ts';
+import type { AreaPlan } from '../../task-policy/area-plan.ts';
 import { consumers, relOfPath } from '../project/project-snapshot.ts';
 import { isProtectedTarget } from '../steps/protected-target.ts';
-
-/** What the confirmed plan says about places, by real path. An exclusion that can't be placed has none. */
-export interface AreaPlan {
-  readonly entries: readonly {
-    readonly target: string;
-    readonly owner?: unknown;
-    readonly related: readonly string[];
-  }[];
-  readonly exclusions: readonly { readonly name: string; readonly real: string | null }[];
-}
 
 type MaybePlan = AreaPlan | null | undefined;
 type BriefMarks = { readonly noteAreaBrief?: (area: string) => unknown } | null | undefined;
@@ -49,7 +40,7 @@ function briefOf(target: string, plan: MaybePlan, withCallers: boolean, isArea: 
   const look = withCallers ? consumers(real) : { state: 'SCANNED', paths: [] };
   const brief = {
     area,
-    owners: [...new Set(entries.map(({ owner }) => textOf(owner)).filter((owner) => owner.trim() !== ''))],
+    owners: [...new Set(entries.map(({ owner }) => owner).filter((owner) => owner.trim() !== ''))],
     neighbors: [...new Set(entries.flatMap(({ related }) => related))],
     callers: look.state === 'SCANNED' ? look.paths : null,
     limits: limits?.map(({ name }) => name) ?? [],

@@ -2,8 +2,8 @@
 import { basename, isAbsolute, join } from 'node:path';
 import { programName, scanArguments } from '../../../../control-core/commands/line-scanner.ts';
 import { cmdParse } from '../../../../shared/cmd-parse.ts';
+import { isFolder } from '../../../core/look-up.ts';
 import { claudeReadPath } from '../reads/command-receipts.ts';
-import { isFolder } from '../reads/disk-snapshots.ts';
 
 /** Real paths. `to` is null for a deletion; `gone` says that a run has already deleted the source. */
 export interface Move {

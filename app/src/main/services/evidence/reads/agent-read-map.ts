@@ -2,6 +2,7 @@
 import { basename, dirname } from 'node:path';
 import { isDigest } from '../../../../control-core/records/digests.ts';
 import { textOf } from '../../../../shared/values.ts';
+import { dropOldest } from '../../../core/drop-oldest.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import {
   type FileSnapshot,
@@ -91,11 +92,6 @@ const FORGOTTEN_KEYS_CAP = 64;
 
 const realPathOf = (target: unknown) => (textOf(target).trim() ? resolveSafe(textOf(target).trim()) : null);
 
-function makeRoom(store: Map<string, unknown> | Set<string>, cap: number): void {
-  const [oldest] = store.keys();
-  if (store.size >= cap && oldest !== undefined) store.delete(oldest);
-}
-
 export function createReadMap() {
   const reads = new Map<string, ReadRecord & { readonly touchedAt: number }>();
   const listed = new Map<string, readonly string[]>();
@@ -183,7 +179,7 @@ export function createReadMap() {
     // A folder that doesn't exist yet is created by this same write.
     const before = entry ? (freshListing(dir) ?? (folderNames(dir) ? null : [])) : null;
     expected.delete(real);
-    makeRoom(expected, EXPECT_CAP);
+    dropOldest(expected, EXPECT_CAP - 1);
     expected.set(real, {
       file,
       names: entry && before ? grownNames(before, entry) : null,
@@ -207,8 +203,8 @@ export function createReadMap() {
   function forget(key: string | null = null): boolean {
     if (key && forgottenKeys.has(key)) return false;
     if (key) {
-      makeRoom(forgottenKeys, FORGOTTEN_KEYS_CAP);
       forgottenKeys.add(key);
+      dropOldest(forgottenKeys, FORGOTTEN_KEYS_CAP);
     }
     empty(partialReads());
     compactionCount++;

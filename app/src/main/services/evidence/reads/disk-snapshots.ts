@@ -21,7 +21,6 @@ function orNothing<Value>(look: () => Value): Value | null {
 }
 
 export const statOf = (path: string) => orNothing(() => statSync(path));
-export const isFolder = (path: string): boolean => statOf(path)?.isDirectory() === true;
 
 function bytesOf(real: string, maxBytes: number): Buffer | null {
   const stat = statOf(real);

@@ -1,30 +1,15 @@
 // What the loop guard needs to know of a call, and when a loop is put before the person.
-import {
-  type CallBudgetState,
-  type CallEffect,
-  type RootCauseState,
-  SUMMARY_READS,
-} from '../../../../control-core/reports/attempt-report.ts';
+import { SUMMARY_READS } from '../../../../control-core/reports/attempt-report.ts';
 import { effectKindForTool, TOOL_NAME_REFS } from '../../../../control-core/reports/trace-tools.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { agent, t } from '../../../core/i18n.ts';
 import type { PermissionAnswer } from '../../permissions/permissions.ts';
 import { callTargets, fingerprintsOf } from '../turn/attempt-targets.ts';
-import type { TurnSteps } from '../turn/turn-steps.ts';
+import type { AttemptFacts as TurnAttemptFacts, TurnSteps } from '../turn/turn-steps.ts';
 
 export const LOOP_REFUSED = 'TASK_COMMAND_LOOP_REFUSED';
 
-export interface AttemptFacts {
-  readonly priorAttempts: number;
-  readonly priorFailures: number;
-  readonly progressSinceLastFailure: boolean;
-  readonly changesSinceLastFailure: number | null;
-  readonly newFactSinceLastFailure: boolean | null;
-  readonly rootCauseState: RootCauseState;
-  readonly callEffect: CallEffect;
-  readonly budgetState: CallBudgetState;
-  readonly stepsInTurn: number;
-  readonly failuresInTurn: number;
+export interface AttemptFacts extends TurnAttemptFacts {
   /** The person's exact yes on the card. */
   readonly retryPermission?: 'EXACT_ACTION';
 }

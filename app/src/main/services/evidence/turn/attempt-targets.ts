@@ -2,11 +2,11 @@
 import { isAbsolute } from 'node:path';
 import { effectKindForTool, TOOL_NAME_REFS } from '../../../../control-core/reports/execution-trace.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { isFolder } from '../../../core/look-up.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import { commandTargets } from '../../access/command-targets.ts';
 import { consumers } from '../project/project-snapshot.ts';
 import { isCode } from '../project/project-snapshot-facts.ts';
-import { isFolder } from '../reads/disk-snapshots.ts';
 import { keysOf, targetFingerprints } from './call-fingerprint.ts';
 
 const REACH_DEPTH = 4;
