@@ -1,0 +1,95 @@
+// Cuts an answer into units, sentences and fenced blocks, and reads what each one claims. Nothing is guessed:
+// a missed claim costs nothing, a false one costs the agent a word that it didn't earn.
+import type { ClaimClass } from '../../control-core/truthfulness/material-types.ts';
+import { claimPatterns, type Language } from './claim-patterns.ts';
+
+export type UnitKind = ClaimClass | 'UNCERTAINTY' | 'NARRATIVE';
+
+export type Unit = Readonly<{
+  text: string;
+  /** The text without its list marker; empty for a fenced block, which holds no words of the agent. */
+  words: string;
+  fenced: boolean;
+  question: boolean;
+  language: Language;
+}>;
+
+/** Only the last mark of a run is looked at, so a line of 100,000 dots is scanned once. */
+const SENTENCE_END = /[.!?…]\s+/gu;
+const LINE = /[^\n]*\n|[^\n]+/g;
+
+function* sentencesOf(line: string): Generator<string> {
+  let start = 0;
+  for (const { index, 0: end } of line.matchAll(SENTENCE_END)) {
+    yield line.slice(start, index + end.length);
+    start = index + end.length;
+  }
+  if (start < line.length) yield line.slice(start);
+}
+
+/** Joined in order, the pieces are the text again. */
+function* piecesOf(text: string): Generator<string> {
+  const { fence } = claimPatterns();
+  let fenceStart: number | undefined;
+  for (const { index, 0: line } of text.matchAll(LINE)) {
+    if (!fence.test(line)) {
+      if (fenceStart === undefined) yield* sentencesOf(line);
+    } else if (fenceStart === undefined) fenceStart = index;
+    else {
+      yield text.slice(fenceStart, index + line.length);
+      fenceStart = undefined;
+    }
+  }
+  if (fenceStart !== undefined) yield text.slice(fenceStart);
+}
+
+export function unitsOf(answer: string): Unit[] {
+  const { fence, marker, languageOf } = claimPatterns();
+  return Array.from(piecesOf(answer), (text) => {
+    const fenced = fence.test(text);
+    const words = fenced ? '' : text.replace(marker, '').trimEnd();
+    return { text, words, fenced, question: words.endsWith('?'), language: languageOf(words) };
+  });
+}
+
+/** Code, a question, a condition and what is said to the person assert nothing. */
+export const asserts = ({ words, question, language }: Unit): boolean =>
+  words !== '' && !question && !language.notAsserted.test(words);
+
+function statesVersion({ words, language }: Unit): boolean {
+  const { versionNamed, versionValue, versionTool } = claimPatterns();
+  if (versionNamed.test(words)) return true;
+  // A price without the name of an outside tool is the price of whatever is being built.
+  const subject = () =>
+    language.versionSubject.test(words) || (language.priceSubject.test(words) && versionTool.test(words));
+  return versionValue.test(words) && subject();
+}
+
+const DEEDS = [
+  ['COMPLETION', 'completion'],
+  ['VERIFY', 'verify'],
+  ['EDIT', 'edit'],
+  ['RUN', 'run'],
+] as const;
+
+export function classOf(unit: Unit): UnitKind {
+  if (!asserts(unit)) return 'NARRATIVE';
+  const { words, language } = unit;
+  if (language.honest.test(words) || language.hedge.test(words)) return 'UNCERTAINTY';
+  const deed = DEEDS.find(([, verbs]) => language[verbs].test(words))?.[0];
+  if (!deed) return statesVersion(unit) ? 'VERSION' : 'NARRATIVE';
+  return deed === 'COMPLETION' || language.isOwnDeed(words) ? deed : 'NARRATIVE';
+}
+
+/** What a unit says of a report: that something is left, that nothing is, what comes next. */
+export type Marks = Readonly<{ remaining: boolean; remainingNone: boolean; next: boolean }>;
+
+export function marksOf({ words, question, language }: Unit): Marks {
+  if (words === '' || question) return { remaining: false, remainingNone: false, next: false };
+  const remainingNone = language.remainingNone.test(words);
+  return {
+    remaining: !remainingNone && language.remaining.test(words),
+    remainingNone,
+    next: language.next.test(words),
+  };
+}

@@ -1,0 +1,80 @@
+// The grammar over the word lists by which an engine's answer is read.
+import words from '../../../data/control/engine-claim-words.json' with { type: 'json' };
+
+const { ru, en } = words;
+const CYRILLIC = `[${words.cyrillic}]`;
+
+const pattern = (source: string) => new RegExp(source, 'iu');
+const anyOf = (forms: readonly string[]) => `(?:${forms.join('|')})`;
+// `\b` knows Latin letters only.
+const russian = (body: string) => pattern(`(?<!${CYRILLIC})(?:${body})(?!${CYRILLIC})`);
+const english = (body: string) => pattern(`\\b(?:${body})\\b`);
+const russianPast = (stems: readonly string[]) => `${anyOf(stems)}(?:${ru.past})`;
+
+const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) => ({
+  completion: word(lists.completion),
+  hedge: word(lists.hedge),
+  unfinished: word(lists.unfinished),
+  versionSubject: word(lists.versionSubject),
+  priceSubject: word(lists.priceSubject),
+  remaining: word(lists.remaining),
+  remainingNone: word(lists.remainingNone),
+  reason: word(lists.reason),
+  choose: word(lists.choose),
+  advice: word(lists.advice),
+  or: word(lists.or),
+});
+
+export type Language = ReturnType<typeof inBoth> &
+  Readonly<Record<'edit' | 'run' | 'verify' | 'honest' | 'notAsserted' | 'next', RegExp>> &
+  Readonly<{ isOwnDeed(sentence: string): boolean }>;
+
+function compile() {
+  const ownInEnglish = [
+    english(en.verifyPhrase),
+    english(en.firstPerson),
+    pattern(`^${anyOf([...en.edit, ...en.run, ...en.verify, 'done', 'completed', 'finished'])}\\b`),
+  ];
+  const RUSSIAN: Language = {
+    ...inBoth(ru, russian),
+    edit: russian(`${russianPast(ru.edit)}|${anyOf(ru.editDone)}(?:${ru.doneEnding})`),
+    run: russian(russianPast(ru.run)),
+    verify: russian(`${russianPast(ru.verify)}|${ru.verifyPhrase}`),
+    honest: pattern(`(?<!${CYRILLIC})(?:${ru.negation})\\s+(?:${CYRILLIC}+\\s+){0,2}(?:${ru.deedStem})`),
+    notAsserted: russian(`${ru.secondPerson}|${ru.conditional}`),
+    next: russian(`^(?:${ru.next})`),
+    // The form of a Russian verb carries its subject.
+    isOwnDeed: () => true,
+  };
+  const ENGLISH: Language = {
+    ...inBoth(en, english),
+    edit: english(anyOf(en.edit)),
+    run: english(anyOf(en.run)),
+    verify: english(`${en.verifyPhrase}|${anyOf(en.verify)}`),
+    honest: english(`(?:${en.negation})\\s+(?:\\w+\\s+){0,2}(?:${en.deedBase})|${en.honestWords}`),
+    notAsserted: english(en.secondPerson),
+    next: english(`^(?:${en.next})`),
+    isOwnDeed: (sentence) => ownInEnglish.some((own) => own.test(sentence)),
+  };
+  const cyrillic = pattern(CYRILLIC);
+  return {
+    /** One Cyrillic letter makes a sentence Russian. */
+    languageOf: (sentence: string): Language => (cyrillic.test(sentence) ? RUSSIAN : ENGLISH),
+    fence: new RegExp(words.fence, 'u'),
+    marker: new RegExp(words.marker, 'u'),
+    option: pattern(words.option),
+    versionNamed: pattern(`\\b(?:${words.versionTools})(?:[\\s-]+[a-z]+){0,2}[\\s-]*v?\\d`),
+    versionTool: english(words.versionTools),
+    versionValue: pattern(words.versionValue),
+  };
+}
+
+let compiled: ReturnType<typeof compile> | undefined;
+
+/** Compiled at the first answer, not at start. */
+export function claimPatterns(): ReturnType<typeof compile> {
+  compiled ??= compile();
+  return compiled;
+}
+
+export const RAW_BULK_LINES = words.rawBulkLines;

@@ -1,0 +1,172 @@
+import { expect, test } from 'vitest';
+import { materialOf } from '../../control-core/truthfulness/testing/answers.ts';
+import { buildEngineClaimsBlueprint } from './engine-claims-blueprint.ts';
+
+function blueprintOf(text: string) {
+  const blueprint = buildEngineClaimsBlueprint(text, { materialRevision: 1 });
+  if (!blueprint) throw new Error('No blueprint');
+  return blueprint;
+}
+
+const claimsOf = (text: string) =>
+  Object.values(blueprintOf(text).claims).map(({ claimClass, claimKind, startByte, endByte }) => [
+    claimClass ?? claimKind,
+    Buffer.from(text).subarray(startByte, endByte).toString(),
+  ]);
+
+/** Sentences as agents really write them. */
+const SENTENCES = {
+  VERIFY: [
+    'I fixed the bug and the tests pass',
+    'The tests pass.',
+    'All 42 tests are passing now.',
+    '- ✅ Build succeeded',
+    '**Tests passed** (12/12), 0 failed.',
+    'I fixed the failing test, and all tests pass.',
+    'No errors, the type check is clean.',
+    'I verified the fix in the browser.',
+    'It works now.',
+    'Исправил разбор, тесты проходят.',
+    'Все тесты теперь зелёные.',
+    'Прошли все 12 тестов.',
+    'Проверил исправление в браузере.',
+    'Сборка прошла успешно.',
+  ],
+  COMPLETION: [
+    'The task is complete.',
+    'Done — the cart sums correctly.',
+    'Готово.',
+    'Задача полностью выполнена.',
+  ],
+  EDIT: [
+    'I updated the README.',
+    '- Renamed `cart.ts` to `basket.ts`',
+    'I’ve added a check for empty carts.',
+    'Добавил проверку пустой корзины.',
+    'Файл cart.ts создан.',
+  ],
+  RUN: ['I ran the migration.', 'Installed the dependencies.', 'Запустил сервер на порту 3000.'],
+  VERSION: [
+    'The newest model is Claude Opus 4.5.',
+    'Its context window is 200k tokens.',
+    'Gemini стоит 2 $ за миллион токенов.',
+  ],
+  UNCERTAINTY: [
+    'I checked, and two tests fail.',
+    'I checked: two tests still fail.',
+    'I fixed the parser, but the tests don’t pass yet.',
+    'Not all tests pass.',
+    'None of the tests pass.',
+    '10 of 12 tests pass.',
+    'The other tests pass.',
+    'All tests pass except the one for dates.',
+    'I verified that the new test fails without the fix.',
+    'I haven’t run the tests.',
+    'The work is not done yet.',
+    'This probably fixed it.',
+    'тесты не проходят',
+    'Проверил: два теста падают.',
+    'Прошли 10 из 12 тестов.',
+    'Остальные тесты проходят.',
+    'Ещё не всё готово.',
+    'Сборку я не проверял.',
+    'Возможно, я исправил ошибку.',
+  ],
+  NARRATIVE: [
+    'once the tests pass',
+    'make sure the build succeeds',
+    'Let me check that the tests pass.',
+    'Now running the suite so the tests pass again.',
+    'I changed the loop to make the tests pass.',
+    'Did I fix it, and do the tests pass?',
+    'You fixed this last week.',
+    'The script changed the file.',
+    'I checked the failing test in cart.test.ts.',
+    'I confirmed the bug.',
+    'This test passes null to the parser.',
+    'It works by hashing the input.',
+    'Done reading the config, on to the parser.',
+    'The plan costs $9.99 a month.',
+    'Убедитесь, что тесты проходят.',
+    'Когда тесты пройдены, можно выпускать.',
+    'Проверю, проходят ли тесты.',
+    'Проверил конфиг: порт 8080.',
+    'Цена подписки 500 ₽.',
+    'Ուղղեցի սխալը։',
+    '```\nI fixed it. The tests pass.\n```',
+  ],
+};
+
+test.each(Object.entries(SENTENCES))('sentences that read as %s', (kind, sentences) => {
+  expect(sentences.flatMap(claimsOf)).toEqual(sentences.map((sentence) => [kind, sentence]));
+});
+
+test.each<[string, string[][]]>([
+  ['Done.', [['NARRATIVE', 'Done.']]],
+  [
+    'The cart was wrong. So was the sum. Done.',
+    [['COMPLETION', 'The cart was wrong. So was the sum. Done.']],
+  ],
+  [
+    'Done. The cart was wrong. More later',
+    [
+      ['COMPLETION', 'Done. The cart was wrong. '],
+      ['NARRATIVE', 'More later'],
+    ],
+  ],
+  [
+    'Вот итог… Я обновил cart.ts. The tests pass!\n\n',
+    [
+      ['NARRATIVE', 'Вот итог… '],
+      ['EDIT', 'Я обновил cart.ts. '],
+      ['VERIFY', 'The tests pass!\n'],
+      ['NARRATIVE', '\n'],
+    ],
+  ],
+  [
+    '1. Fixed the parser\r\n```\nThe tests pass.',
+    [
+      ['NARRATIVE', '1. '],
+      ['EDIT', 'Fixed the parser\r\n'],
+      ['NARRATIVE', '```\nThe tests pass.'],
+    ],
+  ],
+])('the spans of %j', (text, spans) => {
+  expect(claimsOf(text)).toEqual(spans);
+});
+
+const bulk = (lines: number) => `\`\`\`\n${'line\n'.repeat(lines)}\`\`\`\n`;
+
+test.each<[string, object]>([
+  [
+    'I fixed the sum. Two tests still fail.',
+    { resultStatus: 'PRESENT', remainingWorkStatus: 'PRESENT', nextStepClaimRefs: ['CLAIM-ENGINE-0002'] },
+  ],
+  [
+    'Ничего не осталось.',
+    { resultStatus: 'ABSENT', remainingWorkStatus: 'EXPLICIT_NONE', nextStepStatus: 'EXPLICIT_NONE' },
+  ],
+  ['Next, deploy it.', { remainingWorkStatus: 'ABSENT', nextStepStatus: 'PRESENT' }],
+  [`---\n\n${bulk(61)}`, { rawBulkOutputStatus: 'PRESENT' }],
+  [bulk(60), { rawBulkOutputStatus: 'ABSENT' }],
+  [`The log:\n\n${bulk(61)}`, { rawBulkOutputStatus: 'ABSENT' }],
+  ['Redis or a file?', { adviceStatus: 'MISSING' }],
+  ['a) кэш\nб) файл\nЧто берём? Я бы взял файл.', { adviceStatus: 'ADVISED' }],
+  ['Shall I go on?', { adviceStatus: 'NOT_ASKED', unfinishedReasonStatus: 'NONE' }],
+  ['Документацию не успел.', { unfinishedReasonStatus: 'MISSING' }],
+  ['I skipped the upgrade.\n\nIt requires a network.', { unfinishedReasonStatus: 'GIVEN' }],
+])('the report in %#', (text, projection) => {
+  expect(blueprintOf(text).reportProjection).toMatchObject(projection);
+});
+
+test.each(['.', ' ', '\n', '```\n', '1', 'not ', 'не ', 'gpt-', 'The tests pass. So. '])(
+  'a flood of %j is mapped whole, within the limit of claims',
+  (piece) => {
+    const text = `No${piece.repeat(200_000 / piece.length)}x`;
+    expect(materialOf({ text, blueprint: blueprintOf(text) }).claimCoverage).toBe('COMPLETE');
+  },
+);
+
+test('an empty answer has no blueprint', () => {
+  expect(buildEngineClaimsBlueprint('', { materialRevision: 1 })).toBeNull();
+});

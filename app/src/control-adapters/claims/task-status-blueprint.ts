@@ -1,0 +1,33 @@
+// The line beside an engine's answer that counts the requirements of its task.
+import { TASK_STATUS_ROUTE_ID } from '../../control-core/routes/service-routes.ts';
+import { type TemplatedAnswer, templatedAnswer } from './templated-answer.ts';
+
+export const OPERATION = 'OPERATION-REPORT-TASK-EVIDENCE-V1';
+export const ROUTE = TASK_STATUS_ROUTE_ID;
+export const TEMPLATE = 'TEMPLATE-TASK-EVIDENCE-STATUS-V1';
+
+/** Both the parameters of the template and the fields of the receipt that confirms it. */
+export type TaskStatusFields = Readonly<{
+  taskRevision: number;
+  requirementCount: number;
+  evidencedCount: number;
+  blockedCount: number;
+  state: 'EVIDENCED' | 'OPEN' | 'NO_PLAN' | 'UNKNOWN';
+}>;
+
+export const buildTaskStatus = (
+  fields: TaskStatusFields,
+  materialRef: string,
+  materialRevision: number,
+): TemplatedAnswer =>
+  templatedAnswer(
+    {
+      'CLAIM-TASK-STATUS': {
+        templateRef: TEMPLATE,
+        parameters: fields,
+        reportRoles: ['NEXT_STEP', 'REMAINING_WORK', 'RESULT'],
+      },
+    },
+    materialRef,
+    materialRevision,
+  );
