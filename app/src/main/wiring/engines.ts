@@ -21,6 +21,7 @@ import {
   observeControlShadowRoute,
 } from '../services/control/control-shadow-runtime.ts';
 import { noteWebStep, subAgentTaskWord } from '../services/control/control-step-notes.ts';
+import { watchRun } from '../services/doors/after-run/watch-run.ts';
 import * as throat from '../services/doors/control-action-throat.ts';
 import { withdrawCodexServers } from '../services/engines/codex-config-toml.ts';
 import * as customizations from '../services/engines/customizations.ts';
@@ -83,7 +84,7 @@ const wireCodex = () =>
     ...neighbours,
     door: throat,
     cards: { ...stepCardAnswer, request: permissions.request },
-    evidence: { noteWebStep, rememberStepPastDoor, subAgentTaskWord },
+    evidence: { noteWebStep, rememberStepPastDoor, subAgentTaskWord, watchRun },
     launch: launchCodexServer,
     serverSettings,
     seal: sealPayload,

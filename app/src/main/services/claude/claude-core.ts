@@ -53,6 +53,8 @@ export interface ToolQuestion {
   readonly instanceId: string;
   readonly wc: PageHandle;
   isLive(): boolean;
+  /** A word into the running turn; false when it is over. */
+  handToAgent(word: string): boolean;
   /** The program took the question back: a card for it may close. */
   readonly withdrawn: AbortSignal;
 }

@@ -6,6 +6,7 @@ import { isSecretFile, toAbsolute } from '../../../core/safe/index.ts';
 import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandTargets, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
+import { watchRun } from '../../doors/after-run/watch-run.ts';
 import {
   holdWordForStep,
   prepareStepPermission,
@@ -95,6 +96,22 @@ function cardOf(
 
 export async function judgeStep(question: ToolQuestion): Promise<ToolVerdict> {
   const fields = stepFieldsOf(question);
+  const verdict = await decideStep(question, fields);
+  if (verdict.behavior !== 'allow') return verdict;
+  const { toolUseId: stepId, input, readMap, handToAgent, instanceId, wc } = question;
+  const card = { agent: 'claude', instanceId, wc };
+  // The look at the project's files has to come before the program hears the yes.
+  await watchRun(fields, {
+    stepId,
+    background: input.run_in_background === true,
+    readMap,
+    handToAgent,
+    card,
+  });
+  return verdict;
+}
+
+async function decideStep(question: ToolQuestion, fields: StepFields): Promise<ToolVerdict> {
   if (!stepOnlyReads(fields)) await question.task?.ensureMessageTask();
   const check = prepareStepPermission(fields);
   const isFree =

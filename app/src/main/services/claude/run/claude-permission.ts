@@ -6,6 +6,7 @@ import { redactSecrets } from '../../../core/safe/index.ts';
 import type { ToolQuestion, ToolVerdict } from '../claude-core.ts';
 import type { Frame } from '../claude-types.ts';
 import { PERM_SAFE_TOOLS } from '../launch/claude-launch-args.ts';
+import { buildUserFrame } from '../launch/claude-user-frame.ts';
 import { beginCall } from '../stream/claude-evidence.ts';
 import { rememberSubPermission, subAgentLabel } from '../stream/claude-sub-agents.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
@@ -40,6 +41,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
     chatId: run.payload.opts.chatId ?? '',
     level: run.proc.windowLevel,
     isLive: () => !takesNoStep(run),
+    handToAgent: (word) => !takesNoStep(run) && writeFrame(run, buildUserFrame(word)),
     instanceId: run.iid,
     wc: run.event.sender,
     withdrawn: withdrawn.signal,

@@ -197,16 +197,17 @@ export function askCommand(
     judge: () => door.holdWordForStep(fields),
     reply(allowed) {
       // Before the server hears of it: the look at the files has to come first.
-      if (allowed) watchRun(core, turn, fields);
-      reply(allowed);
+      const watching = allowed && watchRun(core, turn, fields);
+      if (watching) void watching.then(() => reply(!turn.finished));
+      else reply(allowed);
     },
   }));
 }
 
-function watchRun(core: CodexCore, turn: CodexTurn, fields: StepDoorFields): void {
+function watchRun(core: CodexCore, turn: CodexTurn, fields: StepDoorFields): Promise<void> | undefined {
   const { evidence } = core.ports;
   const { instanceId, wc } = turn;
-  evidence?.watchRun?.(fields, {
+  return evidence?.watchRun?.(fields, {
     stepId: fields.stepId,
     background: false,
     readMap: fields.readMap,

@@ -2,9 +2,8 @@
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { textOf } from '../../../../shared/values.ts';
-import type { PageHandle } from '../../../core/shell-types.ts';
+import type { RunWatchContext } from '../../doors/after-run/watch-run.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
-import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { noteCommandOutput } from '../../evidence/reads/read-receipts.ts';
 import { type CallOutcome, stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
@@ -16,20 +15,12 @@ import type { CodexTurn } from '../turn/codex-turn.ts';
 import { readAnywhereOf } from './codex-approval-info.ts';
 import type { StepDoorFields, StepFields } from './codex-door.ts';
 
-interface RunContext {
-  readonly stepId: string;
-  readonly background: boolean;
-  readonly readMap: ReadMap;
-  readonly handToAgent: (word: string) => Promise<boolean>;
-  readonly card: { readonly agent: 'codex'; readonly instanceId: string; readonly wc: PageHandle };
-}
-
 /** Where the control of the agents hears of what a turn did without passing a door. */
 export interface TurnEvidence {
   noteWebStep(fields: StepFields, input: { readonly query: string; readonly url: string }): void;
   rememberStepPastDoor(fields: StepFields): unknown;
   /** Looks at the project's files before and after a command that may run. */
-  watchRun?(fields: StepDoorFields, context: RunContext): void;
+  watchRun?(fields: StepDoorFields, context: RunWatchContext): Promise<void>;
   /** A task handed to a sub-agent that holds a secret gives a word for the parent. */
   subAgentTaskWord(
     turn: CodexTurn,

@@ -13,6 +13,7 @@ import {
 import { readStepVerbSignals } from '../../../../control-core/commands/step-verb-signals.ts';
 import { capped, counted } from '../../../../control-core/reports/counts.ts';
 import { textOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
 import { isSystemReadPath } from '../../access/access-levels.ts';
 import { commandTargetTaken } from '../../access/bulk-safe.ts';
@@ -49,14 +50,6 @@ export interface StepGuardFacts {
   readonly foreignInstalls: number;
   readonly taskPermission: 'CURRENT_TASK' | null;
   readonly protection: StepProtection;
-}
-
-function orElse<Value>(read: () => Value, fallback: Value): Value {
-  try {
-    return read();
-  } catch {
-    return fallback;
-  }
 }
 
 export function stepGuardFacts(fields: ProtectionFields): StepGuardFacts {
