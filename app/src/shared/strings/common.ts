@@ -12,4 +12,9 @@ export const commonStrings: Strings = {
     en: 'The request did not come from a VARNOLT window and was refused',
     hy: 'Հարցումը չի եկել VARNOLT-ի պատուհանից և մերժվել է',
   },
+  'common.cancel': { ru: 'Отмена', en: 'Cancel', hy: 'Չեղարկել' },
+  'common.close': { ru: 'Закрыть', en: 'Close', hy: 'Փակել' },
+  'common.delete': { ru: 'Удалить', en: 'Delete', hy: 'Ջնջել' },
+  'common.save': { ru: 'Сохранить', en: 'Save', hy: 'Պահպանել' },
+  'common.loading': { ru: 'Загрузка…', en: 'Loading…', hy: 'Բեռնվում է…' },
 };

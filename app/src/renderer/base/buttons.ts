@@ -1,0 +1,26 @@
+import { el, icon } from './el.ts';
+
+type OnClick = (event: MouseEvent) => void;
+
+/** A button with its look and what it shows. */
+export function button(
+  className: string,
+  onClick: OnClick,
+  ...content: (Node | string)[]
+): HTMLButtonElement {
+  const made = el('button', className, ...content);
+  made.type = 'button';
+  made.addEventListener('click', onClick);
+  return made;
+}
+
+/** Gives a control without words its hint and its name for screen readers. */
+export function named<T extends HTMLElement>(control: T, name: string): T {
+  control.title = name;
+  control.setAttribute('aria-label', name);
+  return control;
+}
+
+/** A button that shows one of the page's signs. */
+export const iconButton = (sign: string, name: string, onClick: OnClick, className = 'iconbtn') =>
+  named(button(className, onClick, icon(sign)), name);

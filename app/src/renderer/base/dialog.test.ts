@@ -1,0 +1,33 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import { confirmDialog, openDialog } from './dialog.ts';
+
+const one = (selector: string) => document.querySelector(selector) as HTMLElement;
+const pressEscape = () =>
+  document.activeElement?.dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }),
+  );
+
+test.each([
+  ['its button', () => one('.btn.danger').click(), true],
+  ['the button that has the focus', () => (document.activeElement as HTMLElement).click(), false],
+  ['Escape', pressEscape, false],
+  ['a press beside it', () => one('.modal-overlay').dispatchEvent(new MouseEvent('mousedown')), false],
+])('a confirmation ended by %s', async (_way, end, expected) => {
+  document.body.innerHTML = '<button id="from"></button>';
+  const answer = confirmDialog({ title: 'Delete?', text: '<b>a</b>', yes: 'Delete', trigger: one('#from') });
+  expect(one('.modal-body').textContent).toBe('<b>a</b>');
+  end();
+  expect(await answer).toBe(expected);
+  expect([one('.modal'), document.activeElement]).toEqual([null, one('#from')]);
+});
+
+test('Escape closes only the topmost dialog', async () => {
+  const onClose = vi.fn();
+  openDialog({ title: 'Below', body: [], onClose });
+  const answer = confirmDialog({ title: 'Above', yes: 'Yes' });
+  pressEscape();
+  expect([await answer, onClose.mock.calls.length]).toEqual([false, 0]);
+  pressEscape();
+  expect(onClose).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,94 @@
+import { button, named } from './buttons.ts';
+import { el } from './el.ts';
+import { t } from './i18n.ts';
+import { installModalA11y } from './modal-a11y.ts';
+
+interface DialogOptions {
+  readonly title: string;
+  readonly className?: string;
+  readonly body: readonly (Node | string)[];
+  /** The buttons at the foot. A dialog without any has a cross in its head. */
+  readonly foot?: readonly HTMLElement[];
+  readonly initialFocus?: HTMLElement | undefined;
+  /** Gets the focus back. The dialog opens in the window that holds it. */
+  readonly trigger?: HTMLElement | null | undefined;
+  /** Runs once, in whatever way the dialog closes. */
+  readonly onClose?: () => void;
+}
+
+export interface Dialog {
+  readonly panel: HTMLElement;
+  readonly body: HTMLElement;
+  close(): void;
+}
+
+/** A dialog over a backdrop. Escape closes the topmost one, and so does a press beside it. */
+export function openDialog(options: DialogOptions): Dialog {
+  const page = options.trigger?.ownerDocument ?? document;
+  const title = el('span', 'modal-title', options.title);
+  const head = el('div', 'modal-head', title);
+  const body = el('div', 'modal-body', ...options.body);
+  const panel = el('div', `modal ${options.className ?? ''}`.trim(), head, body);
+  if (options.foot) panel.append(el('div', 'modal-foot', ...options.foot));
+  else head.append(named(button('modal-x', close, '✕'), t('common.close')));
+  const overlay = el('div', 'modal-overlay', panel);
+  page.body.append(overlay);
+  const { initialFocus, trigger } = options;
+  const release = installModalA11y(overlay, panel, { labelledByEl: title, initialFocus, trigger });
+
+  function onKey(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || event.defaultPrevented || overlay.hasAttribute('inert')) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    close();
+  }
+
+  function close(): void {
+    if (!overlay.isConnected) return;
+    page.body.removeEventListener('keydown', onKey);
+    overlay.remove();
+    release();
+    options.onClose?.();
+  }
+
+  // On the body: after the controls inside, and before whoever listens to the whole page.
+  page.body.addEventListener('keydown', onKey);
+  overlay.addEventListener('mousedown', (event) => {
+    if (event.target !== overlay) return;
+    // Else the press would take the focus from the trigger again.
+    event.preventDefault();
+    close();
+  });
+  return { panel, body, close };
+}
+
+interface Confirmation {
+  readonly title: string;
+  readonly text?: string;
+  /** What the button that agrees says: a verb, never "OK". */
+  readonly yes: string;
+  /** False for an action that loses nothing. */
+  readonly danger?: boolean;
+  readonly trigger?: HTMLElement | null | undefined;
+}
+
+/** Asks before an action, in place of `confirm()`, which the shell answers with no. Only its button is a yes. */
+export function confirmDialog({ title, text, yes, danger = true, trigger }: Confirmation): Promise<boolean> {
+  return new Promise((resolve) => {
+    let isAgreed = false;
+    const cancel = button('btn', () => dialog.close(), t('common.cancel'));
+    const agree = () => {
+      isAgreed = true;
+      dialog.close();
+    };
+    const dialog = openDialog({
+      title,
+      className: 'confirm',
+      body: text ? [text] : [],
+      foot: [cancel, button(danger ? 'btn danger' : 'btn primary', agree, yes)],
+      initialFocus: cancel,
+      trigger,
+      onClose: () => resolve(isAgreed),
+    });
+  });
+}
