@@ -2,6 +2,7 @@ import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
 import { startChats } from './chats/start-chats.ts';
 import { startComposer } from './composer/start.ts';
+import { startPermissions } from './permissions/start.ts';
 import { startSelection } from './selection/start.ts';
 import { startSend } from './send/start.ts';
 import { startTurns } from './turns/start.ts';
@@ -16,6 +17,7 @@ const STARTS: readonly (() => void)[] = [
   startComposer,
   startWindows,
   startChats,
+  startPermissions,
   startSelection,
 ];
 

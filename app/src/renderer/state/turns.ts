@@ -34,6 +34,12 @@ export interface UsageMeta {
   bill?: CodexBill | undefined;
 }
 
+/** A question that the agent asked in a turn. */
+export interface AskedQuestion {
+  readonly text: string;
+  state: 'open' | 'answered' | 'unanswered';
+}
+
 /** A running turn in the window. The stream's receivers fill what is optional. */
 export interface PendingClaude extends TurnZones {
   /** The feed the turn draws into. */
@@ -62,6 +68,7 @@ export interface PendingClaude extends TurnZones {
   unseen?: boolean;
   /** Input tokens of the engine's last request. */
   lastUsage?: number;
+  questions?: AskedQuestion[];
 }
 
 /** A running compaction of a chat. */

@@ -18,6 +18,9 @@ import { historyStrings } from './history.ts';
 import { limitsStrings } from './limits.ts';
 import { loginsStrings } from './logins.ts';
 import { outboxStrings } from './outbox.ts';
+import { permCardsStrings } from './perm-cards.ts';
+import { permPhrasesStrings } from './perm-phrases.ts';
+import { permStepsStrings } from './perm-steps.ts';
 import { plansStrings } from './plans.ts';
 import { projectEvidenceStrings } from './project-evidence.ts';
 import { safeStrings } from './safe.ts';
@@ -52,6 +55,9 @@ export const AREAS: readonly Strings[] = [
   limitsStrings,
   loginsStrings,
   outboxStrings,
+  permCardsStrings,
+  permPhrasesStrings,
+  permStepsStrings,
   plansStrings,
   projectEvidenceStrings,
   safeStrings,

@@ -1,0 +1,91 @@
+import { MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import {
+  type CardHost,
+  cardLine,
+  hasReview,
+  permBtn,
+  permDisclosure,
+  permLinkBtn,
+  setShown,
+  wordsField,
+} from './card-parts.ts';
+import { permClassOf, permRawText, permWhatText } from './perm-phrase.ts';
+import { permReviewBlock } from './perm-review.ts';
+import { permStepsLine } from './perm-steps.ts';
+import { permRunRemember } from './turn-classes.ts';
+
+const SHOW_RAW: Readonly<Record<string, string>> = {
+  command: 'perm.card.showCmd',
+  edit: 'perm.card.showPath',
+};
+
+/** The card of a command, an edit or a tool. */
+export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
+  const phrase = permWhatText(card);
+  const review = hasReview(card) ? permReviewBlock(card) : undefined;
+  const raw = review ? '' : permRawText(card, phrase);
+  const showRaw = t(SHOW_RAW[card.kind] ?? 'perm.card.showMore');
+  const disclosure = raw ? permDisclosure(showRaw, raw, `${card.permId}-raw`) : undefined;
+  const purpose = card.kind === 'command' && phrase === t('perm.what.command') ? review?.purpose : '';
+  const notes = [permStepsLine(card, phrase), purpose ? '' : (review?.why ?? '')].filter(Boolean);
+  const more = review?.more ?? disclosure?.toggle;
+  const reply = replyRow(card, host);
+
+  const text = el(
+    'div',
+    'perm-text',
+    cardLine('perm-what', purpose ? t('perm.what.purpose', { purpose }) : phrase),
+    ...notes.map((note) => cardLine('perm-steps', note)),
+    el('div', 'perm-more', ...grants(card, host), ...(more ? [more] : []), host.queueMark),
+  );
+  const buttons = el(
+    'div',
+    'perm-btns',
+    permBtn(t('perm.card.allow'), 'primary', () => host.decide({ allow: true })),
+    permBtn(t('perm.card.deny'), '', () => host.decide({ allow: false })),
+    reply.toggle,
+  );
+  const below = review?.els ?? (disclosure ? [disclosure.block] : []);
+  return [el('div', 'perm-top', text, buttons), ...below, reply.row];
+}
+
+/** What a yes may open beyond this one action. */
+function grants(card: PermissionCard, host: CardHost): HTMLElement[] {
+  const found: HTMLElement[] = [];
+  if (card.outsideGrant === true)
+    found.push(cardLine('perm-grant', t('perm.card.outsideGrant', { dir: card.outsideGrantDir ?? '' })));
+  const actionClass = permClassOf(card);
+  if (!actionClass) return found;
+  const hint = t('perm.card.allowRunHint', { what: t(`perm.class.${actionClass}`) });
+  const allowSuch = () => {
+    permRunRemember(card.instanceId, actionClass);
+    host.decide({ allow: true });
+  };
+  return [...found, permLinkBtn(t('perm.card.allowRun'), hint, allowSuch)];
+}
+
+/** A No with the person's own words: why not, and what to do instead. */
+function replyRow(card: PermissionCard, host: CardHost) {
+  const send = () => {
+    const message = field.value.trim();
+    if (message) host.decide({ allow: false, message });
+  };
+  const field = wordsField(t('perm.card.replyToggle'), t('perm.card.replyPlaceholder'), send);
+  field.maxLength = MESSAGE_MAX;
+  const row = el('div', 'perm-reply', el('label', 'field', field), permBtn(t('composer.send'), '', send));
+  row.id = `${card.permId}-reply`;
+  const show = (isShown: boolean) => {
+    setShown(toggle, row, isShown);
+    (isShown ? field : toggle).focus();
+  };
+  const toggle = permBtn(t('perm.card.replyToggle'), 'quiet', () => show(Boolean(row.hidden)));
+  setShown(toggle, row, false);
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    show(false);
+  });
+  return { toggle, row };
+}

@@ -1,0 +1,105 @@
+// What all cards are made of.
+import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { textOf } from '../../shared/values.ts';
+import { button } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+
+export interface Decision {
+  readonly allow: boolean;
+  readonly message?: string;
+  readonly choice?: string;
+  readonly marks?: Readonly<Record<string, boolean>>;
+}
+
+/** What the queue hands to the body of a card. */
+export interface CardHost {
+  decide(decision: Decision): void;
+  /** The one element that says how many cards wait behind this one. */
+  readonly queueMark: HTMLElement;
+}
+
+const LINE_MAX = 600;
+const PORTION = 4_000;
+// Characters that show nothing or turn the text around, so that a command would read as another.
+const DECEIVING = /[^\P{Cc}\t\n\r]|[\u061c\u200b\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu;
+
+export const hasReview = (card: PermissionCard): boolean => textOf(card.reviewText) !== '';
+
+const visible = (text: string): string =>
+  text.replace(DECEIVING, (char) => `⟨U+${char.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}⟩`);
+
+/** A name may be of any length. Its middle goes, since a sentence may end with what will be lost. */
+export const shortened = (text: string): string =>
+  visible(text.length > LINE_MAX ? `${text.slice(0, LINE_MAX / 2)}…${text.slice(-LINE_MAX / 2)}` : text);
+
+export const cardLine = (className: string, text: string): HTMLElement =>
+  el('div', className, shortened(text));
+
+/** A text shown whole. A long one comes in portions, of which the engine lays out only those in sight. */
+export function detailBlock(text: string, className = 'perm-raw'): HTMLElement {
+  const block = el('div', className);
+  const whole = visible(text);
+  if (whole.length <= PORTION) block.append(whole);
+  else {
+    for (let at = 0; at < whole.length; ) {
+      const end = portionEnd(whole, at);
+      block.append(el('div', 'perm-portion', whole.slice(at, end)));
+      at = end;
+    }
+  }
+  return block;
+}
+
+function portionEnd(text: string, start: number): number {
+  const piece = text.slice(start, start + PORTION);
+  if (piece.length < PORTION) return text.length;
+  return start + (piece.lastIndexOf('\n') + 1 || PORTION - (/[\ud800-\udbff]$/.test(piece) ? 1 : 0));
+}
+
+/** The second press of a double click would answer the next card unread. */
+const firstPress = (onClick: () => void) => (event: MouseEvent) => {
+  if (!(event.detail > 1)) onClick();
+};
+
+export const permBtn = (text: string, look: '' | 'primary' | 'quiet', onClick: () => void) =>
+  button(`btn small ${look}`.trim(), firstPress(onClick), text);
+
+export function permLinkBtn(text: string, hint: string, onClick: () => void): HTMLButtonElement {
+  const link = button('linkbtn', firstPress(onClick), text);
+  if (hint) link.title = hint;
+  return link;
+}
+
+/** Shows or hides a block, and says so on the button that controls it. */
+export function setShown(toggle: HTMLElement, block: HTMLElement, isShown: boolean): void {
+  block.hidden = !isShown;
+  toggle.setAttribute('aria-controls', block.id);
+  toggle.setAttribute('aria-expanded', String(isShown));
+}
+
+export function permDisclosure(showText: string, text: string, id: string) {
+  const block = detailBlock(text);
+  block.id = id;
+  const show = (isShown: boolean) => {
+    setShown(toggle, block, isShown);
+    toggle.textContent = isShown ? t('perm.card.hideRaw') : showText;
+  };
+  const toggle = button('linkbtn', () => show(Boolean(block.hidden)));
+  show(false);
+  return { toggle, block };
+}
+
+/** A one-line field for the person's own words; Enter sends them. */
+export function wordsField(name: string, placeholder: string, onEnter: () => void): HTMLInputElement {
+  const field = el('input', '');
+  field.placeholder = placeholder;
+  field.autocomplete = 'off';
+  field.setAttribute('aria-label', name);
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    onEnter();
+  });
+  return field;
+}

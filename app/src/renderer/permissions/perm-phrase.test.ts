@@ -1,0 +1,92 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { permClassOf, permRawText, permWhatText } from './perm-phrase.ts';
+import { permStepSplit, permStepsLine } from './perm-steps.ts';
+
+const GENERIC = 'Run a command on this computer?';
+const command = (detail: string, more?: Partial<PermissionCard>): PermissionCard => ({
+  permId: 'p',
+  instanceId: 'claude-1',
+  kind: 'command',
+  label: '',
+  detail,
+  ...more,
+});
+
+test.each([
+  ['ls .', 'See what is in the working folder?'],
+  ['ls -R /site', 'See what is in site and in every folder inside it?'],
+  ['ls a b c d e', 'See what is in the folders a, b, c and 2 more?'],
+  ['ls /site | head -40', 'See what is in site?'],
+  ['cat /p/*.md', 'Read every file that matches the pattern *.md?'],
+  ['grep -rn needle .', 'Search for “needle” in every file and folder inside the working folder?'],
+  ['grep -n needle one.md', 'Search for “needle” in one.md?'],
+  ['mkdir -p a/', 'Create the folder a?'],
+  ['mkdir -p a/b/c', 'Create the folder c and any missing folders on the way to it?'],
+  ['rm -rf /site/old', 'Delete the folder old and everything in it?'],
+  ['cp a.md archive/a.md', 'Copy a.md to archive?'],
+  ['python3 ./tool.py x', 'Run the program in the file tool.py?'],
+  ['brew install --quiet jq sox 2>&1', 'Install jq, sox on this computer (through Homebrew)?'],
+  ...[
+    'ls /site | grep -rn needle',
+    'cat a.md /p/*.md',
+    'cat',
+    'grep needle',
+    'mkdir -p a/b c/d',
+    'mv a b c',
+    'python3 -m pip install x',
+    "bash -c 'rm -rf src' build.sh",
+    'brew install jq && rm x',
+  ].map((line) => [line, GENERIC]),
+])('the phrase of %s', (line = '', phrase) => expect(permWhatText(command(line))).toBe(phrase));
+
+test('a taken target, a word list and a cut line', () => {
+  expect(permWhatText(command('', { argv: ['mv', 'a b.md', 'c.md'], dstTaken: true }))).toBe(
+    'Move a b.md to c.md? What is in c.md now will be lost.',
+  );
+  const cut = command('cat a.md', { detailCut: true, bulkSafe: true });
+  expect([permWhatText(cut), permRawText(cut, GENERIC), permClassOf(cut)]).toEqual([
+    GENERIC,
+    'cat a.md…',
+    '',
+  ]);
+});
+
+test('a class needs the proof, and is never given to what loses something', () => {
+  const lines = ['cat a', 'cp a b', 'mv a b', 'rm a', 'node a.js'];
+  expect(lines.map((line) => permClassOf(command(line, { bulkSafe: true })))).toEqual([
+    'cmdRead',
+    'cmdFiles',
+    '',
+    '',
+    '',
+  ]);
+  expect([
+    permClassOf(command('cat a')),
+    permClassOf(command('cat a', { kind: 'tool', bulkSafe: true })),
+  ]).toEqual(['', '']);
+});
+
+test.each([
+  ['ls & rm -rf x', 2],
+  ['echo \\"; rm x; echo \\"', 3],
+  ['echo "a\\"; b"', 1],
+  ["echo 'a\\'; rm x", 2],
+  ['echo \\>& rm x', 2],
+  ['make 2>&1 <&0 &> log', 1],
+  ['grep "a|b" x || ls', 2],
+])('%s has %i links', (line, count) => expect(permStepSplit(line)).toHaveLength(count));
+
+test.each([
+  ['cd "a/my site" && FOO=1 sudo env make', 'Step by step: go to the folder my site → make'],
+  ['ls | grep x | grep x', 'Step by step: list files → search in text'],
+  ['for f in a; do wc -l $f; done', 'Step by step: repeat for each item of a list → count lines or words'],
+  ['a;b;c;d;e;f;constructor', 'Step by step: a → b → c → d → e and 2 more'],
+  ["/bin/bash -lc 'rm x'", 'Bash (there are more commands inside: look at the whole command)'],
+  ['command -v aspell', 'Check whether a program is installed'],
+  ['brew install jq strange', 'Jq — picks data out of JSON files'],
+  ['cat a.md', ''],
+])('the steps of %s', (line, steps) =>
+  expect(permStepsLine(command(line), permWhatText(command(line)))).toBe(steps),
+);

@@ -1,0 +1,111 @@
+// A card's headline, made of our own words and the names in the command. It never understates what will happen.
+import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { type CmdLink, type CmdParseResult, cmdParse } from '../../shared/cmd-parse.ts';
+import type { Params } from '../../shared/strings/entry.ts';
+import { t } from '../base/i18n.ts';
+import { permBaseName, permInstallWhat } from './perm-steps.ts';
+
+export type ActionClass = 'edit' | 'cmdRead' | 'cmdFiles';
+type Form = Readonly<Partial<Record<'one' | 'many' | 'glob' | 'none', string>>>;
+type Table<Value> = Readonly<Record<string, Value>>;
+
+const PERM_WHAT_FORM: Table<Form> = {
+  list: { one: 'list', many: 'listMany', glob: 'listGlob', none: 'listHere' },
+  listDeep: { one: 'listDeep', many: 'listDeepMany', glob: 'listDeepGlob', none: 'listHereDeep' },
+  read: { one: 'read', many: 'readMany', glob: 'readGlob' },
+  search: { one: 'searchIn' },
+  searchDeep: { one: 'searchDeep', none: 'searchHereDeep' },
+  mkdir: { one: 'mkdir', many: 'mkdirMany' },
+  delete: { one: 'delete', many: 'deleteMany', glob: 'deleteGlob' },
+  deleteTree: { one: 'deleteTree', many: 'deleteTreeMany', glob: 'deleteTreeGlob' },
+  copy: { one: 'copy' },
+  move: { one: 'move' },
+  script: { one: 'script' },
+};
+const PERM_DEEP_FORM: Table<string> = { list: 'listDeep', delete: 'deleteTree', search: 'searchDeep' };
+const PERM_CHAIN_FORM: Table<string> = { mkdir: 'mkdirPath', rmdir: 'rmdirPath' };
+const PERM_OVER_FORM: Table<string> = { copy: 'copyOver', move: 'moveOver' };
+const PERM_CMD_CLASS_PROVEN: Table<ActionClass> = {
+  list: 'cmdRead',
+  read: 'cmdRead',
+  search: 'cmdRead',
+  mkdir: 'cmdFiles',
+  copy: 'cmdFiles',
+};
+const PERM_NAMES_MAX = 3;
+const PERM_GLOB = /[*?[\]]/;
+const PERM_HERE_PATH = /^\.\/*$/;
+
+const say = (key: string | undefined, params?: Params) => (key ? t(`perm.what.${key}`, params) : '');
+const permWhereName = (path: string) => (PERM_HERE_PATH.test(path) ? say('hereName') : permBaseName(path));
+
+function permNames(paths: readonly string[], namer = permBaseName): string {
+  const names = paths.slice(0, PERM_NAMES_MAX).map(namer).join(', ');
+  const left = paths.length - PERM_NAMES_MAX;
+  return left > 0 ? `${names} ${say('more', { n: left })}` : names;
+}
+
+/** A file that keeps its name goes to a folder. */
+function permTargetName(source: string, target: string): string {
+  const name = permBaseName(target);
+  return (name === permBaseName(source) && target.split('/').filter(Boolean).at(-2)) || name;
+}
+
+/** A cut line is never parsed: its head says nothing about the whole. */
+export const permCmdOf = (card: PermissionCard): CmdParseResult =>
+  card.detailCut === true
+    ? { code: 'other', links: null }
+    : cmdParse(card.argv ?? (card.detail || card.label));
+
+/** Empty where no short phrase is honest. */
+function permCmdWhat(card: PermissionCard): string {
+  const { code, links } = permCmdOf(card);
+  const [link, ...filters] = links ?? [];
+  if (!link || filters.some(({ paths, deep }) => paths.length > 0 || deep)) return '';
+  const form = PERM_WHAT_FORM[(link.deep && PERM_DEEP_FORM[code]) || code] ?? {};
+  const { paths, pattern } = link;
+  const [path, second] = paths;
+  const hasGlob = paths.some((each) => PERM_GLOB.test(each));
+  if (code === 'search') {
+    if (!pattern || hasGlob) return '';
+    return say(path ? form.one : form.none, { name: pattern, where: permNames(paths, permWhereName) });
+  }
+  if (!path || (code === 'list' && !second && PERM_HERE_PATH.test(path))) return say(form.none);
+  const name = permBaseName(path);
+  if (hasGlob) return second ? '' : say(form.glob, { name });
+  // With "c" or "e" the program runs the code that follows the flag, and the file is only its argument.
+  if (code === 'script') return /[./]/.test(path) && !/[ce]/.test(link.flags) ? say(form.one, { name }) : '';
+  if (code in PERM_OVER_FORM) {
+    if (!second || paths.length > 2) return '';
+    const params = { name, to: permTargetName(path, second), gone: permBaseName(second) };
+    return say(card.dstTaken === true ? PERM_OVER_FORM[code] : form.one, params);
+  }
+  if (isChain(link)) return second ? '' : say(PERM_CHAIN_FORM[link.prog], { name });
+  return second ? say(form.many, { names: permNames(paths) }) : say(form.one, { name });
+}
+
+const isChain = ({ prog, flags, paths }: CmdLink) =>
+  prog in PERM_CHAIN_FORM && flags.includes('p') && paths.some((path) => /\/[^/]/.test(path));
+
+export function permWhatText(card: PermissionCard): string {
+  const { kind, label = '' } = card;
+  if (kind === 'question') return t('perm.card.question.title') + (label ? `: ${label}` : '');
+  if (kind === 'edit') return say(label ? 'edit' : 'editAny', { name: label });
+  if (kind === 'command') return permInstallWhat(card) || permCmdWhat(card) || say('command');
+  // The bare name of a tool tells the person nothing.
+  return /\s/.test(label) ? label : say('tool');
+}
+
+/** What stands behind the card's disclosure; empty when the phrase says it all. */
+export function permRawText({ kind, label, detail, detailCut }: PermissionCard, phrase: string): string {
+  if (kind === 'edit') return detail && detail !== label ? detail : '';
+  if (kind === 'command') return (detail || label || '') + (detailCut === true ? '…' : '');
+  return [...new Set([label, detail])].filter((text) => text && text !== phrase).join('\n');
+}
+
+/** What may be allowed for the rest of the turn. It rests on the main process's proof: the window sees no disk. */
+export function permClassOf(card: PermissionCard): ActionClass | '' {
+  if (card.bulkSafe !== true) return '';
+  if (card.kind === 'edit') return 'edit';
+  return (card.kind === 'command' && PERM_CMD_CLASS_PROVEN[permCmdOf(card).code]) || '';
+}

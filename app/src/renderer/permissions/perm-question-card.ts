@@ -1,0 +1,95 @@
+import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { countOf, textOf } from '../../shared/values.ts';
+import { button, named } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { type CardHost, cardLine, detailBlock, permBtn, wordsField } from './card-parts.ts';
+
+type Option = NonNullable<PermissionCard['qOptions']>[number];
+
+const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array.isArray(list) ? list : []);
+
+/** An agent's question: numbered options, an own answer, and for a result the list of what is accepted. */
+export function questionCard(card: PermissionCard, { decide, queueMark }: CardHost): HTMLElement[] {
+  const checklist = rowsOf(card.checklist).filter((item) => typeof item?.id === 'string');
+  const marks = new Map(checklist.map(({ id }) => [id, true]));
+  let chosen: Option | undefined;
+
+  function send(): void {
+    if (field.value.trim()) decide({ allow: true, message: field.value });
+    else if (chosen)
+      decide({
+        allow: true,
+        choice: textOf(chosen.qid),
+        ...(marks.size > 0 && { marks: Object.fromEntries(marks) }),
+      });
+  }
+
+  function choose(option: Option | undefined): void {
+    chosen = option;
+    if (option) field.value = '';
+    for (const [each, row] of options) row.setAttribute('aria-pressed', String(each === option));
+    sendButton.disabled = !option && !field.value.trim();
+  }
+
+  const skip = () => decide({ allow: false });
+  const field = wordsField(t('perm.card.question.ownAnswer'), t('perm.card.question.ownAnswer'), send);
+  if (card.qIsSecret) field.type = 'password';
+  if (countOf(card.reviewInputMax)) field.maxLength = countOf(card.reviewInputMax);
+  field.addEventListener('input', () => choose(undefined));
+  const options = new Map(
+    rowsOf(card.qOptions).map((option, at) => [option, optionRow(option, at + 1, () => choose(option))]),
+  );
+  const sendButton = permBtn(t('composer.send'), 'primary', send);
+  choose(undefined);
+
+  const ticks = checklist.map(({ id, label }) => tickRow(label || id, (isOn) => marks.set(id, isOn)));
+  const close = named(button('t-x', skip, '×'), t('common.close'));
+  return [
+    el('div', 'perm-head', el('span', 'perm-what', t('perm.card.question.title')), close),
+    el(
+      'div',
+      'perm-body',
+      ...questionText(card),
+      ...(ticks.length > 0 ? [el('div', 'perm-hint', t('perm.card.checklist.hint')), ...ticks] : []),
+      el('div', 'perm-options', ...options.values()),
+    ),
+    el(
+      'div',
+      'perm-foot',
+      el('label', 'field', field),
+      queueMark,
+      permBtn(t('perm.card.question.skip'), 'quiet', skip),
+      sendButton,
+    ),
+  ];
+}
+
+function questionText({ label, detail, detailCut, reviewText }: PermissionCard): HTMLElement[] {
+  if (typeof reviewText === 'string') return reviewText ? [detailBlock(reviewText, 'perm-prose')] : [];
+  return [
+    ...(label ? [cardLine('perm-label', label)] : []),
+    ...(detail && detail !== label ? [detailBlock(detail + (detailCut ? '…' : ''), 'perm-prose')] : []),
+  ];
+}
+
+function optionRow({ label, description }: Option, number: number, onChoose: () => void): HTMLElement {
+  const words = el(
+    'span',
+    '',
+    cardLine('', label),
+    ...(description ? [cardLine('perm-hint', description)] : []),
+  );
+  const row = button('perm-option', onChoose, el('span', 'perm-number', String(number)), words);
+  row.setAttribute('aria-label', label);
+  return row;
+}
+
+/** Every box starts ticked: the person takes the tick from what they don't accept. */
+function tickRow(label: string, onChange: (isOn: boolean) => void): HTMLElement {
+  const box = el('input', '');
+  box.type = 'checkbox';
+  box.checked = true;
+  box.addEventListener('change', () => onChange(box.checked));
+  return el('label', 'perm-tick', box, cardLine('', label));
+}

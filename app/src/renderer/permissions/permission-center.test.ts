@@ -1,0 +1,153 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
+import { permReply } from '../bridge/perm-reply.ts';
+import { newChat, openPage } from '../send/fixture.ts';
+import { cInst } from '../state/windows.ts';
+import { colOfInstance } from '../windows/lookups.ts';
+import { answerOpenQuestion, onPermClosed, onPermRequest } from './permission-center.ts';
+
+let replies: Record<string, unknown>[] = [];
+let raised = 0;
+const col = () => colOfInstance('claude-1') as HTMLElement;
+const one = <T extends HTMLElement>(selector: string) => document.querySelector(selector) as T;
+const textOf = (selector: string) => one(selector)?.textContent;
+const buttonOf = (name: string) =>
+  [...col().querySelectorAll('button')].find(
+    (button) => button.textContent === name || button.getAttribute('aria-label') === name,
+  ) as HTMLButtonElement;
+const press = (name: string) => buttonOf(name).click();
+const close = (permId: string, reason: CardClosed['reason']) =>
+  onPermClosed({ permId, instanceId: 'claude-1', reason });
+
+function ask(detail: string, more?: Partial<PermissionCard>): string {
+  raised += 1;
+  onPermRequest({
+    permId: `p${raised}`,
+    instanceId: 'claude-1',
+    kind: 'command',
+    label: '',
+    detail,
+    ...more,
+  });
+  return `p${raised}`;
+}
+
+function type(text: string): void {
+  const field = one<HTMLInputElement>('.perm-card .field input');
+  field.value = text;
+  field.dispatchEvent(new Event('input'));
+}
+
+beforeEach(() => {
+  openPage();
+  replies = [];
+  Object.assign(window.sundrel, {
+    sendPermReply: (...args: Parameters<typeof permReply>) => replies.push(permReply(...args)),
+  });
+});
+afterEach(() => {
+  for (let at = 1; at <= raised; at++) close(`p${at}`, 'stop');
+});
+
+test('cards wait in order, and words typed on the first survive the arrival and close of others', () => {
+  const first = ask('rm a');
+  press('Reply');
+  type(' keep it ');
+  const [second, third] = [ask('rm b'), ask('rm c')];
+  expect(textOf('.perm-queue')).toBe('2 more waiting');
+  close(second, 'timeout');
+  expect(textOf('.toast')).toBe('No answer came in time, so this was not done: Delete b?');
+  press('Send');
+  expect([textOf('.perm-what'), textOf('.perm-queue')]).toEqual(['Delete c?', '']);
+  buttonOf('Allow').dispatchEvent(new MouseEvent('click', { detail: 2 }));
+  const late = buttonOf('Allow');
+  close(third, 'remote-answered');
+  late.click();
+  expect(replies).toEqual([{ permId: first, decision: 'deny', message: 'keep it' }]);
+  expect([one('.perm-card'), document.querySelectorAll('.toast').length]).toEqual([null, 1]);
+});
+
+test('a card for no window is denied, and a rejected reply is told', () => {
+  const permId = ask('ls', { instanceId: 'claude-9' });
+  expect(replies).toEqual([{ permId, decision: 'deny' }]);
+  const rejected = ask('rm a');
+  press('Allow');
+  close(rejected, 'review-not-shown');
+  expect(textOf('.toast')).toContain('could not be accepted');
+});
+
+test.each([
+  ['the next turn', () => [false, true].map((isBusy) => col().classList.toggle('is-busy', isBusy))],
+  ['another chat', () => Object.assign(cInst('claude-1'), { chat: newChat('other') })],
+])('an allowed class passes its own kind in its own window, and is gone in %s', (_where, leave) => {
+  col().classList.add('is-busy');
+  const first = ask('cat a', { bulkSafe: true });
+  press('Allow such actions');
+  const second = ask('ls', { bulkSafe: true });
+  ask('cat b');
+  ask('cp a b', { bulkSafe: true });
+  const elsewhere = ask('cat a', { bulkSafe: true, instanceId: 'claude-2' });
+  onPermClosed({ permId: elsewhere, instanceId: 'claude-2', reason: 'stop' });
+  leave();
+  ask('cat c', { bulkSafe: true });
+  expect(replies).toEqual([
+    { permId: first, decision: 'allow' },
+    { permId: second, decision: 'allow', byClass: true },
+  ]);
+});
+
+test('a review is shown whole, with what would deceive the eye spelled out', () => {
+  const command = `make <b>\u202e${'x'.repeat(100_000)}`;
+  const args = JSON.stringify({ description: 'Чтобы собрать сайт.' });
+  const permId = ask('make', { reviewText: JSON.stringify({ command, arguments: args, cost: 'Costs $1' }) });
+  expect(textOf('.perm-what')).toBe('Run a command in order to собрать сайт?');
+  expect([textOf('.perm-raw'), textOf('.perm-note')]).toEqual([
+    command.replace('\u202e', '⟨U+202E⟩'),
+    'Costs $1',
+  ]);
+  press('Allow');
+  expect(replies).toEqual([{ permId, decision: 'allow', reviewShown: true }]);
+  ask('make', { reviewText: 'not a record' });
+  expect(textOf('.perm-raw')).toBe('not a record');
+});
+
+test('a costly model of a sub-agent takes a second step', () => {
+  const permId = ask('', { kind: 'subagent', choices: [{ id: 'small' }, { id: 'large', confirm: true }] });
+  for (const name of ['large…', 'Back', 'large…', 'Yes, use large']) press(name);
+  expect(replies).toEqual([{ permId, decision: 'allow', choice: 'large' }]);
+});
+
+test('an option goes with the marks of the checklist, own words go alone', () => {
+  const question = {
+    kind: 'question',
+    qOptions: [{ qid: '0', label: 'Accept', description: '' }],
+    checklist: ['a', 'b'].map((id) => ({ id, label: id })),
+  } as const;
+  const first = ask('Done?', question);
+  type('  ');
+  expect(buttonOf('Send').disabled).toBe(true);
+  one('.perm-tick input').click();
+  press('Accept');
+  one('.perm-foot .primary').click();
+  const second = ask('Done?', question);
+  press('Accept');
+  type('not yet');
+  one('.perm-foot .primary').click();
+  expect(replies).toEqual([
+    { permId: first, decision: 'allow', choice: '0', marks: { a: false, b: true } },
+    { permId: second, decision: 'allow', message: 'not yet' },
+  ]);
+});
+
+test('the composer answers only the question that is shown, and only with a text that fits', () => {
+  const input = one<HTMLTextAreaElement>('.input');
+  ask('rm a');
+  const permId = ask('Which?', { kind: 'question' });
+  expect(answerOpenQuestion(col(), 'this', input)).toBe(false);
+  press('Open the question');
+  expect(answerOpenQuestion(col(), 'x'.repeat(2_001), input)).toBe(false);
+  expect(answerOpenQuestion(col(), 'this\none', input)).toBe(true);
+  expect(replies).toEqual([{ permId, decision: 'allow', message: 'this\none' }]);
+  expect([textOf('.perm-anchor'), textOf('.perm-what')]).toEqual(['Answered', 'Delete a?']);
+});

@@ -1,0 +1,124 @@
+// The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
+import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashDismiss, flashStatus } from '../base/toast.ts';
+import { colOfInstance, focusInput } from '../windows/lookups.ts';
+import { askCard } from './ask-card.ts';
+import { type Decision, hasReview, shortened } from './card-parts.ts';
+import { permClassOf, permWhatText } from './perm-phrase.ts';
+import { questionCard } from './perm-question-card.ts';
+import { closeQuestionAnchor, noteQuestionAnchor } from './question-anchors.ts';
+import { subagentCard } from './subagent-card.ts';
+import { isAllowedByClass } from './turn-classes.ts';
+
+const ANSWERED_KEPT = 20;
+
+const permQueues = new Map<string, PermissionCard[]>();
+/** The phrases of the last answered cards, since the main process may still reject a reply. */
+const answered = new Map<string, string>();
+
+function permQueueOf(instanceId: string): PermissionCard[] {
+  const queue = permQueues.get(instanceId) ?? [];
+  permQueues.set(instanceId, queue);
+  return queue;
+}
+
+/** Whoever takes a card out first, the person or a close, ends it. */
+function takeOut(card: PermissionCard): boolean {
+  const queue = permQueueOf(card.instanceId);
+  const at = queue.indexOf(card);
+  if (at >= 0) queue.splice(at, 1);
+  return at >= 0;
+}
+
+const shownIn = (col: Element | null) => col?.querySelector<HTMLElement>('.composer-row > .perm-card');
+
+function buildCard(card: PermissionCard): HTMLElement {
+  const host = {
+    decide: (decision: Decision) => decidePerm(card, decision),
+    queueMark: el('span', 'perm-queue'),
+  };
+  const isQuestion = card.kind === 'question';
+  const body = isQuestion ? questionCard : card.kind === 'subagent' ? subagentCard : askCard;
+  const element = el('div', 'perm-card', ...body(card, host));
+  element.dataset.permId = card.permId;
+  element.setAttribute('role', 'group');
+  element.setAttribute('aria-label', t(isQuestion ? 'perm.card.question.title' : 'perm.card.title'));
+  return element;
+}
+
+/** A card that stays the head is not built again, so what the person typed or chose on it stays. */
+function renderPermCard(instanceId: string): void {
+  const col = colOfInstance(instanceId);
+  const queue = permQueueOf(instanceId);
+  const [head] = queue;
+  const shown = shownIn(col);
+  if (shown?.dataset.permId !== head?.permId) {
+    // Not on to the next card's button: a second Enter would answer it unread.
+    if (shown?.contains(document.activeElement)) focusInput(col);
+    shown?.remove();
+    if (head) col?.querySelector('.composer-row')?.prepend(buildCard(head));
+  }
+  const mark = shownIn(col)?.querySelector('.perm-queue');
+  if (mark) mark.textContent = queue.length > 1 ? t('perm.card.queueMore', { n: queue.length - 1 }) : '';
+}
+
+function decidePerm(card: PermissionCard, { allow, message, choice, marks }: Decision): void {
+  if (!takeOut(card)) return;
+  closeQuestionAnchor(card, allow && (Boolean(message?.trim()) || choice !== undefined));
+  answered.set(card.permId, permWhatText(card));
+  for (const permId of [...answered.keys()].slice(0, -ANSWERED_KEPT)) answered.delete(permId);
+  const reviewShown = hasReview(card) && (allow || card.kind === 'question');
+  sundrel()?.sendPermReply(card.permId, allow ? 'allow' : 'deny', message, choice, reviewShown, marks);
+  renderPermCard(card.instanceId);
+}
+
+function bringToFront(card: PermissionCard): void {
+  if (!takeOut(card)) return;
+  permQueueOf(card.instanceId).unshift(card);
+  renderPermCard(card.instanceId);
+  const shown = shownIn(colOfInstance(card.instanceId));
+  shown?.scrollIntoView({ block: 'nearest' });
+  shown?.querySelector('button')?.focus();
+}
+
+export function onPermRequest(card: PermissionCard): void {
+  if (typeof card?.permId !== 'string' || typeof card.instanceId !== 'string') return;
+  const { permId, instanceId } = card;
+  if (!colOfInstance(instanceId)) sundrel()?.sendPermReply(permId, 'deny');
+  else if (isAllowedByClass(instanceId, permClassOf(card)))
+    sundrel()?.sendPermReply(permId, 'allow', undefined, undefined, false, undefined, true);
+  else {
+    permQueueOf(instanceId).push(card);
+    noteQuestionAnchor(card, () => bringToFront(card));
+    renderPermCard(instanceId);
+  }
+}
+
+export function onPermClosed(closed: CardClosed): void {
+  if (typeof closed?.permId !== 'string') return;
+  const { permId, instanceId, reason } = closed;
+  const phrase = answered.get(permId);
+  if (phrase && /^review-|^question-answer-too-long$/.test(reason))
+    flashDismiss(t('perm.toast.replyRejected', { what: shortened(phrase) }), undefined, t('common.close'));
+  const card = permQueues.get(instanceId)?.find((waiting) => waiting.permId === permId);
+  if (!card) return;
+  takeOut(card);
+  closeQuestionAnchor(card, false);
+  const toast = reason === 'timeout' ? 'perm.toast.autoDenied' : 'perm.toast.closedUnanswered';
+  if (reason !== 'stop' && reason !== 'remote-answered')
+    flashStatus(t(toast, { what: shortened(permWhatText(card)) }));
+  renderPermCard(instanceId);
+}
+
+/** Text sent while a question is shown answers it. One too long for an answer goes as a message. */
+export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean {
+  const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
+  if (head?.kind !== 'question' || !shownIn(col) || text.length > MESSAGE_MAX) return false;
+  input.value = '';
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+  decidePerm(head, { allow: true, message: text });
+  return true;
+}

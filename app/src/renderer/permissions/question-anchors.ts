@@ -1,0 +1,49 @@
+// A question leaves a note in the feed, which leads to its card and later tells whether it was answered.
+import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import {
+  type AskedQuestion,
+  codexPending,
+  isCompaction,
+  type PendingClaude,
+  pending,
+} from '../state/turns.ts';
+import { appendWorkNote } from '../turns/work-notes.ts';
+import { colOfInstance, feedOf } from '../windows/lookups.ts';
+import { detailBlock, permBtn, shortened } from './card-parts.ts';
+
+const questionAnchors = new Map<string, { open: HTMLButtonElement; asked: AskedQuestion }>();
+
+const liveTurnOf = (instanceId: string) =>
+  [...pending.values(), ...codexPending.values()].find(
+    (turn): turn is PendingClaude => turn.instanceId === instanceId && !isCompaction(turn),
+  );
+
+export function noteQuestionAnchor(card: PermissionCard, bringToFront: () => void): void {
+  const col = colOfInstance(card.instanceId);
+  if (card.kind !== 'question' || !col || questionAnchors.has(card.permId)) return;
+  const text = card.reviewText ?? (card.detail || card.label || '');
+  const open = permBtn(t('perm.card.question.open'), '', bringToFront);
+  open.setAttribute('aria-label', `${t('perm.card.question.open')}: ${shortened(text)}`);
+  const turn = liveTurnOf(card.instanceId);
+  let note = turn && appendWorkNote(turn, text);
+  if (!note) {
+    note = detailBlock(text, 'work-note perm-prose');
+    feedOf(col)?.append(note);
+  }
+  note.append(el('div', 'perm-anchor', open));
+  const asked: AskedQuestion = { text, state: 'open' };
+  if (turn) turn.questions = [...(turn.questions ?? []), asked];
+  questionAnchors.set(card.permId, { open, asked });
+}
+
+export function closeQuestionAnchor({ permId }: PermissionCard, isAnswered: boolean): void {
+  const anchor = questionAnchors.get(permId);
+  if (!anchor) return;
+  questionAnchors.delete(permId);
+  anchor.asked.state = isAnswered ? 'answered' : 'unanswered';
+  anchor.open.disabled = true;
+  anchor.open.textContent = t(`perm.card.question.${anchor.asked.state}`);
+  anchor.open.removeAttribute('aria-label');
+}

@@ -1,0 +1,10 @@
+import './permissions.css';
+import { sundrel } from '../base/sundrel.ts';
+import { offer } from '../state/calls/index.ts';
+import { answerOpenQuestion, onPermClosed, onPermRequest } from './permission-center.ts';
+
+export function startPermissions(): void {
+  offer({ answerOpenQuestion });
+  sundrel()?.onPermRequest(onPermRequest);
+  sundrel()?.onPermClosed(onPermClosed);
+}

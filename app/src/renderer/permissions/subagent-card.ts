@@ -1,0 +1,56 @@
+import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { getModelName } from '../composer/provider-settings.ts';
+import { type CardHost, cardLine, detailBlock, hasReview, permBtn } from './card-parts.ts';
+
+/** The person picks the model of a sub-agent; a costly one takes a second step. */
+export function subagentCard(card: PermissionCard, { decide, queueMark }: CardHost): HTMLElement[] {
+  const { label, detail, reviewText = '' } = card;
+  const body = el('div', 'perm-body');
+  const foot = el('div', 'perm-foot');
+
+  function draw(lines: HTMLElement[], buttons: HTMLElement[]): void {
+    const hadFocus = foot.contains(document.activeElement);
+    body.replaceChildren(...(hasReview(card) ? [detailBlock(reviewText)] : []), ...lines);
+    foot.replaceChildren(...buttons, queueMark);
+    // On the last button, which agrees to nothing: a key that is held must not confirm.
+    if (hadFocus) buttons.at(-1)?.focus();
+  }
+
+  function confirmStep(choice: string): void {
+    const name = getModelName(choice);
+    draw(
+      [cardLine('perm-label', t('perm.card.subagent.confirmAsk', { name }))],
+      [
+        permBtn(t('perm.card.subagent.confirmYes', { name }), 'primary', () =>
+          decide({ allow: true, choice }),
+        ),
+        permBtn(t('perm.card.subagent.back'), '', choiceStep),
+      ],
+    );
+  }
+
+  function choiceStep(): void {
+    const models = (Array.isArray(card.choices) ? card.choices : []).map(({ id, confirm }) =>
+      permBtn(getModelName(id) + (confirm ? '…' : ''), '', () =>
+        confirm ? confirmStep(id) : decide({ allow: true, choice: id }),
+      ),
+    );
+    draw(
+      [
+        ...(label ? [cardLine('perm-label', label)] : []),
+        ...(detail && detail !== label ? [detailBlock(detail, 'perm-prose')] : []),
+      ],
+      [
+        ...models,
+        permBtn(t('perm.card.subagent.inherit'), 'primary', () => decide({ allow: true })),
+        permBtn(t('perm.card.deny'), 'quiet', () => decide({ allow: false })),
+      ],
+    );
+  }
+
+  choiceStep();
+  const title = el('span', 'perm-what', t('perm.card.subagent.title'));
+  return [el('div', 'perm-head', title, el('span', 'perm-kind', t('perm.card.kind.subagent'))), body, foot];
+}
