@@ -61,7 +61,7 @@ export async function openEngine(home: string, ports: Partial<ClaudeOptions<Outb
     getPolicy: () => perm.claude,
     isAttachment: () => true,
     power: { setBusy: () => undefined },
-    holdWordForAnswer: () => undefined,
+    holdWordForAnswer: () => null,
     observeControlShadowRoute: () => undefined,
     buildPrompt: ({ prompt }) => ({
       content: prompt,

@@ -3,16 +3,23 @@ import { userDataDir } from '../core/user-data.ts';
 import { confirmDangerous } from '../services/access/native-confirm.ts';
 import * as commandRunner from '../services/commands/sandbox-command-runner.ts';
 import { configureDeliveryLog } from '../services/control/control-delivery-log.ts';
-import { readControlDeliverySummary } from '../services/control/control-delivery-runtime.ts';
+import {
+  configureAnswerWire,
+  readControlDeliverySummary,
+} from '../services/control/control-delivery-runtime.ts';
 import { verifyAtStart } from '../services/control/control-file-seal.ts';
 import * as controlGuards from '../services/control/control-guards.ts';
 import * as docsStatus from '../services/docs-order/docs-status.ts';
 import { holdWordForStep } from '../services/doors/control-action-throat.ts';
 import * as providerEdits from '../services/edits/provider-edits.ts';
 import { readJudgeJournal } from '../services/evidence/project/local-meaning-judge.ts';
+import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
+import { turnLooks } from '../services/evidence/project/turn-changes.ts';
+import { adviseAfterAnswer } from '../services/evidence/steps/style-advice-carry.ts';
 import * as permissions from '../services/permissions/permissions.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import { box } from '../services/settings/secret-box.ts';
+import { taskCompletionFactsOf } from '../services/task-policy/task-intent-facts.ts';
 import type { Workspace } from './workspace.ts';
 
 export function wireControl({ registry, shell }: Workspace) {
@@ -26,6 +33,7 @@ export function wireControl({ registry, shell }: Workspace) {
     readDeliverySummary: readControlDeliverySummary,
   });
   configureDeliveryLog({ getUserDataDir });
+  configureAnswerWire({ turnLooks, partialReadParams, taskCompletionFactsOf, adviseAfterAnswer });
   commandRunner.configure(shell);
   docsStatus.register(registry);
   providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups') });

@@ -15,6 +15,7 @@ import { loadClaudeBundle } from '../services/claude/login/claude-token.ts';
 import { judgeTool } from '../services/claude/roads/claude-roads.ts';
 import { createCodex } from '../services/codex/codex.ts';
 import { launchCodexServer, serverSettings } from '../services/codex/server/codex-launch.ts';
+import { holdWordForAnswer } from '../services/control/control-answer-road.ts';
 import { rememberStepPastDoor } from '../services/control/control-delivery-journal.ts';
 import {
   observeControlShadowCodexRoute,
@@ -35,7 +36,7 @@ import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import * as power from '../services/settings/power.ts';
 import type { Workspace } from './workspace.ts';
 
-/** What both engines are handed. What isn't built yet answers with the narrowest thing that is true. */
+/** What both engines are handed. */
 const neighbours = {
   outbox,
   liveTurns: {
@@ -46,7 +47,7 @@ const neighbours = {
   draft: turnDraft,
   permissions,
   power,
-  holdWordForAnswer: () => undefined,
+  holdWordForAnswer,
   chatStore,
   record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf },
 };

@@ -2,6 +2,16 @@ import type { Strings } from './entry.ts';
 
 // What the person reads about a hold. The words for the agent are English alone: app/data/door-words.json.
 export const doorStrings: Strings = {
+  'main.control.answerHeld': {
+    ru: 'Ответ задержан проверкой и не показан.',
+    en: 'The answer was held by a check and is not shown.',
+    hy: 'Պատասխանը կանգնեցվել է ստուգմամբ և չի ցուցադրվում։',
+  },
+  'main.control.answerRetry': {
+    ru: 'Сбой произошёл в самой проверке. Отправьте сообщение ещё раз; если это повторится, перезапустите программу.',
+    en: 'The check itself failed. Send your message again; if this happens again, restart the app.',
+    hy: 'Խափանվել է հենց ստուգումը։ Կրկին ուղարկեք հաղորդագրությունը, իսկ կրկնվելու դեպքում վերագործարկեք ծրագիրը։',
+  },
   'main.control.heldBy': {
     ru: 'Задержал страж {guard} «{name}»: {codes}',
     en: 'Held by guard {guard} “{name}”: {codes}',

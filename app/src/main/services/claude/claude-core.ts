@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import type { LevelId } from '../../../shared/channels/access.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
+import type { ShownAnswer } from '../control/control-answer-road.ts';
 import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
 import type { TurnTask } from '../engines/turn-task.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
@@ -76,13 +77,7 @@ export interface ClaudePorts extends EngineNeighbours<'claude', ClaudeIds> {
   launch(payload: ClaudeTurnPayload, prompt: TurnPrompt, forceNoResume: boolean): LaunchedClaude;
   buildPrompt(payload: ClaudeTurnPayload, resumed: boolean): TurnPrompt;
   /** Judges a shown answer; a word means that the agent got it back and writes on. */
-  holdWordForAnswer(fields: {
-    readonly providerId: 'claude';
-    readonly requestId: string;
-    readonly text: string;
-    readonly question: string;
-    handToAgent(word: string): boolean;
-  }): Promise<string | undefined> | undefined;
+  holdWordForAnswer(answer: ShownAnswer): string | null;
   /** A command or an outside tool ran although the step door never saw it. */
   rememberStepPastDoor?(fields: { readonly providerId: 'claude'; readonly requestId: string }): unknown;
   observeControlShadowRoute(route: string, outcome: 'ERROR' | 'STOPPED'): void;

@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import type { ShownAnswer } from '../control/control-answer-road.ts';
 import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
 import type { ActionDoor, PermissionCards, ToolServers } from './approvals/codex-door.ts';
 import type { TurnEvidence } from './approvals/codex-evidence.ts';
@@ -36,14 +37,7 @@ export interface CodexPorts extends EngineNeighbours<'codex', CodexIds> {
   readonly cards?: PermissionCards;
   readonly toolServers?: ToolServers;
   /** Judges a shown answer; the word, if any, has gone back to the agent. */
-  holdWordForAnswer(fields: {
-    readonly providerId: CodexRole;
-    readonly requestId: string;
-    readonly text: string;
-    readonly question: string;
-    readonly secretInSource: boolean;
-    handToAgent(word: string): Promise<boolean>;
-  }): unknown;
+  holdWordForAnswer(answer: ShownAnswer): unknown;
   observeControlShadowCodexRoute(role: CodexRole, outcome: 'ERROR' | 'STOPPED'): void;
 }
 

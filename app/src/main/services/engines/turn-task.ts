@@ -1,3 +1,4 @@
+import type { WireFacts } from '../../../control-core/gate/gate-types.ts';
 import type { MutationFacts } from '../doors/proposal-types.ts';
 import type { ActionKind, AttemptFacts, TaskIntentState } from '../tasks/contract/task-contract.ts';
 
@@ -16,6 +17,9 @@ export interface TurnTask {
   ensureMessageTask(): Promise<void>;
   /** A sub-agent's input with the confirmed assignment joined. */
   childInput(input: Input): Input | null;
+  completionState(): WireFacts['taskCompletionFacts'];
+  /** How many file changes succeeded under the task, in all its turns. */
+  taskChangeCount(): number | null;
   /** Whether this is one of the turn's task tools, which judge by themselves. */
   isOwnTool?(name: string): boolean;
 }

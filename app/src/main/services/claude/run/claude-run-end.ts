@@ -4,15 +4,15 @@ import { log } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import type { EngineAnswer, InjectFrame } from '../../outbox/engine-port.ts';
 import type { Frame } from '../claude-types.ts';
-import { buildUserFrame } from '../launch/claude-user-frame.ts';
 import { stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
 import { extractUsage, spentWith } from '../stream/claude-usage-ctx.ts';
+import { askDoor } from './claude-answer-door.ts';
 import { friendlyClaudeError } from './claude-errors.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { graceKill } from './claude-kill.ts';
 import { endRelayHold, holdForRelays, recallRelays, relayMessage } from './claude-relay.ts';
-import { planNext, planWithoutSession, questionOf } from './claude-retry.ts';
-import { closeStdin, send, writeFrame } from './claude-run-io.ts';
+import { planNext, planWithoutSession } from './claude-retry.ts';
+import { closeStdin, send } from './claude-run-io.ts';
 import { type ClaudeRun, isCurrent, isOver, isStopped, type NextRun } from './claude-run-state.ts';
 import { flushStream } from './claude-run-text.ts';
 import { endSubWait, holdForSubAgents, noteReportTaken } from './claude-sub-wait.ts';
@@ -52,12 +52,8 @@ function settle(run: ClaudeRun): void {
       return;
     }
     if (holdForSubAgents(run, again)) return;
-    const word = askDoor(run);
-    if (word) {
-      // An agent that makes nothing of the word ends with this result all the same.
-      void word.then((held) => held || settle(run));
-      return;
-    }
+    // The agent answers the word with another result. Should its program end first, this one stands.
+    if (askDoor(run)) return;
   }
   deliver(run);
   release(run);
@@ -68,24 +64,6 @@ const isEmpty = ({ gotText, hadTool }: ClaudeRun) => !gotText && !hadTool;
 function logEmptyResult({ id, usedResume, payload, subAgentContinued }: ClaudeRun, result: Frame): void {
   const facts = { id, usedResume, hadSession: Boolean(payload.opts.sessionId), subAgentContinued };
   log('[claude] пустой ответ:', JSON.stringify(facts), redactSecrets(resultText(result)).slice(0, 300));
-}
-
-/** The answer door judges once; with its word the agent writes on in the same turn. A failing door changes nothing. */
-function askDoor(run: ClaudeRun): Promise<boolean> | undefined {
-  if (run.judged || !run.shown) return undefined;
-  run.judged = true;
-  const handToAgent = (word: string) => !isOver(run) && writeFrame(run, buildUserFrame(word));
-  try {
-    const fields = { providerId: 'claude', requestId: run.id, text: run.shown } as const;
-    const asked = run.core.ports.holdWordForAnswer({
-      ...fields,
-      question: questionOf(run.payload),
-      handToAgent,
-    });
-    return asked?.then(Boolean, () => false);
-  } catch {
-    return undefined;
-  }
 }
 
 export function deliver(run: ClaudeRun): void {

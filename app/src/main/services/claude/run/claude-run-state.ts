@@ -87,6 +87,8 @@ export interface ClaudeRun {
   streamedId: unknown;
   /** Every text sent as `delta`, in order: exactly what the person reads. */
   shown: string;
+  /** The same before it was masked, as far as this run wrote it. */
+  said: string;
   /** Where in it each block of the streamed message begins. */
   blockStarts: number[];
   /** Where the message begins that the program gave up; its next one replaces it. */
@@ -167,6 +169,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     openThink: false,
     streamedId: undefined,
     shown,
+    said: '',
     blockStarts: [],
     abandonedFrom: undefined,
     stderr: '',

@@ -20,6 +20,7 @@ const ANSWER_MAX_CHARS = 4 * 1024 * 1024;
 export function feedText(run: ClaudeRun, text: string): void {
   if (run.endless) return;
   run.gotText = true;
+  run.said += text;
   markRelaysAnswered(run);
   showText(run, run.redactor.feed(text));
   if (run.shown.length <= ANSWER_MAX_CHARS) return;

@@ -1,5 +1,8 @@
+import { answerEvidence } from '../../engines/answer-evidence.ts';
+import { stepsOf } from '../../evidence/turn/turn-steps.ts';
+import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { CodexCore } from '../codex-core.ts';
-import type { CodexTurn } from '../turn/codex-turn.ts';
+import { type CodexTurn, send } from '../turn/codex-turn.ts';
 
 /** Hands a word of the doors to the agent of a running turn; the person doesn't see it, and it never starts a turn. */
 export async function doorWordToCodex(
@@ -24,7 +27,10 @@ export const answerWordToCodex =
       providerId: turn.ag,
       requestId: turn.ourId,
       text,
-      question: turn.userText ?? '',
+      userText: turn.userText,
       secretInSource,
+      ...answerEvidence(stepsOf(turn), readMapOf(turn), turn.task),
+      styleWindow: turn.instanceId,
+      noteToHuman: (line) => send(turn, { type: 'note', text: line }),
       handToAgent: (word) => doorWordToCodex(core, turn, word),
     });

@@ -509,7 +509,7 @@ test('the agent’s final message is judged once, as soon as it stands; its word
   engine = engineOn(server.launch, {
     holdWordForAnswer({ text, secretInSource, handToAgent }) {
       judged.push([text, secretInSource]);
-      return handToAgent('Check it again');
+      return handToAgent?.('Check it again');
     },
   });
   const turn = await liveTurn();

@@ -1,0 +1,34 @@
+import { attempt } from '../../../core/attempt.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import { answerEvidence } from '../../engines/answer-evidence.ts';
+import { buildUserFrame, contentOf } from '../launch/claude-user-frame.ts';
+import { questionOf } from './claude-retry.ts';
+import { send, writeFrame } from './claude-run-io.ts';
+import { type ClaudeRun, isOver } from './claude-run-state.ts';
+
+/** The word quotes the agent, and the program reads unasked every "@/path" of a message's last text. */
+const AFTER_WORD = 'Write the correction now.';
+
+/** The answer door judges once; true when the agent got its word and writes on. A failing door changes nothing. */
+export function askDoor(run: ClaudeRun): boolean {
+  if (run.judged || !run.shown) return false;
+  run.judged = true;
+  let handed = false;
+  attempt('[claude] the answer door failed on a shown answer', () =>
+    run.core.ports.holdWordForAnswer({
+      providerId: 'claude',
+      requestId: run.id,
+      text: run.shown,
+      userText: questionOf(run.payload),
+      secretInSource: redactSecrets(run.said) !== run.said,
+      ...answerEvidence(run.steps, run.readMap, undefined),
+      styleWindow: run.iid,
+      noteToHuman: (text) => send(run, { type: 'note', text }),
+      handToAgent(word) {
+        handed = !isOver(run) && writeFrame(run, buildUserFrame(contentOf([word, AFTER_WORD], [])));
+        return handed;
+      },
+    }),
+  );
+  return handed;
+}

@@ -1,0 +1,54 @@
+// What the answer side of the wire asks of the areas above it. They are handed in at start.
+import type { WireFacts } from '../../../../control-core/gate/gate-types.ts';
+import type { RawCheckOutcome } from '../../../../control-core/gate/record-types.ts';
+import type { RecordedTurn } from '../../../../control-core/reports/trace-shapes.ts';
+import type { DuplicatePlaces } from '../control-door-word.ts';
+
+type Maybe<T> = T | null | undefined;
+
+/** One answer of an engine, with what is known of the turn behind it. What is left out is not judged. */
+export interface EngineAnswer {
+  readonly providerId: string;
+  readonly requestId: string | number;
+  /** For a local model server: whether it has the default address on this machine. */
+  readonly loopbackDefault?: Maybe<boolean>;
+  readonly text: string;
+  /** The person's message of the turn. */
+  readonly userText?: Maybe<string>;
+  /** The turn's own masking has taken a secret out of this answer. */
+  readonly secretInSource?: Maybe<boolean>;
+  readonly executionTrace?: Maybe<RecordedTurn>;
+  /** The agent window: the key of the turn's changes and of the advice on style. */
+  readonly styleWindow?: Maybe<string>;
+  readonly partialReads?: Maybe<
+    () => readonly Readonly<{ path: string; covered: number; total: number | null }>[]
+  >;
+  readonly readTaskCompletion?: Maybe<() => WireFacts['taskCompletionFacts']>;
+  /** How many file changes succeeded under the task, in all its turns. */
+  readonly readTaskChanges?: Maybe<() => Maybe<number>>;
+}
+
+export interface TurnLooks {
+  readonly duplicateLook: Readonly<{ names: DuplicatePlaces; words: WireFacts['turnDuplicateFacts'] }> | null;
+  readonly qualityLook: Readonly<{ params: object; words: WireFacts['turnQualityFacts'] }> | null;
+}
+
+export interface AnswerNeighbours {
+  /** Takes the changes of the window's finished turn, once. */
+  turnLooks(providerId: string, window: Maybe<string>, answer: string): TurnLooks;
+  partialReadParams(partialReads: EngineAnswer['partialReads']): object;
+  taskCompletionFactsOf(answer: EngineAnswer): WireFacts['taskCompletionFacts'];
+  adviseAfterAnswer(
+    answer: EngineAnswer & { readonly noteToHuman?: Maybe<(line: string) => unknown> },
+    styleOutcome: RawCheckOutcome | null,
+  ): void;
+  /** The provider registry's word on a media feature: `AVAILABLE` or `UNAVAILABLE`. */
+  featureAvailability(providerId: string, mode: string): Maybe<string>;
+}
+
+export const neighbours: Partial<AnswerNeighbours> = {};
+
+/** Each area hands in its own part. */
+export function configureAnswerWire(given: Partial<AnswerNeighbours>): void {
+  Object.assign(neighbours, given);
+}
