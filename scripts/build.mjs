@@ -72,6 +72,17 @@ async function copyApplicationFolder() {
   for (const file of await codeClosure()) cpSync(`app/${file}`, `dist/app/${file}`);
 }
 
+/** The font files that the look names, with their licences. A file's name begins with that of its package. */
+function copyFonts() {
+  const sheet = readFileSync(`${RENDERER}/look/fonts.css`, 'utf8');
+  for (const font of ['inter', 'noto-sans-armenian']) {
+    const from = `node_modules/@fontsource-variable/${font}`;
+    cpSync(`${from}/LICENSE`, `dist/renderer/fonts/${font}-LICENSE`);
+    for (const [file] of sheet.matchAll(new RegExp(`${font}-[a-z-]+[.]woff2`, 'g')))
+      cpSync(`${from}/files/${file}`, `dist/renderer/fonts/${file}`);
+  }
+}
+
 export async function build() {
   needWriting('.', 'dist');
   const { build: bundle, stop, transform } = await import('esbuild');
@@ -80,6 +91,7 @@ export async function build() {
   mkdirSync('dist/renderer', { recursive: true });
   cpSync('app/src/renderer/index.html', 'dist/renderer/index.html');
   cpSync('app/src/renderer/look', 'dist/renderer/look', { recursive: true });
+  copyFonts();
   await Promise.all([
     bundle({
       ...common,

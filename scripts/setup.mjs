@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs';
-import { delimiter, dirname, join } from 'node:path';
+import { delimiter, dirname, isAbsolute, join } from 'node:path';
 import { needWriting } from './need-writing.mjs';
 
 const PROGRAMS = [
@@ -11,17 +11,36 @@ const PROGRAMS = [
   { names: ['zenity'], debian: 'zenity', needed: false },
   // Keeps a view's own window above the main one.
   { names: ['xdotool'], debian: 'xdotool', needed: false },
+  // Opens links and files outside, and brings the link of a sign-in back.
+  { names: ['xdg-open'], debian: 'xdg-utils', needed: false },
+  { names: ['git'], debian: 'git', needed: false },
+  { names: ['ffmpeg'], debian: 'ffmpeg', needed: false },
+  {
+    names: ['/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf'],
+    debian: 'fonts-noto-color-emoji',
+    needed: false,
+  },
 ];
 
+const TEST_PROGRAMS = [
+  { names: ['/usr/sbin/sshd'], debian: 'openssh-server', needed: false },
+  { names: ['pdfinfo'], debian: 'poppler-utils', needed: false },
+  { names: ['pulseaudio'], debian: 'pulseaudio', needed: false },
+  { names: ['cmake'], debian: 'cmake', needed: false },
+];
+
+/** A program on the search path, or any file named by its whole path. */
 const onPath = (name) =>
-  (process.env.PATH ?? '').split(delimiter).some((folder) => {
-    try {
-      accessSync(join(folder, name), constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
+  isAbsolute(name)
+    ? existsSync(name)
+    : (process.env.PATH ?? '').split(delimiter).some((folder) => {
+        try {
+          accessSync(join(folder, name), constants.X_OK);
+          return true;
+        } catch {
+          return false;
+        }
+      });
 
 const run = (program, args, options = {}) =>
   spawnSync(program, args, { stdio: 'inherit', ...options }).status === 0;
@@ -106,6 +125,9 @@ export function setup() {
   installPrograms(PROGRAMS);
   checkCage();
 }
+
+/** What only the tests need. */
+export const setupTestPrograms = () => installPrograms(TEST_PROGRAMS);
 
 /** The real agent programs, pinned, for the tests and the demo. */
 export function setupAgentPrograms() {

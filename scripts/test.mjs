@@ -4,11 +4,12 @@ import { readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from './build.mjs';
-import { setup, setupAgentPrograms } from './setup.mjs';
+import { setup, setupAgentPrograms, setupTestPrograms } from './setup.mjs';
 import { vitest } from './vitest.mjs';
 
 setup();
 setupAgentPrograms();
+setupTestPrograms();
 const checked = spawnSync('npm', ['run', '--silent', 'check'], { stdio: 'inherit' }).status === 0;
 await build();
 

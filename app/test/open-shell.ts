@@ -21,12 +21,13 @@ export interface OpenShell {
 export async function openTestShell(
   folder: string,
   open: (shell: ChromiumShell) => Promise<unknown>,
+  switches: readonly string[] = [],
 ): Promise<OpenShell> {
   const env = { ...process.env, DISPLAY: '', HOME: folder, VARNOLT_HEADLESS: '1', VARNOLT_DEVTOOLS: '1' };
   const shell = await openChromiumShell({
     dataFolder: folder,
     programFolder: 'dist',
-    env,
+    env: { ...env, VARNOLT_SWITCHES: JSON.stringify(switches) },
     endProcess: () => undefined,
   });
   if (!shell) throw new Error('The folder belongs to another copy');

@@ -16,6 +16,8 @@ interface WorkspaceOptions {
   env?: NodeJS.ProcessEnv;
   /** The build to start, for a test that damages a copy of it. */
   dist?: string;
+  /** For the browser, such as `--use-fake-device-for-media-stream`. */
+  switches?: readonly string[];
 }
 
 export interface Workspace {
@@ -41,6 +43,7 @@ export async function startWorkspace({
   data,
   env = {},
   dist = 'dist',
+  switches = [],
 }: WorkspaceOptions): Promise<Workspace> {
   mkdirSync(home, { recursive: true });
   mkdirSync(data, { recursive: true });
@@ -54,6 +57,7 @@ export async function startWorkspace({
       VARNOLT_USER_DATA: data,
       VARNOLT_HEADLESS: '1',
       VARNOLT_DEVTOOLS: '1',
+      VARNOLT_SWITCHES: JSON.stringify(switches),
       ...env,
     },
   });

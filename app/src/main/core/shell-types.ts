@@ -47,6 +47,8 @@ export interface Page {
   isDestroyed(): boolean;
   getURL(): string;
   reload(): void;
+  /** With false, timers and animation frames keep their pace in a minimised window. */
+  setBackgroundThrottling(allowed: boolean): void;
   printToPDF(options: { printBackground?: boolean; preferCSSPageSize?: boolean }): Promise<Buffer>;
   setWindowOpenHandler(handler: (details: OpenRequest) => OpenAnswer): void;
   on(event: 'will-navigate', listener: (event: Cancellable, url: string) => void): unknown;

@@ -8,6 +8,8 @@ import type {
   SaveDialogOptions,
 } from '../core/shell-types.ts';
 import { devtoolsAddress } from './chromium/browser.ts';
+import { allowScreen, driveWindow, electronDevices, electronMedia, readImage } from './electron-devices.ts';
+import { testSwitches } from './launch.ts';
 import { outsideAddress } from './outside-address.ts';
 import { programPlaces } from './program.ts';
 import type { Shell } from './types.ts';
@@ -46,7 +48,9 @@ export async function createElectronShell(options: ElectronOptions): Promise<She
     // Started by a script's name, Electron would answer its own place and version.
     app: Object.assign(app, programPlaces(options.programFolder)),
     BrowserWindow,
-    clipboard,
+    ...electronDevices(electron),
+    media: electronMedia(electron),
+    clipboard: { writeText: (text) => clipboard.writeText(text), readImage: () => readImage(electron) },
     powerSaveBlocker,
     powerMonitor,
     utilityProcess: electronWorkers(electron, options.programFolder),
@@ -61,6 +65,14 @@ export async function createElectronShell(options: ElectronOptions): Promise<She
     dialog: dialog satisfies FreeDialogs as unknown as Dialogs,
     Menu: Menu satisfies MenuMaker as unknown as Shell['Menu'],
     openExternal: async (address) => shell.openExternal(outsideAddress(address)),
+    async openPath(path) {
+      const failure = await shell.openPath(path);
+      if (failure) throw new Error(failure);
+    },
+    showItemInFolder: async (path) => shell.showItemInFolder(path),
+    allowScreen: (page) => allowScreen(electron, page as Electron.WebContents),
+    windows: () => BrowserWindow.getAllWindows(),
+    drive: (window) => driveWindow(window as Electron.BrowserWindow),
     trashItem: (path) => shell.trashItem(path),
   };
 }
@@ -70,6 +82,10 @@ function watchFromOutside(app: Electron.App, { dataFolder, env }: ElectronOption
   if (env.VARNOLT_HEADLESS === '1') app.on('browser-window-created', (_event, window) => window.hide());
   if (env.VARNOLT_DEVTOOLS !== '1') return;
   app.commandLine.appendSwitch('remote-debugging-port', '0');
+  for (const word of testSwitches(env)) {
+    const [name = '', ...value] = word.replace(/^--/, '').split('=');
+    app.commandLine.appendSwitch(name, value.join('='));
+  }
   const announce = async () => process.stdout.write(`devtools ${await devtoolsAddress(dataFolder)}\n`);
   app.once('browser-window-created', (_event, window) =>
     window.webContents.once('did-finish-load', () => void announce()),

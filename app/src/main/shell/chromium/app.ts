@@ -2,12 +2,14 @@ import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { join } from 'node:path';
 import type { Cancellable } from '../../core/shell-types.ts';
+import { handleLinks, lendIcon } from '../linux/desktop-entry.ts';
 import { createLoginItem } from '../linux/login-item.ts';
 import { getPath } from '../linux/places.ts';
 import { programPlaces } from '../program.ts';
 import { cancellable } from './events.ts';
 
 interface Parts {
+  dataFolder: string;
   /** The built program; the folder beside it holds its data. */
   programFolder: string;
   quit(): Promise<void>;
@@ -30,6 +32,8 @@ export class App extends EventEmitter {
   readonly #command: readonly [string, ...string[]];
   #quitting = false;
   #again = false;
+  /** A link that came before anybody listened. */
+  #link: string | undefined;
 
   constructor(parts: Parts) {
     super();
@@ -46,11 +50,26 @@ export class App extends EventEmitter {
 
   override on(event: 'before-quit', listener: (event: Cancellable) => void): this;
   override on(event: 'window-all-closed' | 'second-instance' | 'activate', listener: () => void): this;
+  override on(event: 'open-url', listener: (event: Cancellable, url: string) => void): this;
   override on(event: string, listener: (...args: never[]) => void): this {
+    if (event === 'open-url') setImmediate(() => this.openLink(this.#link));
     return super.on(event, listener as () => void);
   }
 
   async whenReady(): Promise<void> {}
+
+  openLink(link: string | undefined): void {
+    if (link) this.#link = this.emit('open-url', cancellable(), link) ? undefined : link;
+  }
+
+  /** The link must reach the copy that has asked for it, so the command names the data folder. */
+  setAsDefaultProtocolClient(scheme: string): boolean {
+    return handleLinks(scheme, ['env', `VARNOLT_USER_DATA=${this.#parts.dataFolder}`, ...this.#command]);
+  }
+
+  setIcon(file: string): void {
+    lendIcon(file, this.#command);
+  }
 
   /** Asks `before-quit`; a listener that refuses calls `exit` itself when it has finished. */
   quit(): void {

@@ -17,6 +17,7 @@ interface BrowserOptions {
   /** Opens a debugging port on loopback, through which any local process could drive the workspace. */
   devtools: boolean;
   languages?: string | undefined;
+  switches?: readonly string[];
 }
 
 export interface Browser {
@@ -37,7 +38,8 @@ export function findBrowser(): string {
   return program;
 }
 
-export function startBrowser({ profile, headless, devtools, languages }: BrowserOptions): Browser {
+export function startBrowser(options: BrowserOptions): Browser {
+  const { profile, headless, devtools, languages, switches = [] } = options;
   const program = findBrowser();
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   // The browser itself would end without a word.
@@ -65,8 +67,10 @@ export function startBrowser({ profile, headless, devtools, languages }: Browser
     `--app=${EMPTY_PAGE}`,
     // The browser's sandbox refuses to run as root; --test-type hides the warning about that.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-    ...(headless ? ['--headless'] : []),
+    // Without the speech service there are no voices. It outlives the browser, so only a real window starts it.
+    headless ? '--headless' : '--enable-speech-dispatcher',
     ...(devtools ? ['--remote-debugging-port=0'] : []),
+    ...switches,
   ];
   // In a process group of its own: Ctrl+C in the terminal reaches the workspace first, which then closes its windows.
   const child = spawn(program, args, {

@@ -1,5 +1,6 @@
 import { EventEmitter, once } from 'node:events';
 import { LONG_LINE, type MessageBox, type ToPage, type ToShell } from '../../../shared/page-protocol.ts';
+import type { EditCommand } from '../../core/device-types.ts';
 import type { OpenAnswer, OpenRequest, Page } from '../../core/shell-types.ts';
 import type { BigLines } from './big-lines.ts';
 import { codec } from './codec.ts';
@@ -124,9 +125,14 @@ export class Contents extends EventEmitter implements Page {
   }
 
   /** Runs one of the browser's editing commands where the page's cursor stands. */
-  edit(command: string): void {
-    const key = { type: 'keyDown' as const, commands: [command] };
-    this.#target?.session.send('Input.dispatchKeyEvent', key).catch(() => undefined);
+  async edit(command: EditCommand): Promise<void> {
+    await this.#target?.session.send('Input.dispatchKeyEvent', { type: 'keyDown', commands: [command] });
+  }
+
+  /** A page that believes it has the focus is never slowed down. */
+  setBackgroundThrottling(allowed: boolean): void {
+    const enabled = !allowed;
+    this.#target?.session.send('Emulation.setFocusEmulationEnabled', { enabled }).catch(() => undefined);
   }
 
   /** What a dialog above this page takes over: its marks of theme and density, and its place. */

@@ -3,7 +3,8 @@ import type { OpenRequest, WindowOptions } from '../../core/shell-types.ts';
 import type { Browser } from './browser.ts';
 import type { Contents } from './contents.ts';
 import type { Injection } from './injection.ts';
-import { EMPTY, ORIGIN, type Origin } from './origin.ts';
+import { MEDIA } from './media.ts';
+import { type Answer, EMPTY, ORIGIN, type Origin } from './origin.ts';
 import type { Pipe, Target } from './pipe.ts';
 
 /** What the workspace's own page may do without a question of the browser. */
@@ -13,6 +14,8 @@ const PERMISSIONS = [
   'clipboard-read',
   'clipboard-write',
   'notifications',
+  'microphone',
+  'camera',
 ];
 
 /** A browser that crashes again so soon would go on crashing. */
@@ -26,6 +29,7 @@ interface Parts {
   /** The browser ended by itself and is not started again: its windows close. */
   gaveUp(): void;
   origin: Origin;
+  media: { answer(address: string, range: string | undefined): Promise<Answer> };
   injection: Injection;
   /** Gives a window to a page that another page has opened. */
   adopt(opener: Contents, request: OpenRequest, target: Target, options: WindowOptions): void;
@@ -41,7 +45,7 @@ interface Open {
 
 interface PausedRequest {
   requestId: string;
-  request: { url: string };
+  request: { url: string; headers: Record<string, string> };
   frameId: string;
   resourceType: string;
 }
@@ -202,7 +206,10 @@ export class Host {
         return void (await root?.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
     }
     if (!inside) return void (await root?.send('Fetch.continueRequest', { requestId }));
-    const { status, type, body } = await this.#parts.origin.answer(request.url);
+    const { media, origin } = this.#parts;
+    const { status, headers, body } = await (request.url.startsWith(MEDIA)
+      ? media.answer(request.url, request.headers.Range ?? request.headers.range)
+      : origin.answer(request.url));
     if (status === 404 && open && resourceType === 'Document') {
       await root?.send('Fetch.failRequest', { requestId, errorReason: 'Failed' });
       open.contents?.fail(NO_FILE, 'ERR_FILE_NOT_FOUND');
@@ -211,7 +218,7 @@ export class Host {
     await root?.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,
-      responseHeaders: [{ name: 'content-type', value: type }],
+      responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
       body: body.toString('base64'),
     });
   }

@@ -1,9 +1,11 @@
 import { join } from 'node:path';
 import { bridge } from '../../../shared/channels/index.ts';
-import type { WindowOptions } from '../../core/shell-types.ts';
+import { attempt } from '../../core/attempt.ts';
+import type { Window, WindowOptions } from '../../core/shell-types.ts';
 import { Channels } from '../channels.ts';
+import { ownLink, testSwitches } from '../launch.ts';
 import { systemLanguages } from '../linux/languages.ts';
-import { openExternal } from '../linux/open-external.ts';
+import { openExternal, openPath, showItemInFolder } from '../linux/open-external.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
 import { trashItem } from '../linux/trash.ts';
 import { programPlaces } from '../program.ts';
@@ -13,11 +15,14 @@ import { App } from './app.ts';
 import { BigLines } from './big-lines.ts';
 import { devtoolsAddress, startBrowser } from './browser.ts';
 import { answerNow, receiveCall } from './calls.ts';
+import { createClipboard } from './clipboard.ts';
 import { Contents } from './contents.ts';
 import { createDialogs } from './dialogs.ts';
+import { driveWindow } from './driver.ts';
 import { formerBrowserGone } from './former-browser.ts';
 import { Host } from './host.ts';
 import { createInjection } from './injection.ts';
+import { createMedia } from './media.ts';
 import { Menu } from './menu.ts';
 import { takeFolder } from './one-copy.ts';
 import { createOrigin } from './origin.ts';
@@ -39,10 +44,17 @@ const profileIn = (dataFolder: string): string => join(dataFolder, 'browser');
 /** Nothing when another copy owns the data folder: that one has shown its window. */
 export async function openChromiumShell(options: Omit<ChromiumOptions, 'releaseFolder'>) {
   let shell: ChromiumShell | undefined;
-  const releaseFolder = await takeFolder(options.dataFolder, () => shell?.app.emit('second-instance'));
+  let link = ownLink(process.argv);
+  const show = (sent: string | undefined) => {
+    if (!shell) link = sent ?? link;
+    shell?.app.emit('second-instance');
+    shell?.app.openLink(sent);
+  };
+  const releaseFolder = await takeFolder(options.dataFolder, show, link);
   if (!releaseFolder) return undefined;
   await formerBrowserGone(profileIn(options.dataFolder));
   shell = await createChromiumShell({ ...options, releaseFolder });
+  shell.app.openLink(link);
   return shell;
 }
 
@@ -62,6 +74,7 @@ async function createChromiumShell(options: ChromiumOptions) {
   const icon = join(programPlaces(programFolder).getAppPath(), 'assets', 'icon', 'icon.png');
   const origin = createOrigin(join(programFolder, 'renderer'), icon, openRoad);
   const injection = createInjection(join(programFolder, 'bridge'), bridge, lines.address);
+  const media = createMedia();
   const windows = new Set<ChromiumWindow>();
   let lastId = 0;
 
@@ -86,10 +99,12 @@ async function createChromiumShell(options: ChromiumOptions) {
   const host = new Host({
     launch() {
       spelling.apply();
-      return startBrowser({ profile, headless, devtools, languages: systemLanguages(env) });
+      const switches = testSwitches(env);
+      return startBrowser({ profile, headless, devtools, switches, languages: systemLanguages(env) });
     },
     gaveUp: () => tellStartFailure(new BrowserEnded(), env),
     origin,
+    media,
     injection,
     adopt(opener, request, target, options) {
       const contents = newContents();
@@ -107,6 +122,7 @@ async function createChromiumShell(options: ChromiumOptions) {
     },
   });
   host.warmUp();
+  if (!headless) attempt('[icon]', () => app.setIcon(icon));
 
   /** In Electron's shape, so that callers write `new shell.BrowserWindow(options)` for either shell. */
   class BrowserWindow extends ChromiumWindow {
@@ -136,12 +152,16 @@ async function createChromiumShell(options: ChromiumOptions) {
     utilityProcess: nodeWorkers(programFolder),
     preload: 'bridge',
     openExternal,
-    clipboard: {
-      async writeText(text: string): Promise<void> {
-        const window = [...windows].find((open) => open.isFocused()) ?? [...windows][0];
-        await window?.webContents.evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`);
-      },
-    },
+    openPath,
+    showItemInFolder,
+    clipboard: createClipboard(() => [...windows]),
+    media: media.addresses,
+    windows: () => [...windows],
+    drive: (window: Window) => driveWindow(window as ChromiumWindow),
+    // The browser shows a picker of its own, and this system guards no device.
+    allowScreen: (): void => undefined,
+    mediaAccess: async () => 'granted' as const,
+    openPrivacy: async () => false,
     trashItem,
     powerSaveBlocker: createPowerSaveBlocker(),
     powerMonitor: createPowerMonitor(),

@@ -1,14 +1,9 @@
-import type { MenuEntry, MenuRole } from '../../core/shell-types.ts';
+import type { MenuEntry } from '../../core/shell-types.ts';
 import type { Contents } from './contents.ts';
 import type { ChromiumWindow } from './window.ts';
 
 /** The browser's own editing commands; they work wherever the page's cursor stands. */
-const COMMANDS: Readonly<Partial<Record<MenuRole, string>>> = {
-  cut: 'Cut',
-  copy: 'Copy',
-  paste: 'Paste',
-  selectAll: 'SelectAll',
-};
+const COMMANDS = ['cut', 'copy', 'paste', 'selectAll'] as const;
 
 /** A menu drawn above the page by the world beside it. */
 export class Menu {
@@ -39,6 +34,6 @@ export class Menu {
 
 function choose(page: Contents, entry: MenuEntry | undefined): void {
   entry?.click?.();
-  const command = entry?.role && COMMANDS[entry.role];
-  if (command) page.edit(command);
+  const command = COMMANDS.find((role) => role === entry?.role);
+  if (command) page.edit(command).catch(() => undefined);
 }

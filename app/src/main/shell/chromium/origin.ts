@@ -7,8 +7,8 @@ export const ORIGIN = 'https://varnolt.invalid';
 
 /** Pages of the shell itself: the start of every window, and message boxes. */
 export const EMPTY = `${ORIGIN}/.empty/`;
-const EMPTY_PAGE = `<!doctype html><meta charset="utf-8"><title>VARNOLT</title>
-<link rel="stylesheet" href="/look/tokens.css"><link rel="stylesheet" href="/look/components.css">
+const EMPTY_PAGE = `<!doctype html><meta charset="utf-8"><meta name="google" content="notranslate"><title>VARNOLT</title>
+<link rel="stylesheet" href="/look/fonts.css"><link rel="stylesheet" href="/look/tokens.css"><link rel="stylesheet" href="/look/components.css">
 <style>body { background: var(--float); } .message-box { padding-top: 20px; } .modal-title { padding: 0 24px; }</style><body>`;
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -23,13 +23,21 @@ const TYPES: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
   '.wasm': 'application/wasm',
   '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
 };
 
-interface Answer {
+export interface Answer {
   status: number;
-  type: string;
+  headers: Record<string, string>;
   body: Buffer;
 }
+
+export const NOT_FOUND: Answer = { status: 404, headers: {}, body: Buffer.alloc(0) };
+const found = (type: string, body: Buffer): Answer => ({
+  status: 200,
+  headers: { 'content-type': type },
+  body,
+});
 
 /** The files under one folder, at a private https address: `file:` pages may have no workers, modules or lasting storage. */
 export interface Origin {
@@ -54,20 +62,16 @@ export function createOrigin(folder: string, icon: string, change: (html: string
       return pathToFileURL(folder).href + pathname + search + hash;
     },
     async answer(address) {
-      if (address.startsWith(EMPTY)) return { status: 200, type: 'text/html', body: Buffer.from(EMPTY_PAGE) };
+      if (address.startsWith(EMPTY)) return found('text/html', Buffer.from(EMPTY_PAGE));
       try {
         // The address parser has removed every step up, so the file stays inside the folder.
         const file = address === `${ORIGIN}/favicon.ico` ? icon : join(folder, fileOf(address));
         const type = TYPES[extname(file)];
         if (!type) throw new Error('not a page file');
         const body = await readFile(file);
-        return {
-          status: 200,
-          type,
-          body: extname(file) === '.html' ? Buffer.from(change(body.toString())) : body,
-        };
+        return found(type, extname(file) === '.html' ? Buffer.from(change(body.toString())) : body);
       } catch {
-        return { status: 404, type: 'text/plain', body: Buffer.alloc(0) };
+        return NOT_FOUND;
       }
     },
   };

@@ -1,11 +1,10 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { configHome, execLine, writeDesktopEntry } from './desktop-entry.ts';
 
 /** Starting with the person's session. `command`: the program and its arguments. */
 export function createLoginItem(command: readonly string[]) {
-  const file = () =>
-    join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'autostart', 'varnolt.desktop');
+  const file = () => join(configHome(), 'autostart', 'varnolt.desktop');
   return {
     getLoginItemSettings(): { openAtLogin: boolean } {
       try {
@@ -22,20 +21,7 @@ export function createLoginItem(command: readonly string[]) {
         rmSync(file(), { force: true });
         return;
       }
-      mkdirSync(dirname(file()), { recursive: true });
-      const entry = [
-        '[Desktop Entry]',
-        'Type=Application',
-        'Name=VARNOLT',
-        `Exec=${command.map(quote).join(' ')}`,
-      ];
-      writeFileSync(file(), `${entry.join('\n')}\n`);
+      writeDesktopEntry(file(), [execLine(command)]);
     },
   };
-}
-
-/** Quoted for the command line, then once more for the file; a percent sign would begin a field code. */
-function quote(word: string): string {
-  const quoted = `"${word.replace(/["`$\\]/g, '\\$&')}"`;
-  return quoted.replaceAll('\\', '\\\\').replaceAll('%', '%%');
 }

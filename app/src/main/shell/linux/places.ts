@@ -2,18 +2,22 @@ import { execFileSync } from 'node:child_process';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
-let documents: string | undefined;
+const PLACES = {
+  documents: { desktopName: 'DOCUMENTS', usual: 'Documents' },
+  downloads: { desktopName: 'DOWNLOAD', usual: 'Downloads' },
+};
+const known: Partial<Record<keyof typeof PLACES, string>> = {};
 
 /** The person's own folders, as their desktop names them in their language. */
-export function getPath(name: 'home' | 'documents'): string {
+export function getPath(name: 'home' | keyof typeof PLACES): string {
   if (name === 'home') return homedir();
-  documents ??= documentsOfDesktop() || join(homedir(), 'Documents');
-  return documents;
+  known[name] ??= askDesktop(PLACES[name].desktopName) || join(homedir(), PLACES[name].usual);
+  return known[name];
 }
 
-function documentsOfDesktop(): string {
+function askDesktop(name: string): string {
   try {
-    return execFileSync('xdg-user-dir', ['DOCUMENTS'], { encoding: 'utf8', stdio: 'pipe' }).trim();
+    return execFileSync('xdg-user-dir', [name], { encoding: 'utf8', stdio: 'pipe' }).trim();
   } catch {
     // The desktop's tool isn't there.
     return '';
