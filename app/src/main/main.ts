@@ -16,7 +16,7 @@ import { wireUpdates } from './wiring/updates.ts';
 import { wireWindow } from './wiring/window.ts';
 import { createWorkspace, type Workspace } from './wiring/workspace.ts';
 
-const shell = await openShell({ dataFolder: userDataDir() }).catch((error) => {
+const shell = await openShell(userDataDir).catch((error) => {
   tellStartFailure(error, process.env);
   process.exit(1);
 });

@@ -5,17 +5,13 @@ import type { Shell } from './types.ts';
 
 export type { Shell };
 
-interface ShellOptions {
-  dataFolder: string;
-}
-
 /**
  * Opens the desktop shell: Electron when it runs this program, else an installed Chromium.
  * Nothing when another copy owns the data folder: that one has shown its window.
  */
-export async function openShell({ dataFolder }: ShellOptions): Promise<Shell | undefined> {
+export async function openShell(makeDataFolder: () => string): Promise<Shell | undefined> {
   const programFolder = dirname(fileURLToPath(import.meta.url));
-  const place = { dataFolder, programFolder, env: process.env };
+  const place = { dataFolder: makeDataFolder(), programFolder, env: process.env };
   if (process.versions.electron) return createElectronShell(place);
   const { openChromiumShell } = await import('./chromium/index.ts');
   return openChromiumShell({ ...place, endProcess: process.exit });
