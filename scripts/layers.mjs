@@ -26,7 +26,8 @@ const layers = [
 ].map(([name, pattern, mayUse]) => ({ name, pattern, mayUse }));
 
 const layerOf = (file) => layers.find(({ pattern }) => pattern.test(file));
-const areaOf = (file) => /^main\/services\/([^/]+)\//.exec(file)?.[1];
+/** An area's `contract/` holds only its shapes, and is open to every other. */
+const areaOf = (file) => /^main\/services\/([^/]+)\/(?!contract\/)/.exec(file)?.[1];
 const isForTests = (file) =>
   /(^|\/)testing\/|(^|[/-])fixture\.ts$|\.test\.ts$|^\.\.\/(test|bench)\//.test(file);
 

@@ -12,6 +12,7 @@ import { wireFiles } from './wiring/files.ts';
 import { wireOutbox } from './wiring/outbox.ts';
 import { wireProjectEvidence } from './wiring/project-evidence.ts';
 import { wireSettings } from './wiring/settings.ts';
+import { wireTasks } from './wiring/tasks.ts';
 import { wireUpdates } from './wiring/updates.ts';
 import { wireWindow } from './wiring/window.ts';
 import { createWorkspace, type Workspace } from './wiring/workspace.ts';
@@ -30,7 +31,8 @@ function run(workspace: Workspace): void {
   wireAccess(workspace);
   const control = wireControl(workspace);
   const chats = wireChats(workspace);
-  const engines = wireEngines(workspace);
+  const tasks = wireTasks(workspace);
+  const engines = wireEngines(workspace, tasks);
   const outbox = wireOutbox(workspace, engines);
   const connections = wireConnections(workspace, engines);
   const updates = wireUpdates(workspace);

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
 import { createPace, type Pace } from './pace.ts';
-import { type ScriptedCall, scriptOf } from './tool-script.ts';
+import { nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
 
 /** One piece of an answer of the service. */
 type Block =
@@ -19,6 +19,7 @@ interface Request {
   readonly model: string;
   readonly stream?: boolean;
   readonly system?: unknown;
+  readonly tools?: readonly unknown[];
   readonly messages: readonly { role: string; content: string | readonly Content[] }[];
 }
 
@@ -50,7 +51,7 @@ function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefin
     ({ text }) => text?.includes('@@') && !text.startsWith('<system-reminder>'),
   );
   const made = parts.slice(asked).filter(({ type }) => type === 'tool_result');
-  return scriptOf(parts[asked]?.text ?? '')[made.length];
+  return nextCallOf(parts[asked]?.text ?? '', made);
 }
 
 /**
@@ -63,20 +64,20 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
   const { hurry, pause } = createPace();
   let count = 0;
 
-  function calling({ name, input, say = 'I will use a tool.' }: ScriptedCall): Plan {
+  function calling({ name, input, say = 'I will use a tool.', pauseMs = 0 }: ScriptedCall): Plan {
     count += 1;
     return {
       blocks: [
         { type: 'text', text: say },
         { type: 'tool_use', id: `toolu_${count}`, name, input },
       ],
-      pauseMs: 0,
+      pauseMs,
     };
   }
 
-  function plan({ messages }: Request): Plan {
+  function plan({ messages, tools }: Request): Plan {
     const next = nextScriptedCall(messages);
-    if (next) return calling(next);
+    if (next) return calling({ ...next, name: withEndpoint(next.name, tools) });
     const last = messages.findLast(({ role }) => role === 'user')?.content ?? '';
     const parts = typeof last === 'string' ? [{ type: 'text', text: last }] : last;
     const result = parts.find(({ type }) => type === 'tool_result') as Content | undefined;

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
 import { createPace, type Pace } from './pace.ts';
-import { type ScriptedCall, scriptOf } from './tool-script.ts';
+import { nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
 
 interface Entry {
   readonly type: string;
@@ -39,7 +39,7 @@ const wordsOf = (entry: Entry | undefined) =>
 function nextScriptedCall(input: readonly Entry[]): ScriptedCall | undefined {
   const asked = input.findLastIndex((entry) => entry.role === 'user' && wordsOf(entry).includes('@@'));
   const made = input.slice(asked).filter(({ type }) => type.endsWith('call_output'));
-  return scriptOf(wordsOf(input[asked]))[made.length];
+  return nextCallOf(wordsOf(input[asked]), made);
 }
 
 /**
@@ -62,16 +62,17 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
     content: [{ type: 'output_text', text }],
   });
 
-  function calling({ name, input, namespace, say = 'I will use a tool.' }: ScriptedCall) {
+  function calling({ name, input, namespace, say = 'I will use a tool.', pauseMs = 0 }: ScriptedCall) {
     const call = { type: 'function_call', id: id('fc'), call_id: id('call'), name };
     return {
       items: [message(say), { ...call, ...(namespace && { namespace }), arguments: JSON.stringify(input) }],
+      pauseMs,
     };
   }
 
-  function plan({ input }: Request): { items: Item[]; pauseMs?: number; failure?: number } {
+  function plan({ input, tools }: Request): { items: Item[]; pauseMs?: number; failure?: number } {
     const next = nextScriptedCall(input);
-    if (next) return calling(next);
+    if (next) return calling({ ...next, namespace: withEndpoint(next.namespace ?? '', tools) });
     const asked = input.findLastIndex(({ type, role }) => type === 'message' && role === 'user');
     const result = input.slice(asked + 1).findLast(({ type }) => type.endsWith('call_output'));
     if (result) return { items: [message(`The tool said: ${JSON.stringify(result.output).slice(0, 200)}`)] };

@@ -7,6 +7,7 @@ import * as turnDraft from '../services/chats/turn-draft.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
 import { createClaude } from '../services/claude/claude.ts';
 import { launchClaude } from '../services/claude/launch/claude-launch.ts';
+import { claudeTaskBinding } from '../services/claude/launch/claude-task-binding.ts';
 import { buildClaudeTurnPrompt } from '../services/claude/launch/claude-turn-prompt.ts';
 import { fetchClaudeUsage } from '../services/claude/login/claude-account.ts';
 import { removeCredsFile } from '../services/claude/login/claude-creds-file.ts';
@@ -34,6 +35,7 @@ import { askTextOf } from '../services/outbox/turn-text/compose-ask.ts';
 import * as permissions from '../services/permissions/permissions.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import * as power from '../services/settings/power.ts';
+import type { TaskRuntime } from '../services/tasks/task-runtime.ts';
 import type { Workspace } from './workspace.ts';
 
 /** What both engines are handed. */
@@ -52,9 +54,9 @@ const neighbours = {
   record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf },
 };
 
-export function wireEngines(workspace: Workspace) {
-  const claude = wireClaude(workspace);
-  const codex = wireCodex();
+export function wireEngines(workspace: Workspace, tasks: TaskRuntime) {
+  const claude = wireClaude(workspace, tasks);
+  const codex = wireCodex(tasks);
   claude.register(workspace.registry);
   codex.register(workspace.registry);
   customizations.register(workspace.registry);
@@ -63,7 +65,7 @@ export function wireEngines(workspace: Workspace) {
 
 export type Engines = ReturnType<typeof wireEngines>;
 
-function wireClaude({ getEnabledRoots }: Workspace) {
+function wireClaude({ getEnabledRoots }: Workspace, tasks: TaskRuntime) {
   const promptDeps = { getPolicy, getEnabledRoots, isChatAttachment: files.isChatAttachment };
   const launchDeps = { loadClaudeBundle, conduct: () => agentConduct(uiLang()) };
   return createClaude<OutboxRecord>({
@@ -74,18 +76,27 @@ function wireClaude({ getEnabledRoots }: Workspace) {
     rememberStepPastDoor,
     fetchUsage: fetchClaudeUsage,
     buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(promptDeps, payload, resumed),
-    launch: (payload, prompt, forceNoResume) => launchClaude(launchDeps, payload, prompt, forceNoResume),
+    launch: (...start) => launchClaude(launchDeps, ...start),
     observeControlShadowRoute,
-    starter: { seal: sealPayload, refreshNeeded, refresh: refreshAccessToken },
+    starter: {
+      seal: sealPayload,
+      refreshNeeded,
+      refresh: refreshAccessToken,
+      createHost(payload, wc) {
+        const binding = claudeTaskBinding(payload, wc, getEnabledRoots()[0]);
+        return binding && tasks.createHost(binding);
+      },
+    },
   });
 }
 
-const wireCodex = () =>
+const wireCodex = (tasks: TaskRuntime) =>
   createCodex<OutboxRecord>({
     ...neighbours,
     door: throat,
     cards: { ...stepCardAnswer, request: permissions.request },
     evidence: { noteWebStep, rememberStepPastDoor, subAgentTaskWord, watchRun },
+    createTurnTools: tasks.createTurnTools,
     launch: launchCodexServer,
     serverSettings,
     seal: sealPayload,

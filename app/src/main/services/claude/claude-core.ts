@@ -6,6 +6,7 @@ import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
 import type { TurnTask } from '../engines/turn-task.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import type { TurnSteps } from '../evidence/turn/turn-steps.ts';
+import type { TaskMcpHost } from '../tasks/tools/task-mcp-host.ts';
 import type { ClaudeEvent, ClaudeIds, ClaudeTurnPayload, Frame } from './claude-types.ts';
 import type { ClaudeWindows } from './claude-windows.ts';
 import type { UserContent } from './launch/claude-user-frame.ts';
@@ -16,6 +17,13 @@ export interface TurnPrompt {
   readonly level: LevelId;
   readonly web: boolean;
   readonly policy: { readonly perm: string };
+}
+
+/** A turn's task tools, and how the program reaches them. */
+export interface TaskBridge {
+  readonly host: TaskMcpHost;
+  readonly configPath: string;
+  readonly toolNames: readonly string[];
 }
 
 export interface LaunchedClaude {
@@ -74,7 +82,12 @@ export interface ClaudePorts extends EngineNeighbours<'claude', ClaudeIds> {
   /** Only pictures that the workspace keeps itself may be read. */
   isAttachment(path: string): boolean;
   /** Starts the program in its cage; throws `LaunchRefused`. */
-  launch(payload: ClaudeTurnPayload, prompt: TurnPrompt, forceNoResume: boolean): LaunchedClaude;
+  launch(
+    payload: ClaudeTurnPayload,
+    prompt: TurnPrompt,
+    forceNoResume: boolean,
+    taskBridge?: TaskBridge,
+  ): LaunchedClaude;
   buildPrompt(payload: ClaudeTurnPayload, resumed: boolean): TurnPrompt;
   /** Judges a shown answer; a word means that the agent got it back and writes on. */
   holdWordForAnswer(answer: ShownAnswer): string | null;

@@ -4,6 +4,7 @@ import type { PageHandle } from '../../core/shell-types.ts';
 import type { TurnEndReport } from '../engines/engine-neighbours.ts';
 import type { CarriedMessage, TurnAttachment } from '../engines/queued-message.ts';
 import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
+import type { UserSource } from '../tasks/contract/task-source.ts';
 import type { Spent } from './stream/claude-usage-ctx.ts';
 import type { TaskPlan } from './stream/plan-items.ts';
 
@@ -27,7 +28,7 @@ interface ClaudeTurnOpts {
   readonly instanceId?: string | undefined;
   readonly chatId?: string | undefined;
   readonly qid?: string | undefined;
-  readonly userSource?: unknown;
+  readonly userSource?: UserSource | undefined;
   readonly history?: readonly CarriedMessage[];
   /** The assembled system prompt, added by the core seal. */
   readonly skills?: string | undefined;

@@ -25,7 +25,7 @@ import { runClaudeAskNow } from './run/claude-run.ts';
 import { killClaude, steerInstance, stopInstanceRun, stopTurnsForWc } from './run/claude-stop.ts';
 
 export interface ClaudeOptions<Rec extends QueuedMessage> extends ClaudePorts, QueuedMessageSource<Rec> {
-  readonly starter: Pick<TurnStarterOptions, 'seal' | 'refresh' | 'refreshNeeded'>;
+  readonly starter: Pick<TurnStarterOptions, 'seal' | 'refresh' | 'refreshNeeded' | 'createHost'>;
   fetchUsage(): Promise<ClaudeUsageAnswer | null>;
 }
 

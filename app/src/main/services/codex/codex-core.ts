@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import type { ShownAnswer } from '../control/control-answer-road.ts';
 import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
+import type { TurnBinding, TurnTools } from '../tasks/tools/turn-tools.ts';
 import type { ActionDoor, PermissionCards, ToolServers } from './approvals/codex-door.ts';
 import type { TurnEvidence } from './approvals/codex-evidence.ts';
 import type { AppServerWire } from './server/codex-server.ts';
@@ -36,6 +37,8 @@ export interface CodexPorts extends EngineNeighbours<'codex', CodexIds> {
   readonly door?: ActionDoor;
   readonly cards?: PermissionCards;
   readonly toolServers?: ToolServers;
+  /** Without task tools an agent can change nothing in a project. */
+  createTurnTools?(binding: TurnBinding): TurnTools;
   /** Judges a shown answer; the word, if any, has gone back to the agent. */
   holdWordForAnswer(answer: ShownAnswer): unknown;
   observeControlShadowCodexRoute(role: CodexRole, outcome: 'ERROR' | 'STOPPED'): void;

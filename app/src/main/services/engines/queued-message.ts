@@ -2,6 +2,7 @@ import type { ChatFields, ChatMessage } from '../../../shared/chat-records.ts';
 import type { TurnSettings } from '../../../shared/outbox-events.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { CARRY_HISTORY_LIMIT } from '../outbox/turn-text/history-carry.ts';
+import type { UserSource } from '../tasks/contract/task-source.ts';
 
 /** A queued message, as far as an engine reads it. */
 export interface QueuedMessage {
@@ -29,7 +30,7 @@ export interface QueuedMessageSource<Rec extends QueuedMessage> {
   readonly record: {
     askTextOf(rec: Rec): string;
     attachmentsOf(rec: Rec): readonly TurnAttachment[];
-    userSourceOf(rec: Rec): unknown;
+    userSourceOf(rec: Rec): UserSource | undefined;
   };
 }
 

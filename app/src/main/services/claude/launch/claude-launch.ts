@@ -8,7 +8,7 @@ import { autonomyRule, readAnywhereRule } from '../../access/conduct.ts';
 import { chatRoots } from '../../engines/claude-cage.ts';
 import { claudeSealedDir } from '../../engines/engine-homes.ts';
 import { type LaunchOptions, spawnEngine } from '../../engines/engine-process-cage.ts';
-import { type LaunchedClaude, LaunchRefused, type TurnPrompt } from '../claude-core.ts';
+import { type LaunchedClaude, LaunchRefused, type TaskBridge, type TurnPrompt } from '../claude-core.ts';
 import type { ClaudeTurnPayload } from '../claude-types.ts';
 import { type ClaudeBundle, removeCredsFile } from '../login/claude-creds-file.ts';
 import { keepLoginFresh } from '../login/claude-login-keeper.ts';
@@ -32,6 +32,7 @@ export function launchClaude(
   { opts }: ClaudeTurnPayload,
   prompt: TurnPrompt,
   forceNoResume: boolean,
+  taskBridge?: TaskBridge,
 ): LaunchedClaude {
   const program = findBin('claude');
   if (!isAbsolute(program)) throw new LaunchRefused('notInstalled', t('main.claude.notInstalled'));
@@ -46,6 +47,7 @@ export function launchClaude(
     settingsPath,
     opts,
     forceNoResume,
+    taskBridge,
     replay: flagWorks('--replay-user-messages'),
     freshSystemPrompt: flagWorks('--system-prompt-snapshot'),
   });

@@ -6,6 +6,7 @@ import { migrateLevel } from '../../access/access-levels.ts';
 import { designHint } from '../../access/conduct.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
+import { taskRoadRule } from '../../tasks/tools/tool-catalog.ts';
 import { LaunchRefused, type TurnPrompt } from '../claude-core.ts';
 import type { ClaudeTurnPayload } from '../claude-types.ts';
 import { turnHint } from '../stream/plan-items.ts';
@@ -52,7 +53,10 @@ function words(deps: PromptDeps, { prompt, opts }: ClaudeTurnPayload, level: Lev
   const roots = deps.getEnabledRoots();
   const folders =
     roots.length > 0 ? `Enabled folders:\n${roots.join('\n')}` : 'No project folder is enabled.';
-  const context = [...rules[level], folders, turnHint(), designHint(prompt)].filter(Boolean).join('\n\n');
+  const road = level !== 'plan' && roots.length > 0 && taskRoadRule(deps.getPolicy('claude') !== 'ask');
+  const context = [...rules[level], road, folders, turnHint(), designHint(prompt)]
+    .filter(Boolean)
+    .join('\n\n');
   return `<workspace>\n${context}\n</workspace>\n\n${carryInto('claude', opts.instanceId, prompt)}`;
 }
 

@@ -1,6 +1,9 @@
+import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
+import type { TaskMcpHost } from '../../tasks/tools/task-mcp-host.ts';
+import type { TaskBridge } from '../claude-core.ts';
 import { sendTo } from '../claude-core.ts';
 import type { ClaudeEvent, ClaudeTurnPayload } from '../claude-types.ts';
 
@@ -9,6 +12,7 @@ type RunNow = (
   payload: ClaudeTurnPayload,
   forceNoResume: boolean,
   attempt: number,
+  taskBridge?: TaskBridge,
 ) => void;
 
 export interface TurnStarterOptions {
@@ -27,11 +31,14 @@ export interface TurnStarterOptions {
   ) => ClaudeTurnPayload | undefined;
   readonly refreshNeeded: () => boolean;
   readonly refresh: () => Promise<unknown>;
+  /** The turn's task tools; none for a turn without a message of the person or without a project. */
+  readonly createHost?: (payload: ClaudeTurnPayload, wc: PageHandle) => TaskMcpHost | undefined;
 }
 
 interface Pending {
   readonly payload: ClaudeTurnPayload;
   readonly wc: PageHandle;
+  readonly host: TaskMcpHost | undefined;
 }
 
 /** Seals every turn, and prepares what a start must wait for; until the process exists a start can be cancelled. */
@@ -53,31 +60,45 @@ export function createClaudeTurnStarter(options: TurnStarterOptions) {
       return;
     }
     cancel(instanceId);
-    if (!isRefreshDue()) {
+    const host = options.createHost?.(sealed, event.sender);
+    const mustRefresh = isRefreshDue();
+    if (!host && !mustRefresh) {
       runNow(event, sealed, forceNoResume, attempt);
       return;
     }
-    const entry: Pending = { payload: sealed, wc: event.sender };
+    const entry: Pending = { payload: sealed, wc: event.sender, host };
     pending.set(instanceId, entry);
     changed();
     // A refresh that failed is met by the turn itself, which ends with the login message.
-    void refresh()
-      .catch(() => undefined)
-      .then(() => {
-        if (pending.get(instanceId) !== entry) return;
-        if (entry.wc.isDestroyed()) {
-          cancel(instanceId);
-          return;
-        }
-        pending.delete(instanceId);
-        runNow(event, sealed, forceNoResume, attempt);
-        changed();
-      })
+    void Promise.all([host?.ready, mustRefresh && refresh().catch(() => undefined)])
+      .then(
+        ([connection]) => {
+          if (pending.get(instanceId) !== entry) return;
+          if (entry.wc.isDestroyed()) {
+            cancel(instanceId);
+            return;
+          }
+          pending.delete(instanceId);
+          runNow(event, sealed, forceNoResume, attempt, host && connection && { ...connection, host });
+          changed();
+        },
+        () => failWithoutTools(instanceId, entry),
+      )
       .catch((error) => {
         warn('[claude] ход не начат:', redactSecrets(String(error)));
+        host?.close();
         unstarted(sealed, 'launch');
         changed();
       });
+  }
+
+  function failWithoutTools(instanceId: string, entry: Pending): void {
+    if (pending.get(instanceId) !== entry) return;
+    pending.delete(instanceId);
+    entry.host?.close();
+    unstarted(entry.payload, 'taskHostUnavailable');
+    sendTo(entry.wc, { id: entry.payload.id, type: 'error', text: t('main.taskTools.connectionFailed') });
+    changed();
   }
 
   /** A login that can't be read is no reason to wait: the turn itself will tell. */
@@ -93,6 +114,7 @@ export function createClaudeTurnStarter(options: TurnStarterOptions) {
     const entry = pending.get(instanceId);
     if (!entry) return false;
     pending.delete(instanceId);
+    entry.host?.close();
     unstarted(entry.payload, 'stopped', byPerson);
     sendTo(entry.wc, { id: entry.payload.id, type: 'done', interrupted: true });
     changed();

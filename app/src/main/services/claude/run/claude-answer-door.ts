@@ -21,7 +21,7 @@ export function askDoor(run: ClaudeRun): boolean {
       text: run.shown,
       userText: questionOf(run.payload),
       secretInSource: redactSecrets(run.said) !== run.said,
-      ...answerEvidence(run.steps, run.readMap, undefined),
+      ...answerEvidence(run.steps, run.readMap, run.task),
       styleWindow: run.iid,
       noteToHuman: (text) => send(run, { type: 'note', text }),
       handToAgent(word) {

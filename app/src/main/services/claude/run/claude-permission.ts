@@ -45,6 +45,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
     instanceId: run.iid,
     wc: run.event.sender,
     withdrawn: withdrawn.signal,
+    task: run.task,
   };
   const answer = (verdict: ToolVerdict) => reply(run, question, settled(run, question, verdict));
   const failed = (error: unknown) => {

@@ -1,3 +1,4 @@
+import { orElse } from '../../../core/attempt.ts';
 import { log } from '../../../core/log.ts';
 import { REQ_MAX_BYTES } from '../../../core/safe/index.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
@@ -40,12 +41,21 @@ export function relayMessage(run: ClaudeRun, message: InjectFrame): EngineAnswer
   const images = relayImageBlocks(imagePaths, bytes, ports.isAttachment);
   if ('error' in images) return refuse(images.error === 'tooBig' ? 'imageTooBig' : 'imageUnreadable');
 
+  if (!prepareSource(run, message)) return refuse('taskSource');
   const documents = text.slice(0, text.length - ownText.length);
   const frame = buildUserFrame(contentOf([documents, ownText], images.blocks));
   if (!writeFrame(run, frame)) return refuse('writeFailed');
   run.relayBytes = bytes + images.bytes;
   run.relays.set(frame.uuid, { steerId: attemptId, state: 'written', waited: false });
   return { ok: true };
+}
+
+/** The task hears of the message before the agent does. */
+function prepareSource({ task }: ClaudeRun, { attemptId, userSource }: InjectFrame): boolean {
+  return orElse(() => {
+    task?.prepareSource(attemptId, userSource);
+    return true;
+  }, false);
 }
 
 const isOpen = (run: ClaudeRun): boolean =>
@@ -68,6 +78,7 @@ export function settleRelay(run: ClaudeRun, uuid: string): void {
   run.steps.noteFact();
   tell(run, relay, { accepted: true });
   tellQueue(() => run.core.ports.outbox.injectAck('claude', run.id, relay.steerId));
+  run.task?.reconcileSources();
   // The agent only begins its answer now.
   if (run.relayHold) armHold(run, run.relayHold);
 }

@@ -16,6 +16,7 @@ import { closeStdin, send } from './claude-run-io.ts';
 import { type ClaudeRun, isCurrent, isOver, isStopped, type NextRun } from './claude-run-state.ts';
 import { flushStream } from './claude-run-text.ts';
 import { endSubWait, holdForSubAgents, noteReportTaken } from './claude-sub-wait.ts';
+import { reportTaskStatus } from './claude-tasks.ts';
 
 /** The program's `result`: one answer is over. `is_error` decides, since failures of the service come as "success". */
 export function endOfAnswer(run: ClaudeRun, result: Frame): void {
@@ -72,6 +73,7 @@ export function deliver(run: ClaudeRun): void {
   const usage = extractUsage(run.result, run.lastUsage, run.lastModel, run.spent);
   const compact = compacted ?? { ok: false, error: redactSecrets(resultText(run.result)) };
   run.clean = true;
+  reportTaskStatus(run);
   finish(run, { type: 'done', text: '', sessionId, usage, ...(payload.compact && { compact }) });
 }
 
@@ -96,6 +98,7 @@ function handOver(run: ClaudeRun, next: NextRun): void {
 }
 
 function leave(run: ClaudeRun): void {
+  run.task?.close();
   clearIdle(run);
   endRelayHold(run);
   endSubWait(run);

@@ -3,6 +3,7 @@ import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { type ClaudeReadTracker, createClaudeReadTracker } from '../../evidence/reads/read-receipts.ts';
 import { stepsOf, type TurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
+import type { TaskMcpHost } from '../../tasks/tools/task-mcp-host.ts';
 import type { ClaudeCore, LaunchedClaude } from '../claude-core.ts';
 import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';
 import type { Spent } from '../stream/claude-usage-ctx.ts';
@@ -63,6 +64,8 @@ export interface ClaudeRun {
   /** Subjects of tasks that the agent is adding to its list, by tool call. */
   readonly newTasks: Map<string, string>;
 
+  /** The turn's task tools; they end with this run. */
+  task: TaskMcpHost | undefined;
   /** The terminal is decided. */
   finished: boolean;
   /** A compaction's terminal, until the process has closed. */
@@ -154,6 +157,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     appToolIds: new Set(),
     questions: new Map(),
     newTasks: new Map(),
+    task: undefined,
     finished: false,
     lastWord: undefined,
     next: undefined,

@@ -9,6 +9,7 @@ import {
   type LaunchedClaude,
   LaunchRefused,
   sendTo,
+  type TaskBridge,
   type TurnPrompt,
 } from '../claude-core.ts';
 import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload } from '../claude-types.ts';
@@ -27,6 +28,7 @@ import { keepStderr, parseFrame, writeFrame } from './claude-run-io.ts';
 import { armGuard, type ClaudeRun, isOver, newRun } from './claude-run-state.ts';
 import { detach } from './claude-stop.ts';
 import { endSubWait } from './claude-sub-wait.ts';
+import { bindTasks } from './claude-tasks.ts';
 
 const INTERRUPT_WAIT_MS = 5_000;
 
@@ -37,6 +39,7 @@ export function runClaudeAskNow(
   payload: ClaudeTurnPayload,
   forceNoResume = false,
   attempt = 0,
+  taskBridge?: TaskBridge,
 ): void {
   const { id, opts } = payload;
   const instanceId = opts.instanceId ?? '';
@@ -52,8 +55,9 @@ export function runClaudeAskNow(
   let launched: LaunchedClaude;
   try {
     prompt = core.ports.buildPrompt(payload, Boolean(opts.sessionId) && !forceNoResume);
-    launched = core.ports.launch(payload, prompt, forceNoResume);
+    launched = core.ports.launch(payload, prompt, forceNoResume, taskBridge);
   } catch (error) {
+    taskBridge?.host.close();
     refuse(core, event, payload, error);
     return;
   }
@@ -76,6 +80,8 @@ export function runClaudeAskNow(
   if (!payload.soFar) watchTurn(core, win, payload, prompt);
   const run = newRun({ core, event, payload, win, proc, forceNoResume, attempt, launched });
   win.proc = proc;
+  // Before anything of the program is read: it lists its tools at its start.
+  if (taskBridge) bindTasks(run, taskBridge.host);
   core.syncPower();
   listen(run);
   writeFrame(run, buildUserFrame(prompt.content));
@@ -96,6 +102,7 @@ function refuse(core: ClaudeCore, event: ClaudeEvent, payload: ClaudeTurnPayload
 }
 
 function letGo(run: ClaudeRun, reason: string): void {
+  run.task?.stop();
   clearIdle(run);
   endRelayHold(run);
   endSubWait(run);
@@ -104,6 +111,7 @@ function letGo(run: ClaudeRun, reason: string): void {
 
 /** Asks the agent to stop where it is. One that doesn't know the request is ended. */
 function interrupt(run: ClaudeRun): void {
+  run.task?.stop();
   run.core.ports.permissions.cancelFor(run.iid, 'stop');
   writeFrame(run, {
     type: 'control_request',

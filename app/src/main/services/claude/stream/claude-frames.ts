@@ -9,6 +9,7 @@ import { send } from '../run/claude-run-io.ts';
 import { type ClaudeRun, isOver } from '../run/claude-run-state.ts';
 import { beginText, beginThinking, dropAbandoned, feedText, flushStream } from '../run/claude-run-text.ts';
 import { noteReportTaken, noteSubLife } from '../run/claude-sub-wait.ts';
+import { observeTask } from '../run/claude-tasks.ts';
 import { noteCompaction } from './claude-compaction.ts';
 import { noteEvidence, shownOutcome } from './claude-evidence.ts';
 import { notePlanCall, notePlanResult } from './claude-plan.ts';
@@ -34,6 +35,7 @@ export function handleFrame(run: ClaudeRun, frame: Frame): void {
   // After the terminal only the life of background agents is of interest: the process stays for them.
   if (isOver(run) && !frame.parent_tool_use_id) return;
   if (!isOver(run)) noteEvidence(run, frame);
+  observeTask(run, frame);
   if (frame.parent_tool_use_id) {
     if (!isOver(run)) showSubAgentFrame(run, frame);
     // After the steps: an open command sets how long a silence may last.

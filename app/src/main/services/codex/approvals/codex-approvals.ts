@@ -17,6 +17,7 @@ import { doorWordToCodex } from '../stream/codex-answer.ts';
 import { cmdShellBody, cmdText } from '../stream/codex-cmd-labels.ts';
 import { mcpCallName } from '../stream/codex-item-outcomes.ts';
 import { holdTurnIdle, releaseTurnIdle } from '../turn/codex-idle.ts';
+import { ownServerName } from '../turn/codex-task-tools.ts';
 import type { CodexTurn } from '../turn/codex-turn.ts';
 import {
   absoluteTargets,
@@ -261,6 +262,11 @@ export function askMcpTool(
   const { itemId, server, tool, args } = approval;
   if (!turn || itemId === null || turn.finished || turn.wc.isDestroyed()) {
     reply(false);
+    return;
+  }
+  // The turn's own task tools judge and ask for themselves.
+  if (turn.task && server === ownServerName(turn.threadId)) {
+    reply(true);
     return;
   }
   // The person's switch for the use of the screen is the consent.

@@ -9,6 +9,7 @@ import type { CodexTurn } from '../turn/codex-turn.ts';
 import { type Asker, askCommand, askFileChange, askMcpTool } from './codex-approvals.ts';
 import { bindCommandApproval, bindFileChangeApproval } from './codex-item-facts.ts';
 import { mcpToolApproval, noteMcpAnswer } from './codex-mcp-approvals.ts';
+import { askQuestions, handleCall, toolReply } from './codex-task-requests.ts';
 
 const ASK_IN_WORDS = 'The person was not asked this. Put the question into your answer instead.';
 const NOT_ALLOWED = 'The workspace did not allow this.';
@@ -63,7 +64,9 @@ function answer(core: CodexCore, request: ServerRequest): void {
   }
   const call = mcpToolApproval(method, params, turn);
   if (!call) {
-    decline(core, request);
+    if (method === 'item/tool/call') handleCall(core, request, turn);
+    else if (method === 'item/tool/requestUserInput' && turn?.task) askQuestions(core, request, turn.task);
+    else decline(core, request);
     return;
   }
   const reply = (allowed: boolean) => {
@@ -94,7 +97,8 @@ function decline({ wire }: CodexCore, { id, method, params }: ServerRequest): vo
     wire.rpcReply(id, { permissions: {}, scope: 'turn' });
   else if (method === 'item/tool/requestUserInput')
     wire.rpcReply(id, { answers: unanswered(params.questions) });
-  else if (method === 'item/tool/call') wire.rpcReply(id, toolRefusal('TASK_TOOL_UNBOUND'));
+  else if (method === 'item/tool/call')
+    wire.rpcReply(id, toolReply({ ok: false, code: 'TASK_TOOL_UNBOUND' }));
   else wire.rpcRefuse(id, NOT_ALLOWED);
 }
 
@@ -102,11 +106,6 @@ const unanswered = (questions: unknown) =>
   Object.fromEntries(
     listOf(questions).map((each) => [textOf(recordOf(each).id), { answers: [ASK_IN_WORDS] }]),
   );
-
-const toolRefusal = (code: string) => ({
-  contentItems: [{ type: 'inputText', text: JSON.stringify({ ok: false, code }) }],
-  success: false,
-});
 
 /** The live turn that a request names. */
 function requestTurn(core: CodexCore, { params }: ServerRequest): CodexTurn | undefined {

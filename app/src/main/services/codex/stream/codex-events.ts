@@ -20,6 +20,7 @@ import { answerWordToCodex } from './codex-answer.ts';
 import { CODEX_ITEM_STEPS } from './codex-feed-items.ts';
 import { applyStepItem } from './codex-steps.ts';
 import { applyCollabItem, applySubAgentActivity } from './codex-sub-agents.ts';
+import { observeItem } from './codex-task-items.ts';
 import {
   applyAgentMessageDelta,
   beginMessage,
@@ -109,6 +110,7 @@ function applyTurnEvent(core: CodexCore, turn: CodexTurn, method: string, params
   if (turn.finished) return;
   if (method === 'item/started' || method === 'item/completed') {
     notePendingItem(turn, params);
+    observeItem(turn, recordOf(params.item), method === 'item/completed');
     dropLostMessages(core, turn);
     applyItem(core, turn, recordOf(params.item), method === 'item/completed');
   } else if (method === 'item/agentMessage/delta') applyAgentMessageDelta(core, turn, params);

@@ -1,5 +1,6 @@
 import type { PageHandle } from '../../../core/shell-types.ts';
 import type { CarriedMessage, TurnAttachment } from '../../engines/queued-message.ts';
+import type { UserSource } from '../../tasks/contract/task-source.ts';
 import type { CodexRole } from './codex-turn.ts';
 
 export interface CodexAskOpts {
@@ -14,7 +15,7 @@ export interface CodexAskOpts {
   readonly instanceId?: string | undefined;
   readonly chatId?: string | undefined;
   readonly qid?: string | undefined;
-  readonly userSource?: unknown;
+  readonly userSource?: UserSource | undefined;
   readonly attachments?: readonly TurnAttachment[];
   readonly history?: readonly CarriedMessage[];
   /** The layer that the core seal adds. */

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../../shared/errors.ts';
+import { codeOf, messageOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
@@ -20,6 +20,7 @@ import { armTurnIdle } from './codex-idle.ts';
 import { type ImageInput, imageInputs } from './codex-images.ts';
 import { policyNow } from './codex-policy.ts';
 import { settlePendingSteers } from './codex-steer.ts';
+import { bindTasks, type StartingTasks } from './codex-task-tools.ts';
 import { type OpenedThread, openThread } from './codex-thread.ts';
 import { turnText } from './codex-thread-text.ts';
 import { type CodexTurn, createTurn, send, sendTo } from './codex-turn.ts';
@@ -49,8 +50,10 @@ export async function runCodexAsk(
   const wc = context.sender;
   core.startingAsks.set(id, { wc, instanceId: opts.instanceId ?? '' });
   core.syncPower();
+  const policy = policyNow(agent, opts);
+  const tasks = bindTasks(core, request, wc, policy);
   try {
-    const prepared = await prepare(core, context, request);
+    const prepared = await prepare(core, context, request, policy, tasks);
     if (core.pendingStops.has(id)) {
       endStopped(core, request, wc, prepared.thread);
       answer(false, 'stopped');
@@ -70,6 +73,7 @@ export async function runCodexAsk(
     if (message) sendTo(wc, { id, type: 'error', text: message, ...window });
     answer(false, reason);
   } finally {
+    tasks?.closeUnlessTaken();
     core.startingAsks.delete(id);
     core.pendingStops.delete(id);
     core.syncPower();
@@ -79,6 +83,8 @@ export async function runCodexAsk(
 function refusalOf(error: unknown): StartRefused {
   if (error instanceof StartRefused) return error;
   if (error instanceof ServerBusy) return new StartRefused('serverBusy', error.message);
+  if (codeOf(error) === 'TASK_HOST_UNAVAILABLE')
+    return new StartRefused('taskHostUnavailable', t('main.taskTools.connectionFailed'));
   const text = error instanceof RpcError ? friendlyCodexError(error.message) : messageOf(error);
   return new StartRefused('', redactSecrets(text));
 }
@@ -88,9 +94,16 @@ interface Prepared {
   readonly thread: OpenedThread;
   readonly images: readonly ImageInput[];
   readonly opts: CodexAskRequest['opts'];
+  readonly tasks: StartingTasks | undefined;
 }
 
-async function prepare(core: CodexCore, context: AskContext, request: CodexAskRequest): Promise<Prepared> {
+async function prepare(
+  core: CodexCore,
+  context: AskContext,
+  request: CodexAskRequest,
+  policy: Policy,
+  tasks: StartingTasks | undefined,
+): Promise<Prepared> {
   const { id, agent } = request;
   const sealed = core.ports.seal(agent, context, request, 'codex:stream');
   if (!sealed) throw new StartRefused('brain');
@@ -102,12 +115,11 @@ async function prepare(core: CodexCore, context: AskContext, request: CodexAskRe
   const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
   const images = imageInputs(paths);
   if (!images) throw new StartRefused('attachment', t('main.codex.image'));
-  const policy = policyNow(agent, opts);
   const readAnywhere = policy.level === 'full' && policy.autonomous;
   if (opts.threadId && !(await claimThread(core, id, opts.threadId))) throw new StartRefused('stopped');
   await serverFor(core, id, readAnywhere);
-  const thread = await openThread(core, agent, opts, policy.level, readAnywhere);
-  return { policy, thread, images, opts };
+  const thread = await openThread(core, agent, opts, policy.level, readAnywhere, tasks);
+  return { policy, thread, images, opts, tasks };
 }
 
 /** Rules that should have come with this turn go with the next one. */
@@ -134,7 +146,7 @@ async function startTurn(
   core: CodexCore,
   wc: CodexTurn['wc'],
   { id, agent, prompt }: CodexAskRequest,
-  { policy, thread, images, opts }: Prepared,
+  { policy, thread, images, opts, tasks }: Prepared,
 ): Promise<void> {
   const { level, ...startMode } = policy;
   const { threadId, acct } = thread;
@@ -156,6 +168,7 @@ async function startTurn(
     rec: { chatId: opts.chatId ?? '', qid: opts.qid ?? '' },
   });
   watchTurn(core, turn);
+  tasks?.handTo(turn);
   core.codexTurns.set(id, turn);
   core.startingAsks.delete(id);
   const { chatId } = turn.rec;

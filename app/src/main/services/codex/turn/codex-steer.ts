@@ -62,6 +62,7 @@ async function deliver(core: CodexCore, turn: CodexTurn, steer: Steer): Promise<
   const images = imageInputs(steer.images);
   const model = codexModelCatalog().find(({ id }) => id === turn.model);
   if (!images || (images.length > 0 && model?.vision === false)) throw new Error('images');
+  turn.task?.prepareSource(steer.steerId, steer.userSource);
   const ask = (expectedTurnId: string) =>
     core.wire.rpcSend(
       'turn/steer',
@@ -86,6 +87,7 @@ function acknowledge({ ports }: CodexCore, turn: CodexTurn, { steerId }: Steer):
   if (turn.finished) return;
   turn.relayAcked.push({ steerId, answered: false });
   ports.outbox.injectAck('codex', turn.ourId, steerId);
+  turn.task?.reconcileSources();
   // A new word of the person is a reason to try again what failed.
   stepsOf(turn).noteFact();
 }

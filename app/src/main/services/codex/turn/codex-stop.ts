@@ -18,6 +18,7 @@ type Own = (owner: Owner) => boolean;
 /** The one door of every stop. `nobodyWaits`: the turn's window or column is gone. */
 export function requestTurnStop(core: CodexCore, turn: CodexTurn, nobodyWaits = false): void {
   if (turn.finished) return;
+  turn.task?.stop();
   cancelSteers(core, turn);
   core.ports.permissions.cancelFor(turn.instanceId, 'stop');
   // The start is on its way; closed here, the turn would go on working on the server.

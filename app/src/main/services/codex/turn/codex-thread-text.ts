@@ -11,6 +11,7 @@ import {
 } from '../../access/conduct.ts';
 import { editsAllowed } from '../../access/perm-policy.ts';
 import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
+import { taskRoadRule } from '../../tasks/tools/tool-catalog.ts';
 import type { CodexAskOpts } from './codex-ask-types.ts';
 import type { CodexRole } from './codex-turn.ts';
 
@@ -33,6 +34,7 @@ export function threadRulesText(place: ThreadPlace): string {
     text.roles[role],
     isAgent && agentConduct(uiLang()),
     isAgent && text.levels[level],
+    isAgent && level !== 'plan' && place.enabledRoots.length > 0 && taskRoadRule(editsAllowed('codex')),
     isAgent && editsAllowed('codex') && autonomyRule(),
     readAnywhere && readAnywhereRule(),
     foldersText(place),

@@ -19,6 +19,7 @@ import { RpcError } from '../server/codex-server.ts';
 import type { CodexAskOpts } from './codex-ask-types.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { TOMBSTONE_CAP } from './codex-registry.ts';
+import type { StartingTasks } from './codex-task-tools.ts';
 import { threadRulesText } from './codex-thread-text.ts';
 import type { CodexRole } from './codex-turn.ts';
 
@@ -44,6 +45,7 @@ export async function openThread(
   opts: CodexAskOpts,
   level: LevelId,
   readAnywhere: boolean,
+  tasks?: StartingTasks,
 ): Promise<OpenedThread> {
   const acct = currentAccountFp();
   const roots = enabledRoots();
@@ -73,12 +75,16 @@ export async function openThread(
   const rules = threadRulesText(place);
   // A resumed thread needs them as well: after a compaction the server begins it with these instructions anew.
   const given = { ...settings, developerInstructions: rules };
-  if (ownThread(opts.threadId, acct) && (await resume(core, opts.threadId, given))) {
+  const withTools = async (threadId: string) => ({
+    ...given,
+    config: { ...given.config, ...(await tasks?.prepareResume(threadId)) },
+  });
+  if (ownThread(opts.threadId, acct) && (await resume(core, opts.threadId, await withTools(opts.threadId)))) {
     const { threadId } = opts;
     threadRules.resumed(threadId, rules);
     return { threadId, acct, isNewThread: false, rules: threadRules.forTurn(threadId, rules) };
   }
-  const { thread } = await core.wire.rpcSend('thread/start', given);
+  const { thread } = await core.wire.rpcSend('thread/start', { ...given, ...tasks?.threadTools() });
   const threadId = textOf(recordOf(thread).id);
   recordThreadAcct(threadId, acct);
   noteLoaded(core, threadId, given);

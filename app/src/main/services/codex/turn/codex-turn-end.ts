@@ -12,6 +12,7 @@ import { drainMsgStreams, partialOf } from '../stream/codex-text.ts';
 import { friendlyCodexError } from './codex-errors.ts';
 import { clearTurnIdle } from './codex-idle.ts';
 import { remember } from './codex-registry.ts';
+import { reportFinalStatus } from './codex-task-tools.ts';
 import { type CodexTurn, send } from './codex-turn.ts';
 
 /** One failing neighbour must not keep a turn alive: its chat's queue would wait for ever. */
@@ -50,6 +51,7 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
     send(turn, { type: 'error', text: redactSecrets(friendlyCodexError(error)) });
     report(core, turn, 'failed');
   } else {
+    tell(() => reportFinalStatus(turn));
     send(turn, { type: 'done', threadId, acct });
     // Their answer isn't proven, so they go again before the rest is counted as answered.
     for (const { steerId, answered } of turn.relayAcked)
@@ -101,6 +103,7 @@ function finishTurn(core: CodexCore, turn: CodexTurn): void {
   const { outbox, liveTurns, permissions } = core.ports;
   atTurnEnd(turn, answerWordToCodex(core));
   turn.finished = true;
+  tell(() => turn.task?.close());
   forgetPendingItems(turn);
   clearTurnIdle(turn);
   clearTimeout(turn.stopTimer);

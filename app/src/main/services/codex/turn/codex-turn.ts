@@ -2,7 +2,8 @@ import type { LevelId } from '../../../../shared/channels/access.ts';
 import type { CodexTurnEvent, SubAgentStatus } from '../../../../shared/codex-stream.ts';
 import type { StreamRedactor } from '../../../core/safe/index.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
-import type { TurnTask } from '../../engines/turn-task.ts';
+import type { UserSource } from '../../tasks/contract/task-source.ts';
+import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import type { CodexRole, TurnPolicy } from './codex-policy.ts';
 
 export type { CodexRole };
@@ -34,7 +35,7 @@ export interface Steer {
   readonly instanceId: string;
   readonly steerId: string;
   readonly images: readonly string[];
-  readonly userSource?: unknown;
+  readonly userSource?: UserSource | undefined;
 }
 
 /** One running turn of a Codex or GPT-subscription window. */
@@ -57,10 +58,9 @@ export interface CodexTurn {
   readonly instanceId: string;
   readonly userText: string | undefined;
   readonly userSource: unknown;
+  /** The turn's task tools; none without a message from the queue or without a project. */
+  task?: TurnTools | undefined;
   readonly rec: { readonly chatId: string; readonly qid: string };
-
-  /** Not there for a turn that no task can be bound to. */
-  task?: TurnTask | undefined;
 
   /** Open questions to the person and running task tools: meanwhile silence is no fault. */
   permHold: number;

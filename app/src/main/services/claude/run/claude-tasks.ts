@@ -1,0 +1,43 @@
+// A run's side of its task tools.
+import { textOf } from '../../../../shared/values.ts';
+import type { TaskMcpHost } from '../../tasks/tools/task-mcp-host.ts';
+import { blocksOf, type Frame } from '../claude-types.ts';
+import { clearIdle, noteLife } from './claude-idle.ts';
+import { send } from './claude-run-io.ts';
+import { type ClaudeRun, isCurrent, isOver } from './claude-run-state.ts';
+
+export function bindTasks(run: ClaudeRun, host: TaskMcpHost): void {
+  run.task = host;
+  host.setLifecycle({
+    isAlive: () => !isOver(run) && isCurrent(run),
+    suspendIdle() {
+      run.permHold += 1;
+      clearIdle(run);
+    },
+    resumeIdle() {
+      run.permHold -= 1;
+      noteLife(run);
+    },
+    readMap: run.readMap,
+    turnSteps: run.steps,
+  });
+}
+
+/** The task's journal hears of the calls of the program's own tools, and its loop guard of what the agent says. */
+export function observeTask(run: ClaudeRun, frame: Frame): void {
+  const { task } = run;
+  if (!task || isOver(run) || frame.session_id !== run.sessionId) return;
+  if (frame.type !== 'assistant' && frame.type !== 'user') return;
+  if (frame.type === 'assistant')
+    for (const block of blocksOf(frame)) if (block.type === 'text') task.noteText(textOf(block.text));
+  task.observe(frame, run.steps.wasRefused);
+}
+
+/** The line beside a final answer. */
+export function reportTaskStatus(run: ClaudeRun): void {
+  const tell = (event: Parameters<typeof send>[1]) => {
+    send(run, event);
+    return true;
+  };
+  run.task?.reportStatus(run.task.captureStatus(), run.id, tell, () => isCurrent(run));
+}

@@ -1,0 +1,89 @@
+// The task tools of one turn. A new thread gets them as function tools, a resumed one over an endpoint of the turn.
+// A thread keeps the function tools of its start, so both roads are answered in every turn.
+import { existsSync } from 'node:fs';
+import type { PageHandle } from '../../../core/shell-types.ts';
+import { hash } from '../../../core/task-values.ts';
+import { stepsOf } from '../../evidence/turn/turn-steps.ts';
+import { readMapOf } from '../../evidence/turn/watched-turn.ts';
+import { enabledRoots } from '../../files/index.ts';
+import { serveTaskTools, type TaskEndpoint } from '../../tasks/tools/task-endpoint.ts';
+import type { CodexCore } from '../codex-core.ts';
+import type { CodexAskRequest } from './codex-ask-types.ts';
+import { holdTurnIdle, releaseTurnIdle } from './codex-idle.ts';
+import type { policyNow } from './codex-policy.ts';
+import { type CodexTurn, send } from './codex-turn.ts';
+
+export type StartingTasks = NonNullable<ReturnType<typeof bindTasks>>;
+
+/** By the thread alone: every resume replaces the last endpoint, and adds no dead one. */
+export const ownServerName = (threadId: string): string => `varnolt_task_${hash(threadId).slice(0, 16)}`;
+
+/** Made before the thread is opened, since the server lists the tools then. */
+export function bindTasks(
+  core: CodexCore,
+  { id, agent, opts }: CodexAskRequest,
+  wc: PageHandle,
+  policy: ReturnType<typeof policyNow>,
+) {
+  const { userSource, instanceId = '' } = opts;
+  const projectRef = enabledRoots().find((root) => existsSync(root));
+  if (!userSource || !projectRef || !core.ports.createTurnTools) return undefined;
+  const mayEdit = agent === 'codex' && policy.sandbox !== 'read-only';
+  const tools = core.ports.createTurnTools({
+    ...{ engineId: agent, permissionAgent: 'codex', projectRef, userSource, wc, instanceId },
+    fileRead: true,
+    fileTools: mayEdit,
+    commandTools: mayEdit,
+    commandNetwork: policy.level === 'full',
+    nativeShell: true,
+  });
+  let endpoint: TaskEndpoint | undefined;
+  let isTaken = false;
+  tools.setLifecycle({ isAlive: () => !core.pendingStops.has(id), suspendIdle() {}, resumeIdle() {} });
+
+  function close(): void {
+    endpoint?.close();
+    tools.close();
+  }
+
+  return {
+    threadTools: () => ({ dynamicTools: tools.specs().map((spec) => ({ type: 'function', ...spec })) }),
+
+    /** The setting that names the turn's endpoint to a resumed thread. */
+    async prepareResume(threadId: string) {
+      endpoint ??= serveTaskTools(tools);
+      return { [`mcp_servers.${ownServerName(threadId)}`]: (await endpoint.ready).codexServer };
+    },
+
+    handTo(turn: CodexTurn): void {
+      isTaken = true;
+      tools.setLifecycle({
+        isAlive: () => !turn.finished,
+        suspendIdle: () => holdTurnIdle(turn),
+        resumeIdle: () => releaseTurnIdle(core, turn),
+        readMap: readMapOf(turn),
+        turnSteps: stepsOf(turn),
+      });
+      const stop = () => {
+        endpoint?.close();
+        tools.stop();
+      };
+      turn.task = { ...tools, stop, close };
+    },
+
+    closeUnlessTaken(): void {
+      if (!isTaken) close();
+    },
+  };
+}
+
+/** The line beside a final answer. */
+export function reportFinalStatus(turn: CodexTurn): void {
+  const { task, ourId } = turn;
+  task?.reportStatus(
+    task.captureStatus(),
+    ourId,
+    (event) => send(turn, event),
+    () => !turn.finished,
+  );
+}

@@ -1,0 +1,79 @@
+import { resolve } from 'node:path';
+import { recordOf } from '../../../../shared/values.ts';
+import { attempt, orElse } from '../../../core/attempt.ts';
+import { resolveSafe } from '../../../core/safe/index.ts';
+import {
+  createControlledCommandActions,
+  type WorkingCopySettings,
+} from '../../commands/controlled-command-actions.ts';
+import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
+import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-test-run.ts';
+import { fail } from '../contract/task-contract.ts';
+import type { SessionCore } from './session-core.ts';
+import type { SessionFiles } from './session-files.ts';
+import { isAutonomyPlan } from './task-autonomy.ts';
+import { planFiles } from './task-recovery-packet.ts';
+
+/** Runs the workspace's command in a copy. The copy holds what the plan names; only what its bounds admit comes back. */
+export async function executeCommand(
+  core: SessionCore,
+  files: SessionFiles,
+  input: unknown,
+  call?: AbortSignal,
+) {
+  const { binding, actions, isAlive } = core;
+  const { fileAccess, commandAccess, projectRef } = binding;
+  core.assertLive();
+  const signal = core.signalFor(call);
+  if (!fileAccess || !commandAccess) fail('TASK_COMMAND_ADAPTER_REQUIRED');
+  await files.ensureMessageTask(call);
+  const controller = files.fileController(call);
+  const plan = () => core.selected()?.proposal?.plan;
+
+  const workingCopy: WorkingCopySettings = {
+    root: resolveSafe(projectRef),
+    targets() {
+      const now = plan();
+      return now && !isAutonomyPlan(now)
+        ? planFiles(now).map((name) => resolveSafe(resolve(projectRef, name)))
+        : [];
+    },
+    async publish(changes, publication) {
+      const assertAlive = () => {
+        publication.assertAlive();
+        for (const { operation, path } of changes) files.mutationScope(operation, path);
+      };
+      const canRecover = (target: string) =>
+        changes.some(
+          ({ operation, path }) =>
+            path === target && orElse(() => files.mutationScope(operation, path), null),
+        );
+      assertAlive();
+      const result = await controller.publish(changes, { ...publication, assertAlive, canRecover });
+      if (result !== true && recordOf(result).ok !== true) return result;
+      // The changes are in the project, whoever fails to hear of it.
+      const published = changes
+        .filter(({ operation }) => operation !== 'create_directory')
+        .map(({ path }) => path);
+      attempt('[tasks] publication not noted', () => actions.noteSignal({ published }));
+      attempt('[tasks] publication not noted', () => binding.notePublished?.(published));
+      return result;
+    },
+  };
+
+  const result = await createControlledCommandActions({
+    ...{ actions, isAlive, signal, workingCopy },
+    policy: commandAccess.policy,
+    authorize: commandAccess.authorize,
+    check(command, identity, ...rest) {
+      files.writeAccess();
+      if (!isUntasked(identity) && !plan()?.scope.operations.includes('command'))
+        fail('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE');
+      return commandAccess.check(command, identity, ...rest);
+    },
+    // After the person's no to this message not even a test runs.
+    untasked: core.intentState().approval === 'NONE' ? createUntaskedRecorder(core.source) : null,
+  }).execute(input);
+  noteToolCommandOutput(fileAccess.readMap, input, result);
+  return result;
+}

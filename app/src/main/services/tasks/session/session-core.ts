@@ -1,0 +1,182 @@
+// What the operations of one turn's session share: its message, its task, its life.
+import { attempt } from '../../../core/attempt.ts';
+import { rememberToolRefusal } from '../../control/control-delivery-journal.ts';
+import { planRunWords } from '../../task-policy/task-verification-facts.ts';
+import { exactText } from '../contract/exact-text.ts';
+import {
+  source as checkedSource,
+  confirmedProposal,
+  fail,
+  hash,
+  sameSource,
+  type TaskAggregate,
+  type TaskIntentState,
+  type TaskPresentation,
+  type TaskSource,
+  type UserSource,
+} from '../contract/task-contract.ts';
+import { createActionRecorder } from '../memory/task-action-record.ts';
+import type { TaskStore } from '../memory/task-aggregate-store.ts';
+import { reviewState } from '../memory/task-source-receipt.ts';
+import type { RefusingGuard, TaskTurnBinding } from './session-types.ts';
+
+export type SessionCore = ReturnType<typeof createSessionCore>;
+
+/** The doors ask for it at every step, and the messages may be long. */
+const sourceHashes = new WeakMap<readonly TaskSource[], string>();
+
+function hashOfSources({ sources }: TaskAggregate): string {
+  const known = sourceHashes.get(sources) ?? hash(sources);
+  sourceHashes.set(sources, known);
+  return known;
+}
+
+export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
+  const { engineId, projectRef, userSource, fileAccess, commandAccess } = binding;
+  const context = Object.freeze({ projectRef, conversationRef: userSource.conversationRef });
+  const source = sourceFor(userSource, 'INITIAL');
+  const ended = new AbortController();
+  /** `acted`: the turn did work on a task. `unsavedAnswers`: answers of the person that the task doesn't hold. */
+  const state = { acted: false, unsavedAnswers: new Set<string>() };
+  let handed: { readonly hash: string | undefined; readonly compactions: number } | undefined;
+
+  function sourceFor(message: UserSource, relation: TaskSource['relation']): TaskSource {
+    const { messageRef, attachmentRefs = [] } = message;
+    if (message.conversationRef !== context.conversationRef) fail('TASK_SOURCE_CONVERSATION_CHANGED');
+    const sourceId = `user:${hash({ engineId, context, messageRef })}`;
+    return checkedSource({
+      sourceId,
+      engineId,
+      messageRef,
+      text: exactText(message.text),
+      attachmentRefs,
+      relation,
+    });
+  }
+
+  const isAlive = () => !ended.signal.aborted && binding.isAlive();
+  const canRead = () => binding.readAccess?.canRead() === true;
+  const compactions = () => fileAccess?.readMap.compactions() ?? 0;
+  const selected = () => store.activeTask(context);
+  /** The task that holds the turn's own message. */
+  const ownTask = () => store.readForSource(context, { engineId, messageRef: source.messageRef });
+  const holdsMessage = (task: TaskAggregate | null) =>
+    task?.sources.some((held) => sameSource(held, source)) === true;
+  const reviewOf = (task: TaskAggregate | null) =>
+    reviewState(
+      task,
+      (sourceId) => task !== null && store.sourceWasConfirmed(task.taskId, task.proposal?.hash, sourceId),
+    );
+  const sourceConfirmed = (task: TaskAggregate | null) => reviewOf(task).ready;
+
+  function assertLive(): void {
+    if (!isAlive()) fail('TASK_TURN_CLOSED');
+  }
+
+  /** The session's own cancellation, joined with a call's. */
+  function signalFor(call: AbortSignal | undefined): AbortSignal {
+    if (call === undefined) return ended.signal;
+    if (!(call instanceof AbortSignal) || call.aborted) fail('TASK_CALL_CANCELLED');
+    return AbortSignal.any([ended.signal, call]);
+  }
+
+  function noteParts(
+    task: TaskAggregate,
+    sourceId: string,
+    { partialAttachmentRefs = [] }: UserSource,
+  ): TaskAggregate {
+    return store.noteSourceParts(task.taskId, sourceId, partialAttachmentRefs);
+  }
+
+  function intentState(): TaskIntentState {
+    assertLive();
+    const task = selected();
+    const review = reviewOf(task);
+    const isOwn = holdsMessage(task);
+    const proposal = review.ready && isOwn ? confirmedProposal(task) : null;
+    const isRevoked = task?.phase === 'DECLINED' && isOwn;
+    const commandTool = commandAccess?.available() === true;
+    return Object.freeze({
+      taskId: task?.taskId ?? null,
+      contractHash: task?.proposal?.hash ?? null,
+      sourceRevision: task && hashOfSources(task),
+      ...(state.unsavedAnswers.size > 0 && { sourceError: 'TASK_QUESTION_SOURCE_UNSAVED' as const }),
+      ...review,
+      ready: proposal !== null,
+      phase: task?.phase ?? null,
+      approval: proposal ? 'CURRENT' : isRevoked ? 'REVOKED' : 'NONE',
+      commandRoute: proposal !== null && commandTool,
+      commandTool,
+      scope: proposal && boundsOf(task),
+      documentLaw: proposal?.plan.documentLaw ?? null,
+      ...(task &&
+        proposal &&
+        planRunWords(
+          proposal.plan,
+          store.usedActionCount(task.taskId, proposal.hash),
+          store.usedRunCount(task.taskId, proposal.hash),
+        )),
+    });
+  }
+
+  function boundsOf(task: TaskAggregate | null): TaskIntentState['scope'] {
+    if (!task?.proposal) return null;
+    const { operations, targets, exclusions } = task.proposal.plan.scope;
+    return Object.freeze({ root: projectRef, operations, targets, exclusions });
+  }
+
+  const actions = createActionRecorder({
+    source,
+    isAlive,
+    readTask: selected,
+    isSourceConfirmed: sourceConfirmed,
+    recordStart: store.recordActionStart,
+    recordAction: store.recordAction,
+    readAttempts: store.attemptFacts,
+    noteAttempt: store.noteAttemptSignal,
+    readRecorded(actionRef) {
+      const task = selected();
+      return task && store.readAction(task.taskId, actionRef);
+    },
+  });
+
+  return {
+    ...{ store, binding, context, source, state, actions },
+    ...{ isAlive, assertLive, canRead, signalFor, sourceFor, noteParts },
+    ...{ selected, ownTask, holdsMessage, sourceConfirmed, boundsOf, intentState },
+    stop: () => ended.abort(),
+
+    /** Evidence is read from project files. */
+    assertReadAccess(): void {
+      assertLive();
+      if (!canRead()) fail('TASK_READ_ACCESS_REQUIRED');
+    },
+
+    ownTaskOrDraft: () =>
+      ownTask() ?? noteParts(store.createDraft(context, source), source.sourceId, userSource),
+
+    presentation: (call?: AbortSignal): TaskPresentation => ({
+      agent: binding.permissionAgent,
+      principal: engineId,
+      instanceId: binding.instanceId,
+      wc: binding.wc,
+      signal: signalFor(call),
+      isAlive,
+      context,
+    }),
+
+    /** The agent has the task in hand from now until its memory is compacted. */
+    hand<Task extends TaskAggregate | null>(task: Task): Task {
+      handed = { hash: task?.proposal?.hash, compactions: compactions() };
+      return task;
+    },
+    handedHash: () => (handed && handed.compactions === compactions() ? handed.hash : undefined),
+
+    refused(code: string, guard?: RefusingGuard | null): void {
+      const providerId = binding.routeProviderId ?? engineId;
+      attempt('[tasks] refusal not journalled', () =>
+        rememberToolRefusal({ providerId, refusalCode: code, ...guard }),
+      );
+    },
+  };
+}

@@ -1,0 +1,140 @@
+// The session's hands. The controlled actions judge, ask, journal and write; here stands what only the task knows.
+import { isAbsolute } from 'node:path';
+import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
+import {
+  createControlledFileActions,
+  type FileAccess,
+  type FileActionResult,
+} from '../../actions/controlled-file-actions.ts';
+import { moveFile } from '../../actions/controlled-file-move.ts';
+import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
+import { readDisabledGuardIds } from '../../control/control-guards.ts';
+import { scopeStateOf } from '../../task-policy/plan-scope.ts';
+import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
+import { fail, type PlanOperation, record, text } from '../contract/task-contract.ts';
+import type { SessionCore } from './session-core.ts';
+import { mutationReaders } from './session-mutation-facts.ts';
+import { isAutonomyPlan } from './task-autonomy.ts';
+
+const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
+const OUTSIDE_TARGETS = {
+  at: 'plan.scope.targets',
+  rule: 'This target is outside the confirmed plan targets; add the file or its folder (absolute or relative to the project root) and propose the plan again.',
+};
+const OUTSIDE_PROJECTS = { at: 'path', rule: 'Give an absolute path inside an enabled project folder.' };
+
+export type SessionFiles = ReturnType<typeof sessionFiles>;
+
+const realTarget = (path: unknown) =>
+  typeof path === 'string' && isAbsolute(path) ? resolveSafe(path) : null;
+
+export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: AbortSignal) => Promise<void>) {
+  const { binding, actions, isAlive, store } = core;
+  const readers = mutationReaders(core);
+
+  function writeAccess(): FileAccess {
+    core.assertLive();
+    return binding.fileAccess?.canWrite() === true ? binding.fileAccess : fail('TASK_FILE_MODE_DENIED');
+  }
+
+  /** Journalled here, so that the tools only add the guard's word. */
+  function refuseOutsidePlan(code: string, fields?: Record<string, string>): never {
+    core.refused(code, {
+      guardId: INTENT_GUARD,
+      checkReasonCodes: taskRefusal(code, core.intentState)?.checkReasonCodes ?? [],
+    });
+    return fail(code, fields, true);
+  }
+
+  /** The real path of a target that the plan's bounds admit for this operation. */
+  function mutationScope(operation: PlanOperation, path: unknown): string {
+    writeAccess();
+    const task = core.selected();
+    const bounds = core.boundsOf(task) ?? refuseOutsidePlan('TASK_CONFIRMATION_REQUIRED');
+    const target = realTarget(path);
+    if (pathResolved(target) && readDisabledGuardIds().includes(INTENT_GUARD)) return target;
+    if (!bounds.operations.includes(operation)) {
+      const rule = `Operation "${operation}" is not in the confirmed plan; add it and propose the plan again for confirmation.`;
+      refuseOutsidePlan('TASK_OPERATION_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope.operations', rule });
+    }
+    const state = scopeStateOf(bounds, target);
+    if (state === 'IN_SCOPE' && target) return target;
+    if (state === 'EXCLUDED') refuseOutsidePlan('TASK_FILE_EXCLUDED_BY_CONFIRMED_SCOPE');
+    if (state === 'EXCLUSION_UNREADABLE') refuseOutsidePlan('TASK_FILE_EXCLUSION_UNREADABLE');
+    // Under a message-task the agent has no plan that it could widen.
+    const fields = isAutonomyPlan(task?.proposal?.plan) ? OUTSIDE_PROJECTS : OUTSIDE_TARGETS;
+    return refuseOutsidePlan('TASK_FILE_OUTSIDE_CONFIRMED_SCOPE', fields);
+  }
+
+  function fileController(signal: AbortSignal | undefined) {
+    core.state.acted = true;
+    return createControlledFileActions({
+      ...writeAccess(),
+      actions,
+      isAlive,
+      providerId: binding.routeProviderId ?? binding.engineId,
+      taskFactsForMutation: readers.mutationFacts,
+      taskResultForMutation: readers.mutationResult,
+      userText: core.source.text,
+      readTaskIntent: core.intentState,
+      signal: core.signalFor(signal),
+    });
+  }
+
+  const mutating =
+    (operation: PlanOperation, how: 'edit' | 'create' | 'directory') =>
+    async (input: unknown, signal?: AbortSignal): Promise<FileActionResult> => {
+      core.signalFor(signal);
+      await ensureMessageTask(signal);
+      mutationScope(operation, (input as { path?: unknown }).path);
+      return fileController(signal)[how](input);
+    };
+
+  /** An interrupted change keeps the plan that it was made under, and is undone only inside today's bounds. */
+  function validateRecovery({ identity, targets }: RecoveryPlan): void {
+    core.assertLive();
+    const { taskId, actionRef, contractHash, sourceId } = identity;
+    if (!taskId || !contractHash) fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED');
+    const task = core.selected();
+    const isAuthorised =
+      task?.taskId === taskId &&
+      core.sourceConfirmed(task) &&
+      store.sourceWasConfirmed(taskId, contractHash, sourceId);
+    const start = isAuthorised ? store.readActionStart(taskId, actionRef) : null;
+    const names = ['contractHash', 'sourceId', 'engineId', 'kind', 'inputHash'] as const;
+    const isItsStart = start && names.every((name) => start[name] === identity[name]);
+    if (!isItsStart || store.readAction(taskId, actionRef)?.outcome === 'SUCCEEDED')
+      fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED');
+    for (const { operation, path } of targets) mutationScope(operation, path);
+  }
+
+  async function recover(input: unknown, call?: AbortSignal): Promise<FileActionResult> {
+    core.assertReadAccess();
+    record(input, ['path']);
+    text(input.path);
+    const signal = core.signalFor(call);
+    const target = realTarget(input.path);
+    if (!pathResolved(target)) fail('TASK_FILE_PATH_UNRESOLVED');
+    return recoverFile({
+      target,
+      actions,
+      isAlive,
+      signal,
+      authorize: writeAccess().authorize,
+      validate: validateRecovery,
+    });
+  }
+
+  const forMoves = { ensureMessageTask, mutationScope, fileController, readMap: binding.fileAccess?.readMap };
+  return {
+    ...{ writeAccess, mutationScope, fileController, ensureMessageTask },
+    operations: {
+      ...readers,
+      editFile: mutating('edit_file', 'edit'),
+      createFile: mutating('create_file', 'create'),
+      createDirectory: mutating('create_directory', 'directory'),
+      moveFile: (input: unknown, signal?: AbortSignal) => moveFile(input, signal, forMoves),
+      recoverFile: recover,
+    },
+  };
+}

@@ -1,0 +1,132 @@
+// The road from a plan to the person's decision. Every check runs before the first write.
+import { assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
+import { assertExpansionPriced, assertNotRejectedOption } from '../../task-policy/task-scope-policy.ts';
+import { holdsSecret } from '../contract/exact-text.ts';
+import {
+  copy,
+  fail,
+  record,
+  sameAddress,
+  sameSource,
+  type TaskAggregate,
+  type TaskPlan,
+  text,
+} from '../contract/task-contract.ts';
+import { plan as checkedPlan } from '../contract/task-plan.ts';
+import type { SessionCore } from './session-core.ts';
+import { autonomyActive, autonomyPlan, isAutonomyPlan } from './task-autonomy.ts';
+
+const NEEDS_VERIFIER = {
+  at: 'plan.requirements',
+  rule: 'Every checkRef needs a matching verifier in plan.verifiers; otherwise leave checkRefs empty and set needsAcceptance: true.',
+};
+const NO_SECRETS = {
+  at: 'plan',
+  rule: 'The user must be able to read the whole plan, and a text that looks like a key, token or password is never shown. Refer to it in words and propose again.',
+};
+const MESSAGE_ON_ITS_WAY = {
+  at: null,
+  rule: 'The user has just sent a further message. Read it first, then repeat this call if it is still wanted.',
+};
+
+const isOpen = ({ phase }: TaskAggregate) => phase === 'DRAFT' || phase === 'PROPOSED';
+
+const anySecret = (value: unknown): boolean =>
+  typeof value === 'string'
+    ? holdsSecret(value)
+    : typeof value === 'object' && Object.values(value ?? {}).some(anySecret);
+
+function checkAgentPlan(plan: TaskPlan): void {
+  if (isAutonomyPlan(plan))
+    fail('TASK_REQUIREMENT_DUPLICATE', { at: 'plan.requirements', rule: 'The id AUTONOMY is reserved.' });
+  const hasVerifier = (ref: string) => plan.verifiers?.some(({ checkRef }) => checkRef === ref);
+  if (!plan.requirements.every(({ checkRefs }) => checkRefs.every(hasVerifier)))
+    fail('TASK_VERIFIER_UNSUPPORTED', NEEDS_VERIFIER);
+  if (anySecret(plan)) fail('TASK_PLAN_UNREVIEWABLE', NO_SECRETS);
+}
+
+export function proposalRoad(core: SessionCore) {
+  const { store, source, context, binding } = core;
+  const asNote = { ...source, relation: 'NOTE' } as const;
+  let deciding: Promise<TaskAggregate> | undefined;
+
+  /** The task that a proposal is for; null when it opens a new one. */
+  function taskOf({ taskId, expectedRevision, plan }: Record<string, unknown>): TaskAggregate | null {
+    const own = core.ownTask();
+    // First of all, so that the agent hears that it must change its plan.
+    if (own?.phase === 'DECLINED' && (taskId === null || taskId === own.taskId))
+      assertNotRejectedOption(own, checkedPlan(plan, own.sources));
+    if (taskId !== null) {
+      text(taskId, 128);
+      const selected = core.selected();
+      return selected?.taskId === taskId ? selected : fail('TASK_NOT_SELECTED');
+    }
+    if (expectedRevision !== null) fail('TASK_REVISION_CONFLICT');
+    return own && !isOpen(own) ? fail('TASK_SOURCE_ALREADY_BOUND') : own;
+  }
+
+  async function propose(input: unknown, signal?: AbortSignal): Promise<TaskAggregate> {
+    core.assertLive();
+    core.state.acted = true;
+    core.signalFor(signal);
+    if (deciding) fail('TASK_PROPOSAL_PENDING');
+    const given = copy(input);
+    record(given, ['taskId', 'expectedRevision', 'plan']);
+    const task = taskOf(given);
+    const known = task?.sources.find((held) => sameAddress(held, source));
+    if (known && !sameSource(known, source)) fail('TASK_SOURCE_CONFLICT');
+    const plan = checkedPlan(given.plan, task ? [...task.sources, ...(known ? [] : [asNote])] : [source]);
+    checkAgentPlan(plan);
+    if (task) assertNotRejectedOption(task, plan);
+    if (given.taskId !== null && task?.revision !== given.expectedRevision) fail('TASK_REVISION_CONFLICT');
+    const confirmed = task && store.requirementLedger(task.taskId).confirmedPlan;
+    assertRequirementNotes(confirmed, plan);
+    assertExpansionPriced(confirmed, plan, context.projectRef);
+    return decide(task, plan, signal);
+  }
+
+  function decide(
+    task: TaskAggregate | null,
+    plan: TaskPlan,
+    signal: AbortSignal | undefined,
+  ): Promise<TaskAggregate> {
+    deciding = writeAndAsk(task, plan, signal).finally(() => {
+      deciding = undefined;
+    });
+    return deciding;
+  }
+
+  async function writeAndAsk(chosen: TaskAggregate | null, plan: TaskPlan, signal: AbortSignal | undefined) {
+    const before = core.selected();
+    let task = chosen ?? store.createDraft(context, source);
+    if (!core.holdsMessage(task)) task = store.addSource(task.taskId, task.revision, asNote);
+    task = core.noteParts(task, source.sourceId, binding.userSource);
+    store.propose(task.taskId, task.revision, plan);
+    task = await store.confirm(task.taskId, core.presentation(signal));
+    core.assertLive();
+    core.signalFor(signal);
+    if (task.phase !== 'ACTIVE') return core.hand(task);
+    // An old card never replaces what another turn has selected meanwhile.
+    const now = core.selected();
+    if (now?.taskId !== before?.taskId) fail('TASK_SELECTION_CHANGED');
+    if (now?.taskId === task.taskId) return core.hand(task);
+    if (now?.revision !== before?.revision) fail('TASK_SELECTION_CHANGED');
+    return core.hand(store.select(task.taskId, context, task.revision));
+  }
+
+  /** Before a change or a command: where the mode says so, the message becomes the task, with all that joined it since. */
+  async function ensureMessageTask(signal?: AbortSignal): Promise<void> {
+    if (!binding.messageIsTask || !autonomyActive(binding.engineId)) return;
+    // Calls that come side by side share the first one's task.
+    while (deciding) await deciding.catch(() => undefined);
+    if (core.intentState().ready) return;
+    core.signalFor(signal);
+    const own = core.ownTask();
+    // The person's no to this very message stands in every mode.
+    if (own?.phase === 'DECLINED') return;
+    if (own?.pendingSourceCount) fail('TASK_SOURCE_RECEIPTS_PENDING', MESSAGE_ON_ITS_WAY);
+    await decide(own, autonomyPlan({ source, projectRef: context.projectRef }), signal);
+  }
+
+  return { propose, ensureMessageTask };
+}

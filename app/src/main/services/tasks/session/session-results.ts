@@ -1,0 +1,115 @@
+// How far the selected task is, and the cards on which the person decides about it.
+import { fail, type TaskAggregate, type TaskPresentation, taskCodeOf } from '../contract/task-contract.ts';
+import type { RequirementCoverage } from '../proof/evidence-types.ts';
+import {
+  type AssessmentFacts,
+  assess,
+  type RequirementStatus,
+  type ResultClaim,
+  request,
+} from '../proof/task-result.ts';
+import type { SessionCore } from './session-core.ts';
+import { completionFacts } from './task-completion-facts.ts';
+
+type Read = Pick<AssessmentFacts, 'status' | 'unavailable'>;
+
+const unavailable = (error: unknown): Read => ({
+  unavailable: taskCodeOf(error) ?? 'TASK_EVIDENCE_UNAVAILABLE',
+});
+
+export function resultOperations(core: SessionCore) {
+  const { store, actions, assertReadAccess } = core;
+
+  function liveTask(): TaskAggregate | null {
+    core.assertLive();
+    return core.selected();
+  }
+
+  function assertReadable(task: TaskAggregate): void {
+    if (task.pendingSourceCount) fail('TASK_SOURCE_RECEIPTS_PENDING');
+    assertReadAccess();
+  }
+
+  function statusOf(task: TaskAggregate, coverage: RequirementCoverage): RequirementStatus {
+    assertReadAccess();
+    const now = core.selected();
+    if (now?.taskId !== task.taskId) fail('TASK_SELECTION_CHANGED');
+    if (now.revision !== task.revision) fail('TASK_REVISION_CONFLICT');
+    return Object.freeze({
+      coverage,
+      pendingActionCount: task.pendingActionCount,
+      unknownActionCount: store.unknownActionCount(task.taskId),
+      actionRecording: actions.status(),
+    });
+  }
+
+  async function requirementStatus(): Promise<RequirementStatus | null> {
+    const task = liveTask();
+    if (!task) return null;
+    assertReadable(task);
+    return statusOf(task, await store.requirementCoverage(task.taskId, assertReadAccess));
+  }
+
+  function readStatusNow(task: TaskAggregate): Read {
+    try {
+      assertReadable(task);
+      return { status: statusOf(task, store.requirementCoverageSync(task.taskId, assertReadAccess)) };
+    } catch (error) {
+      return unavailable(error);
+    }
+  }
+
+  function finishAssessment(claim: ResultClaim, task: TaskAggregate | null, read: Read) {
+    if (liveTask() !== task) fail('TASK_SELECTION_CHANGED');
+    const sourceConfirmed = Boolean(task?.proposal) && core.holdsMessage(task) && core.sourceConfirmed(task);
+    return assess(claim, { task, sourceConfirmed, ...read });
+  }
+
+  const card =
+    <Reply>(
+      withoutTask: string,
+      ask: (taskId: string, input: unknown, presentation: TaskPresentation) => Promise<Reply>,
+    ) =>
+    async (input: unknown, signal?: AbortSignal): Promise<Reply> => {
+      const { taskId } = liveTask() ?? fail(withoutTask);
+      core.state.acted = true;
+      return ask(taskId, input, core.presentation(signal));
+    };
+
+  return {
+    requirementStatus,
+    acceptRequirement: card('TASK_ACCEPTANCE_UNAVAILABLE', store.acceptRequirement),
+    blockRequirement: card('TASK_BLOCK_UNAVAILABLE', store.blockRequirement),
+    reviewTask: card('TASK_REVIEW_UNAVAILABLE', store.recordReview),
+
+    async assessResult(input: unknown) {
+      const task = liveTask();
+      const claim = request(input);
+      return finishAssessment(
+        claim,
+        task,
+        await requirementStatus().then((status) => ({ status }), unavailable),
+      );
+    },
+
+    /** For an engine that closes the session in the very step in which its answer ends. */
+    assessResultSync(input: unknown) {
+      const task = liveTask();
+      return finishAssessment(request(input), task, task ? readStatusNow(task) : {});
+    },
+
+    completionState: () =>
+      completionFacts({
+        task: liveTask(),
+        intent: core.intentState(),
+        store,
+        recording: actions.status(),
+        beforeRead: assertReadAccess,
+      }),
+
+    taskChangeCount(): number {
+      const task = liveTask();
+      return task ? store.changedFileCount(task.taskId) : 0;
+    },
+  };
+}

@@ -1,0 +1,256 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
+import type { TaskPlan } from '../contract/task-contract.ts';
+import { openChat, PAGE } from '../testing/turn.ts';
+
+const [YES, NO] = [{ option: 0 }, { option: 1 }];
+const KEY = `sk-ant-api03-${'aB3'.repeat(20)}`;
+const COMPLETE = { claim: 'TASK_COMPLETE', requirementIds: [] };
+const requiring = (more: object) => (plan: TaskPlan) => ({
+  requirements: [{ ...plan.requirements[0], ...more }],
+});
+const scoped = (more: object) => (plan: TaskPlan) => ({ scope: { ...plan.scope, ...more } });
+
+async function confirmedTurn(change?: (plan: TaskPlan) => object) {
+  const chat = openChat('ask');
+  const turn = chat.startTurn();
+  chat.person.reactions.push(YES);
+  expect(await turn.propose(change)).toMatchObject({ ok: true, next: 'CONFIRMED_CONTINUE_NOW' });
+  return { ...chat, ...turn };
+}
+
+function statusLine({ tools }: Pick<Awaited<ReturnType<typeof confirmedTurn>>, 'tools'>): string[] {
+  const lines: string[] = [];
+  const token = tools.captureStatus();
+  for (const _ of [1, 2])
+    tools.reportStatus(
+      token,
+      'turn',
+      ({ text }) => lines.push(text) > 0,
+      () => true,
+    );
+  return lines;
+}
+
+test("the example plan of the tool's description goes through the doors, and only the person's yes completes it", async () => {
+  const turn = await confirmedTurn();
+  turn.person.reactions.push(YES, YES);
+  // The first change in an area of the plan is answered with what there is to know of it.
+  expect(await turn.edit('Old', 'Bakery')).toMatchObject({
+    started: false,
+    text: expect.stringContaining('start page'),
+  });
+  expect(await turn.edit('Old', 'Bakery')).toMatchObject({ ok: true });
+  expect(turn.page()).toBe('<title>Bakery</title>\n');
+  expect(await turn.call('task_result', COMPLETE)).toMatchObject({
+    code: 'TASK_RESULT_NOT_SUPPORTED',
+    value: { reasons: ['REQUIREMENTS_OPEN'] },
+    word: expect.stringContaining('varnolt_task_accept'),
+  });
+  expect(turn.tools.completionState()).toMatchObject({ openRequirementCount: 1, acceptanceState: 'MISSING' });
+  const open = statusLine(turn);
+  await turn.call('task_accept', { resultText: 'The title is Bakery' });
+  expect(await turn.call('task_result', COMPLETE)).toMatchObject({ ok: true });
+  expect(turn.tools.completionState()).toMatchObject({ openRequirementCount: 0, acceptanceState: 'GIVEN' });
+  expect(turn.person.cards.map(({ kind }) => kind)).toEqual(['question', 'edit', 'question']);
+  expect(new Set([...open, ...statusLine(turn)]).size).toBe(2);
+  expect(turn.tools.childInput({ prompt: 'Look' })?.prompt).toMatch(
+    /^Look\n\nVARNOLT parent task context.*\n\{"taskId"/,
+  );
+  // The next message has no plan yet.
+  const next = turn.startTurn('And once more.');
+  expect(await next.edit('Bakery', 'Other')).toMatchObject({
+    code: 'TASK_CONFIRMATION_REQUIRED',
+    word: expect.any(String),
+  });
+  expect([next.tools.completionState()?.taskState, next.tools.childInput({ prompt: 'Look' })]).toEqual([
+    'UNCONFIRMED',
+    { prompt: 'Look' },
+  ]);
+});
+
+test('a declined plan changes nothing, and may not be proposed again as it is', async () => {
+  const chat = openChat('ask');
+  const turn = chat.startTurn();
+  chat.person.reactions.push(NO);
+  expect(await turn.propose()).toMatchObject({ ok: true, next: 'DECLINED_STOP' });
+  expect(await turn.propose()).toMatchObject({
+    code: 'TASK_PROPOSAL_REJECTED_OPTION',
+    word: expect.any(String),
+  });
+  expect(await turn.edit('Old', 'New')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+  expect([chat.page(), chat.person.cards.length, statusLine(turn)]).toEqual([PAGE, 1, []]);
+});
+
+test.each([
+  [requiring({ checkRefs: ['none'] }), {}, 'TASK_VERIFIER_UNSUPPORTED'],
+  [requiring({ text: `Use ${KEY}` }), {}, 'TASK_PLAN_UNREVIEWABLE'],
+  [
+    (plan: TaskPlan) => ({ ...requiring({ id: 'AUTONOMY' })(plan), impact: [] }),
+    {},
+    'TASK_REQUIREMENT_DUPLICATE',
+  ],
+  [undefined, { taskId: 'other', expectedRevision: 1 }, 'TASK_NOT_SELECTED'],
+  [undefined, { expectedRevision: 1 }, 'TASK_REVISION_CONFLICT'],
+])('a faulty proposal writes nothing and shows no card (%#)', async (change, named, code) => {
+  const chat = openChat('ask');
+  expect(await chat.startTurn().propose(change, named)).toMatchObject({ ok: false, code });
+  expect(chat.person.cards).toEqual([]);
+  expect(chat.journal).toThrow('ENOENT');
+});
+
+test('a confirmed plan changes only by name, with its reasons', async () => {
+  const turn = await confirmedTurn();
+  const { taskId, revision: expectedRevision } = (await turn.read()).selectedTask ?? {};
+  const again = async (change: (plan: TaskPlan) => object) =>
+    (await turn.propose(change, { taskId, expectedRevision })).code;
+  expect((await turn.propose()).code).toBe('TASK_SOURCE_ALREADY_BOUND');
+  expect(await again(requiring({ text: 'Less' }))).toBe('TASK_REQUIREMENT_CHANGED_WITHOUT_NOTE');
+  expect(await again(scoped({ targets: ['index.html', 'other.html'] }))).toBe(
+    'TASK_PROPOSAL_EXPANSION_UNPRICED',
+  );
+  turn.person.reactions.push({ words: 'Keep it short' });
+  expect(await again(requiring({ text: 'Less', note: 'Simpler' }))).toBeUndefined();
+  expect((await turn.read()).selectedTask).toMatchObject({
+    phase: 'DRAFT',
+    sources: [{}, { text: 'Keep it short' }],
+  });
+});
+
+test.each([
+  [{ operations: ['create_file'] }, 'TASK_OPERATION_OUTSIDE_CONFIRMED_SCOPE'],
+  [{ targets: ['other.html'] }, 'TASK_FILE_OUTSIDE_CONFIRMED_SCOPE'],
+  [{ exclusions: ['index.html'] }, 'TASK_FILE_EXCLUDED_BY_CONFIRMED_SCOPE'],
+  [{ exclusions: ['*.css'] }, 'TASK_FILE_EXCLUSION_UNREADABLE'],
+])('with the bounds %j an edit is refused as %s, and journalled once', async (scope, code) => {
+  const turn = await confirmedTurn(scoped(scope));
+  expect(await turn.edit('Old', 'New')).toMatchObject({ ok: false, code, word: expect.any(String) });
+  expect(readControlDeliverySummary().records.filter(({ refusalCode }) => refusalCode === code)).toHaveLength(
+    1,
+  );
+  expect(turn.page()).toBe(PAGE);
+});
+
+test('after a compaction a change is held until the agent has read its task again', async () => {
+  const turn = await confirmedTurn();
+  turn.readMap.forget('compaction');
+  expect(await turn.edit('Old', 'New')).toMatchObject({ started: false });
+  expect((await turn.read()).recoveryPacket).toMatchObject({
+    files: ['index.html'],
+    openRequirements: [{ id: 'R1' }],
+  });
+  turn.person.reactions.push(YES);
+  expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
+});
+
+test('a check that failed runs again only on a changed file, and its pass goes stale', async () => {
+  const verifier = {
+    checkRef: 'title',
+    kind: 'FILE_TEXT_EQUALS_V1',
+    target: 'index.html',
+    expectedText: 'new',
+  };
+  const turn = await confirmedTurn((plan) => ({
+    ...requiring({ checkRefs: ['title'] })(plan),
+    verifiers: [verifier],
+  }));
+  const words = [turn.tools.completionState()?.checkState];
+  async function verify() {
+    const { code, outcome } = (await turn.call('task_verify', { checkRef: 'title' })) as {
+      code?: string;
+      outcome?: string;
+    };
+    words.push(turn.tools.completionState()?.checkState);
+    return code ?? outcome;
+  }
+  expect([await verify(), await verify()]).toEqual(['FAILED', 'TASK_VERIFIER_UNCHANGED_FAILURE']);
+  writeFileSync(turn.at('index.html'), 'new');
+  expect(await verify()).toBe('SUCCEEDED');
+  writeFileSync(turn.at('index.html'), 'newer');
+  expect([...words, turn.tools.completionState()?.checkState]).toEqual([
+    'MISSING',
+    'FAILED',
+    'FAILED',
+    'PASSED',
+    'STALE',
+  ]);
+});
+
+test('in the mode edits the message is the task: no card and no status, also after a second message or an answer', async () => {
+  const chat = openChat('edits');
+  const turn = chat.startTurn(`${'x'.repeat(16_383)}😀 and half of one: \ud83d`);
+  expect(turn.tools.specs().map(({ name }) => name.slice(8))).toEqual([
+    'task_question',
+    'file_edit',
+    'file_create',
+    'file_move',
+    'file_mkdir',
+    'file_recover',
+  ]);
+  expect(await Promise.all([turn.edit('Old', 'One'), turn.edit('Old', 'One', 'other.html')])).toMatchObject([
+    { ok: true },
+    { ok: true },
+  ]);
+  turn.tools.prepareSource('attempt', chat.message('Rather call it Two.'));
+  expect(await turn.edit('One', 'Two')).toMatchObject({ code: 'TASK_SOURCE_RECEIPTS_PENDING' });
+  turn.tools.reconcileSources();
+  expect(await turn.edit('One', 'Two')).toMatchObject({ ok: true });
+  expect(chat.person.cards).toEqual([]);
+
+  const question = {
+    id: 'q',
+    question: 'The password?',
+    recommendation: 'Type it',
+    options: [],
+    isSecret: true,
+  };
+  chat.person.reactions.push({ words: 'hunter22' });
+  await expect
+    .poll(async () => (await turn.call('task_question', question)).value)
+    .toMatchObject({ answer: 'hunter22' });
+  expect(await turn.edit('Two', 'Three')).toMatchObject({ ok: true });
+  expect(chat.journal()).not.toContain('hunter22');
+  expect(chat.journal().match(/"type":"CREATE/g)).toHaveLength(1);
+  expect([turn.tools.completionState()?.taskState, turn.tools.taskChangeCount(), statusLine(turn)]).toEqual([
+    'NONE',
+    4,
+    [],
+  ]);
+});
+
+test('a stop closes the open card, and no later call does anything', async () => {
+  const chat = openChat('ask');
+  const turn = chat.startTurn();
+  const proposal = turn.propose();
+  await expect.poll(() => chat.person.cards).toHaveLength(1);
+  expect((await turn.propose()).code).toBe('TASK_PROPOSAL_PENDING');
+  turn.tools.stop();
+  expect([(await proposal).code, (await turn.call('task_read')).code, turn.tools.intentState()]).toEqual([
+    'TASK_TURN_CLOSED',
+    'TASK_TURN_CLOSED',
+    null,
+  ]);
+  expect(chat.journal()).not.toContain('DECIDE');
+});
+
+test('any arguments get a code, and so does a memory that is closed', async () => {
+  const chat = openChat('ask');
+  for (const args of [null, 7, 'text', [], { extra: 1 }, { path: {}, plan: [], findings: 1 }]) {
+    const turn = chat.startTurn();
+    for (const { name } of turn.tools.specs())
+      expect(await turn.call(name.slice(8), args), name).toMatchObject({
+        ok: false,
+        code: expect.stringMatching(/^TASK_(CONTRACT_FIELDS|ACCEPTANCE_UNAVAILABLE)$/),
+      });
+  }
+  expect((await chat.startTurn().call('task_read', { half: '\ud83d' })).code).toBe('TASK_TOOL_ARGUMENTS');
+  expect((await chat.startTurn('Hi', { fileTools: false }).edit('Old', 'New')).code).toBe(
+    'TASK_TOOL_NOT_GRANTED',
+  );
+  const damaged = openChat('edits');
+  mkdirSync(join(damaged.data, 'task-memory'));
+  writeFileSync(join(damaged.data, 'task-memory', 'tasks.jsonl'), '{');
+  expect((await damaged.startTurn().edit('Old', 'New')).code).toBe('TASK_STORE_TORN_RECORD');
+});

@@ -1,0 +1,157 @@
+// The one line that the workspace adds beside a final answer: how far the confirmed task is.
+
+import {
+  buildTaskStatus,
+  OPERATION,
+  ROUTE,
+} from '../../../../control-adapters/claims/task-status-blueprint.ts';
+import { mintShadowOperationReceipt } from '../../../../control-core/graph/snapshot-loader.ts';
+import { orElse } from '../../../core/attempt.ts';
+import {
+  actionRefFor,
+  type DeliveryRecord,
+  deliverApplicationStatus,
+  nextActionRevision,
+  remember,
+} from '../../control/control-delivery-runtime.ts';
+import { currentLease, errorCode } from '../../control/control-graph-lease.ts';
+import { readDisabledGuardIds } from '../../control/control-guards.ts';
+import { observeControlShadowRoute } from '../../control/control-shadow-runtime.ts';
+import { fail, hash } from '../contract/task-contract.ts';
+import type { TaskAssessment } from '../proof/task-result.ts';
+import type { TaskSession } from './task-session.ts';
+
+const WHOLE_TASK = { claim: 'TASK_COMPLETE', requirementIds: [] };
+
+/** Hands one event to the agent's window, and says whether it went out. */
+export type StatusSend = (event: { readonly type: 'note'; readonly text: string }) => boolean;
+export type StatusToken = object;
+
+interface StatusAddress {
+  readonly session: TaskSession | null | undefined;
+  readonly providerId: string;
+  readonly requestId: string;
+  readonly send: StatusSend;
+  isAlive(): boolean;
+}
+
+const captured = new WeakMap<StatusToken, { readonly session: TaskSession; assessment(): TaskAssessment }>();
+
+export function statusFields(assessment: TaskAssessment) {
+  const { claim, freeTextVerified, scope, reasons, requirementIds, supported } = assessment;
+  if (claim !== 'TASK_COMPLETE' || freeTextVerified || scope !== 'DECLARED_REQUIREMENTS_ONLY')
+    fail('TASK_STATUS_ASSESSMENT_INVALID');
+  const isUnknown =
+    reasons.includes('EVIDENCE_UNAVAILABLE') || reasons.includes('ACTION_RECORDING_INCOMPLETE');
+  const known = supported ? 'EVIDENCED' : 'OPEN';
+  const state = reasons.includes('PLAN_UNCONFIRMED') ? 'NO_PLAN' : isUnknown ? 'UNKNOWN' : known;
+  return Object.freeze({
+    taskRevision: assessment.taskRevision ?? 0,
+    requirementCount: requirementIds.length,
+    evidencedCount: state === known ? requirementIds.length - assessment.unsupportedRequirementIds.length : 0,
+    blockedCount: state === known ? assessment.blockedRequirementIds.length : 0,
+    state,
+  });
+}
+
+/** Only a turn that worked on a task of its own plan gets a line. */
+const hasStatus = (session: TaskSession | null | undefined): session is TaskSession =>
+  session?.actedThisTurn() === true && !orElse(session.messageTask, true);
+
+/** Keeps a failure for the moment of delivery, where it is journalled. */
+const failing = (error: unknown) => (): never => {
+  throw error;
+};
+
+/** For the providers reached by key: assesses now, and delivers. */
+export async function reportTaskStatus(address: StatusAddress): Promise<DeliveryRecord | null> {
+  const { session, isAlive } = address;
+  if (!isAlive() || !hasStatus(session)) return null;
+  return deliver(
+    address,
+    await session.assessResult(WHOLE_TASK).then((assessment) => () => assessment, failing),
+  );
+}
+
+/** For an engine that closes its session before it knows that the answer ends the turn. The token dies with this step. */
+export function captureTaskStatus(session: TaskSession | null | undefined): StatusToken | null {
+  if (!hasStatus(session)) return null;
+  const token = Object.freeze({});
+  try {
+    const assessment = session.assessResultSync(WHOLE_TASK);
+    captured.set(token, { session, assessment: () => assessment });
+  } catch (error) {
+    captured.set(token, { session, assessment: failing(error) });
+  }
+  queueMicrotask(() => captured.delete(token));
+  return token;
+}
+
+export function reportCapturedTaskStatus(
+  token: StatusToken | null,
+  address: StatusAddress,
+): DeliveryRecord | null {
+  const held = token && captured.get(token);
+  if (!held || held.session !== address.session) return null;
+  captured.delete(token);
+  return deliver(address, held.assessment);
+}
+
+/** The line passes the answer door like any answer; its evidence is a receipt of its own five fields. Never throws. */
+function deliver(
+  { providerId, requestId, send, isAlive }: StatusAddress,
+  assess: () => TaskAssessment,
+): DeliveryRecord | null {
+  const meta = { providerId, requestId, phase: 'TASK_STATUS', routeBindingId: ROUTE } as const;
+  try {
+    if (!isAlive()) return null;
+    const assessment = assess();
+    const fields = statusFields(assessment);
+    if (fields.state === 'NO_PLAN') return null;
+    const identity = hash([providerId, requestId, assessment.taskId, assessment.contractHash]);
+    const { actionRef, fallback: actionRefFallback } = actionRefFor(ROUTE, identity);
+    const actionRevision = nextActionRevision(`task-status:${identity}`);
+    const lease = currentLease();
+    const disabledGuardIds = readDisabledGuardIds();
+    const receipt = mintShadowOperationReceipt(lease, {
+      actionRef,
+      actionRevision,
+      operationRef: OPERATION,
+      fields,
+    });
+    const { text, blueprint } = buildTaskStatus(
+      fields,
+      `G11-MATERIAL-TASK-${identity.toUpperCase()}`,
+      actionRevision,
+    );
+    const request = {
+      ...{
+        lease,
+        routeBindingId: ROUTE,
+        rawText: text,
+        actionRef,
+        actionRevision,
+        disabledGuardIds,
+        blueprint,
+      },
+      evidenceLocators: [{ supplierRef: 'SUPPLIER-CODE-OWNED-RECEIPT', locator: receipt } as const],
+      blueprintFor: () => blueprint,
+    };
+    const record = deliverApplicationStatus(request, (event) => isAlive() && send(event), {
+      ...meta,
+      actionRef,
+      actionRefFallback,
+      disabledGuardIds,
+    });
+    observeControlShadowRoute(ROUTE, record?.handoff === 'HANDED_TO_LIVE_WINDOW' ? 'DELIVERED' : 'ERROR');
+    return record;
+  } catch (error) {
+    remember({
+      ...meta,
+      journalReason: 'WIRE_FAILURE',
+      handoff: 'NOT_HANDED',
+      wireErrorCode: errorCode(error),
+    });
+    return null;
+  }
+}

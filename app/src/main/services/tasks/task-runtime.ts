@@ -1,0 +1,23 @@
+// The task memory of the workspace, and the ways in which a turn of any engine is bound to it.
+import { createTaskAggregateStore, type TaskStoreOptions } from './memory/task-aggregate-store.ts';
+import type { TaskTurnBinding } from './session/session-types.ts';
+import { openTaskTurn } from './session/task-session.ts';
+import { createTaskMcpHost } from './tools/task-mcp-host.ts';
+import type { SpecialistLibrary } from './tools/task-tools.ts';
+import { createTurnTools, type TurnBinding } from './tools/turn-tools.ts';
+
+export type TaskRuntime = ReturnType<typeof createTaskRuntime>;
+
+/** Nothing is read before the first turn needs it. */
+export function createTaskRuntime(options: TaskStoreOptions & { readonly specialists?: SpecialistLibrary }) {
+  const store = createTaskAggregateStore(options);
+  const openTurn = (binding: TaskTurnBinding) => openTaskTurn(store, binding);
+  const deps = { openSession: openTurn, specialists: options.specialists };
+  return {
+    openTurn,
+    /** For an engine that hands the calls over itself. */
+    createTurnTools: (binding: TurnBinding) => createTurnTools(binding, deps),
+    /** For a program that calls over MCP. */
+    createHost: (binding: TurnBinding) => createTaskMcpHost(binding, deps),
+  };
+}

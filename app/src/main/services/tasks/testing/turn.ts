@@ -1,0 +1,80 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { vi } from 'vitest';
+import texts from '../../../../../data/task-tools.json' with { type: 'json' };
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import type { PermMode } from '../../../../shared/channels/access.ts';
+import * as permPolicy from '../../access/perm-policy.ts';
+import * as edits from '../../edits/provider-edits.ts';
+import { enabledProject } from '../../evidence/project/testing/enabled-project.ts';
+import { createReadMap } from '../../evidence/reads/agent-read-map.ts';
+import type { TaskPlan } from '../contract/task-contract.ts';
+import type { TaskSession } from '../session/task-session.ts';
+import { createTaskRuntime } from '../task-runtime.ts';
+import type { TurnBinding } from '../tools/turn-tools.ts';
+import { personAt } from './person.ts';
+
+export const PAGE = '<title>Old</title>\n';
+
+/** A project with the real task memory, guards, cards and writer. Every message that is sent counts as delivered. */
+export function openChat(mode: PermMode) {
+  const data = tempFolder();
+  vi.stubEnv('VARNOLT_USER_DATA', data);
+  writeFileSync(join(data, 'perm-policy.json'), JSON.stringify({ policy: { claude: mode } }));
+  permPolicy.init({});
+  edits.init({ getBackupDir: () => join(data, 'edit-backups') });
+  const project = enabledProject({ 'index.html': PAGE, 'other.html': PAGE });
+  const person = personAt();
+  const sent = new Map<string, string>();
+  const runtime = createTaskRuntime({
+    directory: join(data, 'task-memory'),
+    readSourceDeliveryReceipt: (agent, conversationRef, messageRef, attemptRef) => ({
+      agent,
+      conversationRef,
+      messageRef,
+      attemptRef: attemptRef ?? '',
+      text: sent.get(messageRef) ?? '',
+      outcome: 'ACCEPTED',
+    }),
+  });
+
+  function message(text: string) {
+    const messageRef = `m${sent.size + 1}`;
+    sent.set(messageRef, text);
+    return { messageRef, conversationRef: 'chat', text };
+  }
+
+  const bindingOf = (text = 'Give the page a new title.'): TurnBinding => ({
+    ...{ engineId: 'claude', permissionAgent: 'claude', instanceId: 'claude-1', wc: person.wc },
+    ...{ fileRead: true, fileTools: true, commandTools: false, commandNetwork: false },
+    projectRef: project.root,
+    userSource: message(text),
+  });
+  const page = (name = 'index.html') => readFileSync(project.at(name), 'utf8');
+
+  function startTurn(text?: string, more: Partial<TurnBinding> = {}) {
+    const tools = runtime.createTurnTools({ ...bindingOf(text), ...more });
+    const readMap = createReadMap();
+    tools.setLifecycle({ isAlive: () => true, suspendIdle() {}, resumeIdle() {}, readMap });
+    let calls = 0;
+    const call = (name: string, args: unknown = {}) => tools.call(`call ${++calls}`, `varnolt_${name}`, args);
+    const read = async () => (await call('task_read')).value as ReturnType<TaskSession['read']>;
+
+    return {
+      ...{ tools, readMap, call, read },
+      /** Proposes the plan that the tool's description shows as its example. */
+      async propose(change: (plan: TaskPlan) => object = () => ({}), named: object = {}) {
+        const example = JSON.stringify(texts.tools.varnolt_task_propose.example);
+        const input = JSON.parse(example.replace(/<[^>]*>/, (await read()).source.sourceId));
+        return call('task_propose', { ...input, ...named, plan: { ...input.plan, ...change(input.plan) } });
+      },
+      edit(from: string, to: string, name = 'index.html') {
+        readMap.noteReadOutput(project.at(name), page(name));
+        return call('file_edit', { path: project.at(name), old_text: from, new_text: to });
+      },
+    };
+  }
+
+  const journal = () => readFileSync(join(data, 'task-memory', 'tasks.jsonl'), 'utf8');
+  return { ...project, data, person, runtime, message, bindingOf, page, startTurn, journal };
+}

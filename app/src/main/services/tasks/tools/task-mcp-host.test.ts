@@ -1,0 +1,106 @@
+import { existsSync, readFileSync, statSync } from 'node:fs';
+import { request } from 'node:http';
+import { dirname } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { openChat } from '../testing/turn.ts';
+
+const HELLO = { protocolVersion: '2025-06-18', capabilities: {}, clientInfo: { name: 'test', version: '1' } };
+const QUESTION = { id: 'q', question: 'Which?', recommendation: 'This', options: [] };
+const rpc = (id: unknown, method: string, params?: object) => ({ jsonrpc: '2.0', id, method, params });
+
+async function connect() {
+  const chat = openChat('ask');
+  const host = chat.runtime.createHost(chat.bindingOf());
+  onTestFinished(host.close);
+  const { configPath, name } = await host.ready;
+  const { url, headers: own } = JSON.parse(readFileSync(configPath, 'utf8')).mcpServers[name];
+  const headers = {
+    ...own,
+    'content-type': 'application/json',
+    accept: 'application/json, text/event-stream',
+  };
+
+  const post = (body: unknown, more: object = {}, address = url) =>
+    new Promise<{ status?: number | undefined; text: string }>((resolve, reject) => {
+      const sent = request(address, { method: 'POST', headers: { ...headers, ...more } }, async (answer) => {
+        if (answer.headers['mcp-session-id']) headers['mcp-session-id'] = answer.headers['mcp-session-id'];
+        resolve({ status: answer.statusCode, text: (await answer.toArray()).join('') });
+      });
+      sent.on('error', reject).end(typeof body === 'string' ? body : JSON.stringify(body));
+    });
+  const ask = async (id: unknown, method: string, params?: object) =>
+    JSON.parse((await post(rpc(id, method, params))).text).result;
+  await ask(0, 'initialize', HELLO);
+  const call = async (id: unknown, tool: string, input: object = {}) =>
+    JSON.parse((await ask(id, 'tools/call', { name: `varnolt_${tool}`, arguments: input })).content[0].text);
+  const run = () => host.setLifecycle({ isAlive: () => true, suspendIdle() {}, resumeIdle() {} });
+  return {
+    ...chat,
+    host,
+    configPath,
+    url: url as string,
+    token: own.Authorization as string,
+    post,
+    ask,
+    call,
+    run,
+  };
+}
+
+test('only the holder of the private file gets in, and only with exact JSON of a bounded size', async () => {
+  const { post, url, token, configPath, host } = await connect();
+  expect([dirname(configPath), configPath].map((path) => statSync(path).mode & 0o777)).toEqual([
+    0o700, 0o600,
+  ]);
+  const ping = JSON.stringify(rpc(1, 'ping'));
+  const tries: [number, ...Parameters<typeof post>][] = [
+    [200, ping.padEnd(2 * 1024 * 1024)],
+    [413, ping.padEnd(2 * 1024 * 1024 + 1)],
+    [403, ping, { Authorization: `${token}0` }],
+    [403, ping, { Authorization: `Bearer ${'0'.repeat(64)}` }],
+    [403, ping, { origin: 'null' }],
+    [403, ping, { host: new URL(url).host.replace('127.0.0.1', 'localhost') }],
+    [403, ping, {}, `${url}/more`],
+    [400, ping.replace('{', '{"id":2,')],
+    [409, `[${ping},${ping}]`],
+    [404, ping, { 'mcp-session-id': 'other' }],
+  ];
+  for (const [status, ...sent] of tries) expect((await post(...sent)).status).toBe(status);
+  host.stop();
+  expect((await post(ping)).status).toBe(403);
+  host.close();
+  expect(existsSync(dirname(configPath))).toBe(false);
+  await expect(post(ping)).rejects.toThrow();
+});
+
+test('the tools are there only while the turn runs; a repeated call has one effect, and the 65th is told to stop', async () => {
+  const { ask, call, run, person } = await connect();
+  expect([(await ask(1, 'tools/list')).tools, (await call(2, 'task_read')).code]).toEqual([
+    [],
+    'TASK_TURN_CLOSED',
+  ]);
+  run();
+  expect((await ask(1, 'tools/list')).tools).toHaveLength(14);
+  const first = await call('once', 'task_question', QUESTION);
+  person.react({ words: 'That' });
+  expect(await call('once', 'task_question', QUESTION)).toEqual(first);
+  expect((await call('once', 'task_read')).code).toBe('TASK_TOOL_CALL_CONFLICT');
+  expect([(await call(3, 'command')).code, (await call(4, 'other')).code]).toEqual([
+    'TASK_TOOL_NOT_GRANTED',
+    'TASK_TOOL_UNKNOWN',
+  ]);
+  // A program that connects anew goes on in the same turn.
+  await ask(0, 'initialize', HELLO);
+  for (let id = 1; id < 64; id += 1) expect((await call(id, 'task_status')).ok).toBe(true);
+  expect(await call(64, 'task_status')).toMatchObject({
+    code: 'TASK_TOOL_CALL_LIMIT',
+    word: expect.stringContaining('Stop'),
+  });
+});
+
+test('closed before it is ready, it leaves nothing behind', async () => {
+  const chat = openChat('ask');
+  const host = chat.runtime.createHost(chat.bindingOf());
+  host.close();
+  await expect(host.ready).rejects.toThrow('TASK_TURN_CLOSED');
+});

@@ -1,0 +1,59 @@
+import texts from '../../../../../data/task-tools.json' with { type: 'json' };
+import type { Schema } from '../../task-policy/plan-part.ts';
+import { INPUT_SCHEMAS } from './tool-schemas.ts';
+
+export type TaskToolName = keyof typeof INPUT_SCHEMAS;
+
+export interface TaskToolSpec {
+  readonly name: TaskToolName;
+  readonly description: string;
+  readonly inputSchema: Schema;
+}
+
+/** What a turn may do. Its engine says so, never a tool's arguments. */
+export interface ToolCapabilities {
+  readonly fileEdit?: boolean;
+  readonly fileRead?: boolean;
+  readonly commandExecute?: boolean;
+  /** The message is the task: no plan and no acceptance, only hands and the question. */
+  readonly messageTask?: boolean;
+  readonly specialists?: boolean;
+}
+
+export const TOOL_NAMES = Object.keys(INPUT_SCHEMAS) as readonly TaskToolName[];
+/** Sentences that only a model reads. */
+export const TOOL_WORDS = texts.words;
+
+/** For an engine's rules: the way from a request to a changed file, by the permission mode. */
+export const taskRoadRule = (isMessageTask: boolean): string =>
+  texts.roads[isMessageTask ? 'underMessage' : 'underPlan'];
+
+export const isTaskTool = (name: unknown): name is TaskToolName => TOOL_NAMES.includes(name as TaskToolName);
+export const isSpecialistTool = (name: string): boolean => name.startsWith('varnolt_specialist_');
+/** Every refusal of these reaches the delivery journal. */
+export const isActionTool = (name: string): boolean =>
+  name.startsWith('varnolt_file_') || name === 'varnolt_command';
+
+export function allowsTaskTool(name: unknown, can: ToolCapabilities): boolean {
+  if (!isTaskTool(name)) return false;
+  if (isSpecialistTool(name)) return can.specialists === true;
+  if (can.messageTask === true && !isActionTool(name) && name !== 'varnolt_task_question') return false;
+  if (isActionTool(name) && can.fileEdit !== true) return false;
+  if (name === 'varnolt_task_verify' || name === 'varnolt_file_recover') return can.fileRead === true;
+  return name !== 'varnolt_command' || can.commandExecute === true;
+}
+
+export const specs = (can: ToolCapabilities): readonly TaskToolSpec[] =>
+  TOOL_NAMES.filter((name) => allowsTaskTool(name, can)).map((name) => ({
+    name,
+    description: descriptionOf(name, can.messageTask === true),
+    inputSchema: INPUT_SCHEMAS[name],
+  }));
+
+function descriptionOf(name: TaskToolName, isMessageTask: boolean): string {
+  const told: { text: string; underPlan?: string; underMessage?: string; example?: unknown } =
+    texts.tools[name];
+  // Some agent programs strip a large schema, so the example stands in the description.
+  const example = told.example && `Example: ${JSON.stringify(told.example)}`;
+  return [told.text, isMessageTask ? told.underMessage : told.underPlan, example].filter(Boolean).join(' ');
+}

@@ -1,0 +1,233 @@
+// An engine's handle on the task of one turn: the tools that it offers, the calls, and what the doors read.
+import { attempt } from '../../../core/attempt.ts';
+import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
+import { commandAccessForTurn } from '../../commands/controlled-command-access.ts';
+import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
+import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
+import {
+  type ActionKind,
+  fail,
+  frozen,
+  hash,
+  taskCodeOf,
+  type UserSource,
+} from '../contract/task-contract.ts';
+import type { TaskTurnBinding, TurnAddress } from '../session/session-types.ts';
+import { autonomyActive } from '../session/task-autonomy.ts';
+import type { TaskSession } from '../session/task-session.ts';
+import {
+  captureTaskStatus,
+  reportCapturedTaskStatus,
+  type StatusSend,
+  type StatusToken,
+} from '../session/task-status.ts';
+import { executeTaskTool, type SpecialistLibrary, type TaskToolResult } from './task-tools.ts';
+import {
+  allowsTaskTool,
+  isSpecialistTool,
+  isTaskTool,
+  specs,
+  TOOL_WORDS,
+  type ToolCapabilities,
+} from './tool-catalog.ts';
+
+const MAX_CALLS = 64;
+
+/** Fixed for the turn by its access level. */
+export interface TurnBinding extends TurnAddress {
+  readonly fileRead: boolean;
+  readonly fileTools: boolean;
+  readonly commandTools: boolean;
+  readonly commandNetwork: boolean;
+  /** The agent has a shell of its own beside the workspace's command. */
+  readonly nativeShell?: boolean;
+}
+
+export interface TurnLifecycle {
+  isAlive(): boolean;
+  /** A running call is no silence of the agent. Holds may nest. */
+  suspendIdle(): void;
+  resumeIdle(): void;
+  readonly readMap?: ReadMap | undefined;
+  readonly turnSteps?: TurnSteps | undefined;
+}
+
+export interface TurnToolsDeps {
+  openSession(binding: TaskTurnBinding): TaskSession;
+  readonly specialists?: SpecialistLibrary | undefined;
+}
+
+export type TurnTools = ReturnType<typeof createTurnTools>;
+
+const refusal = (code: string): TaskToolResult => ({ ok: false, code });
+
+export function createTurnTools(binding: TurnBinding, { openSession, specialists }: TurnToolsDeps) {
+  const { engineId, permissionAgent, projectRef, userSource, wc, instanceId, fileRead, fileTools } = binding;
+  const calls = new Map<string, { readonly fingerprint: string; readonly result: Promise<TaskToolResult> }>();
+  let lifecycle: TurnLifecycle | undefined;
+  let opened: TaskSession | undefined;
+  let isEnded = false;
+
+  const hasWindow = () => Boolean(wc) && !wc?.isDestroyed();
+  const isAlive = () => !isEnded && lifecycle?.isAlive() === true && hasWindow();
+  /** The session, opened at its first need; null once the turn is over. */
+  const live = () => (isAlive() ? session() : null);
+  const intentState = () => live()?.intentState() ?? null;
+  const attemptFacts = (
+    kind: ActionKind,
+    input: unknown,
+    scope?: { targets?: readonly string[] | undefined },
+  ) => live()?.actions.attemptFacts(kind, input, scope) ?? null;
+  const access = { permissionAgent, principal: engineId, wc, instanceId, readTaskIntent: intentState };
+  const commandAccess = fileTools && binding.commandTools ? prepareCommands() : undefined;
+
+  function session(): TaskSession {
+    const readMap = lifecycle?.readMap;
+    opened ??= openSession({
+      ...binding,
+      isAlive,
+      commandAccess,
+      fileAccess:
+        readMap && fileAccessForTurn({ ...access, readMap, canWrite: () => fileTools && isAlive() }),
+      readAccess: { canRead: () => fileRead },
+      notePublished: (paths) => lifecycle?.turnSteps?.notePublished(paths),
+      messageIsTask: true,
+    });
+    return opened;
+  }
+
+  /** Without it every other tool stays. */
+  function prepareCommands() {
+    try {
+      return commandAccessForTurn({
+        ...{ ...access, projectRef, userSource, isAlive },
+        nativeShell: binding.nativeShell === true,
+        fullAccess: binding.commandNetwork,
+        canExecute: isAlive,
+        readAttemptFacts: (input) => attemptFacts('COMMAND', { operation: 'command', input }),
+        noteAnswer() {
+          live()?.actions.noteSignal({ fact: true });
+          lifecycle?.turnSteps?.noteFact();
+        },
+      });
+    } catch {
+      return undefined;
+    }
+  }
+
+  const capabilities = (): ToolCapabilities => ({
+    fileEdit: fileTools,
+    fileRead,
+    commandExecute: commandAccess?.available() === true,
+    messageTask: fileTools && autonomyActive(engineId),
+    specialists: specialists?.available() === true,
+  });
+
+  /** `key` names the call on its road: a repeat gets the first call's result, and has no second effect. */
+  async function call(
+    key: string,
+    name: unknown,
+    args: unknown,
+    signal?: AbortSignal,
+  ): Promise<TaskToolResult> {
+    if (!isAlive()) return refusal('TASK_TURN_CLOSED');
+    if (!isTaskTool(name)) return refusal('TASK_TOOL_UNKNOWN');
+    if (!allowsTaskTool(name, capabilities()))
+      return { ...refusal('TASK_TOOL_NOT_GRANTED'), word: notGrantedWord() };
+    let asked: { name: string; args: unknown };
+    try {
+      asked = frozen({ name, args });
+    } catch {
+      return refusal('TASK_TOOL_ARGUMENTS');
+    }
+    const fingerprint = hash(asked);
+    const earlier = calls.get(key);
+    if (earlier)
+      return earlier.fingerprint === fingerprint ? earlier.result : refusal('TASK_TOOL_CALL_CONFLICT');
+    if (calls.size >= MAX_CALLS) return { ...refusal('TASK_TOOL_CALL_LIMIT'), word: TOOL_WORDS.callLimit };
+    const result = new Promise(setImmediate).then(() => run(name, asked.args, signal));
+    calls.set(key, { fingerprint, result });
+    return result;
+  }
+
+  /** A thread may remember tools of a turn in another mode. */
+  const notGrantedWord = () =>
+    capabilities().messageTask ? TOOL_WORDS.notInMessageTask : TOOL_WORDS.notGranted;
+
+  async function run(name: string, args: unknown, signal: AbortSignal | undefined): Promise<TaskToolResult> {
+    if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
+    lifecycle?.suspendIdle();
+    try {
+      return await executeTaskTool(
+        isSpecialistTool(name) ? null : session(),
+        name,
+        args,
+        signal,
+        specialists,
+      );
+    } catch (error) {
+      return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
+    } finally {
+      lifecycle?.resumeIdle();
+    }
+  }
+
+  return {
+    ...{ isAlive, call, capabilities, intentState, attemptFacts },
+    setLifecycle(running: TurnLifecycle): void {
+      lifecycle = running;
+    },
+    specs: () => (isAlive() ? specs(capabilities()) : []),
+    /** The recorder of a session that is already open: results of what it began are taken after a stop too. */
+    recorder: () => opened?.actions ?? null,
+    openRecorder: () => live()?.actions ?? null,
+    completionState: () => live()?.completionState() ?? null,
+    taskChangeCount: () => live()?.taskChangeCount() ?? null,
+    childInput: (input: Readonly<Record<string, unknown>>) => live()?.childInput(input) ?? null,
+    mutationFacts: (target: string) => live()?.mutationFacts(target) ?? null,
+    askQuestion: (input: unknown) => (live() ?? fail('TASK_TURN_CLOSED')).askQuestion(input),
+
+    /** For the roads of the agent's own tools. It never fails: without a task the door holds the step. */
+    async ensureMessageTask(): Promise<void> {
+      try {
+        if (fileTools) await live()?.ensureMessageTask();
+      } catch {}
+    },
+
+    prepareSource(attemptRef: string, message: UserSource | undefined): void {
+      if (message) (live() ?? fail('TASK_TURN_CLOSED')).prepareSource(attemptRef, message);
+    },
+    reconcileSources(): void {
+      if (isAlive()) attempt('[tasks] second messages not reconciled', () => opened?.reconcileSources());
+    },
+    noteText(text: string): void {
+      if (isAlive()) attempt('[tasks] text not noted', () => opened?.actions.noteSignal({ text }));
+    },
+
+    /** Never opens a session just to decorate an answer. */
+    captureStatus: () => (isAlive() ? captureTaskStatus(opened) : null),
+    reportStatus: (
+      token: StatusToken | null,
+      requestId: string,
+      send: StatusSend,
+      isCurrent: () => boolean,
+    ) =>
+      reportCapturedTaskStatus(token, {
+        session: opened,
+        providerId: engineId,
+        requestId,
+        send,
+        isAlive: () => !isEnded && isCurrent() && hasWindow(),
+      }),
+
+    /** No new call or action begins, and the turn's cards close. */
+    stop(): void {
+      isEnded = true;
+      opened?.stop();
+    },
+    close(): void {
+      isEnded = true;
+      opened?.close();
+    },
+  };
+}
