@@ -1,4 +1,5 @@
 import { admitBlockingG11Input, CHECK_REFS, evaluateG11Check } from '../src/control-adapters/checks/g11.ts';
+import { buildEngineClaimsBlueprint } from '../src/control-adapters/claims/engine-claims-blueprint.ts';
 import { createCommunicationDoor, deliverThroughGate } from '../src/control-adapters/communication-door.ts';
 import {
   answerRequest,
@@ -89,4 +90,15 @@ for (const [name, make] of Object.entries({
   // The least that a judgement could cost: to write and hash once what came in and what goes out.
   const bare = await writeAndHash(request.executionTrace ?? null, judged(request));
   figure(`the door judges ${name}`, await medianOver(make, judged), bare);
+}
+
+for (const [name, piece] of Object.entries({
+  prose: 'I fixed the cart, and the tests pass. Это всё. ',
+  dots: '.',
+  blanks: ' ',
+  'open fences': '```\n',
+})) {
+  const text = piece.repeat(1e6 / Buffer.byteLength(piece));
+  const mapped = await median(3, () => buildEngineClaimsBlueprint(text, { materialRevision: 1 }));
+  figure(`mapping the claims in 1 MB of ${name}`, mapped, await writeAndHash(text));
 }

@@ -10,7 +10,7 @@ import {
 import { sha256Hex } from '../../records/digests.ts';
 import type { ActionIdentity } from '../../reports/action-derived-ref.ts';
 import { sealExecutionTrace } from '../../reports/execution-trace.ts';
-import type { RecordedStep, StepOutcome } from '../../reports/trace-shapes.ts';
+import type { RecordedStep, RecordedTurn, StepOutcome } from '../../reports/trace-shapes.ts';
 import { type RouteBinding, routeForTerminalAgent } from '../../routes/route-catalog.ts';
 import { testLease } from '../../testing/lease.ts';
 import type { EvidenceLocator } from '../evidence-supply.ts';
@@ -44,19 +44,17 @@ export const testRun = (outcome: StepOutcome, line = 'npm test'): RecordedStep =
   runClass: 'TEST',
 });
 
+export const recordedTurn = (steps: readonly RecordedStep[]): RecordedTurn => ({
+  steps,
+  partialReadCount: 0,
+  failedReadCount: 0,
+  truncated: false,
+  attemptBudget: { callLimit: 500, callsMade: steps.length },
+  scopeBoundary: { refusedOutsideScope: 0, performedOutsideScope: 0 },
+});
+
 export const traceOf = (steps: readonly RecordedStep[], action = ACTION, more: object = {}) =>
-  sealExecutionTrace({
-    ...action,
-    recorded: {
-      steps,
-      partialReadCount: 0,
-      failedReadCount: 0,
-      truncated: false,
-      attemptBudget: { callLimit: 500, callsMade: steps.length },
-      scopeBoundary: { refusedOutsideScope: 0, performedOutsideScope: 0 },
-      ...more,
-    },
-  });
+  sealExecutionTrace({ ...action, recorded: { ...recordedTurn(steps), ...more } });
 
 export const traceLocator = (trace: { traceRef: string }): EvidenceLocator => ({
   supplierRef: 'SUPPLIER-EXECUTION-TRACE',
