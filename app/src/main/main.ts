@@ -3,6 +3,7 @@ import { openShell } from './shell/index.ts';
 import { tellStartFailure } from './shell/start-failure.ts';
 import { runSteps, type Step } from './steps.ts';
 import { wireAccess } from './wiring/access.ts';
+import { wireAccount } from './wiring/account.ts';
 import { wireChats } from './wiring/chats.ts';
 import { wireConnections } from './wiring/connections.ts';
 import { wireControl } from './wiring/control.ts';
@@ -11,6 +12,7 @@ import { wireErrorNet } from './wiring/error-net.ts';
 import { wireFiles } from './wiring/files.ts';
 import { wireOutbox } from './wiring/outbox.ts';
 import { wireProjectEvidence } from './wiring/project-evidence.ts';
+import { wireProviders } from './wiring/providers.ts';
 import { wireSettings } from './wiring/settings.ts';
 import { wireTasks } from './wiring/tasks.ts';
 import { wireUpdates } from './wiring/updates.ts';
@@ -26,17 +28,19 @@ if (shell) run(createWorkspace(shell));
 function run(workspace: Workspace): void {
   // The areas, each after those that it is handed.
   const settings = wireSettings(workspace);
-  const files = wireFiles(workspace);
+  const account = wireAccount(workspace);
+  const files = wireFiles(workspace, account);
   const projectEvidence = wireProjectEvidence(workspace);
   wireAccess(workspace);
   const control = wireControl(workspace);
   const chats = wireChats(workspace);
   const tasks = wireTasks(workspace);
   const engines = wireEngines(workspace, tasks);
+  const providers = wireProviders(workspace);
   const outbox = wireOutbox(workspace, engines);
   const connections = wireConnections(workspace, engines);
   const updates = wireUpdates(workspace);
-  const window = wireWindow(workspace, engines);
+  const window = wireWindow(workspace, engines, providers);
   wireErrorNet(workspace, engines);
 
   const { claude, codex } = engines;
@@ -66,6 +70,7 @@ function run(workspace: Workspace): void {
     { name: 'logins', run: connections.cancelLogins },
     { name: 'killClaude', run: claude.killClaude },
     { name: 'killAppServer', run: codex.killAppServer },
+    { name: 'providers', run: providers.abortAll },
     { name: 'drafts', run: chats.flushDrafts },
     { name: 'watchers', run: files.stopWatchers },
   ];

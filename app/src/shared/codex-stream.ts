@@ -82,6 +82,8 @@ export interface ProviderBill {
   readonly input: number;
   readonly output?: number;
   readonly cached?: number;
+  readonly reasoning?: number;
+  readonly rounds?: number;
   /** The part of requests above the model's threshold, which cost more. */
   readonly long?: { readonly input: number; readonly output?: number; readonly cached?: number };
   readonly searches?: number;

@@ -1,3 +1,5 @@
+import { t } from './i18n.ts';
+
 /** One web request under one time limit, from sending to the last byte of the body. The caller's own signal is not used. */
 export function fetchWithTimeout(
   url: string | URL,
@@ -14,15 +16,25 @@ export function isTimeoutError(error: unknown): boolean {
   return name === 'TimeoutError' || name === 'AbortError' || isTimeout === true;
 }
 
-/** An answer's body as JSON. Never holds more than `maxBytes`: past that it throws. */
-export async function readJsonCapped(response: Response, maxBytes: number): Promise<unknown> {
+const BODY_MAX_BYTES = 16 * 1024 * 1024;
+
+/** What every capped reader throws past its cap. */
+export const bodyTooBigError = (limit: number): Error =>
+  Object.assign(new Error(t('main.prov.bodyTooBig', { kb: Math.ceil(limit / 1024) })), {
+    code: 'BODY_TOO_BIG',
+  });
+
+/** An answer's body as text. Never holds more than `maxBytes`: past that it throws. */
+export async function readTextCapped(response: Response, maxBytes = BODY_MAX_BYTES): Promise<string> {
   const chunks: Uint8Array[] = [];
   let size = 0;
   for await (const chunk of response.body ?? []) {
     size += chunk.length;
-    if (size > maxBytes)
-      throw Object.assign(new Error(`An answer of over ${maxBytes} bytes`), { code: 'BODY_TOO_BIG' });
+    if (size > maxBytes) throw bodyTooBigError(maxBytes);
     chunks.push(chunk);
   }
-  return JSON.parse(Buffer.concat(chunks).toString());
+  return Buffer.concat(chunks).toString();
 }
+
+export const readJsonCapped = async (response: Response, maxBytes = BODY_MAX_BYTES): Promise<unknown> =>
+  JSON.parse(await readTextCapped(response, maxBytes));

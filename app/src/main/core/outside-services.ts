@@ -1,15 +1,35 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isMissing, messageOf } from '../../shared/errors.ts';
+import { OLLAMA_SERVER_DEFAULT } from '../../shared/ollama-url.ts';
 import { warn } from './log.ts';
 import { redactSecrets } from './safe/index.ts';
 import { userDataDir } from './user-data.ts';
 
-/** The file in the data folder where addresses and ids of outside services stand: none is built in. */
+/** The file in the data folder where addresses and ids of outside services stand. */
 export const SERVICES_FILE = 'services.json';
 
+/** The public addresses of third parties, so that a pasted key is enough. The file overrides each; the maker's own services have none. */
+const DEFAULT_HOSTS: ReadonlyMap<string, string> = new Map([
+  ['deepseekHost', 'api.deepseek.com'],
+  ['openaiHost', 'api.openai.com'],
+  ['geminiHost', 'generativelanguage.googleapis.com'],
+  ['xaiHost', 'api.x.ai'],
+  ['perplexityHost', 'api.perplexity.ai'],
+  ['ollamaHost', OLLAMA_SERVER_DEFAULT],
+  ['githubHost', 'github.com'],
+  ['githubApiHost', 'api.github.com'],
+  ['wavespeedHost', 'api.wavespeed.ai'],
+  ['apimartHost', 'api.apimart.ai'],
+  ['falHost', 'fal.run'],
+  ['falMediaHost', 'fal.media'],
+  ['elevenlabsHost', 'api.elevenlabs.io'],
+]);
+
 /** One setting of an outside service; the empty text when it isn't set. Read anew, so that a change needs no restart. */
-export function outsideService(name: string): string {
+export const outsideService = (name: string): string => storedSetting(name) || DEFAULT_HOSTS.get(name) || '';
+
+function storedSetting(name: string): string {
   try {
     const settings = JSON.parse(readFileSync(join(userDataDir(), SERVICES_FILE), 'utf8'));
     const value: unknown = Object.hasOwn(settings, name) ? settings[name] : '';

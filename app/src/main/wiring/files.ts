@@ -6,9 +6,10 @@ import * as approvedRoots from '../services/access/approved-roots.ts';
 import * as seal from '../services/control/control-file-seal.ts';
 import * as files from '../services/files/index.ts';
 import * as entryChannels from '../services/window/entry-channels.ts';
+import type { Account } from './account.ts';
 import type { Workspace } from './workspace.ts';
 
-export function wireFiles(workspace: Workspace) {
+export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) {
   const { shell, registry, getMainWindow, getEnabledRoots } = workspace;
   const { dialog } = shell;
   const getDocumentsDir = () => shell.app.getPath('documents');
@@ -39,6 +40,7 @@ export function wireFiles(workspace: Workspace) {
     getProjectDir: () => getEnabledRoots()[0],
     getDocumentsDir,
     approveRoot: approvedRoots.approve,
+    ownerReadablePath,
     isApprovedRoot: approvedRoots.isApprovedRoot,
   });
   return { stopWatchers: () => files.syncWatchRoots([]) };

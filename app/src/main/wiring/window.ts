@@ -9,6 +9,7 @@ import * as translate from '../services/translate/translate.ts';
 import * as copyText from '../services/window/copy-text.ts';
 import { createMainWindow, onPageLoad } from '../services/window/main-window.ts';
 import type { Engines } from './engines.ts';
+import type { Providers } from './providers.ts';
 import type { Workspace } from './workspace.ts';
 
 /** The folder of the built program. */
@@ -16,7 +17,7 @@ const PROGRAM = dirname(fileURLToPath(import.meta.url));
 const INDEX = join(PROGRAM, 'renderer', 'index.html');
 const ICON = join(PROGRAM, '..', 'app', 'assets', 'icon', 'icon.png');
 
-export function wireWindow(workspace: Workspace, { claude, codex }: Engines) {
+export function wireWindow(workspace: Workspace, { claude, codex }: Engines, providers: Providers) {
   const { shell, registry, getMainWindow, isQuitting } = workspace;
   const { app } = shell;
   copyText.register(registry, { clipboard: shell.clipboard });
@@ -26,6 +27,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines) {
     const engines = [
       { name: 'claude', ...claude },
       { name: 'codex', ...codex },
+      { name: 'providers', ...providers },
     ];
     const window = createMainWindow({ shell, indexPath: INDEX, isQuitting, engines });
     workspace.setMainWindow(window);

@@ -54,6 +54,7 @@ export const SHAPES: Readonly<Record<string, Shape>> = {
     return path === undefined ? null : call(path);
   },
   compactClaude: (call) => (id, opts) => call({ id, opts }),
+  ollamaPull: (call) => (id, model, serverUrl) => call({ id, model, serverUrl }),
   soundImport: importDropped,
   videoImport: importDropped,
   sendPermReply:

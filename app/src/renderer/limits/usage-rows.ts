@@ -1,3 +1,4 @@
+import type { UsageCounts, UsageRow } from '../../shared/channels/usage.ts';
 import type { CodexStreamData, ProviderBill, ProviderUsage } from '../../shared/codex-stream.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { getEnabledProfiles } from '../base/brain-selections.ts';
@@ -7,36 +8,8 @@ import { getProviderCaps } from '../send/provider-bridge.ts';
 import { AGENT_PROVIDER } from '../state/agents.ts';
 import type { PendingClaude, UsageMeta } from '../state/turns.ts';
 
-/** Tokens of one turn without its cached input; a count that nobody reported is absent or null, never zero. */
-interface UsageCounts {
-  readonly used?: number;
-  readonly output?: number | null;
-  readonly cacheRead?: number;
-  readonly long?: { readonly input: number; readonly output: number | null; readonly cacheRead: number };
-  readonly searches?: number;
-  /** These four only of a Claude turn. */
-  readonly inputTokens?: number;
-  readonly outputTokens?: number;
-  readonly cacheCreation?: number;
-}
-
-/** What one turn cost, in numbers and closed words: never a text of the chat. */
-interface UsageRow {
-  readonly engine: string;
-  readonly model: string;
-  readonly type: UsageMeta['type'];
-  readonly route: 'chat' | 'compaction' | 'media' | 'voice-read';
-  readonly specialistsOn?: number;
-  readonly specialistIds?: readonly string[];
-  readonly usage?: UsageCounts;
-  readonly claudeCliCost?: number;
-  readonly mediaUnits?: number | undefined;
-  readonly unit?: UsageMeta['unit'];
-}
-
 interface UsageBridge {
   aiSpendAdd?(row: UsageRow): Promise<unknown>;
-  logUsage?(row: UsageRow): Promise<{ readonly ok: boolean; readonly error?: string } | undefined>;
 }
 
 /** The one way a row leaves the window. It never disturbs the turn. */
@@ -45,7 +18,7 @@ export async function recordUsage(row: UsageRow): Promise<void> {
   bridge.aiSpendAdd?.(row).catch(() => undefined);
   if (readStored('usage:measure') !== '1') return;
   try {
-    const answer = await bridge.logUsage?.(row);
+    const answer = await sundrel().logUsage(row);
     if (answer?.ok === false) warn(`[usage] замер не записан: ${answer.error || 'причина неизвестна'}`);
   } catch (error) {
     warn(`[usage] запись замера сорвалась: ${messageOf(error)}`);

@@ -1,4 +1,5 @@
 import { accessBridge } from './access.ts';
+import { adminBridge } from './admin.ts';
 import { appBridge } from './app.ts';
 import { chatsBridge } from './chats.ts';
 import { type CompactionRequest, claudeBridge } from './claude.ts';
@@ -12,14 +13,17 @@ import { type AttachmentRecord, type AttachOptions, filesBridge } from './files.
 import { guardsBridge } from './guards.ts';
 import { outboxBridge } from './outbox.ts';
 import { permissionsBridge } from './permissions.ts';
+import { providersBridge } from './providers.ts';
 import { settingsBridge } from './settings.ts';
 import { translateBridge } from './translate.ts';
 import { treeMarksBridge } from './tree-marks.ts';
 import { updatesBridge } from './updates.ts';
+import { usageBridge } from './usage.ts';
 
 /** Every method of `window.sundrel`, one file for each service area. Both preload scripts are made from it. */
 export const bridge = {
   ...accessBridge,
+  ...adminBridge,
   ...appBridge,
   ...chatsBridge,
   ...claudeBridge,
@@ -32,16 +36,19 @@ export const bridge = {
   ...guardsBridge,
   ...outboxBridge,
   ...permissionsBridge,
+  ...providersBridge,
   ...settingsBridge,
   ...translateBridge,
   ...treeMarksBridge,
   ...updatesBridge,
+  ...usageBridge,
 };
 
 /** What the page passes differs from what crosses: it has the dropped files, the bridge finds their paths. */
 interface Shaped {
   attachDropped(files: ArrayLike<object>, options?: AttachOptions): Promise<readonly AttachmentRecord[]>;
   projectFromDrop(files: ArrayLike<object>): Promise<string | null>;
+  ollamaPull(id: string, model: string, serverUrl?: string | null): void;
   compactClaude(id: CompactionRequest['id'], options: CompactionRequest['opts']): void;
 }
 

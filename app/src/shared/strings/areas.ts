@@ -23,6 +23,8 @@ import { permPhrasesStrings } from './perm-phrases.ts';
 import { permStepsStrings } from './perm-steps.ts';
 import { plansStrings } from './plans.ts';
 import { projectEvidenceStrings } from './project-evidence.ts';
+import { providerModelsStrings } from './provider-models.ts';
+import { providersStrings } from './providers.ts';
 import { safeStrings } from './safe.ts';
 import { selectionStrings } from './selection.ts';
 import { sendStrings } from './send.ts';
@@ -60,6 +62,8 @@ export const AREAS: readonly Strings[] = [
   permStepsStrings,
   plansStrings,
   projectEvidenceStrings,
+  providerModelsStrings,
+  providersStrings,
   safeStrings,
   selectionStrings,
   sendStrings,

@@ -4,7 +4,7 @@ import { warn } from '../../core/log.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { stripPromptEcho } from '../../core/text.ts';
-import * as measureDir from '../settings/measure-dir.ts';
+import * as measureDir from '../usage/measure-dir.ts';
 import { dictationEditor } from './dictation-editor.ts';
 
 type Cleaned = { readonly ok: true; readonly text: string } | { readonly ok: false; readonly error: string };
@@ -33,7 +33,7 @@ export function register<Event extends { readonly sender: { readonly session?: S
 ): void {
   const measureState = (): MeasureState => {
     const dir = measureDir.get();
-    return { ok: true, dir: dir ?? deps.getDocumentsDir(), isCustom: dir !== undefined };
+    return { ok: true, dir: dir ?? deps.getDocumentsDir(), isCustom: dir !== null };
   };
 
   serve(registry, appBridge, {
