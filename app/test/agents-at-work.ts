@@ -1,0 +1,138 @@
+import { execFileSync } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { onTestFinished, vi } from 'vitest';
+import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
+import type { LevelId, PermMode } from '../src/shared/channels/access.ts';
+import type { PermissionCard } from '../src/shared/channels/permissions.ts';
+import { listOf, parseRecord, recordOf, textOf } from '../src/shared/values.ts';
+import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
+import { startClaudeService } from './doubles/claude-service.ts';
+import { installRealCodex, realCodexMayRun } from './doubles/codex-program.ts';
+import { startCodexService } from './doubles/codex-service.ts';
+import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
+import { tempFolder } from './temp-folder.ts';
+import { startWorkspace } from './workspace.ts';
+
+export type Agent = 'claude' | 'codex';
+export const AGENTS = (['claude', 'codex'] as const).filter((agent) =>
+  agent === 'claude' ? realClaudeMayRun() : realCodexMayRun(),
+);
+
+/** What the person does with a card; nothing leaves it open. */
+export type Reply =
+  { readonly allow: boolean; readonly words?: string; readonly choice?: string } | undefined;
+
+const textIn = (content: unknown): string =>
+  typeof content === 'string'
+    ? content
+    : listOf(content)
+        .map((part) => textOf(recordOf(part).text))
+        .join('');
+
+/** The running workspace with one real agent program, and a git project that the person has switched on. */
+export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
+  const folder = tempFolder();
+  const [home, data, project, tools] = ['home', 'data', 'project', 'tools'].map((name) =>
+    join(folder, name),
+  ) as [string, string, string, string];
+  for (const each of [home, project, tools]) mkdirSync(each);
+  writeTree(project, tree);
+  execFileSync('git', ['init', '-q'], { cwd: project });
+  // The person's answer to the system's folder dialog.
+  writeFileSync(join(tools, 'zenity'), `#!/bin/sh\necho '${project}'\n`, { mode: 0o755 });
+  const service = await (agent === 'claude' ? startClaudeService() : startCodexService());
+  (agent === 'claude' ? installRealClaude : installRealCodex)(home, service.url);
+  const workspace = await startWorkspace({
+    home,
+    data,
+    env: { PATH: `${tools}:${process.env.PATH}`, TMPDIR: tempFolder() },
+  });
+  onTestFinished(async () => {
+    await workspace.stop();
+    service.close();
+  });
+  const { page } = workspace;
+  const person = {
+    cards: [] as PermissionCard[],
+    answer: (_card: PermissionCard): Reply | Promise<Reply> => ({ allow: true }),
+  };
+  await page.exposeFunction(
+    'answerCard',
+    (card: PermissionCard) => person.cards.push(card) && person.answer(card),
+  );
+  await page.evaluate(async () => {
+    const { sundrel, answerCard } = window as unknown as typeof window & {
+      answerCard(card: PermissionCard): Promise<Reply>;
+    };
+    await sundrel.setProjects([String(await sundrel.chooseProject())]);
+    sundrel.onPermRequest(async (card) => {
+      const reply = await answerCard(card);
+      if (reply)
+        sundrel.sendPermReply(card.permId, reply.allow ? 'allow' : 'deny', reply.words, reply.choice, true);
+    });
+  });
+
+  /** What the model was told of each call since the chat began. */
+  function results(): string[] {
+    const { messages, input } = recordOf(
+      service.requests.findLast((request) => JSON.stringify(request).includes('@@tools')),
+    );
+    const entries = [
+      ...listOf(messages).flatMap((message) => listOf(recordOf(message).content)),
+      ...listOf(input),
+    ].map(recordOf);
+    return entries.flatMap(({ type, content, output }) =>
+      /tool_result|call_output/.test(textOf(type)) ? [textIn(content ?? output)] : [],
+    );
+  }
+
+  return {
+    ...{ workspace, service, person, data, home, project },
+    at: (name: string) => join(project, name),
+    text: (name: string) => readFileSync(join(project, name), 'utf8'),
+    /** One of the workspace's own tools, by the name under which this agent knows it. */
+    tool: (name: string, input: object): ScriptedCall => ({
+      name: `${agent === 'claude' ? 'mcp__task__' : ''}varnolt_${name}`,
+      input,
+    }),
+    shell: (line: string): ScriptedCall =>
+      agent === 'claude'
+        ? { name: 'Bash', input: { command: line } }
+        : { name: 'exec_command', input: { cmd: line } },
+
+    async setMode(value: PermMode): Promise<void> {
+      const changed = page.evaluate((change) => window.sundrel.permSet(change), { agent, value });
+      // The page goes with the click, which the driver may take for a failure.
+      await (await workspace.dialog())
+        .getByRole('button')
+        .last()
+        .click()
+        .catch(() => undefined);
+      await changed;
+    },
+
+    /** One turn in a new chat, in which the model makes these calls. Gives what it was told of each. */
+    async turn(level: LevelId, ...calls: ScriptedCall[]): Promise<unknown[]> {
+      const chatId = `chat-${randomUUID()}`;
+      const settings = { mode: level, sandbox: level, web: true };
+      const message = {
+        agent,
+        chatId,
+        instanceId: `${agent}-1`,
+        text: `Fix the greeting.\n${toolScript(...calls)}`,
+        settings,
+      };
+      await page.evaluate(async (sent) => {
+        await window.sundrel.outboxAttach(sent.agent, sent.chatId, sent.instanceId, sent.settings);
+        await window.sundrel.submitMessage(`request-${sent.chatId}`, sent);
+      }, message);
+      const isAnswered = () =>
+        readFileSync(join(data, 'chats', agent, `${chatId}.jsonl`), 'utf8').includes('"bot"') ||
+        Promise.reject();
+      await vi.waitFor(isAnswered, { timeout: 100_000, interval: 100 });
+      return results().map((told) => parseRecord(told) ?? told);
+    },
+  };
+}
