@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
+import { toolScript } from './doubles/tool-script.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
 
@@ -52,7 +53,7 @@ test.each([
 });
 
 test.skipIf(!realClaudeMayRun())(
-  "with a changed rule the window opens, and a turn's start logs the cause",
+  "with a changed rule the window opens, a turn's start logs the cause, and no step is taken",
   async () => {
     const { folder } = copyOf('dist');
     changeLastByte(join(folder, 'dist/app/data/control/guards.json'));
@@ -66,19 +67,21 @@ test.skipIf(!realClaudeMayRun())(
     expect(causes()).toEqual([]);
 
     installRealClaude(home, service.url);
-    await workspace.page.evaluate(async () => {
+    const read = toolScript({ name: 'Glob', input: { pattern: '*' } });
+    await workspace.page.evaluate(async (text) => {
       const settings = { model: 'claude-sonnet-4-5', mode: 'folder', web: true };
       const message = {
         agent: 'claude',
         chatId: 'chat-1',
         instanceId: 'claude-1',
-        text: 'say hello',
+        text,
         settings,
       };
       await window.sundrel.outboxAttach('claude', 'chat-1', 'claude-1', { mode: 'folder', web: true });
       await window.sundrel.submitMessage('request-0123456789', message as never);
-    });
-    await expect.poll(causes).toHaveLength(1);
+    }, read);
+    await expect.poll(() => JSON.stringify(service.requests.at(-1))).toContain('could not judge this action');
+    expect(causes()).toHaveLength(1);
   },
 );
 

@@ -14,7 +14,7 @@ import { enabledProject } from '../../evidence/project/testing/enabled-project.t
 import { createReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
 import * as permissions from '../../permissions/permissions.ts';
-import type { TaskIntentState } from '../../tasks/contract/task-contract.ts';
+import { currentIntent } from './intent.ts';
 
 export const YES = { decision: 'allow' };
 export const NO_TASK = {
@@ -58,31 +58,7 @@ export function openTurn(tree: Record<string, string>, mode: PermMode = 'edits')
   edits.init({ getBackupDir: () => join(data, 'edit-backups') });
   const project = enabledProject(tree);
   const { person, wc } = openWindow();
-  const operations = ['edit_file', 'create_file', 'create_directory', 'move_file', 'command'] as const;
-  const intent: { -readonly [Key in keyof TaskIntentState]: TaskIntentState[Key] } = {
-    ...{
-      taskId: 'task',
-      contractHash: hash('plan'),
-      sourceRevision: null,
-      pending: 0,
-      unreviewedSourceIds: [],
-    },
-    ...{
-      ready: true,
-      phase: 'ACTIVE',
-      approval: 'CURRENT',
-      commandRoute: true,
-      commandTool: true,
-      documentLaw: null,
-    },
-    scope: { root: project.root, operations: [...operations], targets: [project.root], exclusions: [] },
-    ...{
-      admittedRuns: ['TEST', 'BUILD'],
-      budgetState: 'UNLIMITED',
-      runBudgetState: 'UNLIMITED',
-      paidPolicy: 'FORBIDDEN',
-    },
-  };
+  const intent = currentIntent(project.root);
   const journal: string[] = [];
   const actions: ActionPort = {
     prepare: (actionRef, kind, call) =>
