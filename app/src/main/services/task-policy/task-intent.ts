@@ -30,7 +30,7 @@ export interface StepFields {
   readonly stepTargets?: readonly unknown[] | null | undefined;
   /** Without it, the enabled projects are the boundary. */
   readonly inBoundary?: ((path: string) => boolean) | null | undefined;
-  /** "Bash" or absent for a shell line; "mcp__…" for an outside tool. */
+  /** "Bash", "command" or absent for a shell line; "mcp__…" for an outside tool. */
   readonly callName?: string | null | undefined;
   readonly callArgs?: string | null | undefined;
   readonly readOnlyTool?: boolean | undefined;
@@ -70,7 +70,7 @@ export function currentIntent(reader: IntentReader): TaskIntent | null {
 }
 
 export const isShellStep = ({ callName, readOnlyTool }: StepFields): boolean =>
-  readOnlyTool !== true && (callName ?? 'Bash') === 'Bash';
+  readOnlyTool !== true && ['Bash', 'command'].includes(callName ?? 'command');
 
 /** The journal's row for a hold that is made outside the door: codes and words, never a path. */
 export function rememberHold(

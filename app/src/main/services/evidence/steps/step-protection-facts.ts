@@ -19,6 +19,7 @@ import { isSystemReadPath } from '../../access/access-levels.ts';
 import { commandTargetTaken } from '../../access/bulk-safe.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { isAllowedPath, isInUploads } from '../../files/index.ts';
+import { isShellStep } from '../../task-policy/task-intent.ts';
 import { currentToolPermission, type StepFields } from '../../task-policy/task-intent-facts.ts';
 import { lineOnlyRuns, stepVerificationFacts } from '../../task-policy/task-verification-facts.ts';
 import { foreignInstalls } from './foreign-installs.ts';
@@ -55,7 +56,7 @@ export interface StepGuardFacts {
 export function stepGuardFacts(fields: ProtectionFields): StepGuardFacts {
   const isReadingTool = fields.readOnlyTool === true;
   // The text of any other step is a tool's input: data, in which no sign is read.
-  const shellLine = !isReadingTool && (fields.callName ?? 'Bash') === 'Bash';
+  const shellLine = isShellStep(fields);
   const text = fields.effectCommand ?? textOf(fields.command);
   const cwd = isAbsolute(textOf(fields.executionContext?.cwd))
     ? textOf(fields.executionContext?.cwd)
