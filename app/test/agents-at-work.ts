@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Locator } from 'playwright-core';
 import { onTestFinished, vi } from 'vitest';
 import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
 import type { LevelId, PermMode } from '../src/shared/channels/access.ts';
@@ -31,6 +32,34 @@ const textIn = (content: unknown): string =>
         .map((part) => textOf(recordOf(part).text))
         .join('');
 
+/** Answers on the window's own card. A question's option is named by its place, a sub-agent's model by its id. */
+async function press(
+  shown: Locator,
+  card: PermissionCard,
+  { allow, words, choice }: NonNullable<Reply>,
+): Promise<void> {
+  if (words) {
+    if (card.kind !== 'question') await shown.locator('.perm-btns button').last().click();
+    await shown.locator('.field input').fill(words);
+    await shown.locator('.field input').press('Enter');
+  } else if (card.kind === 'question')
+    await shown
+      .locator(allow ? '.perm-option' : '.t-x')
+      .nth(allow ? Number(choice ?? 0) : 0)
+      .click();
+  else if (card.kind === 'subagent') {
+    const model = card.choices?.findIndex(({ id }) => id === choice) ?? -1;
+    await shown
+      .locator('.perm-foot button')
+      .nth(allow ? (model < 0 ? (card.choices?.length ?? 0) : model) : -1)
+      .click();
+  } else
+    await shown
+      .locator('.perm-btns button')
+      .nth(allow ? 0 : 1)
+      .click();
+}
+
 /** The running workspace with one real agent program, and a git project that the person has switched on. */
 export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
   const folder = tempFolder();
@@ -58,21 +87,19 @@ export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
     cards: [] as PermissionCard[],
     answer: (_card: PermissionCard): Reply | Promise<Reply> => ({ allow: true }),
   };
-  await page.exposeFunction(
-    'answerCard',
-    (card: PermissionCard) => person.cards.push(card) && person.answer(card),
-  );
+  await page.exposeFunction('hearCard', async (card: PermissionCard) => {
+    person.cards.push(card);
+    const reply = await person.answer(card);
+    if (reply) await press(page.locator(`.perm-card[data-perm-id="${card.permId}"]`), card, reply);
+  });
   await page.evaluate(async () => {
-    const { sundrel, answerCard } = window as unknown as typeof window & {
-      answerCard(card: PermissionCard): Promise<Reply>;
+    const { sundrel, hearCard } = window as unknown as typeof window & {
+      hearCard(card: PermissionCard): void;
     };
     await sundrel.setProjects([String(await sundrel.chooseProject())]);
-    sundrel.onPermRequest(async (card) => {
-      const reply = await answerCard(card);
-      if (reply)
-        sundrel.sendPermReply(card.permId, reply.allow ? 'allow' : 'deny', reply.words, reply.choice, true);
-    });
+    sundrel.onPermRequest(hearCard);
   });
+  await page.locator(`.agent-toggle[data-agent="${agent}"]`).click();
 
   /** What the model was told of each call since the chat began. */
   function results(): string[] {

@@ -2,9 +2,9 @@
 import { basename } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
-import { agent } from '../../../core/i18n.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
+import { doorText } from '../../control/words/sentences.ts';
 import {
   holdWordForOwnTool,
   prepareChangePermission,
@@ -66,7 +66,7 @@ function judgeSubAgent(question: ToolQuestion): ToolVerdict | Promise<ToolVerdic
   function allow({ choice }: Partial<PermissionAnswer>): ToolVerdict {
     // A child is never sent without the exact, current assignment.
     const child = task ? orElse(() => task.childInput(input), null) : input;
-    if (!child) return hold(question, agent('main.control.taskUnconfirmed'));
+    if (!child) return hold(question, doorText('taskUnconfirmed'));
     const model = MODEL_FAMILY.exec(choice ?? '')?.[0];
     return { behavior: 'allow', updatedInput: { ...child, ...(model && { model }) } };
   }
