@@ -74,6 +74,8 @@ test.each([
   ['Да, да,  ДА, нет', 'Да, нет'],
   ['да,да,\nнет', 'да, да, нет'],
   [',,,, a', ', , , , a'],
+  [undefined, undefined],
+  [null, null],
 ])('repeats in %j', (text, clean) => expect(cleanRepeats(text)).toBe(clean));
 
 test('the term dictionary skips what is no entry', () => {

@@ -1,15 +1,5 @@
 import type { ToShell } from '../../shared/page-protocol.ts';
-
-/** Keys that open the browser's own windows and panels from a bare window. */
-const BROWSER_KEYS = new Set(['n', 't', 'i', 'j', 'c', 'o', 's', 'u', 'p', 'h', 'd', 'g']);
-const FREE_WITHOUT_SHIFT = new Set(['c', 'i']);
-
-function opensBrowserPart({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
-  if (key === 'F12' || key === 'F1') return true;
-  const letter = key.toLowerCase();
-  if (!(ctrlKey || metaKey) || !BROWSER_KEYS.has(letter)) return false;
-  return shiftKey || !FREE_WITHOUT_SHIFT.has(letter);
-}
+import { isBrowserKey } from './browser-keys.ts';
 
 /** The address of a link whose press would open a window of the browser. */
 function newWindowLink(event: MouseEvent): string | undefined {
@@ -23,7 +13,7 @@ function newWindowLink(event: MouseEvent): string | undefined {
 export function guardWindow(tell: (message: ToShell) => unknown, closeAsks: boolean): void {
   // The shell answers in place of the browser's own "leave the page?" question.
   if (closeAsks) addEventListener('beforeunload', (event) => event.preventDefault());
-  addEventListener('keydown', (event) => opensBrowserPart(event) && event.preventDefault(), true);
+  addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), true);
   for (const press of ['click', 'auxclick'] as const) {
     addEventListener(press, (event) => {
       const url = event.defaultPrevented ? undefined : newWindowLink(event);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ChatMessage } from '../../shared/chat-records.ts';
 import { inlineFollowups, inlineIn } from './inline-follow-ups.ts';
 
 test('a message stands in the answer that took it in, unless it got an answer of its own', () => {
@@ -12,11 +13,13 @@ test('a message stands in the answer that took it in, unless it got an answer of
   expect(found({ sourceQids: ['q1', 'q2'] })).toEqual([]);
 });
 
-test('a message that one turn lost and another took in stands in the second answer alone', () => {
+test.each([
+  ['between them', 1],
+  ['above both, as after a crash', 0],
+])('a message that two turns took in, saved %s, stands in the second answer alone', (_, at) => {
   const work = { items: [{ k: 'user', text: '', qid: 'q2' }] };
-  const [first, second] = ['a1', 'a2'].map((cid) => ({ role: 'bot', cid, work }));
-  const messages = [first, { role: 'user', cid: 'q2' }, second].flatMap((msg) => msg ?? []);
+  const answers: ChatMessage[] = ['a1', 'a2'].map((cid) => ({ role: 'bot', cid, work }));
+  const messages = answers.toSpliced(at, 0, { role: 'user', cid: 'q2' });
   const inline = inlineFollowups(messages);
-  const answers = messages.filter(({ role }) => role === 'bot');
   expect(answers.map((answer) => inlineIn(answer, messages, inline).size)).toEqual([0, 1]);
 });

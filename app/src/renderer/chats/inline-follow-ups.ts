@@ -17,15 +17,19 @@ export function inlineFollowups(messages: readonly ChatMessage[]): Map<string, C
   return taken;
 }
 
-/** Those of them that stand in this answer. One that it lost and a later turn took in stands there alone. */
+/** Those of them that stand in this answer. One that a later turn took in again stands there alone. */
 export function inlineIn(
   answer: ChatMessage,
   messages: readonly ChatMessage[],
   inline: ReadonlyMap<string, ChatMessage>,
 ): Map<string, ChatMessage> {
   const found = joinedIn(answer).flatMap((qid) => inline.get(qid) ?? []);
-  const before = found.length > 0 ? messages.slice(0, messages.indexOf(answer)) : [];
-  return new Map(found.filter((msg) => before.includes(msg)).map((msg) => [msg.cid ?? '', msg]));
+  if (found.length === 0) return new Map();
+  const at = messages.indexOf(answer);
+  const before = messages.slice(0, at);
+  const takenLater = new Set(messages.slice(at + 1).flatMap(joinedIn));
+  const own = found.filter((msg) => before.includes(msg) && !takenLater.has(msg.cid ?? ''));
+  return new Map(own.map((msg) => [msg.cid ?? '', msg]));
 }
 
 function joinedIn({ work }: ChatMessage): string[] {

@@ -1,44 +1,22 @@
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { focusableIn } from '../base/focus-order.ts';
+import { togglePopup } from '../base/popup.ts';
 import { focusInput } from '../windows/lookups.ts';
 
-let open: { readonly anchor: HTMLElement; close(): void } | undefined;
+export { closePopup as closePopover } from '../base/popup.ts';
 
-export const closePopover = (): void => open?.close();
-
-/** Shows a box above its button, one at a time: a press outside or Escape ends it, a second press on the button, too. */
+/** Shows a box above its button in the composer. */
 export function togglePopover(anchor: HTMLElement, draw: () => HTMLElement): void {
-  const wasOpen = open?.anchor === anchor;
-  closePopover();
-  if (wasOpen) return;
-  const box = draw();
-  const outside = (event: Event) => {
-    const target = event.target as Node;
-    if (!box.contains(target) && !anchor.contains(target)) close();
-  };
-  const onKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') {
-      event.stopPropagation();
-      close();
-      anchor.focus();
-    } else moveFocus(box, event);
-  };
-  const close = () => {
+  togglePopup(anchor, {
+    draw,
+    show(box) {
+      placeAboveChip(box, anchor);
+      (box.querySelector<HTMLElement>('.sel') ?? focusableIn(box)[0])?.focus();
+    },
+    onKey: (event, box) => moveFocus(box, event),
     // Who has chosen writes on.
-    if (box.contains(document.activeElement)) focusInput(anchor.closest('.agent-col'));
-    box.remove();
-    anchor.ariaExpanded = 'false';
-    document.removeEventListener('pointerdown', outside, true);
-    document.removeEventListener('keydown', onKey, true);
-    open = undefined;
-  };
-  open = { anchor, close };
-  (document.getElementById('popups') ?? document.body).append(box);
-  placeAboveChip(box, anchor);
-  anchor.ariaExpanded = 'true';
-  document.addEventListener('pointerdown', outside, true);
-  document.addEventListener('keydown', onKey, true);
-  (box.querySelector<HTMLElement>('.sel') ?? focusableIn(box)[0])?.focus();
+    beforeClose: (box) => box.contains(document.activeElement) && focusInput(anchor.closest('.agent-col')),
+  });
 }
 
 const STEPS: Readonly<Record<string, number>> = { Tab: 1, ArrowDown: 1, ArrowUp: -1 };

@@ -169,7 +169,7 @@ test('a saved answer looks as it did at its end', () => {
   );
   expect(shown).toEqual([
     'The window restarted; the answer was saved without it',
-    '✕9 steps taken',
+    '✕9 steps, not all done',
     'Lifted',
     'And this',
     '·1 step taken',

@@ -1,52 +1,39 @@
 import { el, icon } from '../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
+import { closePopup, togglePopup } from '../base/popup.ts';
 import { agentLabel } from './agents.ts';
 import { focusInput, offeredAgents } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 
 const GAP = 6;
 
-let open: { readonly anchor: HTMLElement; close(): void } | undefined;
-
-const closeAgentMenu = (): void => open?.close();
-
 /** The one way to a further window of an agent: it opens in the screen of the button. */
 export function showAgentMenu(anchor: HTMLElement, screen: HTMLElement | null): void {
-  const wasOpen = open?.anchor === anchor;
-  closeAgentMenu();
-  if (wasOpen) return;
+  togglePopup(anchor, {
+    draw: () => drawMenu(anchor, screen),
+    show(menu) {
+      placeBelow(menu, anchor);
+      focusItem(menu, 0);
+    },
+    onKey: (event, menu) => useKey(event, menu, anchor),
+  });
+}
+
+function drawMenu(anchor: HTMLElement, screen: HTMLElement | null): HTMLElement {
   const header = el('div', 'plan-title', t('tabs.openAgentHeader'));
   header.ariaHidden = 'true';
   const menu = el('div', 'agent-menu', header);
   menu.role = 'menu';
   menu.ariaLabel = t('tabs.openAgentHeader');
   const choose = (agent: string) => {
-    closeAgentMenu();
+    closePopup();
     const col = openAgentWindow(agent, screen, true);
     if (col) focusInput(col);
     else anchor.focus();
   };
   menu.append(...offeredAgents().map((agent) => menuItem(agent, choose)));
-  (document.getElementById('popups') ?? document.body).append(menu);
-  placeBelow(menu, anchor);
-
-  const onPress = ({ target }: Event) => {
-    if (!menu.contains(target as Node) && !anchor.contains(target as Node)) closeAgentMenu();
-  };
-  const onKey = (event: KeyboardEvent) => useKey(event, menu, anchor);
-  document.addEventListener('pointerdown', onPress, true);
-  document.addEventListener('keydown', onKey, true);
-  anchor.ariaExpanded = 'true';
-  const close = () => {
-    open = undefined;
-    menu.remove();
-    anchor.ariaExpanded = 'false';
-    document.removeEventListener('pointerdown', onPress, true);
-    document.removeEventListener('keydown', onKey, true);
-  };
-  open = { anchor, close };
-  focusItem(menu, 0);
+  return menu;
 }
 
 function menuItem(agent: string, choose: (agent: string) => void): HTMLElement {
@@ -71,7 +58,7 @@ function useKey(event: KeyboardEvent, menu: HTMLElement, anchor: HTMLElement): v
   const items = [...menu.querySelectorAll<HTMLElement>('.menu-row')];
   const at = items.indexOf(document.activeElement as HTMLElement);
   const leave = () => {
-    closeAgentMenu();
+    closePopup();
     anchor.focus();
   };
   const steps: Readonly<Record<string, () => void>> = {
@@ -82,11 +69,8 @@ function useKey(event: KeyboardEvent, menu: HTMLElement, anchor: HTMLElement): v
     Home: () => focusItem(menu, 0),
     End: () => focusItem(menu, items.length - 1),
   };
-  if (event.key === 'Escape') {
-    event.stopPropagation();
-    leave();
-  } else if (at === -1) return;
-  else if (event.key === 'Tab') leave();
+  if (at === -1) return;
+  if (event.key === 'Tab') leave();
   else if (steps[event.key]) {
     event.preventDefault();
     steps[event.key]?.();

@@ -1,6 +1,6 @@
 import { el } from '../base/el.ts';
-import { keyActivate } from '../base/elements.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
+import { makeWorksPart } from '../base/works-part.ts';
 import { calls } from '../state/calls/index.ts';
 import type { TurnZones } from '../state/turns.ts';
 
@@ -14,17 +14,13 @@ export function addBotBubble(history: HTMLElement, startedAt = Date.now()): Turn
     endLiveBlock(dock);
 
   const preambleEl = el('div', 'preamble');
-  const timelineEl = el('div', 'timeline');
-  const worksSummaryEl = el('div', 'works-summary');
-  const worksEl = el('div', 'works', worksSummaryEl, el('div', 'works-body', preambleEl, timelineEl));
+  const { works: worksEl, summary: worksSummaryEl, timeline: timelineEl } = makeWorksPart();
+  timelineEl.before(preambleEl);
   const answerEl = el('div', 'answer');
   const thinkingEl = el('div', 'thinking-line');
   const liveDockEl = el('div', 'turn-live-dock', thinkingEl);
   const bubble = el('div', 'bubble', worksEl, answerEl, liveDockEl);
 
-  const toggle = (): void => void worksEl.classList.toggle('collapsed');
-  worksSummaryEl.addEventListener('click', toggle);
-  keyActivate(worksSummaryEl, toggle);
   history.append(el('div', 'bubble-row bot', bubble));
 
   const live = { lastBeat: Date.now(), openTools: 0 };

@@ -101,6 +101,12 @@ export const feedStrings: Strings = {
     hy: 'Աշխատանքի շարունակությունը գրանցված չէ. չափազանց երկար է',
   },
   'works.summary': { ru: 'Сделано {n} {word}', en: '{n} {word} taken', hy: 'Արվել է {n} {word}' },
+  'works.summaryUndone': { ru: 'Шаг не выполнен', en: 'The step was not done', hy: 'Քայլը չի կատարվել' },
+  'works.summaryPartly': {
+    ru: '{n} {word}, есть невыполненные',
+    en: '{n} {word}, not all done',
+    hy: '{n} {word}, կան չկատարվածներ',
+  },
   'works.summaryBare': { ru: 'Ход работы', en: 'The work', hy: 'Աշխատանքի ընթացքը' },
   'feed.word.file': { ru: ['файл', 'файла', 'файлов'], en: ['file', 'files'], hy: ['ֆայլ', 'ֆայլ'] },
   'feed.word.image': {

@@ -1,8 +1,8 @@
 import { type Dirent, existsSync, readdirSync, readlinkSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
-import { type CageRules, isInside } from './cage-rules.ts';
-import { busSockets, sessionPlaces } from './closed-places.ts';
+import { isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import type { CageRules } from './cage-rules.ts';
+import { busSockets, containerSockets, sessionPlaces } from './closed-places.ts';
 
 export const BWRAP = '/usr/bin/bwrap';
 
@@ -38,7 +38,7 @@ export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
   );
   const covered = [
     ...deny.filter((path) => kind(path) === 'file' && !frozen.includes(dirname(path))),
-    ...real(present(busSockets())).filter((path) => !isIn(path, closed)),
+    ...real(present([...busSockets(), ...containerSockets()])).filter((path) => !isIn(path, closed)),
   ];
 
   const mounts = [
@@ -71,6 +71,14 @@ export const withoutAbstractSockets = (): string[] => [
 ];
 
 /**
+ * Stands before the program. A cage dies with its parent only once it is complete; if the parent was killed before that,
+ * this write to one of its pipes fails, and the program never starts.
+ */
+export function whileParentLives(fd: number): string[] {
+  return ['/bin/sh', '-c', `echo >&${fd} && exec "$@" ${fd}>&-`, 'sh'];
+}
+
+/**
  * Shows a folder as it is now, without its closed places. A cover over a closed file falls off when the file is
  * replaced, as git and the shells do with theirs, and a key folder made later would never have had one.
  */
@@ -92,7 +100,7 @@ function shown(folder: string, entry: Dirent): Mount[] {
 }
 
 const readOnly = (path: string): Mount => ({ path, args: ['--ro-bind', path, path] });
-const isIn = (path: string, folders: string[]) => folders.some((folder) => isInside(path, folder));
+const isIn = (path: string, folders: string[]) => folders.some((folder) => isWithin(path, folder));
 const foldersOf = (paths: string[]) => present([...new Set(paths.map((path) => dirname(path)))]);
 const present = (paths: string[]) => paths.filter((path) => kind(path) !== 'none');
 // A mount on a link would stop the start.

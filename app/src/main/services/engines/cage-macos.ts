@@ -1,4 +1,5 @@
-import { type CageRules, isInside } from './cage-rules.ts';
+import { isWithin } from '../../core/safe/index.ts';
+import type { CageRules } from './cage-rules.ts';
 
 export const SANDBOX_EXEC = '/usr/bin/sandbox-exec';
 
@@ -17,7 +18,7 @@ function sandboxProfile({ writable, projects, deny, readable }: CageRules): stri
 
 // Contents alone are denied: a reopened folder below a closed one must still be reached by its path.
 function readRule(denied: string, readable: string[]): string {
-  const reopened = readable.filter((folder) => isInside(folder, denied)).map(subpath);
+  const reopened = readable.filter((folder) => isWithin(folder, denied)).map(subpath);
   const rule = reopened.length
     ? `(require-all ${subpath(denied)} (require-not ${anyOf(reopened)}))`
     : subpath(denied);

@@ -1,7 +1,7 @@
 import { realpathSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { isAbsolute } from 'node:path';
-import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { cageError } from './cage-error.ts';
 import type { ReadRules } from './claude-cage.ts';
 
@@ -26,15 +26,12 @@ export interface CageRules {
 export function cageRules({ stateRoots, projectRoots = [], readRules }: CageInput): CageRules {
   const writable = [...new Set(stateRoots.map(realFolder))];
   const projects = [...new Set(projectRoots.map(projectFolder))];
-  if (writable.some((state) => projects.some((project) => isInside(state, project)))) {
+  if (writable.some((state) => projects.some((project) => isWithin(state, project)))) {
     throw cageError('ENGINE_CAGE_STATE_IN_PROJECT');
   }
   const { deny = [], allow = [] } = readRules ?? {};
   return { writable, projects, deny, readable: [...writable, ...allow] };
 }
-
-export const isInside = (path: string, folder: string): boolean =>
-  path === folder || path.startsWith(`${folder}/`);
 
 /** The real path of a folder that may be opened for writing: never the root or the whole home. */
 export function realFolder(path: unknown): string {

@@ -71,6 +71,33 @@ export function busSockets(): string[] {
   return [...session, ...(userInfo().uid === 0 ? SYSTEM_SOCKETS : [])];
 }
 
+const CONTAINER_SOCKETS = [
+  '/run/docker.sock',
+  '/var/run/docker.sock',
+  '/run/cri-dockerd.sock',
+  '/run/docker/containerd/containerd.sock',
+  '/run/containerd/containerd.sock',
+  '/run/containerd/containerd.sock.ttrpc',
+  '/run/k3s/containerd/containerd.sock',
+  '/run/podman/podman.sock',
+  '/run/crio/crio.sock',
+  '/run/buildkit/buildkitd.sock',
+  '/run/libvirt/libvirt-sock',
+  '/run/libvirt/virtqemud-sock',
+  '/var/lib/incus/unix.socket',
+  '/var/lib/lxd/unix.socket',
+  '/var/snap/lxd/common/lxd/unix.socket',
+];
+const OWN_CONTAINER_SOCKETS = ['.colima/default/docker.sock', '.rd/docker.sock'];
+
+/** A container engine mounts the whole machine for whoever asks. Those without root listen in the session's folder. */
+export function containerSockets(): string[] {
+  const named = ['DOCKER_HOST', 'CONTAINER_HOST', 'BUILDKIT_HOST'].flatMap(
+    (name) => /^unix:\/\/(\/.+)/.exec(process.env[name] ?? '')?.[1] ?? [],
+  );
+  return [...CONTAINER_SOCKETS, ...OWN_CONTAINER_SOCKETS.map((name) => join(homedir(), name)), ...named];
+}
+
 /** A running browser keeps its socket in a temporary folder, to which a link in its profile leads. */
 function browserSockets(): string[] {
   const config = join(homedir(), '.config');

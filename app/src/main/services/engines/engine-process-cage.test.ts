@@ -12,6 +12,8 @@ import {
 } from 'node:fs';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePlaces } from '../files/index.ts';
@@ -205,10 +207,13 @@ test('the desktop session behind its sockets is out of reach, the ssh agent is n
   expect(output).toBe('ssh answers');
 });
 
-test('a session bus that lies outside the session folder is out of reach, what lies beside it is not', async () => {
+test.each([
+  ['a session bus', 'DBUS_SESSION_BUS_ADDRESS', 'unix:path=FOLDER/bus%201,guid=1'],
+  ['a container engine', 'DOCKER_HOST', 'unix://FOLDER/bus 1'],
+])('%s outside the session folder is out of reach, what lies beside it is not', async (_, name, address) => {
   const folder = mkdtempSync('/tmp/cage-bus-');
   const server = createServer((socket) => socket.end('bus answers')).listen(join(folder, 'bus 1'));
-  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', `unix:path=${folder}/bus%201,guid=1`);
+  vi.stubEnv(name, address.replace('FOLDER', folder));
   writeFileSync(join(folder, 'notes'), 'notes');
   const ask = `require('net').connect('${folder}/bus 1').on('error', () => console.log('closed')).pipe(process.stdout)`;
   const output = await shell(`cat '${folder}/notes'; '${process.execPath}' -e "${ask}"`);
@@ -273,6 +278,13 @@ test('a program that is ended while its cage is still being built does not live 
   while (inner() === '') {}
   child.kill();
   expect(await new Promise((resolve) => child.on('close', (_, by) => resolve(by)))).toBe('SIGTERM');
+});
+
+test('a program never starts when the workspace has gone while its cage was built', async () => {
+  const child = startShell('echo started');
+  // What a kill does to the workspace's end of the pipe, before the cage can have been told to die with it.
+  child.stdio[4]?.destroy();
+  expect(await text(child.stdout as Readable)).toBe('');
 });
 
 test('the macOS profile names every folder as data', () => {

@@ -6,13 +6,13 @@ import {
 } from 'node:child_process';
 import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { buildEnv } from '../../core/safe/index.ts';
+import { buildEnv, isWithin } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { enabledRoots, ensureUploadsDir } from '../files/index.ts';
 import { cageError } from './cage-error.ts';
 import { BWRAP, bwrapArgs } from './cage-linux.ts';
 import { SANDBOX_EXEC, sandboxExecArgs } from './cage-macos.ts';
-import { type CageInput, cageRules, isInside, realFolder } from './cage-rules.ts';
+import { type CageInput, cageRules, realFolder } from './cage-rules.ts';
 import { engineReadRules } from './claude-cage.ts';
 import { sealClaudeHome } from './engine-homes.ts';
 import { signalProgramInside } from './polite-signal.ts';
@@ -70,7 +70,8 @@ export function spawnEngine(
       env: launchEnv(launch.options.env),
     });
   if (launch.executable !== BWRAP) return start(launch.args, stdio);
-  return signalProgramInside(start, launch.args, stdio);
+  const programAt = -args.length - 1;
+  return signalProgramInside(start, launch.args.slice(0, programAt), launch.args.slice(programAt), stdio);
 }
 
 /** For callers that start the process themselves: with `launchEnv(options.env)` as its whole environment. */
@@ -138,7 +139,7 @@ function stateFolder(folder: string, data: string): string {
   if (!folder) throw cageError('ENGINE_CAGE_PATH');
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const real = realFolder(folder);
-  if (!isInside(real, data)) throw cageError('ENGINE_CAGE_STATE_OUTSIDE_APP');
+  if (!isWithin(real, data)) throw cageError('ENGINE_CAGE_STATE_OUTSIDE_APP');
   return real;
 }
 

@@ -7,7 +7,7 @@ test('a signal sent before the program is known reaches it once, in however many
   const sent = vi.spyOn(process, 'kill').mockReturnValue(true);
   const told = new EventEmitter();
   const cage = { stdio: [null, null, null, told], exitCode: null, signalCode: null, kill: () => true };
-  const child = signalProgramInside(() => cage as unknown as ChildProcess, [], 'pipe');
+  const child = signalProgramInside(() => cage as unknown as ChildProcess, [], [], 'pipe');
   child.kill();
   // No process has such a number.
   for (const piece of ['{ "child-pid": 99999', '99999, "net', '": 1', ' }\n']) told.emit('data', piece);

@@ -2,6 +2,7 @@ import type { ChildProcess, StdioOptions } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { constants } from 'node:os';
 import type { Readable } from 'node:stream';
+import { whileParentLives } from './cage-linux.ts';
 
 type Start = (args: string[], stdio: StdioOptions) => ChildProcess;
 
@@ -11,13 +12,17 @@ type Start = (args: string[], stdio: StdioOptions) => ChildProcess;
  */
 export function signalProgramInside(
   start: Start,
-  args: readonly string[],
+  cage: readonly string[],
+  command: readonly string[],
   stdio: StdioOptions,
 ): ChildProcess {
   const streams = Array.isArray(stdio) ? [...stdio] : [stdio, stdio, stdio];
   while (streams.length < 3) streams.push('pipe');
   const infoFd = streams.length;
-  const child = start(['--as-pid-1', '--info-fd', String(infoFd), ...args], [...streams, 'pipe']);
+  const lifeFd = infoFd + 1;
+  const args = ['--as-pid-1', '--info-fd', String(infoFd), ...cage, ...whileParentLives(lifeFd), ...command];
+  const child = start(args, [...streams, 'pipe', 'pipe']);
+  (child.stdio?.[lifeFd] as Readable | null | undefined)?.on('error', () => {}).resume();
 
   let info = '';
   let pid = 0;

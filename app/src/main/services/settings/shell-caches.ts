@@ -1,6 +1,5 @@
-import type { Dirent } from 'node:fs';
-import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { dirSize } from '../../core/dir-size.ts';
 import { t } from '../../core/i18n.ts';
 import { isFolder } from '../../core/look-up.ts';
 
@@ -21,16 +20,6 @@ function cachePaths(dataFolder: string): string[] {
 export async function cacheSize(dataFolder: string): Promise<number> {
   let total = 0;
   for (const path of cachePaths(dataFolder)) total += await dirSize(path);
-  return total;
-}
-
-/** Links count nothing, and neither does what can't be read. */
-async function dirSize(path: string): Promise<number> {
-  const stat = await lstat(path).catch(() => undefined);
-  if (!stat?.isDirectory()) return stat?.isFile() ? stat.size : 0;
-  const entries: Dirent[] = await readdir(path, { withFileTypes: true }).catch(() => []);
-  let total = 0;
-  for (const entry of entries) total += await dirSize(join(path, entry.name));
   return total;
 }
 

@@ -3,6 +3,7 @@ import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { handleLinks } from './desktop-entry.ts';
 import { systemLanguages } from './languages.ts';
 import { createLoginItem } from './login-item.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from './power.ts';
@@ -60,6 +61,19 @@ test('the entry for the login starts exactly the command', ({ skip }) => {
       login.setLoginItemSettings({ openAtLogin: false });
       expect(existsSync(entry)).toBe(false);
     });
+});
+
+test('a link starts the command that has asked for its scheme', async ({ skip }) => {
+  if (!has('xdg-open')) skip('no desktop tools');
+  for (const name of ['XDG_CURRENT_DESKTOP', 'DBUS_SESSION_BUS_ADDRESS']) vi.stubEnv(name, '');
+  vi.stubEnv('DISPLAY', ':9999');
+  const program = join(dir, 'opened');
+  writeFileSync(program, `#!/bin/sh\necho "$DATA $1" > ${dir}/link\n`, { mode: 0o755 });
+  expect(handleLinks('varnolt', ['env', 'DATA=/данные', program])).toBe(true);
+  execFileSync('xdg-open', ['varnolt://login?code=1&state=2'], { stdio: 'pipe' });
+  await expect
+    .poll(() => readFileSync(join(dir, 'link'), 'utf8'))
+    .toBe('/данные varnolt://login?code=1&state=2\n');
 });
 
 test('the sleep lock is held by a child that ends with its pipe', async () => {

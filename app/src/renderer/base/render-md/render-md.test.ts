@@ -190,8 +190,16 @@ test.each([
   expect(renderMd(before + gap + after).length).toBeLessThan(3 * MEGABYTE);
 });
 
-test('a wide heading over many short rows stays text', () => {
-  const table = `${'|a'.repeat(50_000)}\n${'|-'.repeat(50_000)}\n${'|\n'.repeat(50_000)}`;
+test('an escaped bar is text of its cell', () => {
+  const cells = show('| a | b | c |\n|-|-|-|\n| x \\| y | `p \\|\\| q` | z \\||').querySelectorAll('td');
+  expect([...cells].map((cell) => cell.textContent)).toEqual(['x | y', 'p || q', 'z |']);
+});
+
+test.each([
+  [50_000, 50_000],
+  [10, 150_000],
+])('a heading of %i columns over %i short rows stays text', (columns, rows) => {
+  const table = `${'|a'.repeat(columns)}\n${'|-'.repeat(columns)}\n${'|\n'.repeat(rows)}`;
   expect(parseTables(table, []).length).toBe(table.length);
 });
 

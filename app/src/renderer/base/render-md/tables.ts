@@ -17,8 +17,9 @@ const tableAlign = (line: string): (string | undefined)[] =>
       return end ? (start ? 'center' : 'right') : start ? 'left' : undefined;
     });
 
+/** An escaped bar is text, inside code too. */
 function splitRow(line: string): string[] {
-  const cells = line.split('|');
+  const cells = line.split(/(?<!\\)\|/).map((cell) => cell.replaceAll('\\|', '|'));
   if (!cells[0]?.trim()) cells.shift();
   if (!cells.at(-1)?.trim()) cells.pop();
   return cells;
@@ -50,7 +51,7 @@ export function parseTables(src: string, blocks: Blocks, room: TableRoom = roomF
     const cells = columns.length * (end - at - 1);
     const table = lines.slice(at, end);
     const indent = header.slice(0, header.length - header.trimStart().length);
-    if (cells > room.cells) shown.push(...table);
+    if (cells > room.cells) shown.push(table.join('\n'));
     else {
       room.cells -= cells;
       shown.push(indent + keep(blocks, tableMarkup(columns, table, blocks)));

@@ -63,8 +63,8 @@ test('sizes and removal see backups and journals only, never through a link', ()
   expect(chats.chatsDiskUsage()).toEqual(nothing);
 });
 
-test('a large store warns the window once, not at every message', () => {
+test('a large store warns the window once, not at every message', async () => {
   const store = openStore({ data: tempFolder(), warnDirBytes: 10 });
   for (let n = 0; n < 60; n += 1) chats.appendMessage('claude', 'c1', user(`${n}`));
-  expect(store.sent).toEqual([['chats:space-warning', { bytes: expect.any(Number) }]]);
+  await expect.poll(() => store.sent).toEqual([['chats:space-warning', { bytes: expect.any(Number) }]]);
 });

@@ -10,13 +10,13 @@ import {
   prepareChangePermission,
   webStepWord,
 } from '../../doors/control-action-throat.ts';
+import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
 import { claudeToolChange } from '../../evidence/changes/agent-change-facts.ts';
 import { walked } from '../../evidence/project/project-snapshot.ts';
 import type { PermissionAnswer } from '../../permissions/permissions.ts';
 import type { ToolQuestion, ToolVerdict } from '../claude-core.ts';
 import { CLAUDE_MODELS } from '../claude-models.ts';
 import { subAgentLabel } from '../stream/claude-sub-agents.ts';
-import { COMPUTER_SERVER } from '../stream/claude-tool-labels.ts';
 import { ALLOW, askPerson, hold } from './road-card.ts';
 import { doorFields, judgeStep } from './step-road.ts';
 

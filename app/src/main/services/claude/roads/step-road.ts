@@ -19,6 +19,7 @@ import {
   outsideGrantPath,
   outsideReadable,
 } from '../../engines/claude-cage.ts';
+import { toolLabel } from '../../engines/tool-labels.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import { callInputOf } from '../../evidence/turn/call-fingerprint.ts';
@@ -26,7 +27,6 @@ import { isWritablePath } from '../../files/index.ts';
 import type { PermissionAnswer } from '../../permissions/permissions.ts';
 import type { ToolQuestion, ToolVerdict } from '../claude-core.ts';
 import { claudeWorkDir } from '../launch/claude-run-env.ts';
-import { toolLabel } from '../stream/claude-tool-labels.ts';
 import { ALLOW, askPerson, type Card, hold } from './road-card.ts';
 
 const READ_TOOLS = ['Read', 'Glob', 'Grep'];

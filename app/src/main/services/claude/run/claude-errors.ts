@@ -1,5 +1,6 @@
-import { t, uiLocale } from '../../../core/i18n.ts';
+import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
+import { limitResetText } from '../../engines/limit-reset.ts';
 import type { Frame } from '../claude-types.ts';
 
 /** The pause before the first, second and third quiet retry. */
@@ -20,7 +21,7 @@ const CLAUDE_CONN_RE =
 const NO_CAGE_RE = /^bwrap: (?:setting up uid map|creating new namespace|no permissions to creat)/i;
 // A reset on another day has its date in front: "resets Dec 29, 6:54pm".
 const RESET_TIME_RE =
-  /(?:resets?(?: at)?|try again at)\s+(?:([a-z]{3} \d{1,2}),\s+)?(\d{1,2}):(\d{2})\s*(?:([AP])\.?M?\.?)?/i;
+  /(?:resets?(?: at)?|try again at)\s+(?:(?<month>[a-z]{3}) (?<day>\d{1,2}),\s+)?(?<hours>\d{1,2}):(?<minutes>\d{2})\s*(?:(?<half>[AP])\.?M?\.?)?/i;
 
 /** A passing failure of the service: worth a quiet retry. */
 export function isTransientClaudeError(result: Frame | null | undefined, errText?: string): boolean {
@@ -35,24 +36,12 @@ export function isConnLost(raw: unknown): boolean {
   return CLAUDE_CONN_RE.test(text) && !CLAUDE_LIMIT_RE.test(text) && !CLAUDE_AUTH_RE.test(text);
 }
 
-function resetText(text: string): string {
-  const [, day, hours, minutes, half] = RESET_TIME_RE.exec(text) ?? [];
-  if (!hours) return '';
-  const hour = Number(hours);
-  const late = half?.toUpperCase() === 'P' && hour < 12;
-  const midnight = half?.toUpperCase() === 'A' && hour === 12;
-  const when = `${String(midnight ? 0 : late ? hour + 12 : hour).padStart(2, '0')}:${minutes}`;
-  if (!day) return t('main.limitReset', { when });
-  const date = new Date(`${day} 2000`).toLocaleDateString(uiLocale(), { day: 'numeric', month: 'long' });
-  return t('main.limitResetOn', { date, when });
-}
-
 /** The words of the error card. */
 export function friendlyClaudeError(raw: unknown): string {
   const text = String(raw ?? '').trim();
   if (NO_CAGE_RE.test(text)) return t('main.claude.cageRefused', { err: text });
   if (CLAUDE_LIMIT_RE.test(text))
-    return t('main.claude.limitBase') + resetText(text) + t('main.claude.limitTail');
+    return t('main.claude.limitBase') + limitResetText(text, RESET_TIME_RE) + t('main.claude.limitTail');
   if (CLAUDE_AUTH_RE.test(text)) return t('main.claude.reloginNeeded');
   if (isConnLost(text)) return t('main.claude.connLost');
   return redactSecrets(text);

@@ -1,10 +1,11 @@
 import type { PlanItem } from '../../../../shared/claude-stream.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
+import { planItems } from '../../engines/plan-items.ts';
 import type { Frame } from '../claude-types.ts';
 import { send } from '../run/claude-run-io.ts';
 import type { ClaudeRun } from '../run/claude-run-state.ts';
-import { createdTaskId, createTaskPlan, planItems, type TaskPlan } from './plan-items.ts';
+import { createdTaskId, createTaskPlan, type TaskPlan } from './plan-items.ts';
 
 /** The agent's list goes to the window's plan board, whole, each time it changes. */
 export function notePlanCall(run: ClaudeRun, { id, name, input }: Frame): void {

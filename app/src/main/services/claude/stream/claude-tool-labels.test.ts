@@ -1,15 +1,14 @@
 import { afterEach, expect, test } from 'vitest';
-import { claudeToolOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import {
   configureToolLabels,
-  subAgentMessages,
   taskStepKind,
   taskStepLabel,
   toolActKind,
   toolActName,
   toolLabel,
-  toolStepMsg,
-} from './claude-tool-labels.ts';
+} from '../../engines/tool-labels.ts';
+import { claudeToolOutcome } from '../../evidence/turn/claude-task-actions.ts';
+import { subAgentMessages, toolStepMsg } from './claude-tool-labels.ts';
 
 const key = `sk-${'aB3d'.repeat(8)}`;
 const move = 'mcp__varnolt_task_0123456789abcdef__varnolt_file_move';

@@ -1,22 +1,9 @@
 import type { PlanItem } from '../../../../shared/claude-stream.ts';
+import { planItems } from '../../engines/plan-items.ts';
 
 interface Task {
   text: string;
   status: string;
-}
-
-const STATUS: Readonly<Record<string, PlanItem['status']>> = {
-  completed: 'done',
-  in_progress: 'doing',
-  inProgress: 'doing',
-};
-
-/** Tasks or plan steps of an agent as the window's plan items. */
-export function planItems<T extends { readonly status?: unknown }>(
-  list: Iterable<T>,
-  textOf: (entry: T) => string,
-): PlanItem[] {
-  return [...list].map((entry) => ({ text: textOf(entry), status: STATUS[String(entry.status)] ?? 'todo' }));
 }
 
 /** The list that an agent keeps one task a call; it lives as long as the agent's session. */

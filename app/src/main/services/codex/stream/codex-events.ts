@@ -1,9 +1,9 @@
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
-import { planItems } from '../../claude/stream/plan-items.ts';
 import { noteCodexContextWindow } from '../../engines/codex-thread-config.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
+import { planItems } from '../../engines/plan-items.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import { notePendingItem } from '../approvals/codex-item-facts.ts';
 import type { CodexCore } from '../codex-core.ts';

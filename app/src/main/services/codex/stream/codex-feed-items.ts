@@ -1,7 +1,7 @@
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { baseName } from '../../../core/safe/index.ts';
-import { toolActKind, toolLabel } from '../../claude/stream/claude-tool-labels.ts';
+import { toolActKind, toolLabel } from '../../engines/tool-labels.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { cmdAct, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
 import { mcpCallName } from './codex-item-outcomes.ts';

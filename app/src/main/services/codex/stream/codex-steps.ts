@@ -1,6 +1,6 @@
 import { textOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
-import { COMPUTER_SERVER } from '../../claude/stream/claude-tool-labels.ts';
+import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
 import { noteSearch, noteStepEnd, noteStepStart, stepFields } from '../approvals/codex-evidence.ts';
 import { mcpCallPastDoor, mcpToolOutcome } from '../approvals/codex-mcp-approvals.ts';
 import type { CodexCore } from '../codex-core.ts';

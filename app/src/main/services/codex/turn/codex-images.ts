@@ -1,7 +1,4 @@
-import { readFileSync, statSync } from 'node:fs';
-import { extname } from 'node:path';
-import { isImageBytes, shrinkImage } from '../../../core/img.ts';
-import { opensSecretFile, PATH_MAX_LEN } from '../../../core/safe/index.ts';
+import { readPicture } from '../../engines/message-picture.ts';
 import { isChatAttachment, isInUploads } from '../../files/index.ts';
 
 const MEDIA_TYPES: Readonly<Record<string, string>> = {
@@ -9,7 +6,6 @@ const MEDIA_TYPES: Readonly<Record<string, string>> = {
   '.jpg': 'image/jpeg',
   '.jpeg': 'image/jpeg',
 };
-const MAX_BYTES = 10 * 1024 * 1024;
 const MAX_SIDE = 2_048;
 
 export interface ImageInput {
@@ -27,20 +23,9 @@ export function imageInputs(paths: readonly unknown[]): ImageInput[] | undefined
 }
 
 function imageInput(path: unknown): ImageInput | undefined {
-  if (typeof path !== 'string' || !path || path.length > PATH_MAX_LEN) return undefined;
-  const ext = extname(path).toLowerCase();
-  const type = Object.hasOwn(MEDIA_TYPES, ext) && MEDIA_TYPES[ext];
-  if (!type || !(isInUploads(path) || isChatAttachment(path))) return undefined;
-  try {
-    const stat = statSync(path);
-    if (opensSecretFile(path) || !stat.isFile() || stat.size > MAX_BYTES) return undefined;
-    const bytes = readFileSync(path);
-    if (!isImageBytes(bytes, ext)) return undefined;
-    return {
-      type: 'image',
-      url: `data:${type};base64,${shrinkImage(bytes, ext, MAX_SIDE).toString('base64')}`,
-    };
-  } catch {
-    return undefined;
-  }
+  const isOurs = (file: string) => isInUploads(file) || isChatAttachment(file);
+  const picture = readPicture(path, { types: MEDIA_TYPES, maxSide: MAX_SIDE, isOurs });
+  return 'error' in picture
+    ? undefined
+    : { type: 'image', url: `data:${picture.type};base64,${picture.base64}` };
 }

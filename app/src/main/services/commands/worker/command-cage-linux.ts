@@ -1,9 +1,10 @@
 // The command's world is built from nothing: what isn't mounted doesn't exist.
+
 import { spawn } from 'node:child_process';
 import { accessSync, constants, statSync } from 'node:fs';
 import type { Readable } from 'node:stream';
-import { BWRAP, withoutAbstractSockets } from '../../engines/cage-linux.ts';
-import { isInside } from '../../engines/cage-rules.ts';
+import { isWithin } from '../../../core/safe/index.ts';
+import { BWRAP, whileParentLives, withoutAbstractSockets } from '../../engines/cage-linux.ts';
 import type { SandboxJob } from '../sandbox/job-types.ts';
 import { type CommandCage, commandEnv, killed } from './command-cage.ts';
 
@@ -20,12 +21,10 @@ const BASE = [
 ];
 const KERNEL = ['--dev', '/dev', '--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'];
 const NAME_SERVICE = ['/etc/resolv.conf', '/etc/nsswitch.conf'];
-// The cage dies with its parent only once it is complete. A worker that was killed before that fails this write.
-const WHILE_PARENT_LIVES = ['/bin/sh', '-c', `echo >&${LIFE_FD} && exec "$@" ${LIFE_FD}>&-`, 'sh'];
 
 export function commandCageArgs({ command, config, networkOpen }: SandboxJob): string[] {
   const { allowRead, allowWrite, denyWrite } = config.filesystem;
-  const isIn = (path: string, roots: readonly string[]) => roots.some((root) => isInside(path, root));
+  const isIn = (path: string, roots: readonly string[]) => roots.some((root) => isWithin(path, root));
   const folders = allowRead.filter((path) => path !== command.executable);
   const readable = [
     ...(isIn(command.executable, folders) ? folders : allowRead),
@@ -53,7 +52,7 @@ export function commandCageArgs({ command, config, networkOpen }: SandboxJob): s
     ...sealed.flatMap((path) => ['--remount-ro', path]),
     ...['--chdir', command.cwd],
     ...(networkOpen ? ['--share-net', ...withoutAbstractSockets()] : ['--']),
-    ...WHILE_PARENT_LIVES,
+    ...whileParentLives(LIFE_FD),
     command.executable,
     ...command.argv,
   ];

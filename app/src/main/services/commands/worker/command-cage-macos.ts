@@ -1,5 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { isInside } from '../../engines/cage-rules.ts';
+import { isWithin } from '../../../core/safe/index.ts';
 import { type SandboxJob, SYSTEM_BIN } from '../sandbox/job-types.ts';
 import { type CommandCage, commandEnv, killed } from './command-cage.ts';
 
@@ -62,7 +62,7 @@ function killStrays(places: readonly string[]): void {
   let pid = 0;
   for (const line of (stdout ?? '').split('\n')) {
     if (line.startsWith('p')) pid = Number(line.slice(1));
-    const isOurs = line.startsWith('n') && places.some((place) => isInside(line.slice(1), place));
+    const isOurs = line.startsWith('n') && places.some((place) => isWithin(line.slice(1), place));
     if (isOurs && pid > 0 && pid !== process.pid) killed(pid);
   }
 }

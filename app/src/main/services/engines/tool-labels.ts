@@ -1,0 +1,133 @@
+// What a tool call is called in the feed. Every engine describes its calls under these tool names.
+import { t } from '../../core/i18n.ts';
+import { baseName, redactSecrets } from '../../core/safe/index.ts';
+import { sliceUnicodeChunk } from '../../core/text.ts';
+
+type Input = Readonly<Record<string, unknown>>;
+
+const IMG_EXT_RE = /\.(?:png|jpe?g|gif|webp|bmp|svg|heic|heif|tiff?)$/i;
+const COMMAND_LENGTH = 64;
+const QUESTION_LENGTH = 80;
+export const COMPUTER_SERVER = 'varnolt_computer';
+
+/** Who else can name a tool; each answers nothing for a tool that isn't its own. */
+interface LabelSources {
+  computerLabel?(server: string, tool: string, input: Input): string | null | undefined;
+  specialistLabel?(tool: string, input: Input): string | null | undefined;
+  connectionLabel?(server: string, tool: string): string | null | undefined;
+}
+
+let sources: LabelSources = {};
+
+export function configureToolLabels(labels: LabelSources): void {
+  sources = labels;
+}
+
+/** A command on one line. Masked before it is cut: half a key is no longer known as one. */
+function cmdLabel(raw: unknown): string {
+  const line = redactSecrets(
+    String(raw ?? '')
+      .replace(/\s+/g, ' ')
+      .trim(),
+  );
+  return line.length > COMMAND_LENGTH ? `${sliceUnicodeChunk(line, 0, COMMAND_LENGTH - 1).content}…` : line;
+}
+
+const plain = (value: unknown) => String(value ?? '');
+
+type Row = readonly [label: string, kind: string, field?: string, show?: (value: unknown) => string];
+
+// The sub-agent tool is "Agent" in the stream and "Task" in the tool lists; stopping a command has an old and a new name.
+const TOOLS: Readonly<Record<string, Row>> = {
+  Bash: ['cmd', 'cmd', 'command', cmdLabel],
+  BashOutput: ['bashOutput', 'cmd'],
+  KillShell: ['killShell', 'cmd'],
+  TaskStop: ['killShell', 'cmd'],
+  Read: ['read', 'read', 'file_path', baseName],
+  Write: ['write', 'write', 'file_path', baseName],
+  Edit: ['edit', 'edit', 'file_path', baseName],
+  NotebookEdit: ['notebook', 'edit', 'notebook_path', baseName],
+  Glob: ['glob', 'search', 'pattern', cmdLabel],
+  Grep: ['grep', 'search', 'pattern', cmdLabel],
+  WebSearch: ['websearch', 'web', 'query', cmdLabel],
+  WebFetch: ['webfetch', 'web', 'url', plain],
+  TodoWrite: ['todo', 'todo'],
+  TaskCreate: ['todo', 'todo'],
+  TaskUpdate: ['todo', 'todo'],
+  TaskList: ['todo', 'todo'],
+  TaskGet: ['todo', 'todo'],
+  Agent: ['subagent', 'subagent'],
+  Task: ['subagent', 'subagent'],
+  SlashCommand: ['slash', 'other', 'command', cmdLabel],
+};
+
+const rowOf = (name: string): Row | undefined => (Object.hasOwn(TOOLS, name) ? TOOLS[name] : undefined);
+
+/** What a tool call does, in the interface language. */
+export function toolLabel(name: string, input: Input = {}): string {
+  const [label, , field, show] = rowOf(name) ?? [];
+  if (label) return t(`main.tool.${label}`) + (field && show ? show(input[field]) : '');
+  const [, server, tool] = /^mcp__(.+?)__(.*)$/s.exec(name) ?? [];
+  if (server === undefined || tool === undefined) return name;
+  return (
+    sources.computerLabel?.(server, tool, input) ||
+    sources.specialistLabel?.(tool, input) ||
+    (server.startsWith('varnolt_task_') && taskStepLabel(tool, input)) ||
+    sources.connectionLabel?.(server, tool) ||
+    name
+  );
+}
+
+/** The label of one of the workspace's own task tools, the same for every engine. */
+export function taskStepLabel(tool: string, input: Input = {}): string | null {
+  const name = (field: string) => redactSecrets(baseName(input[field]));
+  switch (tool) {
+    case 'varnolt_file_edit':
+      return t('main.tool.edit') + name('path');
+    case 'varnolt_file_create':
+      return t('main.tool.write') + name('path');
+    case 'varnolt_file_move':
+      return `${t('main.tool.move')}${name('path')} → ${name('to')}`;
+    case 'varnolt_file_mkdir':
+      return t('main.tool.mkdir') + name('path');
+    case 'varnolt_command': {
+      const words = Array.isArray(input.argv) ? input.argv.filter((word) => typeof word === 'string') : [];
+      return t('main.tool.cmd') + cmdLabel([plain(input.executable), ...words].join(' '));
+    }
+    case 'varnolt_task_question':
+      return (
+        t('main.tool.question') +
+        sliceUnicodeChunk(redactSecrets(plain(input.question)), 0, QUESTION_LENGTH).content
+      );
+    default:
+      return null;
+  }
+}
+
+const TASK_STEP_KINDS = Object.freeze({
+  varnolt_file_edit: 'edit',
+  varnolt_file_create: 'write',
+  varnolt_file_move: 'edit',
+  varnolt_file_mkdir: 'write',
+  varnolt_command: 'cmd',
+} as const);
+
+type TaskStepKind = (typeof TASK_STEP_KINDS)[keyof typeof TASK_STEP_KINDS];
+
+export const taskStepKind = (tool: string): TaskStepKind | null =>
+  Object.hasOwn(TASK_STEP_KINDS, tool) ? TASK_STEP_KINDS[tool as keyof typeof TASK_STEP_KINDS] : null;
+
+export function toolActKind(name: string, input: Input = {}): string {
+  if (name === 'Read' && IMG_EXT_RE.test(plain(input.file_path))) return 'image';
+  const taskTool = /^mcp__varnolt_task_[^_]+__(.+)$/.exec(name)?.[1];
+  return rowOf(name)?.[1] ?? (taskTool && taskStepKind(taskTool)) ?? 'other';
+}
+
+/** The file or folder a step is about; commands, plans and sub-agents have none. */
+export function toolActName(name: string, input: Input = {}): string {
+  const [, , field, show] = rowOf(name) ?? [];
+  if (field && show === baseName) return redactSecrets(baseName(input[field]));
+  // Without a path the search runs in the project's root.
+  if (name === 'Glob' || name === 'Grep') return redactSecrets(baseName(input.path)) || '.';
+  return '';
+}
