@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
-import { onTestFinished, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
 import type { LevelId, PermMode } from '../src/shared/channels/access.ts';
 import type { PermissionCard } from '../src/shared/channels/permissions.ts';
@@ -133,11 +133,10 @@ export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
       const changed = page.evaluate((change) => window.sundrel.permSet(change), { agent, value });
       // The page goes with the click, which the driver may take for a failure.
       await (await workspace.dialog())
-        .getByRole('button')
-        .last()
+        .locator('.btn:not(.primary)')
         .click()
         .catch(() => undefined);
-      await changed;
+      expect(await changed).toMatchObject({ value });
     },
 
     /** One turn in a new chat, in which the model makes these calls. Gives what it was told of each. */
