@@ -113,7 +113,8 @@ test.each(AGENTS)(
       read('greet.txt'),
       fix,
       tool('task_read', {}),
-      tool('task_propose', { plan }),
+      tool('task_propose', { taskId: null, expectedRevision: null, plan }),
+      fix,
       fix,
       fix,
     );
@@ -121,6 +122,7 @@ test.each(AGENTS)(
       { code: 'TASK_CONFIRMATION_REQUIRED' },
       DONE,
       DONE,
+      { ok: false, text: expect.stringContaining('Know the area') },
       { ok: false, text: 'Not yet' },
       DONE,
     ]);

@@ -42,12 +42,14 @@ async function press(
     if (card.kind !== 'question') await shown.locator('.perm-btns button').last().click();
     await shown.locator('.field input').fill(words);
     await shown.locator('.field input').press('Enter');
-  } else if (card.kind === 'question')
-    await shown
-      .locator(allow ? '.perm-option' : '.t-x')
-      .nth(allow ? Number(choice ?? 0) : 0)
-      .click();
-  else if (card.kind === 'subagent') {
+  } else if (card.kind === 'question') {
+    if (allow)
+      await shown
+        .locator('.perm-option')
+        .nth(Number(choice ?? 0))
+        .click();
+    await shown.locator(allow ? '.perm-foot .primary' : '.t-x').click();
+  } else if (card.kind === 'subagent') {
     const model = card.choices?.findIndex(({ id }) => id === choice) ?? -1;
     await shown
       .locator('.perm-foot button')
