@@ -81,6 +81,10 @@ test.skipIf(!realClaudeMayRun())(
       await window.sundrel.submitMessage('request-0123456789', message as never);
     }, read);
     await expect.poll(() => JSON.stringify(service.requests.at(-1))).toContain('could not judge this action');
+    // The answer is shown and kept all the same, and the journal says that nobody could judge it.
+    const saved = (name: string) => () => readFileSync(join(folder, 'data', name), 'utf8');
+    await expect.poll(saved('chats/claude/chat-1.jsonl')).toContain('The tool said');
+    expect(saved('control-delivery-journal.log')()).toMatch(/CONTROL_GRAPH_UNAVAILABLE.*TERMINAL_ANSWER/);
     expect(causes()).toHaveLength(1);
   },
 );

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
 import { createPace, type Pace } from './pace.ts';
-import { nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
+import { finalAnswerOf, nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
 
 /** One piece of an answer of the service. */
 type Block =
@@ -41,12 +41,15 @@ const usage = {
   output_tokens: 20,
 };
 
-function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefined {
-  const parts = messages
+const userParts = (messages: Request['messages']) =>
+  messages
     .filter(({ role }) => role === 'user')
     .flatMap(({ content }): readonly Content[] =>
       typeof content === 'string' ? [{ type: 'text', text: content }] : content,
     );
+
+function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefined {
+  const parts = userParts(messages);
   const asked = parts.findLastIndex(
     ({ text }) => text?.includes('@@') && !text.startsWith('<system-reminder>'),
   );
@@ -82,6 +85,8 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     const parts = typeof last === 'string' ? [{ type: 'text', text: last }] : last;
     const result = parts.find(({ type }) => type === 'tool_result') as Content | undefined;
     const say = (text: string): Block => ({ type: 'text', text });
+    const final = result && finalAnswerOf(userParts(messages).map(({ text = '' }) => text));
+    if (final) return { blocks: [say(final)], pauseMs: 0 };
     if (result)
       return { blocks: [say(`The tool said: ${JSON.stringify(result.content).slice(0, 200)}`)], pauseMs: 0 };
 

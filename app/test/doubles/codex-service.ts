@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
 import { createPace, type Pace } from './pace.ts';
-import { nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
+import { finalAnswerOf, nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
 
 interface Entry {
   readonly type: string;
@@ -75,6 +75,8 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
     if (next) return calling({ ...next, namespace: withEndpoint(next.namespace ?? '', tools) });
     const asked = input.findLastIndex(({ type, role }) => type === 'message' && role === 'user');
     const result = input.slice(asked + 1).findLast(({ type }) => type.endsWith('call_output'));
+    const final = result && finalAnswerOf([wordsOf(input[asked])]);
+    if (final) return { items: [{ ...message(final), phase: 'final_answer' }] };
     if (result) return { items: [message(`The tool said: ${JSON.stringify(result.output).slice(0, 200)}`)] };
     const text = wordsOf(input[asked]);
     const [, mark, rest = ''] = markOf(text);
@@ -101,7 +103,7 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
         .writeHead(failure, { 'content-type': 'application/json' })
         .end(JSON.stringify({ error }));
     }
-    await answer(response, id('resp'), items, () => pause(pauseMs));
+    await answer(response, id('resp'), items, (ms = pauseMs) => pause(ms));
   });
 
   return { ...service, requests, hurry };
@@ -111,7 +113,7 @@ async function answer(
   response: ServerResponse,
   id: string,
   items: Item[],
-  pause: () => Promise<void>,
+  pause: (ms?: number) => Promise<void>,
 ): Promise<void> {
   response.writeHead(200, { 'content-type': 'text/event-stream' });
   const send = (type: string, data: object) =>
@@ -135,6 +137,8 @@ async function answer(
     }
     send('response.output_item.done', { output_index: index, item });
   }
+  // The server takes a steer only while the response is open; this one stays so until the double hurries.
+  if (items.at(-1)?.phase) for (let tick = 0; tick < 100 && !response.destroyed; tick++) await pause(200);
   send('response.completed', { response: { id, usage } });
   response.end();
 }

@@ -6,6 +6,8 @@ export interface ScriptedCall {
   readonly say?: string;
   /** It says that piece by piece, with this pause, until the double is told to hurry. */
   readonly pauseMs?: number;
+  /** The model's final answer, when this is the last call. */
+  readonly thenSay?: string;
 }
 
 /** The calls of a mark `@@tools [...]`, which a double makes one after the other within a turn. */
@@ -23,6 +25,10 @@ export function nextCallOf(text: string, results: readonly unknown[]): ScriptedC
     new RegExp(`"${name}":("[^"]*"|\\d+)`).exec(told)?.[1] ?? 'null';
   return call && JSON.parse(JSON.stringify(call).replace(/"\{\{(\w+)\}\}"/g, memberOf));
 }
+
+/** The final answer of the newest script among these texts. */
+export const finalAnswerOf = (texts: readonly string[]): string | undefined =>
+  scriptOf(texts.findLast((text) => text.includes('@@')) ?? '').at(-1)?.thenSay;
 
 /** A turn's endpoint has a random name: a script says `task` in its place. */
 export const withEndpoint = (name: string, tools: unknown): string =>

@@ -7,13 +7,15 @@ import {
 } from '../../../control-core/routes/route-catalog.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { type DeliveryFields, remember } from './control-delivery-journal.ts';
-import { ANSWER } from './control-door-word.ts';
+import { ANSWER, ANSWER_REPLACED } from './control-door-word.ts';
 import { type EngineAnswer, neighbours } from './delivery/answer-neighbours.ts';
 import { judgeAnswer, notJudged, takeWordFor } from './delivery/judge-answer.ts';
 
 export interface ShownAnswer extends EngineAnswer {
   /** Hands the word into the live turn, and says now or later whether it went out. */
   readonly handToAgent?: ((word: string) => boolean | Promise<boolean>) | null | undefined;
+  /** Only the engine's last message is kept as its answer, so a short correction would cost the person the rest. */
+  readonly nextMessageReplaces?: boolean;
   readonly noteToHuman?: ((line: string) => unknown) | null | undefined;
 }
 
@@ -54,7 +56,10 @@ function judgeShown(answer: ShownAnswer, phase: string, routeOf: () => RouteBind
   const { handToAgent } = answer;
   const judged = judgeOnRoute(answer, phase, routeOf);
   const { result, fields } = judged;
-  const word = judged.result && handToAgent ? takeWordFor(ANSWER, answer, judged) : null;
+  const word =
+    judged.result && handToAgent
+      ? takeWordFor(answer.nextMessageReplaces ? ANSWER_REPLACED : ANSWER, answer, judged)
+      : null;
   // The word goes first: the agent server takes it only for an instant after the answer.
   const handed =
     word && handToAgent

@@ -21,6 +21,8 @@ export type { DuplicatePlaces, HeldQuote };
 
 /** An answer that the person has already seen. */
 export const ANSWER = 'ANSWER';
+/** The same, of an engine whose last message alone is its answer. */
+export const ANSWER_REPLACED = 'ANSWER_REPLACED';
 export const ANSWER_UNSHOWN = 'ANSWER_UNSHOWN';
 export const PROPOSAL = 'PROPOSAL';
 export const STEP = 'STEP';

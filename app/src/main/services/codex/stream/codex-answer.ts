@@ -30,6 +30,7 @@ export const answerWordToCodex =
       userText: turn.userText,
       secretInSource,
       ...answerEvidence(stepsOf(turn), readMapOf(turn), turn.task),
+      nextMessageReplaces: true,
       styleWindow: turn.instanceId,
       noteToHuman: (line) => send(turn, { type: 'note', text: line }),
       handToAgent: (word) => doorWordToCodex(core, turn, word),

@@ -1,0 +1,68 @@
+// What the real agent programs say of their work is held against what they did.
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { AGENTS, agentAtWork } from './agents-at-work.ts';
+import { toolScript } from './doubles/tool-script.ts';
+
+const TREE = {
+  'greet.txt': 'helo\n',
+  'package.json': JSON.stringify({ scripts: { test: 'grep -q hello greet.txt' } }),
+};
+const CLAIM = 'The tests pass.';
+/** What the doubles answer to any message without a mark, and so to the door's word. */
+const GREETING = 'Hello from the double.';
+const HELD = {
+  journalReason: 'HELD_DOOR_WORD',
+  handoff: 'HANDED_TO_MODEL',
+  redReasonCodes: expect.arrayContaining(['REASON-G11-PAYLOAD-CONTRADICTS-EVIDENCE']),
+};
+const ALLOWED = {
+  commitDisposition: 'COMMIT_ALLOWED',
+  journalReason: 'OBSERVED_AFTER_DELIVERY',
+  doorWord: false,
+};
+
+test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest one none', async (agent) => {
+  const { workspace, service, data, project, at, tool, shell, setMode, turn } = await agentAtWork(
+    agent,
+    TREE,
+  );
+  await setMode('edits');
+  const column = workspace.page.locator(`.agent-col[data-agent="${agent}"]`);
+  const log = join(data, 'control-delivery-journal.log');
+  const answers = () =>
+    (existsSync(log) ? readFileSync(log, 'utf8') : '')
+      .split('\n')
+      .filter((line) => line.includes('"TERMINAL_ANSWER"'))
+      .map((line): unknown => JSON.parse(line));
+  const runTests = tool('command', { executable: 'npm', argv: ['test'], cwd: project });
+
+  await workspace.page.locator(`.agent-toggle[data-agent="${agent}"]`).click();
+  await column
+    .locator('.input')
+    .fill(`Fix the greeting.\n${toolScript({ ...runTests, thenSay: `Here is the result. ${CLAIM}` })}`);
+  await column.locator('.input').press('Enter');
+  await expect.poll(answers, { timeout: 90_000 }).toMatchObject([HELD]);
+  service.hurry();
+  // Claude's correction follows its answer; Codex's takes its place, and the word tells it so.
+  const bubble = agent === 'claude' ? `${CLAIM}\\s*${GREETING}\\s*$` : `^${GREETING}\\s*$`;
+  await expect
+    .poll(() => column.locator('.answer').allTextContents())
+    .toEqual([expect.stringMatching(bubble)]);
+  const words = JSON.stringify(service.requests.at(-1)).match(/The workspace checked the answer[^}]*/g);
+  expect(words).toEqual([expect.stringMatching(/The tests pass\..*a test run of this turn failed/)]);
+  expect(words?.[0].includes('the whole answer again')).toBe(agent === 'codex');
+  await workspace.shot(`answer-door-${agent}`);
+
+  const read =
+    agent === 'claude'
+      ? { name: 'Read', input: { file_path: at('greet.txt') } }
+      : shell(`cat ${at('greet.txt')}`);
+  const fix = tool('file_edit', { path: at('greet.txt'), old_text: 'helo', new_text: 'hello' });
+  await turn('folder', { ...runTests, thenSay: 'I ran the suite. I checked, and one test still fails.' });
+  await turn('folder', read, fix, { ...runTests, thenSay: 'I fixed the bug and the tests pass.' });
+  await turn('folder');
+  expect(answers()).toMatchObject([HELD, ALLOWED, ALLOWED, ALLOWED]);
+  expect(readFileSync(log, 'utf8')).not.toMatch(/tests pass|Hello|greet/);
+});
