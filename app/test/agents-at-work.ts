@@ -8,6 +8,7 @@ import { writeTree } from '../src/main/services/evidence/project/testing/project
 import type { LevelId, PermMode } from '../src/shared/channels/access.ts';
 import type { PermissionCard } from '../src/shared/channels/permissions.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../src/shared/values.ts';
+import { addProject } from './add-project.ts';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex, realCodexMayRun } from './doubles/codex-program.ts';
@@ -94,11 +95,11 @@ export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
     const reply = await person.answer(card);
     if (reply) await press(page.locator(`.perm-card[data-perm-id="${card.permId}"]`), card, reply);
   });
-  await page.evaluate(async () => {
+  await addProject(page);
+  await page.evaluate(() => {
     const { sundrel, hearCard } = window as unknown as typeof window & {
       hearCard(card: PermissionCard): void;
     };
-    await sundrel.setProjects([String(await sundrel.chooseProject())]);
     sundrel.onPermRequest(hearCard);
   });
   await page.locator(`.agent-toggle[data-agent="${agent}"]`).click();

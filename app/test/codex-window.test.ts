@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { type ClaudeService, startClaudeService } from './doubles/claude-service.ts';
-import { installRealCodex, realCodexMayRun } from './doubles/codex-program.ts';
+import { installRealCodex, logInToCodex, realCodexMayRun } from './doubles/codex-program.ts';
 import { type CodexService, startCodexService } from './doubles/codex-service.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
@@ -21,6 +21,7 @@ beforeEach(async () => {
   const home = join(folder, 'home');
   installRealClaude(home, services[0].url);
   installRealCodex(home, services[1].url);
+  logInToCodex(join(folder, 'data'));
   await start();
 });
 afterEach(async () => {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
-import { installRealCodex, realCodexMayRun } from './doubles/codex-program.ts';
+import { installRealCodex, logInToCodex, realCodexMayRun } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
@@ -19,6 +19,7 @@ beforeEach(async () => {
   services = [claude, codex];
   installRealClaude(places.home, claude.url);
   installRealCodex(places.home, codex.url);
+  logInToCodex(places.data);
   workspace = await startWorkspace(places);
 });
 afterEach(async () => {

@@ -2,6 +2,8 @@ import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
 import { startChats } from './chats/start-chats.ts';
 import { startComposer } from './composer/start.ts';
+import { startFiles } from './files/start.ts';
+import { startFrame } from './frame/start.ts';
 import { startPermissions } from './permissions/start.ts';
 import { startSelection } from './selection/start.ts';
 import { startSend } from './send/start.ts';
@@ -17,6 +19,8 @@ const STARTS: readonly (() => void)[] = [
   startComposer,
   startWindows,
   startChats,
+  startFiles,
+  startFrame,
   startPermissions,
   startSelection,
 ];

@@ -1,4 +1,5 @@
-import { resolve } from 'node:path';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { mayRun, placeProgram, quoted } from './place-program.ts';
 
 const REAL =
@@ -22,4 +23,13 @@ export function installRealCodex(home: string, serviceUrl: string): string {
   };
   const flags = Object.entries(settings).map(([name, value]) => `-c ${quoted(`${name}=${value}`)}`);
   return placeProgram(home, 'codex', `exec ${quoted(resolve(REAL))} ${flags.join(' ')} "$@"`);
+}
+
+/** An invented ChatGPT account in this data folder: the window lists only the Codex chats of the current one. */
+export function logInToCodex(data: string, account = 'person-1'): void {
+  mkdirSync(join(data, 'codex-home-codex'), { recursive: true });
+  writeFileSync(
+    join(data, 'codex-home-codex/auth.json'),
+    JSON.stringify({ tokens: { account_id: account } }),
+  );
 }

@@ -7,8 +7,11 @@ interface DialogOptions {
   readonly title: string;
   readonly className?: string;
   readonly body: readonly (Node | string)[];
-  /** The buttons at the foot. A dialog without any has a cross in its head. */
   readonly foot?: readonly HTMLElement[];
+  /** A cross in the head. A dialog without buttons at its foot always has one. */
+  readonly hasCross?: boolean;
+  /** While this says no, the person can't close it. */
+  readonly mayClose?: () => boolean;
   readonly initialFocus?: HTMLElement | undefined;
   /** Gets the focus back. The dialog opens in the window that holds it. */
   readonly trigger?: HTMLElement | null | undefined;
@@ -30,7 +33,10 @@ export function openDialog(options: DialogOptions): Dialog {
   const body = el('div', 'modal-body', ...options.body);
   const panel = el('div', `modal ${options.className ?? ''}`.trim(), head, body);
   if (options.foot) panel.append(el('div', 'modal-foot', ...options.foot));
-  else head.append(named(button('modal-x', close, '✕'), t('common.close')));
+  if (options.hasCross || !options.foot)
+    head.append(named(button('modal-x', dismiss, '✕'), t('common.close')));
+  // A press on its text keeps the focus, and with it the keys, inside.
+  panel.tabIndex = -1;
   const overlay = el('div', 'modal-overlay', panel);
   page.body.append(overlay);
   const { initialFocus, trigger } = options;
@@ -40,7 +46,11 @@ export function openDialog(options: DialogOptions): Dialog {
     if (event.key !== 'Escape' || event.defaultPrevented || overlay.hasAttribute('inert')) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    close();
+    dismiss();
+  }
+
+  function dismiss(): void {
+    if (options.mayClose?.() !== false) close();
   }
 
   function close(): void {
@@ -57,7 +67,7 @@ export function openDialog(options: DialogOptions): Dialog {
     if (event.target !== overlay) return;
     // Else the press would take the focus from the trigger again.
     event.preventDefault();
-    close();
+    dismiss();
   });
   return { panel, body, close };
 }

@@ -32,7 +32,7 @@ export function keyActivate(
   element.setAttribute('role', role);
   element.tabIndex = 0;
   element.addEventListener('keydown', (event) => {
-    if (!['Enter', ' ', 'Spacebar'].includes(event.key)) return;
+    if (event.target !== element || !['Enter', ' ', 'Spacebar'].includes(event.key)) return;
     event.preventDefault();
     onActivate(event);
   });

@@ -1,9 +1,12 @@
 const SVG = 'http://www.w3.org/2000/svg';
 
-type Shape = readonly [tag: string, attributes: Readonly<Record<string, string | number>>];
+export type Shape = readonly [tag: string, attributes: Readonly<Record<string, string | number>>];
 
 /** A fresh icon on a 24 grid, in the colour of the text around it. */
-function svgShapes(shapes: readonly Shape[], attributes: Readonly<Record<string, string>>): SVGSVGElement {
+export function svgShapes(
+  shapes: readonly Shape[],
+  attributes: Readonly<Record<string, string>>,
+): SVGSVGElement {
   const make = (tag: string, values: Readonly<Record<string, string | number>>) => {
     const element = document.createElementNS(SVG, tag);
     for (const [name, value] of Object.entries(values)) element.setAttribute(name, String(value));

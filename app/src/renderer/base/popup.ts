@@ -23,8 +23,9 @@ export function togglePopup(anchor: HTMLElement, popup: Popup): void {
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return popup.onKey(event, box);
     event.stopPropagation();
-    close();
+    // First, while a button that shows only under the pointer is still there.
     anchor.focus();
+    close();
   };
   const close = () => {
     open = undefined;

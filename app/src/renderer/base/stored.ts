@@ -1,4 +1,4 @@
-import { parseRecord } from '../../shared/values.ts';
+import { listOf, parseRecord } from '../../shared/values.ts';
 
 /** The page's own storage. What can't be read counts as absent, what can't be written is let go. */
 export function readStored(key: string): string | null {
@@ -12,6 +12,15 @@ export function readStored(key: string): string | null {
 /** A record that was stored as JSON; an empty one when there is none. */
 export const readStoredRecord = (key: string): Readonly<Record<string, unknown>> =>
   parseRecord(readStored(key) ?? '') ?? {};
+
+/** A list that was stored as JSON; an empty one when there is none. */
+export function readStoredList(key: string): readonly unknown[] {
+  try {
+    return listOf(JSON.parse(readStored(key) ?? '[]'));
+  } catch {
+    return [];
+  }
+}
 
 /** No value removes the key. */
 export function writeStored(key: string, value: string | null | undefined): void {

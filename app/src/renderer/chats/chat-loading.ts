@@ -96,6 +96,12 @@ export function chatStoreEnsureLoaded(agent: string, chat: Chat | null | undefin
   return running;
 }
 
+/** Loads the chat, and says whether all of it is here: only then may it be copied or written out. */
+export async function isWholeChat(agent: string, chat: Chat): Promise<boolean> {
+  await chatStoreEnsureLoaded(agent, chat);
+  return !chatStoreUnloaded(agent, chat);
+}
+
 async function load(agent: string, chat: Chat): Promise<boolean> {
   const { unloaded } = storeOf(agent);
   try {

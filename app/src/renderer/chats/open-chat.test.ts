@@ -5,7 +5,7 @@ import { chatsOf } from '../state/chats.ts';
 import { xInst } from '../state/windows.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
-import { refreshProjectChats } from './chat-list.ts';
+import { refreshProjectChats } from './project-chats.ts';
 import { startChats } from './start-chats.ts';
 
 beforeEach(() => {
@@ -14,7 +14,7 @@ beforeEach(() => {
   Object.assign(window, {
     sundrel: { outboxAttach: answer, outboxDetach: () => {}, turnsOrphans: answer, onChatsSpaceWarning() {} },
   });
-  document.body.innerHTML = `<button class="agent-toggle" data-agent="gpt"></button><div id="chat-list"></div>
+  document.body.innerHTML = `<button class="agent-toggle" data-agent="gpt"></button><div id="projects-tree"></div>
     <main class="agents" id="agents"><section class="group"><div class="gbody"></div></section></main>`;
 });
 

@@ -6,6 +6,7 @@ import { drawUnsent, takeKeptPlace } from '../send/queue-row.ts';
 import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
+import { birthProjects } from '../state/projects.ts';
 import { isCompaction, pendingOf } from '../state/turns.ts';
 import { instOf } from '../state/windows.ts';
 import type { LiveTurn } from '../turns/live-turn.ts';
@@ -24,6 +25,7 @@ const colOfWindow = (agent: string, instanceId: string): HTMLElement | null =>
 /** Empties the window's feed for a new chat. */
 export function showNewChat(agent: string, instanceId: string): void {
   const col = colOfWindow(agent, instanceId);
+  birthProjects.delete(instanceId);
   feedOf(col)?.replaceChildren();
   ctxRingUpdaters.get(instanceId)?.({ used: 0, window: 0 });
   if (col) calls.buildWelcomeInto?.(col);
@@ -50,6 +52,7 @@ export function showChat(
     else if (feed && chatStoreUnloaded(agent, chat)) addSysNote(feed, t('chat.readFail'));
   });
   inst.chat = chat;
+  birthProjects.delete(instanceId);
   if (!feed) return null;
   const turn = liveTurnIn(agent, instanceId, chat);
   drawMessages(agent, instanceId, chat, feed, turn);

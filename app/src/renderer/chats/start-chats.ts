@@ -1,20 +1,32 @@
+import './chats.css';
 import { fmtBytes } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { offer } from '../state/calls/index.ts';
+import { projectOfWindow } from '../state/projects.ts';
 import { botDisplayText } from './answer-text.ts';
-import { addNewChatButton, refreshProjectChats } from './chat-list.ts';
+import { branchClaudeChatFrom, branchCodexChatFrom } from './branch-chat.ts';
+import { chatQuoteLabel, chatSendQuotes } from './chat-links.ts';
 import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';
+import { createCodexAccount } from './codex-account.ts';
 import { ensureCodexChat, initCodexChats } from './codex-chats.ts';
-import { openChatInGroup } from './open-chat.ts';
+import { iconColor } from './icon-mark.ts';
+import { newLooseChat, openChatInGroup } from './open-chat.ts';
 import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
+import { refreshProjectChats, wireChatSearch } from './project-chats.ts';
 import { initProviderChats } from './provider-chats.ts';
 
 export function startChats(): void {
   offer({
     botDisplayText,
+    branchClaudeChatFrom,
+    branchCodexChatFrom,
+    chatColorOf: (col) => iconColor(projectOfWindow(col)?.color) || undefined,
+    chatQuoteLabel,
+    chatSendQuotes,
+    codexBranchTitle: () => t('chat.codexBranchTitle'),
     ensureClaudeChat,
     ensureCodexChat,
     openChatInGroup,
@@ -22,11 +34,15 @@ export function startChats(): void {
     persistMessagePatch,
     refreshProjectChats,
   });
-  addNewChatButton(document.querySelector('#left-drawer .drawer-head'));
+  document.getElementById('new-chat')?.addEventListener('click', newLooseChat);
+  wireChatSearch();
   sundrel()?.onChatsSpaceWarning(({ bytes }) =>
     flashStatus(t('chat.spaceWarning', { size: fmtBytes(bytes) })),
   );
+  const { refreshCodexAccount, resyncAfterChatsLoad } = createCodexAccount();
+  sundrel()?.onConnectionsChanged?.(() => void refreshCodexAccount());
+  void refreshCodexAccount();
   void initClaudeChats();
-  void initCodexChats();
+  void initCodexChats().then(resyncAfterChatsLoad);
   for (const agent of PROVIDER_CHAT_AGENTS) void initProviderChats(agent);
 }

@@ -17,7 +17,7 @@ test('a chat that cannot be read says so instead of looking empty', async () => 
       onChatsSpaceWarning() {},
     },
   });
-  document.body.innerHTML = `<button class="agent-toggle" data-agent="gpt"></button><div id="chat-list"></div>
+  document.body.innerHTML = `<button class="agent-toggle" data-agent="gpt"></button><div id="projects-tree"></div>
     <main class="agents" id="agents"><section class="group"><div class="gbody"></div></section></main>`;
   startWindows();
   startChats();

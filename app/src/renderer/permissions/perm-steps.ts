@@ -1,5 +1,6 @@
 // A command in plain words, step by step. The line may name fewer details than the command has, never fewer actions.
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { capitalized } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 
 const PERM_STEPS_MAX = 5;
@@ -78,7 +79,6 @@ export const permBaseName = (path: string): string => path.split('/').findLast(B
 
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean);
 const unquoted = (word: string) => word.replace(/^["']|["']$/g, '');
-const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const packagesIn = (words: string[]) => words.filter((word) => !/^-|[<>]/.test(word)).map(unquoted);
 const commandText = (card: PermissionCard) =>
   Array.isArray(card.argv) ? card.argv.join(' ') : card.detail || card.label || '';
@@ -171,7 +171,7 @@ export function permStepsText(card: PermissionCard, phrase: string): string {
 /** What stands under the headline: the programs that get installed, or the steps. */
 export function permStepsLine(card: PermissionCard, phrase: string): string {
   const about = permInstallAbout(card);
-  if (about) return capitalised(about);
+  if (about) return capitalized(about);
   const line = permStepsText(card, phrase);
-  return line.includes(ARROW) ? `${t('perm.card.steps')} ${line}` : capitalised(line);
+  return line.includes(ARROW) ? `${t('perm.card.steps')} ${line}` : capitalized(line);
 }

@@ -30,6 +30,9 @@ export interface Chat {
   cwd?: string;
 }
 
+/** The fingerprint of the ChatGPT account that Codex is logged in to; empty when there is none. */
+export const codexAccount = { fp: '' };
+
 const pools = new Map<string, Chat[]>();
 
 /** The agent's chats. The list itself is never replaced: windows hold its records. */

@@ -5,7 +5,7 @@ export interface Refusal {
   readonly error: string;
 }
 
-interface DirEntry {
+export interface DirEntry {
   readonly name: string;
   readonly path: string;
   /** A link to a folder is no folder here: the tree would leave the project through it. */

@@ -15,6 +15,7 @@ import { frameStrings } from './frame.ts';
 import { gitStrings } from './git.ts';
 import { guardsStrings } from './guards.ts';
 import { historyStrings } from './history.ts';
+import { iconsStrings } from './icons.ts';
 import { limitsStrings } from './limits.ts';
 import { loginsStrings } from './logins.ts';
 import { outboxStrings } from './outbox.ts';
@@ -23,6 +24,7 @@ import { permPhrasesStrings } from './perm-phrases.ts';
 import { permStepsStrings } from './perm-steps.ts';
 import { plansStrings } from './plans.ts';
 import { projectEvidenceStrings } from './project-evidence.ts';
+import { projectsStrings } from './projects.ts';
 import { providerModelsStrings } from './provider-models.ts';
 import { providersStrings } from './providers.ts';
 import { safeStrings } from './safe.ts';
@@ -54,6 +56,7 @@ export const AREAS: readonly Strings[] = [
   gitStrings,
   guardsStrings,
   historyStrings,
+  iconsStrings,
   limitsStrings,
   loginsStrings,
   outboxStrings,
@@ -62,6 +65,7 @@ export const AREAS: readonly Strings[] = [
   permStepsStrings,
   plansStrings,
   projectEvidenceStrings,
+  projectsStrings,
   providerModelsStrings,
   providersStrings,
   safeStrings,

@@ -52,4 +52,78 @@ export const historyStrings: Strings = {
   },
   'projChats.more': { ru: 'Ещё {n}', en: '{n} more', hy: 'Եվս {n}' },
   'projChats.less': { ru: 'Свернуть', en: 'Show fewer', hy: 'Ծալել' },
+  'chat.searchPlaceholder': {
+    ru: 'Найти чат или документ',
+    en: 'Find a chat or document',
+    hy: 'Գտնել զրույց կամ փաստաթուղթ',
+  },
+  'chat.searchEmpty': { ru: 'Ничего не найдено', en: 'Nothing was found', hy: 'Ոչինչ չի գտնվել' },
+  'chat.rename': { ru: 'Переименовать', en: 'Rename', hy: 'Վերանվանել' },
+  'chat.archive': { ru: 'Убрать в архив', en: 'Archive', hy: 'Արխիվացնել' },
+  'chat.unarchive': { ru: 'Вернуть из архива', en: 'Take out of the archive', hy: 'Վերադարձնել արխիվից' },
+  'chat.archivedMark': { ru: 'архив', en: 'archived', hy: 'արխիվ' },
+  'chat.copyLink': { ru: 'Скопировать ссылку', en: 'Copy link', hy: 'Պատճենել հղումը' },
+  'chat.linkCopied': {
+    ru: 'Ссылка скопирована. Вставьте её в сообщение любому агенту',
+    en: 'Link copied. Paste it into a message to any agent',
+    hy: 'Հղումը պատճենվեց։ Տեղադրեք այն ցանկացած գործակալին ուղղված հաղորդագրությունում',
+  },
+  'chat.linked': {
+    ru: 'Переписка из другого чата, на который дана ссылка',
+    en: 'The conversation of the linked chat',
+    hy: 'Հղումով նշված զրույցի նամակագրությունը',
+  },
+  'chat.export': { ru: 'Сохранить в файл…', en: 'Export to a file…', hy: 'Պահպանել ֆայլում…' },
+  'chat.deleteAsk': { ru: 'Удалить чат?', en: 'Delete this chat?', hy: 'Ջնջե՞լ զրույցը։' },
+  'chat.deleteAskHint': {
+    ru: 'Чат «{name}» и все его сообщения будут удалены. Отменить это нельзя.',
+    en: '“{name}” and all its messages will be deleted. This can’t be undone.',
+    hy: '«{name}» զրույցը և դրա բոլոր հաղորդագրությունները կջնջվեն։ Սա հնարավոր չէ հետարկել։',
+  },
+  'chat.deleteBusy': {
+    ru: 'Агент ещё отвечает в этом чате. Остановите его или дождитесь ответа',
+    en: 'The agent is still answering in this chat. Stop it or wait for the answer',
+    hy: 'Գործակալը դեռ պատասխանում է այս զրույցում։ Կանգնեցրեք նրան կամ սպասեք պատասխանին',
+  },
+  'chat.branchCreated': {
+    ru: 'Ветка создана. Исходный чат не изменился',
+    en: 'Branch created. The original chat is unchanged',
+    hy: 'Ճյուղը ստեղծվեց։ Սկզբնական զրույցը չի փոխվել',
+  },
+  'chat.branchFailed': {
+    ru: 'Не удалось создать ветку: {err}',
+    en: 'The branch could not be created: {err}',
+    hy: 'Չհաջողվեց ստեղծել ճյուղը՝ {err}',
+  },
+  'chat.branchFailedShort': {
+    ru: 'Не удалось создать ветку. Попробуйте ещё раз',
+    en: 'The branch could not be created. Try again',
+    hy: 'Չհաջողվեց ստեղծել ճյուղը։ Փորձեք կրկին',
+  },
+  'chat.noBranchPoint': {
+    ru: 'От этого ответа ветку начать нельзя',
+    en: 'No branch can start from this answer',
+    hy: 'Այս պատասխանից ճյուղ սկսել հնարավոր չէ',
+  },
+  'chat.noThread': {
+    ru: 'Ветку можно создать после первого ответа Codex',
+    en: 'A branch can be made after Codex’s first answer',
+    hy: 'Ճյուղ կարելի է ստեղծել Codex-ի առաջին պատասխանից հետո',
+  },
+  'chat.codexBranchTitle': {
+    ru: 'Ветка в новом чате. У Codex она продолжается с конца переписки',
+    en: 'Branch into a new chat. With Codex it continues from the end of the conversation',
+    hy: 'Ճյուղ նոր զրույցում։ Codex-ի դեպքում այն շարունակվում է զրույցի վերջից',
+  },
+  'export.done': { ru: 'Чат сохранён в файл', en: 'The chat was exported', hy: 'Զրույցը պահպանվեց ֆայլում' },
+  'export.empty': {
+    ru: 'В этом чате пока нет текста',
+    en: 'This chat has no text yet',
+    hy: 'Այս զրույցում դեռ տեքստ չկա',
+  },
+  'export.fail': {
+    ru: 'Не удалось сохранить чат в файл',
+    en: 'The chat could not be exported',
+    hy: 'Չհաջողվեց զրույցը պահպանել ֆայլում',
+  },
 };

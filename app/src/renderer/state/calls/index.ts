@@ -2,6 +2,7 @@ import type { BrainCalls } from './brain.ts';
 import type { ChatsCalls } from './chats.ts';
 import type { ComposerCalls } from './composer.ts';
 import type { FeedCalls } from './feed.ts';
+import type { FilesCalls } from './files.ts';
 import type { PermissionsCalls } from './permissions.ts';
 import type { PlanCalls } from './plan.ts';
 import type { SendCalls } from './send.ts';
@@ -15,6 +16,7 @@ export type Calls = BrainCalls &
   ChatsCalls &
   ComposerCalls &
   FeedCalls &
+  FilesCalls &
   PermissionsCalls &
   PlanCalls &
   SendCalls &

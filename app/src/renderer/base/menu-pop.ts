@@ -1,0 +1,58 @@
+import { button } from './buttons.ts';
+import { el } from './el.ts';
+import { appZoom, clampPopupToViewport } from './elements.ts';
+import { focusableIn } from './focus-order.ts';
+import { t } from './i18n.ts';
+import { closePopup, togglePopup } from './popup.ts';
+
+const GAP = 4;
+
+/** The arrows and Tab go round the controls of a menu. */
+export function stepFocus(controls: readonly HTMLElement[], event: KeyboardEvent): void {
+  const isBack = event.key === 'ArrowUp' || (event.key === 'Tab' && event.shiftKey);
+  if (!isBack && event.key !== 'ArrowDown' && event.key !== 'Tab') return;
+  event.preventDefault();
+  const at = controls.indexOf(document.activeElement as HTMLElement);
+  controls.at(isBack ? Math.max(at, 0) - 1 : (at + 1) % controls.length)?.focus();
+}
+
+/** A menu under its anchor, which gets the focus back. */
+export function openMenuPop(anchor: HTMLElement, content: readonly HTMLElement[]): void {
+  togglePopup(anchor, {
+    draw: () => el('div', 'menu-pop', ...content),
+    show(menu) {
+      menu.role = 'menu';
+      const { left, bottom } = anchor.getBoundingClientRect();
+      menu.style.left = `${left / appZoom()}px`;
+      menu.style.top = `${bottom / appZoom() + GAP}px`;
+      clampPopupToViewport(menu);
+      focusableIn(menu)[0]?.focus();
+    },
+    onKey: (event, menu) => stepFocus(focusableIn(menu), event),
+    beforeClose(menu) {
+      if (menu.contains(document.activeElement)) anchor.focus();
+    },
+  });
+}
+
+interface RowLook {
+  readonly danger?: boolean;
+  /** Given for one of several options: whether it is the chosen one. */
+  readonly checked?: boolean;
+}
+
+/** Choosing a row closes the menu first, so that its action may take the focus on. */
+export function menuRow(picture: Node | null, label: string, action: () => void, look: RowLook = {}) {
+  const choose = () => {
+    closePopup();
+    action();
+  };
+  const row = button(`menu-row${look.danger ? ' danger' : ''}`, choose, el('span', 'cut', label));
+  if (picture) row.prepend(picture);
+  row.role = look.checked === undefined ? 'menuitem' : 'menuitemradio';
+  if (look.checked !== undefined) row.setAttribute('aria-checked', String(look.checked));
+  return row;
+}
+
+export const menuTitle = (key: string): HTMLElement => el('div', 'plan-title', t(key));
+export const menuSep = (): HTMLElement => el('div', 'plan-sep');

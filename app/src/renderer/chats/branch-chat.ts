@@ -1,0 +1,52 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { messageOf } from '../../shared/errors.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { newBranchChat } from '../state/chat-record.ts';
+import { type Chat, chatsOf, codexAccount } from '../state/chats.ts';
+import { knownInst } from '../state/windows.ts';
+import { isWholeChat } from './chat-loading.ts';
+import { persistChatReplace } from './persist-chat.ts';
+import { openChatInWindow } from './window-chat.ts';
+
+let codexForkBusy = false;
+
+function openBranch(agent: string, instanceId: string, branch: Chat): void {
+  chatsOf(agent).unshift(branch);
+  persistChatReplace(agent, branch);
+  // The window may have been closed meanwhile.
+  if (knownInst(agent, instanceId)) openChatInWindow(agent, instanceId, branch);
+  flashStatus(t('chat.branchCreated'));
+}
+
+export async function branchClaudeChatFrom(instanceId: string, chat: Chat, msg: ChatMessage): Promise<void> {
+  if (!(await isWholeChat('claude', chat))) return flashStatus(t('chat.branchFailedShort'));
+  const branch = newBranchChat('claude', chat, msg, Date.now());
+  if (!branch) return flashStatus(t('chat.noBranchPoint'));
+  // Claude forks a session at its end. Any earlier branch begins a new one, which is told the copied messages.
+  const isAtEnd = chat.messages.at(-1) === msg && chat.sessionId === msg.sid && !chat.forkPending;
+  if (!isAtEnd) Object.assign(branch, { sessionId: null, forkPending: false });
+  openBranch('claude', instanceId, branch);
+}
+
+/** Codex forks a thread only at its end, so the branch holds the whole chat whichever answer was chosen. */
+export async function branchCodexChatFrom(instanceId: string, chat: Chat, msg: ChatMessage): Promise<void> {
+  if (codexForkBusy) return;
+  const { threadId } = chat;
+  if (!threadId) return flashStatus(t('chat.noThread'));
+  codexForkBusy = true;
+  try {
+    if (!(await isWholeChat('codex', chat))) return flashStatus(t('chat.branchFailedShort'));
+    const forked = await sundrel().forkCodexThread({ threadId });
+    if (!forked.ok) return flashStatus(forked.error || t('chat.branchFailedShort'));
+    const branch = newBranchChat('codex', chat, msg, Date.now());
+    if (!branch) return;
+    Object.assign(branch, { threadId: forked.threadId, acct: branch.acct || codexAccount.fp || null });
+    openBranch('codex', instanceId, branch);
+  } catch (error) {
+    flashStatus(t('chat.branchFailed', { err: messageOf(error) || t('common.error') }));
+  } finally {
+    codexForkBusy = false;
+  }
+}

@@ -1,0 +1,52 @@
+// Which chats the person sees, and where each belongs.
+import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
+import { byRecency, type Chat, chatsOf, codexAccount } from '../state/chats.ts';
+import { chatProjectPath, projects } from '../state/projects.ts';
+import { offeredAgents } from '../windows/lookups.ts';
+
+export interface AgentChat {
+  readonly agent: string;
+  readonly chat: Chat;
+}
+
+const AGENTS = ['claude', 'codex', ...PROVIDER_CHAT_AGENTS];
+const CHAT_SEARCH_SCAN = 500;
+
+export const chatAgents = (): string[] => AGENTS.filter((agent) => offeredAgents().includes(agent));
+
+/** Codex chats of another account stay in the store, and come back with that account. */
+const isShown = (agent: string, { acct }: Chat) =>
+  agent !== 'codex' || (codexAccount.fp !== '' && acct === codexAccount.fp);
+
+/** Freshest first. */
+export function allAgentChats(): AgentChat[] {
+  const pool: AgentChat[] = [];
+  for (const agent of AGENTS)
+    for (const chat of chatsOf(agent)) if (isShown(agent, chat)) pool.push({ agent, chat });
+  return pool.sort((a, b) => byRecency(a.chat, b.chat));
+}
+
+export const findPoolChat = (agent: unknown, chatId: unknown): AgentChat | undefined =>
+  allAgentChats().find((each) => each.agent === agent && each.chat.id === chatId);
+
+/** The chats that aren't archived, by the path of their project; those of no listed project under the empty path. */
+export function chatsByProject(): Map<string, AgentChat[]> {
+  const loose: AgentChat[] = [];
+  const groups = new Map<string, AgentChat[]>([['', loose]]);
+  for (const { path } of projects) groups.set(path, []);
+  for (const each of allAgentChats())
+    if (!each.chat.archived) (groups.get(chatProjectPath(each.chat)) ?? loose).push(each);
+  return groups;
+}
+
+/** Archived chats too. One whose messages aren't loaded is found by its title and preview. */
+export function searchChats(query: string): AgentChat[] {
+  const pattern = new RegExp(query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'i');
+  const has = (text: unknown) => typeof text === 'string' && pattern.test(text);
+  return allAgentChats().filter(
+    ({ chat }) =>
+      has(chat.customTitle || chat.title) ||
+      has(chat.preview) ||
+      chat.messages.slice(-CHAT_SEARCH_SCAN).findLast(({ text }) => has(text)),
+  );
+}

@@ -1,0 +1,56 @@
+// Codex chats belong to the ChatGPT account under which they were made. The stamp serves the lists; it is no right.
+import { oneAtATime } from '../../shared/one-at-a-time.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { calls } from '../state/calls/index.ts';
+import { type Chat, chatsOf, codexAccount } from '../state/chats.ts';
+import { codexInstances } from '../state/windows.ts';
+import { startNewChatInWindow } from './window-chat.ts';
+
+/** GPT's windows share the registry of Codex, but not its chats. */
+const openCodexChats = (): [instanceId: string, chat: Chat][] =>
+  [...codexInstances].flatMap(([id, { chat }]): [string, Chat][] =>
+    chat && id.startsWith('codex-') ? [[id, chat]] : [],
+  );
+
+export function createCodexAccount() {
+  /** The accounts whose threads the main process has been told of. */
+  const handedOver = new Set<string>();
+  let isKnown = false;
+
+  async function handOver(fp: string): Promise<void> {
+    const pairs = chatsOf('codex').flatMap(({ threadId, acct }) =>
+      threadId && acct ? [{ threadId, acct }] : [],
+    );
+    const answer = await sundrel()
+      .codexMigrateAccts(pairs)
+      .catch(() => undefined);
+    if (answer?.ok) handedOver.add(fp);
+  }
+
+  const refreshCodexAccount = oneAtATime(async () => {
+    const fp =
+      (await sundrel()
+        ?.codexAccount?.()
+        .catch(() => '')) || '';
+    const isSwitch = isKnown && fp !== codexAccount.fp;
+    for (const [instanceId, chat] of openCodexChats()) {
+      // Made while the account was not yet known.
+      if (!isKnown && fp) chat.acct ||= fp;
+      // An answer saved into this chat would give its history to the new account.
+      if (isSwitch && chat.acct !== fp) startNewChatInWindow('codex', instanceId);
+    }
+    isKnown = true;
+    codexAccount.fp = fp;
+    calls.refreshProjectChats?.();
+    if (fp && !handedOver.has(fp)) await handOver(fp);
+  });
+
+  /** An earlier hand-over may have gone over a list that was still empty. */
+  async function resyncAfterChatsLoad(): Promise<void> {
+    await refreshCodexAccount();
+    handedOver.clear();
+    await refreshCodexAccount();
+  }
+
+  return { refreshCodexAccount, resyncAfterChatsLoad };
+}

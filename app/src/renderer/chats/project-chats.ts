@@ -1,0 +1,106 @@
+// The chats in the left drawer: under their projects, or as the results of a search.
+import { button } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { drawLongList } from '../base/long-list.ts';
+import { calls } from '../state/calls/index.ts';
+import { type AgentChat, chatsByProject, searchChats } from './chat-pool.ts';
+import { projectChatRow } from './chat-row.ts';
+
+const PROJECT_CHATS_SHOWN = 5;
+const CHAT_SEARCH_DEBOUNCE_MS = 150;
+
+/** The paths of the projects whose whole list is shown; the empty one stands for the chats without a project. */
+const expanded = new Set<string>();
+let query = '';
+let isDue = false;
+
+const byId = (id: string) => document.getElementById(id);
+
+/** Every change of a chat asks for this: the lists are drawn once for each frame. */
+export function refreshProjectChats(): void {
+  if (isDue) return;
+  isDue = true;
+  requestAnimationFrame(() => {
+    isDue = false;
+    drawChatLists();
+  });
+}
+
+/** Nothing moves under a title that is being edited; the end of the edit asks again. */
+export function drawChatLists(): void {
+  const tree = byId('projects-tree');
+  const focused = document.activeElement as HTMLElement | null;
+  if (!tree || focused?.matches('.chat-rename')) return;
+  const wasInList = focused?.closest('.chat-row');
+  if (query) fillSearchResults();
+  else fillProjects(tree);
+  // A row that moves loses the focus, and one that is gone must leave it somewhere near.
+  if (wasInList && document.activeElement !== focused)
+    (wasInList.isConnected ? (wasInList as HTMLElement) : byId('chat-search'))?.focus({
+      preventScroll: true,
+    });
+}
+
+function fillProjects(tree: HTMLElement): void {
+  const groups = chatsByProject();
+  const title = () => el('div', 'list-title', t('projChats.looseTitle'));
+  const loose =
+    tree.querySelector(':scope > .proj-loose') ?? el('div', 'proj-loose', title(), el('div', 'proj-chats'));
+  if (tree.lastElementChild !== loose) tree.append(loose);
+  for (const block of tree.querySelectorAll<HTMLElement>(':scope > .proj, :scope > .proj-loose')) {
+    const { path = '' } = block.dataset;
+    const chats = groups.get(path) ?? [];
+    const box = block.lastElementChild as HTMLElement;
+    block.classList.toggle('no-chats', chats.length === 0);
+    box.hidden = chats.length === 0;
+    box.role = 'list';
+    const shown = expanded.has(path) ? chats : chats.slice(0, PROJECT_CHATS_SHOWN);
+    drawLongList(box, shown, projectChatRow, moreButton(box, path, chats));
+  }
+}
+
+function moreButton(box: HTMLElement, path: string, chats: readonly AgentChat[]): HTMLElement[] {
+  const n = chats.length - PROJECT_CHATS_SHOWN;
+  if (n <= 0) return [];
+  const toggle = () => {
+    if (!expanded.delete(path)) expanded.add(path);
+    drawChatLists();
+  };
+  const more = box.querySelector<HTMLElement>(':scope > .chats-more') ?? button('chats-more', toggle);
+  const label = expanded.has(path) ? t('projChats.less') : t('projChats.more', { n });
+  if (more.textContent !== label) more.textContent = label;
+  return [more];
+}
+
+function fillSearchResults(): void {
+  const [chats, docs] = [byId('found-chats'), byId('found-docs')];
+  if (!chats || !docs) return;
+  const found = searchChats(query);
+  drawLongList(chats, found, projectChatRow);
+  if (calls.fillDocSearch) calls.fillDocSearch(docs, query, found.length > 0);
+  else docs.replaceChildren(found.length > 0 ? '' : el('div', 'drawer-note', t('chat.searchEmpty')));
+}
+
+export function applySearch(text: string): void {
+  query = text.trim();
+  byId('projects-tree')?.toggleAttribute('hidden', query !== '');
+  byId('search-results')?.toggleAttribute('hidden', query === '');
+  if (!query) for (const id of ['found-chats', 'found-docs']) byId(id)?.replaceChildren();
+  drawChatLists();
+}
+
+export function wireChatSearch(): void {
+  const field = byId('chat-search') as HTMLInputElement | null;
+  let timer: number | undefined;
+  field?.addEventListener('input', () => {
+    clearTimeout(timer);
+    timer = window.setTimeout(() => applySearch(field.value), CHAT_SEARCH_DEBOUNCE_MS);
+  });
+  field?.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || !field.value) return;
+    event.stopPropagation();
+    field.value = '';
+    applySearch('');
+  });
+}

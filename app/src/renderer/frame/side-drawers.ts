@@ -1,0 +1,125 @@
+// The right drawer with its two modes, and which project is the open one.
+import { iconButton } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { readStored, readStoredList, writeStored } from '../base/stored.ts';
+import { type ProjectEntry, projectOfWindow, projectTitle } from '../state/projects.ts';
+
+const MODES = ['folders', 'agents'] as const;
+type Mode = (typeof MODES)[number] | '';
+
+interface Section {
+  readonly project: ProjectEntry;
+  /** The project's item in the left drawer. */
+  readonly item: HTMLElement;
+  readonly tree: HTMLElement;
+  /** Reads the project's folder, unless its tree is open already. */
+  open(): void;
+}
+
+const COLLAPSED_KEY = 'ui:proj-collapsed';
+
+const sections = new Map<string, Section>();
+const modeListeners = new Set<(mode: Mode) => void>();
+let mode: Mode = '';
+let selected: string | undefined;
+
+const byId = (id: string) => document.getElementById(id);
+
+export const rightDrawerMode = (): Mode => mode;
+export const onRightDrawerMode = (listener: (mode: Mode) => void): void => void modeListeners.add(listener);
+export const currentFoldersProject = (): string => selected ?? readStored('ui:folders-project') ?? '';
+
+/** Any word but the two modes closes the drawer. */
+export function setRightDrawer(wanted: string | null): void {
+  mode = MODES.find((each) => each === wanted) ?? '';
+  byId('app')?.classList.toggle('right-open', mode !== '');
+  byId('right-drawer')?.toggleAttribute('hidden', mode === '');
+  for (const each of MODES) {
+    byId(`${each}-pane`)?.toggleAttribute('hidden', each !== mode);
+    byId(`toggle-${each}`)?.setAttribute('aria-pressed', String(each === mode));
+  }
+  writeStored('ui:folders-open', mode ? '1' : '0');
+  if (mode) writeStored('ui:right-mode', mode);
+  showFoldersProject();
+  for (const listener of modeListeners) listener(mode);
+}
+
+/** A tree is read from the disk only while the drawer shows it. */
+function showFoldersProject(): void {
+  const current = sections.get(currentFoldersProject());
+  for (const section of sections.values()) section.item.classList.toggle('is-current', section === current);
+  byId('folders-project')?.replaceChildren(projectTitle(current?.project));
+  const area = byId('folder-tree');
+  for (const child of area?.children ?? [])
+    child.toggleAttribute('hidden', child !== current?.tree.parentElement);
+  area?.querySelector(':scope > .drawer-note')?.remove();
+  if (!current) area?.append(el('div', 'drawer-note', t('folders.empty')));
+  else if (mode === 'folders') current.open();
+}
+
+/** Makes it the open project, without opening the drawer. */
+export function selectFoldersProject(path: string): void {
+  selected = path;
+  writeStored('ui:folders-project', path);
+  showFoldersProject();
+}
+
+export function pickProject(path: string): void {
+  selectFoldersProject(path);
+  const item = sections.get(path)?.item;
+  if (item?.classList.contains('is-collapsed')) item.querySelector<HTMLElement>('.proj-arrow')?.click();
+  setRightDrawer('folders');
+}
+
+export function resetFoldersTree(): void {
+  sections.clear();
+  byId('folder-tree')?.replaceChildren();
+}
+
+export function mountProjectTree(section: Section): void {
+  const element = el('div', 'folders-section', section.tree);
+  element.dataset.path = section.project.path;
+  byId('folder-tree')?.append(element);
+  sections.set(section.project.path, section);
+}
+
+/** After the list was drawn anew: the same project if it is still there, else the first. */
+export function syncFoldersProject(): void {
+  const [first] = sections.keys();
+  if (first && !sections.has(currentFoldersProject())) selectFoldersProject(first);
+  else showFoldersProject();
+}
+
+const collapsedPaths = () => readStoredList(COLLAPSED_KEY).filter((path) => typeof path === 'string');
+
+/** The arrow that folds a project's chats away. */
+export function projChatsArrow({ path }: ProjectEntry, item: HTMLElement): HTMLElement {
+  const show = (isCollapsed: boolean) => {
+    item.classList.toggle('is-collapsed', isCollapsed);
+    arrow.setAttribute('aria-expanded', String(!isCollapsed));
+  };
+  const flip = () => {
+    const isCollapsed = !item.classList.contains('is-collapsed');
+    const others = collapsedPaths().filter((each) => each !== path);
+    writeStored(COLLAPSED_KEY, JSON.stringify(isCollapsed ? [...others, path] : others));
+    show(isCollapsed);
+  };
+  const arrow = iconButton('down', t('proj.toggleChats'), flip, 'row-btn proj-arrow');
+  show(collapsedPaths().includes(path));
+  return arrow;
+}
+
+function followWindowInUse({ target }: Event): void {
+  const col = target instanceof Element ? target.closest<HTMLElement>('.agent-col') : null;
+  const project = col && projectOfWindow(col);
+  if (project && project.path !== currentFoldersProject()) selectFoldersProject(project.path);
+}
+
+export function initSideDrawers(): void {
+  for (const each of MODES)
+    byId(`toggle-${each}`)?.addEventListener('click', () => setRightDrawer(mode === each ? '' : each));
+  document.addEventListener('pointerdown', followWindowInUse, true);
+  document.addEventListener('focusin', followWindowInUse);
+  setRightDrawer(readStored('ui:folders-open') === '1' ? (readStored('ui:right-mode') ?? 'folders') : '');
+}

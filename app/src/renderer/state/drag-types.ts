@@ -1,0 +1,4 @@
+/** What a file of the tree, a file chip or a picture carries while it is dragged: its path. */
+export const DRAG_PATH_TYPE = 'text/x-varnolt-path';
+/** What a project carries while it is dragged to another place in the list. */
+export const PROJECT_DRAG_TYPE = 'text/x-varnolt-project';

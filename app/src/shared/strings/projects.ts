@@ -1,0 +1,90 @@
+import type { Strings } from './entry.ts';
+
+export const projectsStrings: Strings = {
+  'files.projectsTitle': { ru: 'Проекты', en: 'Projects', hy: 'Նախագծեր' },
+  'files.openProject': { ru: 'Добавить проект', en: 'Add a project', hy: 'Ավելացնել նախագիծ' },
+  'files.openHint': {
+    ru: 'Проект — это папка, в которой работают агенты. Перетащите её сюда или нажмите кнопку с папкой выше.',
+    en: 'A project is a folder that the agents work in. Drop one here, or press the folder button above.',
+    hy: 'Նախագիծը պանակ է, որտեղ աշխատում են գործակալները։ Քաշեք այն այստեղ կամ սեղմեք վերևի պանակի կոճակը։',
+  },
+  'files.treeOpenFailed': {
+    ru: 'Папку не удалось прочитать',
+    en: 'The folder could not be read',
+    hy: 'Չհաջողվեց կարդալ պանակը',
+  },
+  'files.treeEmpty': { ru: 'Папка пуста', en: 'The folder is empty', hy: 'Պանակը դատարկ է' },
+  'files.projOff': {
+    ru: 'Доступ агентов к этой папке выключен',
+    en: 'The agents’ access to this folder is off',
+    hy: 'Գործակալների հասանելիությունն այս պանակին անջատված է',
+  },
+  'files.projOn': { ru: 'Включить доступ', en: 'Switch access on', hy: 'Միացնել հասանելիությունը' },
+  'files.notFound': { ru: 'нет папки', en: 'not found', hy: 'չի գտնվել' },
+  'files.pathMissing': {
+    ru: 'Папка {path} не найдена: её переместили, удалили или диск не подключён',
+    en: 'The folder {path} was not found: it was moved or deleted, or its disk is not connected',
+    hy: '{path} պանակը չի գտնվել. այն տեղափոխվել է, ջնջվել, կամ սկավառակը միացված չէ',
+  },
+  'files.mark.red': {
+    ru: 'Строка {line}: то же самое уже определено в {place}, строка {otherLine}',
+    en: 'Line {line}: the same is already defined in {place}, line {otherLine}',
+    hy: 'Տող {line}. նույնն արդեն սահմանված է {place}-ում, տող {otherLine}',
+  },
+  'files.mark.yellow': {
+    ru: 'Строка {line}: похоже на повтор из {place}, строка {otherLine}',
+    en: 'Line {line}: this seems to repeat {place}, line {otherLine}',
+    hy: 'Տող {line}. կարծես կրկնում է {place}-ը, տող {otherLine}',
+  },
+  'files.mark.split': {
+    ru: 'Документ стоит разделить: слов в нём {words}, а мера — {measure}',
+    en: 'This document should be split: it has {words} words, and the measure is {measure}',
+    hy: 'Փաստաթուղթն արժե բաժանել. այն ունի {words} բառ, իսկ չափը {measure} է',
+  },
+  'projChats.looseTitle': { ru: 'Без проекта', en: 'No project', hy: 'Առանց նախագծի' },
+  'projChats.none': { ru: 'Без проекта', en: 'No project', hy: 'Առանց նախագծի' },
+  'projChats.newLoose': {
+    ru: 'Новый чат без проекта',
+    en: 'New chat without a project',
+    hy: 'Նոր զրույց առանց նախագծի',
+  },
+  'projChats.add': { ru: 'Новый чат в проекте', en: 'New chat in this project', hy: 'Նոր զրույց նախագծում' },
+  'projChats.newTitle': {
+    ru: 'Начать чат с агентом',
+    en: 'Start a chat with',
+    hy: 'Սկսել զրույց գործակալի հետ',
+  },
+  'projChats.attachTitle': {
+    ru: 'Перенести сюда чат',
+    en: 'Move a chat here',
+    hy: 'Տեղափոխել զրույցն այստեղ',
+  },
+  'projChats.newIn': {
+    ru: 'Новый чат в проекте «{name}»',
+    en: 'New chat in “{name}”',
+    hy: 'Նոր զրույց «{name}» նախագծում',
+  },
+  'projChats.moved': {
+    ru: 'Чат перенесён в «{name}»',
+    en: 'The chat was moved to “{name}”',
+    hy: 'Զրույցը տեղափոխվեց «{name}»',
+  },
+  'projChats.chatMenu': { ru: 'Действия с чатом', en: 'Chat actions', hy: 'Զրույցի գործողություններ' },
+  'projChats.moveTitle': { ru: 'Перенести в проект', en: 'Move to a project', hy: 'Տեղափոխել նախագիծ' },
+  'projChats.look': { ru: 'Значок чата', en: 'The chat’s icon', hy: 'Զրույցի պատկերակը' },
+  'projMenu.title': { ru: 'Действия с проектом', en: 'Project actions', hy: 'Նախագծի գործողություններ' },
+  'projMenu.pin': { ru: 'Закрепить', en: 'Pin', hy: 'Ամրացնել' },
+  'projMenu.unpin': { ru: 'Открепить', en: 'Unpin', hy: 'Ապամրացնել' },
+  'projMenu.edit': { ru: 'Настроить…', en: 'Edit…', hy: 'Կարգավորել…' },
+  'projMenu.archive': {
+    ru: 'Убрать все чаты в архив',
+    en: 'Archive all its chats',
+    hy: 'Արխիվացնել բոլոր զրույցները',
+  },
+  'projMenu.archived': {
+    ru: 'Убрано в архив чатов: {n}. Их можно найти поиском',
+    en: 'Chats archived: {n}. The search still finds them',
+    hy: 'Արխիվացվել է {n} զրույց։ Դրանք կարելի է գտնել որոնմամբ',
+  },
+  'projMenu.remove': { ru: 'Убрать из списка', en: 'Remove from the list', hy: 'Հանել ցանկից' },
+};
