@@ -86,27 +86,38 @@ function copyFonts() {
 export async function build() {
   needWriting('.', 'dist');
   const { build: bundle, stop, transform } = await import('esbuild');
-  const common = { bundle: true, logLevel: 'warning', sourcemap: 'linked', legalComments: 'none' };
+  // Node reads a module's whole map at the start, so the maps hold no copy of the sources.
+  const maps = { sourcemap: 'linked', sourcesContent: false };
+  const common = { bundle: true, logLevel: 'warning', legalComments: 'none', charset: 'utf8', ...maps };
+  const forNode = {
+    ...common,
+    outdir: 'dist',
+    outExtension: { '.js': '.mjs' },
+    platform: 'node',
+    target: 'node20',
+    format: 'esm',
+    packages: 'external',
+  };
   rmSync('dist', { recursive: true, force: true });
   mkdirSync('dist/renderer', { recursive: true });
   cpSync('app/src/renderer/index.html', 'dist/renderer/index.html');
   cpSync('app/src/renderer/look', 'dist/renderer/look', { recursive: true });
   copyFonts();
   await Promise.all([
+    // What comes by import() is read only then. The parts lie beside the entry: modules find the program's folder by their own.
     bundle({
-      ...common,
+      ...forNode,
+      entryPoints: { main: 'app/src/main/entry.ts' },
+      splitting: true,
+      chunkNames: 'part-[name]-[hash]',
+    }),
+    bundle({
+      ...forNode,
       entryPoints: {
-        main: 'app/src/main/main.ts',
         'publish-update': 'app/src/cli/publish-update.ts',
         'control-shadow': 'app/src/cli/control-shadow-fixture.ts',
         'command-worker': 'app/src/main/services/commands/worker/sandbox-command-worker.ts',
       },
-      outdir: 'dist',
-      outExtension: { '.js': '.mjs' },
-      platform: 'node',
-      target: 'node20',
-      format: 'esm',
-      packages: 'external',
     }),
     bundle({
       ...common,
@@ -120,6 +131,7 @@ export async function build() {
       platform: 'browser',
       target: 'chrome130',
       format: 'esm',
+      minifyWhitespace: true,
       splitting: true,
       chunkNames: 'parts/[name]-[hash]',
       plugins: [styleSheets(transform)],

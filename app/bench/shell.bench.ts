@@ -36,22 +36,22 @@ async function emptyPage(run: number): Promise<void> {
 let ping = 0;
 // Ending is not part of the figure, so each start notes when its page was there.
 const shown: number[] = [];
-async function startTimes(start: (run: number) => Promise<void>): Promise<number> {
-  const times: number[] = [];
-  for (let run = 0; run < 7; run += 1) {
-    const begin = performance.now();
-    await start(run);
-    times.push((shown.at(-1) ?? 0) - begin);
-  }
-  return times.slice(1).sort((a, b) => a - b)[3] ?? 0;
+async function timeOf(start: () => Promise<void>): Promise<number> {
+  const begin = performance.now();
+  await start();
+  return (shown.at(-1) ?? 0) - begin;
 }
-
-const bare = await startTimes(emptyPage);
-const ours = await startTimes(async () => {
+async function ourWindow(): Promise<void> {
   const workspace = await startWorkspace({ home: join(folder, 'home'), data: join(folder, 'data') });
   shown.push(performance.now());
   await workspace.stop();
-});
+}
+
+// In turns, so that other work on the machine weighs on both alike.
+const pairs: [number, number][] = [];
+for (let run = 0; run < 8; run += 1)
+  pairs.push([await timeOf(ourWindow), await timeOf(() => emptyPage(run))]);
+const [ours = 0, bare = 0] = pairs.slice(1).sort(([a, b], [c, d]) => a / b - c / d)[3] ?? [];
 figure('start to the window, beside Chromium on an empty page', ours, bare);
 
 const open = await openTestShell(mkdtempSync(join(folder, 'shell-')), async (shell) => {

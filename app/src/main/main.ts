@@ -1,6 +1,4 @@
-import { userDataDir } from './core/user-data.ts';
-import { openShell } from './shell/index.ts';
-import { tellStartFailure } from './shell/start-failure.ts';
+import type { Shell } from './shell/index.ts';
 import { runSteps, type Step } from './steps.ts';
 import { wireAccess } from './wiring/access.ts';
 import { wireAccount } from './wiring/account.ts';
@@ -17,15 +15,10 @@ import { wireSettings } from './wiring/settings.ts';
 import { wireTasks } from './wiring/tasks.ts';
 import { wireUpdates } from './wiring/updates.ts';
 import { wireWindow } from './wiring/window.ts';
-import { createWorkspace, type Workspace } from './wiring/workspace.ts';
+import { createWorkspace } from './wiring/workspace.ts';
 
-const shell = await openShell(userDataDir).catch((error) => {
-  tellStartFailure(error, process.env);
-  process.exit(1);
-});
-if (shell) run(createWorkspace(shell));
-
-function run(workspace: Workspace): void {
+export function run(shell: Shell): void {
+  const workspace = createWorkspace(shell);
   // The areas, each after those that it is handed.
   const settings = wireSettings(workspace);
   const account = wireAccount(workspace);

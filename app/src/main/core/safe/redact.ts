@@ -1,3 +1,4 @@
+import { allMatches } from './all-matches.ts';
 import { PROVIDER_KEYS } from './key-forms.ts';
 import { cutKeyEnd, privateKeyBlocks } from './private-keys.ts';
 import { spacedSecrets } from './spaced-secrets.ts';
@@ -37,7 +38,7 @@ const spacedHits = (text: string): Hit[] =>
   spacedSecrets(text).map((span) => ({ ...span, mask: '[token]***' }));
 
 const providerKeys = (text: string): Hit[] =>
-  Array.from(text.matchAll(PROVIDER_KEYS), ({ 0: key, index }) => ({
+  Array.from(allMatches(text, PROVIDER_KEYS), ({ 0: key, index }) => ({
     start: index,
     end: index + key.length,
     mask: '[key]***',

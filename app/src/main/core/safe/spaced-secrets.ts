@@ -1,3 +1,5 @@
+import { allMatches } from './all-matches.ts';
+
 // Secrets that are told by the word before them, with blanks between.
 const NAME = '(?:CLAUDE_CODE_OAUTH_TOKEN|\\b(?:GOOGLE|GEMINI)_API_KEY)';
 const LEAD = new RegExp(`${NAME}[ \\t]*=[ \\t]*["'\`]?|\\b(Bearer)\\s+`, 'gi');
@@ -18,7 +20,7 @@ interface Span {
 export function spacedSecrets(text: string): Span[] {
   const spans: Span[] = [];
   let covered = 0;
-  for (const { 0: lead, 1: bearer, index } of text.matchAll(LEAD)) {
+  for (const { 0: lead, 1: bearer, index } of allMatches(text, LEAD)) {
     const start = index + lead.length;
     // A name inside a value that is masked anyway would be read to its end again and again.
     if (start < covered) continue;

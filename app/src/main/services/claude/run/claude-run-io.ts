@@ -1,4 +1,4 @@
-import { parseRecord } from '../../../../shared/values.ts';
+import { parseRecord, recordOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { sendTo } from '../claude-core.ts';
@@ -45,6 +45,23 @@ export function parseFrame(line: string): Frame | undefined {
   if (frame) return frame;
   warn('[claude] строка программы пропущена:', redactSecrets(line).slice(0, LOG_LINE_CHARS));
   return undefined;
+}
+
+function textDeltaOf(frame: Frame): { text: string } | undefined {
+  const delta = frame.type === 'stream_event' ? recordOf(recordOf(frame.event).delta) : undefined;
+  return delta?.type === 'text_delta' && typeof delta.text === 'string'
+    ? (delta as { text: string })
+    : undefined;
+}
+
+/** Adds the text of `next` to `held`, when both are pieces of one block of one speaker. */
+export function joinTextFrames(held: Frame, next: Frame): boolean {
+  const first = textDeltaOf(held);
+  const second = first && textDeltaOf(next);
+  if (!second || held.parent_tool_use_id !== next.parent_tool_use_id) return false;
+  if (recordOf(held.event).index !== recordOf(next.event).index) return false;
+  first.text += second.text;
+  return true;
 }
 
 /** Masked before it is cut, so that the cut can't leave half a key that nobody recognises. */

@@ -1,9 +1,9 @@
 import { StringDecoder } from 'node:string_decoder';
 import { messageOf } from '../../../../shared/errors.ts';
 import { t } from '../../../core/i18n.ts';
-import { lineReader } from '../../../core/line-reader.ts';
 import { log } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
+import { frameReader } from '../../engines/frame-reader.ts';
 import {
   type ClaudeCore,
   type LaunchedClaude,
@@ -12,7 +12,7 @@ import {
   type TaskBridge,
   type TurnPrompt,
 } from '../claude-core.ts';
-import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload } from '../claude-types.ts';
+import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, Frame } from '../claude-types.ts';
 import { buildUserFrame } from '../launch/claude-user-frame.ts';
 import { watchTurn } from '../stream/claude-evidence.ts';
 import { handleFrame } from '../stream/claude-frames.ts';
@@ -24,7 +24,7 @@ import { answerStart, endUnstarted } from './claude-report.ts';
 import { buryRetry } from './claude-retry.ts';
 import { onClose, onProcessError } from './claude-run-close.ts';
 import { relay } from './claude-run-end.ts';
-import { keepStderr, parseFrame, writeFrame } from './claude-run-io.ts';
+import { joinTextFrames, keepStderr, parseFrame, writeFrame } from './claude-run-io.ts';
 import { armGuard, type ClaudeRun, isOver, newRun } from './claude-run-state.ts';
 import { detach } from './claude-stop.ts';
 import { endSubWait } from './claude-sub-wait.ts';
@@ -125,9 +125,7 @@ function interrupt(run: ClaudeRun): void {
 
 function listen(run: ClaudeRun): void {
   const { child } = run.proc;
-  const readLine = lineReader((line) => {
-    const frame = parseFrame(line);
-    if (!frame) return;
+  const handle = (frame: Frame) => {
     try {
       handleFrame(run, frame);
     } catch (error) {
@@ -136,9 +134,10 @@ function listen(run: ClaudeRun): void {
         throw error;
       });
     }
-  });
+  };
+  const read = frameReader({ parse: parseFrame, join: joinTextFrames, handle });
   child.stdout?.on('data', (chunk: Buffer) => {
-    readLine(chunk);
+    read(chunk);
     // After the lines: they may have opened or closed a tool call, which sets the limit.
     noteLife(run);
   });

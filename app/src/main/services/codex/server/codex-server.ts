@@ -2,10 +2,10 @@ import type { ChildProcess } from 'node:child_process';
 import { messageOf } from '../../../../shared/errors.ts';
 import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
-import { lineReader } from '../../../core/line-reader.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
-import type { Frame } from './codex-frames.ts';
+import { frameReader } from '../../engines/frame-reader.ts';
+import { type Frame, joinDeltas } from './codex-frames.ts';
 
 export const RPC_TIMEOUT_MS = 30_000;
 const HANDSHAKE_MS = 15_000;
@@ -86,7 +86,8 @@ export function createAppServer(ports: ServerPorts) {
     const { child } = record;
     // What a replaced server still says or does must not touch the turns of its successor.
     const whileCurrent = (work: () => void) => () => void (current === record && work());
-    const read = lineReader((line) => whileCurrent(() => handleLine(record, line))());
+    const handle = (frame: Frame) => void (current === record && handleFrame(record, frame));
+    const read = frameReader({ parse: parseRecord, join: joinDeltas, handle });
     child.stdout?.on('data', (bytes: Buffer) => {
       record.reads += 1;
       read(bytes);
@@ -175,9 +176,7 @@ export function createAppServer(ports: ServerPorts) {
     } catch {}
   }
 
-  function handleLine(record: AppServerRecord, line: string): void {
-    const frame = parseRecord(line);
-    if (!frame) return;
+  function handleFrame(record: AppServerRecord, frame: Frame): void {
     const { id, method } = frame;
     try {
       if (typeof method !== 'string') answered(frame);

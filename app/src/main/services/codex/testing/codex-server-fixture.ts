@@ -11,6 +11,8 @@ export interface ScriptedServer {
   asked(method: string): Frame[];
   /** Several lines in one read. */
   say(...frames: (object | string)[]): void;
+  /** Bytes as they come, in one read. */
+  write(bytes: Buffer): void;
   die(): void;
   readonly starts: number;
 }
@@ -61,6 +63,7 @@ export function scriptedServer(
     heard,
     asked: (method) => heard.filter((frame) => frame.method === method),
     say: (...frames) => void current.stdout?.emit('data', lines(frames)),
+    write: (bytes: Buffer) => void current.stdout?.emit('data', bytes),
     die: () => void current.emit('close', 1, null),
     get starts() {
       return starts;
