@@ -1,0 +1,170 @@
+// What the person confirmed on a plan's card binds the real agent programs, and a held one is told how to go on.
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { AGENTS, type Agent, agentAtWork } from './agents-at-work.ts';
+
+const DONE = { ok: true };
+const saying = (words: string) => expect.toSatisfy((told) => JSON.stringify(told).includes(words), words);
+
+const planFor = (files: string[], scope: object, more: object = {}) => ({
+  objective: 'Spell the greeting right',
+  requirements: [
+    {
+      id: 'R1',
+      text: 'It is spelt right',
+      sourceRefs: ['{{sourceId}}'],
+      acceptance: 'It says hello',
+      checkRefs: [],
+      needsAcceptance: true,
+    },
+  ],
+  scope: { operations: ['edit_file'], targets: ['src'], exclusions: [], maxToolCalls: null, ...scope },
+  impact: files.map((target) => ({
+    target,
+    owner: 'team',
+    requirementIds: ['R1'],
+    relatedTargets: [],
+    checks: ['Read it'],
+  })),
+  ...more,
+});
+
+async function open(agent: Agent, tree: Record<string, string>) {
+  const work = await agentAtWork(agent, tree);
+  const { at, tool, shell } = work;
+  return {
+    ...work,
+    read: (name: string) =>
+      agent === 'claude' ? { name: 'Read', input: { file_path: at(name) } } : shell(`cat ${at(name)}`),
+    edit: (name: string, old_text: string, new_text: string) =>
+      tool('file_edit', { path: at(name), old_text, new_text }),
+    readTask: tool('task_read', {}),
+    propose: (plan: object) => tool('task_propose', { plan, taskId: null, expectedRevision: null }),
+    proposeAgain: (plan: object) =>
+      tool('task_propose', { plan, taskId: '{{taskId}}', expectedRevision: '{{revision}}' }),
+  };
+}
+
+test.each(AGENTS)('%s is held at the bounds and the ceiling of its plan', async (agent) => {
+  const { turn, read, edit, readTask, propose, proposeAgain, text, at, person } = await open(agent, {
+    'src/a.txt': 'one\n',
+    'src/private/key.txt': 'one\n',
+  });
+  const scope = { exclusions: ['src/private'], maxToolCalls: 3 };
+  const plan = planFor(['src/a.txt'], scope);
+  const wider = planFor(['src/a.txt'], { ...scope, targets: ['src', 'docs'] });
+  const priced = {
+    ...wider,
+    expansion: { what: 'A page of help', why: 'Nobody finds it', cost: 'Two calls' },
+  };
+  const first = edit('src/a.txt', 'one', 'two');
+  // Reads count as calls too, so they come before the plan.
+  const told = await turn(
+    'folder',
+    ...[read('src/a.txt'), read('src/private/key.txt'), readTask, propose(plan), first, first],
+    edit('src/private/key.txt', 'one', 'two'),
+    ...[
+      edit('src/a.txt', 'two', 'three'),
+      edit('src/a.txt', 'three', 'four'),
+      edit('src/a.txt', 'four', 'five'),
+    ],
+  );
+  expect(told.slice(4)).toMatchObject([
+    ...[saying('Know the area'), DONE],
+    saying(`${at('src/private/key.txt')}\` among the places not to touch`),
+    ...[DONE, DONE, saying('raise plan.scope.maxToolCalls')],
+  ]);
+  expect([text('src/a.txt'), text('src/private/key.txt')]).toEqual(['four\n', 'one\n']);
+  expect(person.cards.splice(0).map(({ kind }) => kind)).toEqual(['question', 'edit', 'edit', 'edit']);
+
+  // The person confirms the plan and declines the wider one.
+  person.answer = () => ({ allow: true, choice: person.cards.length === 1 ? '0' : '1' });
+  const widening = await turn(
+    'folder',
+    readTask,
+    propose(plan),
+    ...[wider, priced, priced].map(proposeAgain),
+  );
+  expect(widening.slice(2)).toMatchObject([
+    { code: 'TASK_PROPOSAL_EXPANSION_UNPRICED', word: expect.stringContaining('adds `docs`') },
+    { value: { phase: 'DECLINED' } },
+    { code: 'TASK_PROPOSAL_REJECTED_OPTION' },
+  ]);
+  // Both cards quote the message, which holds the script; only the second names the price itself.
+  const [before = 0, ...after] = person.cards.map(({ reviewText }) => reviewText?.split('Two calls').length);
+  expect(after).toEqual([before + 1]);
+});
+
+test.each(AGENTS.slice(0, 1))('%s changes code under an impact profile', async (agent) => {
+  const files = ['src/core.js', 'src/view.js'];
+  const { turn, read, edit, readTask, propose, text, at } = await open(agent, {
+    'src/core.js': '// core\nexport const a = 1;\n',
+    'src/view.js': '// view\nexport const b = 2;\n',
+  });
+  const impactProfile = {
+    version: 1,
+    resolution: 'NODE_NEXT',
+    sourceRefs: ['{{sourceId}}'],
+    owners: ['team'],
+    layers: [
+      { id: 'core', mayDependOn: [] },
+      { id: 'view', mayDependOn: ['core'] },
+    ],
+    files: files.map((path) => ({ path, owner: 'team', layer: path.slice(4, 8), format: 'JAVASCRIPT' })),
+    externalModules: [],
+    stateOwners: [],
+  };
+  const start = [readTask, propose(planFor(files, {}, { impactProfile })), ...files.map(read)];
+  const allowed = edit('src/view.js', '// view', "import './core.js';");
+  const told = await turn('folder', ...start, edit('src/core.js', '// core', "import './view.js';"), allowed);
+  expect(told.slice(-2)).toMatchObject([
+    saying('The import stands in `src/core.js`'),
+    { ok: true, value: { impact: { verified: true } } },
+  ]);
+  expect(files.map((name) => text(name).includes('import'))).toEqual([false, true]);
+  writeFileSync(at('README.md'), '# Sample\n');
+  expect((await turn('folder', ...start, edit('src/view.js', '2', '3'))).at(-1)).toEqual(
+    saying('without impactProfile'),
+  );
+});
+
+test.each(AGENTS.slice(0, 1))(
+  'without a task a test of %s raises a card and leaves the project untouched',
+  async (agent) => {
+    const { turn, tool, at, project, person } = await open(agent, {
+      'package.json': JSON.stringify({ scripts: { test: 'echo ran > left.txt && cat left.txt' } }),
+    });
+    const command = (...argv: string[]) => tool('command', { executable: 'npm', argv, cwd: project });
+    expect(await turn('folder', command('test'), command('run', 'build'))).toMatchObject([
+      { ok: true, value: { appliedFiles: 0, notAppliedFiles: 1 } },
+      { code: 'TASK_CONFIRMATION_REQUIRED' },
+    ]);
+    expect([person.cards.map(({ kind }) => kind), existsSync(at('left.txt'))]).toEqual([['command'], false]);
+  },
+);
+
+test.runIf(AGENTS.includes('codex'))(
+  'in the mode auto ordinary reads pass, and dangerous lines are noticed',
+  async () => {
+    const { turn, shell, setMode, text, person, data } = await open('codex', {
+      'app/f': 'apple\n',
+      'src/a.txt': 'one\n',
+    });
+    await setMode('auto');
+    person.answer = () => ({ allow: false });
+    const reads = ['rg -n apple', 'sed -n 1p app/f', 'cd app && git diff | head'];
+    // A package that the person's message names is allowed by it, and the script stands in the message.
+    const install = "npm install --offline left-'pad'";
+    const held = ['git push', 'rm -rf src', 'sudo cat ~/x', 'sed --in s/a/b/ app/f'];
+    const told = await turn('folder', ...[...reads, install, ...held].map(shell));
+    expect(told).toMatchObject([
+      ...[saying('app/f:1:apple'), saying('apple'), saying('exited with code 0')],
+      ...[install, ...held].map(() => saying('Rejected')),
+    ]);
+    expect(person.cards.map(({ label }) => label)).toEqual([install]);
+    const journal = readFileSync(join(data, 'control-delivery-journal.log'), 'utf8');
+    expect(journal.match(/TASK_COMMAND_ROUTE_REQUIRED/g)).toHaveLength(held.length);
+    expect([text('app/f'), text('src/a.txt')]).toEqual(['apple\n', 'one\n']);
+  },
+);
