@@ -7,6 +7,7 @@ import { startFrame } from './frame/start.ts';
 import { startPermissions } from './permissions/start.ts';
 import { startSelection } from './selection/start.ts';
 import { startSend } from './send/start.ts';
+import { startSettings } from './settings/start.ts';
 import { startTurns } from './turns/start.ts';
 import { startWindows } from './windows/start.ts';
 
@@ -23,6 +24,7 @@ const STARTS: readonly (() => void)[] = [
   startFrame,
   startPermissions,
   startSelection,
+  startSettings,
 ];
 
 for (const start of STARTS) start();

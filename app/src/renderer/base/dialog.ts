@@ -27,20 +27,37 @@ export interface Dialog {
 
 /** A dialog over a backdrop. Escape closes the topmost one, and so does a press beside it. */
 export function openDialog(options: DialogOptions): Dialog {
-  const page = options.trigger?.ownerDocument ?? document;
   const title = el('span', 'modal-title', options.title);
   const head = el('div', 'modal-head', title);
   const body = el('div', 'modal-body', ...options.body);
   const panel = el('div', `modal ${options.className ?? ''}`.trim(), head, body);
   if (options.foot) panel.append(el('div', 'modal-foot', ...options.foot));
   if (options.hasCross || !options.foot)
-    head.append(named(button('modal-x', dismiss, '✕'), t('common.close')));
+    head.append(
+      named(
+        button('modal-x', () => dismiss(), '✕'),
+        t('common.close'),
+      ),
+    );
+  const { close, dismiss } = openModal(panel, { ...options, labelledByEl: title });
+  return { panel, body, close };
+}
+
+interface ModalOptions extends Pick<DialogOptions, 'mayClose' | 'initialFocus' | 'trigger' | 'onClose'> {
+  readonly labelledByEl?: HTMLElement;
+  readonly label?: string;
+  /** A press beside it does nothing. */
+  readonly isPinned?: boolean;
+}
+
+/** Puts a panel of any make over the page, with the keys and the focus of a dialog. */
+export function openModal(panel: HTMLElement, options: ModalOptions) {
+  const page = options.trigger?.ownerDocument ?? document;
   // A press on its text keeps the focus, and with it the keys, inside.
   panel.tabIndex = -1;
   const overlay = el('div', 'modal-overlay', panel);
   page.body.append(overlay);
-  const { initialFocus, trigger } = options;
-  const release = installModalA11y(overlay, panel, { labelledByEl: title, initialFocus, trigger });
+  const release = installModalA11y(overlay, panel, options);
 
   function onKey(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || event.defaultPrevented || overlay.hasAttribute('inert')) return;
@@ -64,12 +81,12 @@ export function openDialog(options: DialogOptions): Dialog {
   // On the body: after the controls inside, and before whoever listens to the whole page.
   page.body.addEventListener('keydown', onKey);
   overlay.addEventListener('mousedown', (event) => {
-    if (event.target !== overlay) return;
+    if (event.target !== overlay || options.isPinned) return;
     // Else the press would take the focus from the trigger again.
     event.preventDefault();
     dismiss();
   });
-  return { panel, body, close };
+  return { overlay, close, dismiss };
 }
 
 interface Confirmation {

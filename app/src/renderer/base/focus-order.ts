@@ -1,11 +1,12 @@
-const FOCUSABLE = ['a[href]', 'area[href]', 'button', 'input', 'select', 'textarea', '[tabindex]']
+const FOCUSABLE = ['a[href]', 'area[href]', 'button', 'input', 'select', 'textarea', 'summary', '[tabindex]']
   .map((kind) => `${kind}:not([disabled]):not([hidden]):not([tabindex="-1"]):not([type="hidden"])`)
   .join();
 
+const UNSEEN = '[hidden], details:not([open]) > :not(summary)';
+
 /** Read anew on every Tab: a dialog may fill itself later. */
-export const focusableIn = (panel: HTMLElement): HTMLElement[] => [
-  ...panel.querySelectorAll<HTMLElement>(FOCUSABLE),
-];
+export const focusableIn = (panel: HTMLElement): HTMLElement[] =>
+  [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter((element) => !element.closest(UNSEEN));
 
 /** Whom Tab must go to so that the focus stays in the panel; nobody when the engine's own Tab does right. */
 export function nextInside(

@@ -53,7 +53,7 @@ function makeBanner(agent: string, onClose: () => void): HTMLElement {
     const link = el('button', 'linkbtn', t('limit.link'));
     link.type = 'button';
     link.title = t(agent === 'codex' ? 'codex.limit.linkTitle' : 'limit.linkTitle');
-    link.addEventListener('click', () => openAppSettings('ai', agent));
+    link.addEventListener('click', (event) => openAppSettings(event, { tab: 'ai', agent }));
     close.before(link);
   }
   return banner;

@@ -31,6 +31,7 @@ import { safeStrings } from './safe.ts';
 import { selectionStrings } from './selection.ts';
 import { sendStrings } from './send.ts';
 import { settingsStrings } from './settings.ts';
+import { settingsWindowStrings } from './settings-window.ts';
 import { shellStrings } from './shell.ts';
 import { tasksStrings } from './tasks.ts';
 import { toolsStrings } from './tools.ts';
@@ -72,6 +73,7 @@ export const AREAS: readonly Strings[] = [
   selectionStrings,
   sendStrings,
   settingsStrings,
+  settingsWindowStrings,
   shellStrings,
   tasksStrings,
   toolsStrings,

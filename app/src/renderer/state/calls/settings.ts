@@ -1,4 +1,10 @@
+export interface SettingsOptions {
+  readonly tab?: string;
+  /** Whose page the AI tab shows first. */
+  readonly agent?: string;
+}
+
 export interface SettingsCalls {
-  /** Shows the settings, at the page of this agent. */
-  openAppSettings(tab: string, agent: string): void;
+  /** The event's current target gets the focus back; without one, the account menu's `.settings-btn`. */
+  openAppSettings(event?: Pick<Event, 'currentTarget'> | null, options?: SettingsOptions): void;
 }
