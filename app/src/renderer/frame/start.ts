@@ -1,12 +1,18 @@
 import './frame.css';
+import { sundrel } from '../base/sundrel.ts';
+import { onSettingsShortcut, wireAccountMenu } from './account-menu.ts';
 import { initProjectDrop, openProjectEditor } from './project-editor.ts';
 import { initSideDrawers } from './side-drawers.ts';
+import { showUpdateButton } from './update-window.ts';
 
 export function startFrame(): void {
   const drawer = document.getElementById('left-drawer');
   if (!drawer) return;
   initSideDrawers();
   initProjectDrop(drawer);
+  wireAccountMenu(drawer);
+  document.addEventListener('keydown', onSettingsShortcut);
+  sundrel()?.onUpdateAvailable(({ version }) => showUpdateButton(version));
   const trigger = document.getElementById('new-project');
   trigger?.addEventListener('click', () => openProjectEditor({ trigger }));
 }

@@ -36,6 +36,7 @@ import { shellStrings } from './shell.ts';
 import { tasksStrings } from './tasks.ts';
 import { toolsStrings } from './tools.ts';
 import { turnsStrings } from './turns.ts';
+import { updateWindowStrings } from './update-window.ts';
 import { updatesStrings } from './updates.ts';
 import { windowsStrings } from './windows.ts';
 
@@ -78,6 +79,7 @@ export const AREAS: readonly Strings[] = [
   tasksStrings,
   toolsStrings,
   turnsStrings,
+  updateWindowStrings,
   updatesStrings,
   windowsStrings,
 ];

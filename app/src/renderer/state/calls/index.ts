@@ -1,8 +1,10 @@
+import type { AccountCalls } from './account.ts';
 import type { BrainCalls } from './brain.ts';
 import type { ChatsCalls } from './chats.ts';
 import type { ComposerCalls } from './composer.ts';
 import type { FeedCalls } from './feed.ts';
 import type { FilesCalls } from './files.ts';
+import type { GitCalls } from './git.ts';
 import type { PermissionsCalls } from './permissions.ts';
 import type { PlanCalls } from './plan.ts';
 import type { SendCalls } from './send.ts';
@@ -12,11 +14,13 @@ import type { TurnsCalls } from './turns.ts';
 import type { VoiceCalls } from './voice.ts';
 
 /** One line for each room that offers something. */
-export type Calls = BrainCalls &
+export type Calls = AccountCalls &
+  BrainCalls &
   ChatsCalls &
   ComposerCalls &
   FeedCalls &
   FilesCalls &
+  GitCalls &
   PermissionsCalls &
   PlanCalls &
   SendCalls &
