@@ -134,10 +134,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await choose(at('.proj-name', 'Pottery'), 'Claude', 2);
     await say('claude', 'Remember apricot', 1);
     await say('claude', 'Remember walnut', 2);
-    await col('claude')
-      .getByRole('button', { name: /branch/i })
-      .first()
-      .press('Enter');
+    await col('claude').getByRole('button', { name: 'Go on from here in a new chat' }).first().press('Enter');
     await at('.toast', 'Branch created').waitFor();
     await say('claude', 'Which words?', 2);
     const asked = JSON.stringify(

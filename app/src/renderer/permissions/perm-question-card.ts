@@ -47,13 +47,12 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
   const close = named(button('t-x', skip, '×'), t('common.close'));
   return [
     el('div', 'perm-head', el('span', 'perm-what', t('perm.card.question.title')), close),
-    el(
-      'div',
-      'perm-body',
-      ...questionText(card),
-      ...(ticks.length > 0 ? [el('div', 'perm-hint', t('perm.card.checklist.hint')), ...ticks] : []),
-      el('div', 'perm-options', ...options.values()),
-    ),
+    // The text scrolls by itself: what the person answers with stays in sight.
+    el('div', 'perm-body', ...questionText(card)),
+    ...(ticks.length > 0
+      ? [el('div', 'perm-checklist', el('div', 'perm-hint', t('perm.card.checklist.hint')), ...ticks)]
+      : []),
+    el('div', 'perm-options', ...options.values()),
     el(
       'div',
       'perm-foot',
@@ -66,10 +65,11 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
 }
 
 function questionText({ label, detail, detailCut, reviewText }: PermissionCard): HTMLElement[] {
-  if (typeof reviewText === 'string') return reviewText ? [detailBlock(reviewText, 'perm-prose')] : [];
+  const text = reviewText ?? (detail && detail !== label ? detail + (detailCut ? '…' : '') : '');
+  // The workspace's own cards say in their label what is being asked; an agent's review repeats its question.
   return [
-    ...(label ? [cardLine('perm-label', label)] : []),
-    ...(detail && detail !== label ? [detailBlock(detail + (detailCut ? '…' : ''), 'perm-prose')] : []),
+    ...(label && !reviewText?.includes(label) ? [cardLine('perm-label', label)] : []),
+    ...(text ? [detailBlock(text, 'perm-prose')] : []),
   ];
 }
 

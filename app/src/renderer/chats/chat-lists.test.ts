@@ -1,0 +1,157 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { openPage } from '../send/fixture.ts';
+import { type Chat, chatsOf, codexAccount } from '../state/chats.ts';
+import { birthProjects, projects } from '../state/projects.ts';
+import { type PendingClaude, pending } from '../state/turns.ts';
+import { cInst, xInst } from '../state/windows.ts';
+import { branchClaudeChatFrom } from './branch-chat.ts';
+import { deleteAgentChat } from './chat-actions.ts';
+import { chatQuoteLabel, chatSendQuotes } from './chat-links.ts';
+import { chatsByProject } from './chat-pool.ts';
+import { createCodexAccount } from './codex-account.ts';
+import { ensureChat } from './ensure-chat.ts';
+import { iconMark } from './icon-mark.ts';
+import { drawChatLists } from './project-chats.ts';
+import { startNewChatInWindow } from './window-chat.ts';
+
+const said = (text: string, sid?: string): ChatMessage => ({
+  role: sid ? 'bot' : 'user',
+  text,
+  ...(sid && { sid }),
+});
+const chat = (id: string, more?: Partial<Chat>): Chat => ({
+  id,
+  title: id,
+  messages: [],
+  updatedAt: 0,
+  ...more,
+});
+const setChats = (agent: string, ...chats: Chat[]) =>
+  chatsOf(agent).splice(0, Number.POSITIVE_INFINITY, ...chats);
+const titles = () =>
+  [...document.querySelectorAll('.chat-title, .chats-more')].map((each) => each.textContent);
+
+beforeEach(() => {
+  openPage();
+  Object.assign(window.sundrel, { outboxDetach() {}, turnsOrphans: async () => ({ ok: false }) });
+  for (const agent of ['claude', 'codex']) setChats(agent);
+  projects.splice(0, Number.POSITIVE_INFINITY, { path: '/a', enabled: true });
+  codexAccount.fp = 'me';
+});
+
+test('a chat stands under its project, else under its working folder, else among the loose ones', () => {
+  setChats(
+    'claude',
+    chat('own', { project: '/a', cwd: '/b' }),
+    chat('phone', { cwd: '/a', updatedAt: 1 }),
+    chat('unlisted', { project: '/gone' }),
+    chat('archived', { project: '/a', archived: true }),
+  );
+  setChats('codex', chat('mine', { acct: 'me' }), chat('foreign', { acct: 'other' }), chat('untagged'));
+  expect([...chatsByProject()].map(([path, chats]) => [path, chats.map((each) => each.chat.id)])).toEqual([
+    ['', ['unlisted', 'mine']],
+    ['/a', ['phone', 'own']],
+  ]);
+});
+
+test('five chats are shown, and a row that moves up keeps the focus', () => {
+  document.body.insertAdjacentHTML('beforeend', '<div id="projects-tree"></div>');
+  const chats = [...'abcdefg'].map((id) => chat(id));
+  setChats('claude', ...chats);
+  drawChatLists();
+  const row = document.querySelector<HTMLElement>('[data-chat-id="c"]');
+  row?.focus();
+  Object.assign(chats[2] ?? {}, { updatedAt: 1, customTitle: '<b>' });
+  drawChatLists();
+  expect([titles(), document.activeElement]).toEqual([['<b>', 'a', 'b', 'd', 'e', '2 more'], row]);
+  document.querySelector<HTMLElement>('.chats-more')?.click();
+  expect(titles().slice(-3)).toEqual(['f', 'g', 'Show fewer']);
+});
+
+test('a birth project is used once, and forgotten with a new chat by another way', () => {
+  const born = () => {
+    cInst('claude-1').chat = null;
+    return ensureChat('claude', 'claude-1').project;
+  };
+  birthProjects.set('claude-1', '/a');
+  expect([born(), born()]).toEqual(['/a', undefined]);
+  birthProjects.set('claude-1', '/a');
+  startNewChatInWindow('claude', 'claude-1');
+  expect(born()).toBeUndefined();
+});
+
+test.each([
+  ['the last answer forks the session', 3, 's', { sessionId: 's', forkPending: true }],
+  ['an earlier answer begins a new one', 1, 's', { sessionId: null, forkPending: false }],
+  [
+    'an answer copied from another session begins a new one',
+    3,
+    null,
+    { sessionId: null, forkPending: false },
+  ],
+])('a branch from %s', async (_what, at, sessionId, expected) => {
+  const messages = [said('one'), said('a', 's'), said('two'), said('b', 's')];
+  await branchClaudeChatFrom(
+    'claude-1',
+    chat('source', { messages, sessionId }),
+    messages[at] as ChatMessage,
+  );
+  expect(cInst('claude-1').chat).toMatchObject({ ...expected, messages: { length: at + 1 } });
+});
+
+test('a chat that is being answered is not deleted; afterwards it leaves every window', () => {
+  const shown = chat('shown');
+  setChats('claude', shown);
+  for (const id of ['claude-1', 'claude-2']) cInst(id).chat = shown;
+  pending.set('turn', { chat: shown } as PendingClaude);
+  deleteAgentChat('claude', shown);
+  expect(chatsOf('claude')).toEqual([shown]);
+  pending.clear();
+  deleteAgentChat('claude', shown);
+  expect([chatsOf('claude'), cInst('claude-1').chat, cInst('claude-2').chat]).toEqual([[], null, null]);
+});
+
+test('three links become quotes; one that leads to no text does not count; a long chat is cut between characters', async () => {
+  const texts = { a: `${'😀'.repeat(40_000)}.`, b: 'b', c: 'c', d: 'd', empty: ' ' };
+  setChats('claude', ...Object.entries(texts).map(([id, text]) => chat(id, { messages: [said(text)] })));
+  const links = ['none', 'empty', 'a', 'a', 'b', 'c', 'd'].map((id) => `VARNOLT://chat/Claude/${id}`);
+  const quotes = await chatSendQuotes(links.join(', '));
+  expect(quotes.map(({ text }) => chatQuoteLabel(text))).toEqual(
+    ['a', 'b', 'c'].map((id) => `💬 ${id} (Claude)`),
+  );
+  expect(quotes[0]?.text.split('…\n')[1]).toBe(`${'😀'.repeat(29_999)}.`);
+});
+
+test('the first account adopts an open chat, another one closes it; each is handed over once', async () => {
+  let fp = 'me';
+  const codexMigrateAccts = vi.fn(async () => ({ ok: true }));
+  Object.assign(window.sundrel, { codexAccount: async () => fp, codexMigrateAccts });
+  codexAccount.fp = '';
+  const { refreshCodexAccount } = createCodexAccount();
+  Object.assign(ensureChat('codex', 'codex-1'), { threadId: 't' });
+  const byKey = ensureChat('gpt', 'gpt-1');
+  await Promise.all([refreshCodexAccount(), refreshCodexAccount()]);
+  expect([xInst('codex-1').chat?.acct, codexMigrateAccts.mock.calls]).toEqual([
+    'me',
+    [[[{ threadId: 't', acct: 'me' }]]],
+  ]);
+  fp = 'other';
+  await refreshCodexAccount();
+  expect([xInst('codex-1').chat, xInst('gpt-1').chat, codexMigrateAccts.mock.calls.length]).toEqual([
+    null,
+    byKey,
+    2,
+  ]);
+});
+
+test('a stored mark that is not known is not drawn, and an old colour is its nearest new one', () => {
+  expect(['i:pin', 'i:constructor', '🛠', '<b>'].map((icon) => iconMark({ icon, color: 'none' }))).toEqual([
+    null,
+    null,
+    null,
+    null,
+  ]);
+  expect(iconMark({ color: 'violet' })?.outerHTML).toBe(iconMark({ color: 'purple' })?.outerHTML);
+});

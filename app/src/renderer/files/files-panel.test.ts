@@ -1,0 +1,120 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { pickProject, setRightDrawer } from '../frame/side-drawers.ts';
+import { loadProjectsList, projects } from '../state/projects.ts';
+import { forgetCalls, playCalls } from '../state/testing/play-calls.ts';
+import { buildCodeView, fileKind, looksLikeSecret } from './file-kinds.ts';
+import { onFsChangedApply, renderProjects } from './files-panel.ts';
+import { createTreeMarks } from './tree-marks.ts';
+
+let disk: Record<string, string[]>;
+let listed: string[];
+const setProjects = vi.fn(async () => ({ ok: true }));
+const openFileViewer = vi.fn(async () => {});
+const rowOf = (path: string) => document.querySelector(`[data-dpath="${path}"]`) as HTMLElement;
+const shown = () =>
+  [...document.querySelectorAll('#folder-tree :is(.tree-name, .tree-empty)')]
+    .filter((each) => !each.closest('[hidden]'))
+    .map((each) => each.textContent);
+
+async function listDir(dir: string) {
+  listed.push(dir);
+  const entries = disk[dir]?.map((name) => ({ name, path: `${dir}/${name}`, dir: !name.includes('.') }));
+  return entries ? { ok: true, dir, entries } : { ok: false, error: 'ENOENT' };
+}
+
+function open(stored: unknown): void {
+  localStorage.setItem('sundrel.projects', typeof stored === 'string' ? stored : JSON.stringify(stored));
+  loadProjectsList();
+  renderProjects();
+}
+
+async function openTree(): Promise<void> {
+  open([{ path: '/w/p', enabled: true }]);
+  expect(listed).toEqual([]);
+  pickProject('/w/p');
+  for (const path of ['/w/p/src', '/w/p/src/deep']) (await vi.waitUntil(() => rowOf(path))).click();
+  await expect.poll(shown).toEqual(['src', 'deep', 'a.ts', 'shut']);
+}
+
+beforeEach(() => {
+  disk = { '/w/p': ['src', 'shut'], '/w/p/src': ['deep'], '/w/p/src/deep': ['a.ts'] };
+  listed = [];
+  document.body.innerHTML = '<div id="projects-tree"></div><div id="folder-tree"></div>';
+  Object.assign(window, { sundrel: { listDir, setProjects } });
+  forgetCalls();
+  playCalls({ renderProjects, openFileViewer });
+  setRightDrawer('');
+});
+
+test.each([
+  ['{broken', []],
+  ['{"path":"/a"}', []],
+  ['[null, 1, {"path":"/a","enabled":"yes","name":{}}, {"path":"/a"}]', [{ path: '/a', enabled: false }]],
+])('the stored list %s never breaks the drawer', (stored, expected) => {
+  open(stored);
+  expect(projects).toEqual(expected);
+});
+
+test('only open folders are listed again, what is open stays open, and an error erases nothing', async () => {
+  await openTree();
+  disk['/w/p'] = ['src', 'shut', 'new.md'];
+  delete disk['/w/p/src/deep'];
+  listed = [];
+  onFsChangedApply({ root: '/w/p', dirs: ['/w/p', '/w/p/shut', '/w/p/src/deep'] });
+  await expect.poll(shown).toEqual(['src', 'deep', 'a.ts', 'shut', 'new.md']);
+  expect(listed.sort()).toEqual(['/w/p', '/w/p/src/deep']);
+
+  disk['/w/p'] = [];
+  onFsChangedApply({ root: '/w/p', dirs: ['/w/p'] });
+  await expect.poll(shown).toEqual(['The folder is empty']);
+  listed = [];
+  onFsChangedApply({ root: '/w/p', all: true });
+  await expect.poll(() => listed).toEqual(['/w/p']);
+});
+
+test('a project that is off is not read until it is switched on; pinning changes no stored order', async () => {
+  open([
+    { path: '/first', enabled: true },
+    { path: '/w/p', enabled: false, pinned: true },
+  ]);
+  pickProject('/w/p');
+  expect([document.querySelector('.proj-name')?.textContent, listed]).toEqual(['p', []]);
+  document.querySelector<HTMLElement>('#folder-tree .btn')?.click();
+  expect(setProjects).toHaveBeenCalledWith(['/first', '/w/p'], ['/first', '/w/p']);
+  await expect.poll(shown).toEqual(['src', 'shut']);
+});
+
+test('marks colour a file and the folders above it, also in rows that come later, and lead to the second place', async () => {
+  const setMarks = createTreeMarks();
+  const path = '/w/p/src/deep/a.ts';
+  setMarks([
+    { path, level: 'red', line: 3, otherPath: '/w/p/b.ts', otherLine: 9 },
+    { path, level: 'yellow', line: null, kind: 'SPLIT', words: 900, measure: 600 },
+  ]);
+  await openTree();
+  const badge = rowOf(path).querySelector('button');
+  expect([document.querySelectorAll('.mark-red').length, badge?.title]).toEqual([
+    3,
+    expect.stringMatching(/b\.ts.*\n.*900/),
+  ]);
+  badge?.click();
+  expect(openFileViewer.mock.calls).toEqual([[{ path: '/w/p/b.ts', name: 'b.ts', dir: false }, rowOf(path)]]);
+  setMarks([]);
+  expect(document.querySelector('.mark-red, .tree-mark')).toBeNull();
+});
+
+test('kinds of files, lines of code and what looks like a secret', () => {
+  expect(['A.MD', 'a.ts.gz', 'ts', 'a.'].map((name) => fileKind(name, false))).toEqual([
+    'doc',
+    'other',
+    'other',
+    'other',
+  ]);
+  expect([...buildCodeView('<a>\n\nb\n').children].map((row) => row.textContent)).toEqual([
+    '1<a>',
+    '2\u200b',
+    '3b',
+  ]);
+  expect([19, 20].map((length) => looksLikeSecret(`Bearer ${'a'.repeat(length)}`))).toEqual([false, true]);
+});
