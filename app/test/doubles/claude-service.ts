@@ -49,7 +49,11 @@ const userParts = (messages: Request['messages']) =>
     );
 
 function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefined {
-  const parts = userParts(messages);
+  // A message sent in mid-turn comes inside the next result.
+  const parts = userParts(messages).flatMap((part): Content[] => {
+    const text = /sent a new message while you were working:\n(.*)/s.exec(String(part.content))?.[1];
+    return text ? [part, { type: 'text', text }] : [part];
+  });
   const asked = parts.findLastIndex(
     ({ text }) => text?.includes('@@') && !text.startsWith('<system-reminder>'),
   );

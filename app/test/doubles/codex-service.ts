@@ -72,7 +72,7 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
 
   function plan({ input, tools }: Request): { items: Item[]; pauseMs?: number; failure?: number } {
     const next = nextScriptedCall(input);
-    if (next) return calling({ ...next, namespace: withEndpoint(next.namespace ?? '', tools) });
+    if (next) return calling({ ...next, namespace: withEndpoint(next.namespace ?? '', [tools, input]) });
     const asked = input.findLastIndex(({ type, role }) => type === 'message' && role === 'user');
     const result = input.slice(asked + 1).findLast(({ type }) => type.endsWith('call_output'));
     const final = result && finalAnswerOf([wordsOf(input[asked])]);

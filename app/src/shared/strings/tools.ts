@@ -26,5 +26,38 @@ export const toolsStrings: Strings = {
   },
   'main.tool.notebook': { ru: 'Правит блокнот ', en: 'Edits the notebook ', hy: 'Խմբագրում է նոթատետրը՝ ' },
   'main.tool.slash': { ru: 'Команда агента: ', en: "Agent's command: ", hy: 'Գործակալի հրաման՝ ' },
+  'main.tool.recover': { ru: 'Восстанавливает ', en: 'Restores ', hy: 'Վերականգնում է ' },
+  'main.tool.task.read': { ru: 'Читает задачу', en: 'Reads the task', hy: 'Կարդում է առաջադրանքը' },
+  'main.tool.task.status': {
+    ru: 'Смотрит, что осталось',
+    en: 'Looks at what is left',
+    hy: 'Նայում է, թե ինչ է մնացել',
+  },
+  'main.tool.task.result': {
+    ru: 'Сверяет итог с планом',
+    en: 'Compares the result with the plan',
+    hy: 'Համեմատում է արդյունքը պլանի հետ',
+  },
+  'main.tool.task.verify': {
+    ru: 'Проверяет требование',
+    en: 'Checks a requirement',
+    hy: 'Ստուգում է պահանջը',
+  },
+  'main.tool.task.review': {
+    ru: 'Записывает замечания',
+    en: 'Records a review',
+    hy: 'Գրանցում է դիտողությունները',
+  },
+  'main.tool.task.accept': {
+    ru: 'Просит принять результат',
+    en: 'Asks you to accept the result',
+    hy: 'Խնդրում է ընդունել արդյունքը',
+  },
+  'main.tool.task.block': {
+    ru: 'Сообщает о препятствии',
+    en: 'Reports an obstacle',
+    hy: 'Հայտնում է խոչընդոտի մասին',
+  },
+  'main.tool.task.propose': { ru: 'Предлагает план', en: 'Proposes a plan', hy: 'Առաջարկում է պլան' },
   'main.tool.question': { ru: 'Вопрос: ', en: 'Question: ', hy: 'Հարց՝ ' },
 };

@@ -78,6 +78,10 @@ export function toolLabel(name: string, input: Input = {}): string {
   );
 }
 
+const TASK_STEPS = ['read', 'status', 'result', 'verify', 'review', 'accept', 'block', 'propose'].map(
+  (step) => `varnolt_task_${step}`,
+);
+
 /** The label of one of the workspace's own task tools, the same for every engine. */
 export function taskStepLabel(tool: string, input: Input = {}): string | null {
   const name = (field: string) => redactSecrets(baseName(input[field]));
@@ -99,8 +103,10 @@ export function taskStepLabel(tool: string, input: Input = {}): string | null {
         t('main.tool.question') +
         sliceUnicodeChunk(redactSecrets(plain(input.question)), 0, QUESTION_LENGTH).content
       );
+    case 'varnolt_file_recover':
+      return t('main.tool.recover') + name('path');
     default:
-      return null;
+      return TASK_STEPS.includes(tool) ? t(`main.tool.${tool.replace('varnolt_task_', 'task.')}`) : null;
   }
 }
 

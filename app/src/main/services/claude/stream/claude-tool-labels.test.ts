@@ -26,7 +26,7 @@ test.each([
   ['MultiEdit', { file_path: '/a' }, 'MultiEdit', 'other', ''],
   ['constructor', undefined, 'constructor', 'other', ''],
   [move, { path: 'x/old.ts', to: 'x/new.ts' }, 'Переносит old.ts → new.ts', 'edit', ''],
-  [move.replace('move', 'recover'), {}, move.replace('move', 'recover'), 'other', ''],
+  [move.replace('move', 'other'), {}, move.replace('move', 'other'), 'other', ''],
 ])('%s %j shows as "%s"', (name, input, label, kind, object) => {
   expect([toolLabel(name, input), toolActKind(name, input), toolActName(name, input)]).toEqual([
     label,
@@ -52,7 +52,7 @@ test('task tools speak the same words for every engine', () => {
     `Вопрос: ${'ж'.repeat(80)}`,
   );
   expect([
-    taskStepLabel('varnolt_task_accept'),
+    taskStepLabel('varnolt_task_other'),
     taskStepKind('varnolt_file_mkdir'),
     taskStepKind('x'),
   ]).toEqual([null, 'write', null]);

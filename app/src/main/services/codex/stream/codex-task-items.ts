@@ -2,7 +2,7 @@ import { textOf } from '../../../../shared/values.ts';
 import { hash } from '../../../core/task-values.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import type { CodexTurn } from '../turn/codex-turn.ts';
-import { outcomeOf } from './codex-item-outcomes.ts';
+import { commandOutcome, outcomeOf } from './codex-item-outcomes.ts';
 
 /** The task's journal hears of the turn's own commands and patches, and its loop guard of what the agent says. */
 export function observeItem({ task, threadId, turnId }: CodexTurn, item: Frame, isCompleted: boolean): void {
@@ -23,7 +23,7 @@ export function observeItem({ task, threadId, turnId }: CodexTurn, item: Frame, 
     // An end alone opens no session, and never ties itself to the task of now.
     if (isCompleted) {
       const result = { status, exitCode, outputHash: hash(aggregatedOutput), changesHash: hash(changes) };
-      task.recorder()?.finish(actionRef, outcomeOf(item), result);
+      task.recorder()?.finish(actionRef, isCommand ? commandOutcome(item) : outcomeOf(item), result);
     } else if (status === 'inProgress')
       task
         .openRecorder()

@@ -1,0 +1,79 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { planOf, requirementOf } from '../../tasks/testing/plans.ts';
+import { openChat } from '../../tasks/testing/turn.ts';
+import { engineOn } from '../testing/codex-fixture.ts';
+import { scriptedServer, turnFrames } from '../testing/codex-server-fixture.ts';
+
+async function runningTurn() {
+  const chat = openChat('ask');
+  const server = scriptedServer({
+    'turn/start': () => ({ result: { turn: { id: 'n', status: 'inProgress' } } }),
+  });
+  const engine = engineOn(server.launch, {
+    ...{ record: { askTextOf: () => 'Hi', attachmentsOf: () => [], userSourceOf: () => chat.message('Hi') } },
+    createTurnTools: (binding) => chat.runtime.createTurnTools({ ...binding, wc: chat.person.wc }),
+  });
+  onTestFinished(() => void engine.killAppServer());
+  const turn = engine.start('Hi');
+  await turn.confirmed;
+  let asked = 0;
+
+  async function ask(method: string, params: object): Promise<string> {
+    const id = `request-${++asked}`;
+    server.say({ id, method, params: { threadId: 'thread-1', turnId: 'n', ...params } });
+    const reply = () => server.heard.find((frame) => frame.id === id);
+    await expect.poll(reply).toBeDefined();
+    return JSON.stringify(reply()?.result).replaceAll('\\', '');
+  }
+  const call = (more: object = {}) =>
+    ask('item/tool/call', { callId: `c${asked}`, tool: 'varnolt_task_read', arguments: {}, ...more });
+  return { ...chat, server, engine, turn, ask, call };
+}
+
+test('a call is answered only for its own running turn', async () => {
+  const { call, engine, turn } = await runningTurn();
+  expect(await call()).toContain('"success":true');
+  for (const foreign of [
+    { turnId: 'other' },
+    { threadId: 'other' },
+    { namespace: 'x' },
+    { callId: 'c'.repeat(257) },
+    { tool: 'other' },
+  ])
+    expect(await call(foreign)).toContain('TASK_TOOL_UNBOUND');
+  expect(await call({ arguments: undefined })).toContain('TASK_TOOL_ARGUMENTS');
+  engine.call('codex:stop', { id: turn.id });
+  expect(await call()).toContain('TASK_TOOL_UNBOUND');
+});
+
+test("the server's own question becomes a card, and its answer a source of the task", async () => {
+  const { ask, call, person, journal } = await runningTurn();
+  const options = ['Red', 'Blue (Recommended)', 'Green', 'Grey'].map((label) => ({
+    label,
+    description: `As ${label}`,
+  }));
+  person.reactions.push({ option: 2 });
+  expect(
+    await ask('item/tool/requestUserInput', { questions: [{ id: 'q', question: 'Which colour?', options }] }),
+  ).toContain('on a card');
+  expect(person.cards).toMatchObject([
+    { reviewText: 'Which colour?\n\nAs Blue (Recommended)', qOptions: [{}, {}, {}] },
+  ]);
+  expect(await call()).toContain('"state":"ANSWERED"');
+  expect(journal()).toContain('Green');
+});
+
+test("the turn's own commands are recorded under a confirmed task, but an end alone is not", async () => {
+  const { call, server, person, journal } = await runningTurn();
+  const [, sourceId] = /"sourceId":"([^"]+)"/.exec(await call()) ?? [];
+  person.reactions.push({ option: 0 });
+  const plan = planOf({ requirements: [requirementOf('R1', { sourceRefs: [sourceId ?? ''] })] });
+  expect(
+    await call({ tool: 'varnolt_task_propose', arguments: { taskId: null, expectedRevision: null, plan } }),
+  ).toContain('CONFIRMED');
+  const { begins, ends } = turnFrames('thread-1', 'n');
+  const item = { id: 'one', type: 'commandExecution', command: 'make secret-name' };
+  server.say(begins(item), ends({ ...item, exitCode: 2 }), ends({ ...item, id: 'unseen', exitCode: 0 }));
+  expect(journal().match(/"outcome":"\w+"/g)).toEqual(['"outcome":"FAILED"']);
+  expect(journal()).not.toContain('secret-name');
+});
