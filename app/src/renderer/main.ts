@@ -5,6 +5,7 @@ import { startComposer } from './composer/start.ts';
 import { startFiles } from './files/start.ts';
 import { startFrame } from './frame/start.ts';
 import { startPermissions } from './permissions/start.ts';
+import { startPlan } from './plan/start.ts';
 import { startSelection } from './selection/start.ts';
 import { startSend } from './send/start.ts';
 import { startSettings } from './settings/start.ts';
@@ -18,6 +19,7 @@ const STARTS: readonly (() => void)[] = [
   startTurns,
   startSend,
   startComposer,
+  startPlan,
   startWindows,
   startChats,
   startFiles,

@@ -42,3 +42,10 @@ export const svgCopy = (): SVGSVGElement =>
     ],
     { fill: 'none', stroke: 'currentColor', 'stroke-width': '1.8', ...ROUND },
   );
+
+/** An outline icon from the data of its paths. */
+export const svgIcon = (paths: readonly string[]): SVGSVGElement =>
+  svgShapes(
+    paths.map((d) => ['path', { d }]),
+    { fill: 'none', stroke: 'currentColor', 'stroke-width': '1.8', ...ROUND },
+  );

@@ -3,7 +3,7 @@ import { el } from './el.ts';
 import { appZoom, clampPopupToViewport } from './elements.ts';
 import { focusableIn } from './focus-order.ts';
 import { t } from './i18n.ts';
-import { closePopup, togglePopup } from './popup.ts';
+import { closePopup, pressedAt, togglePopup } from './popup.ts';
 
 const GAP = 4;
 
@@ -12,12 +12,13 @@ export function stepFocus(controls: readonly HTMLElement[], event: KeyboardEvent
   const isBack = event.key === 'ArrowUp' || (event.key === 'Tab' && event.shiftKey);
   if (!isBack && event.key !== 'ArrowDown' && event.key !== 'Tab') return;
   event.preventDefault();
-  const at = controls.indexOf(document.activeElement as HTMLElement);
+  const at = controls.indexOf(controls[0]?.ownerDocument.activeElement as HTMLElement);
   controls.at(isBack ? Math.max(at, 0) - 1 : (at + 1) % controls.length)?.focus();
 }
 
 /** A menu under its anchor, which gets the focus back. */
-export function openMenuPop(anchor: HTMLElement, content: readonly HTMLElement[]): void {
+export function openMenuPop(opener: HTMLElement, content: readonly HTMLElement[]): void {
+  const anchor = pressedAt(opener);
   togglePopup(anchor, {
     draw: () => el('div', 'menu-pop', ...content),
     show(menu) {
@@ -30,7 +31,7 @@ export function openMenuPop(anchor: HTMLElement, content: readonly HTMLElement[]
     },
     onKey: (event, menu) => stepFocus(focusableIn(menu), event),
     beforeClose(menu) {
-      if (menu.contains(document.activeElement)) anchor.focus();
+      if (menu.contains(menu.ownerDocument.activeElement)) anchor.focus();
     },
   });
 }

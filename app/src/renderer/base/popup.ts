@@ -11,12 +11,25 @@ let open: { readonly anchor: HTMLElement; close(): void } | undefined;
 
 export const closePopup = (): void => open?.close();
 
+let pressedCopy: HTMLElement | undefined;
+
+/** Clicks an element for the person, who pressed a copy of it. */
+export function clickThroughCopy(source: HTMLElement, copy: HTMLElement): void {
+  pressedCopy = copy;
+  source.click();
+  pressedCopy = undefined;
+}
+
+/** Where the person pressed: at the button itself, or at its copy in a plan window. */
+export const pressedAt = (button: HTMLElement): HTMLElement => pressedCopy ?? button;
+
 /** Shows a box at its button, one at a time: a press outside or Escape ends it, a second press on the button, too. */
 export function togglePopup(anchor: HTMLElement, popup: Popup): void {
   const wasOpen = open?.anchor === anchor;
   closePopup();
   if (wasOpen) return;
   const box = popup.draw();
+  const page = anchor.ownerDocument;
   const onPress = ({ target }: Event) => {
     if (!box.contains(target as Node) && !anchor.contains(target as Node)) close();
   };
@@ -32,13 +45,13 @@ export function togglePopup(anchor: HTMLElement, popup: Popup): void {
     popup.beforeClose?.(box);
     box.remove();
     anchor.ariaExpanded = 'false';
-    document.removeEventListener('pointerdown', onPress, true);
-    document.removeEventListener('keydown', onKey, true);
+    page.removeEventListener('pointerdown', onPress, true);
+    page.removeEventListener('keydown', onKey, true);
   };
   open = { anchor, close };
-  (document.getElementById('popups') ?? document.body).append(box);
+  (page.getElementById('popups') ?? page.body).append(box);
   anchor.ariaExpanded = 'true';
-  document.addEventListener('pointerdown', onPress, true);
-  document.addEventListener('keydown', onKey, true);
+  page.addEventListener('pointerdown', onPress, true);
+  page.addEventListener('keydown', onKey, true);
   popup.show(box);
 }

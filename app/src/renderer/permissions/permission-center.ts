@@ -33,7 +33,8 @@ function takeOut(card: PermissionCard): boolean {
   return at >= 0;
 }
 
-const shownIn = (col: Element | null) => col?.querySelector<HTMLElement>('.composer-row > .perm-card');
+const shownIn = (col: Element | null) =>
+  col?.querySelector<HTMLElement>('.composer-row:not(.composer-ghost) > .perm-card');
 
 function buildCard(card: PermissionCard): HTMLElement {
   const host = {

@@ -1,5 +1,6 @@
 import { startNewChatInWindow } from '../chats/window-chat.ts';
 import { stopColumn } from '../send/stop.ts';
+import { calls } from '../state/calls/index.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { claudeInstances, codexInstances } from '../state/windows.ts';
 import { colOf, groupOf, openWindowsOf, toggleOf } from './lookups.ts';
@@ -19,6 +20,7 @@ export function closeWindow(col: HTMLElement | null): void {
       step();
     } catch {}
   }
+  calls.closePlanWindowOf?.(col);
   returnTabsBar(col);
   // The agent's first window is found by its agent, also while it is closed.
   if (col === colOf(agent)) col.classList.add('is-closed');

@@ -22,6 +22,7 @@ import { outboxStrings } from './outbox.ts';
 import { permCardsStrings } from './perm-cards.ts';
 import { permPhrasesStrings } from './perm-phrases.ts';
 import { permStepsStrings } from './perm-steps.ts';
+import { planWindowStrings } from './plan-window.ts';
 import { plansStrings } from './plans.ts';
 import { projectEvidenceStrings } from './project-evidence.ts';
 import { projectsStrings } from './projects.ts';
@@ -53,6 +54,7 @@ export const AREAS: readonly Strings[] = [
   doorStrings,
   enginesStrings,
   feedStrings,
+  planWindowStrings,
   filesStrings,
   frameStrings,
   gitStrings,

@@ -1,0 +1,160 @@
+// A copy of a part of the page that follows its source. It has no behaviour: what is done to it is done to the source.
+import { clickThroughCopy } from '../base/popup.ts';
+import { docOf } from '../base/size-watch.ts';
+
+export const PLAN_MIRROR_MS = 300;
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+const FIELDS = 'textarea, input';
+export const TEXT_FIELDS = 'textarea, input:not([type="checkbox"], [type="radio"])';
+
+const sources = new WeakMap<Node, Node>();
+const isElement = (node: Node): node is HTMLElement => node.nodeType === Node.ELEMENT_NODE;
+
+/** What a copied element stands for, as long as that is still in the page. */
+export function sourceOf<T extends Element>(copy: T | null): T | undefined {
+  const source = copy && sources.get(copy);
+  return source?.isConnected ? (source as T) : undefined;
+}
+
+export interface LiveCopy {
+  /** Brings the copy in line with the source. Only what changed is touched. */
+  update(): void;
+  stop(): void;
+}
+
+/** Fills `root` with copies of the children of `source`. `onChange` says that an update is due. */
+export function liveCopy(source: HTMLElement, root: HTMLElement, onChange: () => void): LiveCopy {
+  const copies = new WeakMap<Node, Node>([[source, root]]);
+  const changed = new Set<Node>([source]);
+  sources.set(root, source);
+
+  const copyOf = (node: Node): Node => {
+    const copy = node.cloneNode(false);
+    copies.set(node, copy);
+    sources.set(copy, node);
+    if (isElement(copy)) copy.removeAttribute('id');
+    for (let child = node.firstChild; child; child = child.nextSibling) copy.appendChild(copyOf(child));
+    return copy;
+  };
+  const arrange = (node: Node, copy: Node) => {
+    const wanted = [...node.childNodes].map((child) => copies.get(child) ?? copyOf(child));
+    const stays = new Set(wanted);
+    for (const child of [...copy.childNodes]) if (!stays.has(child)) child.remove();
+    let at = copy.firstChild;
+    for (const child of wanted) {
+      if (child === at) at = at.nextSibling;
+      else copy.insertBefore(child, at);
+    }
+  };
+  const note = (records: readonly MutationRecord[]) => {
+    for (const { target, addedNodes } of records) {
+      changed.add(target);
+      // What comes back may have changed while it was away.
+      for (const node of addedNodes) copies.delete(node);
+    }
+  };
+  const observer = new MutationObserver((records) => {
+    note(records);
+    onChange();
+  });
+  observer.observe(source, { subtree: true, childList: true, characterData: true, attributes: true });
+
+  const update = () => {
+    note(observer.takeRecords());
+    for (const node of changed) {
+      const copy = copies.get(node);
+      if (!copy || !source.contains(node)) continue;
+      if (!isElement(node)) copy.nodeValue = node.nodeValue;
+      else {
+        if (node !== source) copyAttributes(node, copy as Element);
+        arrange(node, copy);
+      }
+    }
+    changed.clear();
+    copyFieldValues(root);
+  };
+  update();
+  return { update, stop: () => observer.disconnect() };
+}
+
+function copyAttributes(source: Element, copy: Element): void {
+  for (const name of copy.getAttributeNames()) if (!source.hasAttribute(name)) copy.removeAttribute(name);
+  for (const { name, value } of source.attributes) {
+    if (name !== 'id' && copy.getAttribute(name) !== value) copy.setAttribute(name, value);
+  }
+}
+
+/** No observer sees what a field holds. */
+function copyFieldValues(root: HTMLElement): void {
+  for (const copy of root.querySelectorAll<Field>(FIELDS)) {
+    const source = sourceOf(copy);
+    if (!source || source.type === 'file') continue;
+    if (copy.value !== source.value) copy.value = source.value;
+    if ('checked' in copy && 'checked' in source) copy.checked = source.checked;
+  }
+}
+
+/** The element that takes a press: a drawing can't be clicked by itself. */
+export function pressable(target: Element): HTMLElement | null {
+  const around = target.closest('svg')?.parentElement ?? target;
+  return (around.closest('button') ?? around) as HTMLElement;
+}
+
+/** Passes clicks and typing in a copy on to their sources. */
+export function passOnInput(root: HTMLElement, afterwards: () => void): void {
+  root.addEventListener('click', (event) => {
+    const target = event.target as Element;
+    if (target.closest(`${TEXT_FIELDS}, audio, video`)) return;
+    const copy = pressable(target);
+    const isSelecting = Boolean(docOf(root).getSelection()?.toString()) && !target.closest('button');
+    event.stopPropagation();
+    if (isSelecting) return;
+    event.preventDefault();
+    const source = sourceOf(copy);
+    if (source && copy) clickThroughCopy(source, copy);
+    afterwards();
+    followFocus(root);
+  });
+  root.addEventListener('input', (event) => {
+    event.stopPropagation();
+    pushText(event.target as Field);
+  });
+  root.addEventListener('keydown', (event) => {
+    const field = (event.target as Element).closest<Field>(TEXT_FIELDS);
+    if (!field || event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
+    event.stopPropagation();
+    // The real field alone decides between sending and a new line.
+    if (pushText(field)?.dispatchEvent(sameKey(event)) === false) event.preventDefault();
+    afterwards();
+  });
+}
+
+/** A click that put the caret into a real field puts it into that field's copy. */
+function followFocus(root: HTMLElement): void {
+  for (const copy of root.querySelectorAll<Field>(TEXT_FIELDS)) {
+    if (sourceOf(copy) === document.activeElement) copy.focus();
+  }
+}
+
+function pushText(copy: Field): Field | undefined {
+  const source = sourceOf(copy);
+  if (!source || source.value === copy.value) return source;
+  source.value = copy.value;
+  source.dispatchEvent(new Event('input', { bubbles: true }));
+  return source;
+}
+
+/** The same key press, to be raised somewhere else. */
+export function sameKey({
+  key,
+  code,
+  shiftKey,
+  metaKey,
+  ctrlKey,
+  altKey,
+  repeat,
+}: KeyboardEvent): KeyboardEvent {
+  const keys = { key, code, shiftKey, metaKey, ctrlKey, altKey, repeat };
+  return new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true });
+}

@@ -1,0 +1,61 @@
+// The chat half of a plan window: a copy of the agent window's feed, and the place for its composer.
+import { el } from '../base/el.ts';
+import { sizeWatch } from '../base/size-watch.ts';
+import { feedOf } from '../windows/lookups.ts';
+import { type ComposerDock, distanceFromEnd, END_PX, planMirrorDock } from './composer-dock.ts';
+import { liveCopy, PLAN_MIRROR_MS, passOnInput } from './live-copy.ts';
+
+export type PlanMirror = ComposerDock;
+
+export function planMirrorOpen(col: HTMLElement, slot: HTMLElement, head?: HTMLElement): PlanMirror {
+  const history = feedOf(col);
+  const feed = history && planMirrorFeed(history);
+  const place = el('div', 'plan-mirror-dock');
+  slot.replaceChildren(el('div', 'plan-mirror', head ?? '', feed?.el ?? '', place));
+  const dock = planMirrorDock(col, place);
+  return {
+    ...dock,
+    stop() {
+      dock.stop();
+      feed?.stop();
+    },
+  };
+}
+
+export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; stop(): void } {
+  const root = el('div', 'agent-history plan-mirror-feed');
+  let timer: number | undefined;
+  let sticks = true;
+  let followedTo: number | undefined;
+  const follow = () => {
+    if (!sticks) return;
+    root.scrollTop = root.scrollHeight;
+    followedTo = root.scrollTop;
+  };
+  const schedule = () => {
+    timer ??= window.setTimeout(() => {
+      timer = undefined;
+      if (root.closest('.plan-stage.is-dragging')) return schedule();
+      copy.update();
+      follow();
+    }, PLAN_MIRROR_MS);
+  };
+  const copy = liveCopy(history, root, schedule);
+  passOnInput(root, copy.update);
+  root.addEventListener('scroll', () => {
+    if (root.scrollTop !== followedTo) sticks = distanceFromEnd(root) < END_PX;
+    // A chat is drawn from its end: older pages come when the real feed nears its top.
+    if (!sticks && root.scrollTop < END_PX) history.scrollTop = 0;
+  });
+  root.addEventListener('load', follow, true);
+  const size = sizeWatch(follow);
+  size.observe(root);
+  return {
+    el: root,
+    stop() {
+      copy.stop();
+      size.disconnect();
+      window.clearTimeout(timer);
+    },
+  };
+}
