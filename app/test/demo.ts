@@ -5,6 +5,7 @@ import { installRealClaude } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
+import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 
 // Kept between starts, so that chats and windows come back; not in /tmp, which every user of the machine shares.
 const folder = process.env.VARNOLT_DEMO ?? resolve('.demo');
@@ -21,6 +22,9 @@ installRealCodex(home, codexService.url);
 const codexHome = join(folder, 'data', 'codex-home-codex');
 mkdirSync(codexHome, { recursive: true });
 writeFileSync(join(codexHome, 'auth.json'), JSON.stringify({ tokens: { account_id: 'demo' } }));
+const providerService = await startProviderService('Привет! Я двойник модели по ключу: ответ придуман.');
+providerService.pointAt(join(folder, 'data'));
+console.log(`For a model by key, paste this key in the settings: ${DOUBLE_KEY}`);
 console.log(
   'Marks in a message choose the answer: @@think  @@slow  @@long 20  @@cut  @@fail 500  @@tool {"name":"Read","input":{"file_path":"/etc/hostname"}}',
 );
@@ -31,5 +35,6 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => ch
 child.on('exit', () => {
   service.close();
   codexService.close();
+  providerService.close();
   process.exit(0);
 });

@@ -29,7 +29,7 @@ export function run(shell: Shell): void {
   const chats = wireChats(workspace);
   const tasks = wireTasks(workspace);
   const engines = wireEngines(workspace, tasks);
-  const providers = wireProviders(workspace);
+  const providers = wireProviders(workspace, tasks);
   const outbox = wireOutbox(workspace, engines);
   const connections = wireConnections(workspace, engines);
   const updates = wireUpdates(workspace);

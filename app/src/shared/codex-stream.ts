@@ -103,7 +103,7 @@ type ProviderTurnEvent =
   | { readonly type: 'answer'; readonly text: string }
   | { readonly type: 'sources'; readonly list: readonly AnswerSource[] }
   | { readonly type: 'compaction'; readonly phase: 'start' | 'done' | 'failed' }
-  | { readonly type: 'billing'; readonly usage: ProviderUsage }
+  | { readonly type: 'billing'; readonly usage?: ProviderUsage }
   | {
       readonly type: 'audio';
       readonly mime: string;

@@ -5,6 +5,8 @@ import { userDataDir } from '../core/user-data.ts';
 import * as approvedRoots from '../services/access/approved-roots.ts';
 import * as seal from '../services/control/control-file-seal.ts';
 import * as files from '../services/files/index.ts';
+import { promptInstruction } from '../services/providers/prompt-maker.ts';
+import { runDeepseekOnce } from '../services/providers/providers.ts';
 import * as entryChannels from '../services/window/entry-channels.ts';
 import type { Account } from './account.ts';
 import type { Workspace } from './workspace.ts';
@@ -19,6 +21,8 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
   entryChannels.register(registry, {
     getDocumentsDir,
     fallbackDir: join(userDataDir(), 'no-project'),
+    runOnce: runDeepseekOnce,
+    promptInstruction,
     gate: approvedRoots.gate,
     enableRoots: workspace.setEnabledRoots,
     async pickFolder(start) {

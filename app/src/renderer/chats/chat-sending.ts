@@ -24,8 +24,16 @@ export function flush(agent: string): void {
   store.waiting = store.waiting.filter(stays);
   for (const write of due) store.inflight.add(write);
   updateSafetyCopy(agent, store);
-  for (const write of due) void send(agent, store, write);
+  for (const write of due) {
+    const sent = send(agent, store, write);
+    if (write.kind === 'append') appends.set(write.msg, sent);
+  }
 }
+
+const appends = new WeakMap<object, Promise<void>>();
+
+/** Ends when the store has answered the message's write, whatever it said. */
+export const messageSent = async (msg: object | undefined): Promise<void> => msg && appends.get(msg);
 
 async function send(agent: string, store: AgentStore, write: Write): Promise<void> {
   const answer = await call(agent, write).catch(

@@ -1,3 +1,4 @@
+import type { SentEntry } from '../../shared/channels/providers.ts';
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { buildAskText, fileBlocks, ONLY_ATTACHMENTS } from '../../shared/compose-core.ts';
 import type { CodexInst, HistoryEntry } from '../state/windows.ts';
@@ -9,13 +10,6 @@ const PROVIDER_HISTORY_LIMIT = 10;
 const SUMMARY_PLACES = 2;
 /** What a compaction leaves as it is: the last question and its answer. */
 const KEPT_ENTRIES = 2;
-
-export interface SentEntry {
-  readonly role: 'user' | 'assistant';
-  readonly content: string;
-  /** The stored message whose pictures belong to the entry. */
-  readonly messageRef?: string;
-}
 
 /** A message as the model reads it: what was attached and quoted belongs to it. */
 export function contentOf({ text = '', quotes = [], attachments = [] }: ChatMessage): string {

@@ -2,9 +2,9 @@ import type { UsageCounts, UsageRow } from '../../shared/channels/usage.ts';
 import type { CodexStreamData, ProviderBill, ProviderUsage } from '../../shared/codex-stream.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { getEnabledProfiles } from '../base/brain-selections.ts';
+import { getProviderCaps } from '../base/provider-caps.ts';
 import { readStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { getProviderCaps } from '../send/provider-bridge.ts';
 import { AGENT_PROVIDER } from '../state/agents.ts';
 import type { PendingClaude, UsageMeta } from '../state/turns.ts';
 

@@ -11,7 +11,6 @@ import { codexInstances } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { performSend } from './perform-send.ts';
-import { providerBridge } from './provider-bridge.ts';
 
 /** So long after the machine woke up a failed answer counts as cut off by its sleep. */
 const WAKE_WINDOW_MS = 180_000;
@@ -62,7 +61,7 @@ async function goOnIfAllowed(agent: string, note: HTMLElement, goOn: () => void)
 
 function stopUnseen(agent: string, turnId: string): void {
   if (runsOnCodex(agent)) sundrel().stopCodex({ id: turnId });
-  else providerBridge().stopProvider?.(turnId);
+  else sundrel().stopProvider(turnId);
 }
 
 /** A turn failed: right after a sleep it was the network that was gone, not the task that was wrong. */

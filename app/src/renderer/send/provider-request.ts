@@ -1,14 +1,13 @@
+import type { SentEntry } from '../../shared/channels/providers.ts';
 import { normalizeOllamaServer } from '../../shared/ollama-url.ts';
-import { t } from '../base/i18n.ts';
+import { fileSwitchOn } from '../base/file-switches.ts';
 import { readStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { contentOf, type SentEntry } from '../chats/provider-history.ts';
+import { contentOf } from '../chats/provider-history.ts';
 import { getAgentLevel } from '../composer/provider-settings.ts';
 import { AGENT_PROVIDER } from '../state/agents.ts';
-import { calls } from '../state/calls/index.ts';
 import type { PendingClaude } from '../state/turns.ts';
 import { type Attachment, type Chat, xInst } from '../state/windows.ts';
-import { providerBridge } from './provider-bridge.ts';
 
 interface OutgoingTurn {
   readonly id: string;
@@ -29,18 +28,12 @@ export function askModel(out: OutgoingTurn): void {
 }
 
 function askByKey({ id, agent, turn, chat, index, earlier, model }: OutgoingTurn): void {
-  const { providerAsk } = providerBridge();
-  if (!providerAsk) {
-    calls.failTurn?.(id, t('provider.notHere'));
-    return;
-  }
   const { instanceId, brainState, userSource } = turn;
   const question = chat.messages[index];
-  const level = getAgentLevel(agent);
   const unanswered = earlier.at(-1)?.role === 'user' ? earlier.at(-1) : undefined;
   const before = chat.messages.find(({ cid }) => cid && cid === unanswered?.messageRef);
   const files = [...(before?.attachments ?? []), ...(question?.attachments ?? [])] as readonly Attachment[];
-  providerAsk({
+  sundrel().providerAsk({
     id,
     providerId: AGENT_PROVIDER[agent] ?? agent,
     // Some services refuse two questions in a row.
@@ -52,8 +45,9 @@ function askByKey({ id, agent, turn, chat, index, earlier, model }: OutgoingTurn
     opts: {
       ...(model && { model }),
       webSearch: Boolean(xInst(instanceId).cfg?.webSearch),
-      readFs: true,
-      writeFs: level !== 'plan',
+      level: getAgentLevel(agent),
+      readFs: fileSwitchOn(agent, 'read'),
+      writeFs: fileSwitchOn(agent, 'write'),
       ...(agent === 'ollama' && { serverUrl: normalizeOllamaServer(readStored('ollama:server')) }),
       userSource,
       brainState,

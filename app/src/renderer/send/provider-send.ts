@@ -1,6 +1,7 @@
 import { buildBrainState } from '../base/brain-selections.ts';
 import { shareLine } from '../chats/chat-lines.ts';
 import { chatStoreEnsureLoaded } from '../chats/chat-loading.ts';
+import { messageSent } from '../chats/chat-sending.ts';
 import { providerHistoryForSend } from '../chats/provider-history.ts';
 import { ensureProviderChat, recordProviderQuestion } from '../chats/provider-records.ts';
 import { markRunning } from '../chats/running-turns.ts';
@@ -72,6 +73,8 @@ export async function startProviderTurn(
   shareLine(agent, instanceId, chat);
   const model = modelOf(agent, instanceId, message);
   turn.usageMeta = await buildSendUsageMeta(agent, {}, text, model);
+  // The main process believes the person's words only when it finds them in the chat.
+  await messageSent(chat.messages[index]);
   if (cancelSendIfStale(col, agent, instanceId, id)) return;
   markRunning(chat.id, id);
   askModel({ id, agent, turn, chat, index, earlier, model });

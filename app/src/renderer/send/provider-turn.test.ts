@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { ProviderAsk } from '../../shared/channels/providers.ts';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import { setFileSwitch } from '../base/file-switches.ts';
 import { forgetStores } from '../chats/agent-store.ts';
 import { openProviderChat, startNewProviderChat } from '../chats/provider-chats.ts';
 import { startChats } from '../chats/start-chats.ts';
@@ -11,7 +13,6 @@ import { codexPending } from '../state/turns.ts';
 import { codexInstances, xInst } from '../state/windows.ts';
 import { startTurns } from '../turns/start.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
-import type { ProviderAsk } from './provider-bridge.ts';
 import { startSend } from './start.ts';
 import { stopColumn } from './stop.ts';
 
@@ -47,6 +48,7 @@ function loadPage(bridge: object = {}): void {
       onCodexStream(listen: typeof listener) {
         listener = listen;
       },
+      providerCaps: async () => ({}),
       providerAsk: (request: ProviderAsk) => void asked.push(request),
       stopProvider: (id: string) => void stopped.push(id),
       stopProviderWin: (request: unknown) => void stopped.push(request),
@@ -242,12 +244,24 @@ test('a failure is told once and leaves the memory of the model', async () => {
   expect(notes()).toEqual([]);
 });
 
-test('a workspace without models by key says so and keeps the question', async () => {
-  loadPage({ providerAsk: undefined });
+test('a question leaves only once it is stored, with the level and the file switches of its agent', async () => {
+  let stored = () => {};
+  loadPage({
+    chatsList: async () => ({ ok: true, chats: [] }),
+    chatsMigrate: async () => ({ ok: true }),
+    chatsAppend: () =>
+      new Promise((resolve) => {
+        stored = () => resolve({ ok: true });
+      }),
+  });
+  localStorage.setItem(`${AGENT}:level`, 'full');
+  setFileSwitch(AGENT, 'write', false);
+  await vi.advanceTimersByTimeAsync(0);
   await say('one');
-  await vi.advanceTimersByTimeAsync(100);
-  expect(col.querySelector('.turn-error')?.textContent).toContain('not connected');
-  expect([lines(), xInst(ID).busy]).toEqual([['one'], false]);
+  expect(asked).toEqual([]);
+  stored();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(asked[0]?.opts).toMatchObject({ level: 'full', readFs: true, writeFs: false });
 });
 
 test.each([

@@ -9,7 +9,6 @@ import { feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { setClaudeBusy, setCodexBusy } from './busy.ts';
 import { cancelFollowups } from './follow-ups.ts';
-import { providerBridge } from './provider-bridge.ts';
 import { windowsOfChat } from './queue-row.ts';
 import { setCodexStopping } from './stop-wait.ts';
 import { liveTurnOf } from './submit.ts';
@@ -54,10 +53,10 @@ function stopCodexWindow(instanceId: string): void {
 }
 
 function stopProviderWindow(instanceId: string): void {
-  const { stopProvider, stopProviderWin } = providerBridge();
+  const { stopProvider, stopProviderWin } = sundrel();
   const { currentId, busy } = codexInstances.get(instanceId) ?? {};
-  if (busy && currentId) stopProvider?.(currentId);
-  stopProviderWin?.({ instanceId });
+  if (busy && currentId) stopProvider(currentId);
+  stopProviderWin({ instanceId });
   setCodexBusy(instanceId, false);
 }
 

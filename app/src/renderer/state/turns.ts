@@ -1,3 +1,4 @@
+import type { BrainState } from '../../shared/brain-state.ts';
 import type { CodexBill } from '../../shared/codex-stream.ts';
 import type { Chat } from './windows.ts';
 
@@ -61,7 +62,7 @@ export interface PendingClaude extends TurnZones {
   readonly agent?: string;
   readonly task?: string;
   readonly viaCodexEngine?: boolean;
-  readonly brainState?: unknown;
+  readonly brainState?: BrainState;
   /** Where the message that began the turn is stored. */
   userSource?: { readonly messageRef: string; readonly conversationRef: string; readonly text: string };
   /** It began while its window showed another chat, and nobody has looked since. */

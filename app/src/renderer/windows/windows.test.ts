@@ -168,8 +168,7 @@ test('in the menu the arrows go round, Escape gives the focus back', () => {
     key(name);
     return document.activeElement?.textContent;
   });
-  // Nothing here answers for an agent by key.
-  expect(focused).toEqual(['GPT', 'Claude', 'GPT', 'Claude']);
+  expect(focused).toEqual(['Grok', 'Claude', 'Grok', 'Claude']);
   key('Escape');
   expect([document.activeElement?.className, document.querySelector('.agent-menu')]).toEqual([
     'iconbtn g-add',

@@ -1,5 +1,7 @@
+import type { BrainState } from '../brain-state.ts';
 import { BARE_NO, event, invoke, send } from './contract.ts';
 import type { Refusal } from './files.ts';
+import type { SentAttachment } from './outbox.ts';
 
 /** "dynamic": only the installed model of a local server knows. */
 export type Vision = boolean | 'dynamic';
@@ -53,7 +55,55 @@ export type PullEvent = { readonly id: string } & (
   | { readonly type: 'done'; readonly ok: boolean; readonly canceled: boolean; readonly error?: string }
 );
 
+/** An earlier message as the model reads it. */
+export interface SentEntry {
+  readonly role: 'user' | 'assistant';
+  readonly content: string;
+  /** The stored message whose pictures belong to the entry. */
+  readonly messageRef?: string;
+}
+
+/** The window's choices for one turn. */
+export interface ProviderAskOptions {
+  readonly model?: string;
+  readonly webSearch?: boolean;
+  /** Both are on unless they are false. Writing works only together with reading. */
+  readonly readFs?: boolean;
+  readonly writeFs?: boolean;
+  /** The agent's access level. */
+  readonly level?: string;
+  /** Ollama's address from the agent's settings. */
+  readonly serverUrl?: string | null;
+  /** The stored message that the turn answers. */
+  readonly userSource?: unknown;
+  readonly brainState?: BrainState | undefined;
+  /** Speech, music and pictures only. */
+  readonly music?: boolean;
+  readonly musicLengthMs?: number;
+  readonly voiceId?: string;
+  readonly voiceName?: string;
+  readonly mode?: string;
+  readonly imageSize?: string;
+}
+
+/** One message to a provider. Its answer comes as events of `onCodexStream` under `id`. */
+export interface ProviderAsk {
+  readonly id: string;
+  readonly providerId: string;
+  readonly prompt: string;
+  readonly instanceId: string;
+  readonly chatId: string;
+  readonly history: readonly SentEntry[];
+  /** Pictures only: attached texts are part of the prompt. */
+  readonly attachments: readonly SentAttachment[];
+  readonly opts: ProviderAskOptions;
+}
+
 export const providersBridge = {
+  providerAsk: send<[request: ProviderAsk]>('provider:ask'),
+  stopProvider: send<[id: string]>('provider:stop'),
+  /** Stops whatever an agent window has running, also what it no longer knows of. */
+  stopProviderWin: send<[window: { readonly instanceId: string }]>('provider:stopWin'),
   /** An empty key removes the stored one. */
   saveProviderKey: invoke<[providerId: string, key: string], { readonly ok: true } | Refusal>(
     'provider:saveKey',

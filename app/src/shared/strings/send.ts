@@ -140,11 +140,6 @@ export const sendStrings: Strings = {
     hy: 'Չի ուղարկվել. բացված է այլ զրույց',
   },
   'run.stopped': { ru: 'Остановлено', en: 'Stopped', hy: 'Կանգնեցված է' },
-  'provider.notHere': {
-    ru: 'Модели по ключу пока не подключены к VARNOLT. Вопрос сохранён в чате',
-    en: 'Models by key are not connected to VARNOLT yet. Your question is kept in the chat',
-    hy: 'Բանալիով մոդելները դեռ միացված չեն VARNOLT-ին։ Հարցը պահպանված է զրույցում',
-  },
   'cutWork.note': {
     ru: 'На последний вопрос нет полного ответа.',
     en: 'The last question has no full answer.',

@@ -110,6 +110,10 @@ export function taskStepLabel(tool: string, input: Input = {}): string | null {
   }
 }
 
+/** For an engine that calls the workspace's own tools by their bare names. */
+export const ownToolLabel = (tool: string, input: Input = {}): string | null =>
+  sources.specialistLabel?.(tool, input) || taskStepLabel(tool, input);
+
 const TASK_STEP_KINDS = Object.freeze({
   varnolt_file_edit: 'edit',
   varnolt_file_create: 'write',

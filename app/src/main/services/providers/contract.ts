@@ -24,6 +24,8 @@ export interface ProviderRecord {
   /** For a model without a passport. */
   readonly contextWindow?: number;
   readonly persona?: string;
+  /** A media service's word on each of its modes. */
+  readonly features?: Readonly<Record<string, 'AVAILABLE' | 'UNAVAILABLE'>>;
   /** Needs no key and costs nothing. */
   readonly local?: true;
 }
@@ -201,6 +203,9 @@ export const providerOf = (id: unknown): ProviderRecord | undefined =>
   typeof id === 'string' && Object.hasOwn(PROVIDERS, id)
     ? PROVIDERS[id as keyof typeof PROVIDERS]
     : undefined;
+
+export const featureAvailability = (providerId: string, mode: string): string | undefined =>
+  providerOf(providerId)?.features?.[mode];
 
 export interface Capabilities {
   readonly providerId: string;

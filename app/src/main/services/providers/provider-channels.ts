@@ -15,11 +15,8 @@ import { modelPrices } from '../usage/pricing.ts';
 import { PROVIDERS, type ProviderRecord, providerOf } from './contract.ts';
 import { ollamaPull, ollamaTags } from './ollama-service.ts';
 import { keyStatusPayload, loadProviderKey, saveProviderKey } from './provider-keys.ts';
+import type { PageEvent } from './provider-ports.ts';
 import type { StreamRegistry } from './stream-registry.ts';
-
-export interface PageEvent {
-  readonly sender: PageHandle;
-}
 
 /** What the settings and the composers ask about providers. */
 export function registerProviderChannels<Event extends PageEvent>(

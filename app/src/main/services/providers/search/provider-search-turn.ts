@@ -1,0 +1,63 @@
+// A turn with web search: one request, the whole answer, and its sources listed under it.
+import type { ProviderUsage } from '../../../../shared/codex-stream.ts';
+import { recordOf } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
+import type { ProviderRecord } from '../contract.ts';
+import { providerFetchWithRetry, readJsonCapped, retryNotes } from '../provider-net.ts';
+import { throwIfFailed } from '../turn/chat-request.ts';
+import { deliverFinal } from '../turn/final-answer.ts';
+import { masked, type ProviderTurn, TurnFailure } from '../turn/provider-turn.ts';
+import { SEARCH_PROTOCOLS, type SearchMode } from './search-protocols.ts';
+import { sourcesBlock } from './sources.ts';
+
+/** For the request with all its retries: the provider searches before it answers. */
+const PROVIDER_SEARCH_TIMEOUT_MS = 120_000;
+const QUERY_CHARS = 90;
+
+/** Nothing for a provider that can't search, and for one that always does. */
+export const resolveSearchMode = ({ search }: ProviderRecord, isWanted: unknown): SearchMode | undefined =>
+  isWanted === true && search && search !== 'always' ? search : undefined;
+
+export async function providerSearchTurn(
+  turn: ProviderTurn,
+  mode: SearchMode,
+): Promise<ProviderUsage | undefined> {
+  const { send, cfg } = turn;
+  const toolId = `web-${turn.id}`;
+  // Masked before it is cut: half a key is no longer known as one.
+  const query = masked(turn.prompt, turn.key).replace(/\s+/g, ' ').trim().slice(0, QUERY_CHARS);
+  send({ type: 'tool', toolId, label: t('main.tool.websearch') + query, actKind: 'web', actName: '' });
+  if (mode === 'search-model')
+    send({ type: 'note', text: t('main.prov.searchNote', { model: cfg.searchModel }) });
+  const answer = await search(turn, mode).catch((error) => {
+    send({ type: 'tool_done', toolId, ok: false });
+    throw error;
+  });
+  send({ type: 'tool_done', toolId, ok: true });
+  const { text, sources, counts } = SEARCH_PROTOCOLS[mode].read(answer);
+  deliverFinal(turn, (text || t('main.prov.emptyAnswer')) + sourcesBlock(sources), { phase: 'SEARCH_FINAL' });
+  return counts?.used ? { ...counts, window: turn.capabilities.contextWindow } : undefined;
+}
+
+async function search(turn: ProviderTurn, mode: SearchMode): Promise<Readonly<Record<string, unknown>>> {
+  const { name } = turn.cfg;
+  const [url, init] = SEARCH_PROTOCOLS[mode].request(turn);
+  const deadline = AbortSignal.timeout(PROVIDER_SEARCH_TIMEOUT_MS);
+  const signal = AbortSignal.any([turn.signal, deadline]);
+  try {
+    const hooks = retryNotes(turn.cfg, turn.send, () => undefined, turn.retryDelays);
+    const response = await providerFetchWithRetry(fetch, url, { ...init, signal }, hooks);
+    const { status } = response;
+    if (!response.ok) {
+      await response.body?.cancel();
+      const hint = status === 401 || status === 403 ? t('main.prov.searchCheckKey') : '';
+      throw new TurnFailure(t('main.prov.searchCode', { name, status }) + hint);
+    }
+    const answer = recordOf(await readJsonCapped(response));
+    throwIfFailed(turn, answer);
+    return answer;
+  } catch (error) {
+    if (deadline.aborted) throw new TurnFailure(t('main.prov.searchTimeout', { name }));
+    throw error instanceof SyntaxError ? new TurnFailure(t('main.prov.searchGeneric', { name })) : error;
+  }
+}

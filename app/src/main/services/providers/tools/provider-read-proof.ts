@@ -1,0 +1,40 @@
+// That a file was read whole is proven by the workspace, never by the model's word. What wasn't is said under the answer.
+import { isAbsolute } from 'node:path';
+import { parseRecord, textOf } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
+import { baseName, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
+import type { ReadProgress } from './tool-types.ts';
+
+/** The files of one turn that were not read to their end, by real path. */
+export type UnreadMap = Map<string, ReadProgress>;
+
+export const isCompleteReadProgress = ({ fullFile, current, total }: ReadProgress): boolean =>
+  fullFile && Number.isSafeInteger(current) && current === total;
+
+export function trackReadProgress(unread: UnreadMap, progress: ReadProgress | undefined): void {
+  if (!progress) return;
+  if (isCompleteReadProgress(progress)) unread.delete(progress.path);
+  else unread.set(progress.path, { ...progress, fullFile: false, readFailed: false });
+}
+
+/** A relative path is only a malformed call, which the model repeats: a warning for it would be false. */
+export function trackFailedRead(unread: UnreadMap, toolName: string, argsJson: string): void {
+  const asked = toolName === 'read_file' ? textOf(parseRecord(argsJson)?.path).trim() : '';
+  if (!isAbsolute(asked)) return;
+  const path = resolveSafe(asked);
+  unread.set(path, { ...unread.get(path), path, fullFile: false, readFailed: true });
+}
+
+export function finalTextWithReadProof(text: string, unread: UnreadMap): string {
+  const partial = [...unread.values()].filter(({ readFailed }) => !readFailed);
+  const lines = partial.map(({ path, name, masked, current = 0, total = 0 }) =>
+    t(masked ? 'main.prov.partialReadMasked' : 'main.prov.partialRead', {
+      name: name || redactSecrets(baseName(path)),
+      current,
+      total,
+    }),
+  );
+  const n = unread.size - partial.length;
+  if (n > 0) lines.push(t(n > 1 ? 'main.prov.readProofFailedMany' : 'main.prov.readProofFailed', { n }));
+  return lines.length > 0 ? `${text}\n\n${lines.join('\n')}` : text;
+}

@@ -1,0 +1,128 @@
+// Binds a provider's turn to the task memory and the doors, as the turns of the two agent programs are bound.
+import { randomUUID } from 'node:crypto';
+import { parseRecord } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
+import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { skillsDir } from '../../engines/customizations.ts';
+import { taskReaders } from '../../engines/turn-task.ts';
+import { createReadMap } from '../../evidence/reads/agent-read-map.ts';
+import { reachOf, stepKeys } from '../../evidence/turn/attempt-targets.ts';
+import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
+import { enabledRoots, isAllowedPath } from '../../files/index.ts';
+import { isTaskTool } from '../../tasks/tools/tool-catalog.ts';
+import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
+import { estimateUsedTokens } from '../chat-messages.ts';
+import type { ProviderPorts } from '../provider-ports.ts';
+import type { ProviderTurn, Send } from '../turn/provider-turn.ts';
+import { observeRead } from './observed-read.ts';
+import { createToolRunner } from './provider-tools.ts';
+import { READ_TOOL_SPECS } from './read-tools.ts';
+import { callTaskTool, held, taskToolName } from './task-tool-call.ts';
+import type { FunctionTool, ToolInput, ToolResult } from './tool-types.ts';
+
+/** Nothing for a turn without a stored message of the person, or without a project: it can change nothing. */
+function bindTask({ createTurnTools }: ProviderPorts, turn: ProviderTurn): TurnTools | undefined {
+  const { agent, providerId, userSource, instanceId, page } = turn;
+  const [projectRef] = enabledRoots();
+  if (!userSource || !projectRef) return undefined;
+  const mayWrite = turn.mode === 'write';
+  return createTurnTools({
+    ...{ projectRef, userSource, instanceId, wc: page },
+    // The permission mode is kept under the agent's id, the doors' routes under the provider's.
+    engineId: agent,
+    routeProviderId: providerId,
+    permissionAgent: 'codex',
+    fileRead: true,
+    fileTools: mayWrite,
+    commandTools: mayWrite,
+    commandNetwork: turn.isFullAccess,
+  });
+}
+
+/** The enabled folders, and the agent's own skills, whose instructions name their files. */
+const beltOf = (agent: string) => (path: string) =>
+  isAllowedPath(path) || isWithin(resolveSafe(path), resolveSafe(skillsDir(agent)));
+
+/** The turn's runner and its task tools. They share one read map, so the change door knows what was read. */
+export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling: number) {
+  const { providerId, signal, idle, readAnywhere } = turn;
+  const readMap = createReadMap();
+  const belt = beltOf(turn.agent);
+  const steps = createTurnSteps({ belt, readAnywhere, readMap, reachOf });
+  const tools = bindTask(ports, turn);
+  const actionPrefix = `provider:${randomUUID()}:`;
+  let actionSequence = 0;
+
+  const stepFields = (name: string, input: ToolInput, kind = '') => ({
+    ...{ providerId, steps, readMap, readAnywhere, inBoundary: belt, callName: name },
+    requestId: `${actionPrefix}${kind}${actionSequence++}`,
+    userText: turn.userSource?.text,
+    ...taskReaders(tools, 'TOOL', { name, input }),
+  });
+
+  const taskTools = {
+    specs: (): FunctionTool[] =>
+      (tools?.specs() ?? []).map(({ name, description, inputSchema }) => ({
+        type: 'function',
+        function: { name, description, parameters: inputSchema },
+      })),
+    handles: (name: string): boolean => isTaskTool(taskToolName(name)),
+    run: async (name: string, input: ToolInput, maxChars: number): Promise<ToolResult> =>
+      tools
+        ? callTaskTool(tools, signal, taskToolName(name), input, maxChars)
+        : held('TASK_SOURCE_UNAVAILABLE'),
+    outsideStep: (name: string, input: ToolInput) => stepFields(name, input, 'outside:'),
+    ensureMessageTask: async (): Promise<void> => tools?.ensureMessageTask(),
+    // Both open the session, so that an answer without any call still faces the confirmed task.
+    completionState: () => tools?.completionState(),
+    taskChangeCount: () => tools?.taskChangeCount(),
+    reportStatus: (requestId: string, send: Send): void =>
+      void orElse(
+        () => tools?.reportStatus(tools.captureStatus(), requestId, send, () => !signal.aborted),
+        null,
+      ),
+    stop: (): void => tools?.stop(),
+    close(): void {
+      signal.removeEventListener('abort', taskTools.stop);
+      tools?.close();
+    },
+  };
+  signal.addEventListener('abort', taskTools.stop);
+
+  const runner = createToolRunner(
+    { readMap, isAllowedPath: belt, readAnywhere, taskTools },
+    { contextWindow: turn.capabilities.contextWindow, ceiling },
+  );
+  runner.setContextUsage({ used: estimateUsedTokens(turn.messages) });
+  tools?.setLifecycle({
+    isAlive: () => !signal.aborted,
+    suspendIdle: idle.suspend,
+    resumeIdle: idle.resume,
+    readMap,
+    turnSteps: {
+      ...steps,
+      notePublished(paths) {
+        steps.notePublished(paths);
+        runner.notePublished(paths);
+      },
+    },
+  });
+
+  const observed = {
+    ...runner,
+    noteText(text: string): void {
+      for (const listener of [runner, steps, tools]) listener?.noteText(text);
+    },
+    async run(name: string, argsJson: string): Promise<ToolResult> {
+      const execute = () => runner.run(name, argsJson);
+      if (READ_TOOL_SPECS.some((spec) => spec.function.name === name))
+        return observeRead({ tools, readMap, stepFields }, name, argsJson, execute);
+      const result = await execute();
+      // A change counts as progress for a read that failed before it.
+      if (taskTools.handles(name) && result.ok)
+        steps.note(name, argsJson, true, null, null, stepKeys(name, parseRecord(argsJson)));
+      return result;
+    },
+  };
+  return { runner: observed, taskTools };
+}

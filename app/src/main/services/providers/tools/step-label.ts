@@ -1,0 +1,30 @@
+import { parseRecord } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
+import { baseName, redactSecrets } from '../../../core/safe/index.ts';
+import { ownToolLabel, taskStepKind, toolActKind } from '../../engines/tool-labels.ts';
+
+/** The label's key, the argument that names a place, what is said without one, and the same step of Claude. */
+const STEPS = new Map([
+  ['read_file', { key: 'read', field: 'path', unnamed: 'aFile', like: 'Read' }],
+  ['list_files', { key: 'list', field: 'dir', unnamed: 'enabledFolders', like: 'Glob' }],
+  ['edit_file', { key: 'edit', field: 'path', unnamed: 'aFile', like: 'Edit' }],
+  ['create_file', { key: 'create', field: 'path', unnamed: 'aFile', like: 'Write' }],
+]);
+
+/** How a call of one of the workspace's own tools stands in the work feed. */
+export function toolStepOf(
+  name: string,
+  argsJson: string,
+): { label: string; actKind: string; actName: string } {
+  const input = parseRecord(argsJson) ?? {};
+  const step = STEPS.get(name);
+  const actName = redactSecrets(baseName(input[step?.field ?? 'path']));
+  if (step) {
+    const label = t(`main.prov.step.${step.key}`, { name: actName || t(`main.prov.step.${step.unnamed}`) });
+    return { label, actKind: toolActKind(step.like), actName };
+  }
+  const label =
+    ownToolLabel(name, input) || t('main.prov.step.tool', { name: name || t('main.prov.step.aTool') });
+  const actKind = taskStepKind(name);
+  return { label, actKind: actKind ?? 'other', actName: actKind ? actName : '' };
+}

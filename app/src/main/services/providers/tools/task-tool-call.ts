@@ -1,0 +1,64 @@
+// One call of a task tool, and its result as a model by key receives it.
+import { randomUUID } from 'node:crypto';
+import { recordOf } from '../../../../shared/values.ts';
+import type { ToolResultFacts } from '../../evidence/turn/trace-recorder.ts';
+import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
+import type { ToolInput, ToolResult } from './tool-types.ts';
+
+/** Conversations from before the task tools may still use these names. */
+const ALIASES = new Map([
+  ['edit_file', 'varnolt_file_edit'],
+  ['create_file', 'varnolt_file_create'],
+]);
+/** Its confirmed action always carries the person's answer to a card of its own. */
+const CARD_TOOL = 'varnolt_file_recover';
+
+export const taskToolName = (name: string): string => ALIASES.get(name) ?? name;
+
+/** The answer to a call that did not run. */
+export const held = (text: string): ToolResult => ({ ok: false, text, heldByDoor: true });
+
+function factsOf(name: string, result: ToolInput): Omit<ToolResultFacts, 'ok'> {
+  const { ok, started, outcome, taskAuthorization } = result;
+  const isKnown = outcome === 'SUCCEEDED' || outcome === 'FAILED';
+  return {
+    ...(started === true && { executionOutcome: isKnown ? outcome : 'UNKNOWN' }),
+    // Only an action says whether it started; any other refusal has changed nothing either.
+    ...(started !== true && ok !== true && { heldByDoor: true }),
+    ...(taskAuthorization === 'CONFIRMED_ACTION' && { taskAuthorization, humanAnswer: name === CARD_TOOL }),
+  };
+}
+
+/** A command that simply worked needs only its output. */
+function shortened(result: ToolInput): ToolInput {
+  const { stdout, stderr, appliedFiles } = recordOf(result.value);
+  const hasMoved = appliedFiles || recordOf(result.summary).appliedFiles;
+  const isPlain =
+    result.ok === true && result.outcome === 'SUCCEEDED' && !(result.word || result.text || result.code);
+  return isPlain && typeof stdout === 'string' && !hasMoved
+    ? { ok: true, output: stdout, ...(Boolean(stderr) && { stderr }) }
+    : result;
+}
+
+export async function callTaskTool(
+  tools: TurnTools,
+  signal: AbortSignal,
+  name: string,
+  input: ToolInput,
+  maxChars: number,
+): Promise<ToolResult> {
+  const result = recordOf(await tools.call(randomUUID(), name, input, signal));
+  const facts = factsOf(name, result);
+  const text = JSON.stringify(name === 'varnolt_command' ? shortened(result) : result);
+  // A structure is never cut into a random piece of JSON. The model still learns whether its step happened.
+  if (text.length > maxChars) {
+    const refusal = {
+      ok: false,
+      code: 'TASK_RESULT_EXCEEDS_CONTEXT',
+      started: result.started,
+      outcome: result.outcome,
+    };
+    return { ok: false, text: JSON.stringify(refusal), ...facts };
+  }
+  return { ok: result.ok === true, text, ...facts };
+}

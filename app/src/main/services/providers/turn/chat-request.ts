@@ -1,0 +1,90 @@
+// One streamed request of a turn, and what its chunks add up to.
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
+import { postJson } from '../chat-messages.ts';
+import {
+  errorDetail,
+  forEachSseChunk,
+  mergeToolCallDelta,
+  providerFetchWithRetry,
+  providerHttpError,
+  readTextCapped,
+  retryNotes,
+  type ToolCallSlot,
+} from '../provider-net.ts';
+import { type ProviderTurn, TurnFailure } from './provider-turn.ts';
+
+type Chunk = Readonly<Record<string, unknown>>;
+
+export interface Reply {
+  text: string;
+  reasoning: string;
+  readonly calls: ToolCallSlot[];
+  usage?: unknown;
+  /** The output limit ended it. */
+  isCut: boolean;
+}
+
+interface Listener {
+  onChunk?(chunk: Chunk, text: string): void;
+  /** All chunks that arrived together have been read. */
+  onPause?(): void;
+}
+
+/** Answers only a successful response; a refusal is thrown in the person's words. */
+export async function post(turn: ProviderTurn, url: string, body: object): Promise<Response> {
+  const { cfg, idle, signal } = turn;
+  idle.reset();
+  const hooks = retryNotes(cfg, turn.send, idle.reset, turn.retryDelays);
+  const response = await providerFetchWithRetry(fetch, url, { ...postJson(turn.key, body), signal }, hooks);
+  if (response.ok) return response;
+  const said = await readTextCapped(response).catch(() => '');
+  throw new TurnFailure(providerHttpError(cfg.name, response.status, response, said), response.status, said);
+}
+
+/** A provider may report a failure inside a successful response. */
+export function throwIfFailed({ cfg: { name } }: ProviderTurn, { error }: Chunk): void {
+  if (!error) return;
+  const detail = errorDetail(JSON.stringify({ error })) || t('main.prov.noReason');
+  throw new TurnFailure(t('main.prov.failed', { name, detail }));
+}
+
+/** Sends the turn's messages. A stream that just stops is a broken connection, never a finished answer. */
+export async function requestReply(
+  turn: ProviderTurn,
+  extra: object = {},
+  listener: Listener = {},
+): Promise<Reply> {
+  const { model, messages } = turn;
+  const body = { model, messages, stream: true, stream_options: { include_usage: true }, ...extra };
+  const response = await post(turn, turn.apiUrl, body);
+  const reply: Reply = { text: '', reasoning: '', calls: [], isCut: false };
+  let isFinished = false;
+
+  function read(chunk: Chunk): void {
+    throwIfFailed(turn, chunk);
+    const choice = recordOf(listOf(chunk.choices)[0]);
+    const { content, reasoning_content, reasoning, tool_calls } = recordOf(choice.delta);
+    isFinished ||= Boolean(choice.finish_reason);
+    reply.isCut ||= choice.finish_reason === 'length';
+    // Ollama has its own name for it.
+    const thought = textOf(reasoning_content) || textOf(reasoning);
+    if (thought && !reply.reasoning) turn.send({ type: 'think' });
+    reply.reasoning += thought;
+    reply.text += textOf(content);
+    if (tool_calls) for (const piece of listOf(tool_calls)) mergeToolCallDelta(reply.calls, piece);
+    if (chunk.usage) reply.usage = turn.lastUsage = chunk.usage;
+    listener.onChunk?.(chunk, textOf(content));
+  }
+
+  async function* bytes() {
+    for await (const piece of response.body ?? []) {
+      yield piece;
+      listener.onPause?.();
+    }
+  }
+
+  const sawEnd = await forEachSseChunk(bytes(), turn.idle.reset, read);
+  if (!sawEnd && !isFinished) throw new TurnFailure(t('main.prov.streamBroken', { name: turn.cfg.name }));
+  return reply;
+}

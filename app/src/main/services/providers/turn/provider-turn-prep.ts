@@ -1,0 +1,101 @@
+// The pictures of a request. None is dropped in silence, and none goes to a model that can't see it.
+import { readFileSync, statSync } from 'node:fs';
+import { extname } from 'node:path';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
+import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
+import { attachmentPath, readJournalSync } from '../../chats/chat-store/index.ts';
+import { isChatAttachment, isInUploads } from '../../files/index.ts';
+import { contentWith, type Message, type ReadImage } from '../chat-messages.ts';
+import type { ProviderRecord } from '../contract.ts';
+import { TurnFailure } from './provider-turn.ts';
+
+const PROVIDER_IMG_MIME = new Map([
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.gif', 'image/gif'],
+  ['.webp', 'image/webp'],
+]);
+/** For one picture and for all of a request: as base64 that stays under the 20 MB which every provider takes. */
+export const PROVIDER_IMG_MAX_BYTES = 10 * 1024 * 1024;
+const IMAGES_MAX = 8;
+
+type Attachment = Readonly<Record<string, unknown>>;
+type Seer = Pick<ProviderRecord, 'name' | 'vision'>;
+
+export interface ChatAddress {
+  readonly agent: string;
+  readonly chatId: string;
+}
+
+function refuse(key: string, name: string): never {
+  throw new TurnFailure(t(key, { name }));
+}
+
+const refuseHistory = (): never => refuse('main.prov.imgReadFail', 'history');
+
+/** The pictures among the attachments. Whether an installed local model can see is its server's decision. */
+export function checkImageAttachments({ name, vision }: Seer, attachments: unknown): Attachment[] {
+  const images = listOf(attachments)
+    .map(recordOf)
+    .filter(({ kind }) => kind === 'image');
+  if (images.length > 0 && vision !== true && vision !== 'dynamic') refuse('main.prov.imgNoVision', name);
+  if (images.length > IMAGES_MAX) refuseHistory();
+  return images;
+}
+
+/** Only what the workspace itself copied is read, so a window can't have just any file sent. */
+function readImage(image: Attachment, { agent, chatId }: ChatAddress): ReadImage {
+  const name = textOf(image.name) || t('main.prov.imgFallbackName');
+  const stored = attachmentPath(agent, chatId, image.att);
+  const path = stored.ok ? stored.path : textOf(image.path);
+  try {
+    if (!path || !(isInUploads(path) || isChatAttachment(path, agent, chatId)))
+      refuse('main.prov.imgNotInUploads', name);
+    if (isSecretFile(path) || isSecretFile(resolveSafe(path))) refuse('main.prov.imgSecret', name);
+    const mime = PROVIDER_IMG_MIME.get(extname(path).toLowerCase()) ?? refuse('main.prov.imgBadFormat', name);
+    if (statSync(path).size > PROVIDER_IMG_MAX_BYTES) refuse('main.prov.imgTooBig', name);
+    return { mime, dataBase64: readFileSync(path, 'base64') };
+  } catch (error) {
+    if (error instanceof TurnFailure) throw error;
+    return refuse('main.prov.imgReadFail', name);
+  }
+}
+
+export const readAttachedImages = (images: readonly Attachment[], chat: ChatAddress): ReadImage[] =>
+  images.map((image) => readImage(image, chat));
+
+/** The window's history as messages, each question with its pictures. Their paths come from the chat's journal alone. */
+export function restoreImageHistory(
+  history: unknown,
+  seer: Seer,
+  chat: ChatAddress,
+  current: readonly ReadImage[],
+): Message[] {
+  let count = 0;
+  let bytes = 0;
+  const counted = (images: readonly ReadImage[]) => {
+    count += images.length;
+    for (const { dataBase64 } of images) bytes += Buffer.byteLength(dataBase64, 'base64');
+    return count > IMAGES_MAX || bytes > PROVIDER_IMG_MAX_BYTES ? refuseHistory() : images;
+  };
+  counted(current);
+
+  let saved: ReturnType<typeof readJournalSync>;
+  function picturesOf(messageRef: unknown): readonly ReadImage[] {
+    saved ??= readJournalSync(chat.agent, chat.chatId);
+    const found =
+      saved?.messages.filter(({ role, cid }) => role === 'user' && cid && cid === messageRef) ?? [];
+    if (found.length !== 1) refuseHistory();
+    return counted(readAttachedImages(checkImageAttachments(seer, found[0]?.attachments), chat));
+  }
+
+  return listOf(history)
+    .map(recordOf)
+    .flatMap(({ role, content, messageRef }): Message[] => {
+      if ((role !== 'user' && role !== 'assistant') || !textOf(content).trim()) return [];
+      const images = role === 'user' && messageRef !== undefined ? picturesOf(messageRef) : [];
+      return [{ role, content: contentWith(textOf(content), images) }];
+    });
+}
