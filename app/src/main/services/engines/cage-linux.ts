@@ -1,5 +1,6 @@
 import { type Dirent, existsSync, readdirSync, readlinkSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import type { Duplex } from 'node:stream';
 import { isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import type { CageRules } from './cage-rules.ts';
 import { busSockets, containerSockets, sessionPlaces } from './closed-places.ts';
@@ -71,11 +72,16 @@ export const withoutAbstractSockets = (): string[] => [
 ];
 
 /**
- * Stands before the program. A cage dies with its parent only once it is complete; if the parent was killed before that,
- * this write to one of its pipes fails, and the program never starts.
+ * Stands before the program. A cage dies with its parent only once it is complete, so the program starts only when the
+ * parent has answered after that. A write alone proves nothing: a killed process keeps its pipes for some milliseconds.
  */
 export function whileParentLives(fd: number): string[] {
-  return ['/bin/sh', '-c', `echo >&${fd} && exec "$@" ${fd}>&-`, 'sh'];
+  return ['/bin/sh', '-c', `echo >&${fd} && read -r _ <&${fd} && exec "$@" ${fd}>&-`, 'sh'];
+}
+
+/** The parent's end of that pipe. */
+export function answerCage(pipe: Duplex | null | undefined): void {
+  pipe?.on('error', () => {}).once('data', () => pipe.end('\n'));
 }
 
 /**

@@ -282,8 +282,9 @@ test('a program that is ended while its cage is still being built does not live 
 
 test('a program never starts when the workspace has gone while its cage was built', async () => {
   const child = startShell('echo started');
-  // What a kill does to the workspace's end of the pipe, before the cage can have been told to die with it.
-  child.stdio[4]?.destroy();
+  // As after a kill: the workspace's end of the pipe still takes a word, then closes without an answer.
+  const life = child.stdio[4] as Readable;
+  life.removeAllListeners('data').once('data', () => life.destroy());
   expect(await text(child.stdout as Readable)).toBe('');
 });
 

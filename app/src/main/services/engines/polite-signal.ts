@@ -1,8 +1,8 @@
 import type { ChildProcess, StdioOptions } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { constants } from 'node:os';
-import type { Readable } from 'node:stream';
-import { whileParentLives } from './cage-linux.ts';
+import type { Duplex, Readable } from 'node:stream';
+import { answerCage, whileParentLives } from './cage-linux.ts';
 
 type Start = (args: string[], stdio: StdioOptions) => ChildProcess;
 
@@ -22,7 +22,7 @@ export function signalProgramInside(
   const lifeFd = infoFd + 1;
   const args = ['--as-pid-1', '--info-fd', String(infoFd), ...cage, ...whileParentLives(lifeFd), ...command];
   const child = start(args, [...streams, 'pipe', 'pipe']);
-  (child.stdio?.[lifeFd] as Readable | null | undefined)?.on('error', () => {}).resume();
+  answerCage(child.stdio?.[lifeFd] as Duplex | undefined);
 
   let info = '';
   let pid = 0;

@@ -2,9 +2,9 @@
 
 import { spawn } from 'node:child_process';
 import { accessSync, constants, statSync } from 'node:fs';
-import type { Readable } from 'node:stream';
+import type { Duplex } from 'node:stream';
 import { isWithin } from '../../../core/safe/index.ts';
-import { BWRAP, whileParentLives, withoutAbstractSockets } from '../../engines/cage-linux.ts';
+import { answerCage, BWRAP, whileParentLives, withoutAbstractSockets } from '../../engines/cage-linux.ts';
 import type { SandboxJob } from '../sandbox/job-types.ts';
 import { type CommandCage, commandEnv, killed } from './command-cage.ts';
 
@@ -72,8 +72,8 @@ export function prepareLinuxCage(job: SandboxJob): CommandCage {
       child.stdio[STATUS_FD]?.on('data', (chunk) => {
         status += chunk;
       });
-      const life = child.stdio[LIFE_FD] as Readable | undefined;
-      life?.on('error', () => {}).resume();
+      const life = child.stdio[LIFE_FD] as Duplex | undefined;
+      answerCage(life);
       return {
         child,
         hasRun: () => status.includes('"exit-code"'),
