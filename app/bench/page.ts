@@ -10,6 +10,8 @@ declare global {
     tell(method: string, payload: unknown): void;
     /** What the page asked so far, by method. */
     readonly asked: Record<string, unknown[]>;
+    /** What the page works on a change and on the frame that shows it: the median, in milliseconds. */
+    costOf(change: (run: number) => void): Promise<number>;
   }
 }
 
@@ -56,6 +58,36 @@ export async function openPage(
     },
     [answers, immediate] as const,
   );
+  await page.addInitScript(addCostOf);
   await page.goto('http://page.test/index.html');
   return { page, close: () => browser.close() };
+}
+
+/** Runs in the page. */
+function addCostOf(): void {
+  const RUNS = 40;
+  const pause = (ms: number) => new Promise((over) => setTimeout(over, ms));
+  /** From the start of a frame's work to its end. */
+  const drawFrame = () =>
+    new Promise<number>((drawn) => {
+      requestAnimationFrame(() => {
+        const start = performance.now();
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => drawn(performance.now() - start);
+        port2.postMessage(0);
+      });
+    });
+  const costOf = async (change: (run: number) => void) => {
+    const times: number[] = [];
+    for (let run = -4; run < RUNS; run += 1) {
+      await pause(50);
+      const start = performance.now();
+      change(run + 4);
+      const handled = performance.now() - start;
+      const drawn = await drawFrame();
+      if (run >= 0) times.push(handled + drawn);
+    }
+    return times.sort((a, b) => a - b)[RUNS / 2] ?? 0;
+  };
+  window.costOf = costOf;
 }

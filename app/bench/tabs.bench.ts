@@ -47,31 +47,7 @@ async function measure(messages: number) {
   );
 
   const costs = await page.evaluate(async () => {
-    const RUNS = 40;
-    const pause = (ms: number) => new Promise((over) => setTimeout(over, ms));
-    /** From the start of a frame's work to its end. */
-    const drawFrame = () =>
-      new Promise<number>((drawn) => {
-        requestAnimationFrame(() => {
-          const start = performance.now();
-          const { port1, port2 } = new MessageChannel();
-          port1.onmessage = () => drawn(performance.now() - start);
-          port2.postMessage(0);
-        });
-      });
-    /** What the page works on a change and on the frame that shows it. */
-    const costOf = async (change: (run: number) => void) => {
-      const times: number[] = [];
-      for (let run = -4; run < RUNS; run += 1) {
-        await pause(50);
-        const start = performance.now();
-        change(run + 4);
-        const handled = performance.now() - start;
-        const drawn = await drawFrame();
-        if (run >= 0) times.push(handled + drawn);
-      }
-      return times.sort((a, b) => a - b)[RUNS / 2] ?? 0;
-    };
+    const { costOf } = window;
     const pills = document.querySelectorAll<HTMLElement>('.tab');
     const divider = document.querySelector('.divider');
     const key = (run: number) =>

@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { AGENTS, agentAtWork } from './agents-at-work.ts';
+import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
 import { tempFolder } from './temp-folder.ts';
 
 const TREE = { 'greet.txt': 'helo\n' };
@@ -65,5 +66,66 @@ test.runIf(AGENTS.includes('claude'))(
     await expect.poll(() => person.cards).toHaveLength(1);
     await workspace.reload();
     expect(await told).toEqual([expect.stringContaining('did not answer')]);
+  },
+);
+
+test.runIf(AGENTS.includes('claude'))(
+  'with the keyboard alone: such actions are allowed for one answer, a stop closes a card, the composer answers a question',
+  async () => {
+    const { shell, tool, person, service, workspace, at } = await agentAtWork('claude', {
+      ...TREE,
+      'bye.txt': 'bye\n',
+    });
+    const { page } = workspace;
+    person.answer = () => undefined;
+    await page.evaluate(() => {
+      localStorage.setItem('ui:lang', 'en');
+      localStorage.setItem('claude:mode', 'full');
+      addEventListener('beforeunload', () => sessionStorage.clear());
+    });
+    await workspace.reload();
+    const [card, input] = [
+      page.locator('.perm-card'),
+      page.locator('.agent-col[data-agent="claude"] .input'),
+    ];
+    const headline = () => card.locator('.perm-what').allTextContents();
+    const press = (name: string) => card.getByRole('button', { name, exact: true }).press('Enter');
+    const isOver = () => page.locator('.agent-col.is-busy').waitFor({ state: 'detached' });
+    const say = async (...calls: ScriptedCall[]) => {
+      await input.fill(`Look around.\n${toolScript(...calls)}`);
+      await input.press('Enter');
+      await card.waitFor({ timeout: 90_000 });
+    };
+
+    await say(
+      shell(`cat ${at('greet.txt')}`),
+      shell(`cat ${at('bye.txt')}`),
+      shell(`cat ${fileOutside().path}`),
+    );
+    expect(await headline()).toEqual(['Read the file greet.txt?']);
+    await press('Allow such actions');
+    await expect.poll(headline).toEqual(['Read the file notes.txt?']);
+    await press('Allow');
+    await isOver();
+    expect(JSON.stringify(service.requests.at(-1))).toMatch(/helo.*"bye.*from outside/);
+    expect(await input.evaluate((field) => field.matches(':focus'))).toBe(true);
+
+    await say(shell(`cat ${at('greet.txt')}`));
+    await page.locator('.send.is-stop').press('Enter');
+    await card.waitFor({ state: 'detached' });
+    await isOver();
+
+    const question = { id: 'q1', question: 'Which greeting?', recommendation: 'Hello', options: [] };
+    await say(tool('task_question', question), {
+      ...tool('task_question', question),
+      say: 'Waiting. '.repeat(999),
+      pauseMs: 100,
+    });
+    await input.fill('Good morning');
+    await input.press('Enter');
+    await page.getByRole('button', { name: 'Answered' }).waitFor();
+    service.hurry();
+    await expect.poll(() => JSON.stringify(service.requests.at(-1))).toContain('Good morning');
+    expect(await page.locator('.bubble-row.user', { hasText: 'Good morning' }).count()).toBe(0);
   },
 );

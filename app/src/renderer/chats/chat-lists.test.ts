@@ -10,6 +10,7 @@ import { branchClaudeChatFrom } from './branch-chat.ts';
 import { deleteAgentChat } from './chat-actions.ts';
 import { chatQuoteLabel, chatSendQuotes } from './chat-links.ts';
 import { chatsByProject } from './chat-pool.ts';
+import { ensureClaudeChat } from './claude-chats.ts';
 import { createCodexAccount } from './codex-account.ts';
 import { ensureChat } from './ensure-chat.ts';
 import { iconMark } from './icon-mark.ts';
@@ -99,6 +100,17 @@ test.each([
     messages[at] as ChatMessage,
   );
   expect(cInst('claude-1').chat).toMatchObject({ ...expected, messages: { length: at + 1 } });
+});
+
+test('a branch that has not forked yet lets go of the session when its source goes on', () => {
+  const [source, branch] = [
+    chat('source', { sessionId: 's' }),
+    chat('branch', { sessionId: 's', forkPending: true }),
+  ];
+  setChats('claude', source, branch);
+  cInst('claude-1').chat = source;
+  ensureClaudeChat('claude-1');
+  expect([source.sessionId, branch.sessionId, branch.forkPending]).toEqual(['s', null, false]);
 });
 
 test('a chat that is being answered is not deleted; afterwards it leaves every window', () => {

@@ -1,15 +1,25 @@
 import { sundrel } from '../base/sundrel.ts';
-import type { Chat } from '../state/chats.ts';
+import { type Chat, chatsOf } from '../state/chats.ts';
 import { cInst } from '../state/windows.ts';
 import { chatStoreInit } from './chat-loading.ts';
 import { ensureChat } from './ensure-chat.ts';
+import { persistChatMeta } from './persist-chat.ts';
 import { followChat, showChat, showNewChat } from './show-chat.ts';
 
 const AGENT = 'claude';
 
 export const initClaudeChats = (): Promise<void> => chatStoreInit(AGENT);
 
-export const ensureClaudeChat = (instanceId: string): Chat => ensureChat(AGENT, instanceId);
+/** The chat that a message is about to go into. A branch that has yet to fork its session would remember that message. */
+export function ensureClaudeChat(instanceId: string): Chat {
+  const chat = ensureChat(AGENT, instanceId);
+  if (!chat.sessionId || chat.forkPending) return chat;
+  for (const branch of chatsOf(AGENT)) {
+    if (branch.forkPending && branch.sessionId === chat.sessionId)
+      persistChatMeta(AGENT, Object.assign(branch, { sessionId: null, forkPending: false }));
+  }
+  return chat;
+}
 
 /** Empties the window for a new chat. A turn that runs stays with its own chat. */
 export function startNewClaudeChat(instanceId: string): void {

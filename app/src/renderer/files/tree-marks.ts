@@ -1,6 +1,7 @@
 // What the guards have to say about files, painted on the tree. A folder takes the worst colour found below it.
 import type { TreeMark } from '../../shared/channels/tree-marks.ts';
 import { button, named } from '../base/buttons.ts';
+import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { calls } from '../state/calls/index.ts';
 import { projectBaseName } from '../state/projects.ts';
@@ -37,7 +38,12 @@ export function createTreeMarks(): (marks: readonly TreeMark[]) => void {
       event.stopPropagation();
       void openSecondPlace(first, row);
     };
-    row.append(named(button('row-btn tree-mark', open, '⧉'), marks.map(treeMarkLine).join('\n')));
+    row.append(
+      named(
+        button('row-btn tree-mark', open, el('span', 'for-readers', '⧉'), icon('copy')),
+        marks.map(treeMarkLine).join('\n'),
+      ),
+    );
   });
 
   function add(mark: TreeMark): void {

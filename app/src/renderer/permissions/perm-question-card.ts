@@ -57,9 +57,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
       'div',
       'perm-foot',
       el('label', 'field', field),
-      queueMark,
-      permBtn(t('perm.card.question.skip'), 'quiet', skip),
-      sendButton,
+      el('div', 'perm-ends', queueMark, permBtn(t('perm.card.question.skip'), 'quiet', skip), sendButton),
     ),
   ];
 }

@@ -7,7 +7,7 @@ export const permCardsStrings: Strings = {
   'perm.card.deny': { ru: 'Отклонить', en: 'Deny', hy: 'Մերժել' },
   'perm.card.replyToggle': { ru: 'Ответить', en: 'Reply', hy: 'Պատասխանել' },
   'perm.card.replyPlaceholder': {
-    ru: 'Почему нет и что сделать вместо этого',
+    ru: 'Почему нет и что сделать',
     en: 'Why not, and what to do instead',
     hy: 'Ինչու ոչ, և ինչ անել փոխարենը',
   },
