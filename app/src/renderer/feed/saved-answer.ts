@@ -4,6 +4,7 @@ import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { keepPlaceFor } from '../send/queue-row.ts';
+import { calls } from '../state/calls/index.ts';
 import type { Attachment } from '../state/windows.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { decorateAnswer } from './answer-footer.ts';
@@ -39,6 +40,7 @@ export function addBotText(
   const answer = el('div', 'answer');
   setMd(answer, lastPart(text, work), msg?.sources);
   bubble.append(answer);
+  if (msg?.planId) calls.restorePlan?.(bubble, msg.planId);
   decorateAnswer(bubble, text, msg ?? null, onSave, onBranch, branchTitle);
   scrollDown(history);
 }

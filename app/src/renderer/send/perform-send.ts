@@ -10,13 +10,18 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
   if (!hasQueue(agent) && waitsForTurn(col, message, options)) return;
   const { text, quotes } = message;
   const send = hasQueue(agent) ? submitToOutbox : startProviderTurn;
+  const plans = calls.planSendQuotes?.(col, text) ?? [];
+  const onRefused = () => {
+    for (const plan of plans) plan.onRefused?.();
+    options?.onRefused?.();
+  };
   await send(
     col,
     {
       ...message,
-      quotes: [...quotes, ...(calls.planSendQuotes?.(col, text) ?? [])],
+      quotes: [...quotes, ...plans],
       lateQuotes: calls.chatSendQuotes?.(text),
     },
-    options,
+    { ...options, onRefused },
   );
 }

@@ -2,3 +2,5 @@
 export const DRAG_PATH_TYPE = 'text/x-varnolt-path';
 /** What a project carries while it is dragged to another place in the list. */
 export const PROJECT_DRAG_TYPE = 'text/x-varnolt-project';
+/** What a plan carries while it is dragged to another window: its id. */
+export const PLAN_DRAG_TYPE = 'text/x-varnolt-plan';

@@ -70,6 +70,8 @@ export interface PendingClaude extends TurnZones {
   /** Input tokens of the engine's last request. */
   lastUsage?: number;
   questions?: AskedQuestion[];
+  /** The plan that the agent keeps in this turn. */
+  planId?: string;
 }
 
 /** A running compaction of a chat. */

@@ -3,6 +3,7 @@ import { t } from '../base/i18n.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { recordUsage, specialists } from '../limits/usage-rows.ts';
 import { setClaudeBusy } from '../send/busy.ts';
+import { calls } from '../state/calls/index.ts';
 import { pending } from '../state/turns.ts';
 import { claudeInstances } from '../state/windows.ts';
 import { colOfInstance, groupOf } from '../windows/lookups.ts';
@@ -36,6 +37,7 @@ export function endClaudeTurn(turn: FeedTurn, data: Terminal): void {
     },
     close() {
       pending.delete(data.id);
+      calls.forgetTurnPlan?.(data.id);
       renderTabs(groupOf(colOfInstance(turn.instanceId)));
     },
   });

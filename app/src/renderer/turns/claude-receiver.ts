@@ -6,7 +6,7 @@ import { updateClaudeLimitBanner } from '../limits/claude-limit-banner.ts';
 import { isCompaction, pending } from '../state/turns.ts';
 import { endClaudeCompaction } from './claude-compaction.ts';
 import { endClaudeTurn } from './claude-end.ts';
-import { addAnswerText, dropAnswerEnd, endStep, openStep } from './draw-turn.ts';
+import { addAnswerText, dropAnswerEnd, endStep, openStep, showPlan } from './draw-turn.ts';
 import { placeJoined } from './joined-message.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
 import { applySubWait } from './sub-wait.ts';
@@ -35,6 +35,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   think: (turn) => thinkingLiveAction(turn),
   tool: openStep,
   tool_done: endStep,
+  todo: showPlan,
   note: (turn, { text }) => pinToBottom(turn, () => void appendWorkNote(turn, text)),
   subwait: applySubWait,
   compaction: (turn, { phase }) => applyCompaction(turn, phase),

@@ -10,6 +10,7 @@ import { setCodexBusy } from '../send/busy.ts';
 import { noteWakeCut } from '../send/cut-work.ts';
 import { flushFollowups } from '../send/flush-follow-ups.ts';
 import { noteStopUnconfirmed, setCodexStopping } from '../send/stop-wait.ts';
+import { calls } from '../state/calls/index.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { codexPending } from '../state/turns.ts';
 import { codexInstances } from '../state/windows.ts';
@@ -35,6 +36,7 @@ export function endCodexTurn(turn: FeedTurn, data: Terminal): void {
     free: () => freeWindow(turn, data, stopped),
     close() {
       codexPending.delete(data.id);
+      calls.forgetTurnPlan?.(data.id);
       renderTabs(groupOf(colOfInstance(turn.instanceId)));
       if (data.type === 'error') noteWakeCut(turn);
     },

@@ -11,7 +11,7 @@ import { codexInstances } from '../state/windows.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
-import { addAnswerText, dropAnswerEnd, endStep, openStep } from './draw-turn.ts';
+import { addAnswerText, dropAnswerEnd, endStep, openStep, showPlan } from './draw-turn.ts';
 import { placeJoined } from './joined-message.ts';
 import { keepShownSoon } from './keep-shown.ts';
 import { closeAnswerSegment } from './segments.ts';
@@ -71,6 +71,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   },
   tool: openStep,
   tool_done: endStep,
+  todo: showPlan,
   note: (turn, { text }) => pinToBottom(turn, () => void appendWorkNote(turn, text)),
   sources(turn, { list }) {
     turn.sources = list;

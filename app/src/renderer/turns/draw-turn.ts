@@ -1,7 +1,9 @@
+import type { PlanItem } from '../../shared/claude-stream.ts';
 import { growMd } from '../base/set-md.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { appendFeedStep, closeFeedStep, type ToolDoneEvent, type ToolEvent } from '../feed/fold.ts';
 import { idleLiveAction, writingLiveAction } from '../feed/live-phase.ts';
+import { calls } from '../state/calls/index.ts';
 import { showScreenBanner } from '../windows/screen-banner.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { pinToBottom } from './turn-place.ts';
@@ -45,4 +47,8 @@ export function openStep(
 
 export function endStep(turn: FeedTurn, data: ToolDoneEvent): void {
   if (closeFeedStep(turn, data) && turn.live.openTools === 0) idleLiveAction(turn);
+}
+
+export function showPlan(turn: FeedTurn, { id, items }: { id: string; items: readonly PlanItem[] }): void {
+  pinToBottom(turn, () => calls.renderPlan?.(turn, id, items));
 }

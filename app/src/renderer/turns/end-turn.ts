@@ -83,6 +83,7 @@ function extrasOf(turn: FeedTurn, { stopped, failure }: Ending, work: WorkLog | 
     ...(work && { work }),
     ...(dur !== null && { dur }),
     ...(turn.shotIds?.length && { shots: turn.shotIds }),
+    ...(turn.planId && { planId: turn.planId }),
     ...(cut && { cut }),
   };
 }

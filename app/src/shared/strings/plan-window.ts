@@ -40,6 +40,9 @@ export const planWindowStrings: Strings = {
     en: 'Plan: {title}, {done} of {total} done',
     hy: 'Պլան՝ {title}, պատրաստ է {done}/{total}',
   },
+  'chat.planState.done': { ru: 'Готово', en: 'Done', hy: 'Պատրաստ է' },
+  'chat.planState.doing': { ru: 'В работе', en: 'In progress', hy: 'Ընթացքում է' },
+  'chat.planState.todo': { ru: 'Не начато', en: 'Not started', hy: 'Սկսված չէ' },
   'chat.planDoing': { ru: 'в работе', en: 'in progress', hy: 'ընթացքում է' },
   'chat.planEdited': {
     ru: 'Я изменил(а) план. Перенеси его пункты в свой список задач дословно и дальше работай по нему:',

@@ -1,7 +1,20 @@
+import type { PlanItem } from '../../../shared/claude-stream.ts';
+import type { PendingClaude } from '../turns.ts';
 import type { Quote } from '../windows.ts';
+
+/** `onRefused`: the message did not leave, so the person's edits are still to be told. */
+export type PlanQuote = Quote & { readonly onRefused?: () => void };
 
 export interface PlanCalls {
   closePlanWindowOf(col: HTMLElement): void;
+  /** The agent window whose plan window holds the element. */
+  planWindowCol(element: Element): HTMLElement | null;
+  /** A plan, by its id, was dropped on the window. */
+  planHandOff(col: HTMLElement, planId: string): void;
   planQuoteLabel(text: string): string | undefined;
-  planSendQuotes(col: HTMLElement, text: string): readonly Quote[];
+  planSendQuotes(col: HTMLElement, text: string): readonly PlanQuote[];
+  renderPlan(turn: PendingClaude, turnId: string, items: readonly PlanItem[]): void;
+  /** The turn is over: it will not be told again. */
+  forgetTurnPlan(turnId: string): void;
+  restorePlan(bubble: HTMLElement, planId: string): void;
 }
