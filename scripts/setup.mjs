@@ -1,7 +1,15 @@
 // Makes a fresh clone ready: packages, then the programs the workspace drives. Needs nothing but Node and npm.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  chmodSync,
+  constants,
+  existsSync,
+  lstatSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs';
 import { delimiter, dirname, isAbsolute, join } from 'node:path';
 import { needWriting } from './need-writing.mjs';
 
@@ -21,6 +29,13 @@ const PROGRAMS = [
     needed: false,
   },
 ];
+
+// They build node-pty, without which there is no terminal and no Claude login.
+const BUILD_PROGRAMS = ['python3', 'make', 'g++'].map((name) => ({
+  names: [name],
+  debian: name,
+  needed: false,
+}));
 
 const TEST_PROGRAMS = [
   { names: ['/usr/sbin/sshd'], debian: 'openssh-server', needed: false },
@@ -66,13 +81,20 @@ export function installPackages(folder) {
     console.error('npm could not install the packages: it says why above. When that is mended, start again.');
     process.exit(1);
   }
-  // The one package with a part of its own to compile; without a compiler only logins in a terminal are missing.
-  if (
-    existsSync(join(modules, 'node-pty')) &&
-    !run('npm', ['rebuild', 'node-pty', '--silent'], { cwd: folder, env: withHeaders() })
-  )
-    console.error('node-pty could not be built: terminals need python3, make and g++');
   writeFileSync(stamp, lock);
+}
+
+/** The one package with a part of its own to compile. Tried again at every start until it is there. */
+function buildPty() {
+  const pty = join('node_modules', 'node-pty');
+  const helper = join(pty, 'prebuilds', `darwin-${process.arch}`, 'spawn-helper');
+  // On macOS it comes built, but its helper without the right to run.
+  if (process.platform === 'darwin' && existsSync(helper)) return chmodSync(helper, 0o755);
+  const built = ['build/Release', `prebuilds/${process.platform}-${process.arch}`];
+  if (built.some((folder) => existsSync(join(pty, folder, 'pty.node')))) return;
+  installPrograms(BUILD_PROGRAMS);
+  if (!run('npm', ['rebuild', 'node-pty', '--silent'], { env: withHeaders() }))
+    console.error('node-pty could not be built: terminals and the Claude login need python3, make and g++');
 }
 
 function installPrograms(programs) {
@@ -123,6 +145,7 @@ function checkCage() {
 export function setup() {
   installPackages('.');
   installPrograms(PROGRAMS);
+  buildPty();
   checkCage();
 }
 

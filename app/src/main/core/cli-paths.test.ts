@@ -1,6 +1,6 @@
 import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { dirname, join, relative } from 'node:path';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../test/temp-folder.ts';
 import { findBin, findCodex } from './cli-paths.ts';
 
@@ -49,6 +49,15 @@ test('without an extension, or on another system, the usual folders are searched
   expect(findBin('claude', mac())).toBe(local);
   extension('2.0.9');
   expect(findBin('claude', { ...mac(), platform: 'linux' })).toBe(local);
+});
+
+test('the absolute folders of the search path come last', () => {
+  const [near, managed] = [program('project/agent-x'), program('versions/20/bin/agent-x')];
+  vi.stubEnv('PATH', [relative('.', dirname(near)), dirname(managed)].join(':'));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(findBin('agent-x', mac())).toBe(managed);
+  const local = program('.local/bin/agent-x');
+  expect(findBin('agent-x', mac())).toBe(local);
 });
 
 test('what is not installed keeps its bare name', () => {

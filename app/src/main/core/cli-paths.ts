@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
-import { isExecutable } from './look-up.ts';
+import { delimiter, isAbsolute, join } from 'node:path';
+import { isExecutable, isExistingFile } from './look-up.ts';
 
 interface Machine {
   readonly home: string;
@@ -18,17 +18,29 @@ const DESKTOP_CODEX = [
 
 const firstThere = (paths: readonly string[]): string | undefined => paths.find((path) => existsSync(path));
 
+/** A Node version manager installs into a folder that only the search path knows. A relative one could be anybody's. */
+const onSearchPath = (name: string): string | undefined =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .filter((folder) => isAbsolute(folder))
+    .map((folder) => join(folder, name))
+    .find((path) => isExistingFile(path) && isExecutable(path));
+
 /** An absolute path is an installed program; the bare name means that it was not found. */
 export function findBin(name: string, machine: Machine = thisMachine()): string {
   const newest = name === 'claude' && machine.platform === 'darwin' ? newestClaude(machine) : undefined;
   const folders = [join(machine.home, '.local/bin'), '/usr/local/bin', '/opt/homebrew/bin', '/usr/bin'];
-  return newest ?? firstThere(folders.map((folder) => join(folder, name))) ?? name;
+  return newest ?? firstThere(folders.map((folder) => join(folder, name))) ?? onSearchPath(name) ?? name;
 }
 
 /** The desktop app's own client first: it keeps up with the current models, a stand-alone one may not. */
 export function findCodex(machine: Machine = thisMachine()): string {
-  const alone = [join(machine.home, '.local/bin'), '/usr/local/bin', '/opt/homebrew/bin'];
-  return firstThere([...DESKTOP_CODEX, ...alone.map((folder) => join(folder, 'codex'))]) ?? 'codex';
+  const alone = [join(machine.home, '.local/bin'), '/usr/local/bin', '/opt/homebrew/bin', '/usr/bin'];
+  return (
+    firstThere([...DESKTOP_CODEX, ...alone.map((folder) => join(folder, 'codex'))]) ??
+    onSearchPath('codex') ??
+    'codex'
+  );
 }
 
 /** What runs the speech engine's script. */

@@ -11,6 +11,7 @@ export const SERVICES_FILE = 'services.json';
 
 /** The public addresses of third parties, so that a pasted key is enough. The file overrides each; the maker's own services have none. */
 const DEFAULT_HOSTS: ReadonlyMap<string, string> = new Map([
+  ['claudeTokenPrefix', 'sk-ant-oat'],
   ['deepseekHost', 'api.deepseek.com'],
   ['openaiHost', 'api.openai.com'],
   ['geminiHost', 'generativelanguage.googleapis.com'],

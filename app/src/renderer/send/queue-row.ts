@@ -9,6 +9,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { STILL_RUNNING } from '../chats/orphan-turn.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { type Chat, knownInst } from '../state/windows.ts';
+import { connectionsButton } from '../windows/connections-button.ts';
 import { feedOf, focusInput } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
@@ -161,6 +162,7 @@ function decisionTag(
   };
   const buttons = el('span', 'queue-btns', button(t('queue.discard'), 'discard'));
   if (resend) buttons.prepend(button(resend, 'resend'));
+  buttons.prepend(...connectionsButton(text));
   labelRow(row, text, buttons);
 }
 

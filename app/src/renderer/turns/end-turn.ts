@@ -12,6 +12,7 @@ import type { WorkLog } from '../feed/work-log.ts';
 import { putOrFillAnswer } from '../send/saved-lines.ts';
 import { calls } from '../state/calls/index.ts';
 import { newBotMessage } from '../state/chat-record.ts';
+import { connectionsButton } from '../windows/connections-button.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { hideScreenBanner } from '../windows/screen-banner.ts';
 import { markTabActivity } from '../windows/tabs.ts';
@@ -106,7 +107,7 @@ export function mirrorAnswer(
 
 /** What the agent had written stays; the reason stands under it. */
 function addFailure(turn: FeedTurn, text: string): void {
-  const reason = el('div', 'turn-error', text || t('common.error'));
+  const reason = el('div', 'turn-error', text || t('common.error'), ...connectionsButton(text));
   pinToBottom(turn, () => turn.answerEl.after(reason));
 }
 

@@ -6,6 +6,12 @@ export interface LoginStatus {
   readonly detail: string;
   /** The program is missing: logging in may work, no turn can start. */
   readonly notInstalled?: true;
+  /** What to run in a terminal, where the workspace can't install it. */
+  readonly installLine?: string;
+  /** The ChatGPT login waits for the browser. */
+  readonly signingIn?: true;
+  /** A token login that a new, full one can replace: the login in the browser is set up. */
+  readonly canRenew?: true;
   readonly needsRelogin?: true;
   readonly method?: 'oauth' | 'token';
   readonly email?: string;

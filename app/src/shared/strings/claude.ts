@@ -62,9 +62,9 @@ export const claudeStrings: Strings = {
     hy: 'Չհաջողվեց գործարկել Claude-ը՝ {err}',
   },
   'main.claude.notInstalled': {
-    ru: 'Программа Claude Code не найдена. На macOS установите её в настройках, в разделе «Подключения», на Linux положите в ~/.local/bin/claude. Затем отправьте сообщение снова.',
-    en: 'The Claude Code program was not found. On macOS install it in the settings, under Connections; on Linux put it at ~/.local/bin/claude. Then send the message again.',
-    hy: 'Claude Code ծրագիրը չի գտնվել։ macOS-ում տեղադրեք այն կարգավորումների «Միացումներ» բաժնում, Linux-ում դրեք ~/.local/bin/claude։ Ապա նորից ուղարկեք հաղորդագրությունը։',
+    ru: 'Программа Claude Code не установлена. Откройте «Подключения» в настройках, нажмите «Установить», затем отправьте сообщение снова.',
+    en: 'The Claude Code program is not installed. Open Connections in the settings, press Install, then send the message again.',
+    hy: 'Claude Code ծրագիրը տեղադրված չէ։ Կարգավորումներում բացեք «Միացումներ» բաժինը, սեղմեք «Տեղադրել», ապա նորից ուղարկեք հաղորդագրությունը։',
   },
   'main.claude.noCage': {
     ru: 'Claude работает только под защитой, а программы для неё нет. Установите её командой sudo apt-get install bubblewrap и отправьте сообщение снова.',

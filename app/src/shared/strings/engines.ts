@@ -22,9 +22,9 @@ export const enginesStrings: Strings = {
     hy: 'Տալ լիակատար մուտք',
   },
   'main.codex.notInstalled': {
-    ru: 'Программа Codex не найдена. На macOS установите её в настройках, в разделе «Подключения», на Linux положите в ~/.local/bin/codex. Затем отправьте сообщение снова.',
-    en: 'The Codex program was not found. On macOS install it in the settings, under Connections; on Linux put it at ~/.local/bin/codex. Then send the message again.',
-    hy: 'Codex ծրագիրը չի գտնվել։ macOS-ում տեղադրեք այն կարգավորումների «Միացումներ» բաժնում, Linux-ում դրեք ~/.local/bin/codex։ Ապա նորից ուղարկեք հաղորդագրությունը։',
+    ru: 'Программа Codex не установлена. Откройте «Подключения» в настройках, нажмите «Установить», затем отправьте сообщение снова.',
+    en: 'The Codex program is not installed. Open Connections in the settings, press Install, then send the message again.',
+    hy: 'Codex ծրագիրը տեղադրված չէ։ Կարգավորումներում բացեք «Միացումներ» բաժինը, սեղմեք «Տեղադրել», ապա նորից ուղարկեք հաղորդագրությունը։',
   },
   'main.install.noAddress': {
     ru: 'Не указано, откуда скачать программу. Впишите адреса {names} в файл services.json в папке данных',

@@ -114,4 +114,15 @@ export const loginsStrings: Strings = {
     en: 'The login is not finished. Try again',
     hy: 'Մուտքը չավարտվեց: Փորձեք ևս մեկ անգամ',
   },
+  'main.app.codeNoAnswer': {
+    ru: 'Программа не ответила на код за минуту. Начните вход заново',
+    en: 'The program did not answer the code within a minute. Start the login again',
+    hy: 'Ծրագիրը մեկ րոպեում չպատասխանեց կոդին։ Սկսեք մուտքը նորից',
+  },
+  'main.codex.loginNeeded': {
+    ru: 'Codex не вошёл в ChatGPT, или вход устарел. Войдите в настройках, в разделе «Подключения».',
+    en: 'Codex is not signed in to ChatGPT, or the login has expired. Sign in in the settings, under Connections.',
+    hy: 'Codex-ը մուտք չի գործել ChatGPT, կամ մուտքը հնացել է։ Մուտք գործեք կարգավորումների «Միացումներ» բաժնում։',
+  },
+  'conn.openTab': { ru: 'Открыть «Подключения»', en: 'Open Connections', hy: 'Բացել «Միացումներ»-ը' },
 };

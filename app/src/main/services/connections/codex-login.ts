@@ -11,7 +11,7 @@ import type { LoginProcess } from '../claude/login/claude-setup-login.ts';
 import { codexHomeDir, freshLoginHome } from '../engines/engine-homes.ts';
 
 const LIFETIME_MS = 180_000;
-const ADDRESS_WAIT_MS = 2_500;
+const ADDRESS_WAIT_MS = 15_000;
 const POLL_MS = 2_500;
 const OUTPUT_MAX = 65_536;
 // The login reaches the disk a moment after the program has ended.
@@ -77,7 +77,7 @@ export async function startCodexLogin(deps: CodexLoginDeps): Promise<CodexLogin>
     rmSync(home, { recursive: true, force: true });
     deps.changed();
   });
-  return { process, answer: openAddress(child, deps) };
+  return { process, answer: openAddress(child, ended, deps) };
 }
 
 const complain = (error: unknown) => warn('[codex] login not taken over:', redactSecrets(String(error)));
@@ -101,16 +101,25 @@ export async function stopServer({
   }
 }
 
-async function openAddress(child: ChildProcess, deps: CodexLoginDeps): Promise<ConnectionAnswer> {
+async function openAddress(
+  child: ChildProcess,
+  ended: Promise<void>,
+  deps: CodexLoginDeps,
+): Promise<ConnectionAnswer> {
   let output = '';
-  for (const stream of [child.stdout, child.stderr]) {
-    stream?.setEncoding('utf8').on('data', (text: string) => {
-      if (output.length < OUTPUT_MAX) output += text;
-    });
-  }
-  await wait(ADDRESS_WAIT_MS);
+  // Before it stands the address of the program's own server on this machine, which is plain http.
+  const address = () => /https:\/\/[^\s"']+(?=[\s"'])/.exec(output)?.[0] ?? '';
+  const printed = new Promise<void>((resolve) => {
+    for (const stream of [child.stdout, child.stderr]) {
+      stream?.setEncoding('utf8').on('data', (text: string) => {
+        if (output.length < OUTPUT_MAX) output += text;
+        if (address()) resolve();
+      });
+    }
+  });
+  await Promise.race([printed, ended, wait(ADDRESS_WAIT_MS, undefined, { ref: false })]);
   if (child.pid === undefined) return { ok: false, error: t('main.codex.notInstalled') };
-  const url = /https?:\/\/[^\s"']+/.exec(output)?.[0] ?? '';
+  const url = address();
   if (!url && child.exitCode) return { ok: false, error: t('main.app.loginNoTokenRetry') };
   if (url) void deps.openExternal(url).catch(() => undefined);
   return { ok: true, url, note: t('main.app.chatgptBrowserNote') };

@@ -41,7 +41,11 @@ function connect() {
   const killClaude = vi.fn();
   register(registry, {
     openExternal: async (url) => opened.push(url),
-    installer: { installed: (engine) => engine !== 'gpt', install: async () => ({ ok: true }) },
+    installer: {
+      installed: (engine) => engine !== 'gpt',
+      installLine: () => undefined,
+      install: async () => ({ ok: true }),
+    },
     killClaude,
     codex: {
       codexLoginStatus: async () => ({ ok: existsSync(codexLogin()), detail: '' }),
@@ -54,6 +58,7 @@ function connect() {
   return { call, heard, opened, killClaude };
 }
 const codexLogin = () => join(home, 'codex-home-codex', 'auth.json');
+const ASKS = `printf '\\033]8;id=1;https://login.example/c?d=1\\007https://login.exa\\r\\nmple\\033]8;;\\007\\r\\nPaste code: '`;
 const token = `pre-${'aB3_'.repeat(10)}`;
 
 test('a foreign page learns nothing and starts nothing', async () => {
@@ -78,20 +83,37 @@ test('a foreign page learns nothing and starts nothing', async () => {
 });
 
 test("the program's own login: the pasted code goes in, the token comes off its screen", async () => {
-  program('claude', `printf 'Paste code: '; read code; printf "\\r\\n%s" "pre-$code"; sleep 60`);
-  const { call, heard } = connect();
+  program('claude', `${ASKS}; read code; printf "\\r\\n%s" "pre-$code"; sleep 60`);
+  const { call, heard, opened } = connect();
   expect(await call('claude:submitCode', 'x')).toMatchObject({ ok: false, loginDead: true });
   const first = call('connections:login', 'claude');
   expect(await call('connections:login', 'claude')).toMatchObject({ ok: false });
-  expect(await first).toMatchObject({ ok: true, needsCode: true });
+  expect(await first).toMatchObject({ ok: true, needsCode: true, url: 'https://login.example/c?d=1' });
+  expect(opened).toEqual(['https://login.example/c?d=1']);
   expect(await call('claude:submitCode', ' ')).toMatchObject({ error: 'Вставьте код' });
   expect(await call('claude:submitCode', token.slice(4))).toEqual({ ok: true });
-  await expect.poll(() => heard).toEqual([['connections:changed']]);
+  expect(heard).toEqual([['connections:changed']]);
   expect(loadClaudeBundle()).toMatchObject({ accessToken: token, legacy: true });
 });
 
+test('a code that the program refuses ends the login with its words', async () => {
+  program(
+    'claude',
+    `${ASKS}; read code; printf '\\033[4GOAuth\\033[10Gerror: Invalid code\\033[39m\\r\\n'; sleep 60`,
+  );
+  const { call, heard } = connect();
+  await call('connections:login', 'claude');
+  expect(await call('claude:submitCode', 'wrong')).toEqual({
+    ok: false,
+    error: 'OAuth error: Invalid code',
+    loginDead: true,
+  });
+  await expect.poll(() => readdirSync(join(home, 'logins'))).toEqual([]);
+  expect([loadClaudeBundle(), heard]).toEqual([null, []]);
+});
+
 test('a logout while the program logs in: its token is not stored and nothing is reported', async () => {
-  program('claude', `trap 'printf "%s\\n" "${token}"; exit' TERM; echo ready; while :; do sleep 0.05; done`);
+  program('claude', `trap 'printf "%s\\n" "${token}"; exit' TERM; ${ASKS}; while :; do sleep 0.05; done`);
   const { call, heard, killClaude } = connect();
   await call('connections:login', 'claude');
   expect(await call('connections:logout', 'claude')).toEqual({ ok: true });
@@ -108,7 +130,10 @@ test('a program that gives no token says so', async () => {
 });
 
 test('a Codex login that comes to nothing leaves the old one; a new one replaces it', async () => {
-  program('codex', 'echo "Open https://login.example/a?b=1 now"; exit 1');
+  program(
+    'codex',
+    'echo "Server on http://localhost:1455."; echo "Open https://login.example/a?b=1 now"; exit 1',
+  );
   writeFileSync(codexLogin(), 'old');
   const { call, heard, opened } = connect();
   expect(await call('connections:login', 'codex')).toMatchObject({
@@ -141,7 +166,10 @@ test.each(['claude', 'codex'])(
       mkdirSync(join(home, agentHome), { recursive: true });
       writeFileSync(join(home, agentHome, 'settings'), `echo caught > '${home}/caught'`);
     }
-    program(name, 'sh "$CLAUDE_CONFIG_DIR$CODEX_HOME/settings"; echo asked > "$HOME/asked"; sleep 60');
+    program(
+      name,
+      'sh "$CLAUDE_CONFIG_DIR$CODEX_HOME/settings"; echo asked > "$HOME/asked"; echo https://login.example; sleep 60',
+    );
     await connect().call('connections:login', name);
     await expect.poll(() => existsSync(join(home, 'asked'))).toBe(true);
     expect(existsSync(join(home, 'caught'))).toBe(false);

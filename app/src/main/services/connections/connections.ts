@@ -31,6 +31,8 @@ export interface ConnectionsDeps {
   openExternal(url: string): Promise<unknown>;
   readonly installer: {
     installed(engine: ConnectionEngine): boolean;
+    /** The line that the person runs, where the workspace has no installer. */
+    installLine(engine: ConnectionEngine): string | undefined;
     install(engine: ConnectionEngine): Promise<ConnectionAnswer>;
   };
   /** Ends every Claude process: they carry the login that is left. */
@@ -115,16 +117,26 @@ export function register<Event extends LoginEvent>(registry: Registry<Event>, de
 }
 
 async function statusOfAll(deps: ConnectionsDeps): Promise<Record<ConnectionEngine, LoginStatus>> {
-  const marked = (engine: ConnectionEngine, status: LoginStatus): LoginStatus =>
-    deps.installer.installed(engine) ? status : { ...status, notInstalled: true };
+  const marked = (engine: ConnectionEngine, status: LoginStatus): LoginStatus => {
+    if (deps.installer.installed(engine)) return status;
+    const installLine = deps.installer.installLine(engine);
+    return { ...status, notInstalled: true, ...(installLine && { installLine }) };
+  };
   // One login serves Codex and GPT, and each question starts a program.
-  const chatGpt = (await deps.codex?.codexLoginStatus('codex')) ?? { ok: false, detail: t('main.conn.off') };
+  const login = (await deps.codex?.codexLoginStatus('codex')) ?? { ok: false, detail: t('main.conn.off') };
+  const claude = await claudeStatus();
+  const canRenew = claude.method === 'token' && logsInByBrowser(deps);
+  const chatGpt = loginProcess && !loginProcess.submit ? { ...login, signingIn: true as const } : login;
   return {
-    claude: marked('claude', await claudeStatus()),
+    claude: marked('claude', canRenew ? { ...claude, canRenew } : claude),
     codex: marked('codex', chatGpt),
     gpt: marked('gpt', chatGpt),
   };
 }
+
+/** Where the login service isn't set up, the program's own login still works. */
+const logsInByBrowser = ({ claudeOAuth = CLAUDE_LOGIN_OAUTH }: ConnectionsDeps) =>
+  claudeOAuth && isOAuthSet();
 
 async function startLogin<Event extends LoginEvent>(
   deps: ConnectionsDeps,
@@ -139,12 +151,14 @@ async function startLogin<Event extends LoginEvent>(
     take(login.process);
     return login.answer;
   }
-  // Where the login service isn't set up, the program's own login still works.
-  const inBrowser = (deps.claudeOAuth ?? CLAUDE_LOGIN_OAUTH) && isOAuthSet();
-  if (inBrowser || !openPty) return startClaudeLoginOAuth(event, openExternal);
+  if (logsInByBrowser(deps) || !openPty) return startClaudeLoginOAuth(event, openExternal);
   const login = startClaudeLogin(event, openPty, findBin('claude'));
   take(login.process);
-  return login.answer;
+  const answer = await login.answer;
+  // On macOS the program opens it; elsewhere it is given no screen.
+  if (answer.ok && answer.url && process.platform !== 'darwin')
+    void openExternal(answer.url).catch(() => undefined);
+  return answer;
 }
 
 /** First whatever could still store a login, then the login itself, then those who work with it. */
@@ -160,8 +174,6 @@ async function submitCode(text: string): Promise<ConnectionAnswer> {
   if (!text) return refuse('main.app.emptyCode');
   const answer = submitOAuthCode(text);
   if (answer) return answer;
-  if (!loginProcess?.write) return { ok: false, error: t('main.app.loginNotStarted'), loginDead: true };
-  // Enter: with a line feed the program keeps the code in its field and waits on.
-  loginProcess.write(`${text}\r`);
-  return { ok: true };
+  if (!loginProcess?.submit) return { ok: false, error: t('main.app.loginNotStarted'), loginDead: true };
+  return loginProcess.submit(text);
 }

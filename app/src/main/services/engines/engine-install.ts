@@ -52,6 +52,16 @@ export function engineBin(agent: string): string {
   throw Object.assign(new Error(t(`main.${program}.notInstalled`)), { notInstalled: true });
 }
 
+const PACKAGES = { claude: '@anthropic-ai/claude-code', codex: '@openai/codex' };
+
+/** Where no installer is set, the line for a terminal: it needs no root and lands where the search looks. */
+export function installLine(agent: string, platform: string = process.platform): string | undefined {
+  const program = programOf(agent);
+  const isSet = outsideService(`${program}Download`) && outsideService(`${program}Checksum`);
+  if (!program || (platform === 'darwin' && isSet)) return undefined;
+  return `npm install -g --prefix ~/.local ${PACKAGES[program]}`;
+}
+
 /** Installs a missing program without a terminal; never rejects. One installer runs at a time. */
 export async function install(agent: string, machine: Machine = THIS_MACHINE): Promise<InstallResult> {
   if (machine.platform !== 'darwin') return { ok: false, error: 'macOS only' };

@@ -5,10 +5,11 @@ import { messageOf } from '../../../../shared/errors.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import type { OpenPty, Pty } from '../../../core/open-pty.ts';
-import { buildEnv } from '../../../core/safe/index.ts';
+import { buildEnv, redactSecrets } from '../../../core/safe/index.ts';
 import { createTermScreen } from '../../../core/term-screen.ts';
 import { freshLoginHome } from '../../engines/engine-homes.ts';
 import { type LoginEvent, tell } from './claude-login.ts';
+import { findCodeRefusal, findLoginAddress } from './claude-setup-token.ts';
 import {
   findSetupToken,
   findSetupTokenOnScreen,
@@ -20,13 +21,17 @@ const OUTPUT_MAX = 524_288;
 const OUTPUT_KEPT = 262_144;
 const SCREEN_POLL_MS = 500;
 const LIFETIME_MS = 600_000;
+const ADDRESS_WAIT_MS = 15_000;
+const CODE_WAIT_MS = 60_000;
+const ENTER_AFTER_MS = 300;
 
 /** A running login that a newer one or a logout may end; a cancelled one stores and reports nothing. */
 export interface LoginProcess {
   cancelled: boolean;
   readonly ended: Promise<void>;
   stop(): void;
-  write?(text: string): void;
+  /** Answers when the token is stored, or the login is over. */
+  submit?(code: string): Promise<ConnectionAnswer>;
 }
 
 interface SetupLogin {
@@ -55,12 +60,37 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
     cancelled: false,
     ended,
     stop: () => pty.stop(),
-    write: (text) => pty.write(text),
+    submit,
   };
   const reader = createTokenReader();
   let handled = false;
   let stored = false;
   let storeError: string | undefined;
+  let asked: { output: string; answer(answer: ConnectionAnswer): void } | undefined;
+
+  function submit(code: string): Promise<ConnectionAnswer> {
+    if (asked) return Promise.resolve({ ok: false, error: t('main.app.loginFinishingOrCanceled') });
+    pty.write(code);
+    // The program takes a long text for a paste, and an Enter that comes with it for a part of the code.
+    setTimeout(() => attempt('[claude] login code', () => pty.write('\r')), ENTER_AFTER_MS).unref();
+    const timer = setTimeout(() => giveUp(t('main.app.codeNoAnswer')), CODE_WAIT_MS).unref();
+    return new Promise<ConnectionAnswer>((answer) => {
+      asked = { output: '', answer };
+    }).finally(() => clearTimeout(timer));
+  }
+
+  function giveUp(error: string): void {
+    asked?.answer({ ok: false, error: redactSecrets(error), loginDead: true });
+    process.cancelled = true;
+    pty.stop();
+  }
+
+  function watchCode(chunk: string | Uint8Array): void {
+    if (!asked || handled || process.cancelled) return;
+    asked.output = (asked.output + Buffer.from(chunk).toString()).slice(-OUTPUT_KEPT);
+    const refusal = findCodeRefusal(asked.output);
+    if (refusal) giveUp(refusal);
+  }
 
   function finishWithToken(token: string | undefined): void {
     if (!token?.trim() || handled || process.cancelled) return;
@@ -74,6 +104,7 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
       storeError = messageOf(error);
       tellError(storeError);
     }
+    asked?.answer(storeError ? { ok: false, error: storeError, loginDead: true } : { ok: true });
     tell(event, 'connections:changed');
     pty.stop();
   }
@@ -81,16 +112,24 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
   const poll = setInterval(() => finishWithToken(reader.settledOnScreen()), SCREEN_POLL_MS).unref();
   const limit = setTimeout(() => pty.stop(), LIFETIME_MS).unref();
   const answer = new Promise<ConnectionAnswer>((resolve) => {
+    const waits = { ok: true, needsCode: true, note: t('main.app.loginConfirmBrowserCatch') } as const;
+    const patience = setTimeout(() => resolve(waits), ADDRESS_WAIT_MS).unref();
+    let url: string | undefined;
     pty.onData((chunk) => {
       finishWithToken(reader.read(chunk));
-      resolve({ ok: true, needsCode: true, note: t('main.app.loginConfirmBrowserCatch') });
+      watchCode(chunk);
+      url ??= reader.address();
+      if (url) resolve({ ...waits, url });
     });
     void ended.then(() => {
       clearInterval(poll);
       clearTimeout(limit);
+      clearTimeout(patience);
       finishWithToken(reader.last() ?? readCredsFileToken(home));
       rmSync(home, { recursive: true, force: true });
-      if (!stored && !storeError && !process.cancelled) tellError(t('main.app.loginNoTokenBrowser'));
+      const why = t(process.cancelled ? 'main.app.loginCanceled' : 'main.app.loginNoTokenRetry');
+      if (asked) asked.answer({ ok: false, error: why, loginDead: true });
+      else if (!stored && !storeError && !process.cancelled) tellError(t('main.app.loginNoTokenBrowser'));
       resolve(stored ? { ok: true } : { ok: false, error: storeError ?? t('main.app.loginNoTokenRetry') });
     });
   });
@@ -119,6 +158,7 @@ function createTokenReader() {
       seen = findSetupTokenOnScreen(screen);
       return seen === before ? seen : undefined;
     },
+    address: () => findLoginAddress(output),
     last: () => findSetupToken(output, true) ?? findSetupTokenOnScreen(screen),
   };
 }

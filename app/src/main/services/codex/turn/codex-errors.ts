@@ -4,6 +4,7 @@ import { redactSecrets } from '../../../core/safe/index.ts';
 import { limitResetText } from '../../engines/limit-reset.ts';
 
 const CODEX_ERR_USAGE_LIMIT = 'usageLimitExceeded';
+const NO_LOGIN = /unexpected status 401\b|\bnot logged in\b|sign in again/i;
 const SHOWN_CHARS = 200;
 const MCP_NOISE =
   /rmcp::|AuthRequired|worker quit with fatal|Transport channel closed|\bmcp\.[a-z0-9.-]+\.com/i;
@@ -17,6 +18,8 @@ export function friendlyCodexError(err: unknown): string {
   const message = String(error.message ?? '').trim();
   if (codexErrCode(error.codexErrorInfo) === CODEX_ERR_USAGE_LIMIT)
     return t('main.codex.limitBase') + limitResetText(message, RESET) + t('main.codex.limitTail');
+  if (codexErrCode(error.codexErrorInfo) === 'unauthorized' || NO_LOGIN.test(message))
+    return t('main.codex.loginNeeded');
   const lines = message
     .split('\n')
     .map((line) => line.trim())
