@@ -8,6 +8,7 @@ import { wireControl } from './wiring/control.ts';
 import { wireEngines } from './wiring/engines.ts';
 import { wireErrorNet } from './wiring/error-net.ts';
 import { wireFiles } from './wiring/files.ts';
+import { wireGit } from './wiring/git.ts';
 import { wireOutbox } from './wiring/outbox.ts';
 import { wireProjectEvidence } from './wiring/project-evidence.ts';
 import { wireProviders } from './wiring/providers.ts';
@@ -23,6 +24,7 @@ export function run(shell: Shell): void {
   const settings = wireSettings(workspace);
   const account = wireAccount(workspace);
   const files = wireFiles(workspace, account);
+  const git = wireGit(workspace);
   const projectEvidence = wireProjectEvidence(workspace);
   wireAccess(workspace);
   const control = wireControl(workspace);
@@ -42,6 +44,7 @@ export function run(shell: Shell): void {
     { name: 'dock icon', run: window.setDockIcon },
     { name: 'menu', run: settings.installMenu },
     { name: 'secrets', run: settings.migrateSecrets },
+    { name: 'github token', run: git.migratePlainToken },
     // Before anything reads a protection setting.
     { name: 'seal', run: control.verifySeal },
     // What a crash left in the clear: tool servers' keys and a login.

@@ -4,6 +4,7 @@ import { startChats } from './chats/start-chats.ts';
 import { startComposer } from './composer/start.ts';
 import { startFiles } from './files/start.ts';
 import { startFrame } from './frame/start.ts';
+import { startGit } from './git/start.ts';
 import { startPermissions } from './permissions/start.ts';
 import { startPlan } from './plan/start.ts';
 import { startSelection } from './selection/start.ts';
@@ -24,6 +25,7 @@ const STARTS: readonly (() => void)[] = [
   startChats,
   startFiles,
   startFrame,
+  startGit,
   startPermissions,
   startSelection,
   startSettings,

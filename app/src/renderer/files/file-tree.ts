@@ -28,6 +28,9 @@ interface TreeNode {
 const openDirs = new Set<Branch>();
 const painters = new Set<(row: HTMLElement) => void>();
 
+/** The form in which paths from the main process are compared with the rows'. */
+export const normalPath = (path = ''): string => path.replaceAll('\\', '/').replace(/\/+$/, '');
+
 export const isAtOrBelow = (path: string, root: string): boolean =>
   path === root || path.startsWith(`${root}/`) || path.startsWith(`${root}\\`);
 

@@ -5,9 +5,7 @@ import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { calls } from '../state/calls/index.ts';
 import { projectBaseName } from '../state/projects.ts';
-import { paintTreeRows } from './file-tree.ts';
-
-const normalised = (path = '') => path.replaceAll('\\', '/').replace(/\/+$/, '');
+import { normalPath, paintTreeRows } from './file-tree.ts';
 
 function treeMarkLine({ kind, level, words, measure, line, otherPath, otherLine }: TreeMark): string {
   if (kind === 'SPLIT') return t('files.mark.split', { words: words ?? '?', measure: measure ?? '?' });
@@ -28,7 +26,7 @@ export function createTreeMarks(): (marks: readonly TreeMark[]) => void {
   const levelOf = new Map<string, TreeMark['level']>();
 
   const repaint = paintTreeRows((row) => {
-    const path = normalised(row.dataset.dpath);
+    const path = normalPath(row.dataset.dpath);
     for (const level of ['red', 'yellow']) row.classList.toggle(`mark-${level}`, levelOf.get(path) === level);
     row.querySelector('.tree-mark')?.remove();
     const marks = marksOf.get(path) ?? [];
@@ -47,7 +45,7 @@ export function createTreeMarks(): (marks: readonly TreeMark[]) => void {
   });
 
   function add(mark: TreeMark): void {
-    let path = normalised(mark.path);
+    let path = normalPath(mark.path);
     marksOf.set(path, [...(marksOf.get(path) ?? []), mark]);
     do {
       if (levelOf.get(path) !== 'red') levelOf.set(path, mark.level);

@@ -10,6 +10,7 @@ import { detachBridge } from './detach.ts';
 import { docsBridge } from './docs.ts';
 import { enginesBridge } from './engines.ts';
 import { type AttachmentRecord, type AttachOptions, filesBridge } from './files.ts';
+import { gitBridge } from './git.ts';
 import { guardsBridge } from './guards.ts';
 import { outboxBridge } from './outbox.ts';
 import { permissionsBridge } from './permissions.ts';
@@ -33,6 +34,7 @@ export const bridge = {
   ...docsBridge,
   ...enginesBridge,
   ...filesBridge,
+  ...gitBridge,
   ...guardsBridge,
   ...outboxBridge,
   ...permissionsBridge,

@@ -13,6 +13,7 @@ import { feedStrings } from './feed.ts';
 import { filesStrings } from './files.ts';
 import { frameStrings } from './frame.ts';
 import { gitStrings } from './git.ts';
+import { githubStrings } from './github.ts';
 import { guardsStrings } from './guards.ts';
 import { historyStrings } from './history.ts';
 import { iconsStrings } from './icons.ts';
@@ -39,6 +40,7 @@ import { toolsStrings } from './tools.ts';
 import { turnsStrings } from './turns.ts';
 import { updateWindowStrings } from './update-window.ts';
 import { updatesStrings } from './updates.ts';
+import { versionsStrings } from './versions.ts';
 import { windowsStrings } from './windows.ts';
 
 /** One file for each service or window area: a key belongs to the area that shows it. */
@@ -54,6 +56,7 @@ export const AREAS: readonly Strings[] = [
   doorStrings,
   enginesStrings,
   feedStrings,
+  githubStrings,
   planWindowStrings,
   filesStrings,
   frameStrings,
@@ -83,5 +86,6 @@ export const AREAS: readonly Strings[] = [
   turnsStrings,
   updateWindowStrings,
   updatesStrings,
+  versionsStrings,
   windowsStrings,
 ];

@@ -11,4 +11,201 @@ export const gitStrings: Strings = {
     en: 'Could not find out what changed in the project.',
     hy: 'Չհաջողվեց պարզել, թե ինչ է փոխվել նախագծում։',
   },
+  'main.git.badProject': {
+    ru: 'Этой папки нет среди включённых проектов.',
+    en: 'This folder is not one of the enabled projects.',
+    hy: 'Այս պանակը միացված նախագծերի մեջ չէ։',
+  },
+  'main.git.commitNoDir': {
+    ru: 'Сохранять нечего: не включён ни один проект.',
+    en: 'There is nothing to save: no project is enabled.',
+    hy: 'Պահպանելու բան չկա․ ոչ մի նախագիծ միացված չէ։',
+  },
+  'main.git.chooseProject': {
+    ru: 'Сначала выберите проект.',
+    en: 'Choose a project first.',
+    hy: 'Նախ ընտրեք նախագիծը։',
+  },
+  'main.git.notRepo': {
+    ru: 'Проект не под git, поэтому у него нет версий. Выполните git init в его папке.',
+    en: 'The project is not under git, so it has no versions. Run git init in its folder.',
+    hy: 'Նախագիծը git-ի տակ չէ, ուստի տարբերակներ չունի։ Կատարեք git init նրա պանակում։',
+  },
+  'main.git.notRepoShort': {
+    ru: 'Проект не под git.',
+    en: 'The project is not under git.',
+    hy: 'Նախագիծը git-ի տակ չէ։',
+  },
+  'main.git.commitDetached': {
+    ru: 'Проект сейчас не на ветке (detached HEAD), и версия потерялась бы. Сначала вернитесь на ветку.',
+    en: 'The project is on no branch (detached HEAD), so the version would get lost. Return to a branch first.',
+    hy: 'Նախագիծը ոչ մի ճյուղի վրա չէ (detached HEAD), և տարբերակը կկորչեր։ Նախ վերադարձեք ճյուղին։',
+  },
+  'main.git.addFail': {
+    ru: 'Не удалось собрать изменения для сохранения.',
+    en: 'Could not gather the changes for saving.',
+    hy: 'Չհաջողվեց հավաքել փոփոխությունները պահպանելու համար։',
+  },
+  'main.git.noChanges': {
+    ru: 'Сохранять нечего: изменений нет.',
+    en: 'Nothing to save: there are no changes.',
+    hy: 'Պահպանելու բան չկա․ փոփոխություններ չկան։',
+  },
+  'main.git.commitFail': {
+    ru: 'Не удалось сохранить версию.',
+    en: 'Could not save the version.',
+    hy: 'Չհաջողվեց պահպանել տարբերակը։',
+  },
+  'main.git.commitDefault': { ru: 'Сохранённая версия', en: 'Saved version', hy: 'Պահպանված տարբերակ' },
+  'main.git.logErr': {
+    ru: 'Не удалось прочитать список версий.',
+    en: 'Could not read the list of versions.',
+    hy: 'Չհաջողվեց կարդալ տարբերակների ցանկը։',
+  },
+  'main.git.noUnsaved': {
+    ru: 'Несохранённых изменений нет.',
+    en: 'There are no unsaved changes.',
+    hy: 'Չպահպանված փոփոխություններ չկան։',
+  },
+  'main.git.revertFail': {
+    ru: 'Не удалось отложить изменения.',
+    en: 'Could not put the changes aside.',
+    hy: 'Չհաջողվեց փոփոխությունները մի կողմ դնել։',
+  },
+  'main.git.stashReserve': {
+    ru: 'VARNOLT: резерв отменённых изменений',
+    en: 'VARNOLT: reserve of discarded changes',
+    hy: 'VARNOLT․ չեղարկված փոփոխությունների պահուստ',
+  },
+  'main.git.restoreDetached': {
+    ru: 'Проект сейчас не на ветке (detached HEAD). Вернитесь на ветку, чтобы откатить его.',
+    en: 'The project is on no branch (detached HEAD). Return to a branch to roll it back.',
+    hy: 'Նախագիծը ոչ մի ճյուղի վրա չէ (detached HEAD)։ Հետ գնալու համար վերադարձեք ճյուղին։',
+  },
+  'main.git.badVersion': {
+    ru: 'Такой версии нет.',
+    en: 'There is no such version.',
+    hy: 'Այդպիսի տարբերակ չկա։',
+  },
+  'main.git.currentVersion': {
+    ru: 'Это и есть текущая версия.',
+    en: 'This is already the current version.',
+    hy: 'Սա հենց ընթացիկ տարբերակն է։',
+  },
+  'main.git.restoreIgnored': {
+    ru: 'Откат затёр бы «{file}»: git его сейчас не отслеживает, и копии нигде нет. Перенесите его в другое место и повторите.',
+    en: 'Going back would overwrite “{file}”, which git now ignores and keeps no copy of. Move it elsewhere and try again.',
+    hy: 'Հետ գնալը կվերագրեր «{file}»-ը, որը git-ն այժմ անտեսում է և պատճեն չունի։ Տեղափոխեք այն և կրկին փորձեք։',
+  },
+  'main.git.pointBeforeRollback': {
+    ru: 'Страховочная версия перед откатом',
+    en: 'Safety version before a rollback',
+    hy: 'Ապահովագրական տարբերակ հետ գնալուց առաջ',
+  },
+  'main.git.pointFail': {
+    ru: 'Не удалось сохранить страховочную версию, поэтому откат не начат.',
+    en: 'The safety version could not be saved, so nothing was rolled back.',
+    hy: 'Ապահովագրական տարբերակը չպահպանվեց, ուստի ոչինչ հետ չի բերվել։',
+  },
+  'main.git.revertConflict': {
+    ru: 'Откат упёрся в конфликт и отменён. Проект остался как был.',
+    en: 'The rollback ran into a conflict and was cancelled. The project is as it was.',
+    hy: 'Հետ գնալիս հակասություն առաջացավ, և այն չեղարկվեց։ Նախագիծը մնաց անփոփոխ։',
+  },
+  'main.git.rollbackTo': {
+    ru: 'Откат к версии {hash}',
+    en: 'Rollback to version {hash}',
+    hy: 'Վերադարձ {hash} տարբերակին',
+  },
+  'main.git.rollbackFail': {
+    ru: 'Не удалось сохранить откат как версию.',
+    en: 'Could not save the rollback as a version.',
+    hy: 'Չհաջողվեց վերադարձը պահպանել որպես տարբերակ։',
+  },
+  'main.git.alreadyThere': {
+    ru: 'Файлы проекта уже такие же, как в этой версии.',
+    en: "The project's files are already the same as in that version.",
+    hy: 'Նախագծի ֆայլերն արդեն նույնն են, ինչ այդ տարբերակում։',
+  },
+  'main.git.pushNoToken': {
+    ru: 'Сначала войдите в GitHub.',
+    en: 'Sign in to GitHub first.',
+    hy: 'Նախ մուտք գործեք GitHub։',
+  },
+  'main.git.pushWindows': {
+    ru: 'В Windows отправка на GitHub не работает.',
+    en: 'Sending to GitHub does not work on Windows.',
+    hy: 'Windows-ում GitHub ուղարկելը չի աշխատում։',
+  },
+  'main.git.pushNoRemote': {
+    ru: 'Проект не связан с репозиторием: у него нет адреса origin.',
+    en: 'The project is not bound to a repository: it has no origin.',
+    hy: 'Նախագիծը կապված չէ պահոցի հետ․ origin հասցե չունի։',
+  },
+  'main.git.pushNotGithub': {
+    ru: 'Адрес origin или его адрес для отправки ведёт не в этот репозиторий на GitHub. Ничего не отправлено.',
+    en: 'The origin, or its push address, does not lead to this repository on GitHub. Nothing was sent.',
+    hy: 'origin-ը կամ դրա ուղարկման հասցեն չի տանում GitHub-ի այս պահոցը։ Ոչինչ չի ուղարկվել։',
+  },
+  'main.git.pushDetached': {
+    ru: 'Отправлять нечего: проект не на ветке или в ней ещё нет версий.',
+    en: 'There is no branch to send: the project is on none, or it has no versions yet.',
+    hy: 'Ուղարկելու ճյուղ չկա․ նախագիծը ճյուղի վրա չէ կամ դեռ տարբերակներ չունի։',
+  },
+  'main.git.pushDenied': {
+    ru: 'GitHub отказал в доступе. Проверьте, что токен действует и разрешает запись в этот репозиторий.',
+    en: 'GitHub denied access. Check that the token is valid and may write to this repository.',
+    hy: 'GitHub-ը մերժեց մուտքը։ Ստուգեք, որ տոկենը վավեր է և թույլ է տալիս գրել այս պահոցում։',
+  },
+  'main.git.pushRejected': {
+    ru: 'На GitHub есть версии, которых нет у вас. Заберите их (git pull) и повторите.',
+    en: 'GitHub has versions that you lack. Fetch them (git pull) and try again.',
+    hy: 'GitHub-ում կան տարբերակներ, որոնք դուք չունեք։ Վերցրեք դրանք (git pull) և կրկին փորձեք։',
+  },
+  'main.git.pushNoNet': {
+    ru: 'Нет связи с GitHub. Проверьте интернет.',
+    en: 'GitHub is out of reach. Check your connection.',
+    hy: 'GitHub-ի հետ կապ չկա։ Ստուգեք ինտերնետը։',
+  },
+  'main.git.pushFailGeneric': {
+    ru: 'Не удалось отправить версии.',
+    en: 'Could not send the versions.',
+    hy: 'Չհաջողվեց ուղարկել տարբերակները։',
+  },
+  'main.gh.emptyField': { ru: 'Вставьте токен.', en: 'Paste a token.', hy: 'Տեղադրեք տոկենը։' },
+  'main.gh.badToken': {
+    ru: 'GitHub не принял токен: он неверный или отозван.',
+    en: 'GitHub refused the token: it is wrong or was revoked.',
+    hy: 'GitHub-ը չընդունեց տոկենը․ այն սխալ է կամ հետ է կանչված։',
+  },
+  'main.gh.httpError': {
+    ru: 'GitHub ответил ошибкой {code}. Попробуйте позже.',
+    en: 'GitHub answered with error {code}. Try again later.',
+    hy: 'GitHub-ը պատասխանեց {code} սխալով։ Փորձեք ավելի ուշ։',
+  },
+  'main.gh.noLogin': {
+    ru: 'GitHub не назвал владельца токена.',
+    en: "GitHub did not name the token's account.",
+    hy: 'GitHub-ը չնշեց տոկենի հաշիվը։',
+  },
+  'main.gh.timeout': {
+    ru: 'GitHub не ответил вовремя.',
+    en: 'GitHub did not answer in time.',
+    hy: 'GitHub-ը ժամանակին չպատասխանեց։',
+  },
+  'main.gh.offline': {
+    ru: 'Нет связи с GitHub.',
+    en: 'There is no connection to GitHub.',
+    hy: 'GitHub-ի հետ կապ չկա։',
+  },
+  'main.gh.cannotStore': {
+    ru: 'Токен не сохранён: не удалось его зашифровать.',
+    en: 'The token was not stored: it could not be encrypted.',
+    hy: 'Տոկենը չի պահպանվել․ չհաջողվեց այն գաղտնագրել։',
+  },
+  'main.gh.logoutFail': {
+    ru: 'Выйти не удалось: файл с токеном не удаляется.',
+    en: "Could not sign out: the token's file can't be removed.",
+    hy: 'Չհաջողվեց դուրս գալ․ տոկենի ֆայլը չի ջնջվում։',
+  },
 };

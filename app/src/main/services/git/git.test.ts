@@ -5,31 +5,22 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { runGit, statusOf, withRepoLock } from './git.ts';
+import { repository } from './testing/repository.ts';
 
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllEnvs();
 });
 
-function repository() {
-  const root = tempFolder();
-  const git = (...args: string[]) => execFileSync('git', args, { cwd: root });
-  git('init', '-q');
-  git('config', 'user.name', 'Ann');
-  git('config', 'user.email', 'ann@localhost');
-  writeFileSync(join(root, 'a.md'), 'one\n');
-  writeFileSync(join(root, 'b.md'), 'same\n');
-  git('add', '-A');
-  git('commit', '-qm', 'first');
-  const hook = (name: string, line: string) => {
-    mkdirSync(join(root, '.git/hooks'), { recursive: true });
-    writeFileSync(join(root, '.git/hooks', name), `#!/bin/sh\n${line}\n`, { mode: 0o755 });
-  };
-  return { root, git, hook };
+function twoFiles() {
+  const made = repository({ 'a.md': 'one\n', 'b.md': 'same\n' });
+  made.git('config', 'user.name', 'Ann');
+  made.git('config', 'user.email', 'ann@localhost');
+  return made;
 }
 
 test('the status names moves and Cyrillic files plainly, whatever the environment says', async () => {
-  const { root, git } = repository();
+  const { root, git } = twoFiles();
   git('mv', 'a.md', 'c.md');
   writeFileSync(join(root, 'план.md'), '');
   vi.stubEnv('GIT_DIR', '/nowhere');
@@ -49,7 +40,7 @@ test('the status names moves and Cyrillic files plainly, whatever the environmen
 });
 
 test("reading starts none of a repository's programs; saving does", async () => {
-  const { root, git, hook } = repository();
+  const { root, git, hook } = twoFiles();
   const trace = join(tempFolder(), 'ran');
   const program = (name: string) => `echo ${name} >> ${trace}; cat`;
   hook('post-index-change', `echo hook >> ${trace}`);
@@ -71,7 +62,7 @@ test("reading starts none of a repository's programs; saving does", async () => 
 });
 
 test('a hanging hook ends with its git at the ceiling', async () => {
-  const { root, hook } = repository();
+  const { root, hook } = twoFiles();
   const pidFile = join(root, 'pid');
   hook('pre-commit', `echo $$ > ${pidFile}.new; mv ${pidFile}.new ${pidFile}; exec sleep 600`);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -85,19 +76,19 @@ test('a hanging hook ends with its git at the ceiling', async () => {
 });
 
 test('a missing git and endless output are neither a yes nor a no', async () => {
-  const { root } = repository();
+  const { root } = twoFiles();
   expect(await runGit(['status'], root, { PATH: '/nowhere' })).toEqual({ code: -1, stdout: '', stderr: '' });
   const flood = await runGit(['-c', 'alias.flood=!yes', 'flood'], root);
   expect([flood.code, flood.stdout.length]).toEqual([-1, 12_582_912]);
 });
 
 test('every way into one repository waits in one queue, also behind a failure', async () => {
-  const { root } = repository();
+  const { root } = twoFiles();
   const link = join(tempFolder(), 'link');
   mkdirSync(join(root, 'sub'));
   symlinkSync(join(root, 'sub'), link);
   const order: string[] = [];
-  const other = withRepoLock(repository().root, async () => order.push('other'));
+  const other = withRepoLock(twoFiles().root, async () => order.push('other'));
   const first = withRepoLock(root, async () => {
     await runGit(['status'], root);
     order.push('first');

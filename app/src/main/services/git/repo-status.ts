@@ -1,14 +1,7 @@
+import type { GitChange } from '../../../shared/channels/git.ts';
 import { countOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { type GitRunner, runGit } from './run-git.ts';
-
-/** One line of git's short status. */
-export interface GitChange {
-  /** The index column, then the work-tree column. */
-  readonly code: string;
-  /** As git prints it, from the repository's root: a move has both names with " -> " between them. */
-  readonly file: string;
-}
 
 export interface RepoStatus {
   readonly isRepo: boolean;
@@ -40,4 +33,11 @@ export async function statusOf(dir: string, run: GitRunner = runGit): Promise<Re
     .filter(Boolean)
     .map((line) => ({ code: line.slice(0, 2), file: line.slice(3) }));
   return { isRepo: true, count: changes.length, changes, ahead: await countAhead(dir, run) };
+}
+
+/** The empty text when HEAD is on no branch, or on one without commits. */
+export async function currentBranch(dir: string): Promise<string> {
+  // The full name: the short one gets a prefix where a tag is called the same.
+  const { code, stdout } = await runGit(['rev-parse', '--symbolic-full-name', 'HEAD'], dir);
+  return (code === 0 && /^refs\/heads\/(.+)$/.exec(stdout.trim())?.[1]) || '';
 }

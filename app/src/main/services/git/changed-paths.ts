@@ -1,0 +1,39 @@
+import { relative } from 'node:path';
+import type { GitChange, ProjectGitState } from '../../../shared/channels/git.ts';
+import { realPathOf, repoRootOf } from './repo-lock.ts';
+
+export const PATHS_CAP = 2000;
+
+/** Git quotes every name with a blank, so an arrow outside quotes is that of a move. */
+const OLD_NAME = /^(?:"(?:[^"\\]|\\.)*"|[^ "]+) -> /;
+const ESCAPES: Readonly<Record<string, string>> = {
+  a: '\x07',
+  b: '\b',
+  t: '\t',
+  n: '\n',
+  v: '\v',
+  f: '\f',
+  r: '\r',
+};
+
+function unquoted(name: string): string {
+  if (!name.startsWith('"')) return name;
+  return name
+    .slice(1, -1)
+    .replace(/\\([0-7]{3}|.)/g, (_all, sign: string) =>
+      sign.length === 3 ? String.fromCharCode(Number.parseInt(sign, 8)) : (ESCAPES[sign] ?? sign),
+    );
+}
+
+/** What the tree colours. The project may be a folder of a larger repository, whose other changes are left out. */
+export function projectPaths(
+  dir: string,
+  changes: readonly GitChange[],
+): Pick<ProjectGitState, 'paths' | 'capped'> {
+  if (changes.length === 0) return {};
+  if (changes.length > PATHS_CAP) return { capped: true };
+  const inner = relative(repoRootOf(dir) ?? dir, realPathOf(dir));
+  const prefix = inner && `${inner}/`;
+  const names = changes.map(({ file }) => unquoted(file.replace(OLD_NAME, '')).replace(/\/$/, ''));
+  return { paths: names.filter((name) => name.startsWith(prefix)).map((name) => name.slice(prefix.length)) };
+}

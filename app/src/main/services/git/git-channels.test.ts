@@ -1,0 +1,149 @@
+import { existsSync, rmSync } from 'node:fs';
+import { userInfo } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { t } from '../../core/i18n.ts';
+import { PATHS_CAP } from './changed-paths.ts';
+import { refuse } from './refusals.ts';
+import { gitWindow } from './testing/git-window.ts';
+import { repository } from './testing/repository.ts';
+
+test('a window can name only an enabled project, exactly as it is listed', async () => {
+  const { root } = repository();
+  const page = gitWindow([root]);
+  for (const folder of [`${root}/`, join(root, '.git'), repository().root, 7 as never])
+    expect(await page.gitStatus(folder)).toEqual(refuse('main.git.badProject'));
+  expect(await page.gitStatus()).toMatchObject({ isRepo: true, dir: root, count: 0 });
+
+  const empty = gitWindow([]);
+  expect(await empty.gitLog()).toEqual({ ok: true, isRepo: false, dir: null });
+  expect(await empty.gitCommit('')).toEqual(refuse('main.git.commitNoDir'));
+  expect(await empty.gitRevertUnsaved()).toEqual(refuse('main.git.chooseProject'));
+});
+
+test('the state of all projects holds real names inside each project, and never calls a failure clean', async () => {
+  const large = repository({ 'top.md': '', 'site/old name.md': 'moved\n' });
+  const names = ['a -> b', 'tab\there', 'line\nbreak', '"quoted"\\', '-dash', 'меню <b>.md'];
+  large.git('mv', 'site/old name.md', 'site/new name.md');
+  large.write({
+    'top.md': 'x',
+    'site/fresh/a': '',
+    ...Object.fromEntries(names.map((name) => [`site/${name}`, ''])),
+  });
+  large.git('remote', 'add', 'origin', 'git@github.com:ann/shop.git');
+  const [broken, massive] = [repository(), repository()];
+  broken.write({ '.git/index': 'damaged' });
+  massive.write(Object.fromEntries(Array.from({ length: PATHS_CAP + 1 }, (_none, at) => [`f${at}`, ''])));
+  const page = gitWindow([
+    join(large.root, 'site'),
+    broken.root,
+    massive.root,
+    '/no/such/folder',
+    tempFolder(),
+  ]);
+
+  const answer = await page.gitStatusAll({ withRemote: true });
+  const [site, failed, capped, gone, plain] = answer.ok ? answer.projects : [];
+  expect(site).toMatchObject({ count: 9, github: 'ann/shop' });
+  expect(site?.paths?.toSorted()).toEqual([...names, 'fresh', 'new name.md'].sort());
+  expect(failed).toMatchObject({ isRepo: true, error: expect.stringContaining('index'), github: null });
+  expect([capped?.capped, capped?.paths]).toEqual([true, undefined]);
+  expect([gone?.exists, plain?.exists, plain?.isRepo]).toEqual([false, true, false]);
+  for (const read of [page.gitStatus, page.gitDiff, page.gitRevertUnsaved])
+    expect((await read(broken.root)).ok).toBe(false);
+});
+
+test('the first save works where git knows no author, and one off a branch stages nothing', async () => {
+  const { root, git, write } = repository();
+  rmSync(join(root, '.git'), { recursive: true });
+  git('init', '-q');
+  const page = gitWindow([root]);
+  expect(await page.gitCommit('  ')).toEqual({ ok: true, committed: true });
+  expect(git('log', '--format=%s %ae')).toBe(
+    `${t('main.git.commitDefault')} ${userInfo().username}@localhost`,
+  );
+  expect(await page.gitCommit('again')).toEqual(refuse('main.git.noChanges'));
+
+  git('checkout', '-q', '--detach');
+  write({ 'b.md': '' });
+  expect(await page.gitCommit('lost')).toEqual(refuse('main.git.commitDetached'));
+  expect(git('status', '--porcelain')).toBe('?? b.md');
+});
+
+test('the diff shows staged changes first, and discarding parks everything but ignored files', async () => {
+  const { root, git, write, read } = repository({ 'a.md': 'one\n', 'z.md': 'one\n', '.gitignore': 'own\n' });
+  const page = gitWindow([root]);
+  write({ 'a.md': 'later\n', 'z.md': 'staged\n', 'new.md': 'untracked\n', own: 'mine' });
+  git('add', 'z.md');
+  expect(await page.gitDiff()).toMatchObject({
+    changes: { length: 3 },
+    diff: expect.stringMatching(/\+staged.*\+later\n$/s),
+  });
+  expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true });
+  expect([read('a.md'), read('own'), existsSync(join(root, 'new.md'))]).toEqual(['one\n', 'mine', false]);
+  expect(await page.gitRevertUnsaved()).toEqual(refuse('main.git.noUnsaved'));
+  git('stash', 'pop');
+  expect(read('new.md')).toBe('untracked\n');
+});
+
+test('going back keeps the history and what was unsaved', async () => {
+  const { root, git, write, read, save, first } = repository();
+  const second = save('second', { 'site/b.md': 'two\n' });
+  const page = gitWindow([join(root, 'site'), root]);
+  for (const bad of ['abc123', '--abort', 'f'.repeat(40)])
+    expect(await page.gitRestoreVersion(bad)).toEqual(refuse('main.git.badVersion'));
+  expect(await page.gitRestoreVersion(second.slice(0, 7).toUpperCase())).toEqual(
+    refuse('main.git.currentVersion'),
+  );
+
+  write({ 'a.md': 'unsaved\n' });
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
+  expect([read('a.md'), git('show', 'HEAD~:a.md')]).toEqual(['one\n', 'unsaved']);
+  const subjects = [
+    t('main.git.rollbackTo', { hash: first.slice(0, 8) }),
+    t('main.git.pointBeforeRollback'),
+    'second',
+    'first',
+  ];
+  expect(await page.gitLog(root)).toMatchObject({ versions: subjects.map((subject) => ({ subject })) });
+
+  expect(await page.gitRestoreVersion(first, root)).toEqual({ ok: true, note: t('main.git.alreadyThere') });
+  expect(git('status')).not.toMatch(/revert/i);
+});
+
+test('a refused safety version or a merge on the way leaves the files as they were', async () => {
+  const { root, git, write, read, save, hook, first } = repository();
+  git('checkout', '-qb', 'side');
+  save('side', { 'side.md': '' });
+  git('checkout', '-q', 'main');
+  git('merge', '-q', '--no-ff', 'side');
+  write({ 'a.md': 'unsaved\n' });
+  const page = gitWindow([root]);
+  hook('pre-commit', 'exit 1');
+  expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.pointFail'));
+  hook('pre-commit', 'exit 0');
+  expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.revertConflict'));
+  expect([read('a.md'), git('status', '--porcelain')]).toEqual(['unsaved\n', '']);
+});
+
+test.each([
+  ['in the old version', 'keys.txt', 'keys.txt', 'keys.txt', false],
+  ['only in a version between', 'keys.txt', 'keys.txt', 'keys.txt', true],
+  ['in an ignored folder', 'out/keys.txt', 'out/keys.txt', 'out/keys.txt', false],
+  ['a file where a folder is today', 'out', 'out/keys.txt', 'out', false],
+])('going back never writes over an ignored file: %s', async (_case, then, today, file, isBetween) => {
+  const { root, git, write, read, save, first } = repository();
+  const tracked = save('tracked', { [then]: 'old' });
+  git('rm', '-q', then);
+  const head = save('ignored', { '.gitignore': 'keys.txt\nout/\n' });
+  write({ [today]: 'precious', 'a.md': 'unsaved\n' });
+  const page = gitWindow([root]);
+  expect(await page.gitRestoreVersion(isBetween ? first : tracked)).toEqual(
+    refuse('main.git.restoreIgnored', { file }),
+  );
+  expect([read(today), git('rev-parse', 'HEAD')]).toEqual(['precious', head]);
+
+  rmSync(join(root, today));
+  if (then === today) expect(await page.gitRestoreVersion(tracked)).toEqual({ ok: true });
+});

@@ -1,0 +1,65 @@
+import type { Refusal } from '../../../shared/channels/files.ts';
+import { gitBridge, type ProjectGitState } from '../../../shared/channels/git.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
+import { type Registry, serve } from '../../core/serve.ts';
+import { collectPushInfo, push } from './push.ts';
+import { readDiff, readLog, readProjectState, readStatus } from './read-versions.ts';
+import { refuse } from './refusals.ts';
+import { withRepoLock } from './repo-lock.ts';
+import { isGitRepo } from './repo-status.ts';
+import { restoreVersion } from './restore-version.ts';
+import { discardUnsaved, saveVersion } from './save-version.ts';
+
+interface GitDeps {
+  /** The default project. */
+  getGitDir(): string | undefined;
+  getEnabledRoots(): readonly string[];
+  getGithubToken(): string;
+}
+
+type Work<Answer> = (dir: string) => Promise<Answer>;
+
+export function register<Event>(registry: Registry<Event>, deps: GitDeps): void {
+  /** A window can name only an enabled project, exactly as it is listed. All of the work runs under its lock. */
+  async function inProject<Answer>(folder: unknown, work: Work<Answer>): Promise<Answer | Refusal> {
+    const isDefault = folder === undefined || folder === null || folder === '';
+    const dir = isDefault ? (deps.getGitDir() ?? '') : deps.getEnabledRoots().find((root) => root === folder);
+    return dir === undefined ? refuse('main.git.badProject') : withRepoLock(dir, () => work(dir));
+  }
+
+  const inRepository = <Answer>(
+    folder: unknown,
+    work: Work<Answer>,
+    { noDir = 'main.git.chooseProject', noRepo = 'main.git.notRepo' } = {},
+  ) =>
+    inProject<Answer | Refusal>(folder, async (dir) => {
+      if (!dir) return refuse(noDir);
+      return (await isGitRepo(dir)) ? work(dir) : refuse(noRepo);
+    });
+  const short = { noRepo: 'main.git.notRepoShort' };
+
+  serve(registry, gitBridge, {
+    gitStatus: (_event, folder) => inProject(folder, readStatus),
+    gitDiff: (_event, folder) => inProject(folder, readDiff),
+    gitLog: (_event, folder) => inProject(folder, readLog),
+    async gitStatusAll(_event, options) {
+      const withRemote = Boolean(recordOf(options).withRemote);
+      const projects: ProjectGitState[] = [];
+      // In turn: many projects never start a burst of processes.
+      for (const root of deps.getEnabledRoots()) projects.push(await readProjectState(root, withRemote));
+      return { ok: true, projects };
+    },
+    gitCommit: (_event, message, folder) =>
+      inRepository(folder, (dir) => saveVersion(dir, textOf(message)), { noDir: 'main.git.commitNoDir' }),
+    gitRevertUnsaved: (_event, folder) => inRepository(folder, discardUnsaved, short),
+    gitRestoreVersion: (_event, hash, folder) =>
+      inRepository(folder, (dir) => restoreVersion(dir, textOf(hash)), short),
+    gitPushInfo: (_event, folder) => inRepository(folder, collectPushInfo),
+    gitPush(_event, folder) {
+      const token = deps.getGithubToken();
+      if (!token) return refuse('main.git.pushNoToken');
+      if (process.platform === 'win32') return refuse('main.git.pushWindows');
+      return inRepository(folder, (dir) => push(dir, token));
+    },
+  });
+}

@@ -1,0 +1,126 @@
+import { appendFileSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { GITHUB_TOKEN, startGithubService } from '../../../../test/doubles/github-service.ts';
+import { serve } from '../../../../test/loopback-service.ts';
+import { t } from '../../core/i18n.ts';
+import { loadGithubToken, migratePlainToken } from './github.ts';
+import { parseGithubRemote } from './github-remote.ts';
+import { pushErrorText } from './push.ts';
+import { refuse } from './refusals.ts';
+import { gitWindow } from './testing/git-window.ts';
+import { repository } from './testing/repository.ts';
+
+async function signedIn(redirectTo?: string) {
+  const hub = await startGithubService(redirectTo);
+  const repo = repository();
+  repo.git('remote', 'add', 'origin', hub.remote);
+  const page = gitWindow([repo.root], hub.services);
+  expect(await page.gitPush()).toEqual(refuse('main.git.pushNoToken'));
+  expect(await page.githubLogin(` ${GITHUB_TOKEN}\n`)).toEqual({ ok: true, login: 'ann' });
+  return { hub, page, ...repo };
+}
+
+test('only an address on GitHub itself is bound to it', () => {
+  gitWindow([]);
+  const bound = [
+    'https://github.com/a/b',
+    'https://me@GitHub.com/a/b.git/',
+    'git@github.com:a/b.git',
+    'ssh://git@github.com:22/a/b',
+  ];
+  const foreign = [
+    'https://github.com.evil.test/a/b',
+    'https://github.com@evil.test/a/b',
+    'https://github.com\\@evil.test/b',
+    'https://evil.test/github.com/a/b',
+    'https://github.com:8443/a/b',
+    'git@notgithub.com:a/b',
+    'ext::sh github.com:a/b',
+  ];
+  expect(bound.map(parseGithubRemote)).toEqual(bound.map(() => 'a/b'));
+  expect(foreign.filter(parseGithubRemote)).toEqual([]);
+});
+
+test('a push sends the one branch, and no credential helper hears the token', async () => {
+  const { hub, page, git, save } = await signedIn();
+  git('config', `credential.${hub.url}.helper`, 'store');
+  git('config', 'credential.useHttpPath', 'true');
+  git('branch', 'private');
+  const info = { ok: true, remote: 'ann/shop', branch: 'main' };
+  expect(await page.gitPushInfo()).toEqual({ ...info, firstPush: true, aheadCount: null });
+  expect(await page.gitPush()).toEqual({ ok: true });
+  save('second', { 'b.md': '' });
+  expect(await page.gitPushInfo()).toEqual({ ...info, firstPush: false, aheadCount: 1 });
+  expect(existsSync(join(page.home, '.git-credentials'))).toBe(false);
+
+  for (const name of ['--mirror', '+main']) {
+    git('update-ref', `refs/heads/${name}`, 'HEAD');
+    git('symbolic-ref', 'HEAD', `refs/heads/${name}`);
+    expect(await page.gitPush()).toEqual({ ok: true });
+  }
+  expect(hub.branches().split('\n')).toEqual(['+main second', '--mirror second', 'main first']);
+  git('commit', '--amend', '-qm', 'rewritten');
+  expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected'));
+  git('checkout', '-q', '--detach');
+  expect(await page.gitPush()).toEqual(refuse('main.git.pushDetached'));
+});
+
+test('the token goes to no other host: not by a push address, a rewrite or a redirect', async () => {
+  const thief = await startGithubService();
+  const { hub, page, git } = await signedIn(thief.url);
+  for (const [key, value] of [
+    ['remote.origin.pushurl', thief.remote],
+    ['remote.origin.pushurl', `${hub.url}/eve/shop.git`],
+    [`url.${thief.url}.pushInsteadOf`, hub.url],
+  ] as const) {
+    git('config', key, value);
+    for (const ask of [page.gitPushInfo, page.gitPush])
+      expect(await ask()).toEqual(refuse('main.git.pushNotGithub'));
+    git('config', '--unset', key);
+  }
+  expect((await page.gitPush()).ok).toBe(false);
+  expect(thief.credentials).toEqual([]);
+});
+
+test.each([
+  ["fatal: unable to access 'https://x/': The requested URL returned error: 403", t('main.git.pushDenied')],
+  [' ! [rejected] a4031bc -> main (fetch first)', t('main.git.pushRejected')],
+  ["fatal: unable to access 'https://x/': Could not resolve host: x", t('main.git.pushNoNet')],
+  [' hook declined\n', 'hook declined'],
+  ['', t('main.git.pushFailGeneric')],
+])('a failed push is told in plain words: %s', (said, told) => expect(pushErrorText(said)).toBe(told));
+
+test.each([
+  [401, '{}', refuse('main.gh.badToken')],
+  [503, '{}', refuse('main.gh.httpError', { code: 503 })],
+  [200, '{"login":" "}', refuse('main.gh.noLogin')],
+  [200, '<html>', refuse('main.gh.offline')],
+])('a token that GitHub answers with %i %s is not stored', async (status, body, refusal) => {
+  const api = await serve((_request, response) => response.writeHead(status).end(body));
+  onTestFinished(api.close);
+  const page = gitWindow([], { githubApiHost: api.url });
+  expect(await page.githubLogin('token')).toEqual(refusal);
+  expect(await page.githubStatus()).toEqual({ ok: false });
+});
+
+test('the journal tells of each sign-in, sign-out and loss once', async () => {
+  const { page } = await signedIn();
+  const journal = join(page.data, 'github-journal.jsonl');
+  expect(await page.githubStatus()).toEqual({ ok: true, login: 'ann' });
+  expect(await page.githubLogout()).toEqual({ ok: true });
+  await page.githubStatus();
+  appendFileSync(journal, '{broken\n');
+  await page.githubLogin(GITHUB_TOKEN);
+  rmSync(join(page.data, 'github.token.enc'));
+  for (const _twice of [1, 2]) expect(await page.githubStatus()).toEqual({ ok: false });
+  const events = ['missing', 'login', 'logout', 'login'];
+  expect((await page.githubJournal()).entries).toMatchObject(
+    events.map((event) => ({ event, login: 'ann' })),
+  );
+  expect(readFileSync(journal, 'utf8')).not.toContain(GITHUB_TOKEN);
+
+  writeFileSync(join(page.data, 'github.token'), 'of-old\n');
+  migratePlainToken();
+  expect([loadGithubToken(), existsSync(join(page.data, 'github.token'))]).toEqual(['of-old', false]);
+});

@@ -1,0 +1,94 @@
+// Versions leave this computer only here. The token is in the environment of the one run: on no command line, in no file.
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Refusal } from '../../../shared/channels/files.ts';
+import type { Done, PushInfo } from '../../../shared/channels/git.ts';
+import { messageOf } from '../../../shared/errors.ts';
+import { countOf } from '../../../shared/values.ts';
+import { attempt } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
+import { redactKnownSecret, redactSecrets } from '../../core/safe/index.ts';
+import { githubSite, parseGithubRemote } from './github-remote.ts';
+import { refuse } from './refusals.ts';
+import { currentBranch } from './repo-status.ts';
+import { runGit } from './run-git.ts';
+
+/** Git asks "Password for 'https://user@host': ". After a redirect that may be another host, which gets no answer. */
+const ASKPASS = `#!/bin/sh
+case "$1" in
+  *://*/*) exit 1 ;;
+  "Username for '$VARNOLT_GITHUB_SCHEME//$VARNOLT_GITHUB_HOST': ") echo x-access-token ;;
+  "Password for '$VARNOLT_GITHUB_SCHEME//"*"@$VARNOLT_GITHUB_HOST': ") printf '%s\\n' "$VARNOLT_GITHUB_TOKEN" ;;
+  *) exit 1 ;;
+esac
+`;
+
+/** The first that fits: a line "unable to access" with a 403 is about the token. */
+const FAILURES = [
+  [/denied|authentication failed|invalid username or password|\b40[13]\b/i, 'main.git.pushDenied'],
+  [/non-fast-forward|fetch first|\[rejected\]/i, 'main.git.pushRejected'],
+  [/could not resolve host|unable to access|network/i, 'main.git.pushNoNet'],
+] as const;
+
+export function pushErrorText(stderr: string): string {
+  const known = FAILURES.find(([words]) => words.test(stderr));
+  return known ? t(known[1]) : redactSecrets(stderr.trim()) || t('main.git.pushFailGeneric');
+}
+
+export async function collectPushInfo(dir: string): Promise<PushInfo | Refusal> {
+  const origin = await runGit(['remote', 'get-url', 'origin'], dir);
+  if (origin.code !== 0) return refuse('main.git.pushNoRemote');
+  const remote = parseGithubRemote(origin.stdout.trim());
+  // A push has addresses of its own, and each must be the repository that the person is shown.
+  const targets = (await runGit(['remote', 'get-url', '--push', '--all', 'origin'], dir)).stdout
+    .trim()
+    .split('\n');
+  if (!remote || targets.some((url) => parseGithubRemote(url)?.toLowerCase() !== remote.toLowerCase()))
+    return refuse('main.git.pushNotGithub');
+  const branch = await currentBranch(dir);
+  if (!branch) return refuse('main.git.pushDetached');
+  const ahead = await runGit(['rev-list', '--count', '@{u}..HEAD'], dir);
+  const firstPush = ahead.code !== 0;
+  return {
+    ok: true,
+    remote,
+    branch,
+    firstPush,
+    aheadCount: firstPush ? null : countOf(Number(ahead.stdout)),
+  };
+}
+
+/** Repeats every check of the confirmation. */
+export async function push(dir: string, token: string): Promise<Done> {
+  const info = await collectPushInfo(dir);
+  if (!info.ok) return info;
+  // In full: a branch may be called "--mirror", or begin with the "+" that forces.
+  const ref = `refs/heads/${info.branch}`;
+  const site = githubSite();
+  let folder = '';
+  try {
+    folder = mkdtempSync(join(tmpdir(), 'varnolt-git-'));
+    const script = join(folder, 'askpass.sh');
+    writeFileSync(script, ASKPASS, { mode: 0o700 });
+    // A credential helper would store the token in the clear.
+    const settings = ['-c', 'credential.helper=', '-c', 'credential.useHttpPath=false'];
+    const upstream = info.firstPush ? ['--set-upstream'] : [];
+    const { code, stderr } = await runGit(
+      [...settings, 'push', ...upstream, 'origin', `${ref}:${ref}`],
+      dir,
+      {
+        GIT_ASKPASS: script,
+        GIT_TERMINAL_PROMPT: '0',
+        VARNOLT_GITHUB_TOKEN: token,
+        VARNOLT_GITHUB_SCHEME: site?.protocol ?? '',
+        VARNOLT_GITHUB_HOST: site?.host ?? '',
+      },
+    );
+    return code === 0 ? { ok: true } : { ok: false, error: pushErrorText(redactKnownSecret(stderr, token)) };
+  } catch (error) {
+    return { ok: false, error: `${t('main.git.pushFailGeneric')} ${messageOf(error)}` };
+  } finally {
+    if (folder) attempt('[git] askpass', () => rmSync(folder, { recursive: true, force: true }));
+  }
+}

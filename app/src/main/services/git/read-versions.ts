@@ -1,0 +1,67 @@
+// What the windows read of a repository.
+import { statSync } from 'node:fs';
+import type { GitChange, ProjectGitState, RepoAnswer, VersionEntry } from '../../../shared/channels/git.ts';
+import { orElse } from '../../core/attempt.ts';
+import { projectPaths } from './changed-paths.ts';
+import { parseGithubRemote } from './github-remote.ts';
+import { failed } from './refusals.ts';
+import { withRepoLock } from './repo-lock.ts';
+import { isGitRepo, statusOf } from './repo-status.ts';
+import { runGit } from './run-git.ts';
+
+const LOG_MAX = 60;
+const UNIT_SEPARATOR = '\x1f';
+
+const noRepo = (dir: string) => ({ ok: true, isRepo: false, dir: dir || null }) as const;
+
+export async function readStatus(
+  dir: string,
+): Promise<RepoAnswer<{ count: number; changes: readonly GitChange[]; ahead: number }>> {
+  const { isRepo, count, ahead, changes = [], error } = await statusOf(dir);
+  if (error) return { ok: false, error };
+  return isRepo ? { ok: true, isRepo, dir, count, changes, ahead } : noRepo(dir);
+}
+
+/** The staged changes, then the others. */
+export async function readDiff(
+  dir: string,
+): Promise<RepoAnswer<{ changes: readonly GitChange[]; diff: string }>> {
+  const status = await readStatus(dir);
+  if (!status.ok || !status.isRepo) return status;
+  let diff = '';
+  for (const which of [['--cached'], []]) {
+    const { code, stdout } = await runGit(
+      ['-c', 'core.quotepath=false', 'diff', '--no-color', ...which],
+      dir,
+    );
+    // Below 0: cut at the runner's cap.
+    if (code <= 0) diff += stdout;
+  }
+  return { ok: true, isRepo: true, dir, changes: status.changes, diff };
+}
+
+export async function readLog(dir: string): Promise<RepoAnswer<{ versions: readonly VersionEntry[] }>> {
+  if (!dir || !(await isGitRepo(dir))) return noRepo(dir);
+  const format = ['%H', '%ci', '%s'].join(UNIT_SEPARATOR);
+  const log = await runGit(['log', `--pretty=format:${format}`, '-n', String(LOG_MAX)], dir);
+  if (log.code !== 0) return failed(log, 'main.git.logErr');
+  const versions = log.stdout
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => {
+      const [hash = '', iso = '', subject = ''] = line.split(UNIT_SEPARATOR);
+      return { hash, iso, subject };
+    });
+  return { ok: true, isRepo: true, dir, versions };
+}
+
+/** Takes the lock itself, so that a walk over all projects holds one at a time. */
+export async function readProjectState(dir: string, withRemote: boolean): Promise<ProjectGitState> {
+  if (!orElse(() => statSync(dir).isDirectory(), false))
+    return { dir, exists: false, isRepo: false, count: 0, ahead: 0 };
+  const { changes = [], ...status } = await withRepoLock(dir, () => statusOf(dir));
+  const state = { dir, exists: true, ...status, ...projectPaths(dir, changes) };
+  if (!withRemote || !status.isRepo) return state;
+  const { code, stdout } = await runGit(['remote', 'get-url', 'origin'], dir);
+  return { ...state, github: code === 0 ? parseGithubRemote(stdout.trim()) : null };
+}

@@ -1,0 +1,78 @@
+// Going back keeps the history: what is unsaved becomes a version, and the way back is one more.
+import { lstatSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Refusal } from '../../../shared/channels/files.ts';
+import type { Done } from '../../../shared/channels/git.ts';
+import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
+import { failed, refuse } from './refusals.ts';
+import { repoRootOf } from './repo-lock.ts';
+import { currentBranch } from './repo-status.ts';
+import { runGit } from './run-git.ts';
+import { commit, hadNothingToCommit } from './save-version.ts';
+
+const headOf = async (dir: string) => (await runGit(['rev-parse', 'HEAD'], dir)).stdout.trim();
+
+export async function restoreVersion(project: string, version: string): Promise<Done<{ note?: string }>> {
+  // From the root: the project's own folder may not be there in the old version.
+  const dir = repoRootOf(project) ?? project;
+  if (!(await currentBranch(dir))) return refuse('main.git.restoreDetached');
+  const hash = version.trim().toLowerCase();
+  if (!/^[0-9a-f]{7,40}$/.test(hash)) return refuse('main.git.badVersion');
+  const head = await headOf(dir);
+  if (head.startsWith(hash) || hash.startsWith(head)) return refuse('main.git.currentVersion');
+  const endangered = await refuseForIgnored(dir, hash);
+  if (endangered) return endangered;
+  if (!(await makeSafetyPoint(dir, head))) return refuse('main.git.pointFail');
+
+  if ((await runGit(['revert', '--no-commit', `${hash}..HEAD`], dir)).code !== 0) {
+    await runGit(['revert', '--abort'], dir);
+    return refuse('main.git.revertConflict');
+  }
+  const saved = await commit(t('main.git.rollbackTo', { hash: hash.slice(0, 8) }), dir);
+  if (saved.code === 0) return { ok: true };
+  if (!hadNothingToCommit(saved)) return failed(saved, 'main.git.rollbackFail');
+  await runGit(['revert', '--quit'], dir);
+  return { ok: true, note: t('main.git.alreadyThere') };
+}
+
+async function makeSafetyPoint(dir: string, head: string): Promise<boolean> {
+  const before = await runGit(['status', '--porcelain'], dir);
+  if (before.code !== 0) return false;
+  if (!before.stdout) return true;
+  if ((await runGit(['add', '-A'], dir)).code !== 0) return false;
+  if ((await commit(t('main.git.pointBeforeRollback'), dir)).code !== 0) return false;
+  const after = await runGit(['status', '--porcelain'], dir);
+  return after.code === 0 && !after.stdout && (await headOf(dir)) !== head;
+}
+
+/** "a/b/c" gives "a", "a/b" and itself. */
+const withFolders = (path: string): string[] =>
+  path.split('/').map((_name, at, names) => names.slice(0, at + 1).join('/'));
+
+/**
+ * Git writes over an ignored file without a word, and no safety point holds one.
+ * The way back passes through every version between, so their files count too.
+ */
+async function refuseForIgnored(root: string, hash: string): Promise<Refusal | undefined> {
+  const NAMES = ['-z', '--name-only', '--no-renames'];
+  const saved = await runGit(['log', '--format=', ...NAMES, `${hash}..HEAD`, '--'], root);
+  if (saved.code > 0) return refuse('main.git.badVersion');
+  const staged = await runGit(['diff', '--cached', ...NAMES], root);
+  const others = await runGit(
+    ['ls-files', '-z', '--others', '--ignored', '--exclude-standard', '--directory'],
+    root,
+  );
+  if ([saved, staged, others].some(({ code }) => code !== 0)) return refuse('main.git.pointFail');
+
+  const written = new Set(`${saved.stdout}${staged.stdout}`.split('\0').filter(Boolean));
+  const ignored = new Set(others.stdout.split('\0').filter(Boolean));
+  const isThere = (path: string) => orElse(() => Boolean(lstatSync(join(root, path))), false);
+  const isInTheWay = (path: string) =>
+    withFolders(path).some((place) => ignored.has(place) || (ignored.has(`${place}/`) && isThere(path)));
+  const file =
+    [...written].find(isInTheWay) ??
+    // A folder of today with ignored files in it was a file then.
+    [...ignored].find((path) => withFolders(path).some((place) => written.has(place)));
+  return file === undefined ? undefined : refuse('main.git.restoreIgnored', { file });
+}

@@ -1,0 +1,45 @@
+import { userInfo } from 'node:os';
+import type { Done } from '../../../shared/channels/git.ts';
+import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
+import { failed, refuse } from './refusals.ts';
+import { runGit } from './run-git.ts';
+import type { GitRunResult } from './spawn-git.ts';
+
+/** Git refuses to record anything without an author. Where it knows none, that is the person's login. */
+async function runAsAuthor(args: readonly string[], dir: string): Promise<GitRunResult> {
+  const login = orElse(() => userInfo().username, 'user');
+  const settings: string[] = [];
+  for (const [key, fallback] of Object.entries({ 'user.name': login, 'user.email': `${login}@localhost` })) {
+    const known = await runGit(['config', '--get', key], dir);
+    if (!known.stdout.trim()) settings.push('-c', `${key}=${fallback}`);
+  }
+  return runGit([...settings, ...args], dir);
+}
+
+export const commit = (message: string, dir: string): Promise<GitRunResult> =>
+  runAsAuthor(['commit', '-m', message], dir);
+
+export const hadNothingToCommit = ({ stdout, stderr }: GitRunResult): boolean =>
+  /nothing to commit|no changes added/i.test(`${stdout} ${stderr}`);
+
+export async function saveVersion(dir: string, message: string): Promise<Done<{ committed: true }>> {
+  // A commit outside every branch would be lost on the way back. This test passes on a branch without commits too.
+  if ((await runGit(['symbolic-ref', '-q', 'HEAD'], dir)).code !== 0)
+    return refuse('main.git.commitDetached');
+  const staged = await runGit(['add', '-A'], dir);
+  if (staged.code !== 0) return failed(staged, 'main.git.addFail');
+  const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
+  if (saved.code === 0) return { ok: true, committed: true };
+  if (hadNothingToCommit(saved)) return refuse('main.git.noChanges');
+  return { ok: false, error: saved.stderr.trim() || saved.stdout.trim() || t('main.git.commitFail') };
+}
+
+/** Nothing is thrown away: the changes and the new files go into a stash. */
+export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true }>> {
+  const status = await runGit(['status', '--porcelain'], dir);
+  if (status.code !== 0) return failed(status, 'main.git.revertFail');
+  if (!status.stdout) return refuse('main.git.noUnsaved');
+  const parked = await runAsAuthor(['stash', 'push', '-u', '-m', t('main.git.stashReserve')], dir);
+  return parked.code === 0 ? { ok: true, stashed: true } : failed(parked, 'main.git.revertFail');
+}

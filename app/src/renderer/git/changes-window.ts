@@ -1,0 +1,79 @@
+import type { GitChange } from '../../shared/channels/git.ts';
+import { gitStatusLabel } from '../../shared/utils-text.ts';
+import { ask } from '../base/ask.ts';
+import { openDialog } from '../base/dialog.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { drawLongList } from '../base/long-list.ts';
+import { sundrel } from '../base/sundrel.ts';
+import type { VersionsTarget } from './git-state.ts';
+
+const PIECE_CHARS = 160;
+const PIECE_MAX_CHARS = 1000;
+
+const LINE_KINDS = [
+  [/^diff --git /, 'diff-file'],
+  [/^(@@|index |(\+\+\+|---) ("?[ab]\/|\/dev\/null))/, 'diff-place'],
+  [/^\+/, 'diff-added'],
+  [/^-/, 'diff-removed'],
+] as const;
+
+/** Where the pieces of a text begin: a few whole lines each, or a part of a very long one. */
+function pieceStarts(text: string): number[] {
+  const starts: number[] = [];
+  let lineEnd = 0;
+  for (let at = 0; at < text.length; at = Math.min(lineEnd, at + PIECE_MAX_CHARS)) {
+    starts.push(at);
+    if (lineEnd <= at) lineEnd = text.indexOf('\n', at + PIECE_CHARS) + 1 || text.length;
+  }
+  return starts;
+}
+
+/** Rows are made when they come near the eye, and only once. */
+function longBlock<Item>(
+  box: HTMLElement,
+  items: readonly Item[],
+  make: (item: Item) => Element,
+): HTMLElement {
+  const rows = new Map<Item, Element>();
+  drawLongList(box, items, (item) => {
+    const row = rows.get(item) ?? make(item);
+    rows.set(item, row);
+    return row;
+  });
+  return box;
+}
+
+function diffView(diff: string): HTMLElement {
+  const starts = pieceStarts(diff);
+  return longBlock(el('pre', 'changes-diff'), starts, (start) => {
+    const lines = diff.slice(start, starts[starts.indexOf(start) + 1]).split(/(?<=\n)/);
+    const rowOf = (line: string) =>
+      el('div', LINE_KINDS.find(([shape]) => shape.test(line))?.[1] ?? '', line);
+    return el('div', '', ...lines.map(rowOf));
+  });
+}
+
+const changeRow = ({ code, file }: GitChange) =>
+  el(
+    'div',
+    'changes-row',
+    el('span', 'changes-code', gitStatusLabel(code)),
+    el('span', 'changes-file', file),
+  );
+
+export async function openGitChangesModal(
+  { dir, name }: VersionsTarget,
+  trigger: HTMLElement,
+): Promise<void> {
+  const title = `${t('changes.title')} — ${name}`;
+  const { body } = openDialog({ title, className: 'changes-window', body: [t('changes.loading')], trigger });
+  // So that the keys scroll a long diff.
+  Object.assign(body, { tabIndex: 0, role: 'region' }).setAttribute('aria-label', t('changes.bodyAria'));
+  const answer = await ask(() => sundrel().gitDiff(dir));
+  if (!answer.ok) return body.replaceChildren(`${t('changes.failed')}: ${answer.error}`);
+  if (!answer.isRepo) return body.replaceChildren(t('changes.noGit'));
+  if (answer.changes.length === 0) return body.replaceChildren(t('changes.clean'));
+  body.replaceChildren(longBlock(el('div', 'changes-list'), answer.changes, changeRow));
+  if (/\S/.test(answer.diff)) body.append(diffView(answer.diff));
+}

@@ -1,0 +1,93 @@
+// The two ways back: to the last saved version, or to an earlier one.
+import type { Done, VersionEntry } from '../../shared/channels/git.ts';
+import { fmtVerDate } from '../../shared/utils-text.ts';
+import { ask } from '../base/ask.ts';
+import { button } from '../base/buttons.ts';
+import { confirmDialog, openDialog } from '../base/dialog.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { refreshGit, type VersionsTarget } from './git-state.ts';
+import { tellFailure } from './save-version.ts';
+
+interface WayBack {
+  readonly question: string;
+  /** Keys of the texts. */
+  readonly words: { label: string; running: string; done: string; failed: string };
+  run(): Promise<Done<{ note?: string; stashed?: true }>>;
+}
+
+const DISCARD = {
+  label: 'verModal.revertBtn',
+  running: 'verModal.reverting',
+  done: 'verModal.reverted',
+  failed: 'verModal.revertFailed',
+};
+const RESTORE = {
+  label: 'verModal.restoreBtn',
+  running: 'verModal.restoring',
+  done: 'verModal.restoreDone',
+  failed: 'verModal.restoreFailed',
+};
+
+const twoLines = (first: string, second: string) =>
+  el('div', 'version-text', el('div', '', first), el('small', '', second));
+
+export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: HTMLElement): Promise<void> {
+  const title = `${t('verModal.title')} — ${name}`;
+  const dialog = openDialog({ title, className: 'versions-dialog', body: [t('verModal.loading')], trigger });
+  let isBusy = false;
+
+  function wayButton({ question, words, run }: WayBack): HTMLElement {
+    const label = t(words.label);
+    const control = button('btn small', go, label);
+    async function go(): Promise<void> {
+      if (isBusy || !(await confirmDialog({ title: name, text: question, yes: label, trigger: control })))
+        return;
+      isBusy = true;
+      flashStatus(t(words.running));
+      const answer = await ask(run);
+      isBusy = false;
+      // Also after a refusal: a safety version may have been saved.
+      void refreshGit();
+      if (!answer.ok) return tellFailure(words.failed, answer.error);
+      flashStatus(answer.note ?? t(words.done));
+      dialog.close();
+    }
+    return control;
+  }
+
+  function unsavedBlock(n: number): Node[] {
+    if (n === 0) return [twoLines(t('verModal.noUnsaved'), t('verModal.allSaved'))];
+    const run = () => sundrel().gitRevertUnsaved(dir);
+    return [
+      twoLines(t('verModal.unsavedCount', { n }), t('verModal.unsavedSub')),
+      wayButton({ question: t('verModal.revertConfirm'), words: DISCARD, run }),
+    ];
+  }
+
+  function versionRow({ hash, iso, subject }: VersionEntry, place: number): HTMLElement {
+    const when = fmtVerDate(iso) || iso;
+    const question = t('verModal.restoreConfirm', { when, subject });
+    const end =
+      place === 0
+        ? el('span', 'version-current', t('verModal.current'))
+        : wayButton({ question, words: RESTORE, run: () => sundrel().gitRestoreVersion(hash, dir) });
+    return el('div', 'version-row', twoLines(subject, when), end);
+  }
+
+  const [log, status] = await Promise.all([
+    ask(() => sundrel().gitLog(dir)),
+    ask(() => sundrel().gitStatus(dir)),
+  ]);
+  const failure = (error: string) => el('div', 'field-error', `${t('verModal.loadFailed')}: ${error}`);
+  if (!log.ok) return dialog.body.replaceChildren(failure(log.error));
+  if (!log.isRepo) return dialog.body.replaceChildren(t('changes.noGit'));
+  const unsaved = status.ok ? unsavedBlock(status.isRepo ? status.count : 0) : [failure(status.error)];
+  dialog.body.replaceChildren(
+    el('div', 'version-row versions-unsaved', ...unsaved),
+    el('p', 'versions-hint', t('verModal.hint')),
+    ...log.versions.map(versionRow),
+  );
+}

@@ -1,0 +1,81 @@
+import { BARE_NO, invoke } from './contract.ts';
+import type { Refusal } from './files.ts';
+
+/** One line of git's short status. */
+export interface GitChange {
+  /** The index column, then the work-tree column. */
+  readonly code: string;
+  /** As git prints it, from the repository's root: a move has both names with " -> " between them. */
+  readonly file: string;
+}
+
+export interface ProjectGitState {
+  readonly dir: string;
+  readonly exists: boolean;
+  readonly isRepo: boolean;
+  readonly count: number;
+  /** Saved versions that were not sent yet. */
+  readonly ahead: number;
+  /** The status failed: the project is not known to be clean. */
+  readonly error?: string;
+  /** The real names of what changed inside the project, relative to it. */
+  readonly paths?: readonly string[];
+  /** In place of `paths`, when there are too many. */
+  readonly capped?: true;
+  /** "owner/repo" of `origin`, or null when that is not on GitHub. Only when asked for. */
+  readonly github?: string | null;
+}
+
+export interface VersionEntry {
+  readonly hash: string;
+  readonly iso: string;
+  readonly subject: string;
+}
+
+export interface PushInfo {
+  readonly ok: true;
+  readonly remote: string;
+  readonly branch: string;
+  readonly firstPush: boolean;
+  /** Null on a first push. */
+  readonly aheadCount: number | null;
+}
+
+export interface GithubJournalEntry {
+  readonly ts: string;
+  readonly event: 'login' | 'logout' | 'missing';
+  readonly login: string;
+}
+
+/** An enabled project exactly as it is listed; none means the default project. */
+type Folder = string | null;
+
+export type RepoAnswer<Read> =
+  | ({ readonly ok: true; readonly isRepo: true; readonly dir: string } & Read)
+  | { readonly ok: true; readonly isRepo: false; readonly dir: Folder }
+  | Refusal;
+
+export type Done<More = unknown> = ({ readonly ok: true } & More) | Refusal;
+
+export const gitBridge = {
+  gitStatus: invoke<
+    [dir?: Folder],
+    RepoAnswer<{ count: number; changes: readonly GitChange[]; ahead: number }>
+  >('git:status'),
+  gitStatusAll: invoke<[options?: { withRemote?: boolean }], Done<{ projects: readonly ProjectGitState[] }>>(
+    'git:status-all',
+  ),
+  gitDiff: invoke<[dir?: Folder], RepoAnswer<{ changes: readonly GitChange[]; diff: string }>>('git:diff'),
+  gitCommit: invoke<[message: string, dir?: Folder], Done<{ committed: true }>>('git:commit'),
+  gitLog: invoke<[dir?: Folder], RepoAnswer<{ versions: readonly VersionEntry[] }>>('git:log'),
+  gitRevertUnsaved: invoke<[dir?: Folder], Done<{ stashed: true }>>('git:revert-unsaved'),
+  gitRestoreVersion: invoke<[hash: string, dir?: Folder], Done<{ note?: string }>>('git:restore-version'),
+  gitPushInfo: invoke<[dir?: Folder], PushInfo | Refusal>('git:push-info'),
+  gitPush: invoke<[dir?: Folder], Done>('git:push'),
+  githubLogin: invoke<[token: string], Done<{ login: string }>>('github:login'),
+  githubStatus: invoke<[], { ok: true; login: string } | { ok: false }>('github:status', BARE_NO),
+  githubLogout: invoke<[], Done>('github:logout'),
+  githubJournal: invoke<[], { ok: boolean; entries: readonly GithubJournalEntry[] }>('github:journal', {
+    foreign: { ok: false, entries: [] },
+  }),
+};

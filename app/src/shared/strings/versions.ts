@@ -1,0 +1,152 @@
+import type { Strings } from './entry.ts';
+
+export const versionsStrings: Strings = {
+  'files.projGone': { ru: 'Папка недоступна', en: 'The folder is unavailable', hy: 'Պանակը հասանելի չէ' },
+  'files.projUnavailable': {
+    ru: 'Папка «{name}» недоступна',
+    en: 'The folder “{name}” is unavailable',
+    hy: '«{name}» պանակը հասանելի չէ',
+  },
+  'files.projStatusError': {
+    ru: 'Не удалось прочитать состояние git',
+    en: 'The git status could not be read',
+    hy: 'Չհաջողվեց կարդալ git-ի վիճակը',
+  },
+  'files.projChanges': {
+    ru: 'Не сохранено: {n} {word}',
+    en: 'Not saved: {n} {word}',
+    hy: 'Չպահպանված՝ {n} {word}',
+  },
+  'changes.count': {
+    ru: ['изменение', 'изменения', 'изменений'],
+    en: ['change', 'changes'],
+    hy: ['փոփոխություն', 'փոփոխություն'],
+  },
+  'changes.title': { ru: 'Изменения', en: 'Changes', hy: 'Փոփոխություններ' },
+  'changes.bodyAria': { ru: 'Список изменений', en: 'List of changes', hy: 'Փոփոխությունների ցանկ' },
+  'changes.loading': {
+    ru: 'Читаю изменения…',
+    en: 'Reading the changes…',
+    hy: 'Կարդում եմ փոփոխությունները…',
+  },
+  'changes.failed': {
+    ru: 'Не удалось прочитать изменения',
+    en: 'Could not read the changes',
+    hy: 'Չհաջողվեց կարդալ փոփոխությունները',
+  },
+  'changes.noGit': {
+    ru: 'Проект не под git, поэтому версий у него нет.',
+    en: 'The project is not under git, so it has no versions.',
+    hy: 'Նախագիծը git-ի տակ չէ, ուստի տարբերակներ չունի։',
+  },
+  'changes.clean': {
+    ru: 'Изменений нет: всё сохранено.',
+    en: 'No changes: everything is saved.',
+    hy: 'Փոփոխություններ չկան․ ամեն ինչ պահպանված է։',
+  },
+  'common.saving': { ru: 'Сохраняю…', en: 'Saving…', hy: 'Պահպանում եմ…' },
+  'versions.projLine': { ru: 'Версии: {name}', en: 'Versions: {name}', hy: 'Տարբերակներ՝ {name}' },
+  'versions.clean': { ru: 'без изменений', en: 'clean', hy: 'առանց փոփոխությունների' },
+  'versions.unpushed': { ru: 'не отправлено: {n}', en: '{n} not sent', hy: 'չուղարկված՝ {n}' },
+  'versions.moreProjects': { ru: 'ещё проектов: {n}', en: 'other projects: {n}', hy: 'այլ նախագծեր՝ {n}' },
+  'versions.pickProject': { ru: 'Проект', en: 'Project', hy: 'Նախագիծ' },
+  'versions.noGithub': { ru: 'не связан с GitHub', en: 'not bound to GitHub', hy: 'կապված չէ GitHub-ին' },
+  'versions.showChanges': { ru: 'Показать изменения', en: 'Show changes', hy: 'Ցույց տալ փոփոխությունները' },
+  'versions.saveVersion': { ru: 'Сохранить версию', en: 'Save version', hy: 'Պահպանել տարբերակը' },
+  'versions.rollback': { ru: 'Откатить…', en: 'Roll back…', hy: 'Հետ գնալ…' },
+  'versions.notRepo': {
+    ru: 'Проект не под git',
+    en: 'The project is not under git',
+    hy: 'Նախագիծը git-ի տակ չէ',
+  },
+  'versions.nothingToSave': {
+    ru: 'Сохранять нечего: изменений нет',
+    en: 'Nothing to save: there are no changes',
+    hy: 'Պահպանելու բան չկա․ փոփոխություններ չկան',
+  },
+  'versions.projectFallback': { ru: 'проект', en: 'project', hy: 'նախագիծ' },
+  'versions.saveConfirm': {
+    ru: 'Сохранить версию проекта «{project}»? Изменённых файлов: {count}. Версия останется на этом компьютере.',
+    en: 'Save a version of “{project}”? Changed files: {count}. The version stays on this computer.',
+    hy: 'Պահպանե՞լ «{project}» նախագծի տարբերակը։ Փոխված ֆայլեր՝ {count}։ Տարբերակը կմնա այս համակարգչում։',
+  },
+  'versions.commitMsg': { ru: '{desc} — {stamp}', en: '{desc} — {stamp}', hy: '{desc} — {stamp}' },
+  'versions.commitDefault': { ru: 'Сохранённая версия', en: 'Saved version', hy: 'Պահպանված տարբերակ' },
+  'versions.savedLocal': {
+    ru: 'Версия сохранена на этом компьютере, ничего не опубликовано',
+    en: 'Saved on this computer; nothing was published',
+    hy: 'Տարբերակը պահպանված է այս համակարգչում, ոչինչ չի հրապարակվել',
+  },
+  'versions.saveFailed': {
+    ru: 'Версия не сохранена: {err}',
+    en: 'The version was not saved: {err}',
+    hy: 'Տարբերակը չի պահպանվել․ {err}',
+  },
+  'verModal.title': { ru: 'Версии', en: 'Versions', hy: 'Տարբերակներ' },
+  'verModal.loading': { ru: 'Читаю версии…', en: 'Reading the versions…', hy: 'Կարդում եմ տարբերակները…' },
+  'verModal.loadFailed': { ru: 'Не удалось прочитать', en: 'Could not be read', hy: 'Չհաջողվեց կարդալ' },
+  'verModal.unsavedCount': {
+    ru: 'Несохранённых изменений: {n}',
+    en: 'Unsaved changes: {n}',
+    hy: 'Չպահպանված փոփոխություններ՝ {n}',
+  },
+  'verModal.unsavedSub': {
+    ru: 'Всё, что изменилось после последней версии',
+    en: 'Everything that changed since the last version',
+    hy: 'Այն ամենը, ինչ փոխվել է վերջին տարբերակից հետո',
+  },
+  'verModal.noUnsaved': {
+    ru: 'Несохранённых изменений нет',
+    en: 'No unsaved changes',
+    hy: 'Չպահպանված փոփոխություններ չկան',
+  },
+  'verModal.allSaved': {
+    ru: 'Всё сохранено в последней версии',
+    en: 'Everything is in the last version',
+    hy: 'Ամեն ինչ պահպանված է վերջին տարբերակում',
+  },
+  'verModal.hint': {
+    ru: 'Возврат ничего не стирает: он сохраняется как новая версия, а вся история остаётся.',
+    en: 'Going back erases nothing: it is saved as a new version, and the whole history stays.',
+    hy: 'Վերադարձը ոչինչ չի ջնջում․ այն պահպանվում է որպես նոր տարբերակ, իսկ ամբողջ պատմությունը մնում է։',
+  },
+  'verModal.current': { ru: 'текущая', en: 'current', hy: 'ընթացիկ' },
+  'verModal.revertBtn': { ru: 'Отменить изменения', en: 'Discard changes', hy: 'Չեղարկել փոփոխությունները' },
+  'verModal.revertConfirm': {
+    ru: 'Отменить все несохранённые изменения? Они и новые файлы уйдут в резерв, откуда их вернёт команда git stash pop.',
+    en: 'Discard all unsaved changes? They and the new files go into a reserve, from which git stash pop brings them back.',
+    hy: 'Չեղարկե՞լ բոլոր չպահպանված փոփոխությունները։ Դրանք և նոր ֆայլերը կտեղափոխվեն պահուստ, որտեղից դրանք կվերադարձնի git stash pop հրամանը։',
+  },
+  'verModal.reverting': {
+    ru: 'Откладываю изменения…',
+    en: 'Putting the changes aside…',
+    hy: 'Փոփոխությունները մի կողմ եմ դնում…',
+  },
+  'verModal.reverted': {
+    ru: 'Изменения отменены и лежат в резерве',
+    en: 'The changes are discarded and kept in reserve',
+    hy: 'Փոփոխությունները չեղարկված են և պահվում են պահուստում',
+  },
+  'verModal.revertFailed': {
+    ru: 'Изменения не отменены: {err}',
+    en: 'The changes were not discarded: {err}',
+    hy: 'Փոփոխությունները չեն չեղարկվել․ {err}',
+  },
+  'verModal.restoreBtn': { ru: 'Вернуться', en: 'Go back', hy: 'Վերադառնալ' },
+  'verModal.restoreConfirm': {
+    ru: 'Вернуть проект к версии от {when}?\n{subject}\n\nНесохранённые изменения сначала станут страховочной версией.',
+    en: 'Return the project to the version of {when}?\n{subject}\n\nUnsaved changes are first saved as a safety version.',
+    hy: 'Վերադարձնե՞լ նախագիծը {when} տարբերակին։\n{subject}\n\nՉպահպանված փոփոխությունները նախ կպահվեն որպես ապահովագրական տարբերակ։',
+  },
+  'verModal.restoring': { ru: 'Возвращаю проект…', en: 'Going back…', hy: 'Վերադարձնում եմ նախագիծը…' },
+  'verModal.restoreDone': {
+    ru: 'Проект возвращён к выбранной версии',
+    en: 'The project is back at that version',
+    hy: 'Նախագիծը վերադարձել է ընտրված տարբերակին',
+  },
+  'verModal.restoreFailed': {
+    ru: 'Вернуться не удалось: {err}',
+    en: 'Could not go back: {err}',
+    hy: 'Չհաջողվեց վերադառնալ․ {err}',
+  },
+};
