@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { enabledProject } from '../../evidence/project/testing/enabled-project.ts';
+import { createReadMap } from '../../evidence/reads/agent-read-map.ts';
+import { isAllowedPath } from '../../files/index.ts';
+import { buildFsTree, FALLBACK_TREE_LINES } from './fs-tree.ts';
+import { createToolRunner, TOOL_CALLS_PER_TURN } from './provider-tools.ts';
+import { contextToolCharBudget, TOOL_CHARS_HARD_MAX, TOOL_CHARS_PER_TURN } from './tool-budget.ts';
+
+function openRunner(tree: Record<string, string>, ceiling = 0) {
+  const project = enabledProject(tree);
+  const taskTools = {
+    handles: (name: string) => name === 'varnolt_command',
+    run: async () => ({ ok: true, text: 'ran' }),
+  };
+  const runner = createToolRunner(
+    { readMap: createReadMap(), isAllowedPath, taskTools },
+    { contextWindow: 100_000, ceiling },
+  );
+  const read = (name: string, offset = 0) =>
+    runner.run('read_file', JSON.stringify({ path: project.at(name), offset }));
+  return { ...project, runner, read };
+}
+
+test.each([
+  ['an unknown fill', {}, 100_000, 0, TOOL_CHARS_PER_TURN],
+  ['an empty window', { prompt_tokens: 0 }, 100_000, 0, 180_000],
+  ['a huge one', { used: 0 }, 1_000_000, 0, TOOL_CHARS_HARD_MAX],
+  ['a fill above the ceiling', { input_tokens: 60_000 }, 100_000, 0.5, 0],
+])('the budget of %s', (_, usage, window, ceiling, chars) => {
+  expect(contextToolCharBudget(usage, window, ceiling)).toBe(chars);
+});
+
+test('above the ceiling a model is told once to wait for the compaction, then that the window is full', async () => {
+  const { runner, read } = openRunner({ 'a.txt': 'words' }, 0.5);
+  runner.setContextUsage({ used: 60_000 });
+  expect([(await read('a.txt')).text, (await read('a.txt')).text]).toEqual(
+    [/compacted/, /window is full/].map((words) => expect.stringMatching(words)),
+  );
+  runner.setContextUsage({ used: 10_000 });
+  expect((await read('a.txt')).progress).toMatchObject({ fullFile: true });
+});
+
+test('past the ceiling of calls three reads remain, and nothing else', async () => {
+  const { runner, read } = openRunner({ 'a.txt': 'words' });
+  for (let n = 0; n < TOOL_CALLS_PER_TURN; n++) await read('a.txt');
+  const more = [await runner.run('varnolt_command', '{}')];
+  for (let n = 0; n < 4; n++) more.push(await read('a.txt'));
+  expect(more.map(({ ok }) => ok)).toEqual([false, true, true, true, false]);
+  expect(runner.executionTrace(false, '').attemptBudget).toEqual({
+    callLimit: TOOL_CALLS_PER_TURN,
+    callsMade: TOOL_CALLS_PER_TURN + 5,
+  });
+});
+
+test('portions of two revisions are never glued, and a portion never splits a character', async () => {
+  const { runner, read, write } = openRunner({ 'a.txt': '😀'.repeat(3000) });
+  runner.setContextUsage({ used: 89_000 });
+  expect((await read('a.txt')).text).toMatch(/\n(😀)+\n\[The file goes on/u);
+  runner.setContextUsage({ used: 0 });
+  write({ 'a.txt': 'word '.repeat(1000) });
+  expect(await read('a.txt', 1000)).toMatchObject({ ok: false, text: expect.stringMatching('has changed') });
+  expect(runner.executionTrace(false, '').partialReadCount).toBe(1);
+  await read('a.txt');
+  expect(runner.executionTrace(false, '').partialReadCount).toBe(0);
+});
+
+test('the list of paths ends at its limit, and says so', () => {
+  enabledProject(Object.fromEntries(Array.from({ length: FALLBACK_TREE_LINES }, (_, n) => [`${n}.txt`, ''])));
+  const lines = buildFsTree().split('\n');
+  expect([lines.length, lines.at(-1)]).toEqual([FALLBACK_TREE_LINES + 1, expect.stringMatching('cut here')]);
+});

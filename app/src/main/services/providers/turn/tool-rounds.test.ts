@@ -1,0 +1,282 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import texts from '../../../../../data/task-tools.json' with { type: 'json' };
+import { toolScript } from '../../../../../test/doubles/tool-script.ts';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
+import { skillsDir } from '../../engines/customizations.ts';
+import type { Message } from '../chat-messages.ts';
+import { openProviderWindow } from '../testing/provider-window.ts';
+import type { FunctionTool } from '../tools/tool-types.ts';
+
+const PAGE = '<title>Old</title>\n';
+const SECRET = `sk-${'a1B2'.repeat(10)}`;
+const tree = { 'index.html': PAGE, 'other.html': PAGE };
+const read = (path: string, more = {}) => ({ name: 'read_file', input: { path, ...more } });
+const edit = (path: string, name = 'varnolt_file_edit') => ({
+  name,
+  input: { path, old_text: 'Old', new_text: 'New' },
+});
+const script = (...calls: Parameters<typeof toolScript>) =>
+  `Give the page a new title.\n${toolScript(...calls)}`;
+const sentIn = (request: { body: object } | undefined) =>
+  request?.body as { messages: Message[]; tools?: FunctionTool[] };
+
+test.each(['deepseek', 'openai', 'gemini', 'grok'])(
+  '%s reads a file and edits it, in its own protocol',
+  async (provider) => {
+    const { ask, at, root, service, person } = await openProviderWindow({ tree, mode: 'edits' });
+    const calls = [
+      { name: 'list_files', input: { dir: root }, say: 'I look first.' },
+      read(at('index.html')),
+      edit(at('index.html')),
+    ];
+    const { events, answer, notes, error } = await ask(provider, `@@tokens 1000 ${script(...calls)}`);
+    expect([error, answer, notes[0], person.cards]).toEqual([
+      '',
+      'Hello from the double.',
+      'I look first.',
+      [],
+    ]);
+    expect(service.results()).toEqual([
+      expect.stringContaining(`${at('index.html')}\n${at('other.html')}`),
+      expect.stringContaining(`${PAGE}\n[End of file]`),
+      expect.stringContaining('"ok":true'),
+    ]);
+    expect(readFileSync(at('index.html'), 'utf8')).toBe('<title>New</title>\n');
+    expect(
+      events.flatMap((event): unknown[] =>
+        event.type === 'tool' ? [event.actKind] : event.type === 'tool_done' ? [event.ok] : [],
+      ),
+    ).toEqual(['search', true, 'read', true, 'edit', true]);
+    expect(events.at(-1)).toMatchObject({
+      type: 'done',
+      usage: { used: 1000, bill: { input: 4000, output: 40, cached: 20, rounds: 4 } },
+    });
+    expect(
+      readControlDeliverySummary().records.findLast(({ phase }) => phase === 'TOOL_FINAL'),
+    ).toMatchObject({ providerId: provider, handoff: 'HANDED_TO_LIVE_WINDOW' });
+  },
+);
+
+test('in the mode ask a plan is confirmed first, and the edit waits for its card', async () => {
+  const { ask, at, person, service } = await openProviderWindow({ tree });
+  const plan = JSON.parse(
+    JSON.stringify(texts.tools.varnolt_task_propose.example).replace(/<[^>]*>/, '{{sourceId}}'),
+  );
+  person.reactions.push({ option: 0 }, { option: 0 });
+  const page = at('index.html');
+  await ask(
+    'deepseek',
+    script(
+      edit(page),
+      { name: 'varnolt_task_read', input: {} },
+      { name: 'varnolt_task_propose', input: plan },
+      read(page),
+      edit(page, 'edit_file'),
+    ),
+  );
+  const told = service.results();
+  expect([told[0], told[4]]).toEqual([
+    expect.stringContaining('"ok":false'),
+    expect.stringContaining('"ok":true'),
+  ]);
+  expect([person.cards.length, readFileSync(page, 'utf8')]).toEqual([2, '<title>New</title>\n']);
+});
+
+test.each([
+  ['a file that was not read', {}, /read/i],
+  ['the level plan', { level: 'plan' }, /TASK_TOOL_NOT_GRANTED/],
+  ['writing switched off', { writeFs: false }, /TASK_TOOL_NOT_GRANTED/],
+  [
+    'words that the chat does not hold',
+    { userSource: { messageRef: 'x', conversationRef: 'y', text: 'z' } },
+    /TASK_SOURCE_UNAVAILABLE/,
+  ],
+])('no edit with %s', async (_, opts, word) => {
+  const { ask, at, service } = await openProviderWindow({ tree, mode: 'edits' });
+  const { kinds } = await ask('deepseek', script(edit(at('index.html'))), { opts });
+  expect([service.results(), readFileSync(at('index.html'), 'utf8'), kinds.at(-1)]).toEqual([
+    [expect.stringMatching(word)],
+    PAGE,
+    'done',
+  ]);
+});
+
+test('a bad call is answered in words, and the rounds go on', async () => {
+  const { ask, at, service } = await openProviderWindow({ tree: { ...tree, '.env': `KEY=${SECRET}` } });
+  const outside = join(tempFolder(), 'notes.txt');
+  writeFileSync(outside, 'private words');
+  const calls = [
+    { name: 'read_file', input: '{"path":' },
+    { name: 'rm', input: {} },
+    read('index.html'),
+    read(outside),
+    read(at('.env')),
+    read(at('gone.txt')),
+  ];
+  const { answer, events } = await ask('openai', `@@together ${script(...calls)}`);
+  expect(service.results().slice(0, 3)).toEqual(
+    [/not one valid JSON/, /no tool "rm"/, /absolute path/].map((words) => expect.stringMatching(words)),
+  );
+  expect(JSON.stringify(service.requests)).not.toMatch(/private words|a1B2/);
+  expect(events.flatMap((event) => (event.type === 'tool_done' ? [event.ok] : []))).toEqual(
+    Array(6).fill(false),
+  );
+  expect(answer).toMatch(/3 files could not be read/);
+});
+
+test('outside the folders only full access in the autonomous mode reads; its own skills every agent does', async () => {
+  const { ask, service } = await openProviderWindow({ tree, mode: 'auto' });
+  const files = [tempFolder(), skillsDir('grok'), skillsDir('gemini')].map((folder, n) => {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, 'notes.txt'), `words ${n}`);
+    return read(join(folder, 'notes.txt'));
+  });
+  const seenAt = async (level: string) => {
+    await ask('grok', script(...files), { opts: { level } });
+    return service
+      .results()
+      .join()
+      .match(/words \d/g);
+  };
+  expect([await seenAt('folder'), await seenAt('full')]).toEqual([['words 1'], ['words 0', 'words 1']]);
+});
+
+test('a file that does not fit is read in portions; what stays unread is said under the answer', async () => {
+  const { ask, at, service } = await openProviderWindow({
+    tree: { 'long.txt': 'word '.repeat(2000), 'key.txt': `the key ${SECRET}` },
+  });
+  // The window of 1,050,000 tokens, less its reserve, leaves room for 6,000 characters.
+  const nearlyFull = '@@tokens 942000';
+  const partly = await ask('openai', `${nearlyFull} ${script(read(at('long.txt')), read(at('key.txt')))}`);
+  expect(service.results()[0]).toContain('call read_file with offset 5400');
+  expect(partly.answer).toMatch(
+    /long.txt was read only in part: 5400 of 10000.*\n.*Secrets in key.txt were hidden/,
+  );
+  const wholly = await ask(
+    'openai',
+    `${nearlyFull} ${script(read(at('long.txt'), { offset: 5000 }), read(at('long.txt')))}`,
+  );
+  expect(wholly.answer).toBe('Hello from the double.');
+  await ask('openai', `@@tokens 950000 ${script(read(at('long.txt')))}`);
+  expect(service.results()).toEqual([expect.stringMatching('window is full')]);
+});
+
+test('Stop at a card closes the step and the card, counts what was paid, and changes nothing', async () => {
+  const { ask, call, person, at } = await openProviderWindow({ tree });
+  const plan = JSON.parse(
+    JSON.stringify(texts.tools.varnolt_task_propose.example).replace(/<[^>]*>/, '{{sourceId}}'),
+  );
+  const turn = ask(
+    'gemini',
+    script(
+      { name: 'varnolt_task_read', input: {} },
+      { name: 'varnolt_task_propose', input: plan },
+      edit(at('index.html')),
+    ),
+    { id: 'p1' },
+  );
+  await vi.waitFor(() => expect(person.cards).toHaveLength(1));
+  call('provider:stop', 'p1');
+  expect((await turn).events.slice(-2)).toMatchObject([
+    { type: 'tool_done', ok: false },
+    { type: 'done', interrupted: true, usage: { bill: { rounds: 2 } } },
+  ]);
+  person.react({ option: 0 });
+  expect(readFileSync(at('index.html'), 'utf8')).toBe(PAGE);
+});
+
+test('DeepSeek gets its own steps back in the next turn, unless the chat has changed', async () => {
+  const { ask, at, service } = await openProviderWindow({ tree });
+  const first = script(read(at('index.html')));
+  const { answer } = await ask('deepseek', first, { chatId: 'steps' });
+  const rolesAfter = async (content: string) => {
+    const history = [
+      { role: 'user', content: first },
+      { role: 'assistant', content },
+    ] as const;
+    expect((await ask('deepseek', 'And?', { chatId: 'steps', history })).error).toBe('');
+    return sentIn(service.requests.at(-1))
+      .messages.map(({ role }) => role)
+      .join();
+  };
+  expect(await rolesAfter(answer)).toBe('system,user,assistant,tool,assistant,user');
+  expect(await rolesAfter('Another answer')).toBe('system,user,assistant,user');
+});
+
+test('from half its window DeepSeek sums up the finished work, once, and keeps the last round', async () => {
+  const { ask, at, service } = await openProviderWindow({
+    tree: { 'long.txt': 'word '.repeat(2000), ...tree },
+  });
+  const { events, answer } = await ask(
+    'deepseek',
+    `@@tokens 550000 ${script(read(at('long.txt')), read(at('index.html')))}`,
+  );
+  expect(events.filter(({ type }) => type === 'compaction' || type === 'billing')).toMatchObject([
+    { phase: 'start' },
+    { usage: { output: 10 } },
+    { phase: 'done' },
+  ]);
+  const { messages } = sentIn(service.requests.at(-1));
+  expect(messages.map(({ role }) => role).join()).toBe('system,assistant,user,assistant,tool');
+  expect([messages[1]?.content, answer]).toEqual([
+    expect.stringMatching(/^\[Summary.*\n@@summary/),
+    'Hello from the double.',
+  ]);
+});
+
+test('Ollama reads within the window that its server names, or answers without tools', async () => {
+  const { ask, at, service } = await openProviderWindow({ tree });
+  const prompt = `@@tokens 5000 ${script(read(at('index.html')))}`;
+  expect((await ask('ollama', prompt)).events.at(-1)).toMatchObject({ usage: { window: 32_768 } });
+  expect(service.results()).toEqual([expect.stringContaining(PAGE)]);
+  const plain = await ask('ollama', prompt, { opts: { model: 'gemma3:4b' } });
+  expect([plain.notes, plain.answer]).toEqual([
+    [expect.stringMatching("can't open files")],
+    'Hello from the double.',
+  ]);
+  expect(sentIn(service.requests.at(-1)).messages[0]?.content).toContain('You have NO access');
+});
+
+test('Perplexity reads through its agent address, never writes, and bills its searches', async () => {
+  const { ask, at, service } = await openProviderWindow({ tree, mode: 'edits' });
+  const { events, kinds } = await ask('perplexity', script(read(at('index.html')), edit(at('index.html'))));
+  expect(service.results()).toEqual([
+    expect.stringContaining(PAGE),
+    expect.stringContaining('TASK_TOOL_NOT_GRANTED'),
+  ]);
+  expect(kinds.slice(-3)).toEqual(['sources', 'answer', 'done']);
+  // The door hands its first answer back, for it tried a change that nobody ordered.
+  expect(events.at(-1)).toMatchObject({ usage: { bill: { rounds: 4, searches: 2 } } });
+});
+
+test('an outside tool is offered only with write hands; its result is masked and cut, its picture follows the round', async () => {
+  const { ask, providers, service } = await openProviderWindow({ tree });
+  providers.connect({
+    outsideTools: async () => ({
+      specs: [{ type: 'function', function: { name: 'look', description: 'Looks.', parameters: {} } }],
+      handles: (name) => name === 'look',
+      label: () => 'Looks',
+      screen: (name) => name === 'look',
+      run: () => ({
+        ok: true,
+        text: `${SECRET} ${'x '.repeat(50_000)}`,
+        image: { data: 'cG5n', mime: 'image/png' },
+      }),
+    }),
+  });
+  const look = { name: 'look', input: {} };
+  const { events } = await ask('openai', `@@together ${script(look, look)}`);
+  expect(events[0]).toMatchObject({ type: 'tool', label: 'Looks', screen: true });
+  const [result, , pictures] = sentIn(service.requests.at(-1)).messages.slice(-3);
+  expect([
+    result?.content.length,
+    String(result?.content).includes(SECRET),
+    pictures?.role,
+    pictures?.content.length,
+  ]).toEqual([60_000, false, 'user', 3]);
+  await ask('openai', script(look), { opts: { level: 'plan' } });
+  expect(service.results()).toEqual([expect.stringMatching('no tool "look"')]);
+});
