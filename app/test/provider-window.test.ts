@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import texts from '../data/task-tools.json' with { type: 'json' };
@@ -21,7 +21,6 @@ test('a model by key answers, reads and edits a file after its cards, is stopped
   writeTree(project, TREE);
   execFileSync('git', ['init', '-q'], { cwd: project });
   writeFileSync(join(tools, 'zenity'), `#!/bin/sh\necho '${project}'\n`, { mode: 0o755 });
-  mkdirSync(join(home, 'Documents'));
   const service = await startProviderService();
   service.pointAt(data);
   const workspace = await startWorkspace({
@@ -78,7 +77,7 @@ test('a model by key answers, reads and edits a file after its cards, is stopped
     );
   await say(`Give the page a new title.\n${work('Old', 'New')}`);
   await accept();
-  await expect.poll(() => card.innerText()).toContain('New');
+  await expect.poll(() => card.innerText()).toContain('Change the file index.html');
   expect(readFileSync(path, 'utf8')).toBe(TREE['index.html']);
   await workspace.shot('provider-edit-card');
   await accept();

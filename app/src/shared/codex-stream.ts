@@ -75,6 +75,8 @@ export type CodexTurnEvent =
       readonly text: string;
       /** The window of a message that was held back before its turn began: no window knows that turn. */
       readonly instanceId?: string;
+      /** What a model by key was paid before it failed: the window ends the turn here, not at its `done`. */
+      readonly usage?: ProviderUsage;
     };
 
 /** Tokens of the paid requests of one answer; `cached` is part of `input`. */

@@ -51,8 +51,9 @@ function faultOfStep(provider: string, step: Body, calls: readonly Body[]): stri
 }
 
 /** Why a request in the Responses protocol is refused. */
-export function faultOfResponses(body: Body): string | undefined {
+export function faultOfResponses(provider: string, body: Body): string | undefined {
   const input = listOf(body.input).map(recordOf);
+  if (provider === 'perplexity' && input.some(({ type }) => !type)) return 'An input item must have a type.';
   const idsOf = (kind: string) =>
     input.flatMap(({ type, call_id }) => (type === kind ? [call_id] : [])).join();
   if (idsOf('function_call') !== idsOf('function_call_output')) return 'A function call has no output.';

@@ -95,7 +95,7 @@ export async function startProviderService(usual = 'Hello from the double.') {
     if (numberAfter('fail', text))
       return refuse(numberAfter('fail', text), `The request with ${key} was refused`);
     if (text.includes('@@retired') && !isResponses) return refuse(410, 'This endpoint was retired');
-    const fault = isResponses ? faultOfResponses(body) : faultOfChat(provider, body);
+    const fault = isResponses ? faultOfResponses(provider, body) : faultOfChat(provider, body);
     if (fault) return refuse(400, fault);
 
     if (provider === 'ollama') loaded.add(model);

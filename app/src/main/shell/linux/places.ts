@@ -17,7 +17,9 @@ export function getPath(name: 'home' | keyof typeof PLACES): string {
 
 function askDesktop(name: string): string {
   try {
-    return execFileSync('xdg-user-dir', [name], { encoding: 'utf8', stdio: 'pipe' }).trim();
+    const folder = execFileSync('xdg-user-dir', [name], { encoding: 'utf8', stdio: 'pipe' }).trim();
+    // For a folder that was never set up the tool answers the home folder itself.
+    return join(folder, '/') === join(homedir(), '/') ? '' : folder;
   } catch {
     // The desktop's tool isn't there.
     return '';

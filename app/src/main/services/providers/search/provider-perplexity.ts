@@ -66,7 +66,7 @@ export function followSources(send: (list: SourceItem[]) => void) {
 export const perplexityAgentInput = (messages: readonly Message[]): object[] =>
   messages
     .filter(({ role }) => role === 'user' || role === 'assistant')
-    .map(({ role, content }) => ({ role, content: responsesContent(content) }));
+    .map(({ role, content }) => ({ type: 'message', role, content: responsesContent(content) }));
 
 export const perplexityAgentTools = (tools: readonly FunctionTool[]): object[] => [
   { type: 'web_search' },

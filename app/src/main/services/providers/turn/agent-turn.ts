@@ -33,18 +33,20 @@ export async function perplexityAgentTurn(
       addPerplexityAgentSources(sources, sourcesIn(output));
       const text = responsesText(output);
       const calls = output.filter(({ type }) => type === 'function_call');
-      if (text) input.push({ role: 'assistant', content: text });
+      if (text) input.push({ type: 'message', role: 'assistant', content: text });
       if (hands && calls.length > 0) {
         const { results } = await hands.runCalls(text, calls.map(slotOf));
         input.push(
-          ...calls,
+          ...calls.map(({ id: _id, status: _status, ...call }) => call),
           ...results.map(({ id, text }) => ({ type: 'function_call_output', call_id: id, output: text })),
         );
         continue;
       }
       if (sources.length > 0) turn.send({ type: 'sources', list: safeSources(sources, text) });
       const shown = hands
-        ? hands.deliver('AGENT_FINAL', text, (word) => input.push({ role: 'user', content: word }))
+        ? hands.deliver('AGENT_FINAL', text, (word) =>
+            input.push({ type: 'message', role: 'user', content: word }),
+          )
         : deliverFinal(turn, text || t('main.prov.emptyAnswer'), { phase: 'AGENT_FINAL' });
       if (shown === undefined) continue;
       if (isCut) turn.send({ type: 'note', text: t('main.prov.cutByLimit') });

@@ -72,7 +72,8 @@ export async function runProviderChat(
     // What was paid before the end is still counted.
     usage = turn && usageOf(turn);
     outcome = controller.signal.aborted && !idle.hasFired() ? 'STOPPED' : 'ERROR';
-    if (outcome === 'ERROR') send({ type: 'error', text: failureText(cfg, error, idle.hasFired()) });
+    if (outcome === 'ERROR')
+      send({ type: 'error', text: failureText(cfg, error, idle.hasFired()), ...(usage && { usage }) });
   }
   idle.end();
   streams.releaseAbort(streams.gptAbort, id, controller);

@@ -1,5 +1,6 @@
 // The record of one running turn, and how a turn talks to its window.
 import { codexBridge } from '../../../../shared/channels/codex.ts';
+import { STOP_MARK as STOPPED } from '../../../../shared/claude-stream.ts';
 import type { CodexStreamData, ProviderUsage } from '../../../../shared/codex-stream.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { redactKnownSecret, redactSecrets } from '../../../core/safe/index.ts';
@@ -17,7 +18,7 @@ export type Send = (event: ProviderStreamEvent) => boolean;
 
 export const STREAM_CHANNEL = codexBridge.onCodexStream.channel;
 /** The window knows a stopped answer by exactly this text. */
-export const STOP_MARK = '\n\n⏹ Остановлено';
+export const STOP_MARK = `\n\n${STOPPED}`;
 
 export interface ProviderTurn {
   readonly id: string;

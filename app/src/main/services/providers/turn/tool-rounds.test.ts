@@ -188,6 +188,15 @@ test('Stop at a card closes the step and the card, counts what was paid, and cha
   expect(readFileSync(at('index.html'), 'utf8')).toBe(PAGE);
 });
 
+test('a turn that fails in a later round still tells what the earlier ones cost', async () => {
+  const { ask, at } = await openProviderWindow({ tree });
+  const { events } = await ask('grok', `@@cut ${script(read(at('index.html')))}`);
+  expect(events.slice(-2)).toMatchObject([
+    { type: 'error', usage: { bill: { rounds: 1 } } },
+    { type: 'done' },
+  ]);
+});
+
 test('DeepSeek gets its own steps back in the next turn, unless the chat has changed', async () => {
   const { ask, at, service } = await openProviderWindow({ tree });
   const first = script(read(at('index.html')));
