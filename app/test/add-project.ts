@@ -1,4 +1,18 @@
+import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
+import { tempFolder } from './temp-folder.ts';
+
+/** Fills a folder as a git project. Gives the environment of a workspace whose folder dialog answers it. */
+export function offerProject(project: string, tree: Record<string, string>): NodeJS.ProcessEnv {
+  const tools = tempFolder();
+  writeTree(project, tree);
+  execFileSync('git', ['init', '-q'], { cwd: project });
+  writeFileSync(join(tools, 'zenity'), `#!/bin/sh\necho '${project}'\n`, { mode: 0o755 });
+  return { PATH: `${tools}:${process.env.PATH}`, TMPDIR: tempFolder() };
+}
 
 /** Makes the folder that the system's dialog answers (a `zenity` on the PATH) a project, as a person would. */
 export async function addProject(page: Page): Promise<void> {

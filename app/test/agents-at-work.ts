@@ -1,14 +1,12 @@
-import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { expect, onTestFinished, vi } from 'vitest';
-import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
 import type { LevelId, PermMode } from '../src/shared/channels/access.ts';
 import type { PermissionCard } from '../src/shared/channels/permissions.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../src/shared/values.ts';
-import { addProject } from './add-project.ts';
+import { addProject, offerProject } from './add-project.ts';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex, realCodexMayRun } from './doubles/codex-program.ts';
@@ -66,20 +64,18 @@ async function press(
 /** The running workspace with one real agent program, and a git project that the person has switched on. */
 export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
   const folder = tempFolder();
-  const [home, data, project, tools] = ['home', 'data', 'project', 'tools'].map((name) =>
-    join(folder, name),
-  ) as [string, string, string, string];
-  for (const each of [home, project, tools]) mkdirSync(each);
-  writeTree(project, tree);
-  execFileSync('git', ['init', '-q'], { cwd: project });
-  // The person's answer to the system's folder dialog.
-  writeFileSync(join(tools, 'zenity'), `#!/bin/sh\necho '${project}'\n`, { mode: 0o755 });
+  const [home, data, project] = ['home', 'data', 'project'].map((name) => join(folder, name)) as [
+    string,
+    string,
+    string,
+  ];
+  for (const each of [home, project]) mkdirSync(each);
   const service = await (agent === 'claude' ? startClaudeService() : startCodexService());
   (agent === 'claude' ? installRealClaude : installRealCodex)(home, service.url);
   const workspace = await startWorkspace({
     home,
     data,
-    env: { PATH: `${tools}:${process.env.PATH}`, TMPDIR: tempFolder() },
+    env: offerProject(project, tree),
   });
   onTestFinished(async () => {
     await workspace.stop();

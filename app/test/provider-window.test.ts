@@ -1,10 +1,8 @@
-import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import texts from '../data/task-tools.json' with { type: 'json' };
-import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
-import { addProject } from './add-project.ts';
+import { addProject, offerProject } from './add-project.ts';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 import { toolScript } from './doubles/tool-script.ts';
 import { tempFolder } from './temp-folder.ts';
@@ -17,16 +15,13 @@ const TREE = {
 };
 
 test('a model by key answers, reads and edits a file after its cards, is stopped, and cannot claim what failed', async () => {
-  const [home, data, project, tools] = [tempFolder(), tempFolder(), tempFolder(), tempFolder()];
-  writeTree(project, TREE);
-  execFileSync('git', ['init', '-q'], { cwd: project });
-  writeFileSync(join(tools, 'zenity'), `#!/bin/sh\necho '${project}'\n`, { mode: 0o755 });
+  const [home, data, project] = [tempFolder(), tempFolder(), tempFolder()];
   const service = await startProviderService();
   service.pointAt(data);
   const workspace = await startWorkspace({
     home,
     data,
-    env: { PATH: `${tools}:${process.env.PATH}`, TMPDIR: tempFolder() },
+    env: offerProject(project, TREE),
   });
   onTestFinished(async () => {
     await workspace.stop();
