@@ -18,6 +18,8 @@ interface WorkspaceOptions {
   dist?: string;
   /** For the browser, such as `--use-fake-device-for-media-stream`. */
   switches?: readonly string[];
+  /** Leaves the slides and the setup of a first start standing. They make the page inert. */
+  firstRun?: boolean;
 }
 
 export interface Workspace {
@@ -44,6 +46,7 @@ export async function startWorkspace({
   env = {},
   dist = 'dist',
   switches = [],
+  firstRun = false,
 }: WorkspaceOptions): Promise<Workspace> {
   mkdirSync(home, { recursive: true });
   mkdirSync(data, { recursive: true });
@@ -67,6 +70,7 @@ export async function startWorkspace({
   const browser = await chromium.connectOverCDP(address);
   for (const context of browser.contexts()) leaveQuestions(context);
   const page = findMainPage(browser);
+  if (!firstRun) await page.evaluate(skipFirstRun);
 
   const end = async (signal: NodeJS.Signals) => {
     child.kill(signal);
@@ -102,6 +106,11 @@ export async function startWorkspace({
 
 /** A driver with no listener answers the browser's question before a page is left, and the shell never hears of it. */
 export const leaveQuestions = (context: BrowserContext) => context.on('dialog', () => undefined);
+
+function skipFirstRun(): void {
+  for (const flag of ['onb:seen2', 'setup:done']) localStorage.setItem(flag, '1');
+  document.querySelector<HTMLElement>('.onb .modal-x')?.click();
+}
 
 function findMainPage(browser: Browser): Page {
   const pages = browser.contexts().flatMap((context) => context.pages());

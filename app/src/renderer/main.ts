@@ -3,6 +3,7 @@ import { startI18n } from './base/i18n.ts';
 import { startChats } from './chats/start-chats.ts';
 import { startComposer } from './composer/start.ts';
 import { startFiles } from './files/start.ts';
+import { startFirstRun } from './first-run/start.ts';
 import { startFrame } from './frame/start.ts';
 import { startGit } from './git/start.ts';
 import { startPermissions } from './permissions/start.ts';
@@ -29,6 +30,7 @@ const STARTS: readonly (() => void)[] = [
   startPermissions,
   startSelection,
   startSettings,
+  startFirstRun,
 ];
 
 for (const start of STARTS) start();

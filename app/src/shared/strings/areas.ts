@@ -5,12 +5,14 @@ import { claudeStrings } from './claude.ts';
 import { codexStrings } from './codex.ts';
 import { commonStrings } from './common.ts';
 import { composerStrings } from './composer.ts';
+import { connectionsStrings } from './connections.ts';
 import { doorStrings } from './door.ts';
 import { editsStrings } from './edits.ts';
 import { enginesStrings } from './engines.ts';
 import type { Strings } from './entry.ts';
 import { feedStrings } from './feed.ts';
 import { filesStrings } from './files.ts';
+import { firstRunStrings } from './first-run.ts';
 import { frameStrings } from './frame.ts';
 import { gitStrings } from './git.ts';
 import { githubStrings } from './github.ts';
@@ -52,11 +54,13 @@ export const AREAS: readonly Strings[] = [
   claudeStrings,
   codexStrings,
   composerStrings,
+  connectionsStrings,
   editsStrings,
   doorStrings,
   enginesStrings,
   feedStrings,
   githubStrings,
+  firstRunStrings,
   planWindowStrings,
   filesStrings,
   frameStrings,

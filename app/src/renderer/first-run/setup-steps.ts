@@ -1,0 +1,116 @@
+import type { StorageState } from '../../shared/channels/files.ts';
+import { sysUiLang, type UiLang } from '../../shared/ui-lang.ts';
+import { button } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { setUiLang, t, uiLang } from '../base/i18n.ts';
+import { answerOf, setCard, setHint, setSub, textField } from '../base/setting-row.ts';
+import { writeStored } from '../base/stored.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { refreshAccountName } from '../frame/account-line.ts';
+import { UI_LANGS } from '../frame/switch-ui-lang.ts';
+import { anyAgentBusy } from '../send/busy.ts';
+import { themeAndSizeRows } from '../settings/appearance-tab.ts';
+import { buildAgentLoginRows } from '../settings/connections/agent-login-rows.ts';
+import { buildOllamaRow, keyRowOf } from '../settings/connections/key-rows.ts';
+import { setWelcomeUserName, USER_NAME_MAX, welcomeUserName } from '../state/user-name.ts';
+import { SETUP_FLAG } from './seen.ts';
+
+export interface StepView {
+  readonly content: HTMLElement;
+  readonly focus?: HTMLElement;
+  /** What Next records, and Later doesn't. */
+  commit?(): void;
+}
+
+interface Setup {
+  readonly overlay: HTMLElement;
+  goOn(): void;
+}
+
+function choice(name: string, sub: string, isChosen: boolean, pick?: () => void): HTMLButtonElement {
+  const card = button('setup-choice', () => pick?.(), el('b', '', name), setSub(sub));
+  card.setAttribute('aria-pressed', String(isChosen));
+  card.disabled = !pick;
+  return card;
+}
+
+function languageStep(): StepView {
+  function pick(lang: UiLang): void {
+    if (lang === uiLang()) return;
+    if (anyAgentBusy()) return void flashStatus(t('lang.busy'));
+    setUiLang(lang);
+    // A setup that was opened again comes back after the reload too.
+    writeStored(SETUP_FLAG, null);
+    location.reload();
+  }
+  const cards = UI_LANGS.map((lang) => {
+    const sub = lang === sysUiLang(navigator.language) ? t('setup.lang.system') : '';
+    return choice(t(`settings.lang.${lang}`), sub, lang === uiLang(), () => pick(lang));
+  });
+  return { content: el('div', 'setup-choices three', ...cards), commit: () => setUiLang(uiLang()) };
+}
+
+function nameStep({ goOn }: Setup): StepView {
+  const { field, input } = textField(t('setup.name.title'), t('appset.name.ph'), goOn);
+  field.classList.remove('small');
+  Object.assign(input, { value: welcomeUserName(), maxLength: USER_NAME_MAX });
+  const commit = () => {
+    setWelcomeUserName(input.value);
+    void refreshAccountName();
+  };
+  return { content: field, focus: input, commit };
+}
+
+/** The page never sends a path: a cloud is chosen by its id, a folder in the system's own picker. */
+function placeStep(): StepView {
+  const content = el('div', 'setup-choices');
+  async function paint(ask: () => Promise<StorageState | { ok: false }>): Promise<void> {
+    const focused = [...content.children].indexOf(document.activeElement as Element);
+    const state = await answerOf(ask);
+    content.replaceChildren(...(state?.ok ? placeCards(state, pick) : [setHint(t('setup.place.fail'))]));
+    (content.children[focused] as HTMLElement | undefined)?.focus();
+  }
+  const pick = (kind: string, id?: string) => () => void paint(() => sundrel().storageSet(kind, id));
+  void paint(() => sundrel().storageGet());
+  return { content };
+}
+
+function placeCards(state: StorageState, pick: (kind: string, id?: string) => () => void): HTMLElement[] {
+  const { kind, path } = state;
+  const isCloud = (id: string) => kind === 'cloud' && state.id === id;
+  const clouds = state.cloud.map((cloud) =>
+    choice(
+      t('setup.place.cloud', { name: cloud.name }),
+      cloud.path,
+      isCloud(cloud.id),
+      pick('cloud', cloud.id),
+    ),
+  );
+  const isFolder = kind === 'folder';
+  return [
+    choice(t('setup.place.local'), state.local, kind === 'local', pick('local')),
+    ...(clouds.length > 0
+      ? clouds
+      : [choice(t('setup.place.cloudNone'), t('setup.place.cloudNoneSub'), false)]),
+    choice(t('setup.place.folder'), isFolder ? path : t('setup.place.folderSub'), isFolder, pick('folder')),
+    setHint(t('setup.place.now', { path })),
+    ...(state.missing ? [setHint(t('setup.place.missing'))] : []),
+    ...(isCloud('icloud') ? [setHint(t('setup.place.icloud'))] : []),
+  ];
+}
+
+function aiStep({ overlay }: Setup): StepView {
+  const rows = [...buildAgentLoginRows(overlay), keyRowOf('deepseek'), keyRowOf('gemini'), buildOllamaRow()];
+  const cards = rows.map((row) => setCard(row));
+  cards.at(-1)?.classList.add('wide');
+  return { content: el('div', 'set-grid', ...cards) };
+}
+
+export const SETUP_STEPS: readonly { key: string; isRequired: boolean; build(setup: Setup): StepView }[] = [
+  { key: 'lang', isRequired: true, build: languageStep },
+  { key: 'name', isRequired: false, build: nameStep },
+  { key: 'place', isRequired: true, build: placeStep },
+  { key: 'ai', isRequired: false, build: aiStep },
+  { key: 'look', isRequired: false, build: () => ({ content: setCard(...themeAndSizeRows()) }) },
+];

@@ -1,0 +1,76 @@
+import '../look/studio-kit.css';
+import './first-run.css';
+import { button } from '../base/buttons.ts';
+import { openModal } from '../base/dialog.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { readStored, writeStored } from '../base/stored.ts';
+import { SETUP_FLAG } from './seen.ts';
+import { SETUP_STEPS, type StepView } from './setup-steps.ts';
+
+/** Kept while the window is open: a change of language loads the page anew. */
+const SETUP_STEP = 'setup:step';
+const LAST = SETUP_STEPS.length - 1;
+
+let closeOpenSetup: (() => void) | undefined;
+
+export function openFirstSetup({ trigger }: { readonly trigger?: HTMLElement | null }): void {
+  closeOpenSetup?.();
+  let shown = 0;
+  let view: StepView | undefined;
+  const title = el('span', 'modal-title', t('setup.title'));
+  const counter = el('span', 'side-note');
+  const ticks = SETUP_STEPS.map(() => el('i', ''));
+  const body = el('div', 'setup-body');
+  const back = button('btn quiet', () => go(shown - 1), t('setup.back'));
+  const later = button('btn quiet', () => go(shown + 1), t('setup.later'));
+  const next = button('btn primary', goOn);
+  const panel = el(
+    'div',
+    'modal setup',
+    el('div', 'modal-head', title, counter),
+    el('div', 'setup-ticks', ...ticks),
+    body,
+    el('div', 'modal-foot', back, el('span', 'spacer'), later, next),
+  );
+  const { overlay, close } = openModal(panel, {
+    labelledByEl: title,
+    initialFocus: next,
+    trigger,
+    isPinned: true,
+    onClose,
+  });
+  closeOpenSetup = close;
+
+  function goOn(): void {
+    view?.commit?.();
+    if (shown === LAST) close();
+    else go(shown + 1);
+  }
+
+  function go(wanted: number): void {
+    shown = Math.max(0, Math.min(LAST, wanted));
+    const { key, isRequired, build } = SETUP_STEPS[shown] as (typeof SETUP_STEPS)[number];
+    view = build({ overlay, goOn });
+    const heading = el('h1', 'setup-heading', t(`setup.${key}.title`));
+    body.replaceChildren(heading, el('p', 'setup-lead', t(`setup.${key}.text`)), view.content);
+    body.scrollTop = 0;
+    counter.textContent = t('setup.count', { n: shown + 1, total: SETUP_STEPS.length });
+    for (const [at, tick] of ticks.entries())
+      tick.className = at < shown ? 'is-done' : at === shown ? 'is-current' : '';
+    back.disabled = shown === 0;
+    later.hidden = isRequired || shown === LAST;
+    next.textContent = t(shown === LAST ? 'setup.done' : 'setup.next');
+    writeStored(SETUP_STEP, String(shown));
+    const staysOnBack = document.activeElement === back && !back.disabled;
+    (view.focus ?? (staysOnBack ? back : next)).focus();
+  }
+
+  function onClose(): void {
+    closeOpenSetup = undefined;
+    writeStored(SETUP_FLAG, '1');
+    writeStored(SETUP_STEP, null);
+  }
+
+  go(Number.parseInt(readStored(SETUP_STEP) ?? '', 10) || 0);
+}

@@ -1,0 +1,28 @@
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { setCard, setSection } from '../../base/setting-row.ts';
+import { type SettingsPlace, settingsRows } from '../../state/settings.ts';
+import { slot } from '../slot.ts';
+import { buildAgentLoginRows } from './agent-login-rows.ts';
+import { buildHybridProviderRow } from './gpt-card.ts';
+import { buildOllamaRow, keyRowOf } from './key-rows.ts';
+
+const KEYED = ['deepseek', 'gemini', 'perplexity', 'grok', 'elevenlabs'];
+
+export function buildConnectionsTab(place: SettingsPlace): HTMLElement {
+  const keys = el(
+    'div',
+    'set-grid',
+    buildHybridProviderRow(place.overlay),
+    ...KEYED.map((id) => setCard(keyRowOf(id))),
+    slot(() => settingsRows.get('mediaKeys')?.(place)),
+  );
+  return el(
+    'div',
+    'set-slot',
+    setSection(t('conn.group.subscription'), setCard(...buildAgentLoginRows(place.overlay))),
+    setSection(t('conn.group.keys'), keys),
+    setSection(t('conn.group.local'), setCard(buildOllamaRow())),
+    slot(() => settingsRows.get('github')?.(place)),
+  );
+}

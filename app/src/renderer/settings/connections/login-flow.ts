@@ -1,0 +1,100 @@
+import { AGENT_NAMES } from '../../../shared/agent-names.ts';
+import type { ConnectionEngine, LoginStatus } from '../../../shared/channels/connections.ts';
+import { button } from '../../base/buttons.ts';
+import { copyWithFlash } from '../../base/clipboard.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { answerOf, type messageLine, textField, workButton } from '../../base/setting-row.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { errorOf, outsideLink } from './conn-kit.ts';
+
+type MessageLine = ReturnType<typeof messageLine>;
+
+/** The one login that is under way: the main process ends it when another starts. */
+let running: { floor: HTMLElement; end(why: string): void; warn(text: string): void } | undefined;
+let isListening = false;
+
+/** Something to take elsewhere, with Copy beside it. */
+export const copyLine = (shown: HTMLElement, text: string, ...more: HTMLElement[]): HTMLElement =>
+  el(
+    'div',
+    'set-key',
+    shown,
+    button('btn small', () => void copyWithFlash(text), t('copy.title')),
+    ...more,
+  );
+
+/** Signing in and out from one row. `floor` holds the running login's address and, for Claude, the field for its code. */
+export function createLoginFlow(engine: ConnectionEngine, message: MessageLine, reload?: () => unknown) {
+  const name = AGENT_NAMES[engine];
+  const floor = el('div', 'set-slot');
+  const isRunning = () => running?.floor === floor;
+
+  function end(why = ''): void {
+    if (isRunning()) running = undefined;
+    if (floor.contains(document.activeElement)) floor.parentElement?.querySelector('button')?.focus();
+    floor.replaceChildren();
+    message.fail(why);
+  }
+
+  async function signIn(): Promise<void> {
+    end();
+    message.say(t('appset.conn.openingBrowser'));
+    if (!isListening) sundrel().onClaudeLoginError((text) => running?.warn(text));
+    isListening = true;
+    const answer = await answerOf(() => sundrel().login(engine));
+    if (errorOf(answer) !== t('main.app.loginBusy')) running?.end(t('conn.loginReplaced', { name }));
+    if (!answer?.ok) return message.fail(t('appset.conn.failed', { error: errorOf(answer) }));
+    if (engine === 'claude' && !answer.needsCode) {
+      message.say();
+      flashStatus(t('conn.agentNote', { name, note: answer.note ?? t('conn.claudeLoggedIn') }));
+      return void reload?.();
+    }
+    running = { floor, end, warn: message.fail };
+    message.say(
+      answer.note ?? t(answer.needsCode ? 'conn.claudeConfirmCode' : 'appset.conn.openedInBrowser'),
+    );
+    if (answer.url) floor.append(copyLine(outsideLink('conn-line cut', answer.url, answer.url), answer.url));
+    if (answer.needsCode) floor.appendChild(codeForm()).querySelector('input')?.focus();
+    else void reload?.();
+  }
+
+  function codeForm(): HTMLElement {
+    const { field, input } = textField(t('conn.codePlaceholder'), t('conn.codePlaceholder'), () =>
+      done.click(),
+    );
+    const done = workButton(t('common.done'), submit, 'primary');
+    async function submit(): Promise<void> {
+      const code = input.value.trim();
+      if (!code) return input.focus();
+      done.textContent = t('settings.checking');
+      const answer = await answerOf(() => sundrel().submitClaudeCode(code));
+      done.textContent = t('common.done');
+      if (answer?.ok) {
+        end();
+        return flashStatus(t('conn.codeAccepted'));
+      }
+      const why = t('conn.codeRejected', { error: errorOf(answer) });
+      if (isRunning()) (answer?.loginDead ? end : message.fail)(why);
+    }
+    return el('div', 'set-key claude-code-form', field, done);
+  }
+
+  async function signOut(toast = t('appset.conn.disconnected', { name })): Promise<boolean> {
+    const answer = await answerOf(() => sundrel().logout(engine));
+    end(answer?.ok ? '' : t('appset.conn.logoutFailed', { error: errorOf(answer) }));
+    if (answer?.ok) flashStatus(toast);
+    await reload?.();
+    return answer?.ok === true;
+  }
+
+  /** Ends what is shown of a login that the status says is over. */
+  function follow(status?: LoginStatus): void {
+    if (!status) return;
+    if (status.ok && (isRunning() || !message.line.matches('.field-error'))) end();
+    else if (isRunning() && engine !== 'claude' && !status.signingIn) end(t('main.app.loginNoTokenRetry'));
+  }
+
+  return { floor, signIn, signOut, follow, isRunning };
+}
