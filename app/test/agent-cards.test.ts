@@ -38,14 +38,14 @@ test.runIf(AGENTS.includes('claude'))(
       name: 'Agent',
       input: { description: 'Look around', prompt: 'Say hello.', subagent_type: 'general-purpose' },
     };
-    person.answer = () => ({ allow: true, choice: 'claude-haiku-4-5' });
+    person.answer = () => ({ allow: true, choice: 'claude-haiku-5-5' });
     await turn('folder', read(at('greet.txt')), read(path), read(path, 2), helper);
     expect(person.cards).toMatchObject([
       { kind: 'tool', outsideGrantDir: folder },
       {
         kind: 'subagent',
         label: 'Look around',
-        choices: expect.arrayContaining([{ id: 'claude-haiku-4-5' }]),
+        choices: expect.arrayContaining([{ id: 'claude-haiku-5-5' }]),
       },
     ]);
     const ofHelper = () =>

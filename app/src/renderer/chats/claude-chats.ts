@@ -1,4 +1,5 @@
 import { sundrel } from '../base/sundrel.ts';
+import { showChatFill } from '../composer/ring/feed-ring.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
 import { cInst } from '../state/windows.ts';
 import { chatStoreInit } from './chat-loading.ts';
@@ -35,5 +36,6 @@ export function startNewClaudeChat(instanceId: string): void {
 export function openClaudeChat(instanceId: string, chat: Chat): void {
   cInst(instanceId).session = chat.sessionId ?? null;
   const feed = showChat(AGENT, instanceId, chat, () => openClaudeChat(instanceId, chat));
+  showChatFill(AGENT, instanceId, chat);
   if (feed) void followChat(AGENT, instanceId, chat, feed);
 }

@@ -1,4 +1,5 @@
 import { sundrel } from '../base/sundrel.ts';
+import { showChatFill } from '../composer/ring/feed-ring.ts';
 import type { Chat } from '../state/chats.ts';
 import { xInst } from '../state/windows.ts';
 import { chatStoreInit } from './chat-loading.ts';
@@ -23,5 +24,6 @@ export function startNewCodexChat(instanceId: string): void {
 export function openCodexChat(instanceId: string, chat: Chat): void {
   xInst(instanceId).threadId = chat.threadId ?? null;
   const feed = showChat(AGENT, instanceId, chat, () => openCodexChat(instanceId, chat));
+  showChatFill(AGENT, instanceId, chat);
   if (feed) void followChat(AGENT, instanceId, chat, feed);
 }

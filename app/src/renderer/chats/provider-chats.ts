@@ -1,6 +1,8 @@
 import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
+import { showChatFill } from '../composer/ring/feed-ring.ts';
 import { noteCutProviderWork } from '../send/cut-work.ts';
 import { restoreFollowupQueue } from '../send/flush-follow-ups.ts';
+import { runsOnCodex } from '../state/agents.ts';
 import type { Chat } from '../state/chats.ts';
 import { codexPending } from '../state/turns.ts';
 import { xInst } from '../state/windows.ts';
@@ -19,6 +21,8 @@ export function openProviderChat(agent: string, instanceId: string, chat: Chat):
   saveCutAnswer(agent, chat);
   const feed = showChat(agent, instanceId, chat, () => openProviderChat(agent, instanceId, chat));
   remember(agent, instanceId, chat);
+  const sent = xInst(instanceId).history.map(({ content }) => ({ text: content }));
+  showChatFill(agent, instanceId, chat, runsOnCodex(agent) ? chat.messages : sent);
   if (!feed) return;
   restoreFollowupQueue(agent, instanceId);
   noteCutProviderWork(agent, instanceId, chat, feed);

@@ -11,23 +11,27 @@ export const levelIcon = (id: string): SVGSVGElement => icon(ACCESS_IC[id] ?? 'f
 
 const MODES: readonly PermMode[] = ['ask', 'edits', 'auto'];
 
-/** The level from which an agent was taken to reading only. */
-const levelBeforeRead = new Map<string, string>();
+/** Whoever has a level: a window of Claude or Codex, or all windows of another agent together. */
+export interface LevelHolder {
+  get(): string;
+  set(id: string): void;
+  /** The level from which it was taken to reading only. */
+  beforeRead?: string;
+}
 
 /** Which files the agent of this window may touch. The strictest level stands in the other section. */
 export function buildAccessSection(
   box: HTMLElement,
-  getCurrent: () => string,
-  onPick: (id: string) => void,
+  holder: LevelHolder,
   closePop: () => void,
   isCodex = false,
 ): void {
   const list = el('div', 'acc-list');
   box.append(menuTitle(t('composer.section.access')), list);
   const fill = (levels: readonly AccessLevel[] | null) => {
-    const current = getCurrent();
+    const current = holder.get();
     const pick = (id: string) => () => {
-      if (id !== current) onPick(id);
+      if (id !== current) holder.set(id);
       closePop();
     };
     const rows = (levels ?? [])
@@ -47,21 +51,20 @@ export function buildAccessSection(
 export function buildPermSection(
   box: HTMLElement,
   agent: string,
-  getLevel: () => string,
-  setLevel: (id: string) => void,
+  holder: LevelHolder,
   closePop: () => void,
 ): void {
-  const isReadOnly = getLevel() === safestLevel();
+  const isReadOnly = holder.get() === safestLevel();
   const current = isReadOnly ? 'read' : getPerm(agent);
   const pick = (mode: 'read' | PermMode) => () => {
     closePop();
     if (mode === current) return;
     if (mode === 'read') {
-      levelBeforeRead.set(agent, getLevel());
-      setLevel(safestLevel());
+      holder.beforeRead = holder.get();
+      holder.set(safestLevel());
       return;
     }
-    if (isReadOnly) setLevel(levelBeforeRead.get(agent) ?? defaultLevel());
+    if (isReadOnly) holder.set(holder.beforeRead ?? defaultLevel());
     void requestPermChange(agent, mode);
   };
   box.append(menuTitle(t('perm.settings.title')));

@@ -43,7 +43,7 @@ beforeEach(async () => {
         asked.push(value);
         return granted;
       },
-      claudeModels: () => models(['claude-haiku-4-5', 'claude-sonnet-4-5', 'claude-opus-4-5']),
+      claudeModels: () => models(['claude-haiku-5-5', 'claude-sonnet-5-6', 'claude-opus-5-6']),
       codexModels: () => models(['gpt-6.1-terra', 'gpt-6.1-sol', 'gpt-6.2-sol']),
     },
   });
@@ -120,7 +120,7 @@ test('the automatic choice goes with the message and leaves the own pick alone',
   const { cfg } = cInst('claude-1');
   const pick = cfg?.model;
   expect(claudeSendChoice('claude-1', 'refactor the whole parser', [], [])).toEqual({
-    model: 'claude-opus-4-5',
+    model: 'claude-opus-5-6',
     effort: 'high',
   });
   expect(cfg?.model).toBe(pick);
@@ -186,13 +186,13 @@ test('Codex gets full access only when the main process grants it', async () => 
 test('the chip names model and effort, and a pick turns the automatic choice off', async () => {
   const col = open('claude');
   await settled();
-  expect(col.querySelector('.cur-model')?.textContent).toBe('claude-sonnet-4-5 balanced');
+  expect(col.querySelector('.cur-model')?.textContent).toBe('claude-sonnet-5-6 balanced');
   await press(col, '.cur-model');
-  await press(document, '.acc-row', 'claude-opus-4-5');
+  await press(document, '.acc-row', 'claude-opus-5-6');
   await press(col, '.cur-model');
   await press(document, '.menu-row', 'Effort');
   await press(document, '.acc-row', 'thorough');
-  expect(col.querySelector('.cur-model')?.textContent).toBe('claude-opus-4-5 thorough');
+  expect(col.querySelector('.cur-model')?.textContent).toBe('claude-opus-5-6 thorough');
   expect(cInst('claude-1').cfg).toMatchObject({ autoModel: false, autoEffort: false });
 });
 

@@ -19,10 +19,10 @@ const WORK = new RegExp(
     'таблиц|схему|интегр|настрой|переделай|добав|удали|перенес|тестир|помог|помощ|подскаж|расскаж|попр|улучш',
     'оцен|упрост|пересч',
     "audit|analy[sz]|compar|research|investigat|explain|broken|not work|doesn['’]?t work|function|refactor",
-    'architect|implement|algorithm|optimi[sz]|rewrite|deploy|strateg|structur|integrat|improv|simplif',
+    'architect|implement|algorithm|optimi[sz]|rewrite|deploy|strateg|structur|integrat|solve|improv|simplif',
     `${BEFORE}(?:реши|detail|fail|error)`,
     `design${AFTER}`,
-    whole('код|баг|план|check|why|code|build|fix|bug|plan|test|help|solve'),
+    whole('код|баг|план|check|why|code|build|fix|bug|plan|test|help'),
   ].join('|'),
   'iu',
 );

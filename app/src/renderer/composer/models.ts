@@ -14,15 +14,16 @@ interface EffortRow {
   readonly lim: string;
 }
 
-// From weaker to stronger. The automatic choice leaves the top model to the person.
+// From weaker to stronger.
 const STRENGTH: Readonly<Record<Engine, readonly string[]>> = {
-  claude: ['claude-haiku-4-5', 'claude-sonnet-4-5', 'claude-opus-4-5'],
-  codex: ['gpt-6.1-terra', 'gpt-6.1-sol', 'gpt-6.2-sol'],
+  claude: ['claude-haiku-5-5', 'claude-sonnet-5-6', 'claude-opus-5-6', 'claude-fable-5-2'],
+  codex: ['gpt-6.1-terra', 'gpt-6.1-sol', 'gpt-6.2-sol', 'gpt-6.3-astra'],
 };
-const STEP: Readonly<Record<Complexity, number>> = { easy: 0, normal: 1, hard: 2 };
+
+export const topModelOf = (engine: Engine): string => STRENGTH[engine].at(-1) ?? '';
 
 export const DEFAULT_MODEL: Readonly<Record<Engine, string>> = {
-  claude: 'claude-sonnet-4-5',
+  claude: 'claude-sonnet-5-6',
   codex: 'gpt-6.1-sol',
 };
 
@@ -36,10 +37,9 @@ export function modelsOf(engine: Engine): ModelRow[] {
   return rows.map((row) => ({ ...row, ru: t(row.ru), lim: t(row.lim) }));
 }
 
-export function autoModelFor(complexity: Complexity, engine: Engine): string {
-  const ladder = STRENGTH[engine];
-  return ladder[Math.min(STEP[complexity], ladder.length - 1)] ?? DEFAULT_MODEL[engine];
-}
+/** Never the top model, which is the person's to choose, nor the weakest: a bare "yes" may start agreed work. */
+export const autoModelFor = (complexity: Complexity, engine: Engine): string =>
+  STRENGTH[engine].at(complexity === 'hard' ? -2 : 1) ?? DEFAULT_MODEL[engine];
 
 /** The model the window works with: what it last chose itself, or the person's pick. */
 export const workingModelId = (cfg: ComposerConfig, manual = cfg.model): string =>

@@ -1,5 +1,7 @@
 import type { PermMode } from '../../shared/channels/access.ts';
+import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
 import { wakeQueues } from '../send/wake-queues.ts';
 import { hasQueue } from '../state/agents.ts';
 
@@ -23,7 +25,10 @@ export async function requestPermChange(agent: string, value: PermMode): Promise
   try {
     const answer = await sundrel().permSet({ agent, value });
     if (answer.value) setPermCache(agent, answer.value);
+    if (answer.error) flashStatus(t('perm.notStored', { err: answer.error }));
     // A message goes only under the mode it was written for.
     if (hasQueue(agent)) wakeQueues(agent);
-  } catch {}
+  } catch {
+    flashStatus(t('perm.notStored', { err: t('err.noAppResponse') }));
+  }
 }

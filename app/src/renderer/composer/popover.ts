@@ -11,11 +11,13 @@ export function togglePopover(anchor: HTMLElement, draw: () => HTMLElement): voi
     draw,
     show(box) {
       placeAboveChip(box, anchor);
-      (box.querySelector<HTMLElement>('.sel') ?? focusableIn(box)[0])?.focus();
+      box.tabIndex = -1;
+      (box.querySelector<HTMLElement>('.sel') ?? focusableIn(box)[0] ?? box).focus();
     },
     onKey: (event, box) => moveFocus(box, event),
     // Who has chosen writes on.
-    beforeClose: (box) => box.contains(document.activeElement) && focusInput(anchor.closest('.agent-col')),
+    beforeClose: (box) =>
+      box.contains(box.ownerDocument.activeElement) && focusInput(anchor.closest('.agent-col')),
   });
 }
 
@@ -27,20 +29,21 @@ function moveFocus(box: HTMLElement, event: KeyboardEvent): void {
   if (!step) return;
   // Levels that aren't unfolded are passed over.
   const items = focusableIn(box).filter((item) => !item.closest('[hidden]'));
-  const at = items.indexOf(document.activeElement as HTMLElement);
+  const at = items.indexOf(box.ownerDocument.activeElement as HTMLElement);
   event.preventDefault();
   items.at((Math.max(at, step < 0 ? 0 : -1) + step) % items.length)?.focus();
 }
 
 const GAP = 8;
 
-/** The right edges meet, and all the room above the button may be used. */
+/** It opens towards the middle of the bar, and all the room above the button may be used. */
 export function placeAboveChip(box: HTMLElement, anchor: HTMLElement): void {
-  const zoom = appZoom();
+  const page = anchor.ownerDocument;
+  const zoom = appZoom(page);
   const at = anchor.getBoundingClientRect();
   const top = at.top / zoom;
   box.style.maxHeight = `${Math.max(160, top - 2 * GAP)}px`;
-  box.style.bottom = `${window.innerHeight / zoom - top + GAP}px`;
-  box.style.left = `${at.right / zoom - box.offsetWidth}px`;
+  box.style.bottom = `${(page.defaultView ?? window).innerHeight / zoom - top + GAP}px`;
+  box.style.left = `${anchor.closest('.composer-actions') ? at.left / zoom : at.right / zoom - box.offsetWidth}px`;
   clampPopupToViewport(box);
 }

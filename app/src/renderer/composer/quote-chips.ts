@@ -1,3 +1,4 @@
+import { mdToPlainPrompt } from '../../shared/md-plain.ts';
 import { headOf } from '../../shared/utils-text.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -9,6 +10,7 @@ import { colOfInstance, focusInput } from '../windows/lookups.ts';
 /** Agents whose windows take quotes. */
 export const QUOTE_AGENTS: readonly string[] = ['claude', 'codex', 'deepseek'];
 const SHOWN = 120;
+const REPLY_QUOTE_MAX = 1500;
 
 export const quoteInst = (agent: string, instanceId: string): { quotes: Quote[] } | undefined =>
   QUOTE_AGENTS.includes(agent) ? instOf(agent, instanceId) : undefined;
@@ -36,6 +38,22 @@ export function renderQuote(instanceId: string): void {
   col.querySelector('.quote-row')?.remove();
   if (chips.length > 0) col.querySelector('.composer-top')?.before(el('div', 'quote-row', ...chips));
   refreshSendState(col);
+}
+
+/** Adds a quote to the window's next message, unless it is there already. */
+export function addQuote(col: HTMLElement, text: string): void {
+  const { agent = '', instanceId = '' } = col.dataset;
+  const inst = quoteInst(agent, instanceId);
+  if (!text || !inst) return;
+  if (!inst.quotes.some((quote) => quote.text === text)) inst.quotes.push({ text });
+  renderQuote(instanceId);
+  focusInput(col);
+}
+
+/** Quotes a whole message: its beginning as plain text, a short mark in the place of each drawing. */
+export function replyWithQuote(col: HTMLElement, markdown: string): void {
+  const text = mdToPlainPrompt(markdown.replace(/```svg[^\n]*\n[\s\S]*?```/gi, t('reply.svgMark')));
+  addQuote(col, text.length > REPLY_QUOTE_MAX ? `${headOf(text, REPLY_QUOTE_MAX).trimEnd()}…` : text);
 }
 
 function labelOf({ text }: Quote): string {

@@ -2,8 +2,9 @@ import type { SendChoice } from '../state/calls/composer.ts';
 import { instOf, type Quote } from '../state/windows.ts';
 import { codexCfg } from './defaults.ts';
 import { autoEffortFor, complexityOf } from './effort-rules.ts';
-import { repaintModelChip } from './model-menu.ts';
 import { autoModelFor } from './models.ts';
+import { offerTopModel } from './top-offer.ts';
+import { refreshComposerModel } from './window-model.ts';
 
 /** Model and effort of one message, settled at the moment it is sent. */
 export function claudeSendChoice(
@@ -39,9 +40,11 @@ function choose(
   if (cfg.autoEffort && agent !== 'gpt') cfg.effort = cfg.lastAutoEffort = autoEffortFor(text, atts, quotes);
   let model = agent === 'gpt' ? cfg.subModel || codexCfg.model : cfg.model;
   if (cfg.autoModel) {
-    model = autoModelFor(complexityOf(text, atts, quotes), agent === 'claude' ? 'claude' : 'codex');
+    const complexity = complexityOf(text, atts, quotes);
+    model = autoModelFor(complexity, agent === 'claude' ? 'claude' : 'codex');
     cfg.lastAutoModel = model;
+    offerTopModel(agent, instanceId, complexity, model);
   }
-  repaintModelChip(instanceId);
+  refreshComposerModel(agent, instanceId);
   return { ...(model && { model }), ...(cfg.effort && { effort: cfg.effort }) };
 }

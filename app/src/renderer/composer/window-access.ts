@@ -2,14 +2,18 @@ import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { hasQueue } from '../state/agents.ts';
 import { calls } from '../state/calls/index.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { openWindowsOf } from '../windows/lookups.ts';
 import { accessLevelName, accessLevelsList, defaultLevel, levelFromSaved } from './access-list.ts';
-import { buildAccessSection, buildPermSection, levelIcon } from './access-sections.ts';
+import { buildAccessSection, buildPermSection, type LevelHolder, levelIcon } from './access-sections.ts';
 import { claudeCfg, codexCfg, saveCodexCfg, setModePersist } from './defaults.ts';
 import { menuNote, separator } from './menu-rows.ts';
+import { repaintModelChip } from './model-menu.ts';
+import { loadPermCache } from './perm-mode.ts';
 import { closePopover, togglePopover } from './popover.ts';
+import { getAgentLevel, setAgentLevel } from './provider-settings.ts';
 
 const FULL = 'full';
 
@@ -57,40 +61,70 @@ async function checkCeiling(id: string): Promise<void> {
     storeCodexLevel(id, defaultLevel());
 }
 
-/** The chip that names what the window's agent may touch, with its popover. */
-export function wireAccess(col: HTMLElement, agent: OutboxAgent): { name(): string; open(): void } {
-  const id = col.dataset.instanceId ?? '';
+/** The chip that names what the window's agent may touch. `prepare` runs before its popover opens. */
+function accessChip(col: HTMLElement, holder: LevelHolder, prepare?: () => unknown) {
+  const { agent = '' } = col.dataset;
   const isCodex = agent === 'codex';
-  const level = () => (isCodex ? codexLevel(id) : claudeLevel(id));
-  const label = el('span', 'cut');
-  const chip = el('button', 'cur-access', label);
+  const name = () => accessLevelName(holder.get());
+  const chip = el('button', 'cur-access');
   chip.title = t('composer.accessTitle');
+  let isOffered = hasQueue(agent);
   const paint = () => {
-    label.textContent = accessLevelName(level());
-    chip.replaceChildren(levelIcon(level()), label);
-    chip.hidden = !label.textContent;
-  };
-  const setLevel = async (next: string) => {
-    if (isCodex) await setCodexLevel(id, next);
-    else setClaudeLevel(id, next);
-    paint();
-    // What waits in the queue was written under other rights: the queue has to know at once.
-    void calls.outboxAttachChat?.(agent, id);
+    chip.replaceChildren(levelIcon(holder.get()), el('span', 'cut', name()));
+    chip.hidden = !isOffered || !name();
   };
   const draw = () => {
     const box = el('div', isCodex ? 'planpop planpop--codex' : 'planpop');
-    const pick = (next: string) => void setLevel(next);
-    if (isCodex) void checkCeiling(id).then(paint);
-    buildAccessSection(box, level, pick, closePopover, isCodex);
+    if (isCodex) void checkCeiling(col.dataset.instanceId ?? '').then(paint);
+    buildAccessSection(box, holder, closePopover, isCodex);
     box.append(separator());
-    buildPermSection(box, agent, level, pick, closePopover);
+    buildPermSection(box, agent, holder, closePopover);
     if (isCodex) box.append(menuNote(t('composer.codexNote')));
     return box;
   };
-  const open = () => togglePopover(chip, draw);
+  const open = async () => {
+    if (prepare) await prepare();
+    togglePopover(chip, draw);
+  };
   chip.addEventListener('click', open);
   col.querySelector('.composer-actions')?.append(chip);
   paint();
   void accessLevelsList().then(paint);
-  return { name: () => accessLevelName(level()), open };
+  const offer = (hasHands: boolean) => {
+    isOffered = hasHands;
+    paint();
+  };
+  return { name, open, paint, offer };
+}
+
+/** A window of Claude or Codex has a level of its own. */
+export function wireAccess(col: HTMLElement, agent: OutboxAgent) {
+  const id = col.dataset.instanceId ?? '';
+  const isCodex = agent === 'codex';
+  const access = accessChip(col, {
+    get: () => (isCodex ? codexLevel(id) : claudeLevel(id)),
+    async set(level) {
+      if (isCodex) await setCodexLevel(id, level);
+      else setClaudeLevel(id, level);
+      access.paint();
+      // What waits in the queue was written under other rights: the queue has to know at once.
+      void calls.outboxAttachChat?.(agent, id);
+    },
+  });
+  return access;
+}
+
+const agentLevels = new Map<string, LevelHolder>();
+
+/** All windows of any other agent share one level. The chip shows once it is known that the agent changes files. */
+export function wireProviderAccess(col: HTMLElement, agent: string) {
+  const holder = agentLevels.get(agent) ?? {
+    get: () => getAgentLevel(agent),
+    set(level: string) {
+      setAgentLevel(agent, level);
+      for (const { dataset } of openWindowsOf(agent)) repaintModelChip(dataset.instanceId ?? '');
+    },
+  };
+  agentLevels.set(agent, holder);
+  return accessChip(col, holder, () => loadPermCache([agent]));
 }

@@ -4,6 +4,7 @@ import { formatTurnDuration } from '../../shared/strings-dict.ts';
 import { copyButton } from '../base/clipboard.ts';
 import { el, icon } from '../base/el.ts';
 import { t, uiLang } from '../base/i18n.ts';
+import { calls } from '../state/calls/index.ts';
 
 /** The foot of a finished answer: copy, rating, branch, and when it was done. */
 export function decorateAnswer(
@@ -21,10 +22,13 @@ export function decorateAnswer(
     copyButton('af-btn', 'copy.title', () => raw),
   );
   if (msg) foot.append(...ratingButtons(msg, persist));
+  const react = msg && calls.answerReactBtn?.(bubble, msg, persist);
+  if (react) foot.append(react);
   if (onBranch) foot.append(footButton('branch', branchTitle ?? t('answer.branch'), onBranch));
   const time = finishedAt(msg);
   if (time) foot.append(el('span', 'af-time', time));
   bubble.append(foot);
+  calls.msgHoverBar?.(bubble, () => raw, msg, persist, foot);
 }
 
 function footButton(name: string, title: string, onClick: () => void): HTMLButtonElement {

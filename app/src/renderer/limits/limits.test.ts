@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { codexInstances, xInst } from '../state/windows.ts';
-import { updateClaudeLimitBanner } from './claude-limit-banner.ts';
+import { claudeUsageForRing, updateClaudeLimitBanner } from './claude-limit-banner.ts';
 import { updateCodexLimitBanner } from './codex-limit-banner.ts';
 import { scheduleLimitStaleTimer } from './stale-timer.ts';
 import { buildClaudeUsagePanel, buildCodexUsagePanel, claudeUsageView } from './usage-panel.ts';
@@ -122,10 +122,40 @@ test('a report of Claude warns above its field, with the shares when they are kn
   close();
   await vi.advanceTimersByTimeAsync(0);
   expect(document.querySelector('.limit-banner b')?.textContent).toBe('5 h 91%');
+  const full = usage;
+  usage = null;
   await vi.advanceTimersByTimeAsync(24 * 3_600_000);
   expect(banner()).toBeNull();
+  usage = full;
+  await vi.advanceTimersByTimeAsync(61_000);
   await report('seven_day', 'rejected', inDays(9));
   expect(banner()).toContain('week 100%');
+});
+
+test('a weekly limit at 75 % warns before the engine does; closed, it returns at 90 %', async () => {
+  (document.querySelector('.agent-col') as HTMLElement).dataset.agent = 'claude';
+  vi.setSystemTime(inDays(30) * 1000);
+  const weekAt = async (percent: number) => {
+    usage = {
+      limits: [{ kind: 'weekly_all', percent, resets_at: new Date(inDays(33) * 1000).toISOString() }],
+    };
+    await vi.advanceTimersByTimeAsync(61_000);
+    await claudeUsageForRing();
+    await vi.advanceTimersByTimeAsync(0);
+    return banner();
+  };
+  // A report whose period is over hides no warning of its type.
+  await updateClaudeLimitBanner({
+    rateLimitType: 'seven_day',
+    status: 'allowed_warning',
+    resetsAt: inDays(29),
+  });
+  expect(await weekAt(69)).toBeNull();
+  expect(await weekAt(75)).toContain('week 75%');
+  close();
+  expect(await weekAt(89)).toBeNull();
+  expect(await weekAt(90)).toContain('week 90%');
+  expect(document.querySelector('.limit-banner')?.className).toContain('warn used-bad');
 });
 
 const claude = (...rows: [percent: number, severity?: string][]) => ({

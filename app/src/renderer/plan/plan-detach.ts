@@ -10,6 +10,7 @@ import { shareStyles } from '../base/styles.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { winMinLayout } from '../base/win-dots.ts';
+import { calls } from '../state/calls/index.ts';
 import { groupOf } from '../windows/lookups.ts';
 import { setActiveTab } from '../windows/tabs.ts';
 import { sameKey } from './live-copy.ts';
@@ -48,6 +49,7 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
   page.title = stage.querySelector('.plan-win-title')?.textContent?.trim() || 'VARNOLT';
   stage._detach = { cw, look: detachLook(page), name, dock };
   page.addEventListener('keydown', forwardKey);
+  calls.setupDropAttach?.(page);
   // The ghost's buttons lead to menus of the real composer, which must be in sight.
   if (col.classList.contains('is-bg')) setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
   page.body.append(stage);

@@ -1,8 +1,7 @@
 import { el, icon } from '../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
-import { QUOTE_AGENTS, quoteInst, renderQuote } from '../composer/quote-chips.ts';
-import { focusInput } from '../windows/lookups.ts';
+import { addQuote, QUOTE_AGENTS } from '../composer/quote-chips.ts';
 
 const GAP = 8;
 
@@ -70,13 +69,4 @@ function windowOf(start: Node): HTMLElement | undefined {
       takesQuotes,
     );
   return takesQuotes(element?.closest('.bubble-row.bot')?.closest<HTMLElement>('.agent-col'));
-}
-
-function addQuote(col: HTMLElement, text: string): void {
-  const { agent = '', instanceId = '' } = col.dataset;
-  const inst = quoteInst(agent, instanceId);
-  if (!text || !inst) return;
-  if (!inst.quotes.some((quote) => quote.text === text)) inst.quotes.push({ text });
-  renderQuote(instanceId);
-  focusInput(col);
 }

@@ -57,6 +57,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   if (text && atts.length === 0 && calls.answerOpenQuestion?.(col, text, input)) return;
 
   input.value = '';
+  col.querySelector('.learn-chip')?.remove();
   inst.attachments = [];
   inst.quotes = [];
   repaint(col);

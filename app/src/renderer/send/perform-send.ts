@@ -1,11 +1,13 @@
-import { hasQueue, isProviderChatAgent } from '../state/agents.ts';
+import { hasQueue, isMediaAgent, isProviderChatAgent } from '../state/agents.ts';
 import { calls } from '../state/calls/index.ts';
+import { sendToMediaAgent } from './media-send.ts';
 import { startProviderTurn, waitsForTurn } from './provider-send.ts';
 import { type Message, refuseSend, type SendOptions, submitToOutbox } from './submit.ts';
 
 /** Sends a message from a window, whoever wrote it. */
 export async function performSend(col: HTMLElement, message: Message, options?: SendOptions): Promise<void> {
   const { agent = '' } = col.dataset;
+  if (isMediaAgent(agent)) return sendToMediaAgent(col, message, options);
   if (!hasQueue(agent) && !isProviderChatAgent(agent)) return refuseSend(options);
   if (!hasQueue(agent) && waitsForTurn(col, message, options)) return;
   const { text, quotes } = message;

@@ -9,6 +9,10 @@ export const PROVIDER_CHAT_AGENTS = ['gpt', 'deepseek', 'gemini', 'perplexity', 
 
 export const isProviderChatAgent = (agent: string): boolean => PROVIDER_CHAT_AGENTS.includes(agent);
 
+/** Agents that answer with sound or pictures, and keep no chat. */
+export const isMediaAgent = (agent: string): agent is 'elevenlabs' | 'fal' =>
+  agent === 'elevenlabs' || agent === 'fal';
+
 /** The service behind each agent by key. */
 export const AGENT_PROVIDER: Readonly<Record<string, string>> = {
   ...Object.fromEntries(PROVIDER_CHAT_AGENTS.map((agent) => [agent, agent])),

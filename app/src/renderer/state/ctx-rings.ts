@@ -1,10 +1,10 @@
-/** How much of the model's memory a chat takes. A window of 0 keeps the size that is known. */
-interface RingUsage {
-  readonly used: number;
-  readonly window: number;
-  readonly model?: string;
-  readonly estimate?: boolean;
-}
+import { type ContextUsage, claudeInstances, type RingUpdater } from './windows.ts';
 
 /** The ring of each window of any agent but Claude, by instance id; the composer fills it. */
-export const ctxRingUpdaters = new Map<string, (usage: RingUsage) => void>();
+export const ctxRingUpdaters = new Map<string, RingUpdater>();
+
+/** The last credible measurement of each window: never a tick of a running turn. */
+export const ctxRingBase = new Map<string, ContextUsage>();
+
+export const ringOf = (agent: string, instanceId: string): RingUpdater | null | undefined =>
+  agent === 'claude' ? claudeInstances.get(instanceId)?.ringUpdate : ctxRingUpdaters.get(instanceId);

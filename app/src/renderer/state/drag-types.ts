@@ -4,3 +4,5 @@ export const DRAG_PATH_TYPE = 'text/x-varnolt-path';
 export const PROJECT_DRAG_TYPE = 'text/x-varnolt-project';
 /** What a plan carries while it is dragged to another window: its id. */
 export const PLAN_DRAG_TYPE = 'text/x-varnolt-plan';
+/** What a folder of the tree carries: its path. */
+export const DRAG_DIR_TYPE = 'text/x-varnolt-dir';

@@ -27,6 +27,22 @@ export interface ComposerConfig {
   webSearch?: boolean;
 }
 
+/** How much of the model's memory a chat takes, in tokens. A window of 0 keeps the size that is known. */
+export interface ContextUsage {
+  readonly used: number;
+  readonly window: number;
+  readonly model?: string;
+  readonly estimate?: boolean;
+  /** A rough tick of a running answer: shown, never kept. */
+  readonly live?: boolean;
+  /** The turn's input passed the window. */
+  readonly overflow?: boolean;
+  /** What Claude's last answer cost, in dollars. */
+  readonly cost?: number;
+}
+
+export type RingUpdater = (usage: ContextUsage) => void;
+
 interface WindowRecord {
   /** The chat the window shows. */
   chat: Chat | null;
@@ -39,6 +55,9 @@ interface WindowRecord {
   cfg: ComposerConfig | null;
   /** The note about a refused subscription to the queue stands in the feed. */
   attachFailNoted?: boolean;
+  /** The top model was offered here; while the offer stands, `offerHide` takes it away. */
+  topOffered?: boolean;
+  offerHide?: (() => void) | undefined;
 }
 
 export interface ClaudeInst extends WindowRecord {
@@ -46,7 +65,7 @@ export interface ClaudeInst extends WindowRecord {
   /** The next message branches off, since the turn before it was stopped. */
   justStopped: boolean;
   web: boolean;
-  ringUpdate: ((usage: unknown) => void) | null;
+  ringUpdate: RingUpdater | null;
 }
 
 /** The window of any agent but Claude. */
@@ -61,6 +80,8 @@ export interface CodexInst extends WindowRecord {
   followups?: FollowUp[];
   /** A stop was sent and the engine's own end of the turn has not come yet. */
   stopping?: boolean;
+  /** The engine is compacting the thread at the person's wish. */
+  compacting?: boolean;
   /** How full the model's memory was last known to be, from 0 to 1. */
   lastCtxFrac?: number;
   /** The chat may be compacted by itself; absent counts as yes. */

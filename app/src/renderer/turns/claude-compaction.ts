@@ -2,7 +2,9 @@ import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { compactRingUsage } from '../composer/ring/ctx-estimate.ts';
 import { setClaudeBusy } from '../send/busy.ts';
+import { ctxRingBase } from '../state/ctx-rings.ts';
 import { type PendingCompaction, pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
 
@@ -15,8 +17,13 @@ export function endClaudeCompaction(turn: PendingCompaction, data: ClaudeStreamD
   pending.delete(data.id);
   scrollDown(turn.history);
   // A late end of an earlier one leaves the window as it is.
-  const { currentId, chat } = cInst(turn.instanceId);
+  const { currentId, chat, ringUpdate } = cInst(turn.instanceId);
   if (currentId !== data.id) return;
+  // The note leaves the feed when another chat is opened, whose ring this isn't.
+  if (data.type === 'done' && data.compact?.ok && turn.history.contains(turn.note)) {
+    const usage = compactRingUsage('claude', data.compact, data.usage, ctxRingBase.get(turn.instanceId));
+    if (usage) ringUpdate?.(usage);
+  }
   setClaudeBusy(turn.instanceId, false);
   // It is no turn of the queue, whose messages waited for it all the same.
   if (chat) sundrel().outboxKick('claude', chat.id);

@@ -1,5 +1,6 @@
 import { type ClaudeStreamData, STOP_MARK, type TurnUsage } from '../../shared/claude-stream.ts';
 import { t } from '../base/i18n.ts';
+import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { recordUsage, specialists } from '../limits/usage-rows.ts';
 import { setClaudeBusy } from '../send/busy.ts';
@@ -53,7 +54,7 @@ function freeWindow(turn: FeedTurn, data: Terminal): void {
   }
   if (inst?.currentId !== data.id) return;
   setClaudeBusy(turn.instanceId, false);
-  if (data.type === 'done' && data.usage) inst.ringUpdate?.(data.usage);
+  if (data.type === 'done' && data.usage) reportTurnUsage(turn, data.usage);
 }
 
 function recordClaudeUsage({ usageMeta, gotAnswer }: FeedTurn, data: Terminal): void {

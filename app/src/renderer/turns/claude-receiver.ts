@@ -1,5 +1,4 @@
 import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
-import { applyCompaction } from '../feed/compaction-line.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { thinkingLiveAction } from '../feed/live-phase.ts';
 import { updateClaudeLimitBanner } from '../limits/claude-limit-banner.ts';
@@ -7,6 +6,7 @@ import { isCompaction, pending } from '../state/turns.ts';
 import { endClaudeCompaction } from './claude-compaction.ts';
 import { endClaudeTurn } from './claude-end.ts';
 import { addAnswerText, dropAnswerEnd, endStep, openStep, showPlan } from './draw-turn.ts';
+import { applyContextCompaction } from './engine-compaction.ts';
 import { placeJoined } from './joined-message.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
 import { applySubWait } from './sub-wait.ts';
@@ -38,7 +38,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   todo: showPlan,
   note: (turn, { text }) => pinToBottom(turn, () => void appendWorkNote(turn, text)),
   subwait: applySubWait,
-  compaction: (turn, { phase }) => applyCompaction(turn, phase),
+  compaction: applyContextCompaction,
   done: endClaudeTurn,
   error: endClaudeTurn,
 };

@@ -3,6 +3,7 @@ import type { CodexStreamData } from '../../shared/codex-stream.ts';
 import { forgetQuestion, shareLine } from '../chats/chat-lines.ts';
 import { recordProviderAnswer } from '../chats/provider-records.ts';
 import { clearRunning, keepWords } from '../chats/running-turns.ts';
+import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
@@ -11,7 +12,6 @@ import { noteWakeCut } from '../send/cut-work.ts';
 import { flushFollowups } from '../send/flush-follow-ups.ts';
 import { noteStopUnconfirmed, setCodexStopping } from '../send/stop-wait.ts';
 import { calls } from '../state/calls/index.ts';
-import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { codexPending } from '../state/turns.ts';
 import { codexInstances } from '../state/windows.ts';
 import { colOfInstance, groupOf } from '../windows/lookups.ts';
@@ -71,7 +71,7 @@ function freeWindow(turn: FeedTurn, data: Terminal, stopped: boolean): void {
   const inst = codexInstances.get(instanceId);
   if (inst?.currentId !== data.id) return;
   if (data.type === 'done' && data.usage)
-    ctxRingUpdaters.get(instanceId)?.({ used: data.usage.used, window: data.usage.window ?? 0 });
+    reportTurnUsage(turn, { used: data.usage.used, window: data.usage.window ?? 0 });
   setCodexStopping(instanceId, false);
   setCodexBusy(instanceId, false, data.type === 'done' && !stopped ? 'answer' : undefined);
   if (data.type === 'done' && data.stopUnconfirmed) noteStopUnconfirmed(instanceId);

@@ -1,17 +1,16 @@
 import { STOP_MARK } from '../../shared/claude-stream.ts';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
 import { growMd } from '../base/set-md.ts';
-import { applyCompaction } from '../feed/compaction-line.ts';
+import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { setLivePhase, thinkingLiveAction, writingLiveAction } from '../feed/live-phase.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
-import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { codexPending, isCompaction } from '../state/turns.ts';
-import { codexInstances } from '../state/windows.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
 import { addAnswerText, dropAnswerEnd, endStep, openStep, showPlan } from './draw-turn.ts';
+import { applyContextCompaction } from './engine-compaction.ts';
 import { placeJoined } from './joined-message.ts';
 import { keepShownSoon } from './keep-shown.ts';
 import { closeAnswerSegment } from './segments.ts';
@@ -79,7 +78,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
     if (shown) pinToBottom(turn, () => growMd(turn.answerEl, shown, list));
   },
   usage: noteUsage,
-  compaction: (turn, { phase }) => applyCompaction(turn, phase),
+  compaction: applyContextCompaction,
   billing: recordUsageFromPending,
   done: endCodexTurn,
   error: endCodexTurn,
@@ -101,6 +100,5 @@ function noteUsage(turn: FeedTurn, { usage }: Events['usage']): void {
     bill: usage.bill,
   });
   const { context_tokens: used, window = 0, model } = usage;
-  if (turn.chat === codexInstances.get(turn.instanceId)?.chat)
-    ctxRingUpdaters.get(turn.instanceId)?.({ used, window, model });
+  reportTurnUsage(turn, { used, window, model, ...(window > 0 && used > window && { overflow: true }) });
 }

@@ -1,5 +1,6 @@
 import type { PlanItem } from '../../shared/claude-stream.ts';
 import { growMd } from '../base/set-md.ts';
+import { liveRingTick } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { appendFeedStep, closeFeedStep, type ToolDoneEvent, type ToolEvent } from '../feed/fold.ts';
 import { idleLiveAction, writingLiveAction } from '../feed/live-phase.ts';
@@ -20,6 +21,7 @@ export function addAnswerText(turn: FeedTurn, text: string): void {
   turn.gotAnswer = true;
   writingLiveAction(turn);
   typeAnswer(turn);
+  liveRingTick(turn);
 }
 
 /** The end of the answer is written anew; what stands above a step or a message stays in sight, outside the text. */

@@ -1,7 +1,6 @@
 import { startNewChatInWindow } from '../chats/window-chat.ts';
 import { stopColumn } from '../send/stop.ts';
 import { calls } from '../state/calls/index.ts';
-import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { claudeInstances, codexInstances } from '../state/windows.ts';
 import { colOf, groupOf, openWindowsOf, toggleOf } from './lookups.ts';
 import { tidyScreens } from './screens.ts';
@@ -21,13 +20,13 @@ export function closeWindow(col: HTMLElement | null): void {
     } catch {}
   }
   calls.closePlanWindowOf?.(col);
+  calls.endComposer?.(col);
   returnTabsBar(col);
   // The agent's first window is found by its agent, also while it is closed.
   if (col === colOf(agent)) col.classList.add('is-closed');
   else col.remove();
   forgetTabOrder(instanceId);
   (agent === 'claude' ? claudeInstances : codexInstances).delete(instanceId);
-  ctxRingUpdaters.delete(instanceId);
   toggleOf(agent)?.classList.toggle('is-on', openWindowsOf(agent).length > 0);
   tidyScreens(screen);
   if (hadFocus) (nextInFront(screen) ?? toggleOf(agent))?.focus();

@@ -6,7 +6,7 @@ import { addBotBubble } from './bot-bubble.ts';
 export const newTurn = (
   history: HTMLElement,
   instanceId: string,
-  chat: Chat,
+  chat: Chat | null,
   place = history,
   startedAt?: number,
 ): PendingClaude => ({

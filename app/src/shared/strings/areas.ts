@@ -5,7 +5,9 @@ import { claudeStrings } from './claude.ts';
 import { codexStrings } from './codex.ts';
 import { commonStrings } from './common.ts';
 import { composerStrings } from './composer.ts';
+import { composerBarStrings } from './composer-bar.ts';
 import { connectionsStrings } from './connections.ts';
+import { contextRingStrings } from './context-ring.ts';
 import { doorStrings } from './door.ts';
 import { editsStrings } from './edits.ts';
 import { enginesStrings } from './engines.ts';
@@ -31,6 +33,7 @@ import { projectEvidenceStrings } from './project-evidence.ts';
 import { projectsStrings } from './projects.ts';
 import { providerModelsStrings } from './provider-models.ts';
 import { providersStrings } from './providers.ts';
+import { reactionsStrings } from './reactions.ts';
 import { safeStrings } from './safe.ts';
 import { selectionStrings } from './selection.ts';
 import { sendStrings } from './send.ts';
@@ -55,6 +58,9 @@ export const AREAS: readonly Strings[] = [
   codexStrings,
   composerStrings,
   connectionsStrings,
+  composerBarStrings,
+  contextRingStrings,
+  reactionsStrings,
   editsStrings,
   doorStrings,
   enginesStrings,

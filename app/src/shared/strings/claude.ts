@@ -1,10 +1,20 @@
 import type { Strings } from './entry.ts';
 
 export const claudeStrings: Strings = {
+  'agent.claudeModel.fable': {
+    ru: 'Самая сильная: для того, с чем не справились другие',
+    en: 'The strongest: for what the others could not do',
+    hy: 'Ամենաուժեղը՝ այն գործերի համար, որոնք մյուսները չկարողացան անել',
+  },
+  'agent.claudeLimit.fable': {
+    ru: 'Расходует лимит примерно вдвое быстрее, чем Opus',
+    en: 'Uses the limit about twice as fast as Opus',
+    hy: 'Սահմանաչափը սպառում է Opus-ից մոտ երկու անգամ արագ',
+  },
   'agent.claudeModel.opus': {
-    ru: 'Самая сильная: для трудных и долгих задач',
-    en: 'The strongest: for hard and long work',
-    hy: 'Ամենաուժեղը՝ դժվար և երկար գործերի համար',
+    ru: 'Для трудных и долгих задач',
+    en: 'For hard and long work',
+    hy: 'Նախատեսված է դժվար և երկար գործերի համար',
   },
   'agent.claudeModel.sonnet': {
     ru: 'Для повседневной работы с кодом и текстом',

@@ -3,6 +3,8 @@ import type { Attachment, Quote } from '../windows.ts';
 
 export type SendChoice = { readonly model?: string; readonly effort?: string };
 
+export type PersistMessage = ((changed: ChatMessage) => void) | null | undefined;
+
 export interface ComposerCalls {
   /** Joins what stands around a new window's field: settings, attachments, the context ring. */
   wireClaudeComposer(col: HTMLElement): void;
@@ -14,9 +16,16 @@ export interface ComposerCalls {
   msgHoverBar(
     bubble: HTMLElement,
     getText: () => string,
-    msg: ChatMessage | undefined,
-    persist: ((changed: ChatMessage) => void) | undefined,
+    msg: ChatMessage | null | undefined,
+    persist: PersistMessage,
+    /** The foot of an answer, which holds its bar. */
+    host?: HTMLElement,
   ): void;
+  answerReactBtn(bubble: HTMLElement, msg: ChatMessage, persist?: PersistMessage): HTMLElement;
+  /** Lets the windows shown in a separate window's document take drops. */
+  setupDropAttach(page: Document): void;
+  /** The window closes: its timers and what floats above its bar end with it. */
+  endComposer(col: HTMLElement): void;
   /** Makes room in the chat of a window; false when it can't. */
   compactChatContext(instanceId: string): boolean | Promise<boolean>;
   claudeSendChoice(

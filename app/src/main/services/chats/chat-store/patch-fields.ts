@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { isEmojiReaction } from '../../../../shared/emoji-reaction.ts';
 import { isRecord } from '../../../../shared/values.ts';
 import { sliceUnicodeChunk } from '../../../core/text.ts';
 
@@ -6,10 +7,7 @@ const COMMENT_MAX = 4_000;
 const WORK_ITEMS_MAX = 500;
 const SHOTS_MAX = 50;
 const WEEK_SECONDS = 604_800;
-const REACTION_UNITS_MAX = 16;
 
-const ONE_EMOJI =
-  /^(?:\p{Extended_Pictographic}|\p{Regional_Indicator})(?:\p{Extended_Pictographic}|\p{Emoji_Component}|\u200D|\uFE0F|\u20E3){0,15}$/u;
 const SHOT_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
 const PLAN_ID = /^[a-z0-9]{1,32}$/;
 
@@ -27,12 +25,7 @@ const ACCEPT = {
     if (value === null) return null;
     return typeof value === 'string' ? sliceUnicodeChunk(value, 0, COMMENT_MAX).content : undefined;
   },
-  reaction: (value) => {
-    if (value === null) return null;
-    return typeof value === 'string' && value.length <= REACTION_UNITS_MAX
-      ? matches(ONE_EMOJI)(value)
-      : undefined;
-  },
+  reaction: (value) => (value === null || isEmojiReaction(value) ? value : undefined),
   work: (value) => {
     const fits = !(isRecord(value) && Array.isArray(value.items) && value.items.length > WORK_ITEMS_MAX);
     return isRecord(value) && fits ? value : undefined;

@@ -71,8 +71,8 @@ function judgeSubAgent(question: ToolQuestion): ToolVerdict | Promise<ToolVerdic
     return { behavior: 'allow', updatedInput: { ...child, ...(model && { model }) } };
   }
   if (getPolicy('claude') === 'auto') return allow({});
-  // The strongest model spends the subscription fastest, so it takes a second step.
-  const choices = CLAUDE_MODELS.map(({ id }) => ({ id, confirm: id.includes('opus') }));
+  // The strongest models spend the subscription fastest, so they take a second step.
+  const choices = CLAUDE_MODELS.map(({ id }) => ({ id, confirm: /opus|fable/.test(id) }));
   return askPerson(question, {
     card: { kind: 'subagent', label: subAgentLabel(input), detail: textOf(input.prompt), choices },
     allow,

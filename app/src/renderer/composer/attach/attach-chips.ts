@@ -1,0 +1,58 @@
+import type { StoredAttachment } from '../../../shared/chat-records.ts';
+import { button } from '../../base/buttons.ts';
+import { openDialog } from '../../base/dialog.ts';
+import { el, icon } from '../../base/el.ts';
+import { keyActivate } from '../../base/elements.ts';
+import { t } from '../../base/i18n.ts';
+import { refreshSendState } from '../../send/send-button.ts';
+import { calls } from '../../state/calls/index.ts';
+import { knownInst } from '../../state/windows.ts';
+import { colOfInstance, focusInput } from '../../windows/lookups.ts';
+
+/** Shows above the window's input which files go with its next message. */
+export function renderAttach(instanceId: string): void {
+  const col = colOfInstance(instanceId);
+  const inst = knownInst(col?.dataset.agent ?? '', instanceId);
+  if (!col || !inst) return;
+  const chips = inst.attachments.map((attachment, at) => {
+    const label = el('span', 'att-label', attachment.name);
+    makeAttachTrigger(label, attachment);
+    const takeOut = () => {
+      inst.attachments.splice(at, 1);
+      renderAttach(instanceId);
+      focusInput(col);
+    };
+    const remove = button('att-x', takeOut, '✕');
+    remove.ariaLabel = t('attach.removeAttach');
+    return el('span', 'att-chip', icon(attachment.kind === 'image' ? 'image' : 'clip'), label, remove);
+  });
+  col.querySelector('.attach-row')?.remove();
+  if (chips.length > 0) col.querySelector('.composer-top')?.before(el('div', 'attach-row', ...chips));
+  refreshSendState(col);
+}
+
+/** Makes an element open the attachment, by pointer and by keyboard. */
+export function makeAttachTrigger(trigger: HTMLElement, attachment: StoredAttachment): void {
+  const open = () => previewAttachment(attachment, trigger);
+  trigger.classList.add('att-open');
+  trigger.title = t('attach.open');
+  trigger.addEventListener('click', open);
+  keyActivate(trigger, open);
+}
+
+function previewAttachment(
+  { name = '', path, content, truncated }: StoredAttachment,
+  trigger: HTMLElement,
+): void {
+  if (path) void calls.openFileViewer?.({ name, path, dir: false }, trigger);
+  else if (typeof content === 'string')
+    showTextPreview(name, content + (truncated ? t('attach.truncated') : ''), trigger);
+}
+
+/** The region has the focus, so that the keys scroll the text at once. */
+function showTextPreview(name: string, text: string, trigger: HTMLElement): void {
+  const region = el('div', 'viewer-body', el('pre', 'viewer-text', text));
+  Object.assign(region, { tabIndex: 0, role: 'region', ariaLabel: t('attach.bodyAria') });
+  const title = name || t('attach.textTitle');
+  openDialog({ title, className: 'text-preview', body: [region], initialFocus: region, trigger });
+}

@@ -1,0 +1,49 @@
+// What a window can't send is refused when it is attached, so that nothing is lost at the send.
+import type { AttachmentRecord } from '../../../shared/channels/files.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { hasQueue, runsOnCodex } from '../../state/agents.ts';
+import { knownInst } from '../../state/windows.ts';
+import { windowCaps } from '../provider-models.ts';
+import { renderAttach } from './attach-chips.ts';
+
+// For any other format an engine refuses the whole message.
+const USUAL_PICTURES = { ending: /\.(png|jpe?g|gif|webp)$/i, formats: 'PNG, JPEG, GIF, WebP' };
+const CODEX_PICTURES = { ending: /\.(png|jpe?g)$/i, formats: 'PNG, JPEG' };
+
+/** Claude and Codex open a document themselves; the other models get its text. */
+export const attachOptionsOf = (col: HTMLElement) => ({ extractDocs: !hasQueue(col.dataset.agent ?? '') });
+
+/** Asks the person for files. */
+export async function pickAttachments(col: HTMLElement, kind: 'image' | 'file'): Promise<void> {
+  const picked = await sundrel()
+    .attachFile(kind, attachOptionsOf(col))
+    .catch(() => []);
+  const picturesOnly = kind === 'image' && col.dataset.agent === 'codex';
+  await addAttachments(col, picturesOnly ? picked.filter((record) => record.kind === 'image') : picked);
+}
+
+/** Adds to the window's next message what its model can take, and names each file that it can't. */
+export async function addAttachments(col: HTMLElement, records: readonly AttachmentRecord[]): Promise<void> {
+  const { agent = '', instanceId = '' } = col.dataset;
+  if (records.length === 0) return;
+  const hasVision = hasQueue(agent) || (await windowCaps(agent, instanceId)).vision;
+  const inst = knownInst(agent, instanceId);
+  if (!inst || !col.isConnected) return;
+  for (const record of records) {
+    const msg = refusalOf(record, agent, hasVision);
+    if (msg) flashStatus(t('provider.attachErr', { name: record.name, msg }), col);
+    else if (record.kind !== 'doc-error') inst.attachments.push(record);
+  }
+  renderAttach(instanceId);
+}
+
+function refusalOf(record: AttachmentRecord, agent: string, hasVision: boolean): string | undefined {
+  if (record.kind === 'text') return undefined;
+  if (record.kind === 'doc-error') return record.error || t('common.error');
+  if (record.kind === 'file') return hasQueue(agent) ? undefined : t('provider.badFileFormat');
+  if (!hasVision) return t('provider.noVision');
+  const { ending, formats } = runsOnCodex(agent) ? CODEX_PICTURES : USUAL_PICTURES;
+  return ending.test(record.name) ? undefined : t('provider.badImgFormat', { formats });
+}

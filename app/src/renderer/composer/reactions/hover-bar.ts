@@ -1,0 +1,101 @@
+import type { ChatMessage } from '../../../shared/chat-records.ts';
+import { isEmojiReaction } from '../../../shared/emoji-reaction.ts';
+import { mdToPlainPrompt } from '../../../shared/md-plain.ts';
+import { button, iconButton } from '../../base/buttons.ts';
+import { copyButton, copyWithFlash } from '../../base/clipboard.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { menuRow, menuSep } from '../../base/menu-pop.ts';
+import type { PersistMessage } from '../../state/calls/composer.ts';
+import { calls } from '../../state/calls/index.ts';
+import { knownInst } from '../../state/windows.ts';
+import { focusInput, writeInto } from '../../windows/lookups.ts';
+import { QUOTE_AGENTS, replyWithQuote } from '../quote-chips.ts';
+import { floatPop } from './float-pop.ts';
+import { quickRow, REACTION_EVENT, type ShownMessage, setReaction, toggleReactions } from './reactions.ts';
+
+const holders = new WeakSet<HTMLElement>();
+
+/**
+ * The actions of a message, shown while the pointer or the keyboard is at it. `host` is the foot of an answer; a
+ * message of the person has none. The bar is built when it is first wanted: most messages are only read.
+ */
+export function msgHoverBar(
+  bubble: HTMLElement,
+  getText: () => string,
+  msg: ChatMessage | null | undefined,
+  persist: PersistMessage,
+  host?: HTMLElement,
+): void {
+  const holder = host ?? bubble;
+  if (holders.has(holder)) return;
+  holders.add(holder);
+  const local: ShownMessage = { bubble, msg: msg ?? { role: 'user' }, persist };
+  const shown = () => (msg ? local : (savedMeanwhile(local) ?? local));
+  const build = () => {
+    if (!holder.querySelector(':scope > .msg-bar')) holder.append(drawBar(shown, getText, !host));
+  };
+  bubble.addEventListener('pointerover', build, { once: true });
+  bubble.addEventListener('focusin', build, { once: true });
+  if (host) return;
+  bubble.tabIndex = 0;
+  bubble.addEventListener(REACTION_EVENT, () => paintMark(shown()));
+  if (msg?.reaction) paintMark(local);
+}
+
+const windowOf = (bubble: HTMLElement) => bubble.closest<HTMLElement>('.agent-col');
+
+/** A message is drawn before the queue writes it into the chat; from then on its reaction is kept with it. */
+function savedMeanwhile({ bubble, msg: local }: ShownMessage): ShownMessage | undefined {
+  const { agent = '', instanceId = '' } = windowOf(bubble)?.dataset ?? {};
+  const qid = bubble.parentElement?.dataset.qid;
+  const chat = knownInst(agent, instanceId)?.chat;
+  const msg = qid && chat?.messages.findLast(({ cid }) => cid === qid);
+  if (!chat || !msg) return undefined;
+  if (local.reaction && msg.reaction === undefined) msg.reaction = local.reaction;
+  return { bubble, msg, persist: (changed) => calls.persistMessagePatch?.(agent, chat, changed) };
+}
+
+function drawBar(shown: () => ShownMessage, getText: () => string, isOwn: boolean): HTMLElement {
+  const edit = () => {
+    const col = windowOf(shown().bubble);
+    writeInto(col, getText());
+    focusInput(col);
+  };
+  const react = iconButton('smile', t('react.title'), () => toggleReactions(react, shown()), 'af-btn');
+  const openMore = () => floatPop(more, 'msg-more-float', () => moreRows(shown(), getText()));
+  const more = iconButton('more', t('msg.more'), openMore, 'af-btn');
+  return el(
+    'div',
+    'msg-bar',
+    react,
+    copyButton('af-btn', 'copy.title', () => mdToPlainPrompt(getText())),
+    ...(isOwn ? [iconButton('pencil', t('msg.edit'), edit, 'af-btn')] : []),
+    more,
+  );
+}
+
+function moreRows(shown: ShownMessage, text: string): HTMLElement[] {
+  const col = windowOf(shown.bubble);
+  const takesQuotes = col && QUOTE_AGENTS.includes(col.dataset.agent ?? '');
+  return [
+    quickRow(shown),
+    menuSep(),
+    menuRow(null, t('msg.copyPlain'), () => void copyWithFlash(mdToPlainPrompt(text))),
+    menuRow(null, t('msg.copyMd'), () => void copyWithFlash(text)),
+    ...(takesQuotes ? [menuRow(null, t('reply.title'), () => replyWithQuote(col, text))] : []),
+  ];
+}
+
+/** The reaction under a message of the person; a press takes it back. */
+function paintMark(shown: ShownMessage): void {
+  const { bubble, msg } = shown;
+  const { reaction } = msg;
+  const old = bubble.parentElement?.querySelector(':scope > .react-mark');
+  if (old && old === bubble.ownerDocument.activeElement) bubble.focus({ preventScroll: true });
+  old?.remove();
+  if (!isEmojiReaction(reaction)) return;
+  const mark = button('react-mark', () => setReaction(shown, reaction), reaction);
+  mark.title = t('react.remove');
+  bubble.after(mark);
+}

@@ -1,0 +1,45 @@
+// What stands under a window's field about its text: a note, and the way back from a model's edit.
+import { button } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { refreshSendState } from '../send/send-button.ts';
+import './mic-note.css';
+
+const NOTE_MS = 3500;
+
+const timers = new WeakMap<HTMLElement, number>();
+
+/** Without `keep` the note leaves by itself. */
+export function micNote(col: HTMLElement, text: string, keep = false): HTMLElement | undefined {
+  const row = col.querySelector('.composer-row');
+  if (!row) return undefined;
+  const note = row.querySelector<HTMLElement>('.mic-note') ?? row.appendChild(el('div', 'mic-note'));
+  note.role = 'status';
+  note.textContent = text;
+  window.clearTimeout(timers.get(col));
+  if (!keep)
+    timers.set(
+      col,
+      window.setTimeout(() => note.remove(), NOTE_MS),
+    );
+  return note;
+}
+
+export function clearMicNote(col: HTMLElement): void {
+  window.clearTimeout(timers.get(col));
+  col.querySelector('.mic-note')?.remove();
+}
+
+/** Offers the text as it was, until the person types or sends. */
+export function showRevertChip(col: HTMLElement, input: HTMLTextAreaElement, rawText: string): void {
+  col.querySelector('.revert-chip')?.remove();
+  const revert = () => {
+    input.value = rawText;
+    refreshSendState(col);
+    input.focus();
+    chip.remove();
+  };
+  const chip = button('linkbtn learn-chip revert-chip', revert, t('voice.revertChip'));
+  input.addEventListener('input', () => chip.remove(), { once: true });
+  col.querySelector('.composer-row')?.append(chip);
+}
