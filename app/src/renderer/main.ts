@@ -2,6 +2,7 @@ import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
 import { startChats } from './chats/start-chats.ts';
 import { startComposer } from './composer/start.ts';
+import { startFeed } from './feed/start.ts';
 import { startFiles } from './files/start.ts';
 import { startFirstRun } from './first-run/start.ts';
 import { startFrame } from './frame/start.ts';
@@ -18,6 +19,7 @@ import { startWindows } from './windows/start.ts';
 const STARTS: readonly (() => void)[] = [
   startI18n,
   applyAppearance,
+  startFeed,
   startTurns,
   startSend,
   startComposer,

@@ -19,6 +19,16 @@ export interface PlanItem {
   readonly status: 'todo' | 'doing' | 'done';
 }
 
+/** A picture that comes as bytes. A screen shot has the id under which it was saved. */
+export interface MediaEvent {
+  readonly type: 'media';
+  readonly mediaKind: 'image';
+  readonly mime: string;
+  readonly dataBase64: string;
+  readonly caption?: string;
+  readonly shotId?: string;
+}
+
 /** The text of a stopped turn's end, in every language: the window knows a stop by it and shows its own words. */
 export const STOP_MARK = '⏹ Остановлено';
 
@@ -58,6 +68,7 @@ export type ClaudeStreamData = { readonly id: string } & (
       readonly heartbeat?: true;
       readonly reason?: string;
     }
+  | MediaEvent
   | { readonly type: 'subwait'; readonly waitedMs: number; readonly live: number }
   | { readonly type: 'ratelimit'; readonly info: unknown }
   | {

@@ -1,5 +1,5 @@
 import type { AnswerSource } from './chat-records.ts';
-import type { PlanItem, StepOutcome } from './claude-stream.ts';
+import type { MediaEvent, PlanItem, StepOutcome } from './claude-stream.ts';
 
 /** Tokens of a whole turn; `reasoning` is part of `output`, `cached` part of `input`. */
 export interface CodexBill {
@@ -48,6 +48,7 @@ export type CodexTurnEvent =
       readonly ok?: boolean;
     }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
+  | MediaEvent
   | { readonly type: 'usage'; readonly usage: CodexUsage }
   | { readonly type: 'note'; readonly text: string }
   | {
@@ -112,13 +113,6 @@ type ProviderTurnEvent =
       readonly dataBase64: string;
       readonly voice?: string;
       readonly music?: true;
-    }
-  | {
-      readonly type: 'media';
-      readonly mediaKind: 'image';
-      readonly mime: string;
-      readonly dataBase64: string;
-      readonly caption?: string;
     }
   | {
       readonly type: 'done';

@@ -2,6 +2,7 @@ import type { AnswerSource } from '../../shared/chat-records.ts';
 import { stripCiteMarkers } from '../../shared/cite-marks.ts';
 import { el } from './el.ts';
 import { decorateCodeBlocks, decorateTables } from './md-copy.ts';
+import { hydrateMdImages } from './md-images.ts';
 import { renderMd, roomFor, settledLength, type TableRoom } from './render-md/index.ts';
 
 type Sources = readonly AnswerSource[] | null | undefined;
@@ -72,10 +73,17 @@ function gatherPart(element: HTMLElement): void {
   element.append(el('div', 'md-part', ...loose));
 }
 
-function drawn(text: string, sources: Sources, room: TableRoom): DocumentFragment {
+/** Without buttons and pictures: for a preview. */
+export function plainMd(text: string, sources?: Sources, room = roomFor(text)): DocumentFragment {
   const template = document.createElement('template');
   template.innerHTML = renderMd(text, sources ?? undefined, room);
-  decorateTables(template.content);
-  decorateCodeBlocks(template.content);
   return template.content;
+}
+
+function drawn(text: string, sources: Sources, room: TableRoom): DocumentFragment {
+  const content = plainMd(text, sources, room);
+  decorateTables(content);
+  decorateCodeBlocks(content);
+  hydrateMdImages(content);
+  return content;
 }

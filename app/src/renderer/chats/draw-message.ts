@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { lastQuestionOf, maybeAddVerifyButton } from '../feed/answer-verify.ts';
 import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
@@ -24,6 +25,9 @@ export function drawAnswer(
   const branch = branchOf(agent, instanceId, chat, msg);
   const own = inline && inlineIn(msg, chat.messages, inline);
   calls.addBotText?.(into, botDisplayText(msg), msg, persist, branch?.run, branch?.title, own);
+  const bubble = into.lastElementChild?.querySelector<HTMLElement>('.bubble');
+  if (!bubble || msg.cut || msg !== chat.messages.findLast(({ role }) => role === 'bot')) return;
+  void maybeAddVerifyButton(bubble, { agent, task: lastQuestionOf(chat), getSolution: () => msg.text ?? '' });
 }
 
 export function drawQuestion(into: HTMLElement, agent: string, chat: Chat, msg: ChatMessage): void {

@@ -19,6 +19,7 @@ const byId = (id: string) => document.getElementById(id);
 
 /** Every change of a chat asks for this: the lists are drawn once for each frame. */
 export function refreshProjectChats(): void {
+  calls.refreshWelcomeStats?.();
   if (isDue) return;
   isDue = true;
   requestAnimationFrame(() => {

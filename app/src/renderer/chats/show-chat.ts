@@ -1,6 +1,7 @@
 import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
+import { freeBlobUrls } from '../feed/media-block.ts';
 import { isHeld, setClaudeBusy, setCodexBusy } from '../send/busy.ts';
 import { drawUnsent, takeKeptPlace } from '../send/queue-row.ts';
 import { calls } from '../state/calls/index.ts';
@@ -26,7 +27,9 @@ const colOfWindow = (agent: string, instanceId: string): HTMLElement | null =>
 export function showNewChat(agent: string, instanceId: string): void {
   const col = colOfWindow(agent, instanceId);
   birthProjects.delete(instanceId);
+  freeBlobUrls(feedOf(col));
   feedOf(col)?.replaceChildren();
+  calls.agentsPanelReset?.(instanceId);
   ctxRingUpdaters.get(instanceId)?.({ used: 0, window: 0 });
   if (col) calls.buildWelcomeInto?.(col);
   renderTabs(groupOf(col));
@@ -55,6 +58,7 @@ export function showChat(
   birthProjects.delete(instanceId);
   if (!feed) return null;
   const turn = liveTurnIn(agent, instanceId, chat);
+  freeBlobUrls(feed);
   drawMessages(agent, instanceId, chat, feed, turn);
   if (turn) {
     feed.append(turn.bubble.closest('.bubble-row') ?? turn.bubble);

@@ -1,67 +1,95 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { clockTime } from '../../shared/clock.ts';
+import { hasMdTable, mdTablesToText, mdToPlainPrompt } from '../../shared/md-plain.ts';
 import { formatTurnDuration } from '../../shared/strings-dict.ts';
-import { copyButton } from '../base/clipboard.ts';
+import { iconButton, named } from '../base/buttons.ts';
+import { copyWithFlash } from '../base/clipboard.ts';
 import { el, icon } from '../base/el.ts';
 import { t, uiLang } from '../base/i18n.ts';
+import { menuRow, openMenuPop } from '../base/menu-pop.ts';
+import { quoteInst, replyWithQuote } from '../composer/quote-chips.ts';
 import { calls } from '../state/calls/index.ts';
+import { type Persist, ratingControls } from './answer-rating.ts';
+import { addFileCards } from './file-cards.ts';
+import './answer-parts.css';
 
-/** The foot of a finished answer: copy, rating, branch, and when it was done. */
+/** What stands under a finished answer: the cards of its files, and its foot. */
 export function decorateAnswer(
   bubble: HTMLElement,
   raw: string,
   msg: ChatMessage | null,
-  persist?: ((changed: ChatMessage) => void) | null,
+  persist?: Persist,
   onBranch?: (() => void) | null,
   branchTitle?: string,
 ): void {
   bubble.querySelector(':scope > .answer-foot')?.remove();
+  const rating = ratingControls(msg ?? { role: 'bot', text: raw }, raw, msg && persist);
   const foot = el(
     'div',
     'answer-foot',
-    copyButton('af-btn', 'copy.title', () => raw),
+    rating.saved,
+    copyMenuButton(raw),
+    speakButton(raw),
+    ...rating.buttons,
   );
-  if (msg) foot.append(...ratingButtons(msg, persist));
   const react = msg && calls.answerReactBtn?.(bubble, msg, persist);
   if (react) foot.append(react);
+  foot.append(answerReplyBtn(bubble, raw) ?? '');
   if (onBranch) foot.append(footButton('branch', branchTitle ?? t('answer.branch'), onBranch));
   const time = finishedAt(msg);
   if (time) foot.append(el('span', 'af-time', time));
+  foot.append(rating.field);
   bubble.append(foot);
   calls.msgHoverBar?.(bubble, () => raw, msg, persist, foot);
+  addFileCards(bubble);
 }
 
-function footButton(name: string, title: string, onClick: () => void): HTMLButtonElement {
-  const button = el('button', 'af-btn', icon(name));
-  button.type = 'button';
-  button.title = title;
-  button.setAttribute('aria-label', title);
-  button.addEventListener('click', (event) => {
+function footButton(sign: string, title: string, onClick: () => void): HTMLButtonElement {
+  const press = (event: Event) => {
     event.stopPropagation();
     onClick();
-  });
-  return button;
+  };
+  return iconButton(sign, title, press, 'af-btn');
 }
 
-/** A second press takes the rating back. */
-function ratingButtons(msg: ChatMessage, persist?: ((changed: ChatMessage) => void) | null): HTMLElement[] {
-  const paint = () => {
-    for (const [rating, button] of buttons) {
-      button.classList.toggle('active', msg.rating === rating);
-      button.setAttribute('aria-pressed', String(msg.rating === rating));
-    }
+/** None in a window that takes no quotes. */
+function answerReplyBtn(bubble: HTMLElement, raw: string): HTMLElement | null {
+  const col = bubble.closest<HTMLElement>('.agent-col');
+  if (!col || !quoteInst(col.dataset.agent ?? '', col.dataset.instanceId ?? '')) return null;
+  const reply = footButton('reply', t('reply.title'), () => replyWithQuote(col, raw));
+  reply.classList.add('af-reply');
+  return reply;
+}
+
+function copyMenuButton(raw: string): HTMLElement {
+  const item = (label: string, textOf: (markdown: string) => string) => {
+    const row = menuRow(null, label, () => void copyWithFlash(textOf(raw)));
+    row.classList.add('copy-menu-item');
+    return row;
   };
-  const rate = (rating: 'up' | 'down') => () => {
-    msg.rating = msg.rating === rating ? null : rating;
-    persist?.(msg);
-    paint();
+  const opener: HTMLElement = footButton('copy', t('copy.title'), () =>
+    openMenuPop(opener, [
+      item(t('copy.optAll'), String),
+      item(t('copy.optPrompt'), mdToPlainPrompt),
+      ...(hasMdTable(raw) ? [item(t('copy.optTable'), mdTablesToText)] : []),
+    ]),
+  );
+  opener.ariaHasPopup = 'menu';
+  return opener;
+}
+
+function speakButton(raw: string): HTMLElement {
+  const show = (isReading: boolean) => {
+    speak.setAttribute('aria-pressed', String(isReading));
+    speak.replaceChildren(icon(isReading ? 'stop' : 'speaker'));
+    named(speak, isReading ? t('answer.speakStop') : t('answer.speak'));
   };
-  const buttons = [
-    ['up', footButton('thumb-up', t('answer.rateUp'), rate('up'))],
-    ['down', footButton('thumb-down', t('answer.rateDown'), rate('down'))],
-  ] as const;
-  paint();
-  return buttons.map(([, button]) => button);
+  const speak = footButton('speaker', t('answer.speak'), () => {
+    if (speak.getAttribute('aria-pressed') === 'true') calls.stopReading?.();
+    else calls.speakAnswer?.(raw, { onStart: () => show(true), onEnd: () => show(false) });
+  });
+  speak.setAttribute('aria-pressed', 'false');
+  return speak;
 }
 
 /** "14:32, за 2 мин 8 с"; nothing for old messages. */

@@ -8,6 +8,7 @@ import { calls } from '../state/calls/index.ts';
 import type { Attachment } from '../state/windows.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { decorateAnswer } from './answer-footer.ts';
+import { appendSavedShots } from './media-block.ts';
 import { appendSavedFeed } from './saved-works.ts';
 import type { WorkLog } from './work-log.ts';
 import './feed.css';
@@ -37,6 +38,7 @@ export function addBotText(
   };
   // A crash may have come before the agent had heard a message: the queue brings it back.
   appendSavedFeed(bubble, work, inline, drawMessage, msg?.cut === 'died' ? keepPlaceFor : undefined);
+  appendSavedShots(bubble, msg?.shots);
   const answer = el('div', 'answer');
   setMd(answer, lastPart(text, work), msg?.sources);
   bubble.append(answer);

@@ -2,6 +2,7 @@ import { makeWorksPart, type WorksPart } from '../base/works-part.ts';
 import { isContentNote } from '../turns/work-notes.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { finishStepMark } from './step-row.ts';
+import { showTurnReport } from './turn-report.ts';
 import { collectWorkLog, type WorkLog } from './work-log.ts';
 import { foldWorks } from './works-block.ts';
 
@@ -13,6 +14,7 @@ export function finishTurnFeed(turn: FeedTurn, { interrupted = false, steer = fa
   if (!steer) for (const row of new Set(turn.steps.values())) finishStepMark(row, { interrupted });
   const log = collectWorkLog(turn);
   if (!steer && (turn.hadTool || hasWorkFeed(turn))) finalizeWorks(turn);
+  if (!steer) void showTurnReport(turn);
   // An open list of the turn's files reads itself anew.
   if (!steer && turn.hadTool) window.dispatchEvent(new CustomEvent('turn-files'));
   return log;

@@ -5,17 +5,23 @@ import { updateClaudeLimitBanner } from '../limits/claude-limit-banner.ts';
 import { isCompaction, pending } from '../state/turns.ts';
 import { endClaudeCompaction } from './claude-compaction.ts';
 import { endClaudeTurn } from './claude-end.ts';
-import { addAnswerText, dropAnswerEnd, endStep, openStep, showPlan } from './draw-turn.ts';
+import {
+  addAnswerText,
+  dropAnswerEnd,
+  endStep,
+  openStep,
+  showNote,
+  showPicture,
+  showPlan,
+} from './draw-turn.ts';
 import { applyContextCompaction } from './engine-compaction.ts';
 import { placeJoined } from './joined-message.ts';
-import { renderSubAgentStatus } from './sub-agent-line.ts';
+import { followSubAgents } from './sub-agent-line.ts';
 import { applySubWait } from './sub-wait.ts';
-import { pinToBottom } from './turn-place.ts';
-import { appendWorkNote } from './work-notes.ts';
 
 /** Draws an event into the bubble of the turn that it names, whichever chat the window shows. */
 export function receiveClaude(data: ClaudeStreamData): void {
-  if (data.type === 'subagent') renderSubAgentStatus(data);
+  followSubAgents(data);
   if (data.type === 'ratelimit') void updateClaudeLimitBanner(data.info);
   const turn = pending.get(data.id);
   if (!turn) return;
@@ -36,7 +42,8 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   tool: openStep,
   tool_done: endStep,
   todo: showPlan,
-  note: (turn, { text }) => pinToBottom(turn, () => void appendWorkNote(turn, text)),
+  note: showNote,
+  media: showPicture,
   subwait: applySubWait,
   compaction: applyContextCompaction,
   done: endClaudeTurn,

@@ -9,14 +9,22 @@ import { codexPending, isCompaction } from '../state/turns.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
-import { addAnswerText, dropAnswerEnd, endStep, openStep, showPlan } from './draw-turn.ts';
+import {
+  addAnswerText,
+  dropAnswerEnd,
+  endStep,
+  openStep,
+  showNote,
+  showPicture,
+  showPlan,
+  showSound,
+} from './draw-turn.ts';
 import { applyContextCompaction } from './engine-compaction.ts';
 import { placeJoined } from './joined-message.ts';
 import { keepShownSoon } from './keep-shown.ts';
 import { closeAnswerSegment } from './segments.ts';
-import { renderSubAgentStatus } from './sub-agent-line.ts';
+import { followSubAgents } from './sub-agent-line.ts';
 import { pinToBottom } from './turn-place.ts';
-import { appendWorkNote } from './work-notes.ts';
 
 type Events = { readonly [E in Extract<CodexStreamData, { id: string }> as E['type']]: E };
 
@@ -30,7 +38,7 @@ const STOP_ANSWER = `\n\n${STOP_MARK}`;
 export function receiveCodex(data: CodexStreamData): void {
   // What became of a message sent into the turn is told by the queue.
   if (!('id' in data)) return;
-  if (data.type === 'subagent') renderSubAgentStatus(data);
+  followSubAgents(data);
   const turn: FeedTurn | undefined = liveTurn(data.id);
   if (!turn) {
     const feed = data.type === 'error' && data.instanceId && feedOf(colOfInstance(data.instanceId));
@@ -71,7 +79,9 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   tool: openStep,
   tool_done: endStep,
   todo: showPlan,
-  note: (turn, { text }) => pinToBottom(turn, () => void appendWorkNote(turn, text)),
+  note: showNote,
+  media: showPicture,
+  audio: showSound,
   sources(turn, { list }) {
     turn.sources = list;
     const shown = turn.liveRaw.slice(0, turn._typed);

@@ -1,14 +1,23 @@
 import type { PlanItem } from '../../shared/claude-stream.ts';
+import { t } from '../base/i18n.ts';
+import { forgetMdImages } from '../base/md-images.ts';
 import { growMd } from '../base/set-md.ts';
 import { liveRingTick } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { appendFeedStep, closeFeedStep, type ToolDoneEvent, type ToolEvent } from '../feed/fold.ts';
 import { idleLiveAction, writingLiveAction } from '../feed/live-phase.ts';
+import {
+  type AudioData,
+  buildMediaBlock,
+  buildTtsAudioBlock,
+  type PictureData,
+} from '../feed/media-block.ts';
 import { calls } from '../state/calls/index.ts';
 import { showScreenBanner } from '../windows/screen-banner.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { pinToBottom } from './turn-place.ts';
 import { typeAnswer } from './type-answer.ts';
+import { appendWorkNote } from './work-notes.ts';
 
 // What every engine's events do to the bubble of their turn.
 
@@ -48,9 +57,27 @@ export function openStep(
 }
 
 export function endStep(turn: FeedTurn, data: ToolDoneEvent): void {
+  forgetMdImages();
   if (closeFeedStep(turn, data) && turn.live.openTools === 0) idleLiveAction(turn);
 }
 
 export function showPlan(turn: FeedTurn, { id, items }: { id: string; items: readonly PlanItem[] }): void {
   pinToBottom(turn, () => calls.renderPlan?.(turn, id, items));
+}
+
+export function showNote(turn: FeedTurn, { text }: { text: string }): void {
+  pinToBottom(turn, () => void appendWorkNote(turn, text, { modelProse: true }));
+}
+
+export function showSound(turn: FeedTurn, data: AudioData): void {
+  turn.audioMarker = t('media.audioMarker');
+  pinToBottom(turn, () => turn.answerEl.before(buildTtsAudioBlock(data)));
+}
+
+/** A screen shot is kept with the answer by its id; a generated picture only by a word. */
+export function showPicture(turn: FeedTurn, data: PictureData & { readonly shotId?: string }): void {
+  if (data.shotId) turn.shotIds = [...(turn.shotIds ?? []), data.shotId];
+  else turn.audioMarker = t('media.imageMarker');
+  const picture = data.shotId ? { ...data, caption: data.caption || t('media.screenShot') } : data;
+  pinToBottom(turn, () => turn.answerEl.before(buildMediaBlock(picture)));
 }

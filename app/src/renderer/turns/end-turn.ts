@@ -6,6 +6,7 @@ import { t } from '../base/i18n.ts';
 import { growMd } from '../base/set-md.ts';
 import { branchOf } from '../chats/draw-message.ts';
 import { decorateAnswer } from '../feed/answer-footer.ts';
+import { lastQuestionOf, maybeAddVerifyButton } from '../feed/answer-verify.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { finishTurnFeed } from '../feed/turn-end.ts';
 import type { WorkLog } from '../feed/work-log.ts';
@@ -127,10 +128,14 @@ function showAnswer(
   pinToBottom(turn, () => {
     if (shown.trim()) growMd(turn.answerEl, shown, turn.sources);
     else turn.answerEl.replaceChildren();
-    if (!text.trim()) return;
+    const told = text.trim() ? text : turn.audioMarker;
+    if (!told) return;
     const { chat, instanceId } = turn;
     const persist = (changed: ChatMessage) => chat && calls.persistMessagePatch?.(agent, chat, changed);
     const branch = chat && message && branchOf(agent, instanceId, chat, message);
-    decorateAnswer(turn.bubble, text, message, persist, branch?.run, branch?.title);
+    decorateAnswer(turn.bubble, told, message, persist, branch?.run, branch?.title);
+    if (stopped || ending.steer || ending.failure !== undefined || turn.audioMarker) return;
+    const task = turn.task ?? lastQuestionOf(chat);
+    void maybeAddVerifyButton(turn.bubble, { agent, task, getSolution: () => text, state: turn.brainState });
   });
 }

@@ -1,8 +1,7 @@
 import { stripMemoryMarkers, stripTrailingMemoryMarker } from '../../shared/memory-marker.ts';
-import { setMd } from '../base/set-md.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { stopTyping } from './type-answer.ts';
-import { appendWorkNote } from './work-notes.ts';
+import { appendWorkNote, setNoteText } from './work-notes.ts';
 
 /**
  * Cuts the answer where an action, a message of the person or a new draft begins. The first piece stands above the
@@ -13,9 +12,9 @@ export function closeAnswerSegment(turn: FeedTurn, lifted = false, draft = false
   const written = turn.hadTool ? turn.finalRaw : turn.preRaw;
   const segment = stripMemoryMarkers(stripTrailingMemoryMarker(written));
   if (segment.trim() && !draft) {
-    if (!turn.hadTool && !lifted) setMd(turn.preambleEl, segment);
+    if (!turn.hadTool && !lifted) setNoteText(turn.preambleEl, segment);
     else {
-      const note = appendWorkNote(turn, segment);
+      const note = appendWorkNote(turn, segment, { modelProse: !lifted });
       note?.classList.toggle('lifted', lifted);
       if (note && lifted) note.dataset.source = segment.trim();
     }

@@ -2,7 +2,9 @@ import { sundrel } from '../base/sundrel.ts';
 import { closeFeedFold } from '../feed/fold.ts';
 import { startLivePhase } from '../feed/live-phase.ts';
 import { addBotText } from '../feed/saved-answer.ts';
+import { onRightDrawerMode } from '../frame/side-drawers.ts';
 import { offer } from '../state/calls/index.ts';
+import { agentsDrawerRender, agentsPanelReset } from './agents-drawer.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
 import { receiveClaude } from './claude-receiver.ts';
 import { receiveCodex } from './codex-receiver.ts';
@@ -15,6 +17,7 @@ import { startThinking } from './timer-line.ts';
 export function startTurns(): void {
   offer({
     addBotText,
+    agentsPanelReset,
     closeAnswerSegment,
     closeFeedFold,
     dropThinking,
@@ -23,6 +26,7 @@ export function startTurns(): void {
     startLivePhase,
     startThinking,
   });
+  onRightDrawerMode(agentsDrawerRender);
   sundrel()?.onClaudeStream(receiveClaude);
   sundrel()?.onCodexStream(receiveCodex);
   sundrel()?.onOutboxEvent(noteAnswerSaved);

@@ -4,6 +4,9 @@ import { inputOf } from '../send/send-button.ts';
 import { codexPending, isCompaction, pending } from '../state/turns.ts';
 import { colOfInstance, feedOf, focusInput, writeInto } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
+import { agentsPanelFeed } from './agents-drawer.ts';
+import type { StreamEvent } from './sub-agents.ts';
+import { updateSubAgentDots } from './subagent-dots.ts';
 import { pinToBottom } from './turn-place.ts';
 import { appendWorkNote } from './work-notes.ts';
 
@@ -14,6 +17,14 @@ interface SubAgentEvent {
   readonly reason?: string;
   readonly unconfirmed?: true;
   readonly instanceId: string;
+}
+
+/** Before the turn is looked for: a helper may outlive it. */
+export function followSubAgents(data: StreamEvent): void {
+  agentsPanelFeed(data);
+  if (data.type !== 'subagent') return;
+  updateSubAgentDots(data);
+  renderSubAgentStatus(data);
 }
 
 /** Tells of a helper that failed or was stopped, and of one that finished after its turn. */

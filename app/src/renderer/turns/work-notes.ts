@@ -2,16 +2,34 @@ import { el } from '../base/el.ts';
 import { setMd } from '../base/set-md.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { closeFeedFold } from '../feed/fold.ts';
+import { modelProseRuns } from './self-talk.ts';
 import { timelineAppend } from './turn-place.ts';
 
-/** The agent's words between its actions. They end the fold before them, so that the feed reads prose, fold, prose. */
-export function appendWorkNote(turn: FeedTurn, text: string): HTMLElement | undefined {
+/**
+ * Words between the actions. They end the fold before them, so that the feed reads prose, fold, prose.
+ * The engine's own prose may make several notes; the last one is given back.
+ */
+export function appendWorkNote(
+  turn: FeedTurn,
+  text: string,
+  { modelProse = false } = {},
+): HTMLElement | undefined {
   if (!text.trim()) return undefined;
   closeFeedFold(turn);
-  const note = el('div', 'work-note');
-  setMd(note, text.trim());
-  timelineAppend(turn, note);
-  return note;
+  const runs = modelProse ? modelProseRuns(text) : [{ text: text.trim(), service: false }];
+  const notes = runs.map((run) => {
+    const note = el('div', run.service ? 'work-note service' : 'work-note');
+    setNoteText(note, run.text);
+    timelineAppend(turn, note);
+    return note;
+  });
+  return notes.at(-1);
+}
+
+/** Code and tables are saved as they were written: their shown text would lose its shape. */
+export function setNoteText(note: HTMLElement, text: string): void {
+  setMd(note, text);
+  if (isContentNote(note)) note.dataset.source = text.trim();
 }
 
 /** Code or a table: most likely the very thing the person asked for. */

@@ -1,5 +1,6 @@
 import { accessBridge } from './access.ts';
 import { adminBridge } from './admin.ts';
+import { answersBridge } from './answers.ts';
 import { appBridge } from './app.ts';
 import { chatsBridge } from './chats.ts';
 import { type CompactionRequest, claudeBridge } from './claude.ts';
@@ -25,6 +26,7 @@ import { usageBridge } from './usage.ts';
 export const bridge = {
   ...accessBridge,
   ...adminBridge,
+  ...answersBridge,
   ...appBridge,
   ...chatsBridge,
   ...claudeBridge,

@@ -1,4 +1,5 @@
 import { accessStrings } from './access.ts';
+import { answerPartsStrings } from './answer-parts.ts';
 import { baseStrings } from './base.ts';
 import { chatsStrings } from './chats.ts';
 import { claudeStrings } from './claude.ts';
@@ -46,6 +47,7 @@ import { turnsStrings } from './turns.ts';
 import { updateWindowStrings } from './update-window.ts';
 import { updatesStrings } from './updates.ts';
 import { versionsStrings } from './versions.ts';
+import { welcomeStrings } from './welcome.ts';
 import { windowsStrings } from './windows.ts';
 
 /** One file for each service or window area: a key belongs to the area that shows it. */
@@ -65,6 +67,8 @@ export const AREAS: readonly Strings[] = [
   doorStrings,
   enginesStrings,
   feedStrings,
+  welcomeStrings,
+  answerPartsStrings,
   githubStrings,
   firstRunStrings,
   planWindowStrings,

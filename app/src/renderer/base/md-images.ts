@@ -1,0 +1,47 @@
+// The pictures that a text names. Only what the main process finds in the enabled folders is read.
+import { el } from './el.ts';
+import { zoomable } from './image-lightbox.ts';
+import { sundrel } from './sundrel.ts';
+
+const CACHE_MAX = 64;
+/** By the path as written: a text that grows is drawn many times. */
+const mdImageCache = new Map<string, Promise<string | undefined>>();
+
+/** An agent's step may have drawn a picture anew. */
+export const forgetMdImages = (): void => mdImageCache.clear();
+
+export function mdImageUrl(rawPath: string): Promise<string | undefined> {
+  const known = mdImageCache.get(rawPath);
+  if (known) return known;
+  const [oldest] = mdImageCache.keys();
+  if (oldest !== undefined && mdImageCache.size >= CACHE_MAX) mdImageCache.delete(oldest);
+  const reading = readImage(rawPath).catch(() => undefined);
+  mdImageCache.set(rawPath, reading);
+  return reading;
+}
+
+async function readImage(rawPath: string): Promise<string | undefined> {
+  const found = await sundrel().resolveFile(rawPath);
+  if (found.ok !== true || !found.path.trim()) return undefined;
+  const file = await sundrel().readFile(found.path);
+  return file.ok === true && file.kind === 'image' && file.dataUrl.startsWith('data:image/')
+    ? file.dataUrl
+    : undefined;
+}
+
+/** A slot whose picture can't be had keeps its caption. */
+export function hydrateMdImages(root: ParentNode): void {
+  for (const element of root.querySelectorAll<HTMLElement>('.md-svg img, .md-img')) {
+    if (element.dataset.ready) continue;
+    element.dataset.ready = '1';
+    if (element.matches('img')) zoomable(element as HTMLImageElement);
+    else void fillSlot(element);
+  }
+}
+
+async function fillSlot(slot: HTMLElement): Promise<void> {
+  const src = await mdImageUrl(slot.title);
+  if (!src) return;
+  slot.replaceChildren(zoomable(Object.assign(el('img', ''), { src, alt: slot.textContent ?? '' })));
+  slot.classList.add('md-img-shown');
+}

@@ -1,0 +1,77 @@
+// The documents, pages and pictures that an answer names, as cards under it. A card shows only once its file is found.
+import { headOf } from '../../shared/utils-text.ts';
+import { button } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { plainMd } from '../base/set-md.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { calls } from '../state/calls/index.ts';
+import { type FileTarget, fileTargetFrom, findFile, openChipFile } from './file-chip-open.ts';
+
+const FILE_CARD_EXT = /\.(md|markdown|html?|png|jpe?g|gif|webp|svg|pdf|design\.json)$/i;
+const FILE_CARD_IMG = /\.(png|jpe?g|gif|webp|svg)$/i;
+const DESIGN_SYSTEM = /\.design\.json$/i;
+const FILE_CARD_MAX = 6;
+const FILE_CARD_PREVIEW_CHARS = 900;
+
+export function fileCardTargets(titles: readonly string[]): FileTarget[] {
+  const targets = new Map<string, FileTarget>();
+  for (const target of titles.map(fileTargetFrom)) {
+    if (target && FILE_CARD_EXT.test(target.path)) targets.set(target.path, target);
+  }
+  return [...targets.values()].slice(0, FILE_CARD_MAX);
+}
+
+export function addFileCards(bubble: HTMLElement): void {
+  const answer = bubble.querySelector('.answer');
+  if (!answer || bubble.querySelector('.file-cards')) return;
+  const targets = fileCardTargets(
+    [...answer.querySelectorAll<HTMLElement>('.md-file')].map(({ title }) => title),
+  );
+  if (targets.length > 0) answer.after(el('div', 'file-cards', ...targets.map(makeFileCard)));
+}
+
+function makeFileCard(target: FileTarget): HTMLElement {
+  const { name, path } = target;
+  const badge = DESIGN_SYSTEM.test(name) ? 'DS' : (name.split('.').at(-1) ?? '').toUpperCase().slice(0, 4);
+  const card: HTMLElement = button(
+    `file-card${FILE_CARD_IMG.test(path) ? ' file-card-image' : ''}`,
+    () => void openChipFile(target, card),
+    el('span', 'file-card-shot', el('span', 'file-card-badge', badge)),
+    el('span', 'file-card-name cut', name),
+  );
+  Object.assign(card, { title: path, hidden: true });
+  // The chat is painted first.
+  requestAnimationFrame(() => setTimeout(() => void fillFileCardPreview(card, target)));
+  return card;
+}
+
+async function fillFileCardPreview(card: HTMLElement, target: FileTarget): Promise<void> {
+  const { real } = await findFile(target);
+  const row = card.parentElement;
+  const siblings = [...(row?.children ?? [])] as HTMLElement[];
+  if (!real || siblings.some(({ dataset }) => dataset.real === real)) {
+    (siblings.length === 1 ? row : card)?.remove();
+    return;
+  }
+  card.dataset.real = real;
+  card.hidden = false;
+  scrollDown(card.closest<HTMLElement>('.agent-history'));
+  calls.studioCardTag?.(card, real);
+  // A preview is decoration: without one the card keeps its badge.
+  const preview = await previewOf(real, target).catch(() => undefined);
+  if (!preview) return;
+  preview.inert = true;
+  card.querySelector('.file-card-shot')?.replaceChildren(preview);
+}
+
+async function previewOf(real: string, { path }: FileTarget): Promise<HTMLElement | null | undefined> {
+  if (/\.(pdf|html?)$/i.test(path)) return undefined;
+  const file = await sundrel().readFile(real);
+  if (file.ok !== true) return undefined;
+  if (file.kind === 'image' && file.dataUrl.startsWith('data:image/'))
+    return Object.assign(el('img', ''), { src: file.dataUrl, alt: '', decoding: 'async' });
+  if (file.kind !== 'text' || !file.content || FILE_CARD_IMG.test(path)) return undefined;
+  if (DESIGN_SYSTEM.test(path)) return calls.designSystemPreview?.(file.content);
+  return el('div', 'file-card-page', plainMd(headOf(file.content, FILE_CARD_PREVIEW_CHARS)));
+}

@@ -1,0 +1,52 @@
+// A file that an answer names is only a question to the main process: nothing opens that it did not find.
+import { recordOf, textOf } from '../../shared/values.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { calls } from '../state/calls/index.ts';
+
+export interface FileTarget {
+  readonly path: string;
+  readonly name: string;
+}
+
+export function fileTargetFrom(title: string | null | undefined): FileTarget | undefined {
+  const path = (title ?? '').trim().replace(/:\d+(?:[,-]\d+)*$/, '');
+  return path ? { path, name: path.split('/').findLast(Boolean) ?? path } : undefined;
+}
+
+/** Only the three verdicts of the main process may say that a file isn't there. */
+export const chipFailText = (reason: string, name: string): string =>
+  t(`chip.${['noRoots', 'many', 'notFound'].includes(reason) ? reason : 'noCheck'}`, { name });
+
+/** The file's real path, or else the reason; both are empty when nothing could be verified. */
+export async function findFile({ path }: FileTarget) {
+  const asked = sundrel()?.resolveFile?.(path);
+  const answer = recordOf(await asked?.catch(() => undefined));
+  const isFound = answer.ok === true;
+  return {
+    real: isFound ? textOf(answer.path).trim() : '',
+    reason: isFound ? '' : textOf(answer.reason),
+    moved: answer.moved === true,
+  };
+}
+
+/** `chip` gets the focus back when the viewer closes. */
+export async function openChipFile(target: FileTarget, chip: HTMLElement): Promise<void> {
+  const { real, reason, moved } = await findFile(target);
+  if (!real || !calls.openFileViewer) return flashStatus(chipFailText(reason, target.name));
+  const name = real.split(/[/\\]/).findLast(Boolean) ?? target.name;
+  void calls.openFileViewer({ path: real, name, dir: false }, chip);
+  if (moved) flashStatus(t('chip.moved', { path: real }));
+}
+
+function onClick(event: MouseEvent): void {
+  const chip = (event.target as Element).closest?.<HTMLElement>('.md-file');
+  const target = fileTargetFrom(chip?.title);
+  if (!chip || !target || chip.closest('.file-card')) return;
+  event.preventDefault();
+  void openChipFile(target, chip);
+}
+
+/** One listener serves every chip of the page. */
+export const setupFileChipOpen = (page = document): void => page.addEventListener('click', onClick);

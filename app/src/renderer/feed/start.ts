@@ -1,0 +1,11 @@
+import { offer } from '../state/calls/index.ts';
+import { onProjectsChanged } from '../state/projects.ts';
+import { setupFileChipOpen } from './file-chip-open.ts';
+import { setupScrollDownBtn } from './scroll-down-btn.ts';
+import { buildWelcomeInto, refreshWelcomeStats } from './welcome.ts';
+
+export function startFeed(): void {
+  offer({ buildWelcomeInto, refreshWelcomeStats, setupScrollDownBtn });
+  onProjectsChanged(refreshWelcomeStats);
+  setupFileChipOpen();
+}

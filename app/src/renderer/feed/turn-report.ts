@@ -1,0 +1,79 @@
+// After a turn in which nobody was asked: what was done, what failed, what came up. It is made from the feed's own
+// steps, never from the model's account.
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import type { AskedQuestion } from '../state/turns.ts';
+import { pinToBottom } from '../turns/turn-place.ts';
+import type { FeedTurn } from './feed-turn.ts';
+import type { StepRow } from './step-row.ts';
+
+const TURN_REPORT_MAX = 12;
+
+export interface ReportStep {
+  readonly act: string;
+  readonly label: string;
+  readonly done: boolean;
+  readonly failed: boolean;
+}
+
+interface Section {
+  readonly key: string;
+  readonly items: readonly string[];
+}
+
+export function turnReportSections(
+  steps: readonly ReportStep[],
+  questions: readonly AskedQuestion[] = [],
+): Section[] {
+  const succeeded = ({ done, failed }: ReportStep) => done && !failed;
+  const labelsOf = (some: ReportStep[]) => [...new Set(some.map(({ label }) => label).filter(Boolean))];
+  // Only a later success makes up for a failure.
+  const lastSuccess = new Map(
+    steps.flatMap((step, at) => (succeeded(step) ? [[step.label, at] as const] : [])),
+  );
+  const staysFailed = ({ failed, label }: ReportStep, at: number) =>
+    failed && !label.startsWith('varnolt_') && (lastSuccess.get(label) ?? -1) < at;
+  const asked = questions
+    .filter(({ text }) => text)
+    .map(({ text, state }) => `${text} — ${t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`);
+  return [
+    {
+      key: 'done',
+      items: labelsOf(steps.filter((step) => ['edit', 'write'].includes(step.act) && succeeded(step))),
+    },
+    { key: 'failed', items: labelsOf(steps.filter(staysFailed)) },
+    { key: 'questions', items: asked },
+  ].filter(({ items }) => items.length > 0);
+}
+
+const stepOf = (row: StepRow): ReportStep => ({
+  act: row.dataset.act ?? '',
+  label: row._base ?? '',
+  done: row.classList.contains('done'),
+  failed: row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED',
+});
+
+/** The mode is the main process's to tell: without its word there is no report. */
+export async function showTurnReport(turn: FeedTurn): Promise<void> {
+  const sections = turnReportSections(
+    [...turn.bubble.querySelectorAll<StepRow>('.step')].map(stepOf),
+    turn.questions,
+  );
+  if (sections.length === 0) return;
+  const mode = await sundrel()
+    ?.permGet?.(turn.agent ?? 'claude')
+    .catch(() => undefined);
+  if (!mode?.ok || mode.value !== 'auto' || !turn.answerEl.isConnected) return;
+  pinToBottom(turn, () => {
+    turn.bubble.querySelector('.turn-report')?.remove();
+    turn.answerEl.after(el('div', 'turn-report', ...sections.flatMap(drawSection)));
+  });
+}
+
+function drawSection({ key, items }: Section): HTMLElement[] {
+  const list = el('ul', '', ...items.slice(0, TURN_REPORT_MAX).map((text) => el('li', '', text)));
+  const n = items.length - TURN_REPORT_MAX;
+  if (n > 0) list.append(el('li', 'more', t('turnReport.more', { n })));
+  return [el('div', `turn-report-head ${key}`, t(`turnReport.${key}`)), list];
+}

@@ -1,0 +1,36 @@
+// What the buttons and pictures of an answer ask of the main process.
+import type { BrainState } from '../brain-state.ts';
+import { invoke, REJECTS } from './contract.ts';
+
+export type VerifyAnswer =
+  | { readonly status: 'ok'; readonly improved: string; readonly checklistSize: number }
+  | { readonly status: 'skip'; readonly reason?: string }
+  | { readonly status: 'error'; readonly error: string };
+
+export type MediaSaved =
+  | { readonly ok: true; readonly path: string }
+  | { readonly ok: false; readonly canceled?: true; readonly error?: string };
+
+export interface AnswerFeedback {
+  readonly rating: 'up' | 'down' | null;
+  readonly comment: string;
+  readonly answerExcerpt: string;
+}
+
+type Judged = { readonly agent: string; readonly state?: BrainState };
+
+export const answersBridge = {
+  brainHasAcceptance: invoke<[request: Judged], { readonly count: number }>('brain:hasAcceptance', REJECTS),
+  brainVerify: invoke<[request: Judged & { task: string; solution: string }], VerifyAnswer>(
+    'brain:verify',
+    REJECTS,
+  ),
+  computerShot: invoke<[id: string], { readonly ok: boolean; readonly dataBase64?: string }>('computer:shot'),
+  elevenSaveAudio: invoke<[audio: { dataBase64: string; music: boolean }], MediaSaved>(
+    'elevenlabs:saveAudio',
+  ),
+  falSaveMedia: invoke<[media: { dataBase64: string; mediaKind: string; mime: string }], MediaSaved>(
+    'fal:saveMedia',
+  ),
+  saveFeedback: invoke<[entry: AnswerFeedback], { readonly ok: boolean }>('claude:feedback'),
+};

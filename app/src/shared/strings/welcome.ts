@@ -1,0 +1,206 @@
+import type { Strings } from './entry.ts';
+
+export const welcomeStrings: Strings = {
+  'welcome.hi': { ru: 'С чего начнём?', en: 'Where shall we start?', hy: 'Ինչի՞ց սկսենք' },
+  'welcome.hiName': {
+    ru: '{name}, с чего начнём?',
+    en: 'Where shall we start, {name}?',
+    hy: '{name}, ինչի՞ց սկսենք',
+  },
+  'welcome.voice': {
+    ru: 'Можно не печатать: нажмите на микрофон и расскажите.',
+    en: 'No need to type: press the microphone and say it.',
+    hy: 'Կարելի է չգրել. սեղմեք խոսափողը և պատմեք։',
+  },
+  'welcome.statChats': { ru: ['чат', 'чата', 'чатов'], en: ['chat', 'chats'], hy: ['զրույց', 'զրույց'] },
+  'welcome.statProjects': {
+    ru: ['проект', 'проекта', 'проектов'],
+    en: ['project', 'projects'],
+    hy: ['նախագիծ', 'նախագիծ'],
+  },
+  'welcome.sub.claude': {
+    ru: 'Claude читает и правит файлы ваших проектов, запускает команды и ведёт длинные задачи по плану.',
+    en: "Claude reads and edits your projects' files, runs commands and takes long tasks through a plan.",
+    hy: 'Claude-ը կարդում և խմբագրում է ձեր նախագծերի ֆայլերը, գործարկում հրամաններ և պլանով վարում երկար առաջադրանքները։',
+  },
+  'welcome.sub.codex': {
+    ru: 'Codex разбирается в коде проекта, находит причину ошибки, правит файлы и запускает проверки.',
+    en: "Codex finds its way through a project's code, tracks down faults, edits files and runs the tests.",
+    hy: 'Codex-ը հասկանում է նախագծի կոդը, գտնում սխալի պատճառը, խմբագրում ֆայլերը և գործարկում ստուգումները։',
+  },
+  'welcome.sub.gpt': {
+    ru: 'GPT пишет, переводит и предлагает идеи, а с вашего разрешения работает с файлами проекта.',
+    en: 'GPT writes, translates and comes up with ideas, and works with project files if you let it.',
+    hy: 'GPT-ն գրում է, թարգմանում և գաղափարներ առաջարկում, իսկ ձեր թույլտվությամբ աշխատում է նախագծի ֆայլերի հետ։',
+  },
+  'welcome.sub.deepseek': {
+    ru: 'DeepSeek рассуждает по шагам, пишет тексты и код, а с вашего разрешения читает и правит файлы.',
+    en: 'DeepSeek reasons step by step, writes text and code, and reads and edits files if you let it.',
+    hy: 'DeepSeek-ը դատում է քայլ առ քայլ, գրում տեքստ և կոդ, իսկ ձեր թույլտվությամբ կարդում և խմբագրում է ֆայլերը։',
+  },
+  'welcome.sub.gemini': {
+    ru: 'Gemini разбирает длинные документы и картинки, пишет и переводит тексты.',
+    en: 'Gemini works through long documents and pictures, and writes and translates texts.',
+    hy: 'Gemini-ն վերլուծում է երկար փաստաթղթեր և նկարներ, գրում և թարգմանում է տեքստեր։',
+  },
+  'welcome.sub.perplexity': {
+    ru: 'Perplexity ищет в интернете и отвечает со ссылками на источники.',
+    en: 'Perplexity searches the web and answers with links to its sources.',
+    hy: 'Perplexity-ն որոնում է համացանցում և պատասխանում աղբյուրների հղումներով։',
+  },
+  'welcome.sub.grok': {
+    ru: 'Grok обсуждает идеи, пишет тексты и помогает с кодом и документами.',
+    en: 'Grok talks ideas through, writes texts and helps with code and documents.',
+    hy: 'Grok-ը քննարկում է գաղափարներ, գրում տեքստեր և օգնում կոդի ու փաստաթղթերի հարցում։',
+  },
+  'welcome.sub.varnolt': {
+    ru: 'VARNOLT помогает с текстами, идеями и кодом через вашу учётную запись, без своего ключа.',
+    en: 'VARNOLT helps with texts, ideas and code through your account, with no key of your own.',
+    hy: 'VARNOLT-ն օգնում է տեքստերի, գաղափարների և կոդի հարցում ձեր հաշվի միջոցով՝ առանց սեփական բանալու։',
+  },
+  'welcome.sub.ollama': {
+    ru: 'Ollama запускает модель на вашем компьютере или сервере: без ключа и без платы за запросы.',
+    en: 'Ollama runs a model on your own computer or server: no key, and nothing to pay for a request.',
+    hy: 'Ollama-ն մոդելը գործարկում է ձեր համակարգչում կամ սերվերում՝ առանց բանալու և հարցումների վճարի։',
+  },
+  'welcome.sub.fal': {
+    ru: 'Опишите картинку словами: fal нарисует её, и её можно будет сохранить в файл.',
+    en: 'Describe a picture in words: fal draws it, and you can save it as a file.',
+    hy: 'Նկարագրեք պատկերը բառերով. fal-ը կնկարի այն, և կկարողանաք պահել ֆայլում։',
+  },
+  'welcome.sub.elevenlabs': {
+    ru: 'ElevenLabs читает ваш текст выбранным голосом и сочиняет музыку по описанию.',
+    en: 'ElevenLabs reads your text in the voice you choose and composes music from a description.',
+    hy: 'ElevenLabs-ը կարդում է ձեր տեքստն ընտրված ձայնով և երաժշտություն ստեղծում ըստ նկարագրության։',
+  },
+  'welcome.chipDoc': { ru: 'Разобрать документ', en: 'Go through a document', hy: 'Վերլուծել փաստաթուղթ' },
+  'welcome.chipDocDraft': {
+    ru: 'Прочитай документ и выпиши главное: выводы, цифры, сроки и что требуется от меня. Документ: ',
+    en: 'Read this document and give me what matters: conclusions, figures, deadlines and what is asked of me. The document: ',
+    hy: 'Կարդա փաստաթուղթը և դուրս գրիր գլխավորը՝ եզրակացություններ, թվեր, ժամկետներ և ինչ է պահանջվում ինձնից։ Փաստաթուղթը՝ ',
+  },
+  'welcome.chipSearch': { ru: 'Найти в проекте', en: 'Find in the project', hy: 'Գտնել նախագծում' },
+  'welcome.chipSearchDraft': {
+    ru: 'Ничего не меняя, найди в проекте и назови файлы и строки, где ',
+    en: 'Without changing anything, search the project and name the files and lines where ',
+    hy: 'Ոչինչ չփոխելով՝ գտիր նախագծում և նշիր այն ֆայլերն ու տողերը, որտեղ ',
+  },
+  'welcome.chipPen': { ru: 'Написать текст', en: 'Write a text', hy: 'Գրել տեքստ' },
+  'welcome.chipPenDraft': {
+    ru: 'Напиши короткий и ясный текст без общих слов. Для кого и о чём: ',
+    en: 'Write a short, clear text with no filler. Who it is for and what it is about: ',
+    hy: 'Գրիր կարճ և հստակ տեքստ՝ առանց ավելորդ բառերի։ Ում համար և ինչի մասին՝ ',
+  },
+  'welcome.chipWrench': { ru: 'Исправить ошибку', en: 'Fix a fault', hy: 'Ուղղել սխալը' },
+  'welcome.chipWrenchDraft': {
+    ru: 'Найди причину ошибки, исправь её и проверь результат. Что я делаю и что происходит: ',
+    en: 'Find the cause of this fault, fix it and check the result. What I do and what happens: ',
+    hy: 'Գտիր սխալի պատճառը, ուղղիր այն և ստուգիր արդյունքը։ Ինչ եմ անում և ինչ է տեղի ունենում՝ ',
+  },
+  'welcome.chipCode': { ru: 'Объяснить код', en: 'Explain code', hy: 'Բացատրել կոդը' },
+  'welcome.chipCodeDraft': {
+    ru: 'Объясни по шагам, что делает этот код и где он может сломаться: ',
+    en: 'Explain step by step what this code does and where it could break: ',
+    hy: 'Քայլ առ քայլ բացատրիր, թե ինչ է անում այս կոդը և որտեղ կարող է խափանվել՝ ',
+  },
+  'welcome.chipCodeWrite': { ru: 'Написать код', en: 'Write code', hy: 'Գրել կոդ' },
+  'welcome.chipCodeWriteDraft': {
+    ru: 'Напиши код в стиле этого проекта и проверь, что он работает. Он должен ',
+    en: 'Write code in the style of this project and check that it works. It should ',
+    hy: 'Գրիր կոդ այս նախագծի ոճով և ստուգիր, որ այն աշխատում է։ Այն պետք է ',
+  },
+  'welcome.chipIdeas': { ru: 'Придумать идеи', en: 'Come up with ideas', hy: 'Գաղափարներ գտնել' },
+  'welcome.chipIdeasDraft': {
+    ru: 'Предложи десять непохожих идей и отметь три самые сильные. Задача: ',
+    en: 'Suggest ten ideas that really differ, and mark the three strongest. The task: ',
+    hy: 'Առաջարկիր տասը տարբեր գաղափար և նշիր երեք ամենաուժեղը։ Խնդիրը՝ ',
+  },
+  'welcome.chipTranslate': { ru: 'Перевести', en: 'Translate', hy: 'Թարգմանել' },
+  'welcome.chipTranslateDraft': {
+    ru: 'Переведи естественно, сохранив тон и оформление. Язык и текст: ',
+    en: 'Translate naturally, keeping the tone and the layout. The language and the text: ',
+    hy: 'Թարգմանիր բնական՝ պահպանելով տոնն ու ձևավորումը։ Լեզուն և տեքստը՝ ',
+  },
+  'welcome.chipWeb': { ru: 'Найти в интернете', en: 'Search the web', hy: 'Որոնել համացանցում' },
+  'welcome.chipWebDraft': {
+    ru: 'Найди в интернете и коротко изложи, что известно о ',
+    en: 'Search the web and sum up what is known about ',
+    hy: 'Որոնիր համացանցում և հակիրճ ներկայացրու, թե ինչ է հայտնի այս մասին՝ ',
+  },
+  'welcome.chipFact': { ru: 'Проверить факт', en: 'Check a fact', hy: 'Ստուգել փաստը' },
+  'welcome.chipFactDraft': {
+    ru: 'Проверь по первоисточникам, правда ли, что ',
+    en: 'Check against primary sources whether it is true that ',
+    hy: 'Սկզբնաղբյուրներով ստուգիր՝ ճիշտ է արդյոք, որ ',
+  },
+  'welcome.chipSources': {
+    ru: 'Ответ с источниками',
+    en: 'Answer with sources',
+    hy: 'Պատասխան աղբյուրներով',
+  },
+  'welcome.chipSourcesDraft': {
+    ru: 'Ответь со ссылкой на источник для каждого утверждения и покажи, где источники расходятся. Вопрос: ',
+    en: 'Answer with a source for every claim, and show where the sources disagree. The question: ',
+    hy: 'Պատասխանիր՝ յուրաքանչյուր պնդման համար աղբյուր նշելով, և ցույց տուր, թե որտեղ են աղբյուրները հակասում։ Հարցը՝ ',
+  },
+  'welcome.chipNews': { ru: 'Свежие новости', en: 'Recent news', hy: 'Թարմ նորություններ' },
+  'welcome.chipNewsDraft': {
+    ru: 'Собери главные новости за последнюю неделю, с датами и ссылками, по теме: ',
+    en: 'Gather the main news of the past week, with dates and links, on: ',
+    hy: 'Հավաքիր վերջին շաբաթվա գլխավոր նորությունները՝ ամսաթվերով և հղումներով, այս թեմայով՝ ',
+  },
+  'welcome.chipSimple': { ru: 'Объяснить просто', en: 'Explain simply', hy: 'Բացատրել պարզ' },
+  'welcome.chipSimpleDraft': {
+    ru: 'Объясни простыми словами, с примером из жизни, что такое ',
+    en: 'Explain in plain words, with an everyday example: ',
+    hy: 'Պարզ բառերով և կյանքից օրինակով բացատրիր, թե ինչ է ',
+  },
+  'welcome.chipImage': { ru: 'Картинка', en: 'A picture', hy: 'Նկար' },
+  'welcome.chipImageDraft': {
+    ru: 'Реалистичная фотография, мягкий дневной свет, размытый фон. В кадре: ',
+    en: 'A realistic photograph, soft daylight, blurred background. It shows ',
+    hy: 'Իրատեսական լուսանկար, մեղմ ցերեկային լույս, լղոզված ֆոն։ Կադրում՝ ',
+  },
+  'welcome.chipLogo': { ru: 'Логотип', en: 'A logo', hy: 'Լոգո' },
+  'welcome.chipLogoDraft': {
+    ru: 'Простой плоский знак в два цвета на белом фоне, без надписей, для ',
+    en: 'A simple flat two-colour mark on a white background, no lettering, for ',
+    hy: 'Պարզ, հարթ, երկգույն նշան սպիտակ ֆոնին, առանց գրության։ Ում համար՝ ',
+  },
+  'welcome.chipIllustration': { ru: 'Иллюстрация', en: 'An illustration', hy: 'Նկարազարդում' },
+  'welcome.chipIllustrationDraft': {
+    ru: 'Книжная иллюстрация акварелью в тёплых тонах. Сюжет: ',
+    en: 'A book illustration in watercolour, in warm tones. The scene: ',
+    hy: 'Գրքային ջրաներկ նկարազարդում տաք երանգներով։ Սյուժեն՝ ',
+  },
+  'welcome.chipCover': { ru: 'Обложка', en: 'A cover', hy: 'Շապիկ' },
+  'welcome.chipCoverDraft': {
+    ru: 'Контрастная обложка с одним крупным предметом и свободным местом для заголовка. Тема: ',
+    en: 'A high-contrast cover with one large subject and free space for a title. The topic: ',
+    hy: 'Հակադրական շապիկ՝ մեկ խոշոր առարկայով և վերնագրի համար ազատ տեղով։ Թեման՝ ',
+  },
+  'welcome.chipVoice': { ru: 'Озвучить текст', en: 'Voice a text', hy: 'Հնչյունավորել տեքստը' },
+  'welcome.chipVoiceDraft': {
+    ru: 'Здравствуйте! Сегодня я расскажу вам о ',
+    en: "Hello! Today I'd like to tell you about ",
+    hy: 'Բարև ձեզ։ Այսօրվա մեր թեման է ',
+  },
+  'welcome.chipVoiceVideo': { ru: 'Голос для видео', en: 'Voice for a video', hy: 'Ձայն տեսանյութի համար' },
+  'welcome.chipVoiceVideoDraft': {
+    ru: 'В этом видео мы шаг за шагом покажем, как ',
+    en: "In this video we'll show you, step by step, how to ",
+    hy: 'Այս տեսանյութում քայլ առ քայլ ցույց կտանք, թե ինչպես ',
+  },
+  'welcome.chipAudioPost': { ru: 'Реплика для монтажа', en: 'A line for the edit', hy: 'Խոսք մոնտաժի համար' },
+  'welcome.chipAudioPostDraft': {
+    ru: 'Спасибо, что дослушали. В следующем выпуске: ',
+    en: 'Thank you for listening. In the next episode: ',
+    hy: 'Շնորհակալություն, որ լսեցիք։ Հաջորդ թողարկումում՝ ',
+  },
+  'welcome.chipVoiceSample': { ru: 'Проба голоса', en: 'A voice sample', hy: 'Ձայնի նմուշ' },
+  'welcome.chipVoiceSampleDraft': {
+    ru: 'Так звучит мой голос: спокойно, чётко и не спеша. Хотите услышать ещё? Например, ',
+    en: 'This is how my voice sounds: calm, clear and unhurried. Would you like to hear more? For example, ',
+    hy: 'Այսպես է հնչում իմ ձայնը՝ հանգիստ, հստակ և անշտապ։ Ուզո՞ւմ եք էլի լսել։ Օրինակ՝',
+  },
+};
