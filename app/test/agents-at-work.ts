@@ -85,6 +85,7 @@ export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
   const person = {
     cards: [] as PermissionCard[],
     answer: (_card: PermissionCard): Reply | Promise<Reply> => ({ allow: true }),
+    asks: 'Fix the greeting.',
   };
   await page.exposeFunction('hearCard', async (card: PermissionCard) => {
     person.cards.push(card);
@@ -146,7 +147,7 @@ export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
         agent,
         chatId,
         instanceId: `${agent}-1`,
-        text: `Fix the greeting.\n${toolScript(...calls)}`,
+        text: `${person.asks}\n${toolScript(...calls)}`,
         settings,
       };
       await page.evaluate(async (sent) => {

@@ -56,7 +56,8 @@ export type ClaudeStreamData = { readonly id: string } & (
       readonly ok: boolean;
       readonly agentId?: string;
     }
-  | { readonly type: 'note'; readonly text: string; readonly agentId?: string }
+  /** `aside`: the workspace's own word on the answer, which stands under it. */
+  | { readonly type: 'note'; readonly text: string; readonly agentId?: string; readonly aside?: true }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   | {
       readonly type: 'subagent';

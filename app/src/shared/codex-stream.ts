@@ -50,7 +50,8 @@ export type CodexTurnEvent =
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   | MediaEvent
   | { readonly type: 'usage'; readonly usage: CodexUsage }
-  | { readonly type: 'note'; readonly text: string }
+  /** `aside`: the workspace's own word on the answer, which stands under it. */
+  | { readonly type: 'note'; readonly text: string; readonly aside?: true }
   | {
       readonly type: 'subagent';
       readonly agentId: string;

@@ -56,6 +56,7 @@ describe('the measures of style', () => {
     'Готово: кнопка «Оплатить» теперь блокируется, пока заказ отправляется.\n\nПричина была в `src/cart/checkout.ts`: функция `submitOrder` не ждала ответа сервера, поэтому двойной щелчок создавал два заказа. Я добавил признак `isSending` и тест на двойной щелчок.\n\nВсе 42 теста проходят. Проверить можно на http://localhost:5173/cart.',
     `Я переименовал \`getUser\` в \`loadUser\` в трёх файлах:\n\n- \`src/api/users.ts\`\n- \`src/pages/Profile.tsx\`\n- \`src/api/users.test.ts\`\n\n${fenced(12)}\n\nСборка проходит. Коммит я не делал: скажите, если он нужен.`,
     'Два теста всё ещё падают: оба ждут дату в старом виде. Логика расчёта верна, устарели ожидания. Советую обновить тесты, а формат не трогать: его уже читает отчёт в Excel. Лог ошибки лежит в папке проекта.',
+    'Добавил эндпоинт `GET /api/orders`; права проверяет `src/middleware/auth.ts`. Линтер больше не ругается.',
     'Чтобы запустить проект, выполните `npm install`, затем `npm run dev`. Настройки лежат в файле `.env`: укажите там `DATABASE_URL` и `API_PORT`. Репозиторий на GitHub уже подключён.',
     `The login form now rejects an empty password.\n\nThe check lives in \`validateLogin\` (\`src/auth/validate.ts\`), and \`LoginForm\` shows its message under the field.\n\n${fenced(25)}\n\nI ran the tests: 118 pass. I did not try it in Safari.`,
     'The page was slow because each row asked the endpoint for its own price. `load_prices` now asks once for all of them, which took the list from 4 s to 0.3 s. I changed 3 files and about 60 lines.',

@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, 'cb621a83ae7683b4f3cab30d9e498ab2cfa62a95f82153742005018482960805'],
-  'data/control/check-bindings.json': [67306, 'a3552a5da8c129ae0d8ba4e50afc21e54086431fa8855776e366d5a39fed5797'],
-  'data/control/checks.json': [59934, 'b64bd178a2fd8ef52628ab001fdf3080572d4761805be9e434abbefdab753f8d'],
+  'data/control/check-bindings.json': [67306, '570ffd43f99a0bcad48e58e8ab9a60991e51a2d8953d67ad1b28d68ad3a6f794'],
+  'data/control/checks.json': [59934, '17d794a1f9f36a318dd62ff308b94f53a6484e6a430882427fdf28f9c8993d00'],
   'data/control/guards.json': [33313, '15e703dfa88c9debaace8f8a21167a2c99483b25d8183ab67d1715d96194b21e'],
   'data/control/rules.json': [13403, '5aec1760ab11bd6d87267d316110786f47072621df3d20411e8088c4bdf56827'],
 };
@@ -44,7 +44,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '1522aedb6298e50a2a9c71230355ca98e53de964f1424e495429715681248575',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
-  'data/control/g11-style-words.json': '3a0d68b4c521f47cc3a26bc0110497d3560df8109db407c8c41cac814dbc659a',
+  'data/control/g11-style-words.json': '86b51f4d8a6549f354d38310a9e595257bf1ec5d76dbc86d29e4a16a12e791c1',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
   'data/control/schemas/attempt-report.schema.json': '550281346aec3a0c8d96d90390a76050bcdc0f50473d32d5868014b5a028a478',
   'data/control/schemas/command-dispatch-report.schema.json': '8c9e67b8c1a8d8c8da4e135562ba32dd7f09f9867d2647001b48816e63fb8b80',

@@ -7,6 +7,7 @@ import { keepPlaceFor } from '../send/queue-row.ts';
 import { calls } from '../state/calls/index.ts';
 import type { Attachment } from '../state/windows.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
+import { asideEl } from './answer-aside.ts';
 import { decorateAnswer } from './answer-footer.ts';
 import { appendSavedShots } from './media-block.ts';
 import { appendSavedFeed } from './saved-works.ts';
@@ -43,6 +44,7 @@ export function addBotText(
   setMd(answer, lastPart(text, work), msg?.sources);
   bubble.append(answer);
   if (msg?.planId) calls.restorePlan?.(bubble, msg.planId);
+  for (const item of work?.items ?? []) if (item?.k === 'aside') bubble.append(asideEl(item.text));
   decorateAnswer(bubble, text, msg ?? null, onSave, onBranch, branchTitle);
   scrollDown(history);
 }

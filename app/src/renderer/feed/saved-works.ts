@@ -41,7 +41,7 @@ export function appendSavedFeed(
       closePart();
       drawMessage(message);
     } else if (item?.l && item.text) lifted.push(savedNote(item, 'work-note lifted'));
-    else if (item) part.push(item);
+    else if (item && item.k !== 'aside') part.push(item);
   }
   closePart(work?.cut);
 }

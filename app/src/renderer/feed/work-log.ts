@@ -1,5 +1,6 @@
 import { headOf } from '../../shared/utils-text.ts';
 import { isContentNote } from '../turns/work-notes.ts';
+import { asidesOf } from './answer-aside.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { type StepRow, stepWeight } from './step-row.ts';
 
@@ -9,7 +10,7 @@ const WORK_LOG_ITEM_MAX = 2000;
 
 /** One entry of a turn's saved feed. A field is written only when it says something. */
 export interface WorkItem {
-  readonly k: 'note' | 'step' | 'user' | (string & {});
+  readonly k: 'note' | 'step' | 'user' | 'aside' | (string & {});
   readonly text: string;
   /** A quiet note. */
   readonly s?: 1;
@@ -31,7 +32,7 @@ export interface WorkLog {
 }
 
 /** Writes the feed down in its order, before it is folded. */
-export function collectWorkLog(turn: Pick<FeedTurn, 'preambleEl' | 'timelineEl'>): WorkLog | null {
+export function collectWorkLog(turn: Pick<FeedTurn, 'preambleEl' | 'timelineEl' | 'answerEl'>): WorkLog | null {
   const found = turn.timelineEl.querySelectorAll<HTMLElement>('.work-note, .step, .bubble-row.user');
   const all = [noteItem(turn.preambleEl), ...[...found].map(itemOf)];
   const items: WorkItem[] = [];
@@ -48,6 +49,7 @@ export function collectWorkLog(turn: Pick<FeedTurn, 'preambleEl' | 'timelineEl'>
     items.push(item);
     if (!isInSight) length += item.text.length;
   }
+  for (const aside of asidesOf(turn)) items.push({ k: 'aside', text: shownText(aside) });
   return items.length > 0 ? { items, ...(cut && { cut }) } : null;
 }
 

@@ -23,7 +23,7 @@ export function askDoor(run: ClaudeRun): boolean {
       secretInSource: redactSecrets(run.said) !== run.said,
       ...answerEvidence(run.steps, run.readMap, run.task),
       styleWindow: run.iid,
-      noteToHuman: (text) => send(run, { type: 'note', text }),
+      noteToHuman: (text) => send(run, { type: 'note', text, aside: true }),
       handToAgent(word) {
         handed = !isOver(run) && writeFrame(run, buildUserFrame(contentOf([word, AFTER_WORD], [])));
         return handed;

@@ -32,6 +32,6 @@ export const answerWordToCodex =
       ...answerEvidence(stepsOf(turn), readMapOf(turn), turn.task),
       nextMessageReplaces: true,
       styleWindow: turn.instanceId,
-      noteToHuman: (line) => send(turn, { type: 'note', text: line }),
+      noteToHuman: (line) => send(turn, { type: 'note', text: line, aside: true }),
       handToAgent: (word) => doorWordToCodex(core, turn, word),
     });
