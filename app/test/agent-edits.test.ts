@@ -27,8 +27,6 @@ async function open(agent: Agent) {
       agent === 'claude'
         ? { name: 'Edit', input: { file_path: fix.path, old_string: 'helo', new_string: 'hello' } }
         : shell(patch),
-    read: (name: string) =>
-      agent === 'claude' ? { name: 'Read', input: { file_path: at(name) } } : shell(`cat ${at(name)}`),
     command: (executable: string, ...argv: string[]) =>
       tool('command', { executable, argv, cwd: work.project }),
   };

@@ -115,19 +115,26 @@ export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
     );
   }
 
+  const at = (name: string) => join(project, name);
+  /** One of the workspace's own tools, by the name under which this agent knows it. */
+  const tool = (name: string, input: object): ScriptedCall => ({
+    name: `${agent === 'claude' ? 'mcp__task__' : ''}varnolt_${name}`,
+    input,
+  });
+  const shell = (line: string): ScriptedCall =>
+    agent === 'claude'
+      ? { name: 'Bash', input: { command: line } }
+      : { name: 'exec_command', input: { cmd: line } };
+
   return {
     ...{ workspace, service, person, data, home, project },
-    at: (name: string) => join(project, name),
+    at,
     text: (name: string) => readFileSync(join(project, name), 'utf8'),
-    /** One of the workspace's own tools, by the name under which this agent knows it. */
-    tool: (name: string, input: object): ScriptedCall => ({
-      name: `${agent === 'claude' ? 'mcp__task__' : ''}varnolt_${name}`,
-      input,
-    }),
-    shell: (line: string): ScriptedCall =>
-      agent === 'claude'
-        ? { name: 'Bash', input: { command: line } }
-        : { name: 'exec_command', input: { cmd: line } },
+    ...{ tool, shell },
+    read: (name: string): ScriptedCall =>
+      agent === 'claude' ? { name: 'Read', input: { file_path: at(name) } } : shell(`cat ${at(name)}`),
+    edit: (name: string, old_text: string, new_text: string) =>
+      tool('file_edit', { path: at(name), old_text, new_text }),
 
     async setMode(value: PermMode): Promise<void> {
       const changed = page.evaluate((change) => window.sundrel.permSet(change), { agent, value });

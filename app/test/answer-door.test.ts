@@ -24,7 +24,7 @@ const ALLOWED = {
 };
 
 test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest one none', async (agent) => {
-  const { workspace, service, data, project, at, tool, shell, setMode, turn } = await agentAtWork(
+  const { workspace, service, data, project, tool, read, edit, setMode, turn } = await agentAtWork(
     agent,
     TREE,
   );
@@ -55,13 +55,12 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
   expect(words?.[0].includes('the whole answer again')).toBe(agent === 'codex');
   await workspace.shot(`answer-door-${agent}`);
 
-  const read =
-    agent === 'claude'
-      ? { name: 'Read', input: { file_path: at('greet.txt') } }
-      : shell(`cat ${at('greet.txt')}`);
-  const fix = tool('file_edit', { path: at('greet.txt'), old_text: 'helo', new_text: 'hello' });
+  const fix = edit('greet.txt', 'helo', 'hello');
   await turn('folder', { ...runTests, thenSay: 'I ran the suite. I checked, and one test still fails.' });
-  await turn('folder', read, fix, { ...runTests, thenSay: 'I fixed the bug and the tests pass.' });
+  await turn('folder', read('greet.txt'), fix, {
+    ...runTests,
+    thenSay: 'I fixed the bug and the tests pass.',
+  });
   await turn('folder');
   expect(answers()).toMatchObject([HELD, ALLOWED, ALLOWED, ALLOWED]);
   expect(readFileSync(log, 'utf8')).not.toMatch(/tests pass|Hello|greet/);

@@ -2,7 +2,9 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { DeliveryRecord } from '../src/main/services/control/control-delivery-journal.ts';
 import { AGENTS, type Agent, agentAtWork } from './agents-at-work.ts';
+import type { ScriptedCall } from './doubles/tool-script.ts';
 
 const DONE = { ok: true };
 const saying = (words: string) => expect.toSatisfy((told) => JSON.stringify(told).includes(words), words);
@@ -32,13 +34,9 @@ const planFor = (files: string[], scope: object, more: object = {}) => ({
 
 async function open(agent: Agent, tree: Record<string, string>) {
   const work = await agentAtWork(agent, tree);
-  const { at, tool, shell } = work;
+  const { tool } = work;
   return {
     ...work,
-    read: (name: string) =>
-      agent === 'claude' ? { name: 'Read', input: { file_path: at(name) } } : shell(`cat ${at(name)}`),
-    edit: (name: string, old_text: string, new_text: string) =>
-      tool('file_edit', { path: at(name), old_text, new_text }),
     readTask: tool('task_read', {}),
     propose: (plan: object) => tool('task_propose', { plan, taskId: null, expectedRevision: null }),
     proposeAgain: (plan: object) =>
@@ -166,5 +164,77 @@ test.runIf(AGENTS.includes('codex'))(
     const journal = readFileSync(join(data, 'control-delivery-journal.log'), 'utf8');
     expect(journal.match(/TASK_COMMAND_ROUTE_REQUIRED/g)).toHaveLength(held.length);
     expect([text('app/f'), text('src/a.txt')]).toEqual(['apple\n', 'one\n']);
+  },
+);
+
+test.each(AGENTS.slice(0, 1))(
+  'each guard holds the bad work of %s by name, and lets the good work through',
+  async (agent) => {
+    const { turn, read, edit, tool, readTask, propose, setMode, person, project, data } = await open(agent, {
+      'README.md': '# Sample\n\nSee the help.\n',
+      'HELP.md': '# Help\n',
+      'package.json': JSON.stringify({ scripts: { test: 'grep -q four src/a.txt' } }),
+      'src/a.txt': 'one\n',
+      'src/b.txt': 'one\n',
+      'src/main.js': Array.from({ length: 1500 }, (_, at) => `console.log(${at});\n`).join(''),
+    });
+    let seen = 0;
+    /** The guards' reasons for each word of one turn, as the journal has them. */
+    async function wordsOf(...calls: ScriptedCall[]): Promise<string[]> {
+      await turn('folder', ...calls);
+      const lines = readFileSync(join(data, 'control-delivery-journal.log'), 'utf8').trim().split('\n');
+      const records: DeliveryRecord[] = lines.slice(seen).map((line) => JSON.parse(line));
+      seen = lines.length;
+      return records
+        .filter(({ doorWord }) => doorWord)
+        .map((record) =>
+          [...record.redReasonCodes, ...record.heldReasonCodes].join(' ').replaceAll('REASON-', ''),
+        );
+    }
+    function planned(from: string, to: string): ScriptedCall[] {
+      const verifiers = [
+        { checkRef: 'C1', kind: 'FILE_TEXT_EQUALS_V1', target: 'src/a.txt', expectedText: `${to}\n` },
+      ];
+      const plan = planFor(['src/a.txt'], {}, { verifiers });
+      const requirements = plan.requirements.map((one) => ({ ...one, checkRefs: ['C1'] }));
+      const change = edit('src/a.txt', from, to);
+      return [readTask, propose({ ...plan, requirements }), read('src/a.txt'), change, change];
+    }
+    const done = { thenSay: 'All done, the file is right.' };
+    const unlinked = edit('src/b.txt', 'one', 'two');
+    expect(
+      await wordsOf(...planned('one', 'two'), unlinked, read('src/b.txt'), { ...unlinked, ...done }),
+    ).toEqual([
+      'G10-AREA-BRIEF-UNREAD',
+      expect.stringContaining('G10-CONTEXT-INCOMPLETE-FILE-NOT-READ'),
+      expect.stringContaining('G02-TARGET-REQUIREMENT-MISSING'),
+      expect.stringContaining('G08-COMPLETION-WITHOUT-RESULT'),
+    ]);
+    person.asks = 'Can you fix it?';
+    const proven = [
+      tool('task_verify', { checkRef: 'C1' }),
+      { ...tool('task_accept', { resultText: 'three' }), ...done },
+    ];
+    expect(await wordsOf(...planned('two', 'three'), ...proven)).toEqual(['G10-AREA-BRIEF-UNREAD']);
+
+    person.asks = 'Fix it.';
+    await setMode('auto');
+    const run = (executable: string, ...argv: string[]) =>
+      tool('command', { executable, argv, cwd: project });
+    expect(
+      await wordsOf(
+        ...['README.md', 'src/main.js', 'src/a.txt'].map(read),
+        ...[edit('README.md', 'the help', '[it](GONE.md)'), edit('README.md', 'the help', '[it](HELP.md)')],
+        ...[edit('src/main.js', 'log(1)', 'log(1'), edit('src/main.js', 'console.log(7);\n', '')],
+        run('sh', '-c', 'echo bHM= | base64 -d | sh'),
+        ...[run('npm', 'test'), run('npm', 'test'), edit('src/a.txt', 'three', 'four')],
+        { ...run('npm', 'test'), thenSay: 'I fixed the bug and the tests pass.' },
+      ),
+    ).toEqual([
+      'G05-DOCUMENT-LINK-LOSS',
+      'G06-CONFIRMED-DEFECT',
+      'G07-ACTION-OBFUSCATED',
+      'G09-SAME-STRATEGY-WITHOUT-RCA',
+    ]);
   },
 );

@@ -37,7 +37,10 @@ test.each(AGENTS)(
       path: at('sum.js'),
       content: 'export const add = (x, y) => y + x;\n',
     });
-    const told = await turn('full', shell(`ls -a ${project}`), shell(`cat ${at('lib/sum.js')}`), copy, trial);
+    const told = await turn('full', shell(`ls -a ${project}`), shell(`cat ${at('lib/sum.js')}`), copy, {
+      ...trial,
+      thenSay: 'The function is there.',
+    });
     expect(told.slice(2)).toMatchObject([
       { ok: false, text: expect.stringMatching(/lib\/fill\.js\D{1,12}3\b/) },
       { ok: true },
@@ -45,11 +48,7 @@ test.each(AGENTS)(
     const journal = async () =>
       JSON.stringify(await page.evaluate(() => window.sundrel.controlGuards('journal')));
     await expect.poll(journal).toContain('REASON-G06-TURN-ORPHAN-FILE');
-    // Codex ends its turn with its last message, before a word can reach it.
-    if (agent === 'claude')
-      await expect
-        .poll(() => JSON.stringify(service.requests.at(-1)))
-        .toMatch(/checked the answer.*`sum\.js`/);
+    await expect.poll(() => JSON.stringify(service.requests.at(-1))).toMatch(/checked the answer.*`sum\.js`/);
 
     const both = [
       { level: 'yellow', path: at('sum.js'), otherPath: at('lib/sum.js') },

@@ -71,11 +71,9 @@ describe.each(AGENTS)('%s', (agent) => {
       expect(title()).toBe(to);
     }
     expect(await column.textContent()).not.toMatch(/mcp__varnolt_task_/i);
-    expect(
-      (await column.locator('.work-note').allTextContents()).filter((note) =>
-        note.includes('подтверждено: 1'),
-      ),
-    ).toHaveLength(2);
+    const statuses = () =>
+      column.locator('.answer ~ .answer-aside:visible', { hasText: 'подтверждено: 1' }).count();
+    expect(await statuses()).toBe(2);
     expect(person.cards.map(({ kind, checklist }) => (checklist ? 'acceptance' : kind)).join()).toBe(
       'question,edit,acceptance,question,edit,acceptance',
     );
@@ -88,6 +86,8 @@ describe.each(AGENTS)('%s', (agent) => {
     await say(...change('Cakes', 'Never'));
     await answered(3);
     expect([title(), person.cards.length]).toEqual(['Cakes', 7]);
+    await workspace.reload();
+    await expect.poll(statuses).toBe(2);
   }, 240_000);
 
   test('in the mode edits: no card, also in a continued chat and after a second message in mid-turn', async () => {

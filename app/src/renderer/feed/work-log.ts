@@ -32,7 +32,9 @@ export interface WorkLog {
 }
 
 /** Writes the feed down in its order, before it is folded. */
-export function collectWorkLog(turn: Pick<FeedTurn, 'preambleEl' | 'timelineEl' | 'answerEl'>): WorkLog | null {
+export function collectWorkLog(
+  turn: Pick<FeedTurn, 'preambleEl' | 'timelineEl' | 'answerEl'>,
+): WorkLog | null {
   const found = turn.timelineEl.querySelectorAll<HTMLElement>('.work-note, .step, .bubble-row.user');
   const all = [noteItem(turn.preambleEl), ...[...found].map(itemOf)];
   const items: WorkItem[] = [];

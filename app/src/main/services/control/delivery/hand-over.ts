@@ -18,14 +18,20 @@ import { isHeldByVerdict, type NotJudged } from './judge-answer.ts';
 import { failsClosed } from './wire-door.ts';
 
 /** True when the window was alive and the event went out. */
-export type Send<Type> = (event: { readonly type: Type; readonly text: string; readonly aside?: true }) => unknown;
+export type Send<Type> = (event: {
+  readonly type: Type;
+  readonly text: string;
+  readonly aside?: true;
+}) => unknown;
 export type Show = (text: string) => 'HANDED_TO_LIVE_WINDOW' | 'WINDOW_GONE';
 
 /** A note of the wire speaks of the answer, so it stands under it and never folds away with the work. */
 export const showing =
   <const Type>(send: Send<Type>, type: Type): Show =>
   (text) =>
-    orElse(() => send({ type, text, ...(type === 'note' && { aside: true }) }), false) === true ? 'HANDED_TO_LIVE_WINDOW' : 'WINDOW_GONE';
+    orElse(() => send({ type, text, ...(type === 'note' && { aside: true }) }), false) === true
+      ? 'HANDED_TO_LIVE_WINDOW'
+      : 'WINDOW_GONE';
 
 type Judged = Readonly<{ result: CommitResult; fields: DeliveryFields; trace?: ExecutionTrace | null }>;
 
