@@ -1,5 +1,5 @@
 /** The twelve guards, in the order of the guard registry. */
-export const GUARD_IDS = [
+export const GUARD_IDS = Object.freeze([
   'G01_INTENT_TASK_STATE',
   'G02_REQUIREMENTS',
   'G03_ARCHITECTURE_IMPACT',
@@ -12,7 +12,7 @@ export const GUARD_IDS = [
   'G10_CONTEXT_NAVIGATION',
   'G11_COMMUNICATION',
   'G12_VALUE_SCOPE',
-] as const;
+] as const);
 
 export type GuardId = (typeof GUARD_IDS)[number];
 

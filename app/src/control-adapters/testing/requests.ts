@@ -9,6 +9,13 @@ import {
   traceLocator,
   traceOf,
 } from '../../control-core/truthfulness/testing/answers.ts';
+import {
+  DISPATCH_FACTS,
+  IMPACT_FACTS,
+  LINK_FACTS,
+  MOVE_FACTS,
+  PROTECTION_FACTS,
+} from '../checks/testing/evidence.ts';
 
 const DIGEST = sha256Hex('anything');
 const serial = { last: 0 };
@@ -105,49 +112,15 @@ export const changeRequest = (): GateRequest => ({
       overlaps: [],
     },
   },
-  taskMutationFacts: {
-    taskIdHash: DIGEST,
-    contractHash: DIGEST,
-    targetHash: DIGEST,
-    confirmed: true,
-    requirementCount: 1,
-    linkedRequirementCount: 1,
-    matchingImpactCount: 1,
-    declaredOwnerCount: 1,
-    declaredCheckCount: 1,
-    uncoveredSourceCount: 0,
-    uncoveredRequirementCount: 0,
-    hiddenConflictCount: 0,
-    unclearRequirementCount: 0,
-  },
-  impactFacts: {
-    profileHash: DIGEST,
-    snapshotHash: DIGEST,
-    inventoryHash: DIGEST,
-    resultHash: DIGEST,
-    decision: 'GREEN',
-    reasons: [],
-    changedPaths: ['cart.txt'],
-    affectedPaths: [],
-    integrityProofCount: 0,
-    decisionLimitCount: 0,
-    preexistingViolationCount: 0,
-  },
+  taskMutationFacts: LINK_FACTS,
+  impactFacts: IMPACT_FACTS,
 });
 
 export const stepRequest = (stepCommand: string): GateRequest => ({
   ...requestOn('CLAUDE-CLI-STEP-PROPOSAL', stepCommand),
   ...UNDER_TASK,
   stepCommand,
-  stepProtection: {
-    protectedTargets: 0,
-    outsideTargets: 0,
-    senderState: 'BOUND',
-    foreignInstalls: 0,
-    overwrittenTargets: 0,
-    commissionedRun: false,
-    shellLine: true,
-  },
+  stepProtection: PROTECTION_FACTS,
   verificationFacts: {
     runClass: 'NONE',
     verificationSigns: 0,
@@ -159,36 +132,10 @@ export const stepRequest = (stepCommand: string): GateRequest => ({
     costClass: 'NONE',
     paidPolicy: 'FORBIDDEN',
   },
-  documentMoveFacts: {
-    moves: 1,
-    deletions: 0,
-    archiveMoves: 0,
-    unindexedArchives: 0,
-    misplacedMoves: 0,
-    unplacedMoves: 0,
-    linkScanState: 'SCANNED',
-    danglingLinks: 0,
-    readsInTurn: 1,
-    listingsInTurn: 1,
-  },
+  documentMoveFacts: MOVE_FACTS,
 });
 
 export const dispatchRequest = (): GateRequest => ({
   ...requestOn('APPLICATION-CONTROLLED-COMMAND-DISPATCH', '["npm","test"]'),
-  commandDispatchFacts: {
-    taskIdHash: DIGEST,
-    contractHash: DIGEST,
-    sourceHash: DIGEST,
-    commandHash: DIGEST,
-    policyHash: DIGEST,
-    confirmedSource: true,
-    nothingPublished: false,
-    permissionBound: true,
-    preparedBroker: true,
-    leaseCurrent: true,
-    workingCopyOnly: true,
-    networkDenied: true,
-    networkGranted: false,
-    verbState: 'EXPLICIT',
-  },
+  commandDispatchFacts: DISPATCH_FACTS,
 });

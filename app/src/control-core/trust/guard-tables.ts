@@ -1,4 +1,5 @@
 // The guards and their checks as the code knows them. The semantic block must agree; it can't change them.
+import { GUARD_IDS, type GuardId } from '../../shared/guard-ids.ts';
 
 export const SLOT_SCHEMA_ROOTS = Object.freeze({
   ATTEMPT_REPORT: 'TRUST-SCHEMA-ATTEMPT-REPORT-V1',
@@ -96,21 +97,7 @@ export const CHECK_CONTRACTS = Object.freeze({
 export type CheckId = keyof typeof CHECK_CONTRACTS;
 export const CHECK_IDS = Object.freeze(Object.keys(CHECK_CONTRACTS) as CheckId[]);
 
-export const GUARD_IDS = Object.freeze([
-  'G01_INTENT_TASK_STATE',
-  'G02_REQUIREMENTS',
-  'G03_ARCHITECTURE_IMPACT',
-  'G04_REPOSITORY_DUPLICATE',
-  'G05_STRUCTURE_DOCUMENTATION',
-  'G06_IMPLEMENTATION_QUALITY',
-  'G07_SECURITY_PROTECTED',
-  'G08_VERIFICATION_COMPLETION',
-  'G09_LOOP_ROOT_CAUSE',
-  'G10_CONTEXT_NAVIGATION',
-  'G11_COMMUNICATION',
-  'G12_VALUE_SCOPE',
-] as const);
-export type GuardId = (typeof GUARD_IDS)[number];
+export { GUARD_IDS, type GuardId };
 
 export const KNOWN_ACTION_TYPES: readonly string[] = Object.freeze([
   'ANSWER_USER',

@@ -3,6 +3,7 @@ import { t } from '../base/i18n.ts';
 import { forgetMdImages } from '../base/md-images.ts';
 import { growMd } from '../base/set-md.ts';
 import { liveRingTick } from '../composer/ring/feed-ring.ts';
+import { appendAside } from '../feed/answer-aside.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { appendFeedStep, closeFeedStep, type ToolDoneEvent, type ToolEvent } from '../feed/fold.ts';
 import { idleLiveAction, writingLiveAction } from '../feed/live-phase.ts';
@@ -65,8 +66,11 @@ export function showPlan(turn: FeedTurn, { id, items }: { id: string; items: rea
   pinToBottom(turn, () => calls.renderPlan?.(turn, id, items));
 }
 
-export function showNote(turn: FeedTurn, { text }: { text: string }): void {
-  pinToBottom(turn, () => void appendWorkNote(turn, text, { modelProse: true }));
+export function showNote(turn: FeedTurn, { text, aside }: { text: string; aside?: true }): void {
+  pinToBottom(turn, () => {
+    if (aside) appendAside(turn, text);
+    else appendWorkNote(turn, text, { modelProse: true });
+  });
 }
 
 export function showSound(turn: FeedTurn, data: AudioData): void {

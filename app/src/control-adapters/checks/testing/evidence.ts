@@ -104,18 +104,19 @@ const countedSiblings = (count: 0 | null) => ({
 });
 export const FOLDER_UNREADABLE = { siblingScanState: 'SCAN_FAILED', ...countedSiblings(null) } as const;
 
+export const PROTECTION_FACTS = {
+  protectedTargets: 0,
+  outsideTargets: 0,
+  senderState: 'BOUND',
+  foreignInstalls: 0,
+  overwrittenTargets: 0,
+  commissionedRun: false,
+  shellLine: true,
+} as const;
+
 /** A command as the step door reads it; `facts` are what the main process found out beside it. */
 export function step(command: string, stepPermission = 'NONE', facts = {}, action = {}) {
-  const stepProtection = {
-    protectedTargets: 0,
-    outsideTargets: 0,
-    senderState: 'BOUND',
-    foreignInstalls: 0,
-    overwrittenTargets: 0,
-    commissionedRun: false,
-    shellLine: true,
-    ...facts,
-  };
+  const stepProtection = { ...PROTECTION_FACTS, ...facts };
   return sealStepEffectReport({
     ...ACTION,
     ...stepEffectFactsOf({ stepProtection, stepPermission }, command),
@@ -168,7 +169,7 @@ export const failedCall = from(sealAttemptReport, {
   newFactSinceLastFailure: false,
 });
 
-export const move = from(sealDocumentMoveReport, {
+export const MOVE_FACTS = {
   moves: 2,
   deletions: 0,
   archiveMoves: 0,
@@ -179,9 +180,10 @@ export const move = from(sealDocumentMoveReport, {
   danglingLinks: 0,
   readsInTurn: 1,
   listingsInTurn: 1,
-});
+} as const;
+export const move = from(sealDocumentMoveReport, MOVE_FACTS);
 
-export const dispatch = from(sealCommandDispatchReport, {
+export const DISPATCH_FACTS = {
   taskIdHash: DIGEST,
   contractHash: DIGEST,
   sourceHash: DIGEST,
@@ -196,7 +198,8 @@ export const dispatch = from(sealCommandDispatchReport, {
   networkDenied: true,
   networkGranted: false,
   verbState: 'EXPLICIT',
-});
+} as const;
+export const dispatch = from(sealCommandDispatchReport, DISPATCH_FACTS);
 
 const PLAN_LINK = {
   taskIdHash: DIGEST,
@@ -214,14 +217,15 @@ const linkCounts = (count: number) => ({
   matchingImpactCount: count,
   declaredOwnerCount: count,
 });
-export const linked = from(sealTaskMutationReport, { ...PLAN_LINK, confirmed: true, ...linkCounts(1) });
+export const LINK_FACTS = { ...PLAN_LINK, confirmed: true, ...linkCounts(1) };
+export const linked = from(sealTaskMutationReport, LINK_FACTS);
 export const unconfirmedLink = from(sealTaskMutationReport, {
   ...PLAN_LINK,
   confirmed: false,
   ...linkCounts(0),
 });
 
-export const impact = from(sealImpactReport, {
+export const IMPACT_FACTS = {
   profileHash: DIGEST,
   snapshotHash: DIGEST,
   inventoryHash: DIGEST,
@@ -233,7 +237,8 @@ export const impact = from(sealImpactReport, {
   integrityProofCount: 0,
   decisionLimitCount: 0,
   preexistingViolationCount: 0,
-});
+} as const;
+export const impact = from(sealImpactReport, IMPACT_FACTS);
 
 export const completion = from(sealTaskCompletionReport, {
   taskState: 'CONFIRMED',

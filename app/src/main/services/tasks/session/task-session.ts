@@ -38,6 +38,7 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
     verifyRequirement: (input: unknown, signal?: AbortSignal) => verifyRequirement(core, input, signal),
     messageTask: () => isAutonomyPlan(core.selected()?.proposal?.plan),
     actedThisTurn: () => core.state.acted,
+    messageDeclined: () => core.ownTask()?.phase === 'DECLINED',
 
     /** The task as the agent may see it. */
     read() {

@@ -54,9 +54,11 @@ export function statusFields(assessment: TaskAssessment) {
   });
 }
 
-/** Only a turn that worked on a task of its own plan gets a line. */
+/** Only a turn that worked on a task of its own plan gets a line. After a declined plan it would be an older task's. */
 const hasStatus = (session: TaskSession | null | undefined): session is TaskSession =>
-  session?.actedThisTurn() === true && !orElse(session.messageTask, true);
+  session?.actedThisTurn() === true &&
+  !orElse(session.messageTask, true) &&
+  !orElse(session.messageDeclined, false);
 
 /** Keeps a failure for the moment of delivery, where it is journalled. */
 const failing = (error: unknown) => (): never => {
