@@ -21,7 +21,11 @@ test.each(AGENTS)("%s hears the person's own words with a No, and a yes runs the
     person.cards.length === 1 ? { allow: false, words: 'Ask me tomorrow' } : { allow: true };
   const [refused, ran] = await turn('full', shell(line), shell(line));
   expect(person.cards).toMatchObject([{ kind: 'command', detail: line }, { kind: 'command' }]);
-  expect(JSON.stringify(service.requests.at(-1))).toContain('Ask me tomorrow');
+  // With the refusal itself, before the model chooses its next step.
+  const told = service.requests.map((request) => JSON.stringify(request));
+  expect(told.find((request) => /"(tool_result|function_call_output)"/.test(request))).toContain(
+    'Ask me tomorrow',
+  );
   expect([refused, ran]).toEqual([
     expect.not.stringContaining('from outside'),
     expect.stringContaining('from outside'),

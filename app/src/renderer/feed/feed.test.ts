@@ -74,6 +74,24 @@ test('folds tell what was done; a note ends their run', () => {
   expect(textOf('.fold-head')).toHaveLength(3);
 });
 
+test('a fold calls a file changed only once the change has landed', () => {
+  const heads = [
+    () => step('edit', '', 'Edits a.ts', '1'),
+    () => close('1', 'UNKNOWN'),
+    () => step('edit', '', 'Edits a.ts', '2'),
+    () => close('2', 'SUCCEEDED'),
+    () => step('cmd', '', 'test', '3') && close('3', 'DECLINED'),
+  ].map((event) => {
+    event();
+    return textOf('.fold-head').join();
+  });
+  expect(heads).toEqual([
+    ...Array(3).fill('Asked to change a file'),
+    'Changed a file',
+    'Changed a file, asked to run a command',
+  ]);
+});
+
 test('a long fold shows five rows and the rest on demand', () => {
   for (let n = 0; n < 8; n += 1) step('cmd', '', `command ${n}`);
   const head = document.querySelector<HTMLElement>('.fold-head');

@@ -68,6 +68,8 @@ export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
   const row: StepRow | undefined = turn.steps.get(data.toolId ?? '');
   if (!row || !data.toolId) return false;
   const first = closeStep(row, data.toolId, data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED'));
+  const fold = row.closest<Fold>('.fold');
+  if (fold) repaintFold(fold);
   if (first) turn.live.openTools = Math.max(0, turn.live.openTools - 1);
   return first;
 }
@@ -117,16 +119,32 @@ const kindOf = (row: StepRow) => actKindOf(row.dataset.act);
 
 function repaintFold(fold: Fold): void {
   const kinds = new Map<ActKind, StepRow[]>();
-  for (const row of rowsOf(fold)) kinds.set(kindOf(row), [...(kinds.get(kindOf(row)) ?? []), row]);
+  const asked = new Set<string>();
+  for (const row of rowsOf(fold)) {
+    if (wasOnlyAsked(row)) asked.add(t(`feed.fold.${kindOf(row)}Asked`));
+    else kinds.set(kindOf(row), [...(kinds.get(kindOf(row)) ?? []), row]);
+  }
   const parts = [...kinds].map(([kind, rows]) => foldPartLabel(partOf(kind, rows, fold._place ?? '')));
-  setRowText(fold._head, foldSummaryLabel(parts));
+  setRowText(fold._head, foldSummaryLabel([...parts, ...asked]));
 }
+
+/** What waits for its card, was held or was refused is not told as done. A command that failed has still run. */
+function wasOnlyAsked(row: StepRow): boolean {
+  const outcomes = [...(row._outcomes?.values() ?? [])];
+  if (!row._await || outcomes.includes('SUCCEEDED')) return false;
+  if (kindOf(row) === 'cmd') return outcomes.length === row._await && !outcomes.includes('FAILED');
+  return changesFiles(kindOf(row));
+}
+
+const changesFiles = (kind: ActKind) => kind === 'edit' || kind === 'write';
 
 function partOf(kind: ActKind, rows: readonly StepRow[], place: string): FoldPart {
   if (kind === 'search') return { kind, count: 1, name: place === '.' ? '' : place };
   const names = new Set(rows.map((row) => row._name).filter(Boolean));
   const name = kind === 'other' ? (rows[0]?._base ?? '') : ([...names][0] ?? '');
-  return { kind, count: names.size || stepsWeight(rows), name };
+  // The workspace's own tools name their file only in the label.
+  const unnamed = changesFiles(kind) ? new Set(rows.map((row) => row._base)).size : stepsWeight(rows);
+  return { kind, count: names.size || unnamed, name };
 }
 
 /** Hides what goes beyond the first rows, behind a button that counts it. */

@@ -26,6 +26,10 @@ const DECEIVING = /[^\P{Cc}\t\n\r]|[\u061c\u200b\u200e\u200f\u202a-\u202e\u2066-
 
 export const hasReview = (card: PermissionCard): boolean => textOf(card.reviewText) !== '';
 
+/** What a question of the workspace itself is about. An agent's question has none: its review repeats its label. */
+export const ownTitleOf = ({ label, reviewText }: PermissionCard): string =>
+  label && reviewText && !reviewText.includes(label) ? label : '';
+
 const visible = (text: string): string =>
   text.replace(DECEIVING, (char) => `⟨U+${char.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}⟩`);
 

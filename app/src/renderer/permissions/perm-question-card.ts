@@ -3,7 +3,7 @@ import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { type CardHost, cardLine, detailBlock, permBtn, wordsField } from './card-parts.ts';
+import { type CardHost, cardLine, detailBlock, ownTitleOf, permBtn, wordsField } from './card-parts.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
 
@@ -46,7 +46,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
   const ticks = checklist.map(({ id, label }) => tickRow(label || id, (isOn) => marks.set(id, isOn)));
   const close = named(button('t-x', skip, '×'), t('common.close'));
   return [
-    el('div', 'perm-head', el('span', 'perm-what', t('perm.card.question.title')), close),
+    el('div', 'perm-head', cardLine('perm-what', ownTitleOf(card) || t('perm.card.question.title')), close),
     // The text scrolls by itself: what the person answers with stays in sight.
     el('div', 'perm-body', ...questionText(card)),
     ...(ticks.length > 0
@@ -64,9 +64,8 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
 
 function questionText({ label, detail, detailCut, reviewText }: PermissionCard): HTMLElement[] {
   const text = reviewText ?? (detail && detail !== label ? detail + (detailCut ? '…' : '') : '');
-  // The workspace's own cards say in their label what is being asked; an agent's review repeats its question.
   return [
-    ...(label && !reviewText?.includes(label) ? [cardLine('perm-label', label)] : []),
+    ...(label && !reviewText ? [cardLine('perm-label', label)] : []),
     ...(text ? [detailBlock(text, 'perm-prose')] : []),
   ];
 }

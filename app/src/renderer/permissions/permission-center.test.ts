@@ -149,5 +149,5 @@ test('the composer answers only the question that is shown, and only with a text
   expect(answerOpenQuestion(col(), 'x'.repeat(2_001), input)).toBe(false);
   expect(answerOpenQuestion(col(), 'this\none', input)).toBe(true);
   expect(replies).toEqual([{ permId, decision: 'allow', message: 'this\none' }]);
-  expect([textOf('.perm-anchor'), textOf('.perm-what')]).toEqual(['Answered', 'Delete a?']);
+  expect([textOf('.perm-asked button'), textOf('.perm-what')]).toEqual(['Answered', 'Delete a?']);
 });

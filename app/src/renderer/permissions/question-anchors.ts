@@ -11,7 +11,7 @@ import {
 } from '../state/turns.ts';
 import { appendWorkNote } from '../turns/work-notes.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
-import { detailBlock, permBtn, shortened } from './card-parts.ts';
+import { cardLine, detailBlock, ownTitleOf, permBtn, shortened } from './card-parts.ts';
 
 const questionAnchors = new Map<string, { open: HTMLButtonElement; asked: AskedQuestion }>();
 
@@ -29,10 +29,15 @@ export function noteQuestionAnchor(card: PermissionCard, bringToFront: () => voi
   const turn = liveTurnOf(card.instanceId);
   let note = turn && appendWorkNote(turn, text);
   if (!note) {
-    note = detailBlock(text, 'work-note perm-prose');
+    note = el('div', 'work-note', detailBlock(text, 'perm-prose'));
     feedOf(col)?.append(note);
   }
-  note.append(el('div', 'perm-anchor', open));
+  // A plan fills a page: in the feed it keeps to a few lines, and scrolls.
+  const words = el('div', 'perm-asked-text', ...note.childNodes);
+  const title = cardLine('perm-label', ownTitleOf(card) || t('perm.card.question.title'));
+  note.classList.add('perm-asked');
+  note.dataset.source = text;
+  note.append(el('div', 'perm-head', title, open), words);
   const asked: AskedQuestion = { text, state: 'open' };
   if (turn) turn.questions = [...(turn.questions ?? []), asked];
   questionAnchors.set(card.permId, { open, asked });

@@ -46,6 +46,21 @@ export const feedStrings: Strings = {
   'feed.fold.edit': { ru: 'изменено {n} {word}', en: 'changed {n} {word}', hy: 'փոփոխվել է {n} {word}' },
   'feed.fold.editOne': { ru: 'изменён {name}', en: 'changed {name}', hy: 'փոփոխվել է {name}' },
   'feed.fold.editPlain': { ru: 'изменён файл', en: 'changed a file', hy: 'փոփոխվել է ֆայլ' },
+  'feed.fold.editAsked': {
+    ru: 'запрошена правка файла',
+    en: 'asked to change a file',
+    hy: 'հարցվել է ֆայլի փոփոխություն',
+  },
+  'feed.fold.writeAsked': {
+    ru: 'запрошено создание файла',
+    en: 'asked to create a file',
+    hy: 'հարցվել է ֆայլի ստեղծում',
+  },
+  'feed.fold.cmdAsked': {
+    ru: 'запрошен запуск команды',
+    en: 'asked to run a command',
+    hy: 'հարցվել է հրամանի գործարկում',
+  },
   'feed.fold.write': { ru: 'создано {n} {word}', en: 'created {n} {word}', hy: 'ստեղծվել է {n} {word}' },
   'feed.fold.writeOne': { ru: 'создан {name}', en: 'created {name}', hy: 'ստեղծվել է {name}' },
   'feed.fold.writePlain': { ru: 'создан файл', en: 'created a file', hy: 'ստեղծվել է ֆայլ' },

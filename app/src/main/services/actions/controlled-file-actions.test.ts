@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, linkSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
@@ -120,6 +120,8 @@ test('an interrupted batch is undone only when the person accepts every one of i
   const records = join(data, 'edit-backups/transactions');
   const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
   writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+  // The crash came between the new file's link and the removal of its temporary name.
+  linkSync(at('new.txt'), JSON.parse(readFileSync(record, 'utf8')).entries[1].prepared.temporaryPath);
   const recover = () =>
     recoverFile({ ...live, target: at('greet.txt'), authorize: access.authorize, validate() {} });
 

@@ -4,7 +4,7 @@ import { fail, frozen, hash } from '../../core/task-values.ts';
 import type { RecoveryPlan } from '../edits/provider-edit-batch.ts';
 import { recoverExact, recoveryPlan } from '../edits/provider-edits.ts';
 import { noteWritten } from '../evidence/project/project-snapshot.ts';
-import { isWritablePath } from '../files/index.ts';
+import { writeDenyReason } from '../files/index.ts';
 import {
   type ActionPort,
   type ConsentRequest,
@@ -21,9 +21,14 @@ interface Recovery extends Pick<FileAccess, 'authorize'> {
   readonly actions: ActionPort;
   isAlive(): boolean;
   readonly signal: AbortSignal;
+  /** Awaited once there is something to restore. */
+  ensureTask?(): Promise<void>;
   /** Throws unless the current task may restore this plan. */
   validate(plan: RecoveryPlan): void;
 }
+
+/** A crash may leave a new file with its temporary name as a second one. The rollback clears that, then asks the whole belt. */
+const mayRestore = (path: string) => ['', 'main.files.writeManyNames'].includes(writeDenyReason(path));
 
 export async function recoverFile({
   target,
@@ -31,12 +36,14 @@ export async function recoverFile({
   authorize,
   isAlive,
   signal,
+  ensureTask,
   validate,
 }: Recovery): Promise<FileActionResult> {
   const found = recoveryPlan(target);
   if (!found)
     return { ok: true, started: false, value: { restored: false, code: 'TASK_RECOVERY_NOT_REQUIRED' } };
   const plan = frozen(found);
+  await ensureTask?.();
   const isOpen = () => !signal.aborted && isAlive() === true;
 
   /** The person reviews exactly this set of effects. */
@@ -44,9 +51,7 @@ export async function recoverFile({
     if (!isOpen()) fail('TASK_TURN_CLOSED');
     validate(plan);
     if (hash(recoveryPlan(target)) !== hash(plan)) fail('TASK_BATCH_RECOVERY_CHANGED');
-    return (
-      plan.targets.every(({ path }) => isWritablePath(path)) || fail('TASK_BATCH_RECOVERY_ACCESS_REQUIRED')
-    );
+    return plan.targets.every(({ path }) => mayRestore(path)) || fail('TASK_BATCH_RECOVERY_ACCESS_REQUIRED');
   }
 
   async function askForEach(request: ConsentRequest<unknown>): Promise<boolean> {
@@ -62,7 +67,7 @@ export async function recoverFile({
     const restored = recoverExact(target, plan, (file) => {
       if (!isOpen()) return false;
       validate(plan);
-      return plan.targets.some(({ path }) => path === file) && isWritablePath(file);
+      return plan.targets.some(({ path }) => path === file) && mayRestore(file);
     });
     for (const { path } of plan.targets) noteWritten(path);
     return { outcome: 'SUCCEEDED', value: { ...restored, rereadRequired: true }, summary: restored };

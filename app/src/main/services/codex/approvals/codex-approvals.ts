@@ -68,11 +68,14 @@ const doorFields = (turn: CodexTurn, itemId: string) => ({
   inBoundary: turnBelt(turn.ag, turn.rec.chatId),
 });
 
-/** The answer goes out first: a word may not overtake the refusal it explains. */
+/**
+ * A refusal carries no text, so the word goes as a steer, and the server has to hold it first: it asks the model again
+ * as soon as it has the refusal, and a word that came later would miss the agent's next step.
+ */
 function refuse(core: CodexCore, { turn, itemId, reply }: Action, word: Word, isHeld = false) {
   if (isHeld) stepsOf(turn).hold(itemId);
-  reply(false);
-  void doorWordToCodex(core, turn, word);
+  if (word) void doorWordToCodex(core, turn, word).then(() => reply(false));
+  else reply(false);
 }
 
 /** In the modes edits and auto the person's message becomes the task before anything changes. */

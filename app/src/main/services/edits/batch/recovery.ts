@@ -27,6 +27,11 @@ export interface RecoveryPlan {
 
 const OWNER_FIELDS = ['taskId', 'contractHash', 'sourceId', 'engineId'] as const;
 
+const restoreFirst = ({ entries }: EditBatchRecord) => ({
+  at: 'path',
+  rule: `An earlier change of these files was interrupted. Call varnolt_file_recover for ${entries[0]?.path}, then read the files and repeat this call.`,
+});
+
 function overlapping(backupDir: string, targets: readonly string[]): EditBatchRecord[] {
   const folder = transactionsDir(backupDir);
   const found: EditBatchRecord[] = [];
@@ -73,7 +78,7 @@ export function recoverOverlapping(asked: {
 }): void {
   for (const record of overlapping(asked.backupDir, asked.targets)) {
     if (OWNER_FIELDS.some((field) => record.identity[field] !== asked.identity[field]))
-      fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED');
+      fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED', restoreFirst(record));
     rollback(asked.backupDir, record, asked.canWrite);
   }
 }

@@ -90,14 +90,17 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       return fileController(signal)[how](input);
     };
 
-  /** An interrupted change keeps the plan that it was made under, and is undone only inside today's bounds. */
+  /**
+   * An interrupted change keeps the plan that it was made under, and is undone only inside today's bounds. Where every
+   * message is a task of its own, nobody can go back to the interrupted one: there any message may ask for the restore.
+   */
   function validateRecovery({ identity, targets }: RecoveryPlan): void {
     core.assertLive();
     const { taskId, actionRef, contractHash, sourceId } = identity;
     if (!taskId || !contractHash) fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED');
     const task = core.selected();
     const isAuthorised =
-      task?.taskId === taskId &&
+      (task?.taskId === taskId || isAutonomyPlan(task?.proposal?.plan)) &&
       core.sourceConfirmed(task) &&
       store.sourceWasConfirmed(taskId, contractHash, sourceId);
     const start = isAuthorised ? store.readActionStart(taskId, actionRef) : null;
@@ -121,6 +124,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       isAlive,
       signal,
       authorize: writeAccess().authorize,
+      ensureTask: () => ensureMessageTask(call),
       validate: validateRecovery,
     });
   }

@@ -1,8 +1,8 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
-import type { TaskPlan } from '../contract/task-contract.ts';
+import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { openChat, PAGE } from '../testing/turn.ts';
 
 const [YES, NO] = [{ option: 0 }, { option: 1 }];
@@ -218,6 +218,34 @@ test('in the mode edits the message is the task: no card and no status, also aft
     4,
     [],
   ]);
+});
+
+test('in the mode edits a later message is told of a change that was cut short, and undoes it', async () => {
+  const { startTurn, person, root, at, data } = openChat('edits');
+  const docs = { path: at('docs') };
+  function listedTurn() {
+    const turn = startTurn();
+    turn.readMap.noteListingOutput(root, 'index.html\nother.html');
+    return turn;
+  }
+  const first = listedTurn();
+  // The result never reaches the journal, and the batch never its end.
+  await first.tools.ensureMessageTask();
+  vi.spyOn(first.tools.recorder() as ActionRecorder, 'finish').mockReturnValue(false);
+  await first.call('file_mkdir', docs);
+  const records = join(data, 'edit-backups/transactions');
+  const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
+  writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+
+  person.reactions.push(YES);
+  expect(await startTurn().call('file_recover', docs)).toMatchObject({ ok: true, value: { restored: true } });
+  expect([existsSync(docs.path), person.cards.length]).toEqual([false, 1]);
+
+  writeFileSync(record, readFileSync(record, 'utf8').replace('ROLLED_BACK', 'ROLLING_BACK'));
+  expect(await listedTurn().call('file_mkdir', docs)).toMatchObject({
+    code: 'TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED',
+    text: expect.stringContaining('varnolt_file_recover'),
+  });
 });
 
 test('a stop closes the open card, and no later call does anything', async () => {
