@@ -132,7 +132,7 @@ function repaintFold(fold: Fold): void {
 function wasOnlyAsked(row: StepRow): boolean {
   const outcomes = [...(row._outcomes?.values() ?? [])];
   if (!row._await || outcomes.includes('SUCCEEDED')) return false;
-  if (kindOf(row) === 'cmd') return outcomes.length === row._await && !outcomes.includes('FAILED');
+  if (kindOf(row) === 'cmd') return !outcomes.includes('FAILED');
   return changesFiles(kindOf(row));
 }
 
