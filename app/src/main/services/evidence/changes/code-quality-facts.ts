@@ -2,6 +2,7 @@
 import { basename } from 'node:path';
 import { QUALITY_KINDS } from '../../../../control-core/words/file-kinds.ts';
 import { lineMeasureOf } from '../../../../control-core/words/quality-report-words.ts';
+import { keepingRecent } from '../../../core/recent-readings.ts';
 import { isScriptName, sourceParser } from '../../../core/source-parser.ts';
 import { consumers, relOfPath, type ScanLook } from '../project/project-snapshot.ts';
 import { kindOf } from '../project/project-snapshot-facts.ts';
@@ -22,6 +23,8 @@ export { lineAt } from './text-findings.ts';
 const PARSE_BUDGET_MS = 1500;
 const NEW_FILE = textFindings(0, null, 0);
 const COMPILER_SETTINGS = /^[jt]sconfig(?:\..+)?\.json$/i;
+
+const readScript = keepingRecent(scriptFindings);
 
 type Growth = { readonly before: number; readonly after: number };
 
@@ -96,7 +99,7 @@ function readerFor(name: string, before: string | null): (text: string) => Stati
     // Loading the parser is not the text's fault.
     sourceParser();
     const deadline = Date.now() + PARSE_BUDGET_MS;
-    return (text) => scriptFindings(name, text, deadline);
+    return (text) => readScript(name, text, deadline);
   }
   if (kindOf(name) === '.css') return cssFindings;
   if (kindOf(name) !== '.json') return markdownFindings;

@@ -4,6 +4,7 @@ import { dirname, extname, resolve } from 'node:path';
 import { DOCUMENT_KINDS, MEASURED_KINDS } from '../../../../control-core/words/file-kinds.ts';
 import { foldName } from '../../../../control-core/words/names.ts';
 import { linkTargets } from '../../../core/document-links.ts';
+import { keepingRecent } from '../../../core/recent-readings.ts';
 import { declarationFacts } from '../changes/declarations.ts';
 import { commonStart } from './changed-part.ts';
 
@@ -71,10 +72,12 @@ export const keyOf = (text: string): number => Number.parseInt(hash('sha1', text
 /** A piece cut out of a text keeps the whole text in memory; its copy doesn't. */
 const detached = (piece: string): string => Buffer.from(piece).toString();
 
+const readCode = keepingRecent(codeFacts);
+
 export function fileFacts(real: string, text: unknown): FileFacts | null {
   if (typeof text !== 'string') return null;
   if (isDocument(real)) return documentFacts(real, text);
-  return isCode(real) ? codeFacts(real, text) : null;
+  return isCode(real) ? readCode(real, text) : null;
 }
 
 function documentFacts(real: string, text: string): FileFacts {
