@@ -2,16 +2,18 @@
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { copy, fail, frozen, isTaskCode, record, taskCodeOf, text } from '../../core/task-values.ts';
 import type { ActionIdentity } from '../edits/provider-edit-batch.ts';
+import {
+  ACTION_KINDS,
+  ACTION_OUTCOMES,
+  type ActionKind,
+  type ActionOutcome,
+} from '../tasks/contract/action-types.ts';
 
 export type { ActionIdentity };
 
-const KINDS = ['COMMAND', 'FILE_CHANGE', 'TOOL'] as const;
-const OUTCOMES = ['SUCCEEDED', 'FAILED', 'INTERRUPTED', 'UNKNOWN'] as const;
 const ACTION_REF_MAX = 256;
 const ACTIONS_MAX = 512;
 
-export type ActionKind = (typeof KINDS)[number];
-export type ActionOutcome = (typeof OUTCOMES)[number];
 export type CheckPhase = 'PREFLIGHT' | 'DISPATCH';
 
 export interface Dispatched {
@@ -83,7 +85,7 @@ const isCallable = (...values: unknown[]) => values.every((value) => typeof valu
 export function createControlledExecutor<Input>(deps: ExecutorDeps<Input>) {
   const { actions, operations, authorize, isAlive, signal } = deps;
   const isSound = Object.values(operations).every(
-    (each) => KINDS.includes(each?.kind) && isCallable(each.normalize, each.check, each.dispatch),
+    (each) => ACTION_KINDS.includes(each?.kind) && isCallable(each.normalize, each.check, each.dispatch),
   );
   if (!actions || !isCallable(authorize, isAlive) || !(signal instanceof AbortSignal) || !isSound)
     fail('TASK_EXECUTOR_CONFIGURATION');
@@ -180,5 +182,5 @@ export function createControlledExecutor<Input>(deps: ExecutorDeps<Input>) {
 function wellFormed(result: Dispatched): Dispatched {
   const done = frozen(result);
   record(done, ['outcome', 'value', 'summary']);
-  return OUTCOMES.includes(done.outcome) ? done : fail('TASK_EXECUTION_RESULT');
+  return ACTION_OUTCOMES.includes(done.outcome) ? done : fail('TASK_EXECUTION_RESULT');
 }

@@ -2,6 +2,10 @@ import type { PageHandle } from '../../../core/shell-types.ts';
 import type { AgentChange, MovePair } from '../../evidence/changes/agent-change-facts.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
+import type { PermissionContinuation, StepAnswer } from '../../permissions/step-card-answer.ts';
+
+export type DoorCheck = PermissionContinuation;
+export type CardAnswer = StepAnswer;
 
 export interface StepFields {
   readonly providerId: string;
@@ -39,18 +43,6 @@ export interface PatchDoorFields extends DoorFields {
   readonly turnWindow: string;
 }
 
-/** An action that was looked at. Called after the person's yes it judges once more. */
-export interface DoorCheck {
-  (): Word;
-  /** The action needs the person in itself, in every mode. */
-  readonly requiresPermission: boolean;
-  /** Proven to change nothing. */
-  readonly readOnly?: boolean;
-  readonly reviewText?: string;
-  holdBeforeCard?(): Word;
-  refusal?(answer: CardAnswer): Word;
-}
-
 /** Judges what an agent wants to do before it happens. Its word goes to the agent, never to the person. */
 export interface ActionDoor {
   prepareStepPermission(fields: StepDoorFields): DoorCheck;
@@ -61,13 +53,6 @@ export interface ActionDoor {
   holdWordForOwnTool(fields: PatchDoorFields): Word;
   stepOnlyReads(fields: StepDoorFields): boolean;
   isProtectedTarget(path: string): boolean;
-}
-
-export interface CardAnswer {
-  readonly allow: boolean;
-  readonly message?: string;
-  readonly closedReason?: string;
-  readonly byClass?: boolean;
 }
 
 export interface CardInfo {
