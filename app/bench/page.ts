@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { findBrowser } from '../src/main/shell/chromium/browser.ts';
 import { bridge } from '../src/shared/channels/index.ts';
+import { skipFirstRun } from '../test/workspace.ts';
 
 declare global {
   interface Window {
@@ -59,6 +60,7 @@ export async function openPage(
     [answers, immediate] as const,
   );
   await page.addInitScript(addCostOf);
+  await page.addInitScript(skipFirstRun);
   await page.goto('http://page.test/index.html');
   return { page, close: () => browser.close() };
 }

@@ -107,7 +107,7 @@ export async function startWorkspace({
 /** A driver with no listener answers the browser's question before a page is left, and the shell never hears of it. */
 export const leaveQuestions = (context: BrowserContext) => context.on('dialog', () => undefined);
 
-function skipFirstRun(): void {
+export function skipFirstRun(): void {
   for (const flag of ['onb:seen2', 'setup:done']) localStorage.setItem(flag, '1');
   document.querySelector<HTMLElement>('.onb .modal-x')?.click();
 }

@@ -28,7 +28,11 @@ export function addFileCards(bubble: HTMLElement): void {
   const targets = fileCardTargets(
     [...answer.querySelectorAll<HTMLElement>('.md-file')].map(({ title }) => title),
   );
-  if (targets.length > 0) answer.after(el('div', 'file-cards', ...targets.map(makeFileCard)));
+  if (targets.length === 0) return;
+  const row = el('div', 'file-cards');
+  answer.after(row);
+  // The chat is painted first.
+  requestAnimationFrame(() => setTimeout(() => row.append(...targets.map(makeFileCard))));
 }
 
 function makeFileCard(target: FileTarget): HTMLElement {
@@ -41,8 +45,7 @@ function makeFileCard(target: FileTarget): HTMLElement {
     el('span', 'file-card-name cut', name),
   );
   Object.assign(card, { title: path, hidden: true });
-  // The chat is painted first.
-  requestAnimationFrame(() => setTimeout(() => void fillFileCardPreview(card, target)));
+  void fillFileCardPreview(card, target);
   return card;
 }
 

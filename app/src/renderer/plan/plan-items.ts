@@ -56,8 +56,8 @@ export function toggleNote(sheet: Sheet, item: PlanDocItem): void {
   sheet.record.noteOpen = sheet.record.noteOpen === item ? null : item;
   sheet.redraw();
   const field = sheet.element.querySelector<HTMLElement>('.plan-note-input');
-  if (field) field.focus();
-  else planFocusItem(sheet.element, sheet.record.planDoc.items.indexOf(item));
+  const openers = sheet.element.querySelectorAll<HTMLElement>('.plan-note-btn');
+  (field ?? openers[sheet.record.planDoc.items.indexOf(item)])?.focus();
 }
 
 export function itemRows(sheet: Sheet): HTMLElement[] {

@@ -167,8 +167,9 @@ function watchFeed(col: HTMLElement): void {
   watched.add(feed);
   new MutationObserver((changes) => {
     // Only what came to the feed's end: an older page never takes the strip.
-    const added = changes.flatMap(({ addedNodes, nextSibling }) => (nextSibling ? [] : [...addedNodes]));
-    const newest = added.map((row) => records.get(row)).findLast((record) => record && isAlive(record));
+    const added = changes.flatMap(({ addedNodes }) => [...addedNodes]);
+    const atEnd = added.includes(feed.lastChild as Node) ? added : [];
+    const newest = atEnd.map((row) => records.get(row)).findLast((record) => record && isAlive(record));
     const owner = strips.get(col)?.owner;
     if (owner && !isAlive(owner)) removeStrip(col);
     if (newest && !strips.get(col)?.owner.planDoc.handoff) showPlanStrip(newest);

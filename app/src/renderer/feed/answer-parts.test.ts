@@ -1,0 +1,140 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { el } from '../base/el.ts';
+import { mdImageUrl } from '../base/md-images.ts';
+import { playCalls } from '../state/testing/play-calls.ts';
+import { runTurn } from '../turns/fixture.ts';
+import { maybeAddVerifyButton } from './answer-verify.ts';
+import { setupFileChipOpen } from './file-chip-open.ts';
+import { addBotText } from './saved-answer.ts';
+import { turnReportSections } from './turn-report.ts';
+import { buildWelcomeInto, WELCOME_AGENTS } from './welcome.ts';
+
+const one = (selector: string) => document.querySelector(selector) as HTMLInputElement;
+const texts = (selector: string) =>
+  [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
+const bridge = (methods: object) => Object.assign(window, { sundrel: methods });
+
+let page: ReturnType<typeof runTurn>;
+beforeEach(() => {
+  page = runTurn();
+  bridge({});
+});
+
+test.each([
+  ['tests that passed and then failed', ['cmd', 'test+', 'test-'], [{ key: 'failed', items: ['test'] }]],
+  ['an edit that worked at the second try', ['edit', 'a-', 'a+', 'a+'], [{ key: 'done', items: ['a'] }]],
+  ['commands that worked, and a tool of the workspace', ['cmd', 'ls+', 'varnolt_task-'], []],
+])('the report of %s', (_name, [act = '', ...steps], sections) => {
+  const records = steps.map((step) => ({
+    act,
+    label: step.slice(0, -1),
+    done: true,
+    failed: step.endsWith('-'),
+  }));
+  expect(turnReportSections(records)).toEqual(sections);
+});
+
+test.each([
+  [{ ok: true, path: '/p/docs/a.md', moved: true }, ['/p/docs/a.md'], 'found here: /p/docs/a.md'],
+  [{ ok: false, reason: 'many' }, [], 'several files named a.md'],
+  [{ ok: 'yes', path: '/p/a.md' }, [], "couldn't be checked"],
+  [{ ok: true, path: ' ' }, [], "couldn't be checked"],
+])('a chip opens only what was found: %j', async (answer, paths, toast) => {
+  const opened: string[] = [];
+  const resolveFile = vi.fn(async () => answer);
+  bridge({ resolveFile });
+  playCalls({ openFileViewer: async ({ path }) => void opened.push(path) });
+  setupFileChipOpen();
+  page.event({ type: 'note', text: 'See `docs/a.md:12-20`' });
+  one('.md-file-name').click();
+  await expect.poll(() => texts('.toast')).toEqual([expect.stringContaining(toast)]);
+  expect([opened, resolveFile.mock.calls]).toEqual([paths, [['docs/a.md']]]);
+});
+
+test('each file that exists gets one card', async () => {
+  bridge({
+    resolveFile: async (path: string) => ({ ok: path !== 'gone.md', path: `/p/${path.replace('/p/', '')}` }),
+    readFile: async () => ({ ok: true, kind: 'text', content: '# <img src=x>' }),
+  });
+  addBotText(page.feed, '`plan.md:4`, `/p/plan.md`, `gone.md`, `notes.txt`, `book.pdf`');
+  addBotText(page.feed, '`gone.md`');
+  await expect.poll(() => texts('.file-cards')).toEqual(['<img src=x>plan.mdPDFbook.pdf']);
+});
+
+test('a picture is read once, and again after a step', async () => {
+  let dataUrl = 'data:image/png;old';
+  bridge({
+    resolveFile: async () => ({ ok: true, path: '/a.png' }),
+    readFile: async () => ({ ok: true, kind: 'image', dataUrl }),
+  });
+  await mdImageUrl('a.png');
+  dataUrl = 'data:image/png;new';
+  expect(await mdImageUrl('a.png')).toContain('old');
+  page.event({ type: 'tool_done', toolId: 't', outcome: 'SUCCEEDED', ok: true });
+  page.event({ type: 'note', text: '![logo](a.png)' });
+  await expect.poll(() => one('.md-img-shown img')?.src).toContain('new');
+});
+
+test('a screen shot is kept by its id; bad bytes and a file that is gone leave no picture', async () => {
+  const shot = { type: 'media', mediaKind: 'image', mime: 'image/jpeg' } as const;
+  page.event({ ...shot, dataBase64: 'AAAA', shotId: 'one' });
+  page.event({ ...shot, dataBase64: '%%%' });
+  expect([page.turn.shotIds, texts('.tts-audio')]).toEqual([
+    ['one'],
+    ['ScreenshotSave', "The picture couldn't be read"],
+  ]);
+  bridge({ computerShot: async (id: string) => ({ ok: id === 'one', dataBase64: 'AAAA' }) });
+  page.feed.replaceChildren();
+  addBotText(page.feed, 'Done', { role: 'bot', shots: ['gone', 'one'] });
+  await expect.poll(() => one('.bubble').firstElementChild?.className).toBe('tts-audio');
+});
+
+test('a rating and its comment are saved and sent once each', () => {
+  const saveFeedback = vi.fn(async (_entry: object) => ({ ok: true }));
+  bridge({ saveFeedback });
+  const msg: ChatMessage = { role: 'bot' };
+  addBotText(page.feed, 'An answer', msg);
+  const enter = () => one('.af-comment').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  one('[title="Good answer"]').click();
+  expect(document.activeElement).toBe(one('.af-comment'));
+  one('.af-comment').value = ' Clear ';
+  enter();
+  one('.af-comment-saved').click();
+  enter();
+  expect([msg.comment, one('.af-comment').hidden]).toEqual(['Clear', true]);
+  expect(saveFeedback.mock.calls.flat()).toEqual(
+    ['', 'Clear'].map((comment) => ({ rating: 'up', comment, answerExcerpt: 'An answer' })),
+  );
+});
+
+test('a second pass that failed can be tried again; one that worked cannot', async () => {
+  const brainVerify = vi.fn().mockRejectedValueOnce(new Error('no model'));
+  brainVerify.mockResolvedValue({ status: 'ok', improved: 'Better', checklistSize: 3 });
+  bridge({ brainVerify, brainHasAcceptance: async () => ({ count: 3 }) });
+  await maybeAddVerifyButton(page.turn.bubble, {
+    agent: 'claude',
+    task: 'Why?',
+    getSolution: () => 'Because',
+  });
+  one('.verify-btn').click();
+  await expect.poll(() => texts('.verify-status.err')).toEqual(['The check failed: no model']);
+  one('.verify-btn').click();
+  await expect.poll(() => texts('.verify-block')).toEqual(['After the check · 3 itemsBetter']);
+  expect(one('.verify-btn').hidden).toBe(true);
+});
+
+test.each(Object.keys(WELCOME_AGENTS))('the chips of %s add their drafts to what is written', (agent) => {
+  const col = one('.agent-col');
+  col.dataset.agent = agent;
+  col.append(el('div', 'composer-row', Object.assign(el('textarea', 'input'), { value: 'Mine  \n' })));
+  buildWelcomeInto(col);
+  buildWelcomeInto(col);
+  for (const chip of col.querySelectorAll<HTMLElement>('.welcome-chip')) chip.click();
+  expect([texts('.welcome-chip').length, one('.input').value]).toEqual([
+    4,
+    expect.stringMatching(/^Mine \S/),
+  ]);
+  expect(col.textContent + one('.input').value).not.toContain('welcome.');
+});

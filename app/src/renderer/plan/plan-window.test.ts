@@ -1,0 +1,117 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { button } from '../base/buttons.ts';
+import { el, icon } from '../base/el.ts';
+import { winSetMin } from '../base/win-dots.ts';
+import { liveCopy, passOnInput } from './live-copy.ts';
+import { PLAN_GRIP, PLAN_WIN_KEY, PLAN_WIN_MIN } from './plan-geometry.ts';
+import { closePlanWindow, type PlanStage, planStageOf, planStages } from './plan-stage.ts';
+import { openPlanWindow } from './plan-window.ts';
+
+const one = (selector: string) => document.querySelector(selector) as HTMLElement;
+const click = (element: Element) => element.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+
+function drag(handle: HTMLElement, clientX: number, clientY: number): void {
+  handle.setPointerCapture = () => undefined;
+  handle.dispatchEvent(new PointerEvent('pointerdown', { button: 0 }));
+  handle.dispatchEvent(new PointerEvent('pointermove', { buttons: 1, clientX, clientY }));
+  // The release was swallowed.
+  handle.dispatchEvent(new PointerEvent('pointermove', { buttons: 0 }));
+}
+
+function open(): PlanStage {
+  const col = el(
+    'div',
+    'agent-col',
+    el('div', 'agent-history'),
+    el('div', 'composer-row', el('textarea', 'input')),
+  );
+  document.body.append(col);
+  openPlanWindow(col);
+  return planStageOf(col) as PlanStage;
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  document.body.replaceChildren();
+  Object.assign(window, { innerWidth: 1440, innerHeight: 900 });
+});
+afterEach(() => {
+  for (const stage of planStages()) closePlanWindow(stage);
+});
+
+test('a copy follows its source and keeps what did not change', () => {
+  const [kept, growing] = [el('p', '', 'one'), el('p', '', 'two')];
+  const [source, root] = [el('div', '', el('div', 'row', kept, growing)), el('div', '')];
+  const copy = liveCopy(source, root, () => undefined);
+  const first = root.querySelector('p');
+  growing.append(' and more');
+  growing.className = 'grown';
+  source.prepend(el('div', 'older', 'zero'));
+  copy.update();
+  expect([root.innerHTML, root.querySelector('p')]).toEqual([source.innerHTML, first]);
+  growing.remove();
+  copy.update();
+  growing.textContent = 'changed while away';
+  kept.before(growing);
+  copy.update();
+  expect(root.innerHTML).toBe(source.innerHTML);
+});
+
+test('a click in an old copy never reaches the card that came since; one on an icon reaches its button', () => {
+  const allowed: string[] = [];
+  const card = (name: string) => button('allow', () => allowed.push(name), icon('plus'));
+  const [source, root] = [el('div', '', card('first')), el('div', '')];
+  document.body.append(source, root);
+  passOnInput(root, liveCopy(source, root, () => undefined).update);
+  source.replaceChildren(card('second'));
+  click(root.querySelector('button') as Element);
+  expect(allowed).toEqual([]);
+  click(root.querySelector('use') as Element);
+  expect(allowed).toEqual(['second']);
+});
+
+test('the composer stands where the person pressed last, and returns when the window closes', () => {
+  const stage = open();
+  const pressGhost = () =>
+    one('.composer-ghost').dispatchEvent(new PointerEvent('pointerdown', { button: 0 }));
+  const isOut = () => stage._col.classList.contains('plan-composer-out');
+  expect([isOut(), one('.composer-ghost').parentElement]).toEqual([true, stage._col]);
+  pressGhost();
+  expect([isOut(), document.activeElement]).toEqual([false, one('.agent-col .input')]);
+  pressGhost();
+  expect(isOut()).toBe(true);
+  closePlanWindow(stage);
+  expect([isOut(), one('.composer-ghost'), one('.composer-row').style.left]).toEqual([false, null, '']);
+});
+
+test('a window keeps a grip inside the app, and its far edge when it can shrink no more', () => {
+  localStorage.setItem(PLAN_WIN_KEY, '{"x":"left"}');
+  const { _win: win } = open();
+  const { x = 0, w = 0 } = win._geom ?? {};
+  drag(one('.plan-rz-w'), 5000, 0);
+  expect(win._geom).toMatchObject({ x: x + w - PLAN_WIN_MIN.w, w: PLAN_WIN_MIN.w });
+  drag(one('.plan-win-bar'), -5000, -5000);
+  expect(win._geom).toMatchObject({ x: PLAN_GRIP - PLAN_WIN_MIN.w, y: 44 });
+  const stored = localStorage.getItem(PLAN_WIN_KEY);
+  one('.win-dot-full').click();
+  drag(one('.plan-win-bar'), 50, 50);
+  expect([win._geom?.w, localStorage.getItem(PLAN_WIN_KEY)]).toEqual([1424, stored]);
+  one('.win-dot-full').click();
+  expect(JSON.stringify(win._geom)).toBe(stored);
+});
+
+test('where no separate window opens, the yellow dot makes a plate; plates close ranks', () => {
+  const opening = vi.spyOn(window, 'open').mockReturnValue(null);
+  onTestFinished(() => opening.mockRestore());
+  const other = document.body.appendChild(el('div', ''));
+  winSetMin(other, true);
+  const { _win: win } = open();
+  const { left } = win.style;
+  one('.win-dot-min').click();
+  expect([other.style.left, win.style.left, win.style.top]).toEqual(['1232px', '1024px', '862px']);
+  winSetMin(other, false);
+  expect([other.style.left, win.style.left]).toEqual(['', '1232px']);
+  one('.plan-win-bar').click();
+  expect(win.style.left).toBe(left);
+});

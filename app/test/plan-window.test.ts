@@ -1,0 +1,164 @@
+// The real Claude program makes a plan; the person follows it, edits it beside the chat and uses the answer.
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { AGENTS, agentAtWork } from './agents-at-work.ts';
+import { installRealCodex } from './doubles/codex-program.ts';
+import { startCodexService } from './doubles/codex-service.ts';
+import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
+import { startWorkspace } from './workspace.ts';
+
+const TABLE = '| Item | Price |\n|---|--:|\n| Cup | 12 |\n| Vase | 40 |';
+const LOGO =
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><circle cx="20" cy="20" r="16" fill="teal"/></svg>';
+const REAL = '.composer-row:not(.composer-ghost)';
+
+const item = (subject: string): ScriptedCall => ({
+  name: 'TaskCreate',
+  input: { subject, description: subject },
+});
+const update = (taskId: string, change: object): ScriptedCall => ({
+  name: 'TaskUpdate',
+  input: { taskId, ...change },
+});
+const textsOf = (page: Page, selector: string) => () => page.locator(selector).allTextContents();
+
+test.runIf(AGENTS.length === 2)(
+  'a plan is followed, edited in its window, handed over, and found again with its answer',
+  async () => {
+    const { workspace, service, setMode, tool, at, project, home, data } = await agentAtWork('claude', {
+      'README.md': '# Pottery\n\nSee [prices](prices.md) and ![logo](logo.svg).\n',
+    });
+    const codex = await startCodexService();
+    onTestFinished(() => codex.close());
+    installRealCodex(home, codex.url);
+    const { page } = workspace;
+    const claude = page.locator('.agent-col[data-instance-id="claude-1"]');
+    const input = claude.locator(`${REAL} .input`);
+    const told = () => JSON.stringify(service.requests.at(-1));
+    const answers = (count: number) =>
+      expect.poll(() => claude.locator('.answer-foot').count(), { timeout: 90_000 }).toBe(count);
+    await setMode('auto');
+    await claude.locator('.welcome-chip').first().click();
+    expect(await input.inputValue()).toContain('Read this document');
+    await workspace.shot('plan-welcome');
+
+    await page.locator('#toggle-agents').click();
+    const helper = {
+      description: 'Look at the shelves',
+      prompt: 'Say hello.',
+      subagent_type: 'general-purpose',
+    };
+    const script = toolScript(
+      ...['Write the price list', 'Draw a logo', 'Print <b>both</b>'].map(item),
+      { name: 'Agent', input: { ...helper, run_in_background: false } },
+      { name: 'Read', input: { file_path: at('README.md') } },
+      // The first new file in a folder is held once, with the folder's names.
+      ...Array(2).fill(tool('file_create', { path: at('logo.svg'), content: LOGO })),
+      { ...tool('file_create', { path: at('prices.md'), content: `# Prices\n\n${TABLE}\n` }), say: TABLE },
+      tool('command', { executable: 'ls', argv: ['missing'], cwd: project }),
+      update('1', { status: 'completed' }),
+      {
+        ...update('2', { status: 'in_progress' }),
+        say: 'Now the logo. '.repeat(40),
+        pauseMs: 5000,
+        thenSay: `See \`${at('prices.md')}\` and \`logo.svg\`; \`later.md\` is to come. The command failed.`,
+      },
+    );
+    await input.fill(`Prices for the fair\n${script}`);
+    await input.press('Enter');
+    await claude.locator('.plan-strip-open', { hasText: '1 of 3 done' }).click({ timeout: 90_000 });
+    const plan = page.locator('.plan-window');
+    await plan.locator('.plan-item-text').nth(1).fill('Draw a round logo');
+    await plan.locator('.plan-comment').click();
+    await plan.locator('.plan-note-input').fill('In two colours');
+    await page.keyboard.press('Enter');
+    await claude.locator('.timeline .bubble-row.user[data-qid]').waitFor({ state: 'attached' });
+    await workspace.shot('plan-running');
+    service.hurry();
+    await answers(1);
+    expect(told()).toMatch(/A note on this item of the plan: Draw a round logo.*- \[ \] Draw a round logo/);
+    expect(told()).toContain('In two colours');
+    await plan.locator('.win-dot-close').click();
+    expect(await textsOf(page, '.plan-chip-row')()).toEqual([
+      'Write the price list',
+      'Draw a round logo',
+      'Print <b>both</b>',
+    ]);
+    expect(await textsOf(page, '.subagent-dots .sadot.fin, .agents-row-name')()).toEqual([
+      '1',
+      helper.description,
+    ]);
+    await expect.poll(textsOf(page, '.file-card .file-card-name')).toEqual(['prices.md', 'logo.svg']);
+    await expect
+      .poll(() => claude.locator('.turn-report').textContent())
+      .toMatch(/^Done.*logo\.svg.*prices\.md.*Didn't work./);
+    await workspace.shot('plan-feed');
+
+    await claude.locator('.plan-strip-open').click();
+    // A rating pressed in the copy is the rating of the real answer.
+    await plan.getByTitle('Good answer').first().click();
+    await page.keyboard.type('Clear and short');
+    await page.keyboard.press('Enter');
+    expect(await claude.locator('.af-comment-saved').first().textContent()).toBe('Clear and short');
+    await workspace.shot('plan-window');
+
+    await page.locator('.agent-toggle[data-agent="codex"]').click();
+    await input.click();
+    await page.keyboard.type('Behind a tab');
+    expect([await claude.getAttribute('class'), await input.inputValue()]).toEqual([
+      expect.stringContaining('is-bg'),
+      'Behind a tab',
+    ]);
+
+    const [separate] = await Promise.all([
+      page.context().waitForEvent('page'),
+      plan.locator('.plan-detach').click(),
+    ]);
+    const remote = separate.locator('.composer-ghost .input');
+    await remote.fill('From a window of its own');
+    await remote.press('Enter');
+    await answers(2);
+    expect([told(), await remote.inputValue()]).toEqual([
+      expect.stringContaining('From a window of its own'),
+      '',
+    ]);
+    await page.evaluate(() => document.documentElement.setAttribute('data-theme', 'light'));
+    await separate.locator('html[data-theme="light"] symbol#copy').waitFor({ state: 'attached' });
+    await separate.screenshot({ path: '.shots/plan-separate.png' });
+    // The page goes with the click, which the driver may take for a failure.
+    await separate
+      .locator('.plan-detach')
+      .click()
+      .catch(() => undefined);
+    await plan.locator('.win-dot-close').click();
+
+    const codexWindow = page.locator('.agent-col[data-agent="codex"]');
+    const dataTransfer = await page.evaluateHandle(() => new DataTransfer());
+    await claude.locator('.plan-strip-open').dispatchEvent('dragstart', { dataTransfer });
+    await page.locator('.tab[data-instance-id="codex-1"]').click();
+    await codexWindow.locator('.composer').dispatchEvent('drop', { dataTransfer });
+    await codexWindow.locator('.plan-strip').waitFor();
+    await codexWindow.locator('.input').press('Enter');
+    await expect
+      .poll(() => JSON.stringify(codex.requests), { timeout: 60_000 })
+      .toMatch(/Here is a plan made earlier.*Draw a round logo/);
+
+    await page.evaluate(() => {
+      localStorage.setItem('look:theme', 'light');
+      localStorage.setItem('look:zoom', '1.25');
+    });
+    await workspace.stop();
+    const again = await startWorkspace({ home, data });
+    onTestFinished(() => again.stop());
+    await again.page.locator('.chat-row', { hasText: 'Prices for the fair' }).click();
+    await expect.poll(textsOf(again.page, '.plan-chip-row.is-doing')).toEqual(['Draw a round logo']);
+    expect(await textsOf(again.page, '.work-note.lifted td, .af-comment-saved:not([hidden])')()).toEqual([
+      ...['Cup', '12', 'Vase', '40'],
+      'Clear and short',
+    ]);
+    await again.page.locator('.plan-strip-open').click();
+    await again.page.locator('.plan-window .file-card img').waitFor();
+    await again.shot('plan-reopened');
+  },
+  240_000,
+);
