@@ -14,7 +14,7 @@ import {
   setShowTokenCost,
   setSkillDisabled,
 } from './brain-selections.ts';
-import { appendShowTokenCostRow } from './token-cost-row.ts';
+import { buildTokenCostRow } from './token-cost-row.ts';
 
 const bridge: Record<string, unknown> = {};
 beforeEach(() => {
@@ -97,13 +97,8 @@ test('a send stops without its rules, a display keeps its number', async () => {
   expect(await brainWeightTokens('claude')).toEqual({ chars: 10, tokens: 3 });
 });
 
-test('the token-cost row stands once under its neighbour', () => {
-  appendShowTokenCostRow();
-  document.body.innerHTML = '<div class="settings-modal"><div class="auto-connect-row"></div><p></p></div>';
-  appendShowTokenCostRow();
-  appendShowTokenCostRow();
-  const rows = [...document.querySelectorAll('.settings-modal > *')].map(({ className }) => className);
-  expect(rows).toEqual(['auto-connect-row', 'token-cost-row', '']);
-  document.querySelector<HTMLElement>('.token-cost-row input')?.click();
+test('the token-cost row stores its switch', () => {
+  document.body.append(buildTokenCostRow());
+  document.querySelector<HTMLElement>('.set-row input')?.click();
   expect(isShowTokenCostOn()).toBe(true);
 });

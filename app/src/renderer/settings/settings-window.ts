@@ -5,10 +5,15 @@ import { openModal } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { stepFocus } from '../base/menu-pop.ts';
+import { answerOf } from '../base/setting-row.ts';
+import { sundrel } from '../base/sundrel.ts';
 import type { SettingsOptions } from '../state/calls/settings.ts';
 import { SETTINGS_TABS, type SettingsPlace, type SettingsTab, settingsTabs } from '../state/settings.ts';
 import { slot } from './slot.ts';
 import { tabIcon } from './tab-icons.ts';
+
+const ADMIN = 'skills';
+type Tab = SettingsTab | typeof ADMIN;
 
 let turnOpenWindow: ((options: SettingsOptions) => void) | undefined;
 
@@ -18,62 +23,100 @@ export function showSettings(trigger: HTMLElement | null, options: SettingsOptio
   turnOpenWindow(options);
 }
 
-function openWindow(trigger: HTMLElement | null): (options: SettingsOptions) => void {
-  const stops: (() => void)[] = [];
-  const sections = new Map<SettingsTab, HTMLElement>();
-  const title = el('h1', 'settings-title', t('appset.title'));
-  const content = el('div', 'settings-body');
-  const tabs = new Map(SETTINGS_TABS.filter((id) => settingsTabs.has(id)).map((id) => [id, tabButton(id)]));
-  const list = el('div', 'settings-tabs', ...tabs.values());
+function tabButton(id: Tab, show: (id: Tab) => void): HTMLElement {
+  const tab = button('menu-row', () => show(id), tabIcon(id), el('span', 'cut', t(`appset.tab.${id}`)));
+  tab.role = 'tab';
+  tab.dataset.tab = id;
+  return tab;
+}
+
+function tabList(tabs: readonly HTMLElement[]): HTMLElement {
+  const list = el('div', 'settings-tabs', ...tabs);
   list.role = 'tablist';
   list.ariaOrientation = 'vertical';
   list.addEventListener('keydown', (event) => {
-    if (event.key !== 'Tab')
-      stepFocus(
-        [...tabs.values()].filter((tab) => !tab.hidden),
-        event,
-      );
+    const shown = tabs.filter((tab) => !tab.hidden);
+    if (event.key !== 'Tab') stepFocus(shown, event);
   });
+  return list;
+}
+
+function buildSection(id: Tab, place: SettingsPlace): HTMLElement {
+  const buildAdmin = async () => (await import('./admin/admin-tab.ts')).buildAdminTab(place);
+  const section = el(
+    'section',
+    'settings-section',
+    slot(id === ADMIN ? buildAdmin : () => settingsTabs.get(id)?.(place)),
+  );
+  section.role = 'tabpanel';
+  section.dataset.tab = id;
+  return section;
+}
+
+function openWindow(trigger: HTMLElement | null): (options: SettingsOptions) => void {
+  const stops: (() => void)[] = [];
+  const refreshes: [Tab, () => void][] = [];
+  const sections = new Map<Tab, HTMLElement>();
+  let agent: string | undefined;
+  const tabs = new Map<Tab, HTMLElement>(
+    SETTINGS_TABS.filter((id) => settingsTabs.has(id)).map((id) => [id, tabButton(id, show)]),
+  );
+  const admin = Object.assign(tabButton(ADMIN, show), { hidden: true });
+  admin.classList.add('settings-tab-admin');
+  tabs.set(ADMIN, admin);
+  const title = el('h1', 'settings-title', t('appset.title'));
+  const content = el('div', 'settings-body');
   const back = button(
     'menu-row settings-side-back',
     () => close(),
     tabIcon('back'),
     el('span', 'cut', t('appset.back')),
   );
-  const side = el('nav', 'settings-side', back, list);
+  const side = el('nav', 'settings-side', back, tabList([...tabs.values()]));
   const panel = el('div', 'modal settings-modal', side, el('div', 'settings-main', title, content));
   const { overlay, close } = openModal(panel, { labelledByEl: title, initialFocus: back, trigger, onClose });
-  const place: SettingsPlace = { overlay, content, close, show, onClose: (stop) => void stops.push(stop) };
+  const place: SettingsPlace = {
+    overlay,
+    content,
+    close,
+    show,
+    onClose: (stop) => (overlay.isConnected ? void stops.push(stop) : stop()),
+    onShow: (tab, refresh) => void refreshes.push([tab, refresh]),
+    takeAgent() {
+      const asked = agent;
+      agent = undefined;
+      return asked;
+    },
+  };
 
-  function tabButton(id: SettingsTab): HTMLElement {
-    const tab = button('menu-row', () => show(id), tabIcon(id), el('span', 'cut', t(`appset.tab.${id}`)));
-    tab.role = 'tab';
-    tab.dataset.tab = id;
-    return tab;
-  }
-
-  function show(id: SettingsTab): void {
-    if (!sections.has(id)) {
-      const section = el(
-        'section',
-        'settings-section',
-        slot(() => settingsTabs.get(id)?.(place)),
-      );
-      section.role = 'tabpanel';
-      section.dataset.tab = id;
-      sections.set(id, content.appendChild(section));
-    }
+  function show(id: Tab): void {
+    for (const [tab, refresh] of refreshes) if (tab === id) refresh();
+    if (!sections.has(id)) sections.set(id, content.appendChild(buildSection(id, place)));
     for (const [other, section] of sections) section.hidden = other !== id;
     for (const [other, tab] of tabs) tab.setAttribute('aria-selected', String(other === id));
     title.replaceChildren(tabIcon(id), t(`appset.tab.${id}`));
     content.scrollTop = 0;
   }
 
+  /** Whatever isn't a plain "owner" keeps the tab away. */
+  async function askLevel(): Promise<void> {
+    admin.hidden = (await answerOf(() => sundrel().adminLevel()))?.level !== 'owner';
+    if (admin.hidden && sections.get(ADMIN)?.hidden === false) show([...tabs.keys()][0] ?? 'common');
+  }
+
   function onClose(): void {
     turnOpenWindow = undefined;
+    window.removeEventListener('varnolt-account', askLevel);
     // Each in a task of its own, so that one that throws leaves no microphone running.
     for (const stop of stops) queueMicrotask(stop);
   }
 
-  return ({ tab }) => show([...tabs.keys()].find((id) => id === tab) ?? 'common');
+  window.addEventListener('varnolt-account', askLevel);
+  void askLevel();
+  return (options) => {
+    agent = options.agent;
+    const [asked] = [...tabs].find(([id, tab]) => id === options.tab && !tab.hidden) ?? [];
+    // The shortcut names no tab, and leaves an open window as it is.
+    if (asked || sections.size === 0) show(asked ?? 'common');
+  };
 }

@@ -27,6 +27,7 @@ export function startSettings(): void {
   addSettingsTab('connections', async (place) =>
     (await import('./connections/connections-tab.ts')).buildConnectionsTab(place),
   );
+  addSettingsTab('ai', async (place) => (await import('./ai/ai-tab.ts')).buildAiTab(place));
   offer({ openAppSettings });
   reopenSettingsAfterReload();
 }

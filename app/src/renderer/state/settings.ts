@@ -18,8 +18,8 @@ export type SettingsTab = (typeof SETTINGS_TABS)[number];
 /** `tokens` stands under the guards, `peopleFeedback` in the service pane; `specialists` above the brain's switches. */
 type AdminPane = 'specialists' | 'design' | 'tokens' | 'peopleFeedback' | 'media' | 'releases';
 type AgentSection = 'money' | 'eleven' | 'mcp';
-/** `designSystem` ends the Appearance card, the other two end the Connections tab. */
-type SettingsRows = 'designSystem' | 'mediaKeys' | 'github';
+/** `designSystem` is a row of the Appearance card; `mediaKeys` are cards among the keys of the Connections tab. */
+type SettingsRows = 'designSystem' | 'mediaKeys';
 
 /** What the open settings window gives to whoever fills a part of it. */
 export interface SettingsPlace {
@@ -28,6 +28,10 @@ export interface SettingsPlace {
   readonly content: HTMLElement;
   /** Stop here whatever the part left running. */
   onClose(stop: () => void): void;
+  /** Runs whenever that tab is shown again. */
+  onShow(tab: SettingsTab, refresh: () => void): void;
+  /** The agent that the latest opening asked for. It is told once. */
+  takeAgent(): string | undefined;
   close(): void;
   show(tab: SettingsTab): void;
 }

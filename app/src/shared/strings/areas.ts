@@ -1,4 +1,6 @@
 import { accessStrings } from './access.ts';
+import { adminTabStrings } from './admin-tab.ts';
+import { agentSettingsStrings } from './agent-settings.ts';
 import { answerPartsStrings } from './answer-parts.ts';
 import { baseStrings } from './base.ts';
 import { chatsStrings } from './chats.ts';
@@ -25,6 +27,7 @@ import { iconsStrings } from './icons.ts';
 import { limitsStrings } from './limits.ts';
 import { loginsStrings } from './logins.ts';
 import { outboxStrings } from './outbox.ts';
+import { ownSkillsStrings } from './own-skills.ts';
 import { permCardsStrings } from './perm-cards.ts';
 import { permPhrasesStrings } from './perm-phrases.ts';
 import { permStepsStrings } from './perm-steps.ts';
@@ -54,6 +57,8 @@ import { windowsStrings } from './windows.ts';
 export const AREAS: readonly Strings[] = [
   commonStrings,
   accessStrings,
+  adminTabStrings,
+  agentSettingsStrings,
   baseStrings,
   chatsStrings,
   claudeStrings,
@@ -62,6 +67,7 @@ export const AREAS: readonly Strings[] = [
   connectionsStrings,
   composerBarStrings,
   contextRingStrings,
+  ownSkillsStrings,
   reactionsStrings,
   editsStrings,
   doorStrings,

@@ -254,4 +254,13 @@ export const connectionsStrings: Strings = {
     en: 'GPT and Codex are disconnected',
     hy: 'GPT-ն և Codex-ն անջատված են',
   },
+  'conn.group.code': { ru: 'Хранилище кода', en: 'Code hosting', hy: 'Կոդի պահոց' },
+  'conn.connected': { ru: 'Подключено · {v}', en: 'Connected · {v}', hy: 'Միացված է · {v}' },
+  'github.cabinetOff': {
+    ru: 'Не подключено\nХранит копии ваших проектов в интернете. Бесплатно; токен создаётся на сайте GitHub',
+    en: "Not connected\nKeeps copies of your projects online. Free; the token is made on GitHub's site",
+    hy: 'Միացված չէ\nՊահում է ձեր նախագծերի պատճենները համացանցում։ Անվճար է, թոքենը ստեղծվում է GitHub-ի կայքում',
+  },
+  'github.cabinetSignOut': { ru: 'Выйти', en: 'Sign out', hy: 'Դուրս գալ' },
+  'github.journal.menu': { ru: 'Журнал входов', en: 'Sign-in journal', hy: 'Մուտքերի մատյան' },
 };

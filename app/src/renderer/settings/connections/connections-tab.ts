@@ -1,9 +1,11 @@
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { setCard, setSection } from '../../base/setting-row.ts';
+import { calls } from '../../state/calls/index.ts';
 import { type SettingsPlace, settingsRows } from '../../state/settings.ts';
 import { slot } from '../slot.ts';
 import { buildAgentLoginRows } from './agent-login-rows.ts';
+import { buildGithubRow } from './github-row.ts';
 import { buildHybridProviderRow } from './gpt-card.ts';
 import { buildOllamaRow, keyRowOf } from './key-rows.ts';
 
@@ -23,6 +25,6 @@ export function buildConnectionsTab(place: SettingsPlace): HTMLElement {
     setSection(t('conn.group.subscription'), setCard(...buildAgentLoginRows(place.overlay))),
     setSection(t('conn.group.keys'), keys),
     setSection(t('conn.group.local'), setCard(buildOllamaRow())),
-    slot(() => settingsRows.get('github')?.(place)),
+    setSection(t('conn.group.code'), setCard(buildGithubRow()), calls.buildGithubJournalStrip?.() ?? ''),
   );
 }
