@@ -32,9 +32,11 @@ interface Plan {
 
 export interface ClaudeService extends LoopbackService, Pace {
   readonly requests: readonly Request[];
+  /** What the next answers say they have cost. */
+  readonly usage: typeof USAGE;
 }
 
-const usage = {
+const USAGE = {
   input_tokens: 50,
   cache_creation_input_tokens: 0,
   cache_read_input_tokens: 0,
@@ -69,6 +71,7 @@ function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefin
 export async function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
   const requests: Request[] = [];
   const { hurry, pause } = createPace();
+  const usage = { ...USAGE };
   let count = 0;
 
   function calling({ name, input, say = 'I will use a tool.', pauseMs = 0 }: ScriptedCall): Plan {
@@ -120,10 +123,10 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     const body = JSON.parse(text) as Request;
     requests.push(body);
     count += 1;
-    await answer(response, body, plan(body), `msg_${count}`, pause);
+    await answer(response, body, { ...plan(body), usage }, `msg_${count}`, pause);
   });
 
-  return { ...service, requests, hurry };
+  return { ...service, requests, usage, hurry };
 }
 
 function json(response: ServerResponse, status: number, body: unknown): void {
@@ -133,11 +136,11 @@ function json(response: ServerResponse, status: number, body: unknown): void {
 async function answer(
   response: ServerResponse,
   body: Request,
-  plan: Plan,
+  plan: Plan & Pick<ClaudeService, 'usage'>,
   id: string,
   pause: (ms: number) => Promise<void>,
 ): Promise<void> {
-  const { blocks, pauseMs, failure, cut } = plan;
+  const { blocks, pauseMs, failure, cut, usage } = plan;
   if (failure)
     return json(response, failure, { type: 'error', error: { type: 'api_error', message: 'made to fail' } });
   const stop = blocks.at(-1)?.type === 'tool_use' ? 'tool_use' : 'end_turn';

@@ -20,9 +20,11 @@ type Item = Readonly<Record<string, unknown>> & { readonly type: string; readonl
 
 export interface CodexService extends LoopbackService, Pace {
   readonly requests: readonly Request[];
+  /** What the next answers say they have cost. */
+  readonly usage: typeof USAGE;
 }
 
-const usage = {
+const USAGE = {
   input_tokens: 50,
   input_tokens_details: { cached_tokens: 10 },
   output_tokens: 20,
@@ -50,6 +52,7 @@ function nextScriptedCall(input: readonly Entry[]): ScriptedCall | undefined {
 export async function startCodexService(greeting = 'Hello from the double.'): Promise<CodexService> {
   const requests: Request[] = [];
   const { hurry, pause } = createPace();
+  const usage = { ...USAGE };
   let count = 0;
   const id = (kind: string) => {
     count += 1;
@@ -103,15 +106,15 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
         .writeHead(failure, { 'content-type': 'application/json' })
         .end(JSON.stringify({ error }));
     }
-    await answer(response, id('resp'), items, (ms = pauseMs) => pause(ms));
+    await answer(response, { id: id('resp'), usage }, items, (ms = pauseMs) => pause(ms));
   });
 
-  return { ...service, requests, hurry };
+  return { ...service, requests, usage, hurry };
 }
 
 async function answer(
   response: ServerResponse,
-  id: string,
+  { id, usage }: { id: string; usage: typeof USAGE },
   items: Item[],
   pause: (ms?: number) => Promise<void>,
 ): Promise<void> {

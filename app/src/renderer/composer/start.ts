@@ -42,7 +42,7 @@ export function startComposer(): void {
 
 function endComposer(col: HTMLElement): void {
   const { agent = '', instanceId = '' } = col.dataset;
-  if (col.querySelector('button[aria-expanded="true"]')) closePopover();
+  if ([...col.querySelectorAll('button')].some(({ ariaExpanded }) => ariaExpanded === 'true')) closePopover();
   knownInst(agent, instanceId)?.offerHide?.();
   endCtxRing(instanceId);
   modelMenus.delete(instanceId);

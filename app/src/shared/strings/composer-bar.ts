@@ -20,8 +20,8 @@ export const composerBarStrings: Strings = {
     hy: '\n\n… Ֆայլն ավելի երկար է. գործակալը ստանում է միայն այս սկիզբը։',
   },
   'drop.failed': {
-    ru: 'Не удалось прикрепить: нужен обычный файл, не папка и не секрет',
-    en: 'Could not attach it: it must be an ordinary file, not a folder or a secret',
+    ru: 'Не удалось прикрепить: нужен обычный файл',
+    en: 'Could not attach it: folders and secrets can’t be sent',
     hy: 'Չհաջողվեց կցել. պետք է սովորական ֆայլ, ոչ թե պանակ կամ գաղտնիք',
   },
   'provider.attachErr': {

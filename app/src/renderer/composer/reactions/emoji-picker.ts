@@ -51,11 +51,9 @@ export function emojiPickerEl(onPick: (emoji: string) => void): HTMLElement {
   });
   search.addEventListener('input', fill);
   search.addEventListener('keydown', (event) => {
-    const first = list.querySelector('button');
-    if (event.key === 'ArrowDown') first?.focus();
-    else if (event.key === 'Enter' && !event.isComposing && search.value.trim()) first?.click();
-    else return;
+    if (event.isComposing || (event.key !== 'ArrowDown' && event.key !== 'Enter')) return;
     event.preventDefault();
+    list.querySelector('button')?.focus();
   });
   list.addEventListener('keydown', (event) => moveInGrid(list, search, event));
   fill();

@@ -126,7 +126,9 @@ export function trackCompaction(core: CodexCore, method: string, params: Frame):
 }
 
 function measure(wait: CompactWait, turnId: string, usage: Frame): void {
-  if (!wait.okAt || !wait.turnId || turnId !== wait.turnId) return;
+  // The server counts the compacted thread anew just before it tells of the fact: a size without any request.
+  const isRecount = recordOf(usage.last).inputTokens === 0;
+  if (!(wait.okAt || isRecount) || !wait.turnId || turnId !== wait.turnId) return;
   wait.ctx = ctxFromTokenUsage(usage) || wait.ctx;
   wait.window = windowOf(usage) || wait.window;
 }

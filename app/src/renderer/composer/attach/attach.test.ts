@@ -1,0 +1,106 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { AttachmentRecord } from '../../../shared/channels/files.ts';
+import { el } from '../../base/el.ts';
+import { offer } from '../../state/calls/index.ts';
+import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
+import { open, press, settled, startBar, texts } from '../testing/bar.ts';
+import { addAttachments } from './take-attachments.ts';
+
+const picture = (name: string): AttachmentRecord => ({ name, kind: 'image', path: `/up/${name}` });
+const text = (name: string): AttachmentRecord => ({
+  name,
+  kind: 'text',
+  content: '<b>x</b>',
+  truncated: true,
+});
+const FILES: AttachmentRecord[] = [
+  ...['a.PNG', 'b.webp', 'c.svg'].map(picture),
+  { name: 'd.zip', kind: 'file', path: '/up/d.zip' },
+  { name: 'e.pdf', kind: 'doc-error', error: 'It is a scan' },
+  text('f.txt'),
+];
+
+beforeEach(() =>
+  startBar({
+    resolveFile: async (path: string) =>
+      path === 'src/a.ts' ? { ok: true, path: '/p/src/a.ts' } : { ok: false },
+    attachPaths: async ([path = '']: string[]) => [text(path)],
+  }),
+);
+
+test.each([
+  ['claude', '', 'a.PNG b.webp d.zip f.txt'],
+  ['codex', '', 'a.PNG d.zip f.txt'],
+  ['gpt', '', 'a.PNG f.txt'],
+  ['deepseek', '', 'a.PNG b.webp f.txt'],
+  ['deepseek', 'blind', 'f.txt'],
+  ['ollama', '', 'a.PNG b.webp f.txt'],
+])('%s %s takes %s and names each file that it refuses', async (agent, model, kept) => {
+  localStorage.setItem(`${agent}:model`, model);
+  const col = await open(agent);
+  await addAttachments(col, FILES);
+  expect(texts(col, '.att-label').join(' ')).toBe(kept);
+  const refused = FILES.filter(({ name }) => !kept.includes(name));
+  expect(texts(document, '.toast')).toEqual(refused.map(({ name }) => expect.stringContaining(name)));
+  expect(texts(document, '.toast').join()).toContain(model ? 'can’t see pictures' : 'It is a scan');
+});
+
+test('a chip opens its file, and the send button follows the chips', async () => {
+  const openFileViewer = vi.fn();
+  offer({ openFileViewer });
+  const col = await open('claude');
+  await addAttachments(col, [picture('a.png'), text('b.txt'), text('c.txt')]);
+  await press(col, '.att-label', 'a.png');
+  expect(openFileViewer.mock.calls[0]?.[0]).toMatchObject({ path: '/up/a.png' });
+  await press(col, '.att-label', 'b.txt');
+  expect(texts(document, '.viewer-text')[0]).toMatch(/^<b>x<\/b>\s+… The file is longer/);
+  await press(col, '.att-chip:nth-child(2) .att-x');
+  const isOff = () => col.querySelector<HTMLButtonElement>('.send')?.disabled;
+  expect([texts(col, '.att-label'), isOff()]).toEqual([['a.png', 'c.txt'], false]);
+  for (const _ of 'ac') await press(col, '.att-x');
+  expect([col.querySelector('.attach-row'), isOff()]).toEqual([null, true]);
+});
+
+async function drag(type: string, target: Element | null, data: Record<string, string>): Promise<boolean> {
+  const dataTransfer = {
+    types: Object.keys(data),
+    files: [],
+    getData: (kind: string) => data[kind] ?? '',
+    setData: (kind: string, value: string) => Object.assign(data, { [kind]: value }),
+  };
+  const event = Object.assign(new Event(type, { bubbles: true, cancelable: true }), { dataTransfer });
+  target?.dispatchEvent(event);
+  await settled();
+  return event.defaultPrevented;
+}
+
+test('a dragged file chip becomes an attachment of the window under the pointer alone', async () => {
+  const [first, second] = [await open('codex'), await open('codex', 2)];
+  const chip = first.appendChild(el('span', 'md-file'));
+  chip.title = 'src/a.ts:12,40-44';
+  const data = { 'text/plain': 'a.ts' };
+  await drag('dragstart', chip, data);
+  for (const col of [first, second]) await drag('dragover', col.querySelector('.input'), data);
+  expect([...document.querySelectorAll('.drop-ready')]).toEqual([second]);
+  await drag('drop', second, data);
+  expect([texts(first, '.att-label'), texts(second, '.att-label')]).toEqual([[], ['/p/src/a.ts']]);
+  expect([second.querySelector('textarea')?.value, document.querySelector('.drop-ready')]).toEqual([
+    '',
+    null,
+  ]);
+  await drag('drop', second, { [DRAG_PATH_TYPE]: '/etc/passwd' });
+  expect(texts(document, '.toast')).toEqual([expect.stringContaining('Could not attach')]);
+});
+
+test('a folder goes into the field, a plan to the plan; a media window takes nothing', async () => {
+  const planHandOff = vi.fn();
+  offer({ planHandOff });
+  const col = await open('claude');
+  const input = col.querySelector('textarea') as HTMLTextAreaElement;
+  input.value = 'Look at  ';
+  await drag('drop', col, { [DRAG_DIR_TYPE]: '/p/src' });
+  await drag('drop', col, { [PLAN_DRAG_TYPE]: 'p1', 'text/plain': 'the plan' });
+  expect([input.value, planHandOff.mock.calls]).toEqual(['Look at\n/p/src', [[col, 'p1']]]);
+  expect(await drag('drop', await open('fal'), { 'text/plain': 'words' })).toBe(false);
+});
