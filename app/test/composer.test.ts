@@ -66,7 +66,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
       await window.sundrel.saveProviderKey('deepseek', key);
     }, DOUBLE_KEY);
     await workspace.reload();
-    const windowOf = (agent: string) => page.locator(`.agent-col[data-agent="${agent}"]`);
+    const windowOf = (agent: string) => page.locator(`.agent-col[data-instance-id="${agent}-1"]`);
     const open = async (agent: string) => {
       await page.locator(`.agent-toggle[data-agent="${agent}"]`).click();
       return windowOf(agent);

@@ -107,12 +107,11 @@ test('a media window sends in the stored mode, one message after the other', asy
 });
 
 test.each([
-  [{ ok: true, text: ' clod ' }, undefined, 'Claude', []],
-  [{ ok: true, text: 'clod' }, 'typed on', 'typed on', []],
+  [{ ok: true, text: ' клод ' }, undefined, 'Claude', []],
+  [{ ok: true, text: 'клод' }, 'typed on', 'typed on', []],
   [{ ok: true, text: ' ' }, undefined, 'um', ['The text could not be improved.']],
   [{ ok: false, error: 'no key' }, undefined, 'um', ['The text could not be improved: no key']],
 ])('improving with the answer %j, typing %s meanwhile', async (answer, typed, left, notes) => {
-  offer({ fixTerms: (text) => text.replace('clod', 'Claude') });
   const col = await open('claude');
   const input = Object.assign(col.querySelector('textarea') as HTMLTextAreaElement, { value: 'um' });
   cleanText.mockImplementation(async () => {

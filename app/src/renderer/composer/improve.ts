@@ -5,8 +5,8 @@ import { t } from '../base/i18n.ts';
 import { readStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { inputOf } from '../send/send-button.ts';
-import { calls } from '../state/calls/index.ts';
 import { clearMicNote, micNote, showRevertChip } from '../voice/mic-note.ts';
+import { fixTerms } from '../voice/term-dictionary.ts';
 import { focusInput, writeInto } from '../windows/lookups.ts';
 import { choiceRow, menuTitle } from './menu-rows.ts';
 import { closePopover, togglePopover } from './popover.ts';
@@ -55,7 +55,7 @@ async function improve(col: HTMLElement, trigger: HTMLElement, mode: Mode): Prom
     micNote(col, t('improve.failed') + (!answer.ok && answer.error ? `: ${answer.error}` : '.'));
     return;
   }
-  writeInto(col, mode === 'clean' ? (calls.fixTerms?.(text) ?? text) : text);
+  writeInto(col, mode === 'clean' ? fixTerms(text) : text);
   focusInput(col);
   showRevertChip(col, input, before);
 }

@@ -1,4 +1,5 @@
 import { t } from '../base/i18n.ts';
+import { inputOf } from '../send/send-button.ts';
 import { hasQueue, isMediaAgent } from '../state/agents.ts';
 import { xInst } from '../state/windows.ts';
 import { agentLabel } from '../windows/agents.ts';
@@ -24,13 +25,15 @@ export function wireProviderComposer(col: HTMLElement): void {
   }
   wirePlusMenu(col, () => plusMenuOf(agent, instanceId));
   const access = wireProviderAccess(col, agent);
-  wireModelMenu(col, {
+  const menu = wireModelMenu(col, {
     async load() {
       const { hasHands } = await windowCaps(agent, instanceId);
       access.offer(hasHands);
       return { ...(await providerModelChoice(agent, instanceId)), ...(hasHands && { access }) };
     },
   });
+  // The settings may have changed the connection, and a local server may have started, while the person was away.
+  inputOf(col)?.addEventListener('focus', () => void menu?.paint());
 }
 
 async function plusMenuOf(agent: string, instanceId: string): Promise<PlusMenu> {

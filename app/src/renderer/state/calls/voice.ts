@@ -1,6 +1,4 @@
 export interface VoiceCalls {
-  /** The text with the person's own terms spelt right. */
-  fixTerms(text: string): string;
   /** Reads an answer aloud; any other reading ends first. */
   speakAnswer(markdown: string, hooks: { onStart(): void; onEnd(): void }): void;
   stopReading(): void;

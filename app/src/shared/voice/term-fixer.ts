@@ -1,0 +1,79 @@
+// A recogniser doesn't know technical terms: it writes them by ear. This turns them back.
+import { parseDict } from '../dictation-text.ts';
+
+type Entries = ReturnType<typeof parseDict>;
+
+const FUZZY_MIN_LEN = 5;
+const FUZZY_MAX_RATIO = 0.3;
+const KEY_MIN_LEN = 4;
+const SEPARATORS = /[\s,-]+/g;
+
+/** Real words that sound like a term. */
+const SPARED = new Set(
+  'clone clones cloned close closed closes closer clause clauses cloud clouds code codes coded coder codec codecs broke brook crock cloth class'.split(
+    ' ',
+  ),
+);
+
+const normalForm = (text: string): string => text.toLowerCase().replace(SEPARATORS, ' ').trim();
+
+/** One pattern for all variants, the longest first. The person's own words win over the dictionary. */
+export function buildTermFixerCore(dictText: string, myWordsText: string) {
+  const map = new Map<string, string>();
+  for (const { to, from } of [...parseDict(dictText), ...parseDict(myWordsText)])
+    for (const variant of from) map.set(normalForm(variant), to);
+  map.delete('');
+  const alternatives = [...map.keys()]
+    .sort((a, b) => b.length - a.length)
+    .map((variant) => variant.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replaceAll(' ', SEPARATORS.source));
+  const re = new RegExp(`(?<![а-яёa-z0-9])(?:${alternatives.join('|') || '(?!)'})(?![а-яёa-z0-9])`, 'giu');
+  return { re, map };
+}
+
+export const applyTermFixer = (text: string, re: RegExp, map: ReadonlyMap<string, string>): string =>
+  text.replace(re, (heard) => map.get(normalForm(heard)) ?? heard);
+
+const CYRILLIC = 'абвгдеёжзийклмнопрстуфхцчшщъыьэюя';
+const LATIN = 'a,b,v,g,d,e,e,zh,z,i,i,k,l,m,n,o,p,r,s,t,u,f,h,ts,ch,sh,sh,,y,,e,yu,ya'.split(',');
+const SAME_SOUND: Readonly<Record<string, string>> = { ph: 'f', c: 'k', q: 'k', x: 'ks', w: 'v', y: 'i' };
+
+/** How a word sounds, in Latin letters. */
+export const soundKey = (word: string): string =>
+  word
+    .toLowerCase()
+    .replace(/[а-яё]/g, (letter) => LATIN[CYRILLIC.indexOf(letter)] ?? '')
+    .replace(/ph|[cqxwy]/g, (letters) => SAME_SOUND[letters] ?? letters)
+    .replace(/[^a-z]/g, '');
+
+/** Replaces Latin words that sound almost like a term. Of equally near terms the earlier one wins. */
+export function fixSimilarLatin(text: string, entries: Entries): string {
+  const terms = new Set(entries.map(({ to }) => to.toLowerCase()));
+  const keys = entries
+    .flatMap(({ to, from }) => [to, ...from].map((variant) => ({ to, key: soundKey(variant) })))
+    .filter(({ key }) => key.length >= KEY_MIN_LEN);
+  return text.replace(/[a-z][a-z'-]*/gi, (word) => {
+    const lower = word.toLowerCase();
+    if (word.length < FUZZY_MIN_LEN || terms.has(lower) || SPARED.has(lower)) return word;
+    const heard = soundKey(word);
+    let best = { to: word, ratio: 1 };
+    for (const { to, key } of keys) {
+      if (Math.abs(key.length - heard.length) > 3) continue;
+      const ratio = editDistance(heard, key) / Math.max(heard.length, key.length);
+      if (ratio < best.ratio) best = { to, ratio };
+    }
+    return best.ratio <= FUZZY_MAX_RATIO ? best.to : word;
+  });
+}
+
+function editDistance(a: string, b: string): number {
+  let above = Array.from({ length: b.length + 1 }, (_, at) => at);
+  for (let i = 0; i < a.length; i += 1) {
+    const row = [i + 1];
+    for (let j = 0; j < b.length; j += 1) {
+      const changed = (above[j] ?? 0) + Number(a[i] !== b[j]);
+      row.push(Math.min(changed, (above[j + 1] ?? 0) + 1, (row[j] ?? 0) + 1));
+    }
+    above = row;
+  }
+  return above[b.length] ?? 0;
+}
