@@ -60,7 +60,7 @@ function captureLayoutSnapshot(): Snapshot {
 }
 
 function windowEntry(col: HTMLElement): WindowEntry {
-  const text = col.querySelector('textarea')?.value;
+  const text = col.querySelector<HTMLTextAreaElement>('.input')?.value;
   const { agent = '', instanceId } = col.dataset;
   const chatId = chatIdOfWindow(col);
   const running = liveTurnOf(agent, instanceId ?? '')?.chat?.id;

@@ -40,7 +40,7 @@ export const focusInput = (col: Element | null | undefined): void =>
 
 /** Puts words into a window's field as if the person had typed them. */
 export function writeInto(col: Element | null | undefined, text: string): void {
-  const input = col?.querySelector('textarea');
+  const input = col?.querySelector<HTMLTextAreaElement>('.input');
   if (!input || !text) return;
   input.value = text;
   input.dispatchEvent(new Event('input', { bubbles: true }));

@@ -57,7 +57,7 @@ function drawPrimary(agent: string): HTMLElement {
   const closed = colOf(agent);
   closed?.remove();
   const col = drawAgentWindow(agent, `${agent}-1`);
-  writeInto(col, closed?.querySelector('textarea')?.value ?? '');
+  writeInto(col, closed?.querySelector<HTMLTextAreaElement>('.input')?.value ?? '');
   return col;
 }
 
