@@ -10,6 +10,8 @@ export default defineConfig({
         test: { name: 'window', include: ['app/test/**/*.test.ts'], globalSetup: 'scripts/build-first.mjs' },
       },
     ],
+    // No test may meet the person's real bot.
+    env: { VARNOLT_LIVE_SESSION_SOCKET: '/nonexistent/bot.sock' },
     setupFiles: ['app/test/page-timers.ts'],
     // The long tests wait for programs more than they work: a small machine can run some more of them.
     maxWorkers: Math.max(4, availableParallelism() - 1),

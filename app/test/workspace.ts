@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import type {} from '../src/renderer/base/sundrel.ts';
@@ -39,6 +39,9 @@ export interface Workspace {
   stop(): Promise<void>;
 }
 
+/** Where a workspace with this data folder looks for its bot. Node cuts a socket's path after about 100 bytes. */
+export const botSocketIn = (data: string): string => resolve(data, 'bot.sock');
+
 /** Starts the built workspace as a person would and answers when its window is ready. */
 export async function startWorkspace({
   home,
@@ -58,6 +61,8 @@ export async function startWorkspace({
       XDG_DATA_HOME: undefined,
       XDG_CONFIG_HOME: undefined,
       VARNOLT_USER_DATA: data,
+      // Never the person's real bot, whose chats and reminders a test would replace.
+      VARNOLT_LIVE_SESSION_SOCKET: botSocketIn(data),
       VARNOLT_HEADLESS: '1',
       VARNOLT_DEVTOOLS: '1',
       VARNOLT_SWITCHES: JSON.stringify(switches),
@@ -102,6 +107,11 @@ export async function startWorkspace({
     kill9: () => end('SIGKILL'),
     stop: () => end('SIGTERM'),
   };
+}
+
+export async function openSettings(page: Page, tab: string): Promise<void> {
+  await page.keyboard.press('ControlOrMeta+,');
+  await page.locator(`.settings-tabs [data-tab="${tab}"]`).click();
 }
 
 /** A driver with no listener answers the browser's question before a page is left, and the shell never hears of it. */

@@ -12,6 +12,7 @@ import { wireGit } from './wiring/git.ts';
 import { wireOutbox } from './wiring/outbox.ts';
 import { wireProjectEvidence } from './wiring/project-evidence.ts';
 import { wireProviders } from './wiring/providers.ts';
+import { wireRemote } from './wiring/remote.ts';
 import { wireSettings } from './wiring/settings.ts';
 import { wireTasks } from './wiring/tasks.ts';
 import { wireUpdates } from './wiring/updates.ts';
@@ -32,7 +33,8 @@ export function run(shell: Shell): void {
   const tasks = wireTasks(workspace);
   const engines = wireEngines(workspace, tasks);
   const providers = wireProviders(workspace, tasks);
-  const outbox = wireOutbox(workspace, engines);
+  const remote = wireRemote(workspace, engines, files.getProjectPaths);
+  const outbox = wireOutbox(workspace, engines, remote);
   const connections = wireConnections(workspace, engines);
   const updates = wireUpdates(workspace);
   const window = wireWindow(workspace, engines, providers);
@@ -50,8 +52,11 @@ export function run(shell: Shell): void {
     // What a crash left in the clear: tool servers' keys and a login.
     { name: 'codex servers', run: engines.withdrawCodexServers },
     { name: 'claude login', run: engines.removeCredsFile },
+    // Before the queue: an answer that it finds after a crash must meet its task.
+    { name: 'telegram bridge', run: remote.start },
     // Before the window asks for its chats: a waiting message may be all there is of one.
     { name: 'queue', run: outbox.load },
+    { name: 'telegram holds', run: remote.tellRestartHolds },
     { name: 'main window', run: window.open },
     { name: 'updates', run: updates.start },
     { name: 'stale copies', run: projectEvidence.sweepStaleCopies },

@@ -8,7 +8,9 @@ import { startFirstRun } from './first-run/start.ts';
 import { startFrame } from './frame/start.ts';
 import { startGit } from './git/start.ts';
 import { startPermissions } from './permissions/start.ts';
+import { startPhone } from './phone/start.ts';
 import { startPlan } from './plan/start.ts';
+import { startSchedule } from './schedule/start.ts';
 import { startSelection } from './selection/start.ts';
 import { startSend } from './send/start.ts';
 import { startSettings } from './settings/start.ts';
@@ -30,6 +32,8 @@ const STARTS: readonly (() => void)[] = [
   startFrame,
   startGit,
   startPermissions,
+  startPhone,
+  startSchedule,
   startSelection,
   startSettings,
   startFirstRun,

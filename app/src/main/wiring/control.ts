@@ -16,7 +16,6 @@ import { readJudgeJournal } from '../services/evidence/project/local-meaning-jud
 import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
 import { adviseAfterAnswer } from '../services/evidence/steps/style-advice-carry.ts';
-import * as permissions from '../services/permissions/permissions.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import { box } from '../services/settings/secret-box.ts';
 import { taskCompletionFactsOf } from '../services/task-policy/task-intent-facts.ts';
@@ -24,7 +23,6 @@ import type { Workspace } from './workspace.ts';
 
 export function wireControl({ registry, shell }: Workspace) {
   const getUserDataDir = () => userDataDir();
-  permissions.register(registry, {});
   stepCardAnswer.configure({ holdWordForStep });
   controlGuards.register(registry, {
     getUserDataDir,

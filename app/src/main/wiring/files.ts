@@ -5,6 +5,7 @@ import { userDataDir } from '../core/user-data.ts';
 import * as approvedRoots from '../services/access/approved-roots.ts';
 import * as seal from '../services/control/control-file-seal.ts';
 import * as files from '../services/files/index.ts';
+import { createProjectPaths } from '../services/phone/project-paths.ts';
 import { promptInstruction } from '../services/providers/prompt-maker.ts';
 import { runDeepseekOnce } from '../services/providers/providers.ts';
 import * as entryChannels from '../services/window/entry-channels.ts';
@@ -15,6 +16,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
   const { shell, registry, getMainWindow, getEnabledRoots } = workspace;
   const { dialog } = shell;
   const getDocumentsDir = () => shell.app.getPath('documents');
+  const projectPaths = createProjectPaths();
   configureImages(shell.nativeImage);
   approvedRoots.init({ seal });
   workspace.onRootsChanged(files.syncWatchRoots);
@@ -25,6 +27,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
     promptInstruction,
     gate: approvedRoots.gate,
     enableRoots: workspace.setEnabledRoots,
+    rememberProjects: projectPaths.remember,
     async pickFolder(start) {
       const options: OpenDialogOptions = {
         defaultPath: start,
@@ -47,5 +50,5 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
     ownerReadablePath,
     isApprovedRoot: approvedRoots.isApprovedRoot,
   });
-  return { stopWatchers: () => files.syncWatchRoots([]) };
+  return { getProjectPaths: projectPaths.list, stopWatchers: () => files.syncWatchRoots([]) };
 }

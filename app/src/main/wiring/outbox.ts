@@ -12,6 +12,7 @@ import * as outbox from '../services/outbox/outbox.ts';
 import * as outboxChannels from '../services/outbox/outbox-channels.ts';
 import * as power from '../services/settings/power.ts';
 import type { Engines } from './engines.ts';
+import type { Remote } from './remote.ts';
 import type { Workspace } from './workspace.ts';
 
 /** The guards' rules are admitted while the agent's program works on its first answer. */
@@ -20,7 +21,7 @@ const warming =
   (...args: Args) =>
     start(...args).finally(warmControlGraphSoon);
 
-export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines) {
+export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, { outboxPorts }: Remote) {
   outbox.configure({
     dataDir: userDataDir,
     uploadsDir: files.uploadsDir,
@@ -46,6 +47,7 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines) 
     currentAcct: currentAccountFp,
     isInUploads: files.isInUploads,
     fileNote: (name, path) => t('main.outbox.fileAtt', { name, path }),
+    ...outboxPorts,
   });
   outboxChannels.register(registry, { listOrphans: turnRescue.listOrphans });
   return { load: outbox.load, close: outbox.close };

@@ -1,3 +1,4 @@
+import { botSocketPath } from '../core/bot-socket.ts';
 import { log } from '../core/log.ts';
 import { writeFileAtomic } from '../services/files/index.ts';
 import * as appMenu from '../services/settings/app-menu.ts';
@@ -22,7 +23,3 @@ export function wireSettings({ shell, registry, tellPage }: Workspace) {
     },
   };
 }
-
-/** The socket of the bot process, which is started apart from the workspace. */
-const botSocketPath = () =>
-  process.env.VARNOLT_LIVE_SESSION_SOCKET ?? `/tmp/varnolt-live-session-${process.getuid?.() ?? 0}.sock`;

@@ -46,8 +46,10 @@ export function persistFollowupQueue(
   fuqPut(agent, queues);
 }
 
-export const markQueueCanceled = (job: FollowUp | undefined, key: string): void =>
+export function markQueueCanceled(job: FollowUp | undefined, key: string): void {
   cancelQueueTagOnRow(job?.row ?? null, key);
+  job?.payload.onEnd?.(false);
+}
 
 /** Stop was pressed: nothing that waits is sent. */
 export function cancelFollowups(agent: string, instanceId: string): void {

@@ -55,6 +55,7 @@ export async function startProviderTurn(
     ...newTurn(feed, instanceId, chat),
     agent,
     task: text,
+    onEnd: message.onEnd,
     viaCodexEngine: runsOnCodex(agent),
     brainState: buildBrainState(agent, message.extraProfiles),
   };

@@ -6,6 +6,7 @@ import { type ClaudeInst, type CodexInst, knownInst } from '../state/windows.ts'
 import { colOfInstance, feedOf, openWindowsOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { noteDamage } from './damage-note.ts';
+import { tellMessageEnd } from './message-end.ts';
 import { applyRecState } from './queue-row.ts';
 import { mirrorDroppedQuestion, mirrorSavedAnswer, mirrorSavedQuestion } from './saved-lines.ts';
 import { modeNowOf } from './submit.ts';
@@ -21,7 +22,10 @@ const ATTACH_RETRY_MS = 1200;
 let outboxRev = 0;
 
 const HANDLERS: { [Kind in OutboxEvent['kind']]: (event: Extract<OutboxEvent, { kind: Kind }>) => void } = {
-  state: ({ rec }) => applyRecState(rec),
+  state({ rec }) {
+    applyRecState(rec);
+    tellMessageEnd(rec);
+  },
   turnStarted: startTurnDisplay,
   saved: mirrorSavedQuestion,
   dropped: mirrorDroppedQuestion,

@@ -20,6 +20,7 @@ export function cancelSendIfStale(col: HTMLElement, agent: string, instanceId: s
   turns.delete(id);
   if (turn && !isCompaction(turn)) {
     calls.dropThinking?.(turn);
+    turn.onEnd?.(false);
     turn.answerEl.textContent = t('run.stopped');
   }
   // A newer turn of the window keeps its state.

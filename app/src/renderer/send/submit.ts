@@ -10,6 +10,7 @@ import { type Attachment, cInst, instOf, knownInst, type Quote } from '../state/
 import { feedOf } from '../windows/lookups.ts';
 import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { noteDamage } from './damage-note.ts';
+import { messageEnds } from './message-end.ts';
 import { nameChat } from './name-chat.ts';
 import { cancelQueueTagOnRow, waitingRows } from './queue-row.ts';
 
@@ -20,6 +21,8 @@ export interface Message {
   readonly extraProfiles?: readonly string[];
   /** Quotes that have to be read first. The bubble doesn't wait for them. */
   readonly lateQuotes?: Promise<readonly Quote[]> | undefined;
+  /** Told once, when the turn that took this very message has ended or the message was canceled. */
+  readonly onEnd?: (isAnswered: boolean) => void;
 }
 
 export interface SendOptions {
@@ -62,6 +65,7 @@ export async function submitToOutbox(
   const row = options?.skipBubble ? null : drawWaiting(agent, instanceId, feed, message);
   // An event about the message may arrive before the answer to the call.
   if (row) row.dataset.crid = requestId;
+  if (message.onEnd) messageEnds.set(requestId, message.onEnd);
   const place = row ? placeInTurn(agent, instanceId, row) : undefined;
 
   const handOver = async (): Promise<void> => {
@@ -82,6 +86,7 @@ export async function submitToOutbox(
       brainSel,
     });
     if (!answer.ok) {
+      messageEnds.delete(requestId);
       cancelQueueTagOnRow(row, REFUSED[answer.error] ?? 'queue.submitFailed');
       options?.onRefused?.();
     } else {

@@ -61,6 +61,8 @@ export interface PendingClaude extends TurnZones {
   readonly engineIid?: string | null;
   readonly agent?: string;
   readonly task?: string;
+  /** The sender of the message that began the turn waits for its end. */
+  readonly onEnd?: ((isAnswered: boolean) => void) | undefined;
   readonly viaCodexEngine?: boolean;
   readonly brainState?: BrainState;
   /** Where the message that began the turn is stored. */

@@ -104,6 +104,7 @@ export interface FollowUp {
     readonly atts: readonly Attachment[];
     readonly quotes: readonly Quote[];
     readonly extraProfiles?: readonly string[];
+    readonly onEnd?: (isAnswered: boolean) => void;
   };
   readonly row: HTMLElement | null;
   readonly seq: number;

@@ -67,6 +67,7 @@ export function endTurn(turn: FeedTurn, ending: Ending): void {
   const message =
     turn.chat && raw.trim() ? ending.note({ text, extras: extrasOf(turn, ending, work) }) : null;
   ending.free();
+  turn.onEnd?.(!stopped && failure === undefined);
   turn._afterType = () => {
     showAnswer(turn, last, text, message, ending);
     if (failure !== undefined) addFailure(turn, failure);

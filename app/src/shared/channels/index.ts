@@ -15,6 +15,7 @@ import { gitBridge } from './git.ts';
 import { guardsBridge } from './guards.ts';
 import { outboxBridge } from './outbox.ts';
 import { permissionsBridge } from './permissions.ts';
+import { phoneBridge } from './phone.ts';
 import { providersBridge } from './providers.ts';
 import { settingsBridge } from './settings.ts';
 import { translateBridge } from './translate.ts';
@@ -40,6 +41,7 @@ export const bridge = {
   ...guardsBridge,
   ...outboxBridge,
   ...permissionsBridge,
+  ...phoneBridge,
   ...providersBridge,
   ...settingsBridge,
   ...translateBridge,

@@ -31,6 +31,7 @@ import { ownSkillsStrings } from './own-skills.ts';
 import { permCardsStrings } from './perm-cards.ts';
 import { permPhrasesStrings } from './perm-phrases.ts';
 import { permStepsStrings } from './perm-steps.ts';
+import { phoneStrings } from './phone.ts';
 import { planWindowStrings } from './plan-window.ts';
 import { plansStrings } from './plans.ts';
 import { projectEvidenceStrings } from './project-evidence.ts';
@@ -39,12 +40,14 @@ import { providerModelsStrings } from './provider-models.ts';
 import { providersStrings } from './providers.ts';
 import { reactionsStrings } from './reactions.ts';
 import { safeStrings } from './safe.ts';
+import { scheduleStrings } from './schedule.ts';
 import { selectionStrings } from './selection.ts';
 import { sendStrings } from './send.ts';
 import { settingsStrings } from './settings.ts';
 import { settingsWindowStrings } from './settings-window.ts';
 import { shellStrings } from './shell.ts';
 import { tasksStrings } from './tasks.ts';
+import { timeAgoStrings } from './time-ago.ts';
 import { toolsStrings } from './tools.ts';
 import { turnsStrings } from './turns.ts';
 import { updateWindowStrings } from './update-window.ts';
@@ -90,18 +93,21 @@ export const AREAS: readonly Strings[] = [
   permCardsStrings,
   permPhrasesStrings,
   permStepsStrings,
+  phoneStrings,
   plansStrings,
   projectEvidenceStrings,
   projectsStrings,
   providerModelsStrings,
   providersStrings,
   safeStrings,
+  scheduleStrings,
   selectionStrings,
   sendStrings,
   settingsStrings,
   settingsWindowStrings,
   shellStrings,
   tasksStrings,
+  timeAgoStrings,
   toolsStrings,
   turnsStrings,
   updateWindowStrings,

@@ -1,3 +1,7 @@
+import { realpathSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { orElse } from '../../core/attempt.ts';
+import { botSocketPath } from '../../core/bot-socket.ts';
 import { isWithin } from '../../core/safe/index.ts';
 import type { CageRules } from './cage-rules.ts';
 
@@ -13,7 +17,16 @@ function sandboxProfile({ writable, projects, deny, readable }: CageRules): stri
     `(deny file-write* (require-not ${anyOf(belt)}))`,
     ...projects.map((project) => `(deny file-write* ${subpath(project)})`),
     ...deny.map((denied) => readRule(denied, readable)),
+    ...botSocketRules(),
   ].join('\n');
+}
+
+/** An agent could pose as the workspace there, or put a socket of its own in the bot's place. */
+function botSocketRules(): string[] {
+  const path = botSocketPath();
+  // The system judges by the real path, and /tmp is a link.
+  const socket = subpath(orElse(() => join(realpathSync(dirname(path)), basename(path)), path));
+  return [`(deny network-outbound (remote unix-socket ${socket}))`, `(deny file-write* ${socket})`];
 }
 
 // Contents alone are denied: a reopened folder below a closed one must still be reached by its path.

@@ -2,6 +2,7 @@ import { readFileSync, readlinkSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
 import { unescape as unescapePath } from 'node:querystring';
+import { botSocketPath } from '../../core/bot-socket.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { userDataDir } from '../../core/user-data.ts';
 
@@ -62,13 +63,14 @@ const SYSTEM_SOCKETS = ['/run/dbus/system_bus_socket', '/run/systemd/private'];
 
 /**
  * Sockets of the same kind that lie among the files of other programs, so that each is closed alone: the session's bus
- * where there is no session folder, and the system's in a workspace that root has started.
+ * where there is no session folder, the system's in a workspace that root has started, and the bot's, where an agent
+ * could pose as the workspace and be handed a phone's PIN.
  */
 export function busSockets(): string[] {
   const addresses = (process.env.DBUS_SESSION_BUS_ADDRESS ?? '').matchAll(/\bpath=([^,;]+)/g);
   // The address writes unusual characters as "%20".
   const session = [...addresses].map(([, path = '']) => unescapePath(path));
-  return [...session, ...(userInfo().uid === 0 ? SYSTEM_SOCKETS : [])];
+  return [...session, botSocketPath(), ...(userInfo().uid === 0 ? SYSTEM_SOCKETS : [])];
 }
 
 const CONTAINER_SOCKETS = [

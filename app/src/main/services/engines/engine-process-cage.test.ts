@@ -209,6 +209,7 @@ test('the desktop session behind its sockets is out of reach, the ssh agent is n
 
 test.each([
   ['a session bus', 'DBUS_SESSION_BUS_ADDRESS', 'unix:path=FOLDER/bus%201,guid=1'],
+  ["the bot's socket", 'VARNOLT_LIVE_SESSION_SOCKET', 'FOLDER/bus 1'],
   ['a container engine', 'DOCKER_HOST', 'unix://FOLDER/bus 1'],
 ])('%s outside the session folder is out of reach, what lies beside it is not', async (_, name, address) => {
   const folder = mkdtempSync('/tmp/cage-bus-');

@@ -10,19 +10,7 @@ type Item = Readonly<Record<string, unknown>>;
 /** Hands the person's reminders to the bot bridge, which picks them up beside its socket. */
 export function write(socketPath: string, payload: unknown): { ok: true } | { ok: false; error: string } {
   try {
-    const given = recordOf(payload);
-    const record = {
-      tzOffsetMin: Number.isInteger(given.tzOffsetMin) ? given.tzOffsetMin : 0,
-      list: itemsOf(given.list).map(({ id, text, time, days, alarm }) => ({
-        id,
-        text,
-        time: textOf(time),
-        days: listOf(days),
-        alarm: alarm === true,
-      })),
-      say: itemsOf(given.say).map(({ id, text }) => ({ id, text })),
-    };
-    const json = JSON.stringify(record);
+    const json = JSON.stringify(clean(payload));
     if (Buffer.byteLength(json) > FILE_MAX_BYTES) return { ok: false, error: 'too-large' };
     writeFileAtomic(`${socketPath}.reminders.json`, json, { mode: 0o600 });
     return { ok: true };
@@ -31,9 +19,25 @@ export function write(socketPath: string, payload: unknown): { ok: true } | { ok
   }
 }
 
+export function clean(payload: unknown) {
+  const given = recordOf(payload);
+  const offset = typeof given.tzOffsetMin === 'string' ? Number(given.tzOffsetMin) : given.tzOffsetMin;
+  return {
+    tzOffsetMin: Number.isInteger(offset) ? offset : 0,
+    list: itemsOf(given.list).map(({ id, text, time, days, alarm }) => ({
+      id,
+      text,
+      time: textOf(time),
+      days: listOf(days),
+      alarm: alarm === true,
+    })),
+    say: itemsOf(given.say).map(({ id, text }) => ({ id, text })),
+  };
+}
+
 function itemsOf(list: unknown): Item[] {
   return listOf(list)
+    .slice(0, ITEMS_MAX)
     .map(recordOf)
-    .filter(({ id, text }) => typeof id === 'string' && typeof text === 'string')
-    .slice(0, ITEMS_MAX);
+    .filter(({ id, text }) => typeof id === 'string' && typeof text === 'string');
 }

@@ -17,6 +17,8 @@ export interface EntryDeps {
   gate(paths: unknown, allPaths?: unknown): { readonly accepted: string[]; readonly rejected: string[] };
   /** The new roots take effect here, before the window is answered. */
   enableRoots(roots: readonly string[]): void;
+  /** Every folder of the panel, also those switched off: the phone sorts chats into them. */
+  rememberProjects?(paths: unknown): void;
   /** The working folder while no project is enabled. */
   readonly fallbackDir: string;
   /** One call to a model reached by the person's own key. */
@@ -44,6 +46,7 @@ export function register<Event extends { readonly sender: { readonly session?: S
       if (rejected.length > 0) warn(`[projects:set] пути не одобрены, отклонены: ${rejected.join(', ')}`);
       const roots = accepted.filter(isFolder);
       deps.enableRoots(roots);
+      deps.rememberProjects?.(allPaths ?? paths);
       const [projectDir = deps.fallbackDir, ...extra] = roots;
       return { ok: true, projectDir, extra } as const;
     },

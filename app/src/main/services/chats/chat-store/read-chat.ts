@@ -6,6 +6,7 @@ import { journalPath } from './places.ts';
 
 interface ChatContinuation {
   readonly title: string;
+  readonly customTitle?: string;
   readonly sessionId: string;
   readonly threadId: string;
   readonly acct: string;
@@ -17,8 +18,15 @@ export function getChatMeta(agent: string, chatId: string): ChatContinuation | u
   if (!validAgent(agent) || !validId(chatId)) return undefined;
   const entry = loadIndex(agent).chats.get(chatId);
   if (!entry) return undefined;
-  const { title = '', sessionId = '', threadId = '', acct = '', forkPending } = entry;
-  return { title, sessionId, threadId, acct, forkPending: forkPending === true };
+  const { title = '', customTitle, sessionId = '', threadId = '', acct = '', forkPending } = entry;
+  return {
+    title,
+    ...(customTitle && { customTitle }),
+    sessionId,
+    threadId,
+    acct,
+    forkPending: forkPending === true,
+  };
 }
 
 /** Whether the chat's journal holds a message with this id. A journal that can't be read rejects. */

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { pairedPhone, SECRET } from './testing/remote-fixture.ts';
+
+test('the list holds sixty masked chats, the open and the watched one first', async () => {
+  const { phone, run } = await pairedPhone();
+  const add = (id: string, fields: object) =>
+    run.chatStore.appendMessage('claude', id, { role: 'user', text: 'hi' }, fields);
+  for (let n = 0; n <= 60; n++) add(`c${n}`, { title: `Chat ${n}`, updatedAt: 1000 + n });
+  add('secret', { title: 'old', customTitle: `${'word '.repeat(37)}${SECRET}`, updatedAt: 5000 });
+  add('shelved', { archived: true, updatedAt: 6000 });
+  run.shown('c0');
+  const { chats } = await phone.call('phone-snapshot', { watch: { agent: 'claude', chatId: 'shelved' } });
+  expect(chats).toHaveLength(60);
+  expect(chats.slice(0, 3)).toMatchObject([
+    { id: 'c0', open: true, title: 'Chat 0', count: 1 },
+    { id: 'shelved', gone: true, archived: true },
+    { id: 'secret', title: expect.stringMatching(/^word (?!.*aB)/) },
+  ]);
+});
+
+test('a chat comes as its newest messages that fit, with names in place of paths', async () => {
+  const { phone, run } = await pairedPhone();
+  const attachments = [{ name: 'a.png', path: '/home/anna/a.png' }];
+  for (let n = 1; n <= 45; n++)
+    run.chatStore.appendMessage(
+      'claude',
+      'c1',
+      { role: 'user', text: `${n} ${'я'.repeat(3000)}`, attachments },
+      {},
+    );
+  const reply = await phone.call('phone-chat', { agent: 'claude', chatId: 'c1' });
+  expect(reply).toMatchObject({ total: 45, truncated: 15, messages: { length: 30 } });
+  expect(reply.messages.at(-1)).toMatchObject({
+    text: expect.stringMatching(/^45 я{1997}$/),
+    attachments: ['a.png'],
+  });
+  expect((await phone.call('phone-chat', { agent: 'claude', chatId: '../x' })).reason).toBe('unknown-chat');
+});
+
+test("a folder is chosen by its key, out of the panel's own", async () => {
+  const { phone, run } = await pairedPhone();
+  run.chatStore.appendMessage('claude', 'c1', { role: 'user', text: 'hi' }, {});
+  const choose = (folder: string) => phone.call('set-chat-folder', { agent: 'claude', chatId: 'c1', folder });
+  const [shop, deep] = (await phone.call('phone-snapshot')).projects;
+  expect([(await choose('/etc')).reason, (await choose(deep.key)).reason]).toEqual([
+    'unknown-folder',
+    'folder-too-deep',
+  ]);
+  await choose(shop.key);
+  expect(run.chatStore.listChats('claude')).toMatchObject({ chats: [{ cwd: '/home/anna/shop' }] });
+  const board = await phone.call('phone-snapshot');
+  expect([shop.name, board.chats[0].folder, JSON.stringify(board).includes('anna')]).toEqual([
+    'shop',
+    shop.key,
+    false,
+  ]);
+  await choose('');
+  expect((await phone.call('phone-snapshot')).chats[0]).not.toHaveProperty('folder');
+});

@@ -1,0 +1,134 @@
+// What the phone sees of the chats: masked texts, a folder as its key, an attachment as its name.
+import type { ChatIndexEntry, ChatMessage } from '../../../shared/chat-records.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
+import type * as chatStore from '../chats/chat-store/index.ts';
+import { maskedCut } from './masked.ts';
+import {
+  folderKey,
+  isOneOf,
+  jsonBytes,
+  LIMITS,
+  type RemoteReply,
+  refuse,
+  type Watch,
+  WRITABLE_AGENT_IDS,
+  withoutTrailingSlashes,
+} from './ovrel-remote-protocol.ts';
+
+type Mark = (agent: string, chatId: string) => boolean;
+
+export interface ChatsDeps {
+  readonly store: Pick<typeof chatStore, 'AGENTS' | 'listChats' | 'loadChat' | 'updateMeta'>;
+  projectPaths(): readonly string[];
+  readonly isOpen: Mark;
+  readonly isLive: Mark;
+}
+
+interface Listed {
+  readonly agent: string;
+  readonly chat: ChatIndexEntry;
+  readonly open?: boolean;
+  readonly live?: boolean;
+  /** The watched chat is no longer listed. */
+  readonly gone?: boolean;
+  readonly pinned: boolean;
+}
+
+const finite = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
+const short = (text: unknown): string => maskedCut(text, LIMITS.CHAT_TITLE_MAX_CHARS);
+
+export function createOvrelChats({ store, projectPaths, isOpen, isLive }: ChatsDeps) {
+  function listedOf(agent: string, watchedId: string | undefined): Listed[] {
+    const answer = orElse(() => store.listChats(agent), undefined);
+    // Only a listing that succeeded lets a missing chat mean a removed one.
+    if (!answer?.ok) return [];
+    const hasState = isOneOf(WRITABLE_AGENT_IDS, agent);
+    const has = (mark: Mark, id: string) => hasState && orElse(() => mark(agent, id), false);
+    const listed = answer.chats
+      .filter(({ archived }) => archived !== true)
+      .map((chat): Listed => {
+        const [open, live] = [has(isOpen, chat.id), has(isLive, chat.id)];
+        return { agent, chat, open, live, pinned: open || live || chat.id === watchedId };
+      });
+    if (watchedId === undefined || listed.some(({ chat }) => chat.id === watchedId)) return listed;
+    const archived = answer.chats.some(({ id }) => id === watchedId);
+    return [...listed, { agent, chat: { id: watchedId, count: 0, archived }, gone: true, pinned: true }];
+  }
+
+  function addressRefusal(agent: unknown, chatId: unknown): RemoteReply | undefined {
+    if (!isOneOf([...store.AGENTS], agent)) return refuse('unknown-agent');
+    return textOf(chatId) ? undefined : refuse('unknown-chat');
+  }
+
+  return {
+    /** Only the rows that go out are masked: phones ask every few seconds. */
+    list: (watch?: Watch): object[] =>
+      [...store.AGENTS]
+        .flatMap((agent) => listedOf(agent, watch?.agent === agent ? watch.chatId : undefined))
+        .sort(
+          (a, b) =>
+            Number(b.pinned) - Number(a.pinned) || finite(b.chat.updatedAt) - finite(a.chat.updatedAt),
+        )
+        .slice(0, LIMITS.MAX_CHATS)
+        .map(chatRow),
+
+    async messages(agent: unknown, chatId: unknown): Promise<RemoteReply> {
+      const refusal = addressRefusal(agent, chatId);
+      if (refusal) return refusal;
+      const chat = await store.loadChat(textOf(agent), textOf(chatId)).catch(() => undefined);
+      if (!chat?.ok) return refuse(chat ? 'unknown-chat' : 'chat-read-failed');
+      const messages = chat.messages
+        .slice(-LIMITS.MAX_CHAT_MESSAGES)
+        .filter(({ role }) => role === 'user' || role === 'bot')
+        .map(messageRow);
+      while (messages.length > 1 && jsonBytes(messages) > LIMITS.CHAT_REPLY_MAX_BYTES) messages.shift();
+      const { total } = chat;
+      return { ok: true, agent, chatId, total, messages, truncated: Math.max(0, total - messages.length) };
+    },
+
+    /** A key becomes a path only through the panel's own list; the empty key takes the folder away. */
+    setFolder(agent: unknown, chatId: unknown, key: unknown): RemoteReply {
+      const refusal = addressRefusal(agent, chatId);
+      if (refusal) return refusal;
+      const folder = textOf(key);
+      const paths = folder ? orElse(projectPaths, undefined) : [];
+      if (!paths) return refuse('chats-unavailable');
+      const cwd = withoutTrailingSlashes(paths.find((path) => folderKey(path) === folder) ?? '');
+      if (folder && !cwd) return refuse('unknown-folder');
+      // The store would cut it, and the cut path has another key.
+      if (cwd.length > LIMITS.FOLDER_PATH_MAX_CHARS) return refuse('folder-too-deep');
+      const written = store.updateMeta(textOf(agent), textOf(chatId), { cwd: cwd || null });
+      return written.ok ? { ok: true, folder } : refuse('chat-write-failed');
+    },
+  };
+}
+
+function chatRow({ agent, chat, open, live, gone }: Listed): object {
+  const { id, archived } = chat;
+  if (gone) return { id, agent, gone, ...(archived && { archived }), updatedAt: 0 };
+  const folder = folderKey(chat.cwd);
+  return {
+    id,
+    agent,
+    title: short(chat.customTitle || chat.title),
+    updatedAt: finite(chat.updatedAt),
+    count: finite(chat.count),
+    preview: short(chat.preview),
+    ...(folder && { folder }),
+    ...(open && { open }),
+    ...(live && { live }),
+  };
+}
+
+function messageRow({ role, text, ts, attachments }: ChatMessage) {
+  const names = listOf(attachments)
+    .map(recordOf)
+    .map(({ name, att }) => short(name || att));
+  return {
+    role,
+    text: maskedCut(text, LIMITS.CHAT_MESSAGE_MAX_CHARS),
+    ts: finite(ts),
+    ...(names.length > 0 && { attachments: names }),
+  };
+}

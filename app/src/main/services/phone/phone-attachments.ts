@@ -1,0 +1,54 @@
+// A phone's files go the way of the window's own: into the uploads folder, and from there into the queue.
+import { readFileSync, writeFileSync } from 'node:fs';
+import { extname, join } from 'node:path';
+import type { SentAttachment } from '../../../shared/channels/outbox.ts';
+import { orElse } from '../../core/attempt.ts';
+import { redactSecrets } from '../../core/safe/index.ts';
+import { safeName } from '../files/index.ts';
+import { startOf } from './masked.ts';
+import type { PhoneAttachment } from './ovrel-remote-requests.ts';
+
+const IMAGE_EXT = ['.png', '.jpg', '.jpeg'];
+const TEXT_EXT =
+  '.txt .md .markdown .json .csv .log .js .ts .html .css .xml .yml .yaml .sh .py .sql .ini .conf .toml'.split(
+    ' ',
+  );
+/** The queue's own limit for one text. */
+const TEXT_MAX = 65_536;
+
+export function uploadSaver(ensureUploadsDir: () => string): (name: string, bytes: Buffer) => string {
+  // Tells apart two files of one millisecond.
+  let count = 0;
+  return (name, bytes) => {
+    const path = join(ensureUploadsDir(), `${Date.now()}_${++count}_${safeName(name)}`);
+    writeFileSync(path, bytes, { mode: 0o600, flag: 'wx' });
+    return path;
+  };
+}
+
+/** The attachment as the queue takes it, or the code of its refusal. A handle's path is asked for, never derived. */
+export function takeOver(
+  attachment: PhoneAttachment,
+  pathOf: (ref: string) => string | null,
+): SentAttachment | string {
+  const { text, ref } = attachment;
+  const name = attachment.name || 'file';
+  if (text !== undefined) return textAttachment(name, text);
+  if (!ref) return 'attachment-bad';
+  const path = pathOf(ref);
+  if (!path) return 'attachment-unknown';
+  const ext = extname(path).toLowerCase();
+  if (IMAGE_EXT.includes(ext)) return { kind: 'image', name, path };
+  if (!TEXT_EXT.includes(ext)) return 'attachment-kind';
+  return orElse<SentAttachment | string>(
+    () => textAttachment(name, readFileSync(path, 'utf8')),
+    'attachment-unreadable',
+  );
+}
+
+function textAttachment(name: string, text: string): SentAttachment {
+  // A file of many megabytes is masked only well past the cut, so that no key that the cut would split is missed.
+  const masked = redactSecrets(text.slice(0, TEXT_MAX * 4));
+  const truncated = masked.length > TEXT_MAX || text.length > TEXT_MAX * 4;
+  return { kind: 'text', name, content: startOf(masked, TEXT_MAX), truncated };
+}

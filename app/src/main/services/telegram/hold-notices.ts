@@ -1,0 +1,96 @@
+// Tells the person in Telegram that a task waits for a decision at the computer. The queue announces a hold only once,
+// so a notice is kept until the bot acknowledges it.
+import { reasonIn } from '../phone/ovrel-link.ts';
+import { type Body, sha256Hex } from '../phone/ovrel-remote-protocol.ts';
+import { type HoldNotice, type PendingOutcome, type TaskLinks, workingAgent } from './task-links.ts';
+
+export interface BotLine {
+  write(message: object): boolean;
+  log(line: string): void;
+}
+
+/** The empty text calls nobody: the queue lifts that hold by itself. */
+const HOLD_WORDS = new Map([
+  ['restart', 'сообщение пережило перезапуск приложения — подтверди отправку'],
+  ['acct', 'сменился аккаунт Codex — верни прежний или подтверди заново'],
+  ['mode', 'права или режим чата разошлись со снимком отправки'],
+  ['save', ''],
+]);
+const HOLD_ACK_TIMEOUT_MS = 60_000;
+
+export type HoldNotices = ReturnType<typeof createHoldNotices>;
+
+export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
+  /** An acknowledgement names no notice, so only one is ever on its way. */
+  let awaiting: { link: PendingOutcome; notice: HoldNotice; at: number } | undefined;
+
+  function resendHoldNotices(): void {
+    if (awaiting) {
+      if (Date.now() - awaiting.at < HOLD_ACK_TIMEOUT_MS) return;
+      log(`расписки за весть об удержании нет дольше срока, место освобождаю: ${awaiting.link.key}`);
+      awaiting = undefined;
+    }
+    // A notice that the bot keeps refusing yields to the others.
+    const [next] = [...links.all()]
+      .flatMap((link) => (link.holdNotice ? [{ link, notice: link.holdNotice }] : []))
+      .sort((a, b) => a.notice.tries - b.notice.tries);
+    if (!next || !write(next.notice.message)) return;
+    next.notice.tries += 1;
+    awaiting = { ...next, at: Date.now() };
+  }
+
+  /** Ends the round. Its number is part of the delivery id, which the bot remembers across our restarts. */
+  function dropHoldNotice(link: PendingOutcome): void {
+    if (!link.holdNotice && !link.holdTold) return;
+    link.holdNotice = undefined;
+    link.holdTold = '';
+    link.holdRound += 1;
+    links.savePending();
+  }
+
+  return {
+    resendHoldNotices,
+    dropHoldNotice,
+
+    tellHold(link: PendingOutcome, hold: string): void {
+      if (link.outcome || link.holdTold === hold || link.holdNotice?.hold === hold) return;
+      if (link.holdTold) dropHoldNotice(link);
+      const words = HOLD_WORDS.get(hold) ?? hold;
+      if (words) {
+        link.holdNotice = { hold, round: link.holdRound, tries: 0, message: noticeOf(link, hold, words) };
+        resendHoldNotices();
+      } else log(`удержание снимет сама очередь, владельца не зову: ${hold} · ${link.key}`);
+    },
+
+    acceptHoldAck(ack: Body): void {
+      if (!awaiting) return;
+      const { link, notice } = awaiting;
+      awaiting = undefined;
+      // It goes again at the next tick: a retry at once would loop with a refusing bot.
+      if (ack.accepted !== true)
+        log(`мост не принял весть об удержании, держу её у себя: ${reasonIn(ack)} · ${link.key}`);
+      else if (notice.round === link.holdRound) {
+        link.holdTold = notice.hold;
+        if (link.holdNotice === notice) link.holdNotice = undefined;
+        resendHoldNotices();
+      }
+    },
+
+    /** The connection is gone, and with it the acknowledgement. */
+    release(): void {
+      awaiting = undefined;
+    },
+  };
+}
+
+const noticeOf = (link: PendingOutcome, hold: string, words: string) => ({
+  type: 'enqueue-notification',
+  payload: {
+    engine: workingAgent(link),
+    kind: 'attention',
+    text: `Задание с телефона ждёт твоего решения в окне приложения: ${words}\nРабота не отменена — ответ придёт сюда, когда решишь.`,
+    ...(link.sessionId && { sessionId: link.sessionId }),
+    context: 'задание с телефона',
+    deliveryId: `hold-${sha256Hex(`${hold}\n${link.key}\n${link.holdRound}`).slice(0, 32)}`,
+  },
+});

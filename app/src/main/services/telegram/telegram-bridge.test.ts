@@ -1,0 +1,201 @@
+// The bridge between the real queue and the bot's double, over a real socket. Only the wire's timers are played.
+import { readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startBot } from '../../../../test/doubles/bot.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { openRun, settled } from '../outbox/testing/outbox-run-fixture.ts';
+import { createTelegramBridge } from './telegram-bridge.ts';
+
+const CHAT = 'chat1';
+const ADDRESS = 'app-chat1';
+const { setTimeout: realTimeout } = globalThis;
+
+beforeEach(
+  () =>
+    void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] }),
+);
+afterEach(() => void vi.useRealTimers());
+
+/** Waits for the socket without moving the played clock. */
+async function until(isSo: () => unknown): Promise<void> {
+  while (!isSo()) await new Promise((done) => realTimeout(done, 2));
+}
+
+async function desk() {
+  const dir = tempFolder();
+  const socketPath = join(dir, 'bot.sock');
+  const bot = await startBot(socketPath);
+  onTestFinished(bot.stop);
+  const logs: string[] = [];
+
+  /** A start of the workspace, with a window that opens the chat. */
+  async function start() {
+    vi.resetModules();
+    const bridge = createTelegramBridge();
+    const run = await openRun(dir, bridge.outboxPorts);
+    bridge.configure({
+      ...run,
+      socketPath,
+      getEnabledRoots: () => ['/shop'],
+      getUserDataDir: () => dir,
+      log: (line) => logs.push(line),
+    });
+    onTestFinished(bridge.stop);
+    bot.routes = [];
+    bridge.start();
+    run.outbox.load();
+    bridge.tellRestartHolds();
+    run.shown(CHAT, { mode: 'folder' });
+    await until(() => bot.routes.length);
+    return { ...run, bridge };
+  }
+
+  /** The workspace has read all that the bot wrote, and the bot all its answers. */
+  async function drained(): Promise<void> {
+    for (const _way of [1, 2]) await bot.relay({ method: 'none' });
+    await settled();
+  }
+
+  const heard = (type: string) => bot.heard.filter((line) => line.type === type);
+  return { dir, bot, logs, start, drained, heard, run: await start() };
+}
+
+test('a connection begins with the routes, under the own title of each chat, masked', async () => {
+  const { bot, run, drained } = await desk();
+  run.chatStore.appendMessage(
+    'claude',
+    CHAT,
+    { role: 'user', text: 'a' },
+    { title: 'old', customTitle: `${'word '.repeat(9)}sk-ant-api03-${'aB3x'.repeat(20)}` },
+  );
+  run.outbox.attach(run.page, 'codex', 'abc', 'w2', {});
+  await drained();
+  expect(bot.heard.slice(0, 2)).toMatchObject([{ type: 'register-routes' }, { type: 'register-ovrel' }]);
+  expect(bot.routes).toMatchObject([
+    { sessionId: ADDRESS, instanceId: 'w1', cwd: '/shop', title: expect.stringMatching(/^word (?!.*aB)/) },
+  ]);
+});
+
+test('one key is one turn and one result, which is kept until the bot has stored it', async () => {
+  const { bot, run, drained, heard, start } = await desk();
+  bot.mood = 'refuses';
+  for (const _twice of [1, 2]) bot.sendTask(ADDRESS, 'hello', 'k');
+  await drained();
+  expect(run.outbox.listLabelled('')).toMatchObject([{ text: 'hello', hold: null }]);
+  run.end(run.engine.started[0], { clean: true, answer: 'the answer' });
+  await drained();
+  bot.mood = 'well';
+  vi.advanceTimersByTime(15_000);
+  await drained();
+  expect(bot.kept.results.k).toEqual({
+    type: 'task-result',
+    issuanceKey: 'k',
+    requestId: 'task-k',
+    engine: 'claude',
+    sessionId: ADDRESS,
+    ok: true,
+    result: 'the answer',
+  });
+  run.bridge.stop();
+  bot.heard.length = 0;
+  const next = await start();
+  bot.sendTask(ADDRESS, 'hello', 'k');
+  await drained();
+  expect([heard('task-result'), next.engine.started]).toEqual([[], []]);
+});
+
+test('an answer that is cut short or too long for a line says so', async () => {
+  const { bot, run, drained, heard } = await desk();
+  bot.sendTask(ADDRESS, 'hello', 'k');
+  await drained();
+  run.end(run.engine.started[0], { stopped: true, answer: 'я'.repeat(600_000) });
+  await drained();
+  expect(bot.kept.results.k).toMatchObject({
+    ok: true,
+    result: expect.stringMatching(/я…\n\n\*.+\*\n\n\*.+\*$/),
+  });
+  expect(Buffer.byteLength(JSON.stringify(heard('task-result')[0]))).toBeLessThan(1024 * 1024);
+});
+
+test('bad lines are refused or skipped, and the good ones after them are taken', async () => {
+  const { bot, run, drained, logs } = await desk();
+  const task = (fields: object) =>
+    `${JSON.stringify({ type: 'task', ...bot.routes[0], text: 'привет', ...fields })}\n`;
+  bot.raw(`null\n\n{broken\n{"type":"news"}\n${task({})}${task({ requestId: 'closed', instanceId: 'w9' })}`);
+  bot.sendTask(ADDRESS, 'a'.repeat(300_000), 'long');
+  bot.sendTask(ADDRESS, 'a', 'k'.repeat(72));
+  await drained();
+  const good = Buffer.from(task({ requestId: 'good' }));
+  const insideLetter = good.indexOf('привет') + 1;
+  bot.raw(good.subarray(0, insideLetter));
+  await new Promise((done) => realTimeout(done, 20));
+  bot.raw(good.subarray(insideLetter));
+  await drained();
+  expect(Object.values(bot.kept.results).map(({ error }) => error)).toEqual(
+    Array(3).fill(expect.stringContaining('приложение не приняло задание: ')),
+  );
+  expect(run.outbox.listLabelled('')).toMatchObject([{ text: 'привет' }]);
+  expect(logs.filter((line) => line.includes('кривая строка'))).toHaveLength(1);
+});
+
+test.each(['a line without an end', 'silence'])('after %s the connection is made anew', async (cause) => {
+  const { bot, logs, heard, drained } = await desk();
+  vi.advanceTimersByTime(15_000);
+  await drained();
+  vi.advanceTimersByTime(15_000);
+  await drained();
+  expect(logs).toEqual([]);
+  bot.mood = 'silent';
+  if (cause === 'silence') vi.advanceTimersByTime(30_000);
+  else bot.raw('a'.repeat(2 * 1024 * 1024));
+  await until(() => !bot.isConnected());
+  await settled();
+  vi.advanceTimersByTime(1200);
+  await until(() => heard('register-ovrel').length === 2);
+  expect(logs).toEqual([expect.stringMatching(cause === 'silence' ? /не ответил/ : /frame too large/)]);
+});
+
+test('a hold is told once for each round, and again until the bot takes it', async () => {
+  const { bot, run, drained, heard } = await desk();
+  run.engine.isBusy = true;
+  bot.sendTask(ADDRESS, 'hello', 'k');
+  await drained();
+  const [rec] = run.outbox.listLabelled('');
+  const hold = async (cause: 'mode' | 'acct' | 'save' | null) => {
+    if (rec) run.bridge.outboxPorts.onEvent({ kind: 'state', rec: { ...rec, hold: cause } });
+    await drained();
+  };
+  bot.mood = 'refuses';
+  await hold('mode');
+  bot.mood = 'well';
+  vi.advanceTimersByTime(15_000);
+  await drained();
+  for (const cause of ['mode', 'save', null, 'mode', 'acct'] as const) await hold(cause);
+  const ids = heard('enqueue-notification').map(({ payload }) => payload.deliveryId);
+  expect([ids.length, ids[0] === ids[1], bot.kept.told.length]).toEqual([4, true, 3]);
+});
+
+test.each([
+  ['waited', true, rmSync],
+  ['was cut off', false, (file: string) => writeFileSync(file, '{broken')],
+])(
+  'a task that %s at a crash brings a notice and later its answer, also without our file',
+  async (_name, isBusy, damage) => {
+    const { dir, bot, run, drained, start } = await desk();
+    run.engine.isBusy = isBusy;
+    bot.sendTask(ADDRESS, 'hello', 'k');
+    await drained();
+    run.bridge.stop();
+    damage(join(dir, 'telegram-pending.json'));
+    const next = await start();
+    await drained();
+    expect(bot.kept.told).toEqual([expect.stringContaining('пережило перезапуск')]);
+    next.outbox.decide('claude', next.outbox.listLabelled('')[0]?.qid ?? '', 'resend');
+    await settled();
+    next.end(next.engine.started[0], { clean: true, answer: 'late' });
+    await drained();
+    expect(bot.kept.told.slice(1)).toEqual(['late']);
+    expect(readdirSync(dir).some((name) => name.includes('unreadable'))).toBe(!isBusy);
+  },
+);

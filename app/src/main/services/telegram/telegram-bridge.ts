@@ -1,0 +1,148 @@
+// The workspace's side of the bot's socket. One connection carries both the tasks from Telegram and the phone remote.
+import type { Socket } from 'node:net';
+import { recordOf, textOf } from '../../../shared/values.ts';
+import { botSocketPath } from '../../core/bot-socket.ts';
+import { warn } from '../../core/log.ts';
+import { maskedMessage } from '../phone/masked.ts';
+import { createOvrelLink, type PhonePort } from '../phone/ovrel-link.ts';
+import type { Body } from '../phone/ovrel-remote-protocol.ts';
+import type { ColumnRow, OutboxListener } from '../phone/ovrel-wire.ts';
+import { createBotWire } from './bot-wire.ts';
+import { createHoldNotices } from './hold-notices.ts';
+import { ownedConnection } from './owned-socket.ts';
+import { createTaskLinks, keyIn, namedAgentOf } from './task-links.ts';
+import { taskResult } from './task-result.ts';
+import { buildRoutes } from './telegram-routes.ts';
+import { createTelegramTasks, type TaskPorts } from './telegram-tasks.ts';
+
+export interface BridgeDeps extends TaskPorts {
+  getEnabledRoots(): readonly string[];
+  getUserDataDir(): string;
+  readonly ovrelCall?: PhonePort;
+  readonly ovrelBeat?: () => void;
+  log?(line: string): void;
+  readonly socketPath?: string;
+  createConnection?(path: string): Socket;
+}
+
+const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;
+
+export function createTelegramBridge() {
+  let bag: BridgeDeps | undefined;
+  let watchers: readonly ColumnRow[] = [];
+
+  function deps(): BridgeDeps {
+    if (!bag) throw new Error('telegram bridge is not configured');
+    return bag;
+  }
+
+  const log = (line: string): void => (bag?.log ?? warn)(`[telegram-bridge] ${line}`);
+  const wire = createBotWire({
+    log,
+    connect: () => (deps().createConnection ?? ownedConnection)(deps().socketPath ?? botSocketPath()),
+    onConnect() {
+      refreshRoutes();
+      write(remote.registration());
+      resend();
+      remote.startBeat();
+    },
+    onTick() {
+      resend();
+      refreshRoutes();
+    },
+    onMessage,
+    onClose() {
+      holds.release();
+      remote.stopBeat();
+    },
+  });
+  const write: (message: object) => boolean = wire.write;
+  const remote = createOvrelLink({
+    write,
+    log,
+    getPort: () => bag?.ovrelCall,
+    getBeat: () => bag?.ovrelBeat,
+  });
+  const links = createTaskLinks(() => deps().getUserDataDir(), log);
+  const holds = createHoldNotices(links, { write, log });
+  const tasks = createTelegramTasks({ ports: deps, links, holds, resolveRoute, write, log });
+
+  const currentRoutes = () => buildRoutes(watchers, deps().chatStore, deps().getEnabledRoots()[0] ?? '', log);
+
+  function refreshRoutes(): void {
+    if (wire.isUp()) write({ type: 'register-routes', routes: currentRoutes() });
+  }
+
+  function resolveRoute(task: Body): ColumnRow | undefined {
+    const route = currentRoutes().find((each) => ADDRESS.every((field) => each[field] === task[field]));
+    return route && watchers.find(({ instanceId }) => instanceId === route.instanceId);
+  }
+
+  function resend(): void {
+    tasks.resendPendingOutcomes();
+    holds.resendHoldNotices();
+  }
+
+  function onMessage(line: unknown): void {
+    const message = recordOf(line);
+    try {
+      if (remote.onMessage(message)) return;
+      if (message.type === 'pong') wire.onPong();
+      else if (message.type === 'task-result-ack') tasks.acceptAck(message);
+      else if (message.type === 'notification-ack') holds.acceptHoldAck(message);
+      else if (message.type === 'task') tasks.takeTask(message);
+    } catch (error) {
+      refuse(message, maskedMessage(error) || 'неизвестный сбой');
+    }
+  }
+
+  /** Written once and kept nowhere. */
+  function refuse(task: Body, reason: string): void {
+    log(`задание не принято: ${reason}`);
+    if (task.type !== 'task' || !keyIn(task)) return;
+    const address = {
+      key: textOf(task.issuanceKey),
+      requestId: textOf(task.requestId),
+      namedAgent: namedAgentOf(task.agent),
+      sessionId: textOf(task.sessionId),
+    };
+    write(taskResult(address, { error: `приложение не приняло задание: ${reason}` }));
+  }
+
+  const outboxPorts = {
+    onEvent(event) {
+      // The first answer gives a chat its engine's session.
+      if (event.kind === 'answerSaved') refreshRoutes();
+      tasks.onOutboxEvent(event);
+    },
+    onWatchersChanged(rows) {
+      watchers = rows;
+      refreshRoutes();
+    },
+  } satisfies Omit<OutboxListener, 'name'>;
+
+  return {
+    configure(given: BridgeDeps): void {
+      bag = given;
+    },
+
+    /** Before the queue is loaded: an answer that its reconciliation finds must meet its link. */
+    start(): void {
+      deps();
+      links.loadPending();
+      wire.start();
+    },
+
+    /** The file of the links stays. */
+    stop(): void {
+      wire.stop();
+      watchers = [];
+      links.clear();
+    },
+
+    outboxPorts,
+    refreshRoutes,
+    tellRestartHolds: tasks.tellRestartHolds,
+    sendOvrelEvent: remote.sendEvent,
+  };
+}

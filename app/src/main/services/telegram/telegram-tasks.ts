@@ -1,0 +1,179 @@
+// A task from Telegram becomes one queued message, and its one result is kept until the bot has stored it.
+import type { ChatMessage } from '../../../shared/chat-records.ts';
+import { messageOf } from '../../../shared/errors.ts';
+import type { OutboxEvent, QueuedMessage } from '../../../shared/outbox-events.ts';
+import { textOf } from '../../../shared/values.ts';
+import type * as chatStore from '../chats/chat-store/index.ts';
+import type * as outbox from '../outbox/outbox.ts';
+import { reasonIn } from '../phone/ovrel-link.ts';
+import type { Body } from '../phone/ovrel-remote-protocol.ts';
+import type { ColumnRow } from '../phone/ovrel-wire.ts';
+import type { BotLine, HoldNotices } from './hold-notices.ts';
+import { keyIn, namedAgentOf, type PendingOutcome, type TaskLinks, workingAgent } from './task-links.ts';
+import { type Outcome, taskResult } from './task-result.ts';
+import { addressOrSay } from './telegram-routes.ts';
+
+export interface TaskPorts {
+  readonly outbox: Pick<
+    typeof outbox,
+    'submit' | 'remotePayload' | 'clientRequestIdMax' | 'clientRequestIdOf' | 'listLabelled'
+  >;
+  readonly chatStore: Pick<typeof chatStore, 'getChatMeta' | 'readJournalSync'>;
+}
+
+interface TasksDeps extends BotLine {
+  ports(): TaskPorts;
+  readonly links: TaskLinks;
+  readonly holds: HoldNotices;
+  /** The column of the published route that the task names. */
+  resolveRoute(task: Body): ColumnRow | undefined;
+}
+
+/** The queue stores this label with the message, so a link can be rebuilt when our own file is lost. */
+const CRID_PREFIX = 'telegram-';
+
+export function createTelegramTasks({ ports, links, holds, resolveRoute, write, log }: TasksDeps) {
+  function link(
+    key: string,
+    qid: string,
+    { agent, chatId }: { agent: string; chatId: string },
+    requestId = '',
+  ): PendingOutcome {
+    const sessionId = addressOrSay(chatId, log);
+    return links.remember({
+      key,
+      requestId,
+      qid,
+      namedAgent: namedAgentOf(agent),
+      sessionId,
+      at: Date.now(),
+      holdRound: 0,
+    });
+  }
+
+  /** The task that `submit` is taking in: the queue announces its record before it answers. */
+  let entering: { key: string; requestId: string } | undefined;
+
+  function pendingFor(
+    qid: string,
+    hint: { agent: string; chatId: string; crid?: string | null },
+  ): PendingOutcome | undefined {
+    const known = links.ofQid(qid);
+    if (known) return known;
+    const label = hint.crid || ports().outbox.clientRequestIdOf(qid) || '';
+    const key = label.startsWith(CRID_PREFIX) ? label.slice(CRID_PREFIX.length) : '';
+    if (!key || links.wasLed(key)) return undefined;
+    if (key === entering?.key) return link(key, qid, hint, entering.requestId);
+    log(`связь работы восстановлена из записи очереди: ${key}`);
+    return link(key, qid, hint);
+  }
+
+  /** The first outcome stays; a later one only writes it again. */
+  function finish(pending: PendingOutcome, outcome: () => Outcome): void {
+    if (pending.outcome) return void write(pending.outcome);
+    const { key } = pending;
+    pending.outcome = taskResult(pending, outcome());
+    holds.dropHoldNotice(pending);
+    const isSaved = links.savePending();
+    if (!isSaved)
+      log(
+        `ВНИМАНИЕ: ответ держу только в памяти, на диск он не записан — перезапуск приложения его потеряет: ${key}`,
+      );
+    if (!write(pending.outcome))
+      log(
+        `связь с мостом потеряна, ${isSaved ? 'ответ ждёт восстановления' : 'а ответ не записан на диск'}: ${key}`,
+      );
+  }
+
+  function answerFromChat(pending: PendingOutcome, chatId: string): ChatMessage | undefined {
+    try {
+      const journal = ports().chatStore.readJournalSync(workingAgent(pending), chatId);
+      return journal?.messages.findLast(
+        ({ role, sourceQids }) => role === 'bot' && sourceQids?.includes(pending.qid),
+      );
+    } catch (error) {
+      log(`переписка чата не прочитана: ${messageOf(error)}`);
+      return undefined;
+    }
+  }
+
+  function onState(rec: QueuedMessage): void {
+    const pending = pendingFor(rec.qid, rec);
+    if (!pending) return;
+    if (rec.state === 'failed' || rec.state === 'canceled')
+      finish(pending, () => ({ error: `app turn ${rec.state}: ${rec.reason || 'unknown'}` }));
+    else if (rec.state === 'completed')
+      finish(pending, () => {
+        const answer = answerFromChat(pending, rec.chatId);
+        return answer && textOf(answer.text)
+          ? { answer }
+          : { error: 'app turn completed without text answer' };
+      });
+    else if (rec.hold) holds.tellHold(pending, rec.hold);
+    else holds.dropHoldNotice(pending);
+  }
+
+  /** The queue sets this hold without an event, and a task that was cut off has no hold at all. */
+  function tellRestartHold(rec: QueuedMessage): void {
+    const pending = (rec.hold === 'restart' || rec.state === 'needs_decision') && pendingFor(rec.qid, rec);
+    if (pending) holds.tellHold(pending, 'restart');
+  }
+
+  return {
+    /** Throws the reason when the task can't be queued. */
+    takeTask(task: Body): void {
+      const { outbox } = ports();
+      const key = keyIn(task);
+      if (!key) throw new Error('у задания нет ключа');
+      if (links.ofKey(key) || links.wasLed(key)) return;
+      const column = resolveRoute(task);
+      if (!column) throw new Error('этот чат не открыт в окне приложения');
+      const label = CRID_PREFIX + key;
+      if (label.length > outbox.clientRequestIdMax()) throw new Error('ключ задания слишком длинный');
+      entering = { key, requestId: textOf(task.requestId) };
+      try {
+        const answer = outbox.submit(label, outbox.remotePayload(column, textOf(task.text)));
+        if (!answer.ok) throw new Error(answer.error);
+        if (!links.ofKey(key)) link(key, answer.qid, column, entering.requestId);
+        links.savePending();
+        // The link was lost, and the message may have ended long ago: no event would come any more.
+        if (answer.dup)
+          for (const rec of outbox.listLabelled(label)) if (rec.qid === answer.qid) onState(rec);
+      } finally {
+        entering = undefined;
+      }
+    },
+
+    onOutboxEvent(event: OutboxEvent): void {
+      if (event.kind === 'state') onState(event.rec);
+      if (event.kind !== 'answerSaved') return;
+      const first = (event.msg.sourceQids ?? []).map((qid) => pendingFor(qid, event)).find(Boolean);
+      if (first) finish(first, () => ({ answer: event.msg }));
+    },
+
+    /** Once the queue is loaded. */
+    tellRestartHolds(): void {
+      for (const rec of ports().outbox.listLabelled(CRID_PREFIX))
+        if (rec.state !== 'canceled' && rec.state !== 'completed') tellRestartHold(rec);
+    },
+
+    acceptAck(ack: Body): void {
+      const pending = links.ofKey(keyIn(ack));
+      // An open task has nothing to acknowledge: this answers the refusal of an earlier try under the same key.
+      if (!pending?.outcome) return;
+      if (ack.accepted === true) {
+        links.acknowledge(pending);
+        if (!links.savePending())
+          log(`запись о принятом ответе осталась на диске, снимется при следующей записи: ${pending.key}`);
+      } else log(`мост не принял ответ, держу у себя: ${reasonIn(ack)} · ${pending.key}`);
+    },
+
+    resendPendingOutcomes(): void {
+      for (const { key, outcome } of links.all()) {
+        if (!outcome) continue;
+        if (!write(outcome)) return;
+        log(`ответ дослан после восстановления связи: ${key}`);
+      }
+    },
+  };
+}

@@ -1,0 +1,11 @@
+import { t, tp } from './i18n.ts';
+
+/** How long ago a moment was, in words. */
+export function memoryWhenLabel(ts: number, now = Date.now()): string {
+  const minutes = Math.floor((now - ts) / 60_000);
+  if (!(minutes >= 1)) return t('memory.justNow');
+  const ago = (n: number, unit: string) => `${n} ${tp(unit, n)} ${t('memory.ago')}`;
+  if (minutes < 60) return ago(minutes, 'memory.min');
+  const hours = Math.floor(minutes / 60);
+  return hours < 24 ? ago(hours, 'memory.hour') : ago(Math.floor(hours / 24), 'memory.day');
+}

@@ -1,0 +1,35 @@
+import type { NewChatOutcome, NewChatRequest } from '../../shared/channels/phone.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { ensureChat } from '../chats/ensure-chat.ts';
+import { persistChatReplace } from '../chats/persist-chat.ts';
+import { startNewChatInWindow } from '../chats/window-chat.ts';
+import { outboxAttachChat } from '../send/queue-events.ts';
+import { hasQueue } from '../state/agents.ts';
+import { openWindowsOf } from '../windows/lookups.ts';
+
+/** Just after the subscription's own second try. */
+const SECOND_TRY_MS = 1300;
+
+/** Opens a chat at the phone's request, as the person's own click would. Every outcome goes back. */
+export async function ovrelOpenFreshChat({ token, agent }: NewChatRequest): Promise<void> {
+  const outcome = await open(agent).catch((): NewChatOutcome => ({ ok: false, reason: 'window-failed' }));
+  sundrel().ovrelNewChatDone({ token, ...outcome });
+}
+
+async function open(agent: string): Promise<NewChatOutcome> {
+  if (!hasQueue(agent)) return { ok: false, reason: 'bad-agent' };
+  // The chat of a tab that nobody sees is not replaced.
+  const instanceId = openWindowsOf(agent).find((col) => !col.classList.contains('is-bg'))?.dataset.instanceId;
+  if (!instanceId) return { ok: false, reason: 'agent-column-missing' };
+  startNewChatInWindow(agent, instanceId);
+  const chat = ensureChat(agent, instanceId);
+  // Stored while still empty, or the phone's list would not have it.
+  persistChatReplace(agent, chat);
+  let attached = await outboxAttachChat(agent, instanceId);
+  if (!attached.ok) {
+    // Told of the first failure, the person would press again and leave an empty chat behind.
+    await new Promise((resolve) => setTimeout(resolve, SECOND_TRY_MS));
+    attached = await outboxAttachChat(agent, instanceId);
+  }
+  return attached.ok ? { ok: true, chatId: chat.id } : attached;
+}

@@ -1,0 +1,137 @@
+import { button } from '../base/buttons.ts';
+import { el, icon } from '../base/el.ts';
+import { makeSwitch } from '../base/elements.ts';
+import { t } from '../base/i18n.ts';
+import { buildLookPick } from '../base/look-picks.ts';
+import { makeSetRow, setCard, textArea, textField } from '../base/setting-row.ts';
+import { chatAgents } from '../chats/chat-pool.ts';
+import { projects, projectTitle } from '../state/projects.ts';
+import { agentLabel } from '../windows/agents.ts';
+import {
+  freshId,
+  type ScheduleEntry,
+  scheduleLoad,
+  scheduleMinutes,
+  scheduleSave,
+  scheduleStamp,
+} from './entries.ts';
+import { SCHEDULE_WEEK, scheduleDayName } from './schedule-words.ts';
+
+type Filled = Omit<ScheduleEntry, 'id' | 'on'>;
+
+/** The form of one entry, or of a new one. `onDone` comes after Save and after Cancel. */
+export function scheduleForm(entry: ScheduleEntry | undefined, onDone: () => void) {
+  const draft = { kind: entry?.kind ?? 'task', alarm: entry?.alarm ?? false, phone: entry?.phone ?? false };
+  const days = new Set(entry?.days);
+  const text = textArea(t('sched.text'), '', 3);
+  text.input.value = entry?.text ?? '';
+  const time = textField(t('sched.time'));
+  Object.assign(time.input, { type: 'time', value: entry?.time ?? '09:00' });
+  const agent = select(
+    t('sched.agent'),
+    chatAgents().map((id) => [id, agentLabel(id)]),
+    entry?.agent,
+  );
+  const project = select(
+    t('sched.project'),
+    [['', t('sched.noProject')], ...projects.map((each) => [each.path, projectTitle(each)] as const)],
+    entry ? entry.project : projects[0]?.path,
+  );
+  const flagRow = (flag: 'alarm' | 'phone') =>
+    makeSetRow(
+      t(`sched.${flag}`),
+      undefined,
+      makeSwitch(draft[flag], (on) => Object.assign(draft, { [flag]: on })),
+    );
+  const [whoRow, phoneRow, alarmRow] = [
+    makeSetRow(t('sched.who'), undefined, agent.field, project.field),
+    flagRow('phone'),
+    flagRow('alarm'),
+  ];
+
+  function setKind(kind: ScheduleEntry['kind']): void {
+    draft.kind = kind;
+    const isTask = kind === 'task';
+    text.input.placeholder = t(isTask ? 'sched.textPh' : 'sched.remindPh');
+    [whoRow.hidden, phoneRow.hidden, alarmRow.hidden] = [!isTask, !isTask, isTask];
+  }
+
+  function save(): void {
+    const isTask = draft.kind === 'task';
+    const filled: Filled = {
+      kind: draft.kind,
+      text: text.input.value.trim(),
+      time: time.input.value,
+      days: [...days].sort((a, b) => a - b),
+      agent: agent.input.value,
+      project: project.input.value,
+      alarm: !isTask && draft.alarm,
+      phone: isTask && draft.phone,
+    };
+    if (!filled.text) text.input.focus();
+    else if (scheduleMinutes(filled.time) < 0) time.input.focus();
+    else {
+      store(entry?.id, filled);
+      onDone();
+    }
+  }
+
+  const kinds = [
+    { value: 'task', name: t('sched.kindTask') },
+    { value: 'remind', name: t('sched.kindRemind') },
+  ] as const;
+  const form = setCard(
+    el('div', 'set-row sched-text', buildLookPick(kinds, draft.kind, setKind), text.field),
+    makeSetRow(t('sched.when'), t('sched.daysHint'), time.field, dayButtons(days)),
+    whoRow,
+    phoneRow,
+    alarmRow,
+    el(
+      'div',
+      'set-row',
+      button('btn small primary', save, t('common.save')),
+      button('btn small', onDone, t('common.cancel')),
+    ),
+  );
+  form.classList.add('sched-form');
+  setKind(draft.kind);
+  return { form, focus: () => text.input.focus() };
+}
+
+/** An entry that was deleted while its form was open comes back as a new one. */
+function store(id: string | undefined, filled: Filled): void {
+  const list = scheduleLoad();
+  const entry: ScheduleEntry = list.find((each) => each.id === id) ?? { id: freshId(), on: true, ...filled };
+  if (!list.includes(entry)) list.push(entry);
+  if (entry.agent !== filled.agent) entry.chatId = undefined;
+  scheduleStamp(Object.assign(entry, filled), new Date());
+  scheduleSave(list);
+}
+
+function dayButtons(days: Set<number>): HTMLElement {
+  const row = el('div', 'pick');
+  row.setAttribute('role', 'group');
+  for (const day of SCHEDULE_WEEK) {
+    const paint = () => made.setAttribute('aria-pressed', String(days.has(day)));
+    const toggle = () => {
+      if (!days.delete(day)) days.add(day);
+      paint();
+    };
+    const made = button('', toggle, scheduleDayName(day));
+    paint();
+    row.append(made);
+  }
+  return row;
+}
+
+/** A choice that is no longer offered leaves the first one chosen. */
+function select(name: string, choices: readonly (readonly [value: string, label: string])[], chosen = '') {
+  const input = el(
+    'select',
+    '',
+    ...choices.map(([value, label]) => Object.assign(el('option', '', label), { value })),
+  );
+  input.setAttribute('aria-label', name);
+  if (choices.some(([value]) => value === chosen)) input.value = chosen;
+  return { field: el('label', 'field small select', input, icon('down')), input };
+}

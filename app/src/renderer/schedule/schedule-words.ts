@@ -1,0 +1,38 @@
+import { clockTime } from '../../shared/clock.ts';
+import { t, uiLang, uiLocale } from '../base/i18n.ts';
+import { projectAt, projectTitle } from '../state/projects.ts';
+import { agentLabel } from '../windows/agents.ts';
+import type { ScheduleEntry } from './entries.ts';
+
+/** From Monday to Sunday. */
+export const SCHEDULE_WEEK = [1, 2, 3, 4, 5, 6, 0];
+
+export const scheduleDayName = (day: number): string => t('time.weekdays').split(' ')[day] ?? '';
+
+export function scheduleWhen({ days, time }: ScheduleEntry): string {
+  const names = SCHEDULE_WEEK.filter((day) => days.includes(day)).map(scheduleDayName);
+  return `${names.length % 7 === 0 ? t('sched.everyDay') : names.join(', ')} · ${time}`;
+}
+
+function lastRunText(lastRun: number): string {
+  const at = new Date(lastRun);
+  // The window's browser has no Armenian names of months.
+  const month = uiLang() === 'hy' ? '2-digit' : 'short';
+  const day = at.toLocaleDateString(uiLang() === 'hy' ? 'ru' : uiLocale(), { day: 'numeric', month });
+  return t('sched.last', { when: `${day}, ${clockTime(at)}` });
+}
+
+/** The second line of a row: when, what and where, and the last run. */
+export function scheduleSummary(entry: ScheduleEntry): string {
+  const what =
+    entry.kind === 'remind'
+      ? [t(entry.alarm ? 'sched.kindAlarm' : 'sched.kindRemind')]
+      : [
+          agentLabel(entry.agent),
+          projectTitle(projectAt(entry.project)),
+          entry.phone && t('sched.phoneShort'),
+        ];
+  return [scheduleWhen(entry), ...what, entry.lastRun && lastRunText(entry.lastRun)]
+    .filter(Boolean)
+    .join(' · ');
+}

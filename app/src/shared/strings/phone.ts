@@ -1,0 +1,119 @@
+import type { Strings } from './entry.ts';
+
+export const phoneStrings: Strings = {
+  'main.telegram.restInChat': {
+    ru: 'Ответ слишком длинный: остальное — в чате на компьютере',
+    en: 'The answer is too long: the rest is in the chat on the computer',
+    hy: 'Պատասխանը չափազանց երկար է. մնացածը համակարգչի զրույցում է',
+  },
+  'ovrel.title': { ru: 'Пульт Ovrel', en: 'Ovrel remote', hy: 'Ovrel հեռակառավարում' },
+  'ovrel.hint': {
+    ru: 'С телефона можно читать чаты, ставить задачи, отвечать на запросы разрешений и останавливать работу. Для этого на компьютере должна работать отдельная программа-бот: в VARNOLT она не входит. Пока телефон привязан, запрос без ответа закрывается через две минуты — и здесь, на компьютере, тоже.',
+    en: 'From a phone you can read chats, send tasks, answer permission cards and stop work. This needs a separate bot process running on this computer; VARNOLT does not include one. While a phone is paired, an unanswered card closes after two minutes, here at the desk too.',
+    hy: 'Հեռախոսից կարելի է կարդալ զրույցները, տալ առաջադրանքներ, պատասխանել թույլտվության հարցումներին և կանգնեցնել աշխատանքը։ Դրա համար համակարգչում պետք է աշխատի առանձին բոտ ծրագիր, որը VARNOLT-ի մեջ չի մտնում։ Քանի դեռ հեռախոսը կցված է, անպատասխան հարցումը փակվում է երկու րոպեից՝ նաև այստեղ՝ համակարգչում։',
+  },
+  'ovrel.switch': { ru: 'Управление с телефона', en: 'Control from a phone', hy: 'Կառավարում հեռախոսից' },
+  'ovrel.switchOn': {
+    ru: 'Включено: привязанные телефоны входят по своему PIN-коду',
+    en: 'On: paired phones get in with their PIN',
+    hy: 'Միացված է. կցված հեռախոսները մուտք են գործում իրենց PIN կոդով',
+  },
+  'ovrel.switchOff': {
+    ru: 'Выключено: ни один телефон не войдёт',
+    en: 'Off: no phone gets in',
+    hy: 'Անջատված է. ոչ մի հեռախոս մուտք չի գործի',
+  },
+  'ovrel.phones': { ru: 'Телефоны', en: 'Phones', hy: 'Հեռախոսներ' },
+  'ovrel.none': {
+    ru: 'Пока ни одного. Покажите код и введите его на телефоне',
+    en: 'None yet. Show a code and type it on the phone',
+    hy: 'Դեռ ոչ մեկը չկա։ Ցույց տվեք կոդը և մուտքագրեք այն հեռախոսում',
+  },
+  'ovrel.noneOff': {
+    ru: 'Пока ни одного. Чтобы привязать телефон, включите пульт',
+    en: 'None yet. Switch the remote on to pair a phone',
+    hy: 'Դեռ ոչ մեկը չկա։ Հեռախոս կցելու համար միացրեք հեռակառավարումը',
+  },
+  'ovrel.noName': { ru: 'Телефон без имени', en: 'Unnamed phone', hy: 'Անանուն հեռախոս' },
+  'ovrel.boundSub': { ru: 'Привязан {when}', en: 'Paired {when}', hy: 'Կցվել է {when}' },
+  'ovrel.lockedSub': {
+    ru: 'Заблокирован: {n} {word} при вводе PIN-кода',
+    en: 'Locked after {n} wrong PIN {word}',
+    hy: 'Արգելափակված է. PIN կոդի {n} {word}',
+  },
+  'ovrel.fail': { ru: ['ошибка', 'ошибки', 'ошибок'], en: ['entry', 'entries'], hy: ['սխալ', 'սխալ'] },
+  'ovrel.unlock': { ru: 'Разблокировать', en: 'Unlock', hy: 'Ապաարգելափակել' },
+  'ovrel.unlocked': {
+    ru: 'Телефон разблокирован и снова спросит PIN-код.',
+    en: 'The phone is unlocked and will ask for its PIN again.',
+    hy: 'Հեռախոսն ապաարգելափակված է և նորից կհարցնի PIN կոդը։',
+  },
+  'ovrel.revoke': { ru: 'Отвязать', en: 'Revoke', hy: 'Անջատել' },
+  'ovrel.revoked': { ru: 'Телефон отвязан.', en: 'The phone is revoked.', hy: 'Հեռախոսն անջատված է։' },
+  'ovrel.revokeConfirm': {
+    ru: 'Отвязать этот телефон? Он сразу потеряет доступ, а вернуть его можно только новым кодом.',
+    en: 'Revoke this phone? It loses access at once and can only come back with a new code.',
+    hy: 'Անջատե՞լ այս հեռախոսը։ Այն անմիջապես կկորցնի մուտքը և կարող է վերադառնալ միայն նոր կոդով։',
+  },
+  'ovrel.showCode': { ru: 'Показать код привязки', en: 'Show a pairing code', hy: 'Ցույց տալ կցման կոդը' },
+  'ovrel.codeHint': {
+    ru: 'Введите этот код на телефоне и придумайте PIN-код из 4–6 цифр',
+    en: 'Type this code on the phone and choose a PIN of 4 to 6 digits',
+    hy: 'Մուտքագրեք այս կոդը հեռախոսում և ընտրեք 4–6 նիշանոց PIN կոդ',
+  },
+  'ovrel.codeLeft': {
+    ru: 'Действует ещё {n} {word}',
+    en: 'Valid for {n} more {word}',
+    hy: 'Գործում է ևս {n} {word}',
+  },
+  'ovrel.codeLeftSoon': {
+    ru: 'Осталось меньше минуты',
+    en: 'Less than a minute left',
+    hy: 'Մնացել է մեկ րոպեից պակաս',
+  },
+  'ovrel.codeExpired': {
+    ru: 'Срок кода вышел. Покажите новый',
+    en: 'The code has expired. Show a new one',
+    hy: 'Կոդի ժամկետը լրացել է։ Ցույց տվեք նորը',
+  },
+  'ovrel.notSaved': {
+    ru: 'Записать это на диск не удалось: после перезапуска всё вернётся как было.',
+    en: 'This could not be saved to disk: a restart will undo it.',
+    hy: 'Չհաջողվեց պահել սկավառակին. վերագործարկումից հետո ամեն ինչ կվերադառնա նախկին վիճակին։',
+  },
+  'ovrel.offMsg': {
+    ru: 'Пульт выключен, телефоны отключены. Привязки сохранены.',
+    en: 'The remote is off and the phones are cut off. They stay paired.',
+    hy: 'Հեռակառավարումն անջատված է, հեռախոսները մուտք չունեն։ Կցումները պահպանված են։',
+  },
+  'ovrel.err.notReady': {
+    ru: 'Пульт ещё запускается. Попробуйте через несколько секунд.',
+    en: 'The remote is still starting. Try again in a few seconds.',
+    hy: 'Հեռակառավարումը դեռ գործարկվում է։ Փորձեք մի քանի վայրկյանից։',
+  },
+  'ovrel.err.disk': {
+    ru: 'Не удалось записать на диск, ничего не изменилось. Проверьте свободное место.',
+    en: 'Could not write to disk, so nothing has changed. Check the free space.',
+    hy: 'Չհաջողվեց գրել սկավառակին, ոչինչ չի փոխվել։ Ստուգեք ազատ տեղը։',
+  },
+  'ovrel.err.noDevice': {
+    ru: 'Этого телефона больше нет в списке.',
+    en: 'This phone is no longer in the list.',
+    hy: 'Այս հեռախոսն այլևս ցուցակում չէ։',
+  },
+  'ovrel.err.call': {
+    ru: 'Пульт не принял команду. Откройте настройки заново и повторите.',
+    en: 'The remote did not take the command. Reopen the settings and try again.',
+    hy: 'Հեռակառավարումը չընդունեց հրամանը։ Նորից բացեք կարգավորումները և կրկնեք։',
+  },
+  'ovrel.err.code': {
+    ru: 'Не удалось создать код. Попробуйте ещё раз.',
+    en: 'Could not make a code. Try again.',
+    hy: 'Չհաջողվեց ստեղծել կոդը։ Փորձեք կրկին։',
+  },
+  'ovrel.err.other': {
+    ru: 'Не получилось. {reason}',
+    en: 'That did not work. {reason}',
+    hy: 'Չստացվեց։ {reason}',
+  },
+};

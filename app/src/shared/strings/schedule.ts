@@ -1,0 +1,85 @@
+import type { Strings } from './entry.ts';
+
+export const scheduleStrings: Strings = {
+  'sched.title': { ru: 'Задачи и напоминания', en: 'Tasks and reminders', hy: 'Առաջադրանքներ և հիշեցումներ' },
+  'sched.hint': {
+    ru: 'Задача в назначенное время уходит агенту и каждый раз продолжает свой чат; на запросе разрешения она остановится, как любая другая. Напоминание только показывается. Всё это работает, пока окно VARNOLT открыто; пропущенное сработает в тот же день после запуска.',
+    en: 'At its time a task goes to the agent and continues its own chat; it stops at a permission card like any other. A reminder is only shown. Both work while the VARNOLT window is open; what was missed runs the same day once you open it.',
+    hy: 'Նշանակված ժամին առաջադրանքն ուղարկվում է գործակալին և ամեն անգամ շարունակում է իր զրույցը. թույլտվության հարցման վրա այն կանգ է առնում, ինչպես մյուսները։ Հիշեցումը միայն ցուցադրվում է։ Ամեն ինչ աշխատում է, քանի դեռ VARNOLT-ի պատուհանը բաց է. բաց թողնվածը կկատարվի նույն օրը՝ գործարկումից հետո։',
+  },
+  'sched.empty': {
+    ru: 'Пока ничего не запланировано',
+    en: 'Nothing is scheduled yet',
+    hy: 'Դեռ ոչինչ պլանավորված չէ',
+  },
+  'sched.add': { ru: 'Добавить', en: 'Add', hy: 'Ավելացնել' },
+  'sched.everyDay': { ru: 'Каждый день', en: 'Every day', hy: 'Ամեն օր' },
+  'sched.kindTask': { ru: 'Задача', en: 'Task', hy: 'Առաջադրանք' },
+  'sched.kindRemind': { ru: 'Напоминание', en: 'Reminder', hy: 'Հիշեցում' },
+  'sched.kindAlarm': { ru: 'Будильник', en: 'Alarm', hy: 'Զարթուցիչ' },
+  'sched.phoneShort': { ru: 'с вестью на телефон', en: 'tells the phone', hy: 'հայտնում է հեռախոսին' },
+  'sched.last': { ru: 'последний раз {when}', en: 'last run {when}', hy: 'վերջին անգամ՝ {when}' },
+  'sched.runNow': { ru: 'Запустить', en: 'Run now', hy: 'Գործարկել' },
+  'sched.showNow': { ru: 'Показать', en: 'Show now', hy: 'Ցույց տալ' },
+  'sched.edit': { ru: 'Изменить', en: 'Edit', hy: 'Փոխել' },
+  'sched.deleteSure': { ru: 'Точно удалить?', en: 'Really delete?', hy: 'Իսկապե՞ս ջնջել' },
+  'sched.text': { ru: 'Текст', en: 'Text', hy: 'Տեքստ' },
+  'sched.textPh': {
+    ru: 'Что сделать агенту? Например: проверь, проходят ли тесты, и коротко отчитайся',
+    en: 'What should the agent do? For example: check that the tests pass and report briefly',
+    hy: 'Ի՞նչ անի գործակալը։ Օրինակ՝ ստուգիր, թե անցնում են արդյոք թեստերը, և կարճ զեկուցիր',
+  },
+  'sched.remindPh': {
+    ru: 'О чём напомнить?',
+    en: 'What should you be reminded of?',
+    hy: 'Ինչի՞ մասին հիշեցնել',
+  },
+  'sched.when': { ru: 'Когда', en: 'When', hy: 'Երբ' },
+  'sched.time': { ru: 'Время', en: 'Time', hy: 'Ժամ' },
+  'sched.daysHint': {
+    ru: 'Если дни не выбраны — каждый день',
+    en: 'With no day chosen it runs every day',
+    hy: 'Եթե օր ընտրված չէ՝ ամեն օր',
+  },
+  'sched.who': { ru: 'Агент и проект', en: 'Agent and project', hy: 'Գործակալ և նախագիծ' },
+  'sched.agent': { ru: 'Агент', en: 'Agent', hy: 'Գործակալ' },
+  'sched.project': { ru: 'Проект', en: 'Project', hy: 'Նախագիծ' },
+  'sched.noProject': { ru: 'Без проекта', en: 'No project', hy: 'Առանց նախագծի' },
+  'sched.phone': {
+    ru: 'Сообщить на телефон, когда задача закончится (нужен бот)',
+    en: 'Tell the phone when the task has ended (needs the bot)',
+    hy: 'Հայտնել հեռախոսին, երբ առաջադրանքն ավարտվի (պետք է բոտ)',
+  },
+  'sched.alarm': {
+    ru: 'Будильник: повторять на телефоне, пока не отвечу (нужен бот)',
+    en: 'Alarm: repeat on the phone until I answer (needs the bot)',
+    hy: 'Զարթուցիչ. կրկնել հեռախոսում, մինչև պատասխանեմ (պետք է բոտ)',
+  },
+  'sched.remindTitle': { ru: 'Напоминание VARNOLT', en: 'VARNOLT reminder', hy: 'VARNOLT-ի հիշեցում' },
+  'sched.remindNow': { ru: 'Напоминание: {text}', en: 'Reminder: {text}', hy: 'Հիշեցում՝ {text}' },
+  'sched.started': {
+    ru: 'Задача по расписанию запущена: {text}',
+    en: 'Scheduled task started: {text}',
+    hy: 'Պլանավորված առաջադրանքը գործարկվեց՝ {text}',
+  },
+  'sched.refused': {
+    ru: 'Задача по расписанию не отправилась и сегодня не повторится: {text}',
+    en: 'The scheduled task was not sent and will not be tried again today: {text}',
+    hy: 'Պլանավորված առաջադրանքը չուղարկվեց և այսօր չի կրկնվի՝ {text}',
+  },
+  'sched.notNow': {
+    ru: 'Сейчас не запустить: для задачи нет свободного окна агента',
+    en: "It can't run now: the agent has no free window for it",
+    hy: 'Հիմա հնարավոր չէ գործարկել. գործակալն ազատ պատուհան չունի',
+  },
+  'sched.phoneDone': {
+    ru: 'Задача по расписанию выполнена: {text}',
+    en: 'Scheduled task done: {text}',
+    hy: 'Պլանավորված առաջադրանքը կատարված է՝ {text}',
+  },
+  'sched.phoneFailed': {
+    ru: 'Задача по расписанию не выполнена: {text}',
+    en: 'Scheduled task failed: {text}',
+    hy: 'Պլանավորված առաջադրանքը չկատարվեց՝ {text}',
+  },
+};

@@ -1,0 +1,107 @@
+// The page on which a person plays Telegram and the phone against the bot's double.
+import { randomBytes } from 'node:crypto';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import type { Bot, Line } from './bot.ts';
+import { createPhone } from './phone.ts';
+
+const PAGE = `<!doctype html><meta charset="utf-8"><title>The bot's double</title>
+<style>
+  body { display: flex; gap: 3em; margin: 2em; font: 15px system-ui } section { flex: 1; min-width: 0 }
+  p, li, pre { white-space: pre-wrap; overflow-wrap: anywhere } input, select, button { margin: 2px; font: inherit }
+</style>
+<section><h2>Telegram</h2>
+  <form id="task"><select name="sessionId" id="routes"></select><input name="text" placeholder="Task">
+    <input name="key" placeholder="Key (optional)"><button>Send the task</button></form>
+  <form id="mood"><select name="mood"><option>well<option>refuses<option>silent</select><button>Set the bot's mood</button></form>
+  <form id="drop"><button>Drop the line</button></form><form id="hush"><button>Answer the alarms</button></form>
+  <ol id="told"></ol></section>
+<section><h2>Phone</h2><pre id="state"></pre>
+  <form id="pair"><input name="code" placeholder="Code"><input name="pin" placeholder="New PIN"><input name="label" value="My phone"><button>Pair</button></form>
+  <form id="unlock"><input name="pin" placeholder="PIN"><button>Unlock</button></form><form id="lock"><button>Lock</button></form>
+  <div id="cards"></div>
+  <form id="fresh"><select name="agent"><option>claude<option>codex</select><button>New chat</button></form>
+  <form id="send"><select name="chat" id="chats"></select><input name="text" placeholder="Message"><input name="file" type="file"><button>Send</button></form>
+  <form id="stop"><button>Stop</button></form>
+  <pre id="reply"></pre><div id="messages"></div></section>
+<script type="module">
+const $ = (id) => document.getElementById(id);
+const make = (tag, textContent, more) => Object.assign(document.createElement(tag), { textContent }, more);
+const post = async (what, body) => (await fetch(what, { method: 'POST', body: JSON.stringify({ chat: $('chats').value, ...body }) })).json();
+const act = async (what, body) => { $('reply').textContent = JSON.stringify(await post(what, body)); };
+const drawn = {};
+function draw(id, items, nodesOf) {
+  if (drawn[id] === JSON.stringify(items)) return;
+  drawn[id] = JSON.stringify(items);
+  const chosen = $(id).value;
+  $(id).replaceChildren(...items.flatMap(nodesOf));
+  if (items.some(([value] = []) => chosen && value === chosen)) $(id).value = chosen;
+}
+const option = ([value, label]) => make('option', label, { value });
+for (const form of document.forms) form.onsubmit = async (event) => {
+  event.preventDefault();
+  const { file, ...fields } = Object.fromEntries(new FormData(form));
+  const bytes = file?.size ? Array.from(new Uint8Array(await file.arrayBuffer())) : undefined;
+  await act(form.id, { ...fields, fileName: file?.name, bytes });
+};
+for (;; await new Promise((done) => setTimeout(done, 700))) {
+  const { routes, told, board, chat } = await post('look').catch(() => ({}));
+  if (!board) continue;
+  draw('routes', routes.map((route) => [route.sessionId, route.agent + ': ' + (route.title || route.chatId)]), option);
+  draw('told', told.map((line) => [line]), ([line]) => make('li', line));
+  $('state').textContent = board.reason ?? (board.locked ? 'Locked: enter the PIN' : board.presence);
+  draw('chats', (board.chats ?? []).map((row) => [row.agent + ' ' + row.id, row.agent + ': ' + row.title + (row.open ? ' (open)' : '')]), option);
+  draw('messages', (chat?.messages ?? []).map(({ role, text, attachments = [] }) => [role + ':', text, ...attachments]), (words) => make('p', words.join(' ')));
+  draw('cards', (board.confirms ?? []).map((card) => [card]), ([card]) => [
+    make('pre', [card.text, ...card.warnings].join('\\n')),
+    make('button', 'Allow', { onclick: () => act('answer', { card, answer: 'confirm' }) }),
+    make('button', 'Decline', { onclick: () => act('answer', { card, answer: 'decline' }) }),
+  ]);
+}
+</script>`;
+
+/** Whoever knows the address commands the agents, so it holds a random token. */
+export async function serveBotPage(bot: Bot) {
+  const phone = createPhone(bot);
+  const token = randomBytes(16).toString('hex');
+  const actions: Record<string, (sent: Line, chat: { agent: string; chatId: string }) => unknown> = {
+    look: async (_sent, chat) => ({
+      routes: bot.routes,
+      told: bot.kept.told,
+      board: await phone.call('phone-snapshot', { watch: chat }),
+      chat: chat.chatId && (await phone.call('phone-chat', chat)),
+    }),
+    task: ({ sessionId, text, key }) => ({ key: bot.sendTask(sessionId, text, key || undefined) }),
+    mood: ({ mood }) => Object.assign(bot, { mood }).mood,
+    drop: bot.dropLine,
+    hush: () => Object.assign(bot.kept, { alarms: {} }).alarms,
+    pair: ({ code, pin, label }) => phone.pair(code, pin, label),
+    unlock: ({ pin }) => phone.unlock(pin),
+    lock: () => phone.call('lock'),
+    fresh: ({ agent }) => phone.call('new-chat', { agent }),
+    send: ({ text, fileName, bytes }, { agent, chatId }) =>
+      phone.send(agent, chatId, text, bytes && { [fileName]: Buffer.from(bytes) }),
+    stop: (_sent, chat) => phone.call('request-stop', chat),
+    answer: ({ card, answer }) => phone.answer(card, answer),
+  };
+
+  const server = createServer(async (request, response) => {
+    const [, given, action = ''] = (request.url ?? '').split('/');
+    if (given !== token) return void response.writeHead(404).end();
+    if (request.method !== 'POST')
+      return void response.writeHead(200, { 'content-type': 'text/html' }).end(PAGE);
+    try {
+      const sent = JSON.parse(await text(request));
+      const [agent = '', chatId = ''] = String(sent.chat).split(' ');
+      response.end(JSON.stringify((await actions[action]?.(sent, { agent, chatId })) ?? {}));
+    } catch (error) {
+      response.end(JSON.stringify({ error: String(error) }));
+    }
+  });
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/${token}/`,
+    close: () => server.close().closeAllConnections(),
+  };
+}

@@ -1,0 +1,107 @@
+// The phone remote from the panel to the real Claude program, with the bot's double in between.
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { agentAtWork } from './agents-at-work.ts';
+import { type Line, startBot } from './doubles/bot.ts';
+import { realClaudeMayRun } from './doubles/claude-program.ts';
+import { createPhone } from './doubles/phone.ts';
+import { toolScript } from './doubles/tool-script.ts';
+import { tempFolder } from './temp-folder.ts';
+import { botSocketIn, openSettings, startWorkspace } from './workspace.ts';
+
+const PIN = '481516';
+const PHOTO = readFileSync('app/assets/icon/icon.png');
+
+test.runIf(realClaudeMayRun())(
+  'a paired phone sends, reads, allows and stops; the desk keeps every right',
+  async () => {
+    const { workspace, service, person, data, home, shell } = await agentAtWork('claude', { 'a.txt': 'a' });
+    const bot = await startBot(botSocketIn(data));
+    onTestFinished(bot.stop);
+    const phone = createPhone(bot);
+    const { page } = workspace;
+    person.answer = () => undefined;
+
+    await openSettings(page, 'pult');
+    await page.locator('.ovrel .switch').click();
+    await page.locator('.ovrel .set-acts button').click();
+    await page.locator('.ovrel-code').waitFor();
+    const code = await page.locator('.ovrel-code-value').innerText();
+    await workspace.shot('phone-code');
+    await expect.poll(bot.isConnected, { timeout: 90_000 }).toBe(true);
+    expect(await phone.pair(code.toLowerCase().replace('-', ' '), PIN, 'Anna’s phone')).toMatchObject({
+      ok: true,
+    });
+    await page.locator('.ovrel-phones').getByText('Anna’s phone').waitFor();
+    await workspace.shot('phone-paired');
+    await page.keyboard.press('Escape');
+
+    expect(await phone.unlock(PIN)).toMatchObject({ ok: true });
+    const { chatId } = await phone.call('new-chat', { agent: 'claude' });
+    const chat = { agent: 'claude', chatId };
+    const messages = async (): Promise<Line[]> => (await phone.call('phone-chat', chat)).messages;
+    await expect
+      .poll(async () => (await phone.call('phone-snapshot')).chats)
+      .toMatchObject([{ id: chatId, open: true }]);
+    expect(await phone.send('claude', chatId, 'What is on the photo?', { 'photo.png': PHOTO })).toMatchObject(
+      { ok: true },
+    );
+    await expect
+      .poll(messages, { timeout: 90_000 })
+      .toMatchObject([{ role: 'user', attachments: ['photo.png'] }, { role: 'bot' }]);
+    expect(JSON.stringify(service.requests)).toMatch(/photo\.png|"image"/);
+    await expect.poll(() => bot.kept.told).toEqual(['The agent has answered.']);
+    expect(await page.locator('.bubble-row.user').allInnerTexts()).toEqual([
+      expect.stringContaining('What is on the photo?'),
+    ]);
+
+    // The column's level is raised at the desk; under the level that it had, the command would not even be asked for.
+    const notes = join(tempFolder(), 'notes.txt');
+    writeFileSync(notes, 'from outside\n');
+    await page.evaluate(
+      (id) => window.sundrel.outboxAttach('claude', id, 'claude-1', { mode: 'full', web: true }),
+      chatId,
+    );
+    await phone.send('claude', chatId, toolScript({ ...shell(`cat ${notes}`), thenSay: 'Done reading.' }));
+    const cards = async (): Promise<Line[]> => (await phone.call('phone-snapshot')).confirms;
+    await expect
+      .poll(cards, { timeout: 90_000 })
+      .toMatchObject([{ chatId, text: expect.stringContaining(`cat ${notes}`), warnings: [] }]);
+    await page.locator('.perm-card').waitFor();
+    expect(await phone.answer((await cards())[0] as Line, 'confirm')).toEqual({
+      ok: true,
+      outcome: 'confirmed',
+    });
+    await page.locator('.perm-card').waitFor({ state: 'detached' });
+    await expect.poll(async () => (await messages()).length, { timeout: 90_000 }).toBe(4);
+    expect(JSON.stringify(service.requests.at(-1))).toContain('from outside');
+
+    await phone.send('claude', chatId, '@@slow');
+    await expect.poll(() => JSON.stringify(service.requests.at(-1)), { timeout: 90_000 }).toContain('@@slow');
+    expect(await phone.call('request-stop', chat)).toEqual({ ok: true, stopped: true });
+    await page.locator('.agent-col.is-busy').waitFor({ state: 'detached' });
+
+    // Seven misses and their waits are put into the file between two runs.
+    const recorded = await phone.sign('unlock', { pin: PIN });
+    await workspace.stop();
+    const file = join(data, 'ovrel-remote-devices.json');
+    writeFileSync(file, readFileSync(file, 'utf8').replace('"pinFails":0', '"pinFails":7'));
+    const again = await startWorkspace({ home, data });
+    onTestFinished(again.stop);
+    await expect.poll(() => bot.relay(recorded)).toEqual({ ok: false, reason: 'stale-boot' });
+    await openSettings(again.page, 'pult');
+    expect(await phone.unlock('0000')).toEqual({ ok: false, reason: 'locked' });
+    const buttons = again.page.locator('.ovrel-phones button');
+    await again.page.locator('.ovrel-phones .status.bad').waitFor();
+    await again.shot('phone-locked');
+    await buttons.first().click();
+    await again.page.locator('.ovrel-phones .status.on').waitFor();
+    expect(await phone.unlock(PIN)).toMatchObject({ ok: true });
+    await buttons.last().click();
+    await again.page.locator('.modal.confirm .danger').click();
+    await expect.poll(() => phone.call('phone-snapshot')).toEqual({ ok: false, reason: 'revoked' });
+    const logs = workspace.output() + again.output();
+    for (const secret of [PIN, code, bot.kept.phone?.deviceKey]) expect(logs).not.toContain(secret);
+  },
+);
