@@ -1,4 +1,5 @@
 // Tasks from Telegram and from the schedule, with the real Claude program and the bot's double.
+
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -6,6 +7,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startBot } from './doubles/bot.ts';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
+import { placeProgram } from './doubles/place-program.ts';
 import { tempFolder } from './temp-folder.ts';
 import { botSocketIn, openSettings, startWorkspace } from './workspace.ts';
 
@@ -19,6 +21,7 @@ async function desk() {
   installRealClaude(home, service.url);
   return {
     service,
+    home,
     data,
     async start() {
       const workspace = await startWorkspace({ home, data, env: { LANGUAGE: 'en' } });
@@ -66,12 +69,14 @@ test.runIf(realClaudeMayRun())(
       .toMatchObject({ ok: true, requestId: 'task-one', engine: 'claude' });
     await expect.poll(() => JSON.parse(readFileSync(file, 'utf8'))).toEqual({ pending: [], done: ['one'] });
 
-    // Killed before the program has even started.
+    // A program that never begins keeps the task waiting until the kill.
+    placeProgram(at.home, 'claude', 'exec cat > /dev/null');
     await second.page.locator('.chat-row').first().click();
     await expect.poll(() => bot.routes.length).toBe(1);
     bot.sendTask(address, 'Still waiting', 'two');
-    await expect.poll(() => readFileSync(file, 'utf8'), { interval: 5 }).toContain('"two"');
+    await expect.poll(() => readFileSync(file, 'utf8')).toContain('"two"');
     await second.kill9();
+    installRealClaude(at.home, service.url);
     const third = await at.start();
     await expect.poll(() => bot.kept.told.at(-1)).toContain('пережило перезапуск');
     await third.page.locator('.chat-row').first().click();

@@ -110,6 +110,7 @@ export async function startWorkspace({
 }
 
 export async function openSettings(page: Page, tab: string): Promise<void> {
+  await page.locator('.agent-toggle').first().waitFor();
   await page.keyboard.press('ControlOrMeta+,');
   await page.locator(`.settings-tabs [data-tab="${tab}"]`).click();
 }

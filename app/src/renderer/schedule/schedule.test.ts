@@ -1,0 +1,110 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type ScheduleEntry, scheduleDue, scheduleLoad, scheduleSave, scheduleStamp } from './entries.ts';
+import { createScheduler } from './schedule.ts';
+import { buildScheduleSection } from './schedule-settings.ts';
+
+const TASK: ScheduleEntry = {
+  id: 'a',
+  kind: 'task',
+  text: 'Check',
+  time: '09:00',
+  days: [],
+  agent: 'claude',
+  project: '',
+  on: true,
+  alarm: false,
+  phone: false,
+};
+/** A Tuesday. */
+const at = (hours: number, day = 8) => new Date(2030, 0, day, hours);
+const schedulePhone = vi.fn(async (_picture: unknown) => ({ ok: true }));
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: at(10) });
+  localStorage.clear();
+  document.body.replaceChildren();
+  Object.assign(window, { sundrel: { schedulePhone } });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test.each<[Partial<ScheduleEntry>, Date, boolean]>([
+  [{}, at(8), false],
+  [{}, at(9), true],
+  [{ lastDay: '2030-01-06' }, at(14), true],
+  [{ lastDay: '2030-01-08' }, at(14), false],
+  [{ days: [1, 3, 5] }, at(9), false],
+  [{ days: [2] }, at(9), true],
+  [{ time: '9:00' }, at(14), false],
+  [{ on: false }, at(14), false],
+  [scheduleStamp({ ...TASK }, at(10)), at(14), false],
+  [scheduleStamp({ ...TASK }, at(10)), at(9, 9), true],
+  [scheduleStamp({ ...TASK, lastDay: '2030-01-08' }, at(8)), at(9), true],
+])('%j at %s is due: %s', (fields, now, isDue) => {
+  expect(scheduleDue({ ...TASK, ...fields }, now)).toBe(isDue);
+});
+
+test.each(['{broken', '{"id":"a"}', '[null,7,{"id":7}]'])('a stored list %s is an empty one', (stored) => {
+  localStorage.setItem('vnt.schedule', stored);
+  expect(scheduleLoad()).toEqual([]);
+});
+
+test("without a window a task is tried again; a refused one is the day's run and says so", async () => {
+  scheduleSave([TASK]);
+  const run = vi.fn().mockResolvedValueOnce(undefined).mockResolvedValue('refused');
+  const { scheduleTick } = createScheduler(run);
+  for (const _check of [1, 2, 3]) await scheduleTick();
+  expect(run).toHaveBeenCalledTimes(2);
+  expect([...document.querySelectorAll('.toast')].map(({ className }) => className)).toEqual([
+    expect.stringContaining('toast-warn'),
+  ]);
+});
+
+test('what the person does while a task is being sent holds, and nothing runs twice', async () => {
+  scheduleSave([TASK, { ...TASK, id: 'b' }]);
+  const run = vi.fn(async () => {
+    await Promise.resolve();
+    scheduleSave([{ ...TASK, id: 'b', on: false }]);
+    return 'sent' as const;
+  });
+  const { scheduleTick, scheduleFire } = createScheduler(run);
+  await Promise.all([scheduleTick(), scheduleTick(), scheduleFire('a')]);
+  expect([run.mock.calls.length, scheduleLoad()]).toEqual([1, [{ ...TASK, id: 'b', on: false }]]);
+});
+
+test('the bot gets the reminders that are on, and again when the zone has changed', async () => {
+  scheduleSave([
+    TASK,
+    { ...TASK, id: 'b', kind: 'remind', time: '23:00' },
+    { ...TASK, id: 'c', kind: 'remind', on: false },
+  ]);
+  const { scheduleTick } = createScheduler(async () => undefined);
+  vi.spyOn(Date.prototype, 'getTimezoneOffset').mockReturnValue(-345);
+  await scheduleTick();
+  expect(schedulePhone.mock.lastCall).toMatchObject([{ tzOffsetMin: 345, list: [{ id: 'b' }], say: [] }]);
+});
+
+test('the form refuses an empty text, a new agent gets a new chat, and deleting takes two presses', () => {
+  scheduleSave([{ ...TASK, agent: 'gone', chatId: 'c1', phone: true }]);
+  const page = document.body.appendChild(buildScheduleSection(createScheduler(async () => undefined)));
+  const press = (selector: string, place = 0) => page.querySelectorAll<HTMLElement>(selector)[place]?.click();
+  press('.sched-list button', 1);
+  const text = page.querySelector('textarea') as HTMLTextAreaElement;
+  text.value = ' ';
+  press('.primary');
+  expect([scheduleLoad()[0]?.text, document.activeElement]).toEqual(['Check', text]);
+  text.value = ' Water ';
+  // The reminder, then Sunday and Monday.
+  for (const place of [1, 8, 2]) press('.pick button', place);
+  press('.primary');
+  expect(scheduleLoad()).toEqual([
+    { ...TASK, kind: 'remind', text: 'Water', agent: '', days: [0, 1], lastDay: '2030-01-08' },
+  ]);
+  press('.danger');
+  expect(scheduleLoad()).toHaveLength(1);
+  press('.danger');
+  expect(scheduleLoad()).toEqual([]);
+});
