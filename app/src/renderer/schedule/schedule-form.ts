@@ -1,5 +1,5 @@
 import { button } from '../base/buttons.ts';
-import { el, icon } from '../base/el.ts';
+import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { buildLookPick } from '../base/look-picks.ts';
@@ -133,5 +133,5 @@ function select(name: string, choices: readonly (readonly [value: string, label:
   );
   input.setAttribute('aria-label', name);
   if (choices.some(([value]) => value === chosen)) input.value = chosen;
-  return { field: el('label', 'field small select', input, icon('down')), input };
+  return { field: el('label', 'field small select', input), input };
 }

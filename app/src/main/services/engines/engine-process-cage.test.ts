@@ -314,6 +314,8 @@ test('the macOS profile names every folder as data', () => {
     `(deny file-write* (subpath "${home}/unplugged/disk"))`,
     `(deny file-read-data (require-all (subpath "${data}") (require-not (require-any (subpath "${state}") (subpath "${data}/uploads")))))`,
     `(deny file-read-data (subpath "${home}/.ssh"))`,
+    '(deny network-outbound (remote unix-socket (subpath "/nonexistent/bot.sock")))',
+    '(deny file-write* (subpath "/nonexistent/bot.sock"))',
   ];
   expect(launch).toEqual({
     executable: '/usr/bin/sandbox-exec',
