@@ -66,7 +66,7 @@ export function connRow(id: string, title: string, state: string) {
 
 /** The shell opens it in the person's browser. */
 export const outsideLink = (className: string, text: string, href: string): HTMLAnchorElement =>
-  Object.assign(el('a', className, text), { href });
+  Object.assign(el('a', className, text), { href, target: '_blank', rel: 'noreferrer' });
 
 export const errorOf = (answer?: { readonly ok: boolean; readonly error?: string }): string =>
   answer?.error || t('common.error');

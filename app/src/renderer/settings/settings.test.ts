@@ -1,0 +1,158 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PullEvent } from '../../shared/channels/providers.ts';
+import { el } from '../base/el.ts';
+import { addSettingsTab } from '../state/settings.ts';
+import { buildAiTab } from './ai/ai-tab.ts';
+import { customNameFromFile } from './ai/custom-form.ts';
+import { buildConnectionsTab } from './connections/connections-tab.ts';
+import { versionText } from './general-tab.ts';
+import { showSettings } from './settings-window.ts';
+
+/** Whatever a test doesn't answer fails. */
+let answers: Record<string, (...args: never[]) => unknown> = {};
+const listeners = new Map<string, (news?: unknown) => void>();
+const asked: string[] = [];
+const bridge = new Proxy(
+  {},
+  {
+    get:
+      (_, name: string) =>
+      (...args: never[]) => {
+        if (name.startsWith('on')) return listeners.set(name, args[0] as never);
+        asked.push(name);
+        return (async () => (answers[name] ?? (() => Promise.reject(new Error('gone'))))(...args))();
+      },
+  },
+);
+
+const all = (selector: string) =>
+  [...document.querySelectorAll<HTMLElement>(selector)].filter((node) => !node.closest('[hidden]'));
+const text = (selector = '.settings-section') => all(selector)[0]?.textContent ?? '';
+const press = (label: string, within = 'body') =>
+  all(`${within} button`)
+    .find((one) => one.textContent === label)
+    ?.click();
+const type = (selector: string, value: string) => Object.assign(all(selector)[0] ?? {}, { value });
+const shows = (words: string, selector?: string) => expect.poll(() => text(selector)).toContain(words);
+
+beforeEach(() => {
+  answers = {};
+  asked.length = 0;
+  localStorage.clear();
+  localStorage.setItem('ui:lang', 'en');
+  Object.assign(window, { sundrel: bridge });
+  addSettingsTab('common', () => el('p', '', 'general'));
+  addSettingsTab('ai', buildAiTab);
+  addSettingsTab('connections', buildConnectionsTab);
+});
+afterEach(() => press('Back to chats'));
+
+test('one window, turned by each opening; a builder that fails or waits costs only its own place', async () => {
+  const stop = vi.fn();
+  addSettingsTab('memory', () => new Promise(() => {}));
+  addSettingsTab('voice', ({ onClose }) => {
+    onClose(stop);
+    throw new Error('<b>no microphone</b>');
+  });
+  showSettings(null, { tab: 'nowhere' });
+  expect([text(), asked]).toEqual(['general', ['adminLevel']]);
+  for (const tab of ['memory', 'voice']) showSettings(null, { tab });
+  expect([all('.settings-modal').length, all('.settings-tab-admin').length]).toEqual([1, 0]);
+  expect(text()).toContain('<b>no microphone</b>');
+  press('Back to chats');
+  await expect.poll(() => stop.mock.calls.length).toBe(1);
+});
+
+test("the owner's tab goes when the owner signs out", async () => {
+  answers.adminLevel = () => ({ level: 'owner' });
+  showSettings(null, {});
+  await shows('Admin', '.settings-tab-admin');
+  press('Admin');
+  await shows('Connect automatically');
+  answers.adminLevel = () => ({ level: 'tester' });
+  window.dispatchEvent(new Event('varnolt-account'));
+  await shows('general');
+});
+
+test('the AI tab keeps its agent, asks the programs once, and ends every failure in words', async () => {
+  showSettings(null, { tab: 'ai', agent: 'claude' });
+  await shows('Not connected');
+  expect(asked.filter((name) => name === 'connectionsStatus')).toHaveLength(1);
+  await expect.poll(text).not.toContain('…');
+  press('GPT');
+  await shows('No limits came');
+  expect(text()).not.toContain('Skill writing');
+  localStorage.setItem('gpt:loginMode', 'key');
+  for (const tab of ['General', 'AI']) press(tab);
+  expect(all('.account-links a')[0]?.getAttribute('href')).toBe('https://platform.openai.com/usage');
+});
+
+test.each([
+  [{ method: 'token' }, 'has no limits to show', false],
+  [{ method: 'token', canRenew: true }, "by the program's token", true],
+  [{ method: 'oauth', email: '<i>a@b</i>' }, 'Account: <i>a@b</i>', false],
+  [{ ok: false, needsRelogin: true, email: 'a@b' }, 'has expired · a@b', true],
+])("Claude's page for the login %o", async (status, words, offersRelogin) => {
+  answers.connectionsStatus = () => ({ claude: { ok: true, detail: '', ...status } });
+  showSettings(null, { tab: 'ai' });
+  await shows(words);
+  expect(all('.relogin-hint').length > 0).toBe(offersRelogin);
+});
+
+test('a sign-out or a deletion that failed says so under its row', async () => {
+  const on = { ok: true, detail: 'Connected' };
+  const refused = () => ({ ok: false, error: 'disk is full' });
+  answers = {
+    connectionsStatus: () => ({ claude: on, codex: on, gpt: on }),
+    providerKeyStatus: () => ({ ok: true }),
+    logout: refused,
+    saveProviderKey: refused,
+  };
+  showSettings(null, { tab: 'connections' });
+  await shows('Disconnect', '[data-conn="codex"]');
+  press('Disconnect', '[data-conn="codex"]');
+  await shows('Could not disconnect: disk is full', '[data-conn="codex"]');
+  press('Delete', '[data-conn="grok"]');
+  press('Delete', '.confirm');
+  await shows('not deleted: disk is full', '[data-conn="grok"]');
+});
+
+test("a model's download outlives the window, and only its own news count", async () => {
+  const ollamaPull = vi.fn();
+  answers = { ollamaPull, ollamaStatus: () => ({ ok: true, count: 0, models: [] }) };
+  const open = () => showSettings(null, { tab: 'ai', agent: 'ollama' });
+  const tell = (news: Partial<PullEvent>) =>
+    listeners.get('onOllamaPull')?.({ id: ollamaPull.mock.calls[0]?.[0], ...news });
+  open();
+  for (const name of ['a/../b', 'gemma3:4b', 'second']) {
+    type('[aria-label="Add a model"]', name);
+    press('Download');
+  }
+  expect(ollamaPull.mock.calls).toEqual([[expect.any(String), 'gemma3:4b', null]]);
+  press('Back to chats');
+  tell({ type: 'progress', total: 2 ** 22, completed: 2 ** 20 });
+  tell({ id: 'other', type: 'done', ok: false });
+  open();
+  expect(text()).toContain('1 of 4 MB');
+  answers.ollamaStatus = () => ({ ok: true, count: 1, models: ['the-new-one'] });
+  tell({ type: 'done', ok: true });
+  await shows('the-new-one');
+});
+
+test.each([
+  ['My  Weekly_Report.MD', 'my-weekly-report'],
+  ['-a--b-.txt', 'a-b'],
+  ['отчёт.md', undefined],
+  ['a.b.md', undefined],
+])('the name of a skill from the file %s', (file, name) => {
+  expect(customNameFromFile(file)).toBe(name);
+});
+
+test('the version names its build to the second', () => {
+  const builtAt = new Date(2026, 0, 5, 9, 3, 7).toISOString();
+  expect(versionText({ ok: true, version: '1.2', builtAt, hash: 'abc' })).toBe(
+    '1.2 · built 05.01 09:03:07 · abc',
+  );
+  expect(versionText({ ok: true, version: '1.2' })).toBe('1.2');
+});
