@@ -71,6 +71,8 @@ export async function startProviderTurn(
   const late = (await message.lateQuotes?.catch(() => [])) ?? [];
   if (row) addQuoteLines(row, late);
   const index = recordProviderQuestion(agent, instanceId, turn, text, [...quotes, ...late], atts);
+  // By this the bubble finds its message, to keep a reaction with it.
+  if (row) row.dataset.qid = chat.messages[index]?.cid ?? '';
   shareLine(agent, instanceId, chat);
   const model = modelOf(agent, instanceId, message);
   turn.usageMeta = await buildSendUsageMeta(agent, {}, text, model);
