@@ -101,8 +101,10 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
 }
 
 export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
-  const { permId, kind, instanceId, label, detail } = card;
-  const text = detail.includes(label) ? detail : `${cut(label, LABEL_MAX)}\n${detail}`;
+  const { permId, kind, instanceId, label, detail, reviewText } = card;
+  const head = detail.includes(label) ? detail : `${cut(label, LABEL_MAX)}\n${detail}`;
+  // This text is all that the person at the phone decides by.
+  const text = reviewText ? `${head.trim()}\n\n${reviewText}` : head;
   return {
     permId,
     kind,

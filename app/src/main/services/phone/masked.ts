@@ -9,4 +9,18 @@ export const startOf = (text: string, max: number): string =>
 /** A text that leaves the machine. Masked first: the cut could leave of a key too little to be recognised. */
 export const maskedCut = (text: unknown, max: number): string => startOf(redactSecrets(textOf(text)), max);
 
+/** The chat store cuts a preview here without a mark; a title that it cut ends in three dots. */
+const PREVIEW_CUT = 199;
+
+/** A title or a preview, which the store has cut unmasked: a last word that may be the start of a key is left out. */
+export function maskedSnippet(given: unknown, max: number): string {
+  const text = textOf(given);
+  const isCut = text.endsWith('…') || text.length >= PREVIEW_CUT;
+  const masked = redactSecrets(text);
+  const whole = isCut
+    ? masked.replace(/[\w+/=.-]{8,}…?$/, (word) => (/\d|[a-z][A-Z]/.test(word) ? '…' : word))
+    : masked;
+  return startOf(whole, max);
+}
+
 export const maskedMessage = (error: unknown): string => redactSecrets(messageOf(error));

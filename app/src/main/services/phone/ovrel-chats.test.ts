@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { chatTitleFrom } from '../../../shared/utils-text.ts';
 import { pairedPhone, SECRET } from './testing/remote-fixture.ts';
 
 test('the list holds sixty masked chats, the open and the watched one first', async () => {
@@ -16,6 +17,20 @@ test('the list holds sixty masked chats, the open and the watched one first', as
     { id: 'shelved', gone: true, archived: true },
     { id: 'secret', title: expect.stringMatching(/^word (?!.*aB)/) },
   ]);
+});
+
+test('a key that the store has cut in a title or a preview does not leave either', async () => {
+  const { phone, run } = await pairedPhone();
+  const key = `ghp_${'aB3x'.repeat(9)}`;
+  const title = chatTitleFrom(`Please take this:${'.'.repeat(25)}:${key}`);
+  run.chatStore.appendMessage(
+    'claude',
+    'c1',
+    { role: 'user', text: `${'word '.repeat(37)}${key}` },
+    { title },
+  );
+  expect(JSON.stringify(run.chatStore.listChats('claude')).match(/ghp_aB3x/g)).toHaveLength(2);
+  expect(JSON.stringify((await phone.call('phone-snapshot')).chats)).not.toContain('aB3x');
 });
 
 test('a chat comes as its newest messages that fit, with names in place of paths', async () => {

@@ -3,7 +3,7 @@ import type { ChatIndexEntry, ChatMessage } from '../../../shared/chat-records.t
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import type * as chatStore from '../chats/chat-store/index.ts';
-import { maskedCut } from './masked.ts';
+import { maskedCut, maskedSnippet } from './masked.ts';
 import {
   folderKey,
   isOneOf,
@@ -36,7 +36,6 @@ interface Listed {
 }
 
 const finite = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
-const short = (text: unknown): string => maskedCut(text, LIMITS.CHAT_TITLE_MAX_CHARS);
 
 export function createOvrelChats({ store, projectPaths, isOpen, isLive }: ChatsDeps) {
   function listedOf(agent: string, watchedId: string | undefined): Listed[] {
@@ -111,10 +110,10 @@ function chatRow({ agent, chat, open, live, gone }: Listed): object {
   return {
     id,
     agent,
-    title: short(chat.customTitle || chat.title),
+    title: maskedSnippet(chat.customTitle || chat.title, LIMITS.CHAT_TITLE_MAX_CHARS),
     updatedAt: finite(chat.updatedAt),
     count: finite(chat.count),
-    preview: short(chat.preview),
+    preview: maskedSnippet(chat.preview, LIMITS.CHAT_TITLE_MAX_CHARS),
     ...(folder && { folder }),
     ...(open && { open }),
     ...(live && { live }),
@@ -124,7 +123,7 @@ function chatRow({ agent, chat, open, live, gone }: Listed): object {
 function messageRow({ role, text, ts, attachments }: ChatMessage) {
   const names = listOf(attachments)
     .map(recordOf)
-    .map(({ name, att }) => short(name || att));
+    .map(({ name, att }) => maskedCut(name || att, LIMITS.CHAT_TITLE_MAX_CHARS));
   return {
     role,
     text: maskedCut(text, LIMITS.CHAT_MESSAGE_MAX_CHARS),

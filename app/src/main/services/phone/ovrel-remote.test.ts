@@ -78,6 +78,13 @@ test('a card is answered once, as it was shown, by whichever phone comes first',
   expect((await (await pair()).phone.answer(first, 'confirm')).reason).toBe('already-resolved');
 });
 
+test('a card under review shows the start of the review, and says that there is more', async () => {
+  const { phone, ask } = await pairedPhone();
+  void ask('', { kind: 'edit', label: 'a.txt', reviewText: '+ line\n'.repeat(1000) });
+  const [card] = (await phone.call('phone-snapshot')).confirms;
+  expect(card).toMatchObject({ text: expect.stringMatching(/^a\.txt\n\n\+ line/), warnings: ['text-cut'] });
+});
+
 test('an unanswered card closes after two minutes, at the desk too', async () => {
   const { ask, clock, desktop, events } = await pairedPhone();
   const answer = ask('ls');
@@ -92,24 +99,17 @@ type Desk = Awaited<ReturnType<typeof pairedPhone>>;
 test.each<[string, (desk: Desk) => unknown]>([
   ['the remote goes off', ({ fromPage }) => fromPage('ovrel:switches-set', { remoteEnabled: false })],
   ['the last phone is revoked', ({ fromPage, deviceId }) => fromPage('ovrel:revoke', deviceId)],
-  [
-    'the last phone locks itself',
-    async ({ phone, clock }) => {
-      for (const seconds of [1, 2, 4, 8, 16, 32, 56.999]) {
-        await phone.call('unlock', { pin: '0' });
-        clock.now += seconds * 1000;
-      }
-      clock.now += 3001;
-    },
-  ],
-])('when %s, the cards stay at the desk and no new one leaves it', async (name, cutOff) => {
+  ['the last phone locks itself', ({ phone }) => phone.call('unlock', { pin: `${PIN}0` })],
+])('when %s, the cards stay at the desk and no new one leaves it', async (_name, cutOff) => {
   const desk = await pairedPhone();
   const { ask, clock, desktop, events, toPage, phone, logs } = desk;
-  const isLock = name.includes('locks');
-  if (isLock) await cutOff(desk);
+  for (let miss = 1; miss <= 7; miss++) {
+    await phone.call('unlock', { pin: '0' });
+    clock.now += 60_000;
+  }
   void ask('before');
   toPage.length = 0;
-  await (isLock ? phone.call('unlock', { pin: `${PIN}0` }) : cutOff(desk));
+  await cutOff(desk);
   expect(events.at(-1)).toMatchObject({ type: 'confirm-resolved', payload: { outcome: 'closed' } });
   void ask('after');
   clock.now += 120_001;

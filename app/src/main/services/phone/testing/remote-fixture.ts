@@ -73,7 +73,7 @@ export async function pairedPhone(more: Partial<AppDeps> = {}) {
     ...{ app, desktop, run, dir, clock, liveTurns, events, logs, stopped, toPage, pair, ...(await pair()) },
     fromPage: (channel: string, given?: unknown, sender: unknown = {}) =>
       channels.get(channel)?.(sender, given as never) as Line,
-    ask: (detail: string) =>
+    ask: (detail: string, more = {}) =>
       permissions.request({
         wc: page,
         agent: 'claude',
@@ -81,6 +81,7 @@ export async function pairedPhone(more: Partial<AppDeps> = {}) {
         kind: 'command',
         label: 'Run',
         detail,
+        ...more,
       }),
   };
 }
