@@ -8,10 +8,12 @@ export const setElevenMode = (id: string): void => writeStored('elevenlabs:mode'
 export const getFalMode = (): string => (readStored('fal:mode') === 'video' ? 'video' : 'image');
 export const setFalMode = (id: string): void => writeStored('fal:mode', id);
 
-const MUSIC_LENGTHS_MS = [30_000, 60_000, 120_000, 300_000] as const;
+export const MUSIC_LENGTHS_MS = [30_000, 60_000, 120_000, 300_000] as const;
 
 export const getElevenMusicLen = (): number =>
   MUSIC_LENGTHS_MS.find((ms) => ms === Number(readStored('elevenlabs:musicLen'))) ?? MUSIC_LENGTHS_MS[0];
+
+export const setElevenMusicLen = (ms: number): void => writeStored('elevenlabs:musicLen', String(ms));
 
 /** None means the service's own voice. */
 export function getElevenVoice(): { readonly id: string; readonly name: string } | undefined {

@@ -172,4 +172,15 @@ export const agentSettingsStrings: Strings = {
     en: 'Stronger; wants 16 GB of memory. About 5 GB',
     hy: 'Ավելի ուժեղ, պետք է 16 ԳԲ հիշողություն։ Մոտ 5 ԳԲ',
   },
+  'eleven.music': { ru: 'Музыка', en: 'Music', hy: 'Երաժշտություն' },
+  'eleven.musicLen.title': { ru: 'Длина трека', en: 'Length of a track', hy: 'Կատարման տևողությունը' },
+  'eleven.musicLen.hint': {
+    ru: 'Чем длиннее трек, тем больше кредитов он тратит',
+    en: 'The longer the track, the more credits it spends',
+    hy: 'Որքան երկար է կատարումը, այնքան շատ միավոր է ծախսում',
+  },
+  'eleven.musicLen.30s': { ru: '30 секунд', en: '30 seconds', hy: '30 վայրկյան' },
+  'eleven.musicLen.1m': { ru: '1 минута', en: '1 minute', hy: '1 րոպե' },
+  'eleven.musicLen.2m': { ru: '2 минуты', en: '2 minutes', hy: '2 րոպե' },
+  'eleven.musicLen.5m': { ru: '5 минут', en: '5 minutes', hy: '5 րոպե' },
 };

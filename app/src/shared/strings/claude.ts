@@ -57,9 +57,9 @@ export const claudeStrings: Strings = {
     hy: ' Ուղարկեք հաղորդագրությունը նորից, երբ սահմանաչափը թարմանա, կամ ընտրեք այլ գործակալ։',
   },
   'main.claude.reloginNeeded': {
-    ru: 'Claude не принял вход. Войдите заново в настройках, в разделе «Подключения».',
-    en: 'Claude did not accept the login. Sign in again in the settings, under Connections.',
-    hy: 'Claude-ը չընդունեց մուտքը։ Նորից մուտք գործեք կարգավորումների «Միացումներ» բաժնում։',
+    ru: 'Вход в Claude не выполнен или устарел. Войдите в настройках, в разделе «Подключения».',
+    en: 'Claude is not signed in, or the login has expired. Open Connections in the settings and sign in.',
+    hy: 'Claude-ի մուտքը կատարված չէ կամ հնացել է։ Մուտք գործեք կարգավորումների «Միացումներ» բաժնում։',
   },
   'main.claude.connLost': {
     ru: 'Связь с Claude прервалась посреди ответа. Показанная часть сохранена; напишите «продолжай», и Claude закончит.',

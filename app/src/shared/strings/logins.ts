@@ -121,7 +121,7 @@ export const loginsStrings: Strings = {
   },
   'main.codex.loginNeeded': {
     ru: 'Codex не вошёл в ChatGPT, или вход устарел. Войдите в настройках, в разделе «Подключения».',
-    en: 'Codex is not signed in to ChatGPT, or the login has expired. Sign in in the settings, under Connections.',
+    en: 'Codex is not signed in to ChatGPT, or the login has expired. Open Connections in the settings and sign in.',
     hy: 'Codex-ը մուտք չի գործել ChatGPT, կամ մուտքը հնացել է։ Մուտք գործեք կարգավորումների «Միացումներ» բաժնում։',
   },
   'conn.openTab': { ru: 'Открыть «Подключения»', en: 'Open Connections', hy: 'Բացել «Միացումներ»-ը' },

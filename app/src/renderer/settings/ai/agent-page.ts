@@ -12,6 +12,7 @@ import { buildAgentAccountSection } from './account-section.ts';
 import { buildCustomItemsSection } from './custom-items.ts';
 import { buildProviderReadFsSection } from './file-access.ts';
 import { buildClaudeLimitsSection, buildCodexLimitsSection } from './limits-sections.ts';
+import { buildElevenMusicSection } from './music-length.ts';
 import { buildOllamaSection } from './ollama-section.ts';
 import { buildSkillsCatalogSection } from './skills-catalog.ts';
 
@@ -31,6 +32,7 @@ export function agentSectionsOf(agent: string, place: SettingsPlace): HTMLElemen
   const others = [
     () => agentSections.get('money')?.(agent, place),
     agent === 'elevenlabs' && (() => agentSections.get('eleven')?.(agent, place)),
+    agent === 'elevenlabs' && buildElevenMusicSection,
     agent === 'ollama' && buildOllamaSection,
     !hasQueue(engine) && agent !== 'elevenlabs' && (() => buildProviderReadFsSection(agent)),
     hasSkills && (() => buildSkillsCatalogSection(engine)),

@@ -7,19 +7,8 @@ import type { SettingsPlace } from '../../state/settings.ts';
 import { addAgentLogo, addConnRefresher } from '../connections/conn-kit.ts';
 import { agentSectionsOf, personalRules } from './agent-page.ts';
 
-const AGENTS = [
-  'claude',
-  'codex',
-  'gpt',
-  'deepseek',
-  'gemini',
-  'perplexity',
-  'grok',
-  'ollama',
-  'elevenlabs',
-  'fal',
-  'varnolt',
-];
+/** WaveSpeed serves the studios and has no window of its own. */
+const AGENTS = Object.keys(AGENT_NAMES).filter((agent) => agent !== 'wavespeed');
 
 /** The page of one agent at a time. Rules that are typed and not yet saved last as long as the window. */
 export function buildAiTab(place: SettingsPlace): HTMLElement {

@@ -6,7 +6,7 @@ import { sundrel } from '../../base/sundrel.ts';
 import { listItems } from './custom-items.ts';
 
 /** Each id is a shipped folder of that name. */
-export const SKILL_CATALOG = {
+const SKILL_CATALOG = {
   docs: ['docx', 'xlsx', 'pptx', 'pdf', 'internal-comms'],
   design: ['frontend-design', 'theme-factory', 'algorithmic-art'],
   code: [

@@ -29,3 +29,10 @@ test('a key near the end is masked whole before the cut', () => {
   const text = friendlyCodexError(`${'a '.repeat(94)}sk-${'b1'.repeat(30)}`);
   expect(text).not.toContain('b1b1');
 });
+
+test.each([
+  { message: 'unexpected status 401 Unauthorized: Missing bearer' },
+  { codexErrorInfo: 'unauthorized' },
+])('a missing login is named as that: %o', (error) =>
+  expect(friendlyCodexError(error)).toContain('не вошёл в ChatGPT'),
+);
