@@ -2,7 +2,7 @@
 
 /** The length and SHA-256 of each pinned file. */
 export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
-  'data/brain/core.json': [14273, '00aa986bad13320ec33227b8748888324f423d8743aa94cb0858c1356890b572'],
+  'data/brain/core.json': [14271, '8d3f397239afa3a0398014f550bc3a8ea03cb9f525289766d4e48d209ac09409'],
   'data/control/semantic-block.json': [84260, '6947bbfe76068d7d28022737aef8972698bccf4d8e3e0136838dfd9980b81851'],
   'data/control/schemas/action-authorization.schema.json': [3692, '41c02c00e19d6909a15dd1daf7934913992c8cfb62740eef87037e38affa4f6b'],
   'data/control/schemas/action-envelope.schema.json': [4976, '8a0cf98d5410fb0d173021054bc7b50f537d6cb2c8f0a47ac5f0a822dfaeb190'],
@@ -37,7 +37,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/check-bindings.json': [67306, '570ffd43f99a0bcad48e58e8ab9a60991e51a2d8953d67ad1b28d68ad3a6f794'],
   'data/control/checks.json': [59934, '17d794a1f9f36a318dd62ff308b94f53a6484e6a430882427fdf28f9c8993d00'],
   'data/control/guards.json': [33313, '15e703dfa88c9debaace8f8a21167a2c99483b25d8183ab67d1715d96194b21e'],
-  'data/control/rules.json': [13403, '5aec1760ab11bd6d87267d316110786f47072621df3d20411e8088c4bdf56827'],
+  'data/control/rules.json': [13403, '88abd3bad529b0cd3fd559283d0833dba57b8234155a0234a907267943f8fd64'],
 };
 
 /** The measured code and data, each file with its SHA-256. */

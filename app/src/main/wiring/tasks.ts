@@ -6,9 +6,10 @@ import { userDataDir } from '../core/user-data.ts';
 import { deliveryReceipt } from '../services/outbox/outbox.ts';
 import type { MemoryTrouble } from '../services/tasks/memory/task-journal.ts';
 import { createTaskRuntime } from '../services/tasks/task-runtime.ts';
+import type { Brain } from './brain.ts';
 import type { Workspace } from './workspace.ts';
 
-export function wireTasks({ shell, getMainWindow }: Workspace) {
+export function wireTasks({ shell, getMainWindow }: Workspace, { library }: Brain) {
   const directory = join(userDataDir(), 'task-memory');
   const told = new Set<MemoryTrouble>();
 
@@ -29,5 +30,10 @@ export function wireTasks({ shell, getMainWindow }: Workspace) {
       .catch((error) => warn('[tasks]', error));
   }
 
-  return createTaskRuntime({ directory, readSourceDeliveryReceipt: deliveryReceipt, onTrouble });
+  return createTaskRuntime({
+    directory,
+    readSourceDeliveryReceipt: deliveryReceipt,
+    onTrouble,
+    specialists: library,
+  });
 }

@@ -1,28 +1,10 @@
-import type { BrainState } from '../../shared/brain-state.ts';
+import type { BrainAgent, BrainCatalog } from '../../shared/channels/brain.ts';
+import type { Sundrel } from '../../shared/channels/index.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { buildBrainState, type CoreItem } from './brain-selections.ts';
+import { buildBrainState } from './brain-selections.ts';
 import { sundrel } from './sundrel.ts';
 
-export interface BrainAgent {
-  readonly id: string;
-  readonly name: string;
-}
-
-export interface BrainCatalog {
-  readonly ok: boolean;
-  readonly agents?: readonly BrainAgent[];
-  readonly specialists?: readonly { readonly id: string }[];
-  readonly core?: readonly CoreItem[];
-}
-
-interface BrainBridge {
-  brainCatalog?(): Promise<BrainCatalog | undefined>;
-  brainAssemble?(agent: string, state: BrainState): Promise<unknown>;
-  /** There at once: it comes with the page. */
-  brainAgents?(): readonly BrainAgent[] | undefined;
-}
-
-const bridge = () => sundrel() as BrainBridge;
+const bridge = (): Partial<Sundrel> => sundrel();
 let catalog: Promise<BrainCatalog> | undefined;
 let agents: BrainAgent[] | undefined;
 

@@ -46,6 +46,9 @@ export const setSkillDisabled = (id: string, on: boolean): void => listId(SKILLS
 export const setAutoConnect = (on: boolean): void => writeStored('brain:autoConnect', on ? '1' : null);
 export const setSpecHints = (on: boolean): void => writeStored('brain:specHints', on ? '1' : null);
 
+export const isAutoConnectOn = (): boolean => readStored('brain:autoConnect') === '1';
+export const isSpecHintsOn = (): boolean => readStored('brain:specHints') === '1';
+
 export const setShowTokenCost = (on: boolean): void => writeStored('brain:showTokenCost', on ? '1' : '0');
 export function isShowTokenCostOn(): boolean {
   const stored = readStored('brain:showTokenCost');

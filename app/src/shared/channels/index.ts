@@ -2,6 +2,7 @@ import { accessBridge } from './access.ts';
 import { adminBridge } from './admin.ts';
 import { answersBridge } from './answers.ts';
 import { appBridge } from './app.ts';
+import { brainBridge } from './brain.ts';
 import { chatsBridge } from './chats.ts';
 import { type CompactionRequest, claudeBridge } from './claude.ts';
 import { codexBridge } from './codex.ts';
@@ -29,6 +30,7 @@ export const bridge = {
   ...adminBridge,
   ...answersBridge,
   ...appBridge,
+  ...brainBridge,
   ...chatsBridge,
   ...claudeBridge,
   ...codexBridge,

@@ -3,6 +3,7 @@ import { adminTabStrings } from './admin-tab.ts';
 import { agentSettingsStrings } from './agent-settings.ts';
 import { answerPartsStrings } from './answer-parts.ts';
 import { baseStrings } from './base.ts';
+import { brainStrings } from './brain.ts';
 import { chatsStrings } from './chats.ts';
 import { claudeStrings } from './claude.ts';
 import { codexStrings } from './codex.ts';
@@ -63,6 +64,7 @@ export const AREAS: readonly Strings[] = [
   adminTabStrings,
   agentSettingsStrings,
   baseStrings,
+  brainStrings,
   chatsStrings,
   claudeStrings,
   codexStrings,

@@ -9,6 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { applicationFolder } from '../../../control-core/trust/application-folder.ts';
 import { SAFE_CUSTOM_NAME } from './custom-files.ts';
 import { takeAway } from './engine-homes.ts';
 
@@ -16,15 +17,15 @@ const CATALOG_MARKER = '.varnolt-catalog';
 /** Engines that bring such a skill themselves. */
 const BARRED: ReadonlyMap<string, readonly string[]> = new Map([['codex', ['skill-creator']]]);
 
-let shipped = '';
+let shipped = join(applicationFolder(), 'data', 'skills');
 
-/** Tells where the ready skills lie; before that there are none. */
+/** Takes the ready skills from another folder than the shipped one. */
 export function init(deps: { folder: string }): void {
   shipped = deps.folder;
 }
 
 export function allowed(engine: string, id: unknown): id is string {
-  if (!shipped || typeof id !== 'string' || !SAFE_CUSTOM_NAME.test(id)) return false;
+  if (typeof id !== 'string' || !SAFE_CUSTOM_NAME.test(id)) return false;
   return !BARRED.get(engine)?.includes(id) && existsSync(join(shipped, id, 'SKILL.md'));
 }
 

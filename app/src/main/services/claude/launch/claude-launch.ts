@@ -15,7 +15,7 @@ import { keepLoginFresh } from '../login/claude-login-keeper.ts';
 import { flagWorks } from './claude-flags.ts';
 import { claudeLaunchArgs, claudeToolSet } from './claude-launch-args.ts';
 import { claudeRunEnv, claudeWorkDir } from './claude-run-env.ts';
-import { cleanupStaleSettings, ensureClaudeSettings } from './claude-settings-file.ts';
+import { cleanupStaleSettings, ensureClaudeRules, ensureClaudeSettings } from './claude-settings-file.ts';
 
 interface LaunchDeps {
   loadClaudeBundle(): ClaudeBundle | null;
@@ -23,8 +23,8 @@ interface LaunchDeps {
   conduct(): string;
 }
 
-/** The settings file of every living process: nobody may remove it under its hands. */
-const settingsInUse = new Map<ChildProcess, string>();
+/** The settings and rules of every living process: nobody may remove them under its hands. */
+const settingsInUse = new Map<ChildProcess, readonly string[]>();
 
 /** Starts the program in its cage; what stands in the way refuses the start before anything exists. */
 export function launchClaude(
@@ -40,7 +40,6 @@ export function launchClaude(
   const toolSet = claudeToolSet({ claudeMode: claudeModeFor(prompt.level), opts });
   const settingsPath = ensureClaudeSettings(toolSet.gateMatcher);
   if (!settingsPath) throw new LaunchRefused('settings', t('main.claude.settingsFail'));
-  cleanupStaleSettings(claudeSealedDir(), [...settingsInUse.values(), basename(settingsPath)]);
 
   const args = claudeLaunchArgs({
     toolSet,
@@ -59,13 +58,17 @@ export function launchClaude(
     prompt.policy.perm !== 'ask' && autonomyRule(),
     readAnywhere && readAnywhereRule(),
   ];
-  const child = startCaged(program, [...args, '--append-system-prompt', rules.filter(Boolean).join('\n\n')], {
+  const rulesPath = ensureClaudeRules(rules.filter(Boolean).join('\n\n'));
+  if (!rulesPath) throw new LaunchRefused('settings', t('main.claude.settingsFail'));
+  const ownFiles = [basename(settingsPath), basename(rulesPath)];
+  cleanupStaleSettings(claudeSealedDir(), [...settingsInUse.values(), ownFiles].flat());
+  const child = startCaged(program, [...args, '--append-system-prompt-file', rulesPath], {
     cwd: claudeWorkDir(),
     env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
     chatReadRoots: chatRoots(opts.chatId),
     readAnywhere,
   });
-  settingsInUse.set(child, basename(settingsPath));
+  settingsInUse.set(child, ownFiles);
   keepLoginFresh();
   child.once('close', () => forget(child));
   child.once('error', () => forget(child));

@@ -22,7 +22,8 @@ printf '%s' '${GATE_ANSWER}'
 exit 0
 `;
 
-const STALE = /^(?:deny-settings|subagent-gate-settings|settings-[0-9a-f]{16})\.json$/;
+const STALE =
+  /^(?:(?:deny-settings|subagent-gate-settings|settings-[0-9a-f]{16})\.json|rules-[0-9a-f]{16}\.md)$/;
 
 /** The shell takes the path literally, whatever blank, quote or dollar sign it holds. */
 const shellQuoted = (path: string) => `'${path.replaceAll("'", `'\\''`)}'`;
@@ -45,6 +46,24 @@ export function fullModeDisallowed(): string[] {
   return [...programs.flatMap((program) => [`Bash(${program} *)`]), 'Bash(codex)', 'Bash(sudo)', 'Bash(su)'];
 }
 
+/** Named by its content: a start never rewrites the file that another window's process reads. */
+function keepByContent(name: string, text: string, ending: string): string {
+  const digest = createHash('sha1').update(text).digest('hex').slice(0, 16);
+  const file = join(claudeSealedDir(), `${name}-${digest}.${ending}`);
+  keepOwnFile(file, text, 0o600);
+  return file;
+}
+
+/** The rules travel in a file: one argument holds only 128 KiB. Null: no start. */
+export function ensureClaudeRules(rules: string): string | null {
+  try {
+    return keepByContent('rules', rules, 'md');
+  } catch (error) {
+    warn('[claude] файл правил не записан:', redactSecrets(messageOf(error)));
+    return null;
+  }
+}
+
 /** The only settings the program gets: closed secrets, and the gate through which each step is asked. Null: no start. */
 export function ensureClaudeSettings(gateMatcher: string): string | null {
   try {
@@ -56,13 +75,7 @@ export function ensureClaudeSettings(gateMatcher: string): string | null {
       ...(gateMatcher ? { hooks: { PreToolUse: [hook] } } : {}),
     });
     if (gateMatcher) keepOwnFile(gate, GATE_SCRIPT, 0o555);
-    // Named by its content: a start never rewrites the file that another window's process reads.
-    const file = join(
-      home,
-      `settings-${createHash('sha1').update(settings).digest('hex').slice(0, 16)}.json`,
-    );
-    keepOwnFile(file, settings, 0o600);
-    return file;
+    return keepByContent('settings', settings, 'json');
   } catch (error) {
     const reason = redactSecrets(messageOf(error));
     warn('[claude] файл защиты доступа (запреты и проверки) не записан:', reason);
@@ -70,7 +83,7 @@ export function ensureClaudeSettings(gateMatcher: string): string | null {
   }
 }
 
-/** Removes settings files that no live window uses. */
+/** Removes settings and rules that no live window uses. */
 export function cleanupStaleSettings(home: string, keepBasenames: Iterable<string> = []): void {
   const keep = new Set(keepBasenames);
   attempt('[claude] старые файлы защиты не убраны (не критично)', () => {
