@@ -1,6 +1,8 @@
-import { ensureAgents } from '../../base/brain-catalog.ts';
+import { ensureBrainCatalog } from '../../base/brain-catalog.ts';
 import {
   getRule,
+  isAutoConnectOn,
+  isSpecHintsOn,
   refreshAllBrainWeights,
   setAutoConnect,
   setRule,
@@ -9,8 +11,7 @@ import {
 import { el } from '../../base/el.ts';
 import { makeSwitch } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
-import { setCard, setHint, setSection, setTitle, textArea } from '../../base/setting-row.ts';
-import { readStored } from '../../base/stored.ts';
+import { answerOf, setCard, setHint, setSection, setTitle, textArea } from '../../base/setting-row.ts';
 import { buildTokenCostRow } from '../../base/token-cost-row.ts';
 import type { SettingsPlace } from '../../state/settings.ts';
 import { namedRow } from '../named-row.ts';
@@ -19,19 +20,21 @@ export const brainBlock = (): HTMLElement =>
   setSection(
     t('appset.brain.title'),
     setCard(
-      namedRow('autoConnect', makeSwitch(readStored('brain:autoConnect') === '1', setAutoConnect)),
+      namedRow('autoConnect', makeSwitch(isAutoConnectOn(), setAutoConnect)),
       buildTokenCostRow(),
-      namedRow('specHints', makeSwitch(readStored('brain:specHints') === '1', setSpecHints)),
+      namedRow('specHints', makeSwitch(isSpecHintsOn(), setSpecHints)),
     ),
   );
 
 /** Each agent's base rule, folded. Nothing without the brain's catalogue. */
 export async function baseRules(place: SettingsPlace): Promise<HTMLElement | undefined> {
-  const fields = (await ensureAgents()).flatMap(({ id, name }) => {
+  const catalog = await answerOf(ensureBrainCatalog);
+  const fields = (catalog?.agents ?? []).flatMap(({ id, name }) => {
+    const shipped = catalog?.agentBase.find(({ agent }) => agent === id)?.body ?? '';
     const { field, input } = textArea(name, t('appset.baseRules.ph'));
-    input.value = getRule(id);
+    input.value = getRule(id) || shipped;
     // Stored as it is typed, so that neither a reload nor a crash loses it.
-    input.addEventListener('input', () => setRule(id, input.value));
+    input.addEventListener('input', () => setRule(id, input.value, shipped));
     return [setTitle(name), field];
   });
   if (fields.length === 0) return undefined;
