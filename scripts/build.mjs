@@ -116,6 +116,7 @@ export async function build() {
       entryPoints: {
         'publish-update': 'app/src/cli/publish-update.ts',
         'control-shadow': 'app/src/cli/control-shadow-fixture.ts',
+        'doc-extract-worker': 'app/src/main/services/files/doc-extract-worker.ts',
         'command-worker': 'app/src/main/services/commands/worker/sandbox-command-worker.ts',
       },
     }),

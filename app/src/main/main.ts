@@ -16,6 +16,7 @@ import { wireProviders } from './wiring/providers.ts';
 import { wireRemote } from './wiring/remote.ts';
 import { wireSettings } from './wiring/settings.ts';
 import { wireTasks } from './wiring/tasks.ts';
+import { wireTerminal } from './wiring/terminal.ts';
 import { wireUpdates } from './wiring/updates.ts';
 import { wireWindow } from './wiring/window.ts';
 import { createWorkspace } from './wiring/workspace.ts';
@@ -27,6 +28,7 @@ export function run(shell: Shell): void {
   const account = wireAccount(workspace);
   const files = wireFiles(workspace, account);
   const git = wireGit(workspace);
+  const terminal = wireTerminal(workspace);
   const projectEvidence = wireProjectEvidence(workspace);
   wireAccess(workspace);
   const control = wireControl(workspace);
@@ -74,6 +76,7 @@ export function run(shell: Shell): void {
     { name: 'killClaude', run: claude.killClaude },
     { name: 'killAppServer', run: codex.killAppServer },
     { name: 'providers', run: providers.abortAll },
+    { name: 'terminal', run: terminal.killAll },
     { name: 'drafts', run: chats.flushDrafts },
     { name: 'watchers', run: files.stopWatchers },
   ];

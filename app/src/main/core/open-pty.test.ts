@@ -14,7 +14,7 @@ test('a program sees a terminal of the asked size, hears what is typed, and ends
   terminal.onData((chunk) => {
     shown += chunk;
   });
-  const ended = new Promise<void>((resolve) => terminal.onExit(resolve));
+  const ended = new Promise((resolve) => terminal.onExit(resolve));
   terminal.write('hello\r');
   await expect.poll(() => shown).toMatch(/50 400[\s\S]*got hello/);
   await expect.poll(() => existsSync(join(cwd, 'ready'))).toBe(true);

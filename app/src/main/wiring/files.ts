@@ -44,6 +44,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
     getMainWindow,
     getEnabledRoots,
     dialog,
+    workers: shell.utilityProcess,
     getProjectDir: () => getEnabledRoots()[0],
     getDocumentsDir,
     approveRoot: approvedRoots.approve,

@@ -2,12 +2,20 @@ import './files.css';
 import { sundrel } from '../base/sundrel.ts';
 import { offer } from '../state/calls/index.ts';
 import { changeProjects, loadProjectsList, onProjectsChanged } from '../state/projects.ts';
+import { createDocSearch } from './doc-search-results.ts';
+import { createDocsStatus } from './files-docs-status.ts';
 import { onFsChangedApply, renderProjects } from './files-panel.ts';
 import { refreshProjectsAvailability } from './project-availability.ts';
 import { createTreeMarks } from './tree-marks.ts';
 
 export function startFiles(): void {
-  offer({ renderProjects });
+  offer({
+    renderProjects,
+    fillDocSearch: createDocSearch(),
+    openFileViewer: async (entry, trigger) =>
+      (await import('./viewer/file-viewer.ts')).openFileViewer(entry, trigger),
+  });
+  onProjectsChanged(createDocsStatus().scheduleDocsRecompute);
   sundrel()?.onFsChanged(onFsChangedApply);
   sundrel()?.onTreeMarks(createTreeMarks());
   onProjectsChanged(refreshProjectsAvailability);

@@ -64,7 +64,7 @@ function windowOf(start: Node): HTMLElement | undefined {
   const element = start instanceof Element ? start : start.parentElement;
   const takesQuotes = (col: HTMLElement | null | undefined) =>
     col && QUOTE_AGENTS.includes(col.dataset.agent ?? '') ? col : undefined;
-  if (element?.closest('.file-viewer.is-docked'))
+  if (element?.closest('.viewer-docked'))
     return [...document.querySelectorAll<HTMLElement>('.agent-col:not(.is-bg, .is-closed)')].find(
       takesQuotes,
     );

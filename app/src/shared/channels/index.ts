@@ -19,6 +19,7 @@ import { permissionsBridge } from './permissions.ts';
 import { phoneBridge } from './phone.ts';
 import { providersBridge } from './providers.ts';
 import { settingsBridge } from './settings.ts';
+import { terminalBridge } from './terminal.ts';
 import { translateBridge } from './translate.ts';
 import { treeMarksBridge } from './tree-marks.ts';
 import { updatesBridge } from './updates.ts';
@@ -46,6 +47,7 @@ export const bridge = {
   ...phoneBridge,
   ...providersBridge,
   ...settingsBridge,
+  ...terminalBridge,
   ...translateBridge,
   ...treeMarksBridge,
   ...updatesBridge,

@@ -12,6 +12,7 @@ import { composerStrings } from './composer.ts';
 import { composerBarStrings } from './composer-bar.ts';
 import { connectionsStrings } from './connections.ts';
 import { contextRingStrings } from './context-ring.ts';
+import { documentsStrings } from './documents.ts';
 import { doorStrings } from './door.ts';
 import { editsStrings } from './edits.ts';
 import { enginesStrings } from './engines.ts';
@@ -48,12 +49,14 @@ import { settingsStrings } from './settings.ts';
 import { settingsWindowStrings } from './settings-window.ts';
 import { shellStrings } from './shell.ts';
 import { tasksStrings } from './tasks.ts';
+import { terminalStrings } from './terminal.ts';
 import { timeAgoStrings } from './time-ago.ts';
 import { toolsStrings } from './tools.ts';
 import { turnsStrings } from './turns.ts';
 import { updateWindowStrings } from './update-window.ts';
 import { updatesStrings } from './updates.ts';
 import { versionsStrings } from './versions.ts';
+import { viewerStrings } from './viewer.ts';
 import { welcomeStrings } from './welcome.ts';
 import { windowsStrings } from './windows.ts';
 
@@ -74,6 +77,7 @@ export const AREAS: readonly Strings[] = [
   contextRingStrings,
   ownSkillsStrings,
   reactionsStrings,
+  documentsStrings,
   editsStrings,
   doorStrings,
   enginesStrings,
@@ -110,10 +114,12 @@ export const AREAS: readonly Strings[] = [
   shellStrings,
   tasksStrings,
   timeAgoStrings,
+  terminalStrings,
   toolsStrings,
   turnsStrings,
   updateWindowStrings,
   updatesStrings,
   versionsStrings,
+  viewerStrings,
   windowsStrings,
 ];

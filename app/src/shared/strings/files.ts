@@ -146,11 +146,6 @@ export const filesStrings: Strings = {
     en: 'All files',
     hy: 'Բոլոր ֆայլերը',
   },
-  'main.files.docUnread': {
-    ru: 'VARNOLT пока не умеет читать такие документы',
-    en: 'VARNOLT cannot read such documents yet',
-    hy: 'VARNOLT-ը դեռ չի կարող կարդալ նման փաստաթղթեր',
-  },
   'main.files.secretsBlockedTitle': {
     ru: 'Файлы с секретами не прикреплены',
     en: 'Files with secrets were not attached',

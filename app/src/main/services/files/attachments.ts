@@ -3,10 +3,11 @@ import { basename, extname, join } from 'node:path';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
-import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { opensSecretFile } from '../../core/safe/index.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
+import type { Workers } from '../../core/workers.ts';
+import { extractDocText, isDocExt } from './doc-extract.ts';
 import { ensureUploadsDir } from './places.ts';
 import { safeName } from './safe-name.ts';
 import { imageMime, readHeadSync } from './text-file.ts';
@@ -15,42 +16,44 @@ const COPY_MAX_BYTES = 100 * 1024 * 1024;
 const COPY_QUOTA_BYTES = 200 * 1024 * 1024;
 /** A character takes at most four bytes, and one more shows that the text goes on. */
 const TEXT_READ_MAX_BYTES = AI_TEXT_LIMIT * 4 + 4;
-const DOCUMENTS = ['.pdf', '.docx', '.doc'];
 
-/** Turns chosen files into what a message carries: text inside the record, the rest as copies the agents may read. */
+/**
+ * Turns chosen files into what a message carries: text inside the record, the rest as copies the agents may read.
+ * With `docReaders` a document becomes its text too.
+ */
 export async function attachmentsFromPaths(
   paths: readonly string[],
-  extractDocs: boolean,
+  docReaders: Workers | undefined,
   tellRefused: (names: readonly string[]) => Promise<unknown>,
 ): Promise<AttachmentRecord[]> {
   const refused: string[] = [];
+  const records: AttachmentRecord[] = [];
   const copy = copier();
-  const records = paths.flatMap((path): AttachmentRecord[] => {
+  for (const path of paths) {
     const name = basename(path);
-    if (opensSecretFile(path)) {
-      refused.push(name);
-      return [];
-    }
     const extension = extname(path).toLowerCase();
-    if (ATTACH_TEXT_EXT.includes(extension)) return textOf(path, name);
-    if (extractDocs && DOCUMENTS.includes(extension)) {
-      return [{ name, kind: 'doc-error', error: t('main.files.docUnread') }];
+    if (opensSecretFile(path)) refused.push(name);
+    else if (ATTACH_TEXT_EXT.includes(extension)) records.push(...textOf(path, name));
+    else if (docReaders && isDocExt(extension)) {
+      const read = await extractDocText(docReaders, path);
+      records.push(read.ok ? textRecord(name, read.content) : { name, kind: 'doc-error', error: read.error });
+    } else {
+      const copied = copy(path, name);
+      if (copied) records.push({ name, kind: imageMime(path) ? 'image' : 'file', path: copied });
     }
-    const copied = copy(path, name);
-    return copied ? [{ name, kind: imageMime(path) ? 'image' : 'file', path: copied }] : [];
-  });
+  }
   if (refused.length > 0) await tellRefused(refused);
   return records;
 }
 
+function textRecord(name: string, text: string): AttachmentRecord {
+  const { content, truncated } = sliceUnicodeChunk(text, 0, AI_TEXT_LIMIT);
+  return { name, kind: 'text', content, truncated };
+}
+
 function textOf(path: string, name: string): AttachmentRecord[] {
   try {
-    const { content, truncated } = sliceUnicodeChunk(
-      readHeadSync(path, TEXT_READ_MAX_BYTES),
-      0,
-      AI_TEXT_LIMIT,
-    );
-    return [{ name, kind: 'text', content, truncated }];
+    return [textRecord(name, readHeadSync(path, TEXT_READ_MAX_BYTES))];
   } catch (error) {
     warn('attach text:', messageOf(error));
     return [];

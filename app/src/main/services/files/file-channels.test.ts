@@ -48,6 +48,7 @@ beforeEach(() => {
         showOpenDialog: async (_window: unknown, _options?: OpenDialogOptions) => ({ filePaths: picked }),
         showMessageBox: async (_window, options) => told.push(options),
       },
+      workers: { fork: vi.fn(), memoryMB: vi.fn() },
       getProjectDir: () => project(),
       getEnabledRoots: () => [project()],
       getDocumentsDir: () => join(dir, 'documents'),

@@ -7,6 +7,7 @@ import { isExistingFile, isFolder } from '../../core/look-up.ts';
 import { PATH_MAX_LEN } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { MessageBoxOptions, OpenDialogOptions, WindowHandle } from '../../core/shell-types.ts';
+import type { Workers } from '../../core/workers.ts';
 import { attachmentsFromPaths } from './attachments.ts';
 import { search } from './doc-search.ts';
 import { init as initWatch } from './fs-watch.ts';
@@ -28,6 +29,8 @@ export interface FilesDeps<Window extends WindowHandle> {
     showOpenDialog(options: OpenDialogOptions): Promise<{ filePaths: string[] }>;
     showMessageBox(window: Window, options: MessageBoxOptions): Promise<unknown>;
   };
+  /** Where documents are read. */
+  readonly workers: Workers;
   /** The agents' working folder. */
   readonly getProjectDir: () => string | undefined;
   readonly getEnabledRoots: () => readonly string[];
@@ -66,7 +69,7 @@ export function register<Event, Window extends WindowHandle>(
   }
 
   const attach = (paths: readonly string[], extractDocs: unknown): Promise<AttachmentRecord[]> =>
-    attachmentsFromPaths(paths, extractDocs === true, async (refused) => {
+    attachmentsFromPaths(paths, extractDocs === true ? deps.workers : undefined, async (refused) => {
       const window = getMainWindow();
       if (!window) return;
       await dialog.showMessageBox(window, {

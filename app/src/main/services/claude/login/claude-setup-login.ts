@@ -55,7 +55,7 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
     return { process, answer: Promise.resolve({ ok: false, error: err }) };
   }
 
-  const ended = new Promise<void>((resolve) => pty.onExit(resolve));
+  const ended = new Promise<void>((resolve) => pty.onExit(() => resolve()));
   const process: LoginProcess = {
     cancelled: false,
     ended,

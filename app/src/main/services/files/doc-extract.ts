@@ -1,0 +1,105 @@
+// The text of a PDF or Word document, for models that can't read the disk. Each document gets a process of its own,
+// which is killed at its first outcome: a hanging or hungry file can't stall the workspace.
+import { statSync } from 'node:fs';
+import { basename, extname } from 'node:path';
+import type { Refusal } from '../../../shared/channels/files.ts';
+import { codeOf } from '../../../shared/errors.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
+import { attempt } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
+import { warn } from '../../core/log.ts';
+import type { Workers } from '../../core/workers.ts';
+import { DOC_MAX_BYTES, DOC_TEXT_RETURN_MAX_CHARS } from './doc-limits.ts';
+
+const DOC_PARSE_TIMEOUT_MS = 30_000;
+const DOC_WORKER_MEMORY_MAX_MB = 768;
+const DOC_WORKER_MEM_POLL_MS = 100;
+const ATTACH_DOC_EXT = ['.pdf', '.docx'];
+/** Documents that the person can pick, but that are not read. */
+const DOC_UNSUPPORTED = new Map([
+  ['.doc', 'main.doc.oldWord'],
+  ['.odt', 'main.doc.convertFirst'],
+  ['.rtf', 'main.doc.convertFirst'],
+  ['.pages', 'main.doc.convertFirst'],
+]);
+/** Any other reason reads as a damaged file. */
+const REFUSALS = new Map([
+  ['src-too-big', 'main.doc.overLimit'],
+  ['text-too-big', 'main.doc.textTooBig'],
+  ['locked', 'main.doc.locked'],
+  ['timeout', 'main.doc.timeout'],
+  ['memory', 'main.doc.memory'],
+  ['crashed', 'main.doc.crashed'],
+]);
+
+type Outcome = { readonly text: string } | { readonly reason: string };
+
+export const isDocExt = (ext: string): boolean => ATTACH_DOC_EXT.includes(ext) || DOC_UNSUPPORTED.has(ext);
+
+function outcomeOf(message: unknown): Outcome {
+  const { ok, text, kind } = recordOf(message);
+  if (ok !== true || typeof text !== 'string') return { reason: textOf(kind) || 'no reason' };
+  return text.length > DOC_TEXT_RETURN_MAX_CHARS ? { reason: 'text-too-big' } : { text };
+}
+
+async function extractInWorker(
+  workers: Workers,
+  job: { fp: string; ext: string },
+  timeoutMs: number,
+): Promise<Outcome> {
+  const worker = workers.fork('doc-extract-worker.mjs', { serviceName: 'varnolt-document', env: {} });
+  const timers: NodeJS.Timeout[] = [];
+  let hasWarned = false;
+
+  function isTooHungry(): boolean {
+    try {
+      return worker.pid !== undefined && workers.memoryMB(worker.pid) > DOC_WORKER_MEMORY_MAX_MB;
+    } catch {
+      if (!hasWarned) warn('[doc-extract]', "the worker's memory can't be measured");
+      hasWarned = true;
+      return false;
+    }
+  }
+
+  const outcome = await new Promise<Outcome>((settle) => {
+    timers.push(
+      setTimeout(() => settle({ reason: 'timeout' }), timeoutMs),
+      setInterval(() => isTooHungry() && settle({ reason: 'memory' }), DOC_WORKER_MEM_POLL_MS).unref(),
+    );
+    worker.on('message', (message) => settle(outcomeOf(message)));
+    worker.on('exit', () => settle({ reason: 'crashed' }));
+    worker.on('error', () => settle({ reason: 'crashed' }));
+    worker.send(job);
+  }).catch(() => ({ reason: 'crashed' }));
+  for (const timer of timers) clearTimeout(timer);
+  attempt('[doc-extract] kill', () => worker.kill());
+  return outcome;
+}
+
+/** Never throws. A refusal is worded to stand after the file's name and a colon. */
+export async function extractDocText(
+  workers: Workers,
+  fp: string,
+  timeoutMs = DOC_PARSE_TIMEOUT_MS,
+): Promise<{ readonly ok: true; readonly content: string } | Refusal> {
+  const ext = extname(fp).toLowerCase();
+  const refuse = (key: string): Refusal => ({
+    ok: false,
+    error: t(key, { fmt: `${ext.slice(1).toUpperCase()}.`, mb: DOC_MAX_BYTES / 1024 / 1024 }),
+  });
+  if (!ATTACH_DOC_EXT.includes(ext)) return refuse(DOC_UNSUPPORTED.get(ext) ?? 'main.doc.badFormat');
+  let outcome: Outcome;
+  try {
+    const isTooBig = statSync(fp).size > DOC_MAX_BYTES;
+    outcome = isTooBig ? { reason: 'src-too-big' } : await extractInWorker(workers, { fp, ext }, timeoutMs);
+  } catch (error) {
+    // Its message would hold the whole path.
+    outcome = { reason: codeOf(error) };
+  }
+  if ('reason' in outcome) {
+    warn('[doc-extract]', basename(fp), outcome.reason);
+    return refuse(REFUSALS.get(outcome.reason) ?? 'main.doc.corrupt');
+  }
+  const content = outcome.text.trim();
+  return content ? { ok: true, content } : refuse(ext === '.pdf' ? 'main.doc.pdfNoText' : 'main.doc.noText');
+}

@@ -1,0 +1,32 @@
+// Runs in the worker only: a foreign document is never parsed in the main process.
+import { readFileSync, statSync } from 'node:fs';
+import { warn } from '../../core/log.ts';
+import { sliceUnicodeChunk } from '../../core/text.ts';
+import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS, type DocReply } from './doc-limits.ts';
+
+async function extractPdf(bytes: Buffer): Promise<string> {
+  const { extractText } = await import('unpdf');
+  return (await extractText(new Uint8Array(bytes))).text.join('\n\n');
+}
+
+async function extractDocx(buffer: Buffer): Promise<string> {
+  const { default: mammoth } = await import('mammoth');
+  return (await mammoth.extractRawText({ buffer })).value;
+}
+
+export async function handleJob(fp: string, ext: string): Promise<DocReply> {
+  try {
+    // The file may have been replaced since the main process looked.
+    if (statSync(fp).size > DOC_MAX_BYTES) return { ok: false, kind: 'src-too-big' };
+    const text = await (ext === '.pdf' ? extractPdf : extractDocx)(readFileSync(fp));
+    if (text.length > DOC_TEXT_MAX_CHARS) return { ok: false, kind: 'text-too-big' };
+    return { ok: true, text: sliceUnicodeChunk(text.trimStart(), 0, DOC_TEXT_RETURN_MAX_CHARS).content };
+  } catch (error) {
+    // A parser's own message may hold the path or pieces of the document.
+    warn('doc-extract-worker: parse failed');
+    return {
+      ok: false,
+      kind: error instanceof Error && error.name === 'PasswordException' ? 'locked' : 'parse',
+    };
+  }
+}

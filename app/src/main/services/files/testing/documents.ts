@@ -1,0 +1,35 @@
+import { Document, Packer, Paragraph } from 'docx';
+import { PDFDocument, PDFHexString, PDFName } from 'pdf-lib';
+
+/** One page with one line in any alphabet: the font names each letter by its code point. */
+export async function pdfWith(text: string, { isLocked = false } = {}): Promise<Uint8Array> {
+  const pdf = await PDFDocument.create();
+  const { context } = pdf;
+  const letters = [...new Set(text)];
+  const hex = (n: number, digits: number) => n.toString(16).toUpperCase().padStart(digits, '0');
+  const Differences = [
+    65,
+    ...letters.map((sign) => (sign === ' ' ? 'space' : `uni${hex(sign.charCodeAt(0), 4)}`)),
+  ];
+  const font = context.obj({
+    Type: 'Font',
+    Subtype: 'Type1',
+    BaseFont: 'Helvetica',
+    Encoding: { Differences },
+  });
+  const codes = [...text].map((sign) => hex(65 + letters.indexOf(sign), 2)).join('');
+  const { node } = pdf.addPage();
+  node.setFontDictionary(PDFName.of('F1'), context.register(font));
+  node.addContentStream(context.register(context.stream(`BT /F1 12 Tf 40 700 Td <${codes}> Tj ET`)));
+  if (isLocked) {
+    const key = PDFHexString.of('ab'.repeat(32));
+    context.trailerInfo.Encrypt = context.register(
+      context.obj({ Filter: 'Standard', V: 1, R: 2, P: -1, O: key, U: key }),
+    );
+    context.trailerInfo.ID = context.obj([key, key]);
+  }
+  return pdf.save({ useObjectStreams: false });
+}
+
+export const docxWith = (text: string): Promise<Buffer> =>
+  Packer.toBuffer(new Document({ sections: [{ children: [new Paragraph(text)] }] }));

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { sanitizeHtmlDoc } from './page-sandbox.ts';
+
+test.each([
+  ['<p>a</p><SCRIPT src=x>run()</script ><p>b</p>', '<p>a</p><p>b</p>'],
+  ['<scr<script></script>ipt>run()</script>b', 'run()b'],
+  ['<meta http-equiv=refresh content="0;url=//x"><form action=x><input></form>', '<input>'],
+  ['<img src=x onerror="run()"/onload=run()>', '<img src=x />'],
+  ['<a href=" JaVa\n\tScript:run()" title=t>a</a>', '<a  title=t>a</a>'],
+  ["<a href='data:text/html,x'>a</a>", '<a >a</a>'],
+  ['<scr href=data:x ipt><on href=data:xclick=a>', '<scr  ipt><on >'],
+  [undefined, ''],
+])('what could run is cut from %j', (raw, clean) => expect(sanitizeHtmlDoc(raw)).toBe(clean));
+
+test('a self-contained page stays as it is', () => {
+  const page = `<style>p{color:red}</style><settings-card><img src="data:image/png;base64,AA=="><a href="https://a.test">a</a>`;
+  expect(sanitizeHtmlDoc(page)).toBe(page);
+});
+
+test('tags nested to need thousands of passes end as plain text', () => {
+  expect(sanitizeHtmlDoc(`${'<fo'.repeat(20_000)}<form>${'rm>'.repeat(20_000)}`)).not.toContain('<');
+});

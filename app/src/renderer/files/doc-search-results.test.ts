@@ -1,0 +1,21 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { t } from '../base/i18n.ts';
+import { createDocSearch } from './doc-search-results.ts';
+
+test('only the latest query is drawn, and drawing it again asks nothing', async () => {
+  const pending: (() => void)[] = [];
+  const searchDocs = (name: string) =>
+    new Promise((resolve) =>
+      pending.push(() => resolve({ ok: true, hits: [{ name, rel: 'p', snippet: '' }] })),
+    );
+  Object.assign(window, { sundrel: { searchDocs } });
+  const [box, fill] = [document.createElement('div'), createDocSearch()];
+  const drawn = [fill(box, 'ab', false), fill(box, 'abc', false)];
+  expect(box.textContent).toBe(t('chat.searchDocsWait'));
+  for (const answer of pending.toReversed()) answer();
+  await Promise.all([...drawn, fill(box, 'abc', true)]);
+  expect([box.textContent, pending.length]).toEqual([`${t('chat.searchDocs')}abcp`, 2]);
+  await fill(box, 'a', false);
+  expect(box.textContent).toBe(t('chat.searchEmpty'));
+});

@@ -1,0 +1,46 @@
+// The files that the search of the left drawer finds, under its chats.
+import type { DocSearchHit } from '../../shared/channels/files.ts';
+import { ask } from '../base/ask.ts';
+import { button } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { calls } from '../state/calls/index.ts';
+import { kindIcon } from './file-kinds.ts';
+
+const DOC_SEARCH_MIN = 2;
+
+function hitRow({ path, name, rel, snippet }: DocSearchHit): HTMLElement {
+  const text = el('span', 'cut', el('span', 'cut', name), el('small', 'cut', snippet || rel));
+  const open = () => void calls.openFileViewer?.({ path, name, dir: false }, row);
+  const row: HTMLElement = button('doc-hit', open, kindIcon(name, false), text);
+  row.title = rel;
+  return row;
+}
+
+/** The chat search draws often and the walk is costly: the last query is asked once, and keeps its rows. */
+export function createDocSearch() {
+  let last: { query: string; rows: Promise<HTMLElement[]> } | undefined;
+  let requests = 0;
+
+  async function find(query: string): Promise<HTMLElement[]> {
+    if (query.length < DOC_SEARCH_MIN) return [];
+    const answer = await ask(() => sundrel().searchDocs(query));
+    if (!answer.ok || answer.hits.length === 0) return [];
+    return [el('div', 'list-title', t('chat.searchDocs')), ...answer.hits.map(hitRow)];
+  }
+
+  return async (box: HTMLElement, query: string, hasChats: boolean): Promise<void> => {
+    requests += 1;
+    const request = requests;
+    if (last?.query !== query) {
+      last = { query, rows: find(query) };
+      box.replaceChildren(el('div', 'drawer-note', t('chat.searchDocsWait')));
+    }
+    const rows = await last.rows;
+    if (request !== requests || rows[0]?.parentElement === box) return;
+    box.replaceChildren(
+      ...(rows.length > 0 || hasChats ? rows : [el('div', 'drawer-note', t('chat.searchEmpty'))]),
+    );
+  };
+}

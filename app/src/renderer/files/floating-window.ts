@@ -1,0 +1,96 @@
+// A window that floats over the workspace without dimming it: a file, or the findings about the documentation.
+import './floating-window.css';
+import { el } from '../base/el.ts';
+import { pageSize, WIN_TOP, winDotsEl, winMinLayout, winSetMin } from '../base/win-dots.ts';
+import { planDrag } from '../plan/plan-drag.ts';
+
+export const EDGE = 8;
+
+export interface Box {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface FloatingWindow {
+  readonly win: HTMLElement;
+  readonly head: HTMLElement;
+  readonly body: HTMLElement;
+  raise(): void;
+  remove(): void;
+}
+
+let viewerTopZ = 0;
+
+/** The nearest place at which the window's sides and its head stay on the screen. */
+export function clampViewerPos(left: number, top: number, width: number) {
+  const page = pageSize();
+  return {
+    left: Math.max(EDGE, Math.min(left, page.w - width - EDGE)),
+    top: Math.max(WIN_TOP, Math.min(top, page.h - WIN_TOP)),
+  };
+}
+
+export const boxOf = (win: HTMLElement): Box => ({
+  left: win.offsetLeft,
+  top: win.offsetTop,
+  width: win.offsetWidth,
+  height: win.offsetHeight,
+});
+
+export function place(win: HTMLElement, box: Partial<Box>): void {
+  for (const [side, px] of Object.entries(box)) win.style.setProperty(side, `${Math.round(px)}px`);
+}
+
+/** The windows are ordered inside one layer, so that none ever climbs over a menu or a dialog. */
+const layer = (): HTMLElement =>
+  document.querySelector('.floating-layer') ?? document.body.appendChild(el('div', 'floating-layer'));
+
+export function openFloatingWindow(
+  title: string,
+  className: string,
+  dots: Parameters<typeof winDotsEl>[0],
+): FloatingWindow {
+  const name = Object.assign(el('span', 'viewer-title cut', title), { title });
+  const head = el('div', 'viewer-head', winDotsEl(dots), name);
+  const body = Object.assign(el('div', 'viewer-body'), { tabIndex: 0 });
+  const win = Object.assign(el('section', `floating-window ${className}`, head, body), { ariaLabel: title });
+  const isPinned = () => win.matches('.viewer-docked, .is-full, .is-win-min');
+  const raise = () => {
+    viewerTopZ += 1;
+    win.style.zIndex = String(viewerTopZ);
+  };
+  let start: Box | undefined;
+  const moveBy = (dx: number, dy: number) => {
+    if (start) place(win, clampViewerPos(start.left + dx, start.top + dy, start.width));
+  };
+  const grab = () => {
+    start = isPinned() ? undefined : boxOf(win);
+  };
+  const keepInSight = () => {
+    grab();
+    moveBy(0, 0);
+  };
+  const press = () => {
+    grab();
+    winSetMin(win, false);
+  };
+  planDrag(head, 'grabbing', press, moveBy);
+  win.addEventListener('pointerdown', raise, true);
+  win.addEventListener('focusin', raise);
+  window.addEventListener('resize', keepInSight);
+  layer().append(win);
+  raise();
+  return {
+    win,
+    head,
+    body,
+    raise,
+    remove() {
+      window.removeEventListener('resize', keepInSight);
+      win.remove();
+      winMinLayout();
+    },
+  };
+}

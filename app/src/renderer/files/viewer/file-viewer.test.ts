@@ -1,0 +1,105 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { t } from '../../base/i18n.ts';
+import { onFsChangedApply } from '../files-panel.ts';
+import { openFileViewer } from './file-viewer.ts';
+import { withLineEndsOf } from './text-buffer.ts';
+
+let disk: { content: string; mtimeMs: number; truncated: boolean };
+let duringWrite: () => void;
+
+const last = <Found extends HTMLElement>(selector: string) =>
+  [...document.querySelectorAll<Found>(selector)].at(-1) as Found;
+const buttonOf = (key: string) =>
+  [...document.querySelectorAll('button')].findLast((each) => each.textContent === t(key) && !each.hidden);
+const press = async (key: string) => (await vi.waitUntil(() => buttonOf(key))).click();
+const open = () => openFileViewer({ path: '/p/src/a.txt', name: 'a.txt', dir: false });
+const changeOnDisk = (content: string, truncated = false) =>
+  Object.assign(disk, { content, truncated, mtimeMs: disk.mtimeMs + 1 });
+const pressEscape = () =>
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+
+function type(value: string): void {
+  Object.assign(last('textarea'), { value }).dispatchEvent(new Event('input'));
+}
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  disk = { content: 'one\r\ntwo\r\n', mtimeMs: 1, truncated: false };
+  duringWrite = () => {};
+  const readFile = async () => ({ ok: true, kind: 'text', name: 'a.txt', ...disk });
+  async function writeFile(_path: string, content: string, stamp: number | null) {
+    if (stamp !== null && stamp !== disk.mtimeMs) return { ok: false, conflict: true };
+    duringWrite();
+    return { ok: true, mtimeMs: changeOnDisk(content).mtimeMs };
+  }
+  Object.assign(window, { sundrel: { readFile, writeFile } });
+});
+
+test.each([
+  ['a\r\nb\r\n', 'a\nnew\nb\n', 'a\r\nnew\r\nb\r\n'],
+  ['a\r\nb', 'a\nb\n', 'a\r\nb\r\n'],
+  ['a\r\nb\nc\nd\r\ne\n', 'a\nb\nC\nd\ne\n', 'a\r\nb\nC\nd\r\ne\n'],
+  ['a\rb\r', 'b\n', 'b\r'],
+])('a file keeps its own line ends: %j', (original, typed, written) => {
+  expect(withLineEndsOf(original, typed)).toBe(written);
+});
+
+test('what is typed during a save stays unsaved, and closing asks about it', async () => {
+  await open();
+  await press('files.viewerEdit');
+  type('first\n');
+  duringWrite = () => type('first\nmore\n');
+  await press('common.save');
+  await expect.poll(() => [disk.content, buttonOf('common.save')?.disabled]).toEqual(['first\r\n', false]);
+  pressEscape();
+  await press('common.cancel');
+  expect(last<HTMLTextAreaElement>('textarea').value).toBe('first\nmore\n');
+  pressEscape();
+  await press('files.closeDiscard');
+  await expect.poll(() => last('.file-viewer')).toBeUndefined();
+});
+
+test('a conflict writes nothing unless the person says so, and a reload that is cut is read-only', async () => {
+  await open();
+  await press('files.viewerEdit');
+  type('mine');
+  changeOnDisk('theirs');
+  onFsChangedApply({ root: '/p', all: true });
+  await press('common.save');
+  await press('files.overwrite');
+  await expect.poll(() => buttonOf('common.savedCheck') && disk.content).toBe('mine');
+
+  type('mine again');
+  changeOnDisk('the beginning', true);
+  await press('common.save');
+  await press('common.cancel');
+  await press('files.reload');
+  await expect.poll(() => last('.viewer-notes').textContent).toBe(t('files.viewerCut'));
+  expect([disk.content, last('textarea').hidden, buttonOf('files.viewerEdit')]).toEqual([
+    'the beginning',
+    true,
+    undefined,
+  ]);
+  pressEscape();
+});
+
+test('a viewer follows its own folder only; one at most is docked, and Escape closes the last touched', async () => {
+  await open();
+  const first = last('.file-viewer');
+  changeOnDisk('new');
+  onFsChangedApply({ root: '/p', dirs: ['/p'] });
+  await press('files.dock');
+  await open();
+  expect(first.textContent).toContain('two');
+  onFsChangedApply({ root: '/p', dirs: ['/p/src'] });
+  await expect.poll(() => first.querySelector('.vc-line')?.textContent).toBe('new');
+
+  await press('files.dock');
+  expect([...document.querySelectorAll('.viewer-docked')]).toEqual([last('.file-viewer')]);
+  first.dispatchEvent(new Event('pointerdown'));
+  pressEscape();
+  expect([first.isConnected, last('#app').className]).toEqual([false, 'has-docked-viewer']);
+  pressEscape();
+  expect(last('#app').className).toBe('');
+});

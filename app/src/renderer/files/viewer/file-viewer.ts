@@ -1,0 +1,104 @@
+// The one window in which the person reads and edits a file. Several can be open, and each is independent.
+import './viewer.css';
+import type { DirEntry } from '../../../shared/channels/files.ts';
+import { ask } from '../../base/ask.ts';
+import { button } from '../../base/buttons.ts';
+import { confirmDialog } from '../../base/dialog.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { pageSize, winSetMin } from '../../base/win-dots.ts';
+import { clampViewerPos, openFloatingWindow, place } from '../floating-window.ts';
+import { showPicture } from './picture-view.ts';
+import { showText, type TextView } from './text-view.ts';
+
+const TEXT_WIDTH = 680;
+const STAIR_STEP = 26;
+
+interface Viewer {
+  readonly win: HTMLElement;
+  setDocked(isDocked: boolean): void;
+  close(): Promise<void>;
+}
+
+const viewers = new Set<Viewer>();
+let viewerOpenCount = 0;
+
+function onEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+  if (document.activeElement?.closest('.term-panel, .modal-overlay')) return;
+  const shown = [...viewers].filter(({ win }) => !win.matches('.is-win-min'));
+  const lastTouched = shown.sort((a, b) => Number(a.win.style.zIndex) - Number(b.win.style.zIndex)).at(-1);
+  void lastTouched?.close();
+}
+
+/** The layout makes room for a docked window. */
+function markDocked(): void {
+  const isAnyDocked = [...viewers].some(({ win }) => win.matches('.viewer-docked'));
+  document.getElementById('app')?.classList.toggle('has-docked-viewer', isAnyDocked);
+}
+
+/** Settles when the file is shown. */
+export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLElement | null): Promise<void> {
+  let text: TextView | undefined;
+  const frame = openFloatingWindow(name, 'file-viewer', { close, min: toggleMin, full: toggleFull });
+  const { win, head, body } = frame;
+  const dock = button('btn small quiet', () => setDocked(!win.matches('.viewer-docked')), t('files.dock'));
+  const viewer: Viewer = { win, setDocked, close };
+
+  function setDocked(isDocked: boolean): void {
+    if (isDocked) for (const other of viewers) other.setDocked(false);
+    if (isDocked) win.classList.remove('is-full');
+    win.classList.toggle('viewer-docked', isDocked);
+    dock.textContent = t(isDocked ? 'files.undock' : 'files.dock');
+    markDocked();
+  }
+
+  function toggleMin(): void {
+    setDocked(false);
+    winSetMin(win, !win.matches('.is-win-min'));
+  }
+
+  function toggleFull(): void {
+    setDocked(false);
+    winSetMin(win, false);
+    win.classList.toggle('is-full');
+  }
+
+  async function close(): Promise<void> {
+    const question = { title: name, text: t('files.closeUnsaved'), yes: t('files.closeDiscard') };
+    if (text?.isDirty() && !(await confirmDialog(question))) return;
+    text?.stop();
+    viewers.delete(viewer);
+    if (viewers.size === 0) document.removeEventListener('keydown', onEscape);
+    frame.remove();
+    markDocked();
+    trigger?.focus();
+  }
+
+  viewers.add(viewer);
+  document.addEventListener('keydown', onEscape);
+  viewerOpenCount += 1;
+  const stair = (viewerOpenCount % 6) * STAIR_STEP;
+  const page = pageSize();
+  const corner = clampViewerPos(
+    (page.w - TEXT_WIDTH) / 2 + stair - 2 * STAIR_STEP,
+    56 + stair / 2,
+    TEXT_WIDTH,
+  );
+  place(win, { ...corner, width: TEXT_WIDTH, height: page.h * 0.66 });
+  const tell = (note: string) => body.replaceChildren(el('p', 'viewer-note', note));
+  tell(t('common.loading'));
+  body.focus();
+
+  const file = await ask(() => sundrel().readFile(path));
+  if (!win.isConnected) return;
+  if (!file.ok) return tell(file.error);
+  if (file.kind === 'binary') return tell(file.note);
+  if (file.kind === 'image') {
+    if (!(await showPicture(frame, file, stair))) tell(t('files.viewerBadPicture'));
+    return;
+  }
+  text = showText(frame, path, file);
+  head.append(dock);
+}

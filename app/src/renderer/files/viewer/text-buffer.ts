@@ -1,0 +1,90 @@
+// A text file as a field holds it, against the disk: saving, a conflict, and following changes from outside.
+import type { FileView } from '../../../shared/channels/files.ts';
+import { messageOf } from '../../../shared/errors.ts';
+import { ask } from '../../base/ask.ts';
+import { confirmDialog } from '../../base/dialog.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+
+export type TextFile = Extract<FileView, { kind: 'text' }>;
+type SaveOutcome = 'saved' | 'reloaded' | 'kept' | { readonly error: string };
+
+const LINE_END = /\r\n|\r|\n/g;
+const asTyped = (text: string) => text.replace(LINE_END, '\n');
+
+/** A field knows only line feeds. Lines before and after the change keep their own ends, the others get the usual one. */
+export function withLineEndsOf(original: string, typed: string): string {
+  if (!original.includes('\r')) return typed;
+  const ends = original.match(LINE_END) ?? [];
+  const usual =
+    ['\r\n', '\r'].find((end) => ends.filter((each) => each === end).length * 2 >= ends.length) ?? '\n';
+  const [before, after] = [original.split(LINE_END), typed.split('\n')];
+  const shift = before.length - after.length;
+  let first = 0;
+  while (first < after.length && after[first] === before[first]) first += 1;
+  let last = after.length - 1;
+  while (last >= first && after[last] === before[last + shift]) last -= 1;
+  const endOf = (at: number) => (at < first ? ends[at] : at > last ? ends[at + shift] : usual) ?? usual;
+  return after.map((line, at) => (at === after.length - 1 ? line : line + endOf(at))).join('');
+}
+
+export function createTextBuffer(path: string, opened: TextFile, field: { value: string }) {
+  /** The file as it was last read or written. */
+  let disk = opened;
+  let diskText = '';
+
+  function remember(file: TextFile): void {
+    disk = file;
+    diskText = asTyped(file.content);
+  }
+
+  function take(file: TextFile): void {
+    remember(file);
+    field.value = diskText;
+  }
+
+  const isDirty = () => field.value !== diskText;
+  const read = () => ask(() => sundrel().readFile(path));
+
+  /** Without a stamp it writes over whatever is there. */
+  async function write(stamp: number | null): Promise<SaveOutcome> {
+    const content = withLineEndsOf(disk.content, field.value);
+    try {
+      const answer = await sundrel().writeFile(path, content, stamp);
+      if (!answer.ok) return answer.conflict ? resolveConflict() : answer;
+      // What was typed meanwhile is not in it, and so stays unsaved.
+      remember({ ...disk, content, mtimeMs: answer.mtimeMs });
+      return 'saved';
+    } catch (error) {
+      return { error: messageOf(error) };
+    }
+  }
+
+  async function resolveConflict(): Promise<SaveOutcome> {
+    const agrees = (text: string, yes: string) => confirmDialog({ title: disk.name, text, yes });
+    if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(null);
+    if (!(await agrees(t('files.conflictReload'), t('files.reload')))) return 'kept';
+    const file = await read();
+    if (!file.ok) return file;
+    if (file.kind !== 'text') return { error: file.kind === 'binary' ? file.note : t('common.error') };
+    take(file);
+    return 'reloaded';
+  }
+
+  take(opened);
+  return {
+    isDirty,
+    /** Only its beginning was read: saving would cut the file. */
+    isCut: () => disk.truncated,
+    save: () => write(disk.mtimeMs),
+    /** Whether a newer text was taken. `isReading` is asked again after the read: the person may have begun to type. */
+    async follow(isReading: () => boolean): Promise<boolean> {
+      const mayFollow = () => isReading() && !isDirty();
+      if (!mayFollow()) return false;
+      const file = await read();
+      if (!file.ok || file.kind !== 'text' || file.mtimeMs === disk.mtimeMs || !mayFollow()) return false;
+      take(file);
+      return true;
+    },
+  };
+}

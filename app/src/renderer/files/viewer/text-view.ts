@@ -1,0 +1,114 @@
+// A text in the viewer: rendered for reading, or raw in an editor.
+import { oneAtATime } from '../../../shared/one-at-a-time.ts';
+import { button } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { pageFrame } from '../../base/page-sandbox.ts';
+import { setMd } from '../../base/set-md.ts';
+import { tellProjectsChanged } from '../../state/projects.ts';
+import { buildCodeView, looksLikeSecret } from '../file-kinds.ts';
+import { viewerRefreshers } from '../files-panel.ts';
+import type { FloatingWindow } from '../floating-window.ts';
+import { createTextBuffer, type TextFile } from './text-buffer.ts';
+
+const SAVED_LABEL_MS = 1400;
+
+export interface TextView {
+  isDirty(): boolean;
+  stop(): void;
+}
+
+function renderView(name: string, text: string): HTMLElement {
+  if (!text.trim()) return el('p', 'viewer-note', t('files.viewerEmpty'));
+  if (/\.html?$/i.test(name)) return pageFrame(text, name);
+  if (!/\.(md|markdown)$/i.test(name)) return buildCodeView(text);
+  const block = el('div', 'answer');
+  setMd(block, text);
+  return block;
+}
+
+export function showText({ win, head, body }: FloatingWindow, path: string, file: TextFile): TextView {
+  const editor = Object.assign(el('textarea', 'viewer-editor'), { spellcheck: false, ariaLabel: file.name });
+  const buffer = createTextBuffer(path, file, editor);
+  const saveButton = button('btn small primary', save);
+  const modeButton = button('btn small quiet', () => setMode(!isEditing));
+  const notes = Object.assign(el('div', 'viewer-notes'), { role: 'status' });
+  let isEditing = false;
+  let isSaving = false;
+  let isJustSaved = false;
+  let failure = '';
+
+  function renderControls(): void {
+    const isDirty = buffer.isDirty();
+    const label = failure ? 'files.saveRetry' : isJustSaved && !isDirty ? 'common.savedCheck' : 'common.save';
+    saveButton.textContent = t(label);
+    saveButton.disabled = isSaving || !isDirty;
+    saveButton.hidden = !isEditing && !isDirty;
+    modeButton.textContent = t(isEditing ? 'files.viewerRead' : 'files.viewerEdit');
+    modeButton.hidden = buffer.isCut();
+  }
+
+  function renderNotes(): void {
+    notes.replaceChildren(
+      ...(failure ? [el('div', 'is-failure', failure)] : []),
+      ...(buffer.isCut() ? [el('div', '', t('files.viewerCut'))] : []),
+      ...(looksLikeSecret(editor.value) ? [el('div', '', t('files.viewerSecret'))] : []),
+    );
+  }
+
+  function render(): void {
+    isEditing &&= !buffer.isCut();
+    editor.hidden = !isEditing;
+    body.hidden = isEditing;
+    if (!isEditing) body.replaceChildren(renderView(file.name, editor.value));
+    renderControls();
+    renderNotes();
+  }
+
+  const follow = oneAtATime(async () => {
+    if (await buffer.follow(() => !isEditing && !isSaving)) render();
+  });
+
+  function setMode(wantsEditor: boolean): void {
+    isEditing = wantsEditor;
+    render();
+    // Changes on disk were passed over while the editor was open.
+    if (isEditing) editor.focus();
+    else void follow();
+  }
+
+  async function save(): Promise<void> {
+    if (saveButton.disabled) return;
+    isSaving = true;
+    // A button that is switched off would drop the focus.
+    (isEditing ? editor : body).focus();
+    renderControls();
+    const outcome = await buffer.save();
+    isSaving = false;
+    isJustSaved = outcome === 'saved';
+    failure = typeof outcome === 'string' ? '' : outcome.error;
+    render();
+    if (!isJustSaved) return;
+    tellProjectsChanged();
+    setTimeout(() => {
+      isJustSaved = false;
+      renderControls();
+    }, SAVED_LABEL_MS);
+  }
+
+  const fileDir = path.replace(/[/\\][^/\\]*$/, '');
+  const liveRefresh = (isChanged: (folder: string) => boolean) => void (isChanged(fileDir) && follow());
+  viewerRefreshers.add(liveRefresh);
+  editor.setSelectionRange(0, 0);
+  editor.addEventListener('input', renderControls);
+  win.addEventListener('keydown', (event) => {
+    if (event.code !== 'KeyS' || !(event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    void save();
+  });
+  head.append(saveButton, modeButton);
+  head.after(notes);
+  body.after(editor);
+  render();
+  return { isDirty: buffer.isDirty, stop: () => void viewerRefreshers.delete(liveRefresh) };
+}

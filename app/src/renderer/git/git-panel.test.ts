@@ -1,0 +1,78 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import type { ProjectGitState } from '../../shared/channels/git.ts';
+import { t } from '../base/i18n.ts';
+import { createGitColouring } from './git-colouring.ts';
+import { wireVersionsRow } from './git-panel.ts';
+import { refreshGit, setVersionsDir } from './git-state.ts';
+import { openVersionsModal } from './versions-dialog.ts';
+
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+const texts = (selector: string) => all(selector).map((each) => each.textContent);
+const repo = (dir: string, more: Partial<ProjectGitState> = {}): ProjectGitState => ({
+  ...{ dir, exists: true, isRepo: true, count: 0, ahead: 0 },
+  ...more,
+});
+
+test('changes colour their rows and folders, a failure is never clean, and a lost folder is told once', () => {
+  const items = ['/a', '/b', '/c'].map(
+    (path) => `<div class="proj" data-path="${path}"><i class="proj-git"></i></div>`,
+  );
+  const rows = ['/a/src', '/a/src/x.ts', '/a/src/y.ts', '/a/srcs'].map(
+    (path) => `<p class="tree-row" data-dpath="${path}">${path}</p>`,
+  );
+  document.body.innerHTML = `<div id="projects-tree">${items.join('')}</div><div id="folder-tree">${rows.join('')}</div>`;
+  const { apply } = createGitColouring();
+  const scan = [
+    repo('/a', { count: 1, paths: ['src/x.ts'] }),
+    repo('/b', { error: 'bad' }),
+    repo('/c', { exists: false }),
+  ];
+  for (const each of [scan, undefined, scan]) apply(each);
+  expect(texts('.tree-row.changed')).toEqual(['/a/src', '/a/src/x.ts']);
+  expect([texts('.proj-git'), all('.gone').length, all('.toast').length]).toEqual([['1', '!', ''], 1, 1]);
+  apply([repo('/a')]);
+  expect(all('.changed, .error, .gone')).toEqual([]);
+});
+
+test('the row shows the remembered project while it is there, and its menu follows a scan', async () => {
+  document.body.innerHTML = '<div id="row"><span></span></div>';
+  const row = all('#row')[0] as HTMLElement;
+  let projects: ProjectGitState[] = [];
+  const gitStatusAll = async () => ({ ok: true, projects });
+  Object.assign(window, { sundrel: { gitStatusAll, githubStatus: async () => ({ ok: true }) } });
+  wireVersionsRow(row);
+  setVersionsDir('/kept');
+  async function shownAfter(...scanned: ProjectGitState[]) {
+    projects = scanned;
+    await refreshGit();
+    return row.hidden || texts('.versions-line')[0]?.split(' ').at(-1);
+  }
+  expect(await shownAfter(repo('/plain', { isRepo: false }))).toBe(true);
+  expect(await shownAfter(repo('/a'), repo('/b', { ahead: 1 }))).toBe('b');
+  expect(await shownAfter(repo('/b', { ahead: 1 }), repo('/kept', { github: null }))).toBe('kept');
+
+  row.click();
+  await expect
+    .poll(() => texts('button:disabled'))
+    .toEqual([`${t('github.pushTitle')} — ${t('versions.noGithub')}`]);
+  await shownAfter(repo('/kept', { github: 'ann/shop' }));
+  await shownAfter(repo('/kept', { count: 1 }));
+  expect([all('button').length, all('button:disabled')]).toEqual([4, []]);
+  row.click();
+  await shownAfter(repo('/kept', { count: 2 }));
+  expect(all('button')).toEqual([]);
+});
+
+test('the versions are listed even where the status is unreadable, which is not shown as saved', async () => {
+  const versions = ['new', 'old'].map((subject) => ({
+    hash: subject,
+    iso: '2025-01-02 10:00:00 +0000',
+    subject,
+  }));
+  const gitLog = async () => ({ ok: true, isRepo: true, versions });
+  Object.assign(window, { sundrel: { gitLog, gitStatus: async () => ({ ok: false, error: 'bad index' }) } });
+  await openVersionsModal({ dir: '/a', name: 'a' }, document.body);
+  expect(texts('.versions-unsaved')).toEqual([`${t('verModal.loadFailed')}: bad index`]);
+  expect(texts('.version-row button')).toEqual([t('verModal.restoreBtn')]);
+});

@@ -1,0 +1,72 @@
+// The panel with the computer's real command line. Hiding it never ends the shell.
+import { onLookChange } from '../base/appearance.ts';
+import { button, iconButton } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { readStored, writeStored } from '../base/stored.ts';
+import { flashStatus } from '../base/toast.ts';
+import { createTermLayout } from './term-layout.ts';
+import type { TermScreen } from './term-screen.ts';
+
+const NOTICE_KEY = 'term-notice-seen';
+
+export function createTermPanel(place: HTMLElement) {
+  const panel = Object.assign(el('div', 'term-panel'), { role: 'region', ariaLabel: t('topbar.terminal') });
+  const { buttons, handle } = createTermLayout(panel);
+  const hideButton = iconButton('close', t('term.hideAria'), hide, 'iconbtn term-close');
+  hideButton.title = t('term.hideTitle');
+  const agree = button('btn primary term-notice-ok', acknowledge, t('term.noticeOk'));
+  const notice = el('div', 'term-notice', el('p', '', t('term.noticeText')), agree);
+  const box = el('div', 'term-screen');
+  const head = el('div', 'term-head', el('span', 'term-title', t('term.title')), ...buttons, hideButton);
+  panel.append(handle, head, el('div', 'term-body', box, notice));
+  place.append(panel);
+
+  let screen: TermScreen | undefined;
+  let isStarting = false;
+  let focusedBefore: Element | null = null;
+
+  function setShown(isShown: boolean): void {
+    place.hidden = !isShown;
+    document.getElementById('toggle-term')?.setAttribute('aria-pressed', String(isShown));
+  }
+
+  function hide(): void {
+    const hadFocus = document.activeElement === document.body || panel.contains(document.activeElement);
+    setShown(false);
+    if (hadFocus && focusedBefore instanceof HTMLElement) focusedBefore.focus();
+  }
+
+  function onExit(): void {
+    screen = undefined;
+    hide();
+  }
+
+  async function showSession(): Promise<void> {
+    if (!screen && !isStarting) {
+      isStarting = true;
+      const emulator = await import('./term-screen.ts').catch(() => flashStatus(t('term.unavailableLib')));
+      screen = await emulator?.startTermSession(box, onExit);
+      isStarting = false;
+    }
+    screen?.refreshLook();
+    screen?.focus();
+  }
+
+  function acknowledge(): void {
+    writeStored(NOTICE_KEY, '1');
+    notice.hidden = true;
+    void showSession();
+  }
+
+  function open(): void {
+    focusedBefore = document.activeElement;
+    setShown(true);
+    notice.hidden = readStored(NOTICE_KEY) === '1';
+    if (notice.hidden) void showSession();
+    else agree.focus();
+  }
+
+  onLookChange(() => screen?.refreshLook());
+  return { toggle: () => (place.hidden ? open() : hide()) };
+}

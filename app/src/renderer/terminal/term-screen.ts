@@ -1,0 +1,112 @@
+// The emulator that draws one shell. Loaded when the panel is first opened.
+import '@xterm/xterm/css/xterm.css';
+import { FitAddon } from '@xterm/addon-fit';
+import { type ITheme, Terminal } from '@xterm/xterm';
+import { TERM_INPUT_MAX } from '../../shared/channels/terminal.ts';
+import { headOf } from '../../shared/utils-text.ts';
+import { ask } from '../base/ask.ts';
+import { copyToClipboard } from '../base/clipboard.ts';
+import { appZoom } from '../base/elements.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+
+const FONT_FAMILY = 'Menlo, Monaco, "Courier New", monospace';
+const FONT_SIZE = 12.5;
+/** A minimised window draws rarely. Up to this much output may wait for it, so that a build goes on meanwhile. */
+const HIDDEN_BACKLOG_CHARS = 8_000_000;
+
+export interface TermScreen {
+  focus(): void;
+  /** The emulator keeps its own copy of the page's colours. */
+  refreshLook(): void;
+}
+
+function termTheme(box: HTMLElement): ITheme {
+  const style = getComputedStyle(box);
+  const [accent, accentRgb] = ['--accent', '--accent-rgb'].map((name) => style.getPropertyValue(name).trim());
+  return {
+    background: style.backgroundColor,
+    foreground: style.color,
+    cursorAccent: style.backgroundColor,
+    ...(accent && { cursor: accent }),
+    ...(accentRgb && { selectionBackground: `rgba(${accentRgb}, 0.3)` }),
+  };
+}
+
+/** Ctrl+C and Ctrl+V are the shell's; with Shift they copy and paste. False keeps a key from the shell. */
+function isShellKey(term: Terminal, event: KeyboardEvent): boolean {
+  if (!event.ctrlKey || !event.shiftKey || !['KeyC', 'KeyV'].includes(event.code)) return true;
+  // The browser pastes by itself.
+  if (event.code === 'KeyC' && event.type === 'keydown' && term.hasSelection())
+    void copyToClipboard(term.getSelection());
+  return false;
+}
+
+function sendInput(id: number, data: string): void {
+  for (let rest = data; rest; ) {
+    const piece = rest.length > TERM_INPUT_MAX ? headOf(rest, TERM_INPUT_MAX) : rest;
+    sundrel().termInput(id, piece);
+    rest = rest.slice(piece.length);
+  }
+}
+
+/** Tells the main process what is drawn, so that a shell never runs far ahead of the screen. */
+function createWriter(term: Terminal, id: number): (data: string) => void {
+  let backlog = 0;
+  return (data) => {
+    const tellDrawn = () => sundrel().termDrawn(id, data.length);
+    const goesOn = document.hidden && backlog < HIDDEN_BACKLOG_CHARS;
+    if (goesOn) tellDrawn();
+    backlog += data.length;
+    term.write(data, () => {
+      backlog -= data.length;
+      if (!goesOn) tellDrawn();
+    });
+  };
+}
+
+/** Nothing, and a toast, when no shell could be started. */
+export async function startTermSession(
+  box: HTMLElement,
+  onExit: () => void,
+): Promise<TermScreen | undefined> {
+  // The contrast keeps a program's colours readable in both themes.
+  const term = new Terminal({ fontFamily: FONT_FAMILY, cursorBlink: true, minimumContrastRatio: 4.5 });
+  const fit = new FitAddon();
+  function refreshLook(): void {
+    // The screen stands outside the page's zoom, which would misplace the pointer.
+    term.options = { theme: termTheme(box), fontSize: FONT_SIZE * appZoom() };
+    if (box.offsetHeight > 0) fit.fit();
+  }
+  term.loadAddon(fit);
+  term.open(box);
+  refreshLook();
+
+  const answer = await ask(() => sundrel().termCreate(term.cols, term.rows));
+  if (!answer.ok) {
+    term.dispose();
+    return void flashStatus(t('term.openFailed', { err: answer.error }));
+  }
+  const { id } = answer;
+  const write = createWriter(term, id);
+  const observer = new ResizeObserver(refreshLook);
+  const subscriptions = [
+    sundrel().onTermData((batch) => batch.id === id && write(batch.data)),
+    sundrel().onTermExit((end) => end.id === id && close()),
+  ];
+  const kill = () => sundrel().termKill(id);
+  window.addEventListener('pagehide', kill);
+  function close(): void {
+    window.removeEventListener('pagehide', kill);
+    observer.disconnect();
+    for (const unsubscribe of subscriptions) unsubscribe();
+    term.dispose();
+    onExit();
+  }
+  term.attachCustomKeyEventHandler((event) => isShellKey(term, event));
+  term.onData((data) => sendInput(id, data));
+  term.onResize(({ cols, rows }) => sundrel().termResize(id, cols, rows));
+  observer.observe(box);
+  return { focus: () => term.focus(), refreshLook };
+}

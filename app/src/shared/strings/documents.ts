@@ -1,0 +1,64 @@
+import type { Strings } from './entry.ts';
+
+export const documentsStrings: Strings = {
+  'main.doc.badFormat': {
+    ru: 'этот формат не поддерживается.',
+    en: 'this format is not supported.',
+    hy: 'այս ձևաչափը չի աջակցվում։',
+  },
+  'main.doc.oldWord': {
+    ru: 'старый формат Word не читается, сохраните документ как DOCX или PDF.',
+    en: "the old Word format can't be read; save the document as DOCX or PDF.",
+    hy: 'Word-ի հին ձևաչափը չի կարդացվում․ պահպանեք որպես DOCX կամ PDF։',
+  },
+  'main.doc.convertFirst': {
+    ru: 'этот формат не читается, сохраните документ как DOCX или PDF.',
+    en: "this format can't be read; save the document as DOCX or PDF.",
+    hy: 'այս ձևաչափը չի կարդացվում․ պահպանեք որպես DOCX կամ PDF։',
+  },
+  'main.doc.overLimit': {
+    ru: 'файл больше {mb} МБ.',
+    en: 'the file is larger than {mb} MB.',
+    hy: 'ֆայլը մեծ է {mb} ՄԲ-ից։',
+  },
+  'main.doc.textTooBig': {
+    ru: 'в документе слишком много текста.',
+    en: 'the document holds too much text.',
+    hy: 'փաստաթղթում չափազանց շատ տեքստ կա։',
+  },
+  'main.doc.locked': {
+    ru: 'документ защищён паролем.',
+    en: 'the document is locked with a password.',
+    hy: 'փաստաթուղթը պաշտպանված է գաղտնաբառով։',
+  },
+  'main.doc.timeout': {
+    ru: 'чтение заняло слишком много времени и остановлено.',
+    en: 'reading it took too long and was stopped.',
+    hy: 'կարդալը չափազանց երկար տևեց և կանգնեցվեց։',
+  },
+  'main.doc.memory': {
+    ru: 'для чтения нужно слишком много памяти.',
+    en: 'reading it needs too much memory.',
+    hy: 'կարդալու համար չափազանց շատ հիշողություն է պետք։',
+  },
+  'main.doc.crashed': {
+    ru: 'чтение неожиданно прервалось.',
+    en: 'reading it stopped unexpectedly.',
+    hy: 'կարդալն անսպասելիորեն ընդհատվեց։',
+  },
+  'main.doc.corrupt': {
+    ru: 'файл повреждён или это не настоящий {fmt}',
+    en: 'the file is damaged or is not a real {fmt}',
+    hy: 'ֆայլը վնասված է կամ իրական չէ որպես {fmt}',
+  },
+  'main.doc.pdfNoText': {
+    ru: 'в этом PDF нет текста: похоже, это скан.',
+    en: 'this PDF has no text: it seems to be a scan.',
+    hy: 'այս PDF-ում տեքստ չկա․ կարծես սկան է։',
+  },
+  'main.doc.noText': {
+    ru: 'в документе нет текста.',
+    en: 'the document has no text.',
+    hy: 'փաստաթղթում տեքստ չկա։',
+  },
+};

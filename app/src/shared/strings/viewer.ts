@@ -1,0 +1,76 @@
+import type { Strings } from './entry.ts';
+
+export const viewerStrings: Strings = {
+  'files.dock': { ru: 'Рядом с чатом', en: 'Beside the chat', hy: 'Զրույցի կողքին' },
+  'files.undock': { ru: 'Открепить', en: 'Undock', hy: 'Անջատել' },
+  'files.viewerEdit': { ru: 'Править', en: 'Edit', hy: 'Խմբագրել' },
+  'files.viewerRead': { ru: 'Просмотр', en: 'View', hy: 'Դիտել' },
+  'files.viewerEmpty': { ru: 'Файл пуст', en: 'The file is empty', hy: 'Ֆայլը դատարկ է' },
+  'files.viewerBadPicture': {
+    ru: 'Картинка повреждена или её формат не поддерживается',
+    en: 'The picture is damaged, or its format is not supported',
+    hy: 'Նկարը վնասված է, կամ դրա ձևաչափը չի աջակցվում',
+  },
+  'files.viewerCut': {
+    ru: 'Файл большой: показано только начало, и править его здесь нельзя.',
+    en: "The file is large: only its beginning is shown, and it can't be edited here.",
+    hy: 'Ֆայլը մեծ է․ ցուցադրված է միայն սկիզբը, և այստեղ այն խմբագրել հնարավոր չէ։',
+  },
+  'files.viewerSecret': {
+    ru: 'Похоже, в файле есть ключ или токен. Не публикуйте его.',
+    en: "This file seems to hold a key or a token. Don't publish it.",
+    hy: 'Ֆայլում կարծես բանալի կամ տոկեն կա։ Մի հրապարակեք այն։',
+  },
+  'files.saveRetry': { ru: 'Повторить', en: 'Try again', hy: 'Կրկնել' },
+  'files.conflictOverwrite': {
+    ru: 'Файл на диске изменился или исчез, пока вы его правили. Записать вашу версию поверх?',
+    en: 'The file on disk changed or vanished while you were editing. Write your version over it?',
+    hy: 'Ֆայլը սկավառակի վրա փոխվել կամ անհետացել է, մինչ դուք խմբագրում էիք։ Գրե՞լ ձեր տարբերակը դրա վրա։',
+  },
+  'files.overwrite': { ru: 'Перезаписать', en: 'Overwrite', hy: 'Վերագրել' },
+  'files.conflictReload': {
+    ru: 'Загрузить версию с диска? Ваши правки пропадут.',
+    en: 'Load the version from the disk? Your edits will be lost.',
+    hy: 'Բեռնե՞լ սկավառակի տարբերակը։ Ձեր փոփոխությունները կկորչեն։',
+  },
+  'files.reload': { ru: 'Загрузить с диска', en: 'Load from disk', hy: 'Բեռնել սկավառակից' },
+  'files.closeUnsaved': {
+    ru: 'В файле есть несохранённые правки. Закрыть без них?',
+    en: 'The file has unsaved edits. Close it without them?',
+    hy: 'Ֆայլում չպահպանված փոփոխություններ կան։ Փակե՞լ առանց դրանց։',
+  },
+  'files.closeDiscard': { ru: 'Не сохранять', en: "Don't save", hy: 'Չպահպանել' },
+  'chat.searchDocs': { ru: 'Документы', en: 'Documents', hy: 'Փաստաթղթեր' },
+  'chat.searchDocsWait': {
+    ru: 'Ищу в документах…',
+    en: 'Searching the documents…',
+    hy: 'Որոնում եմ փաստաթղթերում…',
+  },
+  'docs.projBadge': { ru: 'док. {n}', en: 'docs {n}', hy: 'փաստ. {n}' },
+  'docs.noticeSummary': {
+    ru: 'К документации проекта есть {n} {word}',
+    en: "The project's documentation has {n} {word}",
+    hy: 'Նախագծի փաստաթղթերի վերաբերյալ կա {n} {word}',
+  },
+  'docs.remarks': {
+    ru: ['замечание', 'замечания', 'замечаний'],
+    en: ['remark', 'remarks'],
+    hy: ['դիտողություն', 'դիտողություն'],
+  },
+  'docs.dismiss': { ru: 'Скрыть', en: 'Dismiss', hy: 'Թաքցնել' },
+  'docs.close': {
+    ru: 'Закрыть до новых ошибок',
+    en: 'Close until there are new errors',
+    hy: 'Փակել մինչև նոր սխալներ',
+  },
+  'docs.errorTitle': {
+    ru: 'Ошибки в документации',
+    en: 'Errors in the documentation',
+    hy: 'Սխալներ փաստաթղթերում',
+  },
+  'docs.errorHint': {
+    ru: 'Исправьте их сами или попросите агента. Окно закроется, когда ошибок не останется.',
+    en: 'Mend them, or ask an agent to. This window closes when none is left.',
+    hy: 'Ուղղեք դրանք կամ խնդրեք գործակալին։ Պատուհանը կփակվի, երբ սխալ չմնա։',
+  },
+};
