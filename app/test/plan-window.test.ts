@@ -93,6 +93,9 @@ test.runIf(AGENTS.length === 2)(
       .poll(() => claude.locator('.turn-report').textContent())
       .toMatch(/^Done.*logo\.svg.*prices\.md.*Didn't work./);
     await workspace.shot('plan-feed');
+    await claude.locator('.file-card').first().click();
+    await page.locator('.floating-window td', { hasText: 'Vase' }).waitFor();
+    await page.locator('.floating-window .win-dot-close').click();
 
     await claude.locator('.plan-strip-open').click();
     // A rating pressed in the copy is the rating of the real answer.

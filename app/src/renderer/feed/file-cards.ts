@@ -12,6 +12,7 @@ const FILE_CARD_EXT = /\.(md|markdown|html?|png|jpe?g|gif|webp|svg|pdf|design\.j
 const FILE_CARD_IMG = /\.(png|jpe?g|gif|webp|svg)$/i;
 const DESIGN_SYSTEM = /\.design\.json$/i;
 const FILE_CARD_MAX = 6;
+const AFTER_PAINT_MS = 50;
 const FILE_CARD_PREVIEW_CHARS = 900;
 
 export function fileCardTargets(titles: readonly string[]): FileTarget[] {
@@ -32,7 +33,7 @@ export function addFileCards(bubble: HTMLElement): void {
   const row = el('div', 'file-cards');
   answer.after(row);
   // The chat is painted first.
-  requestAnimationFrame(() => setTimeout(() => row.append(...targets.map(makeFileCard))));
+  requestAnimationFrame(() => setTimeout(() => row.append(...targets.map(makeFileCard)), AFTER_PAINT_MS));
 }
 
 function makeFileCard(target: FileTarget): HTMLElement {
@@ -59,7 +60,8 @@ async function fillFileCardPreview(card: HTMLElement, target: FileTarget): Promi
   }
   card.dataset.real = real;
   card.hidden = false;
-  scrollDown(card.closest<HTMLElement>('.agent-history'));
+  // In the frame, so that many cards cost one layout.
+  requestAnimationFrame(() => scrollDown(card.closest<HTMLElement>('.agent-history')));
   calls.studioCardTag?.(card, real);
   // A preview is decoration: without one the card keeps its badge.
   const preview = await previewOf(real, target).catch(() => undefined);
