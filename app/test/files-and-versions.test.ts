@@ -205,7 +205,7 @@ test('a person changes, views, saves, takes back and sends their files, with a s
   offerInDialog(invoice);
   await page.evaluate((key) => window.sundrel.saveProviderKey('deepseek', key), DOUBLE_KEY);
   await at('.agent-col[data-agent="deepseek"] .plus').click();
-  await at('.planpop--plus button', 'file').first().click();
+  await at('.planpop--plus button:has(use[href="#clip"])').click();
   await at('.agent-col[data-agent="deepseek"] .composer', 'Счёт.pdf').waitFor();
   await at('.agent-col[data-agent="deepseek"] .input').fill('What is it for?');
   await at('.agent-col[data-agent="deepseek"] .input').press('Enter');

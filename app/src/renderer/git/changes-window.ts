@@ -1,4 +1,4 @@
-import type { GitChange } from '../../shared/channels/git.ts';
+import type { GitChange, ProjectDiff } from '../../shared/channels/git.ts';
 import { gitStatusLabel } from '../../shared/utils-text.ts';
 import { ask } from '../base/ask.ts';
 import { openDialog } from '../base/dialog.ts';
@@ -44,14 +44,31 @@ function longBlock<Item>(
   return box;
 }
 
-function diffView(diff: string): HTMLElement {
+function diffLine(line: string): HTMLElement {
+  return el('div', LINE_KINDS.find(([shape]) => shape.test(line))?.[1] ?? '', line);
+}
+
+/** The next portion is asked for when the person has come to the end of this one. */
+function appendPortion(view: HTMLElement, dir: string | null, { diff, next }: ProjectDiff): void {
+  async function readOn(): Promise<void> {
+    const answer = await ask(() => sundrel().gitDiff(dir, next));
+    if (!answer.ok) view.append(el('div', 'field-error', `${t('changes.failed')}: ${answer.error}`));
+    else if (answer.isRepo) appendPortion(view, dir, answer);
+  }
   const starts = pieceStarts(diff);
-  return longBlock(el('pre', 'changes-diff'), starts, (start) => {
-    const lines = diff.slice(start, starts[starts.indexOf(start) + 1]).split(/(?<=\n)/);
-    const rowOf = (line: string) =>
-      el('div', LINE_KINDS.find(([shape]) => shape.test(line))?.[1] ?? '', line);
-    return el('div', '', ...lines.map(rowOf));
-  });
+  const pieceAt = (start: number) => {
+    const end = starts[starts.indexOf(start) + 1];
+    if (end === undefined && next !== undefined) void readOn();
+    return el(
+      'div',
+      'diff-piece',
+      ...diff
+        .slice(start, end)
+        .split(/(?<=\n)/)
+        .map(diffLine),
+    );
+  };
+  view.append(longBlock(el('div', ''), starts, pieceAt));
 }
 
 const changeRow = ({ code, file }: GitChange) =>
@@ -70,10 +87,10 @@ export async function openGitChangesModal(
   const { body } = openDialog({ title, className: 'changes-window', body: [t('changes.loading')], trigger });
   // So that the keys scroll a long diff.
   Object.assign(body, { tabIndex: 0, role: 'region' }).setAttribute('aria-label', t('changes.bodyAria'));
-  const answer = await ask(() => sundrel().gitDiff(dir));
+  const answer = await ask(() => sundrel().gitDiff(dir, 0));
   if (!answer.ok) return body.replaceChildren(`${t('changes.failed')}: ${answer.error}`);
   if (!answer.isRepo) return body.replaceChildren(t('changes.noGit'));
   if (answer.changes.length === 0) return body.replaceChildren(t('changes.clean'));
   body.replaceChildren(longBlock(el('div', 'changes-list'), answer.changes, changeRow));
-  if (/\S/.test(answer.diff)) body.append(diffView(answer.diff));
+  if (/\S/.test(answer.diff)) appendPortion(body.appendChild(el('pre', 'changes-diff')), dir, answer);
 }

@@ -48,6 +48,7 @@ export function createTermPanel(place: HTMLElement) {
       const emulator = await import('./term-screen.ts').catch(() => flashStatus(t('term.unavailableLib')));
       screen = await emulator?.startTermSession(box, onExit);
       isStarting = false;
+      return;
     }
     screen?.refreshLook();
     screen?.focus();

@@ -83,6 +83,12 @@ export async function startTermSession(
   term.open(box);
   refreshLook();
 
+  // What is typed before the shell is there waits for it.
+  let typedAhead = '';
+  const waiting = term.onData((data) => {
+    typedAhead += data;
+  });
+  term.focus();
   const answer = await ask(() => sundrel().termCreate(term.cols, term.rows));
   if (!answer.ok) {
     term.dispose();
@@ -105,6 +111,8 @@ export async function startTermSession(
     onExit();
   }
   term.attachCustomKeyEventHandler((event) => isShellKey(term, event));
+  waiting.dispose();
+  sendInput(id, typedAhead);
   term.onData((data) => sendInput(id, data));
   term.onResize(({ cols, rows }) => sundrel().termResize(id, cols, rows));
   observer.observe(box);

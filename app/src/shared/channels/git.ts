@@ -26,6 +26,13 @@ export interface ProjectGitState {
   readonly github?: string | null;
 }
 
+export interface ProjectDiff {
+  readonly changes: readonly GitChange[];
+  readonly diff: string;
+  /** Where the next portion begins, if there is one. */
+  readonly next?: number;
+}
+
 export interface VersionEntry {
   readonly hash: string;
   readonly iso: string;
@@ -65,7 +72,8 @@ export const gitBridge = {
   gitStatusAll: invoke<[options?: { withRemote?: boolean }], Done<{ projects: readonly ProjectGitState[] }>>(
     'git:status-all',
   ),
-  gitDiff: invoke<[dir?: Folder], RepoAnswer<{ changes: readonly GitChange[]; diff: string }>>('git:diff'),
+  /** With `from`, only the portion of the diff that begins there. */
+  gitDiff: invoke<[dir?: Folder, from?: number], RepoAnswer<ProjectDiff>>('git:diff'),
   gitCommit: invoke<[message: string, dir?: Folder], Done<{ committed: true }>>('git:commit'),
   gitLog: invoke<[dir?: Folder], RepoAnswer<{ versions: readonly VersionEntry[] }>>('git:log'),
   gitRevertUnsaved: invoke<[dir?: Folder], Done<{ stashed: true }>>('git:revert-unsaved'),

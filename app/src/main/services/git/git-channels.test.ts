@@ -147,3 +147,18 @@ test.each([
   rmSync(join(root, today));
   if (then === today) expect(await page.gitRestoreVersion(tracked)).toEqual({ ok: true });
 });
+
+test('the portions of a long diff add up to the whole', async () => {
+  const { root, write } = repository();
+  write({ 'a.md': `${'a line\n'.repeat(20_000)}${'🙂'.repeat(60_000)}\n` });
+  const page = gitWindow([root]);
+  const portions: string[] = [];
+  for (let from: number | undefined = 0; from !== undefined; ) {
+    const answer = await page.gitDiff(root, from);
+    if (!answer.ok || !answer.isRepo) break;
+    portions.push(answer.diff);
+    from = answer.next;
+  }
+  expect(portions.length).toBeGreaterThan(2);
+  expect(await page.gitDiff()).toMatchObject({ diff: portions.join('') });
+});

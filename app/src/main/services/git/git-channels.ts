@@ -1,6 +1,6 @@
 import type { Refusal } from '../../../shared/channels/files.ts';
 import { gitBridge, type ProjectGitState } from '../../../shared/channels/git.ts';
-import { recordOf, textOf } from '../../../shared/values.ts';
+import { countOf, recordOf, textOf } from '../../../shared/values.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { collectPushInfo, push } from './push.ts';
 import { readDiff, readLog, readProjectState, readStatus } from './read-versions.ts';
@@ -40,7 +40,8 @@ export function register<Event>(registry: Registry<Event>, deps: GitDeps): void 
 
   serve(registry, gitBridge, {
     gitStatus: (_event, folder) => inProject(folder, readStatus),
-    gitDiff: (_event, folder) => inProject(folder, readDiff),
+    gitDiff: (_event, folder, from) =>
+      inProject(folder, (dir) => readDiff(dir, typeof from === 'number' ? countOf(from) : undefined)),
     gitLog: (_event, folder) => inProject(folder, readLog),
     async gitStatusAll(_event, options) {
       const withRemote = Boolean(recordOf(options).withRemote);

@@ -1,6 +1,13 @@
 // What the windows read of a repository.
 import { statSync } from 'node:fs';
-import type { GitChange, ProjectGitState, RepoAnswer, VersionEntry } from '../../../shared/channels/git.ts';
+import type {
+  GitChange,
+  ProjectDiff,
+  ProjectGitState,
+  RepoAnswer,
+  VersionEntry,
+} from '../../../shared/channels/git.ts';
+import { headOf } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
 import { projectPaths } from './changed-paths.ts';
 import { parseGithubRemote } from './github-remote.ts';
@@ -10,6 +17,8 @@ import { isGitRepo, statusOf } from './repo-status.ts';
 import { runGit } from './run-git.ts';
 
 const LOG_MAX = 60;
+/** So much crosses into the page within a frame. */
+const DIFF_PORTION_CHARS = 100_000;
 const UNIT_SEPARATOR = '\x1f';
 
 const noRepo = (dir: string) => ({ ok: true, isRepo: false, dir: dir || null }) as const;
@@ -22,10 +31,16 @@ export async function readStatus(
   return isRepo ? { ok: true, isRepo, dir, count, changes, ahead } : noRepo(dir);
 }
 
+/** Ends with a whole line, unless one line is longer than a portion. */
+function portionOf(whole: string, from: number): Pick<ProjectDiff, 'diff' | 'next'> {
+  if (whole.length - from <= DIFF_PORTION_CHARS) return { diff: whole.slice(from) };
+  const most = headOf(whole.slice(from), DIFF_PORTION_CHARS);
+  const diff = most.slice(0, most.lastIndexOf('\n') + 1) || most;
+  return { diff, next: from + diff.length };
+}
+
 /** The staged changes, then the others. */
-export async function readDiff(
-  dir: string,
-): Promise<RepoAnswer<{ changes: readonly GitChange[]; diff: string }>> {
+export async function readDiff(dir: string, from?: number): Promise<RepoAnswer<ProjectDiff>> {
   const status = await readStatus(dir);
   if (!status.ok || !status.isRepo) return status;
   let diff = '';
@@ -37,7 +52,13 @@ export async function readDiff(
     // Below 0: cut at the runner's cap.
     if (code <= 0) diff += stdout;
   }
-  return { ok: true, isRepo: true, dir, changes: status.changes, diff };
+  return {
+    ok: true,
+    isRepo: true,
+    dir,
+    changes: status.changes,
+    ...(from === undefined ? { diff } : portionOf(diff, from)),
+  };
 }
 
 export async function readLog(dir: string): Promise<RepoAnswer<{ versions: readonly VersionEntry[] }>> {
