@@ -39,6 +39,13 @@ async function inWindow(folder: string, project: string): Promise<void> {
       await page.locator('.changes-diff').waitFor();
     });
     figure('longest frame while a diff of 10 MB opens', opening, idle);
+    const scrolling = await longestFrame(page, () =>
+      page.waitForFunction(() => {
+        document.querySelector('.changes-window .modal-body')?.scrollBy(0, 600);
+        return document.querySelectorAll('.changes-diff > div').length > 1;
+      }),
+    );
+    figure('longest frame while it scrolls into its next portion', scrolling, idle);
 
     for (const step of ['.modal-x', '#toggle-term', '.term-notice-ok', '.xterm']) await click(step);
     await page.keyboard.type('yes; echo\n');
@@ -51,7 +58,7 @@ async function inWindow(folder: string, project: string): Promise<void> {
     const interrupt = async (sign: string) => {
       const start = performance.now();
       await page.keyboard.press('Control+c');
-      await page.keyboard.insertText(`echo ${sign}"ed"\n`);
+      await page.keyboard.type(`echo ${sign}"ed"\n`);
       await page.waitForFunction(
         (word) => document.querySelector('.xterm-rows')?.textContent?.includes(word),
         `${sign}ed`,
