@@ -25,7 +25,7 @@ const message = () => workspace.page.locator('.bubble-row.user').innerText();
 test('without the program a message says so; a crash keeps it, and the person decides', async () => {
   await workspace.page.locator('.input').fill('say hello');
   await workspace.page.keyboard.press('Enter');
-  await expect.poll(message).toMatch(/^say hello\n.*Claude Code.*\nSend\nRemove$/);
+  await expect.poll(message).toMatch(/^say hello\n.*Claude Code.*\nOpen Connections\nSend\nRemove$/);
 
   await workspace.kill9();
   await start();

@@ -75,7 +75,7 @@ test('a new window shows its tab also in a full row', async () => {
     await page.keyboard.press('Enter');
   }
   const active = page.locator('.group').first().locator('.tab.active');
-  expect(await active.innerText()).toContain('GPT 3');
+  expect(await active.innerText()).toContain('Ollama 3');
   const isInSight = active.evaluate((tab) => {
     const [own, row] = [tab, tab.parentElement as Element].map((one) => one.getBoundingClientRect());
     return (own?.left ?? 0) >= (row?.left ?? 0) && (own?.right ?? 0) <= (row?.right ?? 0) + 1;

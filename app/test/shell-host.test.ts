@@ -7,6 +7,7 @@ import type { ChromiumShell } from '../src/main/shell/chromium/index.ts';
 import type {} from '../src/renderer/base/sundrel.ts';
 import { INDEX, type OpenShell, openTestShell } from './open-shell.ts';
 import { tempFolder } from './temp-folder.ts';
+import { skipFirstRun } from './workspace.ts';
 
 let open: OpenShell;
 let shell: ChromiumShell;
@@ -26,6 +27,7 @@ beforeAll(async () => {
     await main.loadFile(INDEX);
   });
   page = open.pages().find((candidate) => candidate.url().endsWith('index.html')) as Page;
+  await page.evaluate(skipFirstRun);
 });
 afterAll(() => open.close());
 

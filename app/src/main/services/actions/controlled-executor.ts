@@ -11,6 +11,8 @@ import {
 
 export type { ActionIdentity };
 
+// A declined action never starts, so no dispatch may end with that word.
+const OUTCOMES: readonly ActionOutcome[] = ACTION_OUTCOMES.filter((outcome) => outcome !== 'DECLINED');
 const ACTION_REF_MAX = 256;
 const ACTIONS_MAX = 512;
 
@@ -182,5 +184,5 @@ export function createControlledExecutor<Input>(deps: ExecutorDeps<Input>) {
 function wellFormed(result: Dispatched): Dispatched {
   const done = frozen(result);
   record(done, ['outcome', 'value', 'summary']);
-  return ACTION_OUTCOMES.includes(done.outcome) ? done : fail('TASK_EXECUTION_RESULT');
+  return OUTCOMES.includes(done.outcome) ? done : fail('TASK_EXECUTION_RESULT');
 }

@@ -91,12 +91,12 @@ test.each([
   ['writing switched off', { writeFs: false }, /TASK_TOOL_NOT_GRANTED/],
   [
     'words that the chat does not hold',
-    { userSource: { messageRef: 'x', conversationRef: 'y', text: 'z' } },
+    { userSource: { messageRef: 'x', conversationRef: 'chat', text: 'z' } },
     /TASK_SOURCE_UNAVAILABLE/,
   ],
 ])('no edit with %s', async (_, opts, word) => {
   const { ask, at, service } = await openProviderWindow({ tree, mode: 'edits' });
-  const { kinds } = await ask('deepseek', script(edit(at('index.html'))), { opts });
+  const { kinds } = await ask('deepseek', script(edit(at('index.html'))), { opts, chatId: 'chat' });
   expect([service.results(), readFileSync(at('index.html'), 'utf8'), kinds.at(-1)]).toEqual([
     [expect.stringMatching(word)],
     PAGE,
