@@ -62,7 +62,7 @@ async function press(
 }
 
 /** The running workspace with one real agent program, and a git project that the person has switched on. */
-export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
+export async function agentAtWork(agent: Agent, tree: Record<string, string>, env: NodeJS.ProcessEnv = {}) {
   const folder = tempFolder();
   const [home, data, project] = ['home', 'data', 'project'].map((name) => join(folder, name)) as [
     string,
@@ -75,7 +75,7 @@ export async function agentAtWork(agent: Agent, tree: Record<string, string>) {
   const workspace = await startWorkspace({
     home,
     data,
-    env: offerProject(project, tree),
+    env: { ...offerProject(project, tree), ...env },
   });
   onTestFinished(async () => {
     await workspace.stop();

@@ -14,6 +14,7 @@ import { startSchedule } from './schedule/start.ts';
 import { startSelection } from './selection/start.ts';
 import { startSend } from './send/start.ts';
 import { startSettings } from './settings/start.ts';
+import { startSpecialists } from './specialists/start.ts';
 import { startTerminal } from './terminal/start.ts';
 import { startTurns } from './turns/start.ts';
 import { startWindows } from './windows/start.ts';
@@ -38,6 +39,7 @@ const STARTS: readonly (() => void)[] = [
   startSchedule,
   startSelection,
   startSettings,
+  startSpecialists,
   startFirstRun,
 ];
 

@@ -48,6 +48,7 @@ import { sendStrings } from './send.ts';
 import { settingsStrings } from './settings.ts';
 import { settingsWindowStrings } from './settings-window.ts';
 import { shellStrings } from './shell.ts';
+import { specialistsStrings } from './specialists.ts';
 import { tasksStrings } from './tasks.ts';
 import { terminalStrings } from './terminal.ts';
 import { timeAgoStrings } from './time-ago.ts';
@@ -112,6 +113,7 @@ export const AREAS: readonly Strings[] = [
   settingsStrings,
   settingsWindowStrings,
   shellStrings,
+  specialistsStrings,
   tasksStrings,
   timeAgoStrings,
   terminalStrings,
