@@ -42,6 +42,11 @@ const TEST_PROGRAMS = [
   { names: ['pdfinfo'], debian: 'poppler-utils', needed: false },
   { names: ['pulseaudio'], debian: 'pulseaudio', needed: false },
   { names: ['cmake'], debian: 'cmake', needed: false },
+  { names: ['rg'], debian: 'ripgrep', needed: false },
+  // For looking at a real window and its screenshots on a machine without a screen.
+  { names: ['Xvfb'], debian: 'xvfb', needed: false },
+  { names: ['xprop'], debian: 'x11-utils', needed: false },
+  { names: ['montage'], debian: 'imagemagick', needed: false },
 ];
 
 /** A program on the search path, or any file named by its whole path. */
