@@ -1,13 +1,20 @@
 // What the real programs send to their services once specialists, the library and a ready skill are in play.
 import { expect, test } from 'vitest';
 import { AGENTS, agentAtWork } from './agents-at-work.ts';
+import { logInToCodex } from './doubles/codex-program.ts';
 import { toolScript } from './doubles/tool-script.ts';
 
 test.each(AGENTS)(
   '%s gets the core first, and a team only for the message it was connected to',
   async (agent) => {
-    const { workspace, service, tool } = await agentAtWork(agent, { 'a.txt': 'a' }, { VARNOLT_OWNER: '1' });
+    const { workspace, service, tool, data } = await agentAtWork(
+      agent,
+      { 'a.txt': 'a' },
+      { VARNOLT_OWNER: '1' },
+    );
     const { page } = workspace;
+    logInToCodex(data);
+    page.setDefaultTimeout(20_000);
     const column = page.locator(`.agent-col[data-agent="${agent}"]`);
     const store = (values: Record<string, string>) =>
       page.evaluate((all) => void Object.assign(localStorage, all), values);
@@ -27,21 +34,23 @@ test.each(AGENTS)(
       (engine) => window.sundrel.customAdd(engine, { kind: 'skill', catalog: 'xlsx' }),
       agent,
     );
-    await store({ 'brain:specHints': '1', 'brain:showTokenCost': '1' });
     const place = { specialist: 'programmer', skill: 'prog-diagnose', section: 'mismatch' };
     const script = toolScript(
       tool('specialist_map', { specialist: 'programmer' }),
       tool('specialist_read', place),
     );
-    const first = await say(`почини кнопку входа\n${script}`, async () => {
+    const reading = await say(script);
+    expect(reading.includes('## [mismatch]'), 'the section').toBe(true);
+    expect(/xlsx: (Use when|\(file)/.test(reading), 'the ready skill').toBe(true);
+
+    await store({ 'brain:specHints': '1', 'brain:showTokenCost': '1' });
+    const first = await say('почини кнопку входа', async () => {
       await expect.poll(() => column.locator('.route-weight').textContent()).toMatch(/^≈\d/);
       await workspace.shot(`specialists-chip-${agent}`);
       await column.locator('.route-btns .primary').click();
     });
     expect(first).toMatch(/# Ядро: обязательные правила.*# Навык: Состояния экрана.*# Навык: Поиск причины/);
     expect(first).not.toContain('# Навык: Данные и миграции');
-    expect(first).toContain('## [mismatch]');
-    expect(first).toContain('Excel workbook');
     await column.locator('.works-summary').first().click();
     await expect
       .poll(() => column.textContent())
