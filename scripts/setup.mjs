@@ -28,6 +28,15 @@ const PROGRAMS = [
     debian: 'fonts-noto-color-emoji',
     needed: false,
   },
+  // English dictation without a speech model, and the voices that read an answer aloud.
+  { names: ['pocketsphinx_continuous'], debian: 'pocketsphinx', needed: false },
+  { names: ['/usr/share/pocketsphinx/model/en-us'], debian: 'pocketsphinx-en-us', needed: false },
+  { names: ['speech-dispatcher'], debian: 'speech-dispatcher', needed: false },
+  {
+    names: ['/usr/lib/speech-dispatcher-modules/sd_espeak-ng'],
+    debian: 'speech-dispatcher-espeak-ng',
+    needed: false,
+  },
 ];
 
 // They build node-pty, without which there is no terminal and no Claude login.
@@ -41,7 +50,7 @@ const TEST_PROGRAMS = [
   { names: ['/usr/sbin/sshd'], debian: 'openssh-server', needed: false },
   { names: ['pdfinfo'], debian: 'poppler-utils', needed: false },
   { names: ['pulseaudio'], debian: 'pulseaudio', needed: false },
-  { names: ['cmake'], debian: 'cmake', needed: false },
+  { names: ['parec'], debian: 'pulseaudio-utils', needed: false },
   { names: ['rg'], debian: 'ripgrep', needed: false },
   // For looking at a real window and its screenshots on a machine without a screen.
   { names: ['Xvfb'], debian: 'xvfb', needed: false },
@@ -102,7 +111,7 @@ function buildPty() {
     console.error('node-pty could not be built: terminals and the Claude login need python3, make and g++');
 }
 
-function installPrograms(programs) {
+export function installPrograms(programs) {
   if (process.platform !== 'linux') return;
   const missing = programs.filter(({ names }) => !names.some(onPath));
   if (missing.length === 0) return;

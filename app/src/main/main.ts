@@ -18,6 +18,7 @@ import { wireSettings } from './wiring/settings.ts';
 import { wireTasks } from './wiring/tasks.ts';
 import { wireTerminal } from './wiring/terminal.ts';
 import { wireUpdates } from './wiring/updates.ts';
+import { wireVoice } from './wiring/voice.ts';
 import { wireWindow } from './wiring/window.ts';
 import { createWorkspace } from './wiring/workspace.ts';
 
@@ -37,6 +38,7 @@ export function run(shell: Shell): void {
   const tasks = wireTasks(workspace, brain);
   const engines = wireEngines(workspace, tasks);
   const providers = wireProviders(workspace, tasks, brain);
+  wireVoice(workspace);
   const remote = wireRemote(workspace, engines, files.getProjectPaths);
   const outbox = wireOutbox(workspace, engines, remote);
   const connections = wireConnections(workspace, engines);

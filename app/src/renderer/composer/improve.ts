@@ -2,11 +2,11 @@ import { messageOf } from '../../shared/errors.ts';
 import { iconButton } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { readStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { inputOf } from '../send/send-button.ts';
 import { clearMicNote, micNote, showRevertChip } from '../voice/mic-note.ts';
 import { fixTerms } from '../voice/term-dictionary.ts';
+import { getAiEditorAllowed } from '../voice/voice-settings.ts';
 import { focusInput, writeInto } from '../windows/lookups.ts';
 import { choiceRow, menuTitle } from './menu-rows.ts';
 import { closePopover, togglePopover } from './popover.ts';
@@ -24,7 +24,7 @@ export function setupImprove(col: HTMLElement): void {
     return row;
   };
   const draw = () => {
-    const modes: Mode[] = readStored('voice:aiEditor') === '0' ? ['prompt'] : ['clean', 'prompt'];
+    const modes: Mode[] = getAiEditorAllowed() ? ['clean', 'prompt'] : ['prompt'];
     return el('div', 'planpop', menuTitle(t('improve.title')), ...modes.map(rowOf));
   };
   const trigger = iconButton(

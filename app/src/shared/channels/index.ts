@@ -24,6 +24,7 @@ import { translateBridge } from './translate.ts';
 import { treeMarksBridge } from './tree-marks.ts';
 import { updatesBridge } from './updates.ts';
 import { usageBridge } from './usage.ts';
+import { voiceBridge } from './voice.ts';
 
 /** Every method of `window.sundrel`, one file for each service area. Both preload scripts are made from it. */
 export const bridge = {
@@ -52,6 +53,7 @@ export const bridge = {
   ...treeMarksBridge,
   ...updatesBridge,
   ...usageBridge,
+  ...voiceBridge,
 };
 
 /** What the page passes differs from what crosses: it has the dropped files, the bridge finds their paths. */

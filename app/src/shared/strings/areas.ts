@@ -58,6 +58,7 @@ import { updateWindowStrings } from './update-window.ts';
 import { updatesStrings } from './updates.ts';
 import { versionsStrings } from './versions.ts';
 import { viewerStrings } from './viewer.ts';
+import { voiceStrings } from './voice.ts';
 import { welcomeStrings } from './welcome.ts';
 import { windowsStrings } from './windows.ts';
 
@@ -123,5 +124,6 @@ export const AREAS: readonly Strings[] = [
   updatesStrings,
   versionsStrings,
   viewerStrings,
+  voiceStrings,
   windowsStrings,
 ];

@@ -1,0 +1,53 @@
+// The settings of dictation, and the way in which every room opens the microphone.
+import { normVoiceLang, voiceDefaultLang } from '../../shared/voice/languages.ts';
+import { uiLang } from '../base/i18n.ts';
+import { readStored, writeStored } from '../base/stored.ts';
+import { sundrel } from '../base/sundrel.ts';
+
+export type VoiceFlag = 'voice:aiEditor' | 'voice:noise' | 'voice:repeats' | 'voice:fixwords';
+
+const isOn = (key: VoiceFlag): boolean => readStored(key) !== '0';
+export const setVoiceFlag = (key: VoiceFlag, on: boolean): void => writeStored(key, on ? '1' : '0');
+
+export const getAiEditorAllowed = (): boolean => isOn('voice:aiEditor');
+export const getNoiseSuppress = (): boolean => isOn('voice:noise');
+export const getRemoveRepeats = (): boolean => isOn('voice:repeats');
+export const getFixWords = (): boolean => isOn('voice:fixwords');
+
+export function getVoiceSensitivity(): number {
+  const stored = Number.parseFloat(readStored('voice:sensitivity') ?? '');
+  return Number.isFinite(stored) ? stored : 0.01;
+}
+
+export const setVoiceSensitivity = (value: string): void => writeStored('voice:sensitivity', value);
+
+export const getVoiceLang = (): string => normVoiceLang(readStored('voice:lang'), voiceDefaultLang(uiLang()));
+export const setVoiceLang = (code: string): void => writeStored('voice:lang', code);
+
+/** Empty for the system's own choice. */
+export const getMicId = (): string => readStored('voice:micId') ?? '';
+export const setMicId = (id?: string | null): void => writeStored('voice:micId', id ?? '');
+
+/** Ask before opening the microphone. Whatever isn't a clear no is left to the capture, which fails by itself. */
+export async function ensureMicAccess(): Promise<'granted' | 'denied'> {
+  try {
+    return (await sundrel().micAccess()) === 'denied' ? 'denied' : 'granted';
+  } catch {
+    return 'granted';
+  }
+}
+
+/** The `audio` of `getUserMedia`. Any processing of the sound swallows or glues words. */
+export function micAudioConstraints(): MediaTrackConstraints {
+  const id = getMicId();
+  return {
+    noiseSuppression: false,
+    echoCancellation: false,
+    autoGainControl: false,
+    ...(id ? { deviceId: { exact: id } } : {}),
+  };
+}
+
+export function closeStream(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}
