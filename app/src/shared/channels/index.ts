@@ -1,5 +1,6 @@
 import { accessBridge } from './access.ts';
 import { adminBridge } from './admin.ts';
+import { aiMoneyBridge } from './ai-money.ts';
 import { answersBridge } from './answers.ts';
 import { appBridge } from './app.ts';
 import { brainBridge } from './brain.ts';
@@ -14,11 +15,14 @@ import { enginesBridge } from './engines.ts';
 import { type AttachmentRecord, type AttachOptions, filesBridge } from './files.ts';
 import { gitBridge } from './git.ts';
 import { guardsBridge } from './guards.ts';
+import { mediaBridge } from './media.ts';
 import { outboxBridge } from './outbox.ts';
 import { permissionsBridge } from './permissions.ts';
 import { phoneBridge } from './phone.ts';
 import { providersBridge } from './providers.ts';
+import { readAloudBridge } from './read-aloud.ts';
 import { settingsBridge } from './settings.ts';
+import { type SoundImported, soundBridge } from './sound.ts';
 import { terminalBridge } from './terminal.ts';
 import { translateBridge } from './translate.ts';
 import { treeMarksBridge } from './tree-marks.ts';
@@ -30,6 +34,7 @@ import { voiceBridge } from './voice.ts';
 export const bridge = {
   ...accessBridge,
   ...adminBridge,
+  ...aiMoneyBridge,
   ...answersBridge,
   ...appBridge,
   ...brainBridge,
@@ -43,11 +48,14 @@ export const bridge = {
   ...filesBridge,
   ...gitBridge,
   ...guardsBridge,
+  ...mediaBridge,
   ...outboxBridge,
   ...permissionsBridge,
   ...phoneBridge,
   ...providersBridge,
+  ...readAloudBridge,
   ...settingsBridge,
+  ...soundBridge,
   ...terminalBridge,
   ...translateBridge,
   ...treeMarksBridge,
@@ -60,6 +68,7 @@ export const bridge = {
 interface Shaped {
   attachDropped(files: ArrayLike<object>, options?: AttachOptions): Promise<readonly AttachmentRecord[]>;
   projectFromDrop(files: ArrayLike<object>): Promise<string | null>;
+  soundImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<SoundImported>;
   ollamaPull(id: string, model: string, serverUrl?: string | null): void;
   compactClaude(id: CompactionRequest['id'], options: CompactionRequest['opts']): void;
 }

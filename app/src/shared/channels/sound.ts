@@ -1,0 +1,50 @@
+// The sound section of a studio. `dir` is a chat's studio folder.
+import type { MediaAnswer, MediaProgressEvent, MediaSpendState, Quote, RunOptions } from '../media/runs.ts';
+import type { OwnVoiceState, SoundItemMeta, SoundJob, SoundListing, SoundRunResult } from '../media/sound.ts';
+import { BARE_NO, event, invoke } from './contract.ts';
+
+export type SoundImported = MediaAnswer<{ readonly files: readonly string[] }>;
+type Saved = MediaAnswer<{ readonly file: string }>;
+type Audio = { readonly mime: string; readonly dataBase64: string };
+
+const PROJECT_OFF = {
+  foreign: (t: (key: string) => string) => ({ ok: false as const, error: t('studio.projectOff') }),
+};
+
+export const soundBridge = {
+  soundList: invoke<[dir: string], MediaAnswer<SoundListing>>('sound:list', PROJECT_OFF),
+  soundAudio: invoke<[file: string], MediaAnswer<Audio>>('sound:audio', BARE_NO),
+  soundQuote: invoke<
+    [dir: string, job: Partial<SoundJob>],
+    MediaAnswer<Quote & { readonly spend: MediaSpendState }>
+  >('sound:quote', BARE_NO),
+  soundRun: invoke<[id: string, dir: string, job: Partial<SoundJob>, options?: RunOptions], SoundRunResult>(
+    'sound:run',
+    BARE_NO,
+  ),
+  soundStop: invoke<[id: string], boolean>('sound:stop', { foreign: false }),
+  onSoundProgress: event<[progress: MediaProgressEvent]>('sound:progress'),
+  soundSaveSplice: invoke<
+    [dir: string, partPath: string, wav: Uint8Array, meta: SoundItemMeta, jobPath?: string],
+    Saved
+  >('sound:saveSplice', BARE_NO),
+  soundSaveRecord: invoke<[dir: string, wav: Uint8Array, title: string], Saved>('sound:saveRecord', BARE_NO),
+  soundJobMark: invoke<[dir: string, jobPath: string, status: 'canceled' | 'applied'], MediaAnswer>(
+    'sound:jobMark',
+    BARE_NO,
+  ),
+  /** Without paths the system's dialog asks. */
+  soundImport: invoke<[dir: string, paths?: readonly string[], name?: string], SoundImported>(
+    'sound:import',
+    BARE_NO,
+  ),
+  soundSaveAs: invoke<[file: string], MediaAnswer<{ readonly path: string }>>('sound:saveAs', BARE_NO),
+  soundTrash: invoke<[dir: string, file: string], MediaAnswer>('sound:trash', BARE_NO),
+  soundOwnVoice: invoke<[dir: string], MediaAnswer<OwnVoiceState>>('sound:ownVoice', PROJECT_OFF),
+  /** From a recording, from a file of the sound folder, or from the file that the system's dialog asks for. */
+  soundOwnVoiceSave: invoke<[dir: string, source?: Uint8Array | string | null], MediaAnswer<OwnVoiceState>>(
+    'sound:ownVoiceSave',
+    PROJECT_OFF,
+  ),
+  soundOwnVoiceDrop: invoke<[dir: string], MediaAnswer>('sound:ownVoiceDrop', PROJECT_OFF),
+};

@@ -1,0 +1,20 @@
+// The names of the media folders and the singers' marks: one record for the main process and the windows.
+import names from '../../../data/media/media-names.json' with { type: 'json' };
+
+export type Singer = 'male' | 'female' | 'both';
+
+export interface MediaNames {
+  readonly folders: Readonly<typeof names.folders>;
+  /** A mark after a heading of the lyrics, in lower case, and whom it names. */
+  readonly who: Readonly<Record<string, Singer>>;
+  readonly marks: Readonly<Record<Singer, string>>;
+}
+
+export const MEDIA_NAMES = names as MediaNames;
+export const MEDIA_FOLDERS = names.folders;
+
+export const IMG_RE = /\.(png|jpe?g|webp)$/i;
+export const AUDIO_RE = /\.(mp3|wav|flac|m4a)$/i;
+
+/** A heading of the lyrics, such as "[Куплет 1] (м)": the section's name, then the singer's mark. */
+export const HEAD_RE = /^\s*\[([^\]\n]{1,40})\]\s*(?:\(([^)\n]{1,12})\)\s*)?$/;
