@@ -1,6 +1,6 @@
 // The old bytes of edited files. They lie outside the projects, so no tree, status or watcher sees them.
 import { lstatSync, mkdirSync, readdirSync, unlinkSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
 import { safeName } from '../files/index.ts';
 
@@ -11,10 +11,22 @@ export const retention = () => ({ cutoff: Date.now() - BACKUP_KEEP_MS, maxCount:
 
 /** A backup that can't be written stops the edit; pruning never does. */
 export function backupFile(folder: string, number: number, target: string, bytes: Uint8Array): void {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const name = `${Date.now()}_${number}_${safeName(basename(target))}`;
-  writeFileSync(join(folder, name), bytes, { flag: 'wx', mode: 0o600, flush: true });
+  writePrivate(join(folder, `${Date.now()}_${number}_${safeName(basename(target))}`), bytes);
   attempt('[edits] old backups stay', () => pruneBackups(folder));
+}
+
+/** Keeps what one revert takes away, under the files' paths in the project. */
+export type RevertBackup = (relative: string, bytes: Uint8Array) => void;
+
+/** These may be the only copies of the person's own work, and there may be thousands: they are never pruned. */
+export function revertBackup(folder: () => string, number: number): RevertBackup {
+  const name = `${Date.now()}_${number}`;
+  return (relative, bytes) => writePrivate(join(folder(), 'reverted', name, relative), bytes);
+}
+
+function writePrivate(path: string, bytes: Uint8Array): void {
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  writeFileSync(path, bytes, { flag: 'wx', mode: 0o600, flush: true });
 }
 
 function pruneBackups(folder: string): void {

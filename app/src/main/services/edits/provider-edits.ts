@@ -3,7 +3,7 @@ import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
 import { applyProposal, type BeforeCommit, type NotApplied } from './apply-proposal.ts';
-import { backupFile, retention } from './backups.ts';
+import { backupFile, retention, revertBackup } from './backups.ts';
 import { isOneBatch } from './batch/batch-record.ts';
 import { createProposalTable } from './proposal-table.ts';
 import { createProposers } from './propose.ts';
@@ -92,7 +92,7 @@ export function createProviderEdits() {
       deps = given;
     },
     backupDir,
-    backUp,
+    newRevertBackup: () => revertBackup(backupDir, table.nextNumber()),
     ...createProposers(table, (path, text) => deps.archCheckText?.(path, text) ?? ''),
     proposedChange: table.proposedChange,
     decide,
@@ -108,7 +108,7 @@ export function createProviderEdits() {
 export const {
   init,
   backupDir,
-  backUp,
+  newRevertBackup,
   proposeEdit,
   proposeCreate,
   proposeDirectory,

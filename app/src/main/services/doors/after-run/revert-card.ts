@@ -3,7 +3,8 @@ import { dirname } from 'node:path';
 import { crashHold } from '../../../core/crash-hold.ts';
 import { agent, t } from '../../../core/i18n.ts';
 import { readPlainFile } from '../../../core/safe/index.ts';
-import { backUp } from '../../edits/provider-edits.ts';
+import type { RevertBackup } from '../../edits/backups.ts';
+import { newRevertBackup } from '../../edits/provider-edits.ts';
 import { noteWritten } from '../../evidence/project/project-snapshot.ts';
 import { fileState } from '../../evidence/runs/project-files.ts';
 import type { RunChange } from '../../evidence/runs/run-snapshot.ts';
@@ -26,10 +27,11 @@ export async function askRevert(
     if (decision === 'KEEP') await tellAgent(run, agent('main.control.afterRunKept', { list: listOf(held) }));
     return;
   }
+  const backUp = newRevertBackup();
   const reverted: RunChange[] = [];
   const notes: ('CHANGED_AGAIN' | 'REVERT_FAILED')[] = [];
   for (const change of held) {
-    const outcome = await revertOne(change).catch(() => 'REVERT_FAILED' as const);
+    const outcome = await revertOne(change, backUp).catch(() => 'REVERT_FAILED' as const);
     if (outcome === 'REVERTED') reverted.push(change);
     else notes.push(outcome);
   }
@@ -63,15 +65,14 @@ async function askPerson(
   return choice === reject ? 'KEEP' : null;
 }
 
-async function revertOne({
-  real,
-  before,
-  after,
-}: RunChange): Promise<'REVERTED' | 'CHANGED_AGAIN' | 'REVERT_FAILED'> {
+async function revertOne(
+  { real, relative, before, after }: RunChange,
+  backUp: RevertBackup,
+): Promise<'REVERTED' | 'CHANGED_AGAIN' | 'REVERT_FAILED'> {
   if ((await fileState(real))?.signature !== after?.signature) return 'CHANGED_AGAIN';
   if (!isWritablePath(real) || crashHold() || (before && !before.clone)) return 'REVERT_FAILED';
   // What was found may be the person's own work.
-  if (after) backUp(real, readPlainFile(real));
+  if (after) backUp(relative, readPlainFile(real));
   if (before?.clone) {
     mkdirSync(dirname(real), { recursive: true });
     writeFileAtomic(real, readPlainFile(before.clone), { mode: before.mode, checkParent: true });

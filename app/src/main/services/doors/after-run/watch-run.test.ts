@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { t } from '../../../core/i18n.ts';
 import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
+import { retention } from '../../edits/backups.ts';
 import { writeTree } from '../../evidence/project/testing/project-folder.ts';
 import { runChangesForReview } from '../../evidence/runs/native-run-check.ts';
 import { openTurn } from '../testing/turn.ts';
@@ -22,6 +23,11 @@ const ACCEPT = { decision: 'allow', choice: '0' };
 const REJECT = { decision: 'allow', choice: '1' };
 const snapshots = () =>
   readdirSync(tmpdir()).filter((name) => name.startsWith(`varnolt-run-check-${process.pid}-`));
+
+const backupsIn = (data: string) => (name: string) => {
+  const folder = join(data, 'edit-backups/reverted');
+  return readFileSync(join(folder, ...readdirSync(folder), name), 'utf8');
+};
 
 /** A task over `src`. `run` changes files while its step is open, and answers the journal's lines about it. */
 function taskOverSrc({ git = true } = {}) {
@@ -70,12 +76,7 @@ test('what a run did beyond the plan is told to the agent, and Accept brings the
   expect([text('keep/c.txt'), text('src/b.txt'), existsSync(at('stray.txt')), text('out/built.txt')]).toEqual(
     ['mine\n', 'b\n', false, 'new'],
   );
-  const backups = join(data, 'edit-backups');
-  expect(
-    readdirSync(backups)
-      .map((name) => readFileSync(join(backups, name), 'utf8'))
-      .sort(),
-  ).toEqual(['\0\x01', 'new']);
+  expect(['keep/c.txt', 'stray.txt'].map(backupsIn(data))).toEqual(['\0\x01', 'new']);
   expect(heard).toEqual([
     expect.stringContaining(at('keep/c.txt')),
     expect.stringContaining('The user reverted'),
@@ -84,6 +85,15 @@ test('what a run did beyond the plan is told to the agent, and Accept brings the
     t('main.control.runChanges.REVERTED', { files: 'keep/c.txt, src/b.txt, stray.txt' }),
     t('main.control.runChanges.UNCHECKED', { files: 'src/.env' }),
   ]);
+});
+
+test('a revert keeps every file that it takes away, also more than the edits keep, and of one name', async () => {
+  const { run, put, at, person, data } = taskOverSrc();
+  person.answer = () => ACCEPT;
+  const names = Array.from({ length: retention().maxCount + 1 }, (_, n) => `mine/${n}/index.txt`);
+  await run(() => put(Object.fromEntries(names.map((name) => [name, name]))));
+  expect(names.filter((name) => existsSync(at(name)))).toEqual([]);
+  expect(names.map(backupsIn(data))).toEqual(names);
 });
 
 test('inside the plan a change meets the guards as an edit would, and new permission bits are no change', async () => {
