@@ -1,16 +1,16 @@
 // The measure of length that a project itself owns for a file. Its record of ceilings is only ever read.
 import { readFileSync, statSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
-import fileKinds from '../../../../data/control/file-kinds.json' with { type: 'json' };
+import { PROJECT_MEASURE_RECORD as RECORD } from '../../../control-core/words/file-kinds.ts';
 import { UNMEASURED } from '../../../control-core/words/quality-report-words.ts';
 import { countOf, isRecord, parseRecord } from '../../../shared/values.ts';
+import { dropOldest } from '../../core/drop-oldest.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { enabledRoots } from '../files/places.ts';
 
 type Limits = Readonly<Record<string, unknown>> | null;
 
 const RECORDS_KEPT = 16;
-const RECORD: { path: string; field: string; unmeasured: string[] } = fileKinds.projectMeasureRecord;
 const records = new Map<string, { stamp: string; limits: Limits }>();
 
 /** The plan's number, else the project's record; null leaves the measure of the file's kind. */
@@ -37,9 +37,7 @@ function recordedLimits(root: string): Limits {
     if (known?.stamp === stamp) return known.limits;
     const member = stats.isFile() ? parseRecord(readFileSync(file, 'utf8'))?.[RECORD.field] : null;
     const limits = isRecord(member) ? member : null;
-    const [oldest = ''] = records.keys();
-    if (!known && records.size >= RECORDS_KEPT) records.delete(oldest);
-    records.set(file, { stamp, limits });
+    dropOldest(records.set(file, { stamp, limits }), RECORDS_KEPT);
     return limits;
   } catch {
     return null;

@@ -12,10 +12,11 @@ export interface SplitLine {
   parts: ShellPart[];
   /** The parts with a variable or braces, whose words the shell still changes. */
   expanding: ReadonlySet<ShellPart>;
-  /** Bash reads the line otherwise than these parts say: a comment, `$'…'`, the definition of a function. */
+  /** Bash reads the line otherwise than these parts say: a comment, `$'…'`, the definition of a function, `${a[…]}`. */
   misread: boolean;
 }
 
+const PLAIN_VARIABLE = /^\$\{(?:\w+|\?|PIPESTATUS\[[\d@]\])\}/;
 const STREAM_MERGE = /^>&\d(?:[ \t\n;|&)]|$)/;
 
 /** Null when a quote is left open. */
@@ -47,6 +48,8 @@ export function splitLine(text: unknown): SplitLine | null {
     const next = text.charAt(at + 1);
     if (quote !== "'") {
       if (char === '`' || (char === '$' && next === '(')) part.subst = true;
+      // Bash may take the quoted text in a subscript or a default value for code.
+      if (char === '$' && /[[{]/.test(next) && !PLAIN_VARIABLE.test(text.slice(at, at + 80))) misread = true;
       if ((char === '$' && next !== '"') || (!quote && (char === '$' || char === '{'))) expanding.add(part);
     }
     if (char === quote) {
