@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { longFunction } from '../src/main/services/evidence/project/testing/enabled-project.ts';
 import { AGENTS, agentAtWork } from './agents-at-work.ts';
+import { toolScript } from './doubles/tool-script.ts';
 import { serve } from './loopback-service.ts';
 import { processesWith } from './processes.ts';
 
@@ -12,12 +13,15 @@ const TREE = {
   'lib/fill.js': `// Fills a list.\n\n${longFunction('fill')}`,
   'lib/sum.js': 'export const sum = (a, b) => a + b;\n',
   'notes.txt': 'mine\n',
+  'README.md': '# Sample\n\nSee the [help](HELP.md).\n',
+  'HELP.md': '# Help\n',
 };
 
 test.each(AGENTS)(
   "%s is told of a copied function and of a file that nothing uses; the judge's opinion marks the tree",
   async (agent) => {
-    const { turn, setMode, tool, shell, at, project, service, workspace } = await agentAtWork(agent, TREE);
+    const work = await agentAtWork(agent, TREE);
+    const { turn, setMode, tool, shell, read, edit, at, text, project, service, workspace } = work;
     const judge = await serve((_request, response) =>
       response.end('{"choices":[{"message":{"content":"SAME"}}]}'),
     );
@@ -58,6 +62,18 @@ test.each(AGENTS)(
     await page.addInitScript(`addEventListener('DOMContentLoaded', ${listen})`);
     await workspace.reload();
     await expect.poll(marks).toMatchObject(both);
+
+    // What only one of the programs does: a sub-agent's own read counts, and a patch may move a document.
+    if (agent === 'claude') {
+      await setMode('auto');
+      const prompt = toolScript(read('notes.txt'), edit('notes.txt', 'mine', 'ours'));
+      await turn('full', { name: 'Agent', input: { description: 'Edit', prompt } });
+      await expect.poll(() => text('notes.txt')).toBe('ours\n');
+    } else {
+      const move = `*** Update File: ${at('HELP.md')}\n*** Move to: ${at('GUIDE.md')}\n@@\n # Help`;
+      await turn('full', shell(`apply_patch <<'EOF'\n*** Begin Patch\n${move}\n*** End Patch\nEOF`));
+      expect(JSON.stringify(service.requests.at(-1))).toContain('`README.md → HELP.md`');
+    }
   },
 );
 

@@ -1,7 +1,7 @@
 import { messageOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
-import { redactSecrets } from '../../../core/safe/index.ts';
+import { redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import {
@@ -9,6 +9,7 @@ import {
   codexPatchMoves,
   codexPatchMoveTargets,
 } from '../../evidence/changes/agent-change-facts.ts';
+import { walked } from '../../evidence/project/project-snapshot.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { CodexCore } from '../codex-core.ts';
@@ -78,10 +79,13 @@ function refuse(core: CodexCore, { turn, itemId, reply }: Action, word: Word, is
   else reply(false);
 }
 
-/** In the modes edits and auto the person's message becomes the task before anything changes. */
+/**
+ * In the modes edits and auto the person's message becomes the task before anything changes. The door would finish
+ * the index of the `changed` files' projects by itself, but hold the whole workspace meanwhile.
+ */
 function decideUnderTask(
   core: CodexCore,
-  { turn, reply }: Pick<Action, 'turn' | 'reply'>,
+  { turn, reply, changed = [] }: Pick<Action, 'turn' | 'reply'> & { readonly changed?: readonly string[] },
   needsTask: boolean,
   prepare: () => Action,
 ): void {
@@ -91,6 +95,7 @@ function decideUnderTask(
   }
   turn.task
     .ensureMessageTask()
+    .then(() => Promise.all(changed.map((path) => walked(resolveSafe(path)))))
     .then(() => (turn.finished ? reply(false) : decide(core, prepare())))
     .catch((error) => {
       warn('[codex] шаг не проверен:', redactSecrets(messageOf(error)));
@@ -242,7 +247,11 @@ export function askFileChange(
     moveTargets: codexPatchMoveTargets(patch),
     turnWindow: turn.instanceId,
   };
-  decideUnderTask(core, { turn, reply }, true, () => ({
+  const changed = [
+    ...(fields.changes ?? []).map(({ path }) => path),
+    ...(fields.documentMoves ?? []).flatMap(({ from }) => from ?? []),
+  ];
+  decideUnderTask(core, { turn, reply, changed }, true, () => ({
     turn,
     withdrawn,
     itemId,
