@@ -15,6 +15,7 @@ import { wireProjectEvidence } from './wiring/project-evidence.ts';
 import { wireProviders } from './wiring/providers.ts';
 import { wireRemote } from './wiring/remote.ts';
 import { wireSettings } from './wiring/settings.ts';
+import { wireStudio } from './wiring/studio.ts';
 import { wireTasks } from './wiring/tasks.ts';
 import { wireTerminal } from './wiring/terminal.ts';
 import { wireUpdates } from './wiring/updates.ts';
@@ -41,6 +42,7 @@ export function run(shell: Shell): void {
   wireVoice(workspace);
   const remote = wireRemote(workspace, engines, files.getProjectPaths);
   const outbox = wireOutbox(workspace, engines, remote);
+  wireStudio(workspace);
   const connections = wireConnections(workspace, engines);
   const updates = wireUpdates(workspace);
   const window = wireWindow(workspace, engines, providers);

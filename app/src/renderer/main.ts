@@ -15,6 +15,7 @@ import { startSelection } from './selection/start.ts';
 import { startSend } from './send/start.ts';
 import { startSettings } from './settings/start.ts';
 import { startSpecialists } from './specialists/start.ts';
+import { startStudio } from './studio/start.ts';
 import { startTerminal } from './terminal/start.ts';
 import { startTurns } from './turns/start.ts';
 import { startWindows } from './windows/start.ts';
@@ -28,6 +29,7 @@ const STARTS: readonly (() => void)[] = [
   startSend,
   startComposer,
   startPlan,
+  startStudio,
   startWindows,
   startChats,
   startFiles,

@@ -1,6 +1,6 @@
 import './files.css';
 import { sundrel } from '../base/sundrel.ts';
-import { offer } from '../state/calls/index.ts';
+import { calls, offer } from '../state/calls/index.ts';
 import { changeProjects, loadProjectsList, onProjectsChanged } from '../state/projects.ts';
 import { createDocSearch } from './doc-search-results.ts';
 import { createDocsStatus } from './files-docs-status.ts';
@@ -13,6 +13,7 @@ export function startFiles(): void {
     renderProjects,
     fillDocSearch: createDocSearch(),
     openFileViewer: async (entry, trigger) =>
+      calls.openInStudio?.(entry.path, trigger) ??
       (await import('./viewer/file-viewer.ts')).openFileViewer(entry, trigger),
   });
   onProjectsChanged(createDocsStatus().scheduleDocsRecompute);

@@ -1,7 +1,7 @@
 import { appZoom } from '../base/elements.ts';
 import { docOf } from '../base/size-watch.ts';
 
-export const CONTROLS = 'button, select, input, textarea, [contenteditable]';
+export const CONTROLS = 'button, select, input, textarea, [contenteditable], [draggable=true]';
 
 /**
  * Binds a pointer drag. `onMove` gets the way from the press in the page's own pixels, at most once a frame.

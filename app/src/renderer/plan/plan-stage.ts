@@ -38,6 +38,8 @@ export interface PlanStage extends HTMLElement {
   _life: AbortController;
   /** The record of what the sheet shows, set by whoever opened it. A studio's has `studio` and `view`. */
   _owner?: object | null;
+  /** Set by an owner that has to clean up when something else takes the window. */
+  _release?: (() => void) | undefined;
   /** The studio view that a plan's back button returns to. */
   _back?: string | null;
   _detach?: DetachRecord | null;

@@ -39,9 +39,13 @@ export function chatOwnName(chat: Chat | null): string {
   return name === NEW_CHAT_SENTINEL ? '' : name;
 }
 
-/** Opens the window, or brings it forward, and gives its sheet. The caller draws it and sets the stage's `_owner`. */
-export function openPlanWindow(col: HTMLElement): HTMLElement {
+/**
+ * Opens the window, or brings it forward, and gives its sheet. The caller draws it and sets the stage's `_owner`;
+ * the owner before is released, unless it is the one named.
+ */
+export function openPlanWindow(col: HTMLElement, owner?: object): HTMLElement {
   const stage = planStageOf(col) ?? buildStage(col);
+  if (stage._owner !== owner) stage._release?.();
   const wasWide = stage.classList.contains('studio-wide');
   stage.classList.remove('is-studio', 'studio-wide');
   planWinMin(stage, stage._win, false);

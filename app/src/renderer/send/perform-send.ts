@@ -13,7 +13,10 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
   const { text, quotes } = message;
   const send = hasQueue(agent) ? submitToOutbox : startProviderTurn;
   const plans = calls.planSendQuotes?.(col, text) ?? [];
+  const studio = calls.studioSendQuotes?.(col, message.atts);
+  const late = [calls.chatSendQuotes?.(text).catch(() => []), studio?.quotes];
   const onRefused = () => {
+    studio?.onRefused();
     for (const plan of plans) plan.onRefused?.();
     options?.onRefused?.();
   };
@@ -22,7 +25,7 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
     {
       ...message,
       quotes: [...quotes, ...plans],
-      lateQuotes: calls.chatSendQuotes?.(text),
+      lateQuotes: Promise.all(late).then((lists) => lists.flatMap((list) => list ?? [])),
     },
     { ...options, onRefused },
   );

@@ -31,6 +31,7 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
   col.dataset.agent = agent;
   col.dataset.instanceId = instanceId;
 
+  close.before(calls.mediaHeadButton?.(col) ?? '');
   close.addEventListener('click', () => closeWindow(col));
   wireComposer(col);
   if (agent === 'claude') calls.wireClaudeComposer?.(col);

@@ -18,7 +18,7 @@ export function mountTabsBar(screen: HTMLElement, shown: HTMLElement | undefined
   if (!shown) returnHome(bar, screen);
   if (!head || bar.parentElement === head) return;
   const focused = bar.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
-  head.insertBefore(bar, head.querySelector(':scope > .iconbtn'));
+  head.insertBefore(bar, head.querySelector(':scope > button'));
   // A moved element loses the focus.
   focused?.focus({ preventScroll: true });
 }

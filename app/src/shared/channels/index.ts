@@ -22,7 +22,11 @@ import { phoneBridge } from './phone.ts';
 import { providersBridge } from './providers.ts';
 import { readAloudBridge } from './read-aloud.ts';
 import { settingsBridge } from './settings.ts';
+
 import { type SoundImported, soundBridge } from './sound.ts';
+
+import { studioBridge } from './studio.ts';
+
 import { terminalBridge } from './terminal.ts';
 import { translateBridge } from './translate.ts';
 import { treeMarksBridge } from './tree-marks.ts';
@@ -56,6 +60,7 @@ export const bridge = {
   ...readAloudBridge,
   ...settingsBridge,
   ...soundBridge,
+  ...studioBridge,
   ...terminalBridge,
   ...translateBridge,
   ...treeMarksBridge,

@@ -49,6 +49,7 @@ import { settingsStrings } from './settings.ts';
 import { settingsWindowStrings } from './settings-window.ts';
 import { shellStrings } from './shell.ts';
 import { specialistsStrings } from './specialists.ts';
+import { studioStrings } from './studio.ts';
 import { tasksStrings } from './tasks.ts';
 import { terminalStrings } from './terminal.ts';
 import { timeAgoStrings } from './time-ago.ts';
@@ -115,6 +116,7 @@ export const AREAS: readonly Strings[] = [
   settingsWindowStrings,
   shellStrings,
   specialistsStrings,
+  studioStrings,
   tasksStrings,
   timeAgoStrings,
   terminalStrings,

@@ -1,3 +1,11 @@
+import type { Attachment, Quote } from '../windows.ts';
+
+export interface StudioQuotes {
+  readonly quotes: Promise<readonly Quote[]>;
+  /** The message did not leave, so the studio's rules are still to be told. */
+  onRefused(): void;
+}
+
 export interface StudioCalls {
   /** Adds its number to the card of a document of the chat's studio. */
   studioCardTag(card: HTMLElement, realPath: string): void;
@@ -7,5 +15,10 @@ export interface StudioCalls {
   ): Promise<HTMLElement | null | undefined> | HTMLElement | null | undefined;
   studioCommand(text: string): string | undefined;
   openStudio(col: HTMLElement, file: string | null, view: string): void;
+  /** Shows a file in its chat's studio; nothing when it is no document of an open chat's studio. */
+  openInStudio(path: string, trigger?: Element | null): Promise<void> | undefined;
   studioQuoteLabel(text: string): string | undefined;
+  /** What goes along with a message of a chat that has a studio. */
+  studioSendQuotes(col: HTMLElement, atts: readonly Attachment[]): StudioQuotes | undefined;
+  mediaHeadButton(col: HTMLElement): HTMLElement;
 }

@@ -1,0 +1,83 @@
+// A studio's folder: its name, and its documents in the order in which they appeared.
+import { constants, lstatSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { StudioDoc } from '../../../shared/channels/studio.ts';
+import { kindOf } from '../../../shared/studio-docs.ts';
+import { listOf, textOf } from '../../../shared/values.ts';
+
+export const ORDER_FILE = '.order.json';
+export const STUDIO_MAX_DOCS = 200;
+const FOLDER_MAX = 40;
+const NUMBERS = 99;
+/** The order file lies in the project, where a link may have been put in its place. */
+const NO_LINK = constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC | constants.O_NOFOLLOW;
+
+export function folderName(name: unknown): string {
+  const words = textOf(name)
+    .normalize()
+    .replace(/[^\p{L}\p{N} _-]+/gu, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  const letters = [...words];
+  const cut = letters.slice(0, FOLDER_MAX).join('');
+  const short = letters.length > FOLDER_MAX ? cut.replace(/\s+\S*$/, '') || cut : words;
+  return short.replace(/[ _-]+$/, '') || 'Чат';
+}
+
+function statusOf(path: string) {
+  try {
+    return lstatSync(path);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The first of "name", "name 2" … "name 99" whose path doesn't exist. */
+export function freeTitle(name: unknown, pathOf: (title: string) => string): string | undefined {
+  const base = folderName(name);
+  const titles = Array.from({ length: NUMBERS }, (_, at) => (at ? `${base} ${at + 1}` : base));
+  return titles.find((title) => !statusOf(pathOf(title)));
+}
+
+function docAt(dir: string, name: string): StudioDoc[] {
+  const kind = kindOf(name);
+  const path = join(dir, name);
+  const status = kind && !name.startsWith('.') ? statusOf(path) : undefined;
+  if (!kind || !status?.isFile()) return [];
+  const { birthtimeMs, ctimeMs, mtimeMs, size } = status;
+  return [{ name, path, kind, born: birthtimeMs || ctimeMs, mtimeMs, size }];
+}
+
+function storedOrder(file: string): string[] {
+  try {
+    if (!lstatSync(file).isFile()) return [];
+    return listOf(JSON.parse(readFileSync(file, 'utf8'))).filter((name) => typeof name === 'string');
+  } catch {
+    return [];
+  }
+}
+
+/** Nothing when the folder can't be read. A save gives a file a new birth time, so the stored order numbers them. */
+export function listDocs(dir: string): StudioDoc[] | undefined {
+  let names: string[];
+  try {
+    names = readdirSync(dir);
+  } catch {
+    return undefined;
+  }
+  const file = join(dir, ORDER_FILE);
+  const stored = storedOrder(file);
+  const places = new Map(stored.map((name, at) => [name, at]));
+  const placeOf = ({ name }: StudioDoc) => places.get(name) ?? stored.length;
+  const docs = names
+    .flatMap((name) => docAt(dir, name))
+    .sort((a, b) => placeOf(a) - placeOf(b) || a.born - b.born || a.name.localeCompare(b.name));
+  const order = JSON.stringify(docs.map(({ name }) => name));
+  try {
+    if (order !== JSON.stringify(stored) && (statusOf(file)?.nlink ?? 1) === 1)
+      writeFileSync(file, order, { flag: NO_LINK as unknown as string });
+  } catch {
+    // The next listing tries again.
+  }
+  return docs.slice(0, STUDIO_MAX_DOCS);
+}

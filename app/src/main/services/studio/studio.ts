@@ -1,0 +1,118 @@
+// What is particular to studios. Their files are read and written through the ordinary file channels.
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { type StudioAnswer, type StudioDoc, studioBridge } from '../../../shared/channels/studio.ts';
+import { messageOf } from '../../../shared/errors.ts';
+import { STUDIO_DIR } from '../../../shared/file-types.ts';
+import { textOf } from '../../../shared/values.ts';
+import { t } from '../../core/i18n.ts';
+import { type Registry, serve } from '../../core/serve.ts';
+import type { SaveDialogOptions } from '../../core/shell-types.ts';
+import { freeTitle, listDocs } from './studio-folder.ts';
+import { zipStored } from './zip-stored.ts';
+
+const ZIP_MAX_BYTES = 50 * 1024 * 1024;
+
+export interface StudioDeps {
+  isAllowedPath(path: string): boolean;
+  hasSkippedSegment(path: string): boolean;
+  writeDenyReason(path: string): string;
+  /** Nothing when the person cancels. */
+  pickSavePath(options: SaveDialogOptions): Promise<string | undefined>;
+  openPath(path: string): Promise<void>;
+}
+
+export interface StarterDeps extends StudioDeps {
+  validBrand(brand: unknown): boolean;
+  buildStarter(name: string, brand: string, description: string): unknown;
+}
+
+const refuse = (error: string) => ({ ok: false, error }) as const;
+
+export const okDir = (deps: Pick<StudioDeps, 'isAllowedPath' | 'hasSkippedSegment'>, dir: unknown): boolean =>
+  textOf(dir) !== '' && deps.isAllowedPath(textOf(dir)) && !deps.hasSkippedSegment(textOf(dir));
+
+/** A handler for a folder that may be worked in; what it throws becomes its refusal. */
+const inFolder =
+  <Args extends unknown[], Done>(
+    deps: StudioDeps,
+    work: (dir: string, ...args: Args) => StudioAnswer<Done> | Promise<StudioAnswer<Done>>,
+  ) =>
+  async (_event: unknown, dir: string, ...args: Args): Promise<StudioAnswer<Done>> => {
+    try {
+      return okDir(deps, dir) ? await work(dir, ...args) : refuse('projectOff');
+    } catch (error) {
+      return refuse(messageOf(error));
+    }
+  };
+
+/** A folder that exists belongs to another chat. */
+function create(deps: StudioDeps, project: string, chatName: string): StudioAnswer<{ dir: string }> {
+  const pathOf = (title: string) => join(project, STUDIO_DIR, title);
+  const title = freeTitle(chatName, pathOf);
+  if (!title) return refuse('busy');
+  const dir = pathOf(title);
+  if (deps.writeDenyReason(join(dir, 'x.md'))) return refuse('projectOff');
+  mkdirSync(dir, { recursive: true });
+  return { ok: true, dir };
+}
+
+function list(dir: string): StudioAnswer<{ docs: readonly StudioDoc[]; gone?: true }> {
+  const docs = listDocs(dir);
+  return docs ? { ok: true, docs } : { ok: true, gone: true, docs: [] };
+}
+
+async function openPage(deps: StudioDeps, dir: string, path: string): Promise<StudioAnswer> {
+  if (!listDocs(dir)?.some((doc) => doc.kind === 'page' && doc.path === path)) return refuse('gone');
+  await deps.openPath(path);
+  return { ok: true };
+}
+
+async function zip(deps: StudioDeps, dir: string): Promise<StudioAnswer<{ path: string }>> {
+  const docs = listDocs(dir) ?? [];
+  if (docs.reduce((sum, { size }) => sum + size, 0) > ZIP_MAX_BYTES) return refuse('empty');
+  const files = [];
+  for (const { name, path } of docs) {
+    const data = deps.writeDenyReason(path) ? undefined : await readFile(path).catch(() => undefined);
+    if (data) files.push({ name, data });
+  }
+  if (files.length === 0) return refuse('empty');
+  const filters = [{ name: 'ZIP', extensions: ['zip'] }];
+  const path = await deps.pickSavePath({ defaultPath: `${basename(dir)}.zip`, filters });
+  if (!path) return { ok: false, canceled: true };
+  await writeFile(path, zipStored(files));
+  return { ok: true, path };
+}
+
+function designNew(
+  deps: StarterDeps,
+  dir: string,
+  name: string,
+  brand: string,
+): StudioAnswer<{ path: string }> {
+  if (!deps.validBrand(brand)) return refuse('color');
+  const pathOf = (title: string) => join(dir, `${title}.design.json`);
+  const title = freeTitle(name, pathOf);
+  if (!title) return refuse('busy');
+  const path = pathOf(title);
+  if (deps.writeDenyReason(path)) return refuse('projectOff');
+  const system = deps.buildStarter(title, brand, t('main.design.starterDescription'));
+  writeFileSync(path, `${JSON.stringify(system, null, 2)}\n`, { flag: 'wx' });
+  return { ok: true, path };
+}
+
+export function register(registry: Registry, deps: StudioDeps): void {
+  serve(registry, studioBridge, {
+    studioCreate: inFolder(deps, (project, chatName: string) => create(deps, project, chatName)),
+    studioList: inFolder(deps, list),
+    studioOpenPage: inFolder(deps, (dir, path: string) => openPage(deps, dir, path)),
+    studioZip: inFolder(deps, (dir) => zip(deps, dir)),
+  });
+}
+
+export function registerStarter(registry: Registry, deps: StarterDeps): void {
+  serve(registry, studioBridge, {
+    studioDesignNew: inFolder(deps, (dir, name: string, brand: string) => designNew(deps, dir, name, brand)),
+  });
+}

@@ -1,0 +1,20 @@
+import { hasSkippedSegment, isAllowedPath, writeDenyReason } from '../services/files/path-belt.ts';
+import * as studio from '../services/studio/studio.ts';
+import type { Workspace } from './workspace.ts';
+
+export function wireStudio({ shell, registry, getMainWindow }: Workspace): void {
+  const deps: studio.StudioDeps = {
+    isAllowedPath,
+    hasSkippedSegment,
+    writeDenyReason,
+    openPath: (path) => shell.openPath(path),
+    async pickSavePath(options) {
+      const window = getMainWindow();
+      const choice = await (window
+        ? shell.dialog.showSaveDialog(window, options)
+        : shell.dialog.showSaveDialog(options));
+      return choice.canceled ? undefined : choice.filePath;
+    },
+  };
+  studio.register(registry, deps);
+}

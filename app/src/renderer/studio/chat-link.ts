@@ -1,0 +1,71 @@
+// What joins a studio to its chat: the quotes that tell the agent, their label, and the number on a file's card.
+import { ask } from '../base/ask.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { planChatOf, planStageAround } from '../plan/plan-stage.ts';
+import type { StudioQuotes } from '../state/calls/studio.ts';
+import type { Chat } from '../state/chats.ts';
+import { projectBaseName } from '../state/projects.ts';
+import type { Attachment } from '../state/windows.ts';
+import { studioHas, studioRebase } from './studio-folder.ts';
+import { type StudioView, studioOf } from './studio-state.ts';
+import { studioMedia } from './studio-table.ts';
+
+const STUDIO_QUOTE_HEAD = '[VARNOLT Studio]\n';
+const COMMANDS = new Map<string, StudioView>([
+  ['/студия', 'docs'],
+  ['/studio', 'docs'],
+  ['/медиа', 'media'],
+  ['/media', 'media'],
+]);
+
+/** The folder that each chat's agent was told about in this run. */
+const studioTold = new WeakMap<Chat, string>();
+
+export const studioCommand = (text: string): StudioView | undefined =>
+  text.length > 40 ? undefined : COMMANDS.get(text.trim().toLowerCase());
+
+/** The agent window that holds an element, itself or in its floating window. */
+export const colAround = (element?: Element | null): HTMLElement | undefined =>
+  element?.closest<HTMLElement>('.agent-col') ?? (element ? planStageAround(element)?._col : undefined);
+
+export function studioSendQuotes(col: HTMLElement, atts: readonly Attachment[]): StudioQuotes | undefined {
+  const { chat } = planChatOf(col);
+  const dir = studioRebase(col);
+  if (!chat || !dir) return undefined;
+  const fresh = studioTold.get(chat) !== dir;
+  // Before the message leaves, so that two in quick succession carry the rules once.
+  studioTold.set(chat, dir);
+  const onRefused = () => void (fresh && studioTold.delete(chat));
+  const isOpen = studioOf(col)?.studio === dir;
+  const gather = async () => {
+    const texts = [...((await studioMedia.entry?.sendQuotes(chat, dir, fresh)) ?? [])];
+    if (fresh) texts.push(await (await import('./studio-rules.ts')).studioRuleText(dir));
+    else if (isOpen)
+      texts.push(
+        `Studio folder: \`${dir}\` — a plan, text, design or page asked for here is a document file in that folder (the Studio rules above).`,
+      );
+    const taken = atts.length > 0 ? await studioMedia.entry?.takeAtts(dir, atts) : [];
+    return [...texts.map((text) => ({ text: STUDIO_QUOTE_HEAD + text })), ...(taken ?? [])];
+  };
+  const quotes = gather().catch(() => {
+    onRefused();
+    return [];
+  });
+  return { quotes, onRefused };
+}
+
+export function studioQuoteLabel(text: string): string | undefined {
+  if (!text.startsWith(STUDIO_QUOTE_HEAD)) return undefined;
+  const path = /`([^`]+)`/.exec(text)?.[1];
+  return `▣ ${t('studio.title')}${path ? ` · ${projectBaseName(path)}` : ''}`;
+}
+
+export async function studioCardTag(card: HTMLElement, path: string): Promise<void> {
+  const col = colAround(card);
+  if (!col || !studioHas(col, path)) return;
+  const listing = await ask(() => sundrel().studioList(planChatOf(col).chat?.studio ?? ''));
+  const n = listing.ok ? listing.docs.findIndex((doc) => doc.path === path) + 1 : 0;
+  if (n && card.isConnected) card.append(el('span', 'file-card-studio cut', t('studio.cardTag', { n })));
+}

@@ -1,0 +1,97 @@
+// A plan or a text: drawn as a page whose task items can be worked on, or edited as it is written.
+import { iconButton, named } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { keyActivate } from '../base/elements.ts';
+import { t } from '../base/i18n.ts';
+import { svgIcon } from '../base/icons.ts';
+import { setMd } from '../base/set-md.ts';
+import { planIconBtn } from '../plan/plan-elements.ts';
+import { studioCommentField } from './studio-comment.ts';
+import { studioDraw } from './studio-head.ts';
+import { STUDIO_ICON } from './studio-icons.ts';
+import { studioSave } from './studio-save.ts';
+import type { StudioFile, StudioState } from './studio-state.ts';
+import type { StudioSheet } from './studio-table.ts';
+import { addTask, dropTask, studioTaskLines, tickTask } from './task-lines.ts';
+
+function studioEmpty(S: StudioState): HTMLElement {
+  const words = S.docs.length
+    ? [el('b', '', t('studio.unreadable'))]
+    : [el('b', '', t('studio.emptyTitle')), el('span', '', t('studio.emptyHint'))];
+  return el('div', 'empty-state', svgIcon(STUDIO_ICON.studio), ...words);
+}
+
+function studioMdView(S: StudioState, f: StudioFile): HTMLElement {
+  const text = el('div', 'answer');
+  setMd(text, f.text);
+  const page = el('div', 'plan-sheet-page studio-md', text);
+  page.append(f.truncated ? el('p', 'side-note', t('files.viewerCut')) : studioAddItem(S, f));
+  const lines = f.text.split('\n');
+  const tasks = studioTaskLines(lines);
+  const rows = text.querySelectorAll<HTMLElement>('.md-task');
+  // Where the two differ, a row could stand for another line than its own.
+  if (!f.truncated && tasks.length === rows.length)
+    for (const [k, at] of tasks.entries()) studioTaskWire(S, f, rows[k] as HTMLElement, at, lines[at] ?? '');
+  return page;
+}
+
+function studioTaskWire(S: StudioState, f: StudioFile, row: HTMLElement, at: number, line: string): void {
+  const item = row.lastElementChild?.textContent ?? '';
+  const box = named(row.querySelector('.md-task-box') as HTMLElement, t('chat.planTick'));
+  const tick = () => void studioSave(S, f, tickTask(f.text, at, line), true);
+  keyActivate(box, tick, 'checkbox');
+  box.ariaChecked = String(box.matches('.done'));
+  box.dataset.focus = `task-${at}`;
+  box.addEventListener('click', tick);
+  const note = () => {
+    S.sheet.querySelector('.plan-note-input')?.remove();
+    const quote = t('studio.itemQuote', { doc: f.name, item });
+    const field = studioCommentField(S, 'plan-note-input', t('chat.planNotePh'), quote);
+    row.after(field);
+    field.focus();
+  };
+  const drop = () => void studioSave(S, f, dropTask(f.text, at, line), true);
+  const noteButton = planIconBtn('row-btn', svgIcon(STUDIO_ICON.note), t('chat.planNoteAdd'), note);
+  row.append(
+    el(
+      'span',
+      'studio-task-acts',
+      noteButton,
+      iconButton('close', t('studio.itemDelete'), drop, 'plan-tool row-btn'),
+    ),
+  );
+}
+
+function studioAddItem(S: StudioState, f: StudioFile): HTMLElement {
+  const field = el('input', '');
+  field.placeholder = t('studio.addItem');
+  field.dataset.focus = 'add';
+  field.value = S.sheet.querySelector<HTMLInputElement>('.studio-add input')?.value ?? '';
+  field.addEventListener('keydown', (event) => {
+    const item = field.value.trim().replace(/\s+/g, ' ');
+    if (event.key !== 'Enter' || event.isComposing || !item) return;
+    field.value = '';
+    void studioSave(S, f, addTask(f.text, item), true);
+  });
+  return el('label', 'field studio-add', field);
+}
+
+function studioMdEdit(S: StudioState, f: StudioFile): HTMLElement {
+  const area = el('textarea', 'studio-edit');
+  area.value = f.text;
+  area.spellcheck = false;
+  area.ariaLabel = f.name;
+  area.addEventListener('input', () => void studioSave(S, f, area.value));
+  queueMicrotask(() => area.focus({ preventScroll: true }));
+  return area;
+}
+
+export const mdSheet: StudioSheet = {
+  draw(S, f) {
+    const focused = S.sheet.querySelector<HTMLElement>('[data-focus]:focus')?.dataset.focus;
+    const view = S.edit && !f.truncated ? studioMdEdit : studioMdView;
+    studioDraw(S, f, f.path ? view(S, f) : studioEmpty(S));
+    if (focused)
+      S.sheet.querySelector<HTMLElement>(`[data-focus="${focused}"]`)?.focus({ preventScroll: true });
+  },
+};

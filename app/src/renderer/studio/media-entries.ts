@@ -1,0 +1,38 @@
+// The ways into the Media view: a button in every agent window's head, and the mark in the top bar.
+import { button } from '../base/buttons.ts';
+import { t } from '../base/i18n.ts';
+import { calls } from '../state/calls/index.ts';
+import { offeredAgents } from '../windows/lookups.ts';
+import { openAgentWindow } from '../windows/open-window.ts';
+
+export const MEDIA_NAME = 'Media';
+export const MEDIA_OLD_NAME = 'Медиа';
+/** The agents that can write job files, and so run the Media view themselves. */
+const MEDIA_AGENTS = ['claude', 'codex', 'gpt', 'deepseek', 'gemini', 'grok', 'varnolt'];
+
+const inSight = (agents: readonly string[]) =>
+  [...document.querySelectorAll<HTMLElement>('.agent-col:not(.is-closed, .is-bg)')].find(({ dataset }) =>
+    agents.includes(dataset.agent ?? ''),
+  );
+
+const openMedia = (col: HTMLElement) => void calls.openStudio?.(col, null, 'media');
+
+const mediaOpenInHands = (): void => openMedia(inSight(MEDIA_AGENTS) ?? openAgentWindow('claude'));
+
+/** With the account's assistant, where this copy has one. */
+export function openMediaFromTop(): void {
+  const col = inSight(['varnolt']) ?? (offeredAgents().includes('varnolt') && openAgentWindow('varnolt'));
+  if (col) openMedia(col);
+  else mediaOpenInHands();
+}
+
+export function mediaHeadButton(col: HTMLElement): HTMLElement {
+  const open = (event: Event) => {
+    event.stopPropagation();
+    if (MEDIA_AGENTS.includes(col.dataset.agent ?? '')) openMedia(col);
+    else mediaOpenInHands();
+  };
+  const made = button('btn small quiet media-head-btn', open, MEDIA_NAME);
+  made.title = t('media.open');
+  return made;
+}

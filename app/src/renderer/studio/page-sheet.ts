@@ -1,0 +1,78 @@
+// A page in its sandbox, and the comment on one place of it.
+import { el } from '../base/el.ts';
+import { appZoom } from '../base/elements.ts';
+import { t } from '../base/i18n.ts';
+import { pageFrame } from '../base/page-sandbox.ts';
+import { studioCommentField } from './studio-comment.ts';
+import { studioDraw } from './studio-head.ts';
+import type { StudioFile, StudioState } from './studio-state.ts';
+import type { StudioSheet } from './studio-table.ts';
+
+const MARKER = 'data-vnt-pick';
+const FIELD_ROOM = { w: 320, h: 72 };
+const EDGE = 8;
+
+function studioPage(S: StudioState, f: StudioFile): HTMLElement {
+  const frame = pageFrame(f.text, f.name, { isOpenToWindow: true });
+  const view = el('div', `studio-page${S.phone ? ' is-phone' : ''}`, frame);
+  const before = S.sheet.querySelector<HTMLIFrameElement>('.studio-page iframe');
+  const top = before?.title === f.name ? (before.contentWindow?.scrollY ?? 0) : 0;
+  frame.addEventListener('load', () => {
+    frame.contentWindow?.scrollTo({ top, behavior: 'instant' });
+    if (S.pick) studioPickWire(S, f, view, frame);
+  });
+  return view;
+}
+
+function studioPickWire(S: StudioState, f: StudioFile, view: HTMLElement, frame: HTMLIFrameElement): void {
+  const page = frame.contentDocument;
+  if (!page?.body) return;
+  const accent = getComputedStyle(view).getPropertyValue('--accent');
+  const rule = `[${MARKER}]{outline:2px solid ${accent}!important;outline-offset:2px!important;cursor:crosshair!important}`;
+  page.head.append(el('style', '', rule));
+  const mark = ({ target }: Event) => {
+    page.querySelector(`[${MARKER}]`)?.removeAttribute(MARKER);
+    const element = target === page.body || target === page.documentElement ? undefined : (target as Element);
+    element?.setAttribute(MARKER, '');
+    return element;
+  };
+  page.addEventListener('mouseover', mark);
+  const pick = (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    const element = mark(event);
+    if (element) studioPickInput(S, f, view, frame, element);
+  };
+  page.addEventListener('click', pick, true);
+}
+
+function studioPickInput(
+  S: StudioState,
+  f: StudioFile,
+  view: HTMLElement,
+  frame: HTMLElement,
+  element: Element,
+): void {
+  view.querySelector('.studio-pick')?.remove();
+  const copy = element.cloneNode(true) as Element;
+  copy.removeAttribute(MARKER);
+  const text = (element.textContent ?? '').replace(/\s+/g, ' ').trim().slice(0, 160);
+  const place = t('studio.pickQuote', { doc: f.name, tag: element.localName, text });
+  const field = studioCommentField(
+    S,
+    'studio-pick',
+    t('studio.pickPh'),
+    `${place}\n${copy.outerHTML.slice(0, 600)}`,
+  );
+  field.rows = 2;
+  const zoom = appZoom(view.ownerDocument);
+  const [outer, inner] = [view.getBoundingClientRect(), frame.getBoundingClientRect()];
+  const { left, bottom } = element.getBoundingClientRect();
+  const x = Math.min((inner.left - outer.left) / zoom + left, view.clientWidth - FIELD_ROOM.w);
+  const y = Math.min((inner.top - outer.top) / zoom + bottom + 6, view.clientHeight - FIELD_ROOM.h);
+  Object.assign(field.style, { left: `${Math.max(EDGE, x)}px`, top: `${Math.max(EDGE, y)}px` });
+  view.append(field);
+  field.focus();
+}
+
+export const pageSheet: StudioSheet = { draw: (S, f) => studioDraw(S, f, studioPage(S, f)) };

@@ -1,0 +1,35 @@
+import { named } from '../base/buttons.ts';
+import { t } from '../base/i18n.ts';
+import { offer } from '../state/calls/index.ts';
+import { allGroups, winsInGroup } from '../windows/lookups.ts';
+import { colAround, studioCardTag, studioCommand, studioQuoteLabel, studioSendQuotes } from './chat-link.ts';
+import { MEDIA_NAME, mediaHeadButton, openMediaFromTop } from './media-entries.ts';
+import { studioHas } from './studio-folder.ts';
+import { addStudioKind } from './studio-table.ts';
+
+async function openStudio(col: HTMLElement, at: string | null, view: string): Promise<void> {
+  await (await import('./studio-window.ts')).openStudio(col, at, view);
+}
+
+/** A press in the tree belongs to no window: there the window counts whose chat has that studio. */
+function openInStudio(path: string, trigger?: Element | null): Promise<void> | undefined {
+  const own = colAround(trigger);
+  const col = (own ? [own] : allGroups().flatMap(winsInGroup)).find((each) => studioHas(each, path));
+  return col && openStudio(col, path, 'docs');
+}
+
+export function startStudio(): void {
+  addStudioKind('doc', { load: async () => (await import('./md-sheet.ts')).mdSheet });
+  addStudioKind('page', { load: async () => (await import('./page-sheet.ts')).pageSheet });
+  offer({
+    mediaHeadButton,
+    openInStudio,
+    openStudio,
+    studioCardTag,
+    studioCommand,
+    studioQuoteLabel,
+    studioSendQuotes,
+  });
+  const mark = document.querySelector<HTMLElement>('.media-top-mark');
+  if (mark) named(mark, `${MEDIA_NAME}: ${t('media.open')}`).addEventListener('click', openMediaFromTop);
+}

@@ -1,0 +1,56 @@
+// Which folder is the studio of a window's chat.
+import { kindOf } from '../../shared/studio-docs.ts';
+import { ask } from '../base/ask.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { planChatOf } from '../plan/plan-stage.ts';
+import { calls } from '../state/calls/index.ts';
+import { chatDisplayTitle } from '../state/chat-record.ts';
+import type { Chat } from '../state/chats.ts';
+import { projects } from '../state/projects.ts';
+
+const bare = (path: string) => path.replace(/[/\\]+$/, '');
+const liesIn = (path: string, folder: string) =>
+  path.startsWith(bare(folder)) && /^[/\\]/.test(path.slice(bare(folder).length));
+
+/** The chat's studio, which follows its project to a new place. A chat moved to another project keeps its studio. */
+export function studioRebase(col: HTMLElement): string | undefined {
+  const { agent, chat, project } = planChatOf(col);
+  const known = chat?.studio;
+  if (!known || !project || projects.some(({ path }) => liesIn(known, path))) return known || undefined;
+  const separator = known.includes('/') ? '/' : '\\';
+  chat.studio = [bare(project.path), ...bare(known).split(separator).slice(-2)].join(separator);
+  calls.persistChatMeta?.(agent, chat);
+  return chat.studio;
+}
+
+/** A second press while the folder is being made must not make a second one. */
+const making = new WeakMap<Chat, Promise<string | undefined>>();
+
+/** The studio's folder, made at first need. A refusal is told to the person. */
+export async function studioEnsure(col: HTMLElement): Promise<string | undefined> {
+  const { agent, chat, project } = planChatOf(col);
+  const refuse = (key: string) => void flashStatus(t(key));
+  if (!chat) return refuse('studio.needChat');
+  if (chat.studio) return studioRebase(col);
+  if (!project) return refuse('studio.needProject');
+  const make = async () => {
+    const made = await ask(() => sundrel().studioCreate(project.path, chatDisplayTitle(chat)));
+    making.delete(chat);
+    if (!made.ok) return refuse(made.error === 'projectOff' ? 'studio.projectOff' : 'studio.createFail');
+    chat.studio = made.dir;
+    calls.persistChatMeta?.(agent, chat);
+    return made.dir;
+  };
+  if (!making.has(chat)) making.set(chat, make());
+  return making.get(chat);
+}
+
+/** Whether the path is a document directly in the studio of the window's chat. */
+export function studioHas(col: HTMLElement, path: string): boolean {
+  const dir = planChatOf(col).chat?.studio;
+  return Boolean(
+    dir && kindOf(path) && path.startsWith(dir) && /^[/\\][^/\\]+$/.test(path.slice(dir.length)),
+  );
+}

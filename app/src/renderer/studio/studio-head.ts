@@ -1,0 +1,135 @@
+// The pieces of a document's head: the tabs of the sections, "‹ N of M ›", the tools and the download menu.
+import { studioDocTitle } from '../../shared/studio-docs.ts';
+import { copyToClipboard } from '../base/clipboard.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { svgIcon } from '../base/icons.ts';
+import { menuRow, openMenuPop } from '../base/menu-pop.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
+import { isSendBusy } from '../send/busy.ts';
+import { STUDIO_ICON, STUDIO_KIND_ICON } from './studio-icons.ts';
+import { studioCanUndo, studioUndo } from './studio-save.ts';
+import type { StudioFile, StudioState } from './studio-state.ts';
+import { studioMedia, studioSheets } from './studio-table.ts';
+import { studioReload, studioRender, studioWide } from './studio-window.ts';
+
+type Sign = keyof typeof STUDIO_ICON;
+
+const EXPORT_EXT = {
+  page: { ext: 'html' },
+  arch: { ext: 'arch.json' },
+  design: { ext: 'design.json' },
+  doc: {},
+};
+
+function tool(sign: Sign, key: string, action: () => void, isOn?: boolean): HTMLButtonElement {
+  const made = planIconBtn(`studio-${sign}-btn`, svgIcon(STUDIO_ICON[sign]), t(key), action);
+  if (isOn !== undefined) made.ariaPressed = String(isOn);
+  return made;
+}
+
+/** The tabs that lead to the sections of the Media view. */
+export const studioTabs = (S: StudioState, at: 'docs' | 'design' | 'arch'): HTMLElement | '' =>
+  studioMedia.view?.tabs(S, at) ?? '';
+
+export function studioNav(S: StudioState): HTMLElement {
+  const place = S.docs.findIndex(({ path }) => path === S.at);
+  const step = (sign: 'prev' | 'next', by: number) => {
+    const neighbour = place < 0 ? undefined : S.docs[place + by];
+    const made = tool(sign, `studio.${sign}`, () => {
+      S.at = neighbour?.path ?? S.at;
+      S.edit = false;
+      void studioReload(S, true);
+    });
+    made.disabled = !neighbour;
+    return made;
+  };
+  const position = el('span', 'studio-pos', t('studio.pos', { n: place + 1, m: S.docs.length }));
+  const nav = el('div', 'studio-nav', step('prev', -1), position, step('next', 1));
+  nav.hidden = S.docs.length === 0;
+  nav.classList.toggle('is-busy', isSendBusy(S.col));
+  return nav;
+}
+
+/** The sheet of a design system has a menu of its own, which takes `studioMenuItems`. */
+export function studioTools(S: StudioState): HTMLElement {
+  const toggle = (mode: 'edit' | 'pick' | 'phone', off: string, on: string) => {
+    const flip = () => {
+      S[mode] = !S[mode];
+      studioRender(S);
+    };
+    return tool(mode, S[mode] ? on : off, flip, S[mode]);
+  };
+  const kind = S.file?.kind;
+  const menu = tool('download', 'chat.planDownload', () => openMenuPop(menu, studioMenuItems(S)));
+  return el(
+    'div',
+    'studio-tools',
+    kind === 'doc' && !S.file?.truncated ? toggle('edit', 'studio.edit', 'studio.view') : '',
+    kind === 'page' ? toggle('pick', 'studio.pick', 'studio.pick') : '',
+    kind === 'page' ? toggle('phone', 'studio.phone', 'studio.desktop') : '',
+    studioCanUndo(S) ? tool('undo', 'studio.undo', () => studioUndo(S)) : '',
+    tool('wide', S.wide ? 'studio.narrow' : 'studio.wide', () => studioWide(S, !S.wide), S.wide),
+    S.docs.length > 0 && kind !== 'design' ? menu : '',
+  );
+}
+
+/** A row closes its menu by itself. */
+export function studioMenuItems(S: StudioState): HTMLElement[] {
+  const tell = (key: string) => flashStatus(t(key), S.sheet);
+  const saveAs = async (asked: Promise<{ ok: boolean; canceled?: true }>, failKey: string) => {
+    const answer = await asked.catch(() => undefined);
+    if (!answer?.ok && !answer?.canceled) tell(failKey);
+  };
+  const zip = menuRow(null, t('studio.zip'), async () => {
+    await S.file?.flush?.();
+    await saveAs(sundrel().studioZip(S.studio), 'studio.zipFail');
+  });
+  const f = S.file;
+  if (!f) return [zip];
+  const wholeRow = (key: string, action: () => unknown) =>
+    menuRow(null, t(key), () => (f.truncated ? tell('studio.cut') : action()));
+  const download = wholeRow(f.kind === 'arch' ? 'studio.dl.arch' : 'studio.dl.file', () =>
+    saveAs(
+      sundrel().exportChat({ title: studioDocTitle(f.name), doc: f.text, ...EXPORT_EXT[f.kind] }),
+      'chat.planDownloadFail',
+    ),
+  );
+  const copy = wholeRow('studio.copy', async () =>
+    tell((await copyToClipboard(f.text)) ? 'studio.copied' : 'copy.failed'),
+  );
+  const own = studioSheets.get(f.kind)?.menuItems?.(S, f) ?? [];
+  return [...(f.kind === 'design' ? [] : [download]), ...own, copy, zip];
+}
+
+/** It can be dragged into any agent window, where it becomes an attachment. */
+function nameOf(file: StudioFile): HTMLElement {
+  if (!file.path) return planIconText('plan-doc-name', svgIcon(STUDIO_ICON.studio), t('studio.title'));
+  const name = planIconText('plan-doc-name', svgIcon(STUDIO_KIND_ICON[file.kind]), file.name);
+  name.title = t('studio.drag');
+  name.draggable = true;
+  name.dataset.dpath = file.path;
+  return name;
+}
+
+/** Draws the usual head over a scrolling body, which keeps its place while the document stays the same. */
+export function studioDraw(S: StudioState, file: StudioFile, body: HTMLElement): void {
+  const before = S.sheet.querySelector<HTMLElement>('.studio-scroll');
+  const top = before?.dataset.path === file.path ? before.scrollTop : 0;
+  const tabs = studioTabs(S, file.kind === 'page' ? 'design' : 'docs');
+  const head = el(
+    'div',
+    'plan-sheet-head',
+    tabs,
+    studioNav(S),
+    nameOf(file),
+    el('span', 'spacer'),
+    studioTools(S),
+  );
+  const scroll = el('div', 'plan-sheet-scroll studio-scroll', body);
+  scroll.dataset.path = file.path;
+  S.sheet.replaceChildren(head, scroll);
+  scroll.scrollTop = top;
+}

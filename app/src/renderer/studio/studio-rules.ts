@@ -1,0 +1,35 @@
+// What a chat's agent is told about the studio.
+import { studioKinds, studioMedia } from './studio-table.ts';
+
+const OPENING = [
+  '- A plan, text, design or page the user asks for is a Studio document: write it as a file, a plan or checklist tool does not replace the file.',
+  '- Put every document you make for this chat into the Studio folder, one file per document: plans and texts as .md (tasks as "- [ ] item"), a design system as .design.json, a page or landing as one self-contained .html (inline CSS; no scripts, no external links, fonts or images; images only as data: URLs).',
+  '- Before you create a file there, list the Studio folder once (the app checks that you looked before you write).',
+  '- To change a document, edit its file in place: the Studio shows every save at once. A new file becomes the next document in the Studio.',
+];
+
+const CLOSING = [
+  '- Build a page from the tokens of the design system in this folder. If the user asks for a page and there is no design system yet, make the design system first.',
+  '- Do not paste the document into the chat: answer briefly and name the file.',
+];
+
+/** No guard is switched off for a studio: this is how a file gets past them. */
+const THROUGH_THE_GUARDS = [
+  '- Write Studio files only with the varnolt_file_ tools: other edit tools and shell commands do not reach the folder.',
+  "- If you have no tool that lists a folder, just write: a held write names the folder's files, and the same write then passes.",
+  '- Read a document before you change it, and read one document of its kind before you add another.',
+  '- Keep a page under 800 lines. When an edit would take a text past 500 words, go on in a new document instead.',
+  '- Name every new file in your answer: a .json file that the answer does not name counts as an orphan.',
+];
+
+export async function studioRuleText(dir: string): Promise<string> {
+  const ofKinds = await Promise.all([...studioKinds.values()].map((kind) => kind.rules?.() ?? []));
+  return [
+    `This chat has a Studio: a document window beside the chat. Studio folder: \`${dir}\``,
+    ...OPENING,
+    ...ofKinds.flat(),
+    ...CLOSING,
+    ...((await studioMedia.entry?.rules(dir)) ?? []),
+    ...THROUGH_THE_GUARDS,
+  ].join('\n');
+}

@@ -1,0 +1,75 @@
+// The one way in which the person's changes of a studio document reach the disk, and their undo.
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
+import { studioReload, studioRender } from './studio-window.ts';
+
+export const STUDIO_SAVE_MS = 500;
+
+/** The last write of each document. The next waits for it, since it must name the time that this one leaves. */
+const writes = new WeakMap<StudioFile, Promise<void>>();
+
+/** `now`: write at once and redraw; else after a pause, without a redraw. `undo`: the call comes from undo or redo. */
+export function studioSave(
+  S: StudioState,
+  f: StudioFile,
+  text: string,
+  now = false,
+  undo = false,
+): Promise<void> {
+  if (f.truncated) {
+    flashStatus(t('studio.cut'), S.sheet);
+    return Promise.resolve();
+  }
+  // A burst of typing is one step.
+  if (!undo && !f.timer && text !== f.text) studioRemember(S, f.path, f.text);
+  if (!undo) S.redo.delete(f.path);
+  f.text = text;
+  window.clearTimeout(f.timer);
+  f.flush = async () => (f.timer ? write(S, f, false) : writes.get(f));
+  if (now) return write(S, f, true);
+  f.timer = window.setTimeout(() => void write(S, f, false), STUDIO_SAVE_MS);
+  return Promise.resolve();
+}
+
+function write(S: StudioState, f: StudioFile, redraw: boolean): Promise<void> {
+  window.clearTimeout(f.timer);
+  f.timer = 0;
+  const done = Promise.resolve(writes.get(f)).then(async () => {
+    const answer = await sundrel()
+      .writeFile(f.path, f.text, f.mtimeMs)
+      .catch(() => undefined);
+    if (!f.timer && writes.get(f) === done) f.flush = undefined;
+    if (answer?.ok) {
+      f.mtimeMs = answer.mtimeMs;
+      if (redraw) studioRender(S);
+      return;
+    }
+    flashStatus(t(answer?.conflict ? 'studio.changedOutside' : 'studio.saveFail'), S.sheet);
+    // The disk wins; undo brings the person's text back.
+    studioRemember(S, f.path, f.text);
+    void studioReload(S, true);
+  });
+  writes.set(f, done);
+  return done;
+}
+
+export const studioCanUndo = ({ file, history }: StudioState): boolean =>
+  Boolean(file && !file.truncated && history.get(file.path)?.length);
+
+export function studioUndo(S: StudioState): void {
+  const f = S.file;
+  const text = f && !f.truncated ? S.history.get(f.path)?.pop() : undefined;
+  if (!f || text === undefined) return;
+  S.redo.set(f.path, [...(S.redo.get(f.path) ?? []), f.text]);
+  void studioSave(S, f, text, true, true);
+}
+
+export function studioRedo(S: StudioState): void {
+  const f = S.file;
+  const text = f && !f.truncated ? S.redo.get(f.path)?.pop() : undefined;
+  if (!f || text === undefined) return;
+  studioRemember(S, f.path, f.text);
+  void studioSave(S, f, text, true, true);
+}

@@ -1,0 +1,68 @@
+// One open studio. It lives for as long as it owns the floating window of its agent window.
+import type { StudioDoc } from '../../shared/channels/studio.ts';
+import type { StudioKind } from '../../shared/studio-docs.ts';
+import { type PlanStage, planStageOf, planStages } from '../plan/plan-stage.ts';
+
+export const STUDIO_HISTORY_MAX = 30;
+
+export type StudioView = 'docs' | 'media';
+
+export interface StudioFile {
+  readonly path: string;
+  readonly name: string;
+  readonly kind: StudioKind;
+  text: string;
+  /** As read or last written: the next write is refused when the disk has another. */
+  mtimeMs: number;
+  /** The save that waits for its pause; 0 when none does. */
+  timer: number;
+  /** The text is only the file's beginning: it is never saved, copied or made an undo step. */
+  readonly truncated: boolean;
+  /** Set while a change is on its way to the disk: writes it now and settles when it is there. */
+  flush?: (() => Promise<void>) | undefined;
+}
+
+/** A room adds its own fields with `declare module '../studio/studio-state.ts' { interface StudioState { … } }`. */
+export interface StudioState {
+  /** The studio's folder. */
+  readonly studio: string;
+  readonly col: HTMLElement;
+  readonly stage: PlanStage;
+  readonly sheet: HTMLElement;
+  /** Aborted when the window is closed or taken by something else: stop players, listeners and timers on it. */
+  readonly signal: AbortSignal;
+  /** Earlier and undone texts by document path, oldest first. */
+  readonly history: Map<string, string[]>;
+  readonly redo: Map<string, string[]>;
+  view: StudioView;
+  docs: readonly StudioDoc[];
+  /** The path of the current document. */
+  at: string | null;
+  file: StudioFile | null;
+  /** The paths of the last listing. */
+  seen: ReadonlySet<string> | null;
+  /** How many documents there were when the sheet was last drawn. */
+  shown: number;
+  /** The disk changed while the person was typing in the sheet. */
+  stale: boolean;
+  edit: boolean;
+  wide: boolean;
+  phone: boolean;
+  pick: boolean;
+}
+
+export const studioLive = (S: StudioState): boolean => S.stage.isConnected && S.stage._owner === S;
+
+const studioOn = (stage: PlanStage | null): StudioState | undefined =>
+  stage?._owner && 'studio' in stage._owner ? (stage._owner as StudioState) : undefined;
+
+/** The studio that an agent window has open. */
+export const studioOf = (col: Element): StudioState | undefined => studioOn(planStageOf(col));
+
+export const openStudios = (): StudioState[] => planStages().flatMap((stage) => studioOn(stage) ?? []);
+
+/** Appends an undo step. */
+export function studioRemember(S: StudioState, path: string, text: string): void {
+  const steps = S.history.get(path) ?? [];
+  if (steps.at(-1) !== text) S.history.set(path, [...steps, text].slice(-STUDIO_HISTORY_MAX));
+}

@@ -1,0 +1,62 @@
+// The frame imports no sheet. Each kind of document, and the Media view, enters itself here in its room's `start.ts`.
+import type { FsChange } from '../../shared/channels/files.ts';
+import type { StudioKind } from '../../shared/studio-docs.ts';
+import type { Chat } from '../state/chats.ts';
+import type { Attachment, Quote } from '../state/windows.ts';
+import type { StudioFile, StudioState } from './studio-state.ts';
+
+export interface StudioSheet {
+  /** Fills `S.sheet`. A child of the class `plan-sheet-head` moves into the window's title bar. */
+  draw(S: StudioState, file: StudioFile): void;
+  /** Rows (`menuRow`) of the download menu, after the one that saves the document. */
+  menuItems?(S: StudioState, file: StudioFile): readonly HTMLElement[];
+  /** The "new" button of the kind's section was pressed. */
+  create?(S: StudioState, anchor: HTMLElement): void | Promise<void>;
+  /** Another document or the Media view takes the sheet, or the studio ends. */
+  leave?(S: StudioState): void;
+}
+
+export interface StudioKindEntry {
+  load(): Promise<StudioSheet>;
+  /** What agents are told about files of this kind. Asked when a message is sent, and loads no sheet. */
+  rules?(): readonly string[] | Promise<readonly string[]>;
+}
+
+export interface MediaView {
+  /** `S.view` is "media" already. */
+  enter(S: StudioState): void;
+  paint(S: StudioState): void;
+  /** The tabs of the sections, `at` marked. */
+  tabs(S: StudioState, at: 'docs' | 'design' | 'arch'): HTMLElement;
+  onFs(S: StudioState, change: FsChange): void;
+  /** A document takes the sheet, or the studio ends. */
+  leave(S: StudioState): void;
+}
+
+export interface MediaEntry {
+  load(): Promise<MediaView>;
+  /** The last lines of the agents' rules. */
+  rules(dir: string): Promise<readonly string[]>;
+  /** What the chat's agent hasn't heard yet. `fresh`: the whole rules go with this message. */
+  sendQuotes(chat: Chat, dir: string, fresh: boolean): Promise<readonly string[]>;
+  /** Puts a message's attachments into the studio, and says where they are. */
+  takeAtts(dir: string, atts: readonly Attachment[]): Promise<readonly Quote[]>;
+}
+
+export const studioKinds = new Map<StudioKind, StudioKindEntry>();
+/** The sheets whose code has come. */
+export const studioSheets = new Map<StudioKind, StudioSheet>();
+export const studioMedia: { entry?: MediaEntry; view?: MediaView | undefined } = {};
+
+export const addStudioKind = (kind: StudioKind, entry: StudioKindEntry): void =>
+  void studioKinds.set(kind, entry);
+
+export function addStudioMedia(entry: MediaEntry): void {
+  studioMedia.entry = entry;
+}
+
+export async function loadStudioSheet(kind: StudioKind): Promise<StudioSheet | undefined> {
+  const sheet = await studioKinds.get(kind)?.load();
+  if (sheet) studioSheets.set(kind, sheet);
+  return sheet;
+}

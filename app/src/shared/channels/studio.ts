@@ -1,0 +1,32 @@
+import type { StudioKind } from '../studio-docs.ts';
+import { BARE_NO, invoke } from './contract.ts';
+
+export interface StudioDoc {
+  readonly name: string;
+  readonly path: string;
+  readonly kind: StudioKind;
+  readonly born: number;
+  readonly mtimeMs: number;
+  readonly size: number;
+}
+
+/** `error` is a short code (`projectOff`, `busy`, `gone`, `color`, `empty`) or the system's message. */
+export type StudioAnswer<Done = unknown> =
+  ({ readonly ok: true } & Done) | { readonly ok: false; readonly error?: string; readonly canceled?: true };
+
+export const studioBridge = {
+  studioCreate: invoke<[project: string, chatName: string], StudioAnswer<{ dir: string }>>(
+    'studio:create',
+    BARE_NO,
+  ),
+  studioList: invoke<[dir: string], StudioAnswer<{ docs: readonly StudioDoc[]; gone?: true }>>(
+    'studio:list',
+    BARE_NO,
+  ),
+  studioOpenPage: invoke<[dir: string, path: string], StudioAnswer>('studio:open-page', BARE_NO),
+  studioDesignNew: invoke<[dir: string, name: string, brand: string], StudioAnswer<{ path: string }>>(
+    'studio:design-new',
+    BARE_NO,
+  ),
+  studioZip: invoke<[dir: string], StudioAnswer<{ path: string }>>('studio:zip', BARE_NO),
+};

@@ -1,0 +1,124 @@
+import type { Strings } from './entry.ts';
+
+export const studioStrings: Strings = {
+  'studio.title': { ru: 'Студия', en: 'Studio', hy: 'Ստուդիա' },
+  'studio.needChat': {
+    ru: 'Сначала начните чат: у каждого чата своя студия',
+    en: 'Start a chat first: each chat has a studio of its own',
+    hy: 'Նախ սկսեք զրույց․ յուրաքանչյուր զրույց ունի իր ստուդիան',
+  },
+  'studio.needProject': {
+    ru: 'Студия хранится в папке проекта. Добавьте чат в проект',
+    en: "A studio is kept in a project's folder. Put the chat into a project",
+    hy: 'Ստուդիան պահվում է նախագծի թղթապանակում։ Ավելացրեք զրույցը նախագծին',
+  },
+  'studio.projectOff': {
+    ru: 'Доступ к проекту выключен. Включите его в списке проектов',
+    en: 'Access to the project is off. Turn it on in the list of projects',
+    hy: 'Նախագծի հասանելիությունն անջատված է։ Միացրեք այն նախագծերի ցանկում',
+  },
+  'studio.createFail': {
+    ru: 'Не удалось создать папку студии',
+    en: "The studio's folder could not be made",
+    hy: 'Չհաջողվեց ստեղծել ստուդիայի թղթապանակը',
+  },
+  'studio.pos': { ru: '{n} из {m}', en: '{n} of {m}', hy: '{n} / {m}' },
+  'studio.prev': { ru: 'Предыдущий документ', en: 'Previous document', hy: 'Նախորդ փաստաթուղթը' },
+  'studio.next': { ru: 'Следующий документ', en: 'Next document', hy: 'Հաջորդ փաստաթուղթը' },
+  'studio.edit': { ru: 'Править текст', en: 'Edit the text', hy: 'Խմբագրել տեքստը' },
+  'studio.view': { ru: 'Вернуться к просмотру', en: 'Back to reading', hy: 'Վերադառնալ դիտմանը' },
+  'studio.pick': {
+    ru: 'Указать место на странице',
+    en: 'Point at a place on the page',
+    hy: 'Նշել տեղն էջում',
+  },
+  'studio.phone': { ru: 'Вид на телефоне', en: 'Phone view', hy: 'Տեսքը հեռախոսում' },
+  'studio.desktop': { ru: 'Вид на компьютере', en: 'Computer view', hy: 'Տեսքը համակարգչում' },
+  'studio.undo': {
+    ru: 'Вернуть прежнюю версию',
+    en: 'Bring back the version before',
+    hy: 'Վերադարձնել նախորդ տարբերակը',
+  },
+  'studio.wide': {
+    ru: 'Документ на всё окно',
+    en: 'Document over the whole window',
+    hy: 'Փաստաթուղթն ամբողջ պատուհանով',
+  },
+  'studio.narrow': {
+    ru: 'Показать чат рядом',
+    en: 'Show the chat beside it',
+    hy: 'Ցույց տալ զրույցը կողքին',
+  },
+  'studio.dl.file': { ru: 'Сохранить документ', en: 'Save the document', hy: 'Պահել փաստաթուղթը' },
+  'studio.dl.arch': { ru: 'Сохранить файл дома', en: 'Save the house file', hy: 'Պահել տան ֆայլը' },
+  'studio.copy': { ru: 'Скопировать текст', en: 'Copy the text', hy: 'Պատճենել տեքստը' },
+  'studio.copied': { ru: 'Текст скопирован', en: 'Text copied', hy: 'Տեքստը պատճենված է' },
+  'studio.zip': {
+    ru: 'Все документы архивом',
+    en: 'All documents as an archive',
+    hy: 'Բոլոր փաստաթղթերն արխիվով',
+  },
+  'studio.zipFail': {
+    ru: 'Не удалось собрать архив',
+    en: 'The archive could not be made',
+    hy: 'Չհաջողվեց ստեղծել արխիվը',
+  },
+  'studio.cut': {
+    ru: 'Файл слишком большой: здесь только его начало. Целиком он есть в архиве и в папке',
+    en: 'The file is too large: only its beginning is here. The archive and the folder have all of it',
+    hy: 'Ֆայլը չափազանց մեծ է․ այստեղ միայն սկիզբն է։ Ամբողջությամբ այն կա արխիվում և թղթապանակում',
+  },
+  'studio.drag': {
+    ru: 'Перетащите в окно агента, чтобы приложить к сообщению',
+    en: "Drag into an agent's window to attach it to a message",
+    hy: 'Քաշեք գործակալի պատուհան՝ հաղորդագրությանը կցելու համար',
+  },
+  'studio.unreadable': {
+    ru: 'Этот документ не удалось прочитать',
+    en: 'This document could not be read',
+    hy: 'Չհաջողվեց կարդալ այս փաստաթուղթը',
+  },
+  'studio.emptyTitle': {
+    ru: 'Здесь появятся документы чата',
+    en: "The chat's documents will be here",
+    hy: 'Այստեղ կհայտնվեն զրույցի փաստաթղթերը',
+  },
+  'studio.emptyHint': {
+    ru: 'Попросите агента составить план, написать текст или сверстать страницу.',
+    en: 'Ask the agent for a plan, a text or a page.',
+    hy: 'Խնդրեք գործակալին կազմել պլան, գրել տեքստ կամ պատրաստել էջ։',
+  },
+  'studio.changedOutside': {
+    ru: 'Документ изменился на диске. Вашу правку вернёт кнопка отмены',
+    en: 'The document changed on disk. Undo brings your edit back',
+    hy: 'Փաստաթուղթը փոխվել է սկավառակում։ Ձեր խմբագրումը կվերադարձնի հետարկման կոճակը',
+  },
+  'studio.saveFail': {
+    ru: 'Не удалось сохранить документ. Вашу правку вернёт кнопка отмены',
+    en: 'The document could not be saved. Undo brings your edit back',
+    hy: 'Չհաջողվեց պահել փաստաթուղթը։ Ձեր խմբագրումը կվերադարձնի հետարկման կոճակը',
+  },
+  'studio.itemDelete': { ru: 'Удалить пункт', en: 'Delete the item', hy: 'Ջնջել կետը' },
+  'studio.itemQuote': {
+    ru: 'Документ «{doc}», пункт «{item}»',
+    en: 'Document "{doc}", item "{item}"',
+    hy: '«{doc}» փաստաթուղթ, «{item}» կետ',
+  },
+  'studio.addItem': { ru: 'Добавить пункт', en: 'Add an item', hy: 'Ավելացնել կետ' },
+  'studio.cardTag': {
+    ru: 'Студия · документ {n}',
+    en: 'Studio · document {n}',
+    hy: 'Ստուդիա · փաստաթուղթ {n}',
+  },
+  'studio.pickPh': { ru: 'Что здесь изменить?', en: 'What should change here?', hy: 'Ի՞նչ փոխել այստեղ' },
+  'studio.pickQuote': {
+    ru: 'Страница «{doc}», элемент <{tag}>: «{text}»',
+    en: 'Page "{doc}", element <{tag}>: "{text}"',
+    hy: '«{doc}» էջ, <{tag}> տարր՝ «{text}»',
+  },
+  'media.open': {
+    ru: 'Открыть студию: документы, дизайн, фото, видео и звук',
+    en: 'Open the studio: documents, design, photo, video and sound',
+    hy: 'Բացել ստուդիան՝ փաստաթղթեր, դիզայն, լուսանկար, տեսանյութ և ձայն',
+  },
+};
