@@ -1,0 +1,48 @@
+import { printed } from '../../../../shared/video/numbers.ts';
+import { input } from './file-heads.ts';
+import { type FfResult, PROBE_MS, run } from './runner.ts';
+import { whenComplete } from './work-files.ts';
+
+interface WriteOptions {
+  readonly stop?: AbortSignal | undefined;
+  readonly ms?: number;
+  readonly onTime?: ((seconds: number) => void) | undefined;
+  readonly cwd?: string;
+}
+
+/** Runs ffmpeg with `args` into the file `out`, which appears only when it is complete. */
+export const write = (args: readonly string[], out: string, options: WriteOptions = {}): Promise<FfResult> =>
+  whenComplete(out, (partial) => {
+    const all = ['-y', '-v', 'error', ...args, partial];
+    return run('ffmpeg', all, options.stop, options.ms, options.onTime, options.cwd);
+  });
+
+/** Without `-update` a "%d" in the picture's path would be filled in. */
+const oneJpeg = (filters: string, quality: string) => [
+  ...['-vf', filters, '-frames:v', '1'],
+  ...['-q:v', quality, '-update', '1'],
+];
+
+/** The most typical of 60 frames, a little way in: the first seconds are often dark. */
+export function poster(file: string, out: string, duration: number, stop?: AbortSignal): Promise<FfResult> {
+  const start = duration > 0 && duration < 1 ? 0 : Math.max(0.5, duration * 0.15);
+  const args = ['-ss', start.toFixed(2), ...input(file), ...oneJpeg('scale=480:-2,thumbnail=60', '4')];
+  return write(args, out, { stop, ms: PROBE_MS });
+}
+
+/** `n` frames from the whole length in one row. */
+export function strip(file: string, out: string, duration: number, n: number, stop?: AbortSignal) {
+  const filters = `fps=${n}/${Math.max(0.5, duration).toFixed(3)},scale=-2:90,tile=${n}x1`;
+  return write([...input(file), ...oneJpeg(filters, '5')], out, { stop });
+}
+
+/** The video with another sound in place of its own; the picture is copied. */
+export function mux(video: string, audio: string, out: string, stop?: AbortSignal): Promise<FfResult> {
+  const streams = '-map 0:v:0 -map 1:a:0 -c:v copy -c:a aac -b:a 192k -shortest -movflags +faststart';
+  return write([...input(video), ...input(audio), ...streams.split(' ')], out, { stop });
+}
+
+export function cutAudio(src: string, from: number, len: number, out: string, stop?: AbortSignal) {
+  const mp3 = '-vn -ac 2 -ar 44100 -c:a libmp3lame -b:a 192k'.split(' ');
+  return write(['-ss', printed(from, 6), '-t', printed(len, 6), ...input(src), ...mp3], out, { stop });
+}

@@ -1,0 +1,117 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { copyFileSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import * as ff from '../media-ffmpeg.ts';
+import { pictureJpeg, pictureSize } from '../media-picture.ts';
+
+const folder = tempFolder();
+const clip = makeClip(join(folder, `-Bob's, 50%d [a].mp4`), 2);
+const endless = ['-re', '-f', 'lavfi', '-i', 'sine'];
+
+test('a probe tells what a file holds, as it is shown', async () => {
+  expect(await ff.info(clip)).toEqual({
+    lead: 0,
+    duration: 2,
+    width: 160,
+    height: 90,
+    video: true,
+    audio: true,
+  });
+  const phone = join(folder, 'phone.mov');
+  const late = ['-itsoffset', '0.5', '-i', clip, '-i', clip, '-map', '0:v', '-map', '1:a', '-c', 'copy'];
+  ffmpeg(...late, '-metadata:s:v', 'rotate=90', phone);
+  expect(await ff.probe(phone)).toMatchObject({ width: 90, height: 160, lead: expect.closeTo(0.5, 1) });
+  const song = makeMedia(join(folder, 'song.mp3'), { sound: 'sine' });
+  expect(await ff.probe(song)).toBeNull();
+  const list = await ff.withDurations([{ path: song }, { path: clip, duration: 7 }, { path: '/gone' }]);
+  expect(list.map((item) => item.duration)).toEqual([expect.closeTo(1, 0), 7, undefined]);
+});
+
+test('a playlist named like a video is not followed', async () => {
+  makeClip(join(folder, 'other.mp4'));
+  writeFileSync(join(folder, 'list.mp4'), 'ffconcat version 1.0\nfile other.mp4\n');
+  expect(await ff.info(join(folder, 'list.mp4'))).toBeNull();
+});
+
+test('the length of an mp4 comes from its header', () => {
+  const words = (...values: number[]) => Buffer.from(Uint32Array.from(values).buffer).swap32();
+  const box = (size: number, type: string, ...body: Buffer[]) =>
+    Buffer.concat([words(size), Buffer.from(type), ...body]);
+  const moov = (...header: number[]) => box(0, 'moov', box(40, 'mvhd', words(...header)));
+  const seconds = (...boxes: Buffer[]) => {
+    writeFileSync(join(folder, 'boxes.mp4'), Buffer.concat(boxes));
+    return ff.mp4Seconds(join(folder, 'boxes.mp4'));
+  };
+  expect(seconds(box(1, 'mdat', words(0, 20, 7)), moov(1 << 24, 0, 0, 0, 0, 2 ** 30, 1, 0))).toBe(4);
+  expect(seconds(box(4, 'free'), moov(0, 0, 0, 10, 50))).toBe(0);
+  expect(seconds(moov(0, 0, 0, 0, 50))).toBe(0);
+  execFileSync('mkfifo', [join(folder, 'pipe.mp4')]);
+  expect([clip, '/gone', join(folder, 'pipe.mp4')].map(ff.mp4Seconds)).toEqual([2, 0, 0]);
+});
+
+test('a stop ends the run and leaves no file, and the result has no name while it is written', async () => {
+  const into = tempFolder();
+  const stop = new AbortController();
+  let seen: string[] = [];
+  const onTime = () => {
+    seen = readdirSync(into);
+    stop.abort();
+  };
+  const result = await ff.write(endless, join(into, 'tone.wav'), { stop: stop.signal, onTime });
+  expect(result).toMatchObject({ ok: false, stopped: true });
+  expect([seen, readdirSync(into)]).toEqual([[expect.stringMatching(/^\./)], []]);
+});
+
+test('a run fails when it falls silent, passes its time, meets a full disk, or the workspace quits', async () => {
+  execFileSync('mkfifo', [join(folder, 'stuck')]);
+  const tone = [...endless, '-f', 'null', '-'];
+  const runs = [
+    await ff.run('ffmpeg', ['-i', join(folder, 'stuck')], undefined, 100, () => {}),
+    await ff.run('ffmpeg', tone, undefined, 100),
+    await ff.run('ffmpeg', ['-y', '-v', 'error', '-i', clip, '-t', '0.1', '-f', 'wav', '/dev/full']),
+    await ff.run('ffmpeg', tone, undefined, ff.RUN_MS, ff.endAll),
+  ];
+  expect(runs).toMatchObject(Array(4).fill({ ok: false, stopped: false }));
+  expect(runs[2]?.error).toContain('No space left');
+});
+
+test('what a crashed workspace left unfinished is removed, a running one keeps its work', () => {
+  const into = tempFolder();
+  const names = [`.vnt-part-${process.pid}-a.mp4`, `.vnt-part-${spawnSync('true').pid}-b.mp4`, 'film.mp4'];
+  for (const name of names) writeFileSync(join(into, name), '');
+  ff.sweepLeftovers(into);
+  expect(readdirSync(into).sort()).toEqual([names[0], 'film.mp4']);
+});
+
+test('the ready-made commands work on any name', async () => {
+  const into = join(folder, '100%d');
+  mkdirSync(into);
+  await ff.poster(makeClip(join(folder, 'short.mp4'), 0.3), join(into, 'poster.jpg'), 0.3);
+  await ff.strip(clip, join(into, 'strip.jpg'), 2, 4);
+  expect(await pictureSize(join(into, 'poster.jpg'))).toEqual({ width: 480, height: 270 });
+  expect(await pictureSize(join(into, 'strip.jpg'))).toEqual({ width: 640, height: 90 });
+  const song = makeMedia(join(folder, 'high.wav'), { sound: 'sine=1000', seconds: 3 });
+  await ff.cutAudio(song, 1, 1.5, join(into, 'part.mp3'));
+  await ff.mux(clip, join(into, 'part.mp3'), join(into, 'dubbed.mp4'));
+  const sound = soundOf(join(into, 'dubbed.mp4'));
+  expect([sound.level(1000, 0.2, 1) > 0.05, sound.level(440, 0.2, 1) < 0.01]).toEqual([true, true]);
+  expect(sound.seconds).toBeCloseTo(1.5, 0);
+  expect([await ff.hasFilter('scale'), await ff.hasFilter('sca')]).toEqual([true, false]);
+});
+
+test('a picture is read by its bytes, not by its name, and is never enlarged', async () => {
+  const photo = join(folder, 'photo%d.png');
+  copyFileSync(makeMedia(join(folder, 'red.jpg'), { picture: 'color=red:s=200x100' }), photo);
+  const widths = [50, 60, 70, 80, 90, 400];
+  const jpegs = await Promise.all(widths.map((width) => pictureJpeg(photo, width, 80)));
+  const sizes = jpegs.map((jpeg) => {
+    writeFileSync(join(folder, 'small.jpg'), jpeg ?? '');
+    return framesOf(join(folder, 'small.jpg'))[0]?.width;
+  });
+  expect(sizes).toEqual([50, 60, 70, 80, 90, 200]);
+  writeFileSync(photo, 'no picture');
+  expect([await pictureSize(photo), await pictureJpeg(photo, 50, 80)]).toEqual([null, null]);
+});

@@ -1,0 +1,65 @@
+// What a file's first bytes and box headers tell, without starting a process.
+import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { orElse } from '../../../core/attempt.ts';
+import { isImageBytes } from '../../../core/img.ts';
+
+type Read = (position: number, length: number) => Buffer;
+
+/** No playlist is among them: one named .mp4 would make ffmpeg open every file that it lists. */
+const CONTAINERS = 'mov,matroska,mp3,wav,flac,ogg,aac,aiff,gif';
+/** Unlike the reader that ffmpeg picks by a picture's extension, these never take "%d" in a name for a pattern. */
+const PICTURE_READERS = { '.png': 'png_pipe', '.jpg': 'jpeg_pipe', '.webp': 'webp_pipe' };
+const MOOV_MAX = 4 * 2 ** 20;
+
+function reading<T>(file: string, fallback: T, use: (read: Read, size: number) => T): T {
+  return orElse(() => {
+    // Opening a named pipe would otherwise wait for its writer.
+    const fd = openSync(file, constants.O_RDONLY | constants.O_NONBLOCK);
+    try {
+      const read: Read = (position, length) => {
+        const bytes = Buffer.allocUnsafe(length);
+        return bytes.subarray(0, readSync(fd, bytes, 0, length, position));
+      };
+      return use(read, fstatSync(fd).size);
+    } finally {
+      closeSync(fd);
+    }
+  }, fallback);
+}
+
+/** The first 16 bytes; none of a file that can't be read. */
+export const firstBytes = (file: string): Buffer =>
+  reading<Buffer>(file, Buffer.alloc(0), (read) => read(0, 16));
+
+/** The arguments that open a person's file, in place of a bare `-i`. Options such as `-ss` go before them. */
+export function input(file: string): string[] {
+  const head = firstBytes(file);
+  const reader = Object.entries(PICTURE_READERS).find(([ext]) => isImageBytes(head, ext))?.[1];
+  return [...(reader ? ['-f', reader] : ['-format_whitelist', CONTAINERS]), '-i', resolve(file)];
+}
+
+function movieSeconds(moov: Buffer): number {
+  const at = moov.indexOf('mvhd', 0, 'latin1');
+  if (at < 4) return 0;
+  const wide = moov[at + 4] === 1;
+  const scale = moov.readUInt32BE(at + (wide ? 24 : 16));
+  const length = wide ? Number(moov.readBigUInt64BE(at + 28)) : moov.readUInt32BE(at + 20);
+  return scale ? Math.round((length / scale) * 100) / 100 : 0;
+}
+
+/** The length of an mp4 or mov file by its header; 0 when it gives none. */
+export const mp4Seconds = (file: string): number =>
+  reading(file, 0, (read, fileSize) => {
+    for (let at = 0; at + 8 <= fileSize; ) {
+      const head = read(at, 16);
+      const stated = head.readUInt32BE(0);
+      const header = stated === 1 ? 16 : 8;
+      const size = stated === 1 ? Number(head.readBigUInt64BE(8)) : stated || fileSize - at;
+      if (size < header) return 0;
+      if (head.toString('latin1', 4, 8) === 'moov')
+        return movieSeconds(read(at + header, Math.min(size - header, MOOV_MAX)));
+      at += size;
+    }
+    return 0;
+  });

@@ -1,0 +1,67 @@
+import { statSync } from 'node:fs';
+import { listOf, parseRecord, recordOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
+import { num } from '../media-util.ts';
+import { input } from './file-heads.ts';
+import { PROBE_MS, run } from './runner.ts';
+
+export interface MediaInfo {
+  /** Seconds by which the picture starts after the sound, as in a camera's recording; negative when before. */
+  readonly lead: number;
+  readonly duration: number;
+  /** As the picture is shown: a phone stores an upright video lying on its side. */
+  readonly width: number;
+  readonly height: number;
+  readonly video: boolean;
+  readonly audio: boolean;
+}
+
+const ENTRIES = 'format=duration:stream=codec_type,width,height,start_time:stream_side_data=rotation';
+const PROBES_AT_ONCE = 40;
+const durations = new Map<string, number>();
+
+export async function info(file: string, stop?: AbortSignal): Promise<MediaInfo | null> {
+  const args = ['-v', 'error', '-show_entries', ENTRIES, '-of', 'json', ...input(file)];
+  const answer = parseRecord((await run('ffprobe', args, stop, PROBE_MS)).stdout ?? '');
+  if (!answer) return null;
+  const streams = listOf(answer.streams).map(recordOf);
+  const video = streams.find((stream) => stream.codec_type === 'video');
+  const audio = streams.find((stream) => stream.codec_type === 'audio');
+  const lead = video && audio ? num(video.start_time) - num(audio.start_time) : 0;
+  const turned = listOf(video?.side_data_list).some(
+    (data) => Math.abs(num(recordOf(data).rotation)) % 180 === 90,
+  );
+  return {
+    lead: Math.abs(lead) < 5 ? lead : 0,
+    duration: num(recordOf(answer.format).duration),
+    width: num(turned ? video?.height : video?.width),
+    height: num(turned ? video?.width : video?.height),
+    video: !!video,
+    audio: !!audio,
+  };
+}
+
+/** `info` of a file that has a picture. */
+export async function probe(file: string, stop?: AbortSignal): Promise<MediaInfo | null> {
+  const found = await info(file, stop);
+  return found?.video ? found : null;
+}
+
+/** Fills in the missing lengths. Each version of a file is probed once, and at most 40 files in one call. */
+export async function withDurations<T extends { readonly path: string; duration?: number }>(
+  list: T[],
+): Promise<T[]> {
+  const probes: Promise<void>[] = [];
+  for (const item of list) {
+    const key = item.duration ? '' : orElse(() => `${item.path}|${statSync(item.path).mtimeMs}`, '');
+    if (!key) continue;
+    const measure = async () => {
+      item.duration = Math.round(((await info(item.path))?.duration ?? 0) * 10) / 10;
+      durations.set(key, item.duration);
+    };
+    if (durations.has(key)) item.duration = durations.get(key) ?? 0;
+    else if (probes.length < PROBES_AT_ONCE) probes.push(measure());
+  }
+  await Promise.all(probes);
+  return list;
+}

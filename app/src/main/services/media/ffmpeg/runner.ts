@@ -1,0 +1,131 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { delimiter, isAbsolute, join } from 'node:path';
+import { attempt } from '../../../core/attempt.ts';
+import { isExecutable, isExistingFile } from '../../../core/look-up.ts';
+import { buildEnv } from '../../../core/safe/index.ts';
+
+const BIN_DIRS = ['/opt/homebrew/bin', '/usr/local/bin', '/usr/bin'];
+export const RUN_MS = 600_000;
+export const PROBE_MS = 30_000;
+const OUTPUT_MAX = 16 * 2 ** 20;
+/** ffmpeg first flushes its encoders when it is asked to end; one that is stuck never does. */
+const GRACE_MS = 3000;
+/** ffmpeg 5 exits with 0 although it could not finish its file, as on a full disk. */
+const UNFINISHED = /Error (writing trailer|closing file)/;
+
+type Program = 'ffmpeg' | 'ffprobe';
+
+export interface FfResult {
+  readonly ok: boolean;
+  /** The standard output of a run without progress, as text and as it came. */
+  readonly stdout?: string;
+  readonly bytes?: Buffer;
+  readonly missing?: boolean;
+  readonly stopped?: boolean;
+  /** The program's last words. */
+  readonly error?: string;
+}
+
+const found = new Map<Program, string>();
+const running = new Set<ChildProcess>();
+
+/** Only hits are remembered: a program installed meanwhile is found by the next call. */
+function bin(name: Program): string {
+  const file = process.platform === 'win32' ? `${name}.exe` : name;
+  const path =
+    found.get(name) ??
+    [...BIN_DIRS, ...(process.env.PATH ?? '').split(delimiter)]
+      .filter((folder) => isAbsolute(folder))
+      .map((folder) => join(folder, file))
+      .find((path) => isExistingFile(path) && isExecutable(path));
+  if (path) found.set(name, path);
+  return path ?? '';
+}
+
+export const has = (): boolean => !!bin('ffmpeg') && !!bin('ffprobe');
+
+/** At quit: no ffmpeg outlives the workspace. */
+export function endAll(): void {
+  for (const child of running) child.kill('SIGKILL');
+}
+
+/** The seconds of the last progress line in a chunk. Both keys count microseconds. */
+function progressIn(chunk: Buffer): number | undefined {
+  const last = [...chunk.toString('latin1').matchAll(/^out_time_[um]s=(\d+)$/gm)].at(-1);
+  return last && Number(last[1]) / 1e6;
+}
+
+const lastWords = (text: string) => text.trim().split(/\r?\n/).slice(-2).join(' ').slice(0, 300);
+
+/**
+ * Without `onTime`, `ms` limits the whole run. With it, `ms` limits the silence between two reports,
+ * so that a long render runs for as long as it moves.
+ */
+export function run(
+  name: Program,
+  args: readonly string[],
+  stop?: AbortSignal,
+  ms = RUN_MS,
+  onTime?: (seconds: number) => void,
+  cwd?: string,
+): Promise<FfResult> {
+  const path = bin(name);
+  if (!path) return Promise.resolve({ ok: false, missing: true });
+  if (stop?.aborted) return Promise.resolve({ ok: false, stopped: true, error: '' });
+  return new Promise((resolve) => {
+    const all = onTime ? ['-progress', 'pipe:1', '-nostats', ...args] : args;
+    const child = spawn(path, all, { cwd, env: buildEnv(), stdio: ['ignore', 'pipe', 'pipe'] });
+    running.add(child);
+    const output: Buffer[] = [];
+    let outputSize = 0;
+    let said = '';
+    let failure = '';
+    let grace: NodeJS.Timeout | undefined;
+
+    function end(why: string, signal: NodeJS.Signals = 'SIGTERM'): void {
+      failure ||= why;
+      child.kill(signal);
+      grace ??= setTimeout(() => child.kill('SIGKILL'), GRACE_MS);
+    }
+    const limit = setTimeout(() => end(`${name} timed out`, onTime ? 'SIGKILL' : 'SIGTERM'), ms);
+    const onStop = () => end(`${name} was stopped`);
+    stop?.addEventListener('abort', onStop);
+
+    function settle(code: number | null): void {
+      running.delete(child);
+      clearTimeout(limit);
+      clearTimeout(grace);
+      stop?.removeEventListener('abort', onStop);
+      if (code !== 0 || failure || UNFINISHED.test(said))
+        return resolve({ ok: false, stopped: !!stop?.aborted, error: lastWords(said || failure) });
+      const bytes = Buffer.concat(output);
+      resolve({
+        ok: true,
+        bytes,
+        get stdout() {
+          return bytes.toString();
+        },
+      });
+    }
+
+    child.stdout?.on('data', (chunk: Buffer) => {
+      if (onTime) {
+        limit.refresh();
+        const seconds = progressIn(chunk);
+        if (seconds !== undefined) attempt('[ffmpeg] progress', () => onTime(seconds));
+        return;
+      }
+      outputSize += chunk.length;
+      if (outputSize > OUTPUT_MAX) end(`${name} printed too much`);
+      else output.push(chunk);
+    });
+    child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+      said = (said + text).slice(-2000);
+    });
+    child.on('error', (error) => {
+      failure ||= error.message;
+      settle(-1);
+    });
+    child.on('close', settle);
+  });
+}

@@ -1,0 +1,71 @@
+// Files that ffmpeg is still working on. Their names hold the workspace's process id, so that what a crash
+// left behind can be told from another run's work.
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { open } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, extname, join } from 'node:path';
+import { codeOf, messageOf } from '../../../../shared/errors.ts';
+import { attempt } from '../../../core/attempt.ts';
+import { namesIn } from '../../../core/look-up.ts';
+import type { FfResult } from './runner.ts';
+
+const WORK_NAME = /^\.?vnt-(?:part|video)-(\d+)-/;
+
+const remove = (path: string) =>
+  attempt('[ffmpeg] clean-up', () => rmSync(path, { recursive: true, force: true }));
+
+function hasEnded(pid: number): boolean {
+  try {
+    return !process.kill(pid, 0);
+  } catch (error) {
+    return codeOf(error) === 'ESRCH';
+  }
+}
+
+/** Removes the unfinished work of workspaces that no longer run. */
+export function sweepLeftovers(folder: string, names: readonly string[] = namesIn(folder)): void {
+  for (const name of names) {
+    const pid = Number(WORK_NAME.exec(name)?.[1]);
+    if (pid && hasEnded(pid)) remove(join(folder, name));
+  }
+}
+
+/**
+ * Has `make` write a hidden file beside `out`, and gives it its name only when it is complete and on disk.
+ * The name may be chosen at that moment, by `finalName`.
+ */
+export async function whenComplete(
+  out: string,
+  make: (partial: string) => Promise<FfResult>,
+  finalName: () => string = () => out,
+): Promise<FfResult> {
+  const name = `.vnt-part-${process.pid}-${randomBytes(4).toString('hex')}${extname(out)}`;
+  const partial = join(dirname(out), name);
+  try {
+    const result = await make(partial);
+    if (!result.ok) return result;
+    const file = await open(partial);
+    await file.sync().finally(() => file.close());
+    renameSync(partial, finalName());
+    return result;
+  } catch (error) {
+    return { ok: false, error: messageOf(error) };
+  } finally {
+    remove(partial);
+  }
+}
+
+let hasSwept = false;
+
+/** Lends a private temporary folder. As ffmpeg's working folder it lets a graph name files by plain names. */
+export async function inWorkFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
+  if (!hasSwept) sweepLeftovers(tmpdir());
+  hasSwept = true;
+  const folder = mkdtempSync(join(tmpdir(), `vnt-video-${process.pid}-`));
+  try {
+    return await work(folder);
+  } finally {
+    remove(folder);
+  }
+}

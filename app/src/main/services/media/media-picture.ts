@@ -1,0 +1,41 @@
+// A picture's size, and a smaller JPEG of it. These services have no page to draw in, so ffmpeg does it.
+import { input, PROBE_MS, run } from './media-ffmpeg.ts';
+
+export interface PictureSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A gallery asks for hundreds of thumbnails at once. */
+const AT_ONCE = 4;
+let busy = 0;
+const waiting: (() => void)[] = [];
+
+/** The picture's one frame through ffmpeg, turned upright as its camera noted. */
+async function decode(file: string, output: readonly string[]): Promise<Buffer | null> {
+  if (busy < AT_ONCE) busy++;
+  else await new Promise<void>((resolve) => waiting.push(resolve));
+  try {
+    const args = ['-v', 'error', '-threads', '1', ...input(file), '-frames:v', '1', ...output, 'pipe:1'];
+    const { bytes } = await run('ffmpeg', args, undefined, PROBE_MS);
+    return bytes?.length ? bytes : null;
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else busy--;
+  }
+}
+
+/** Null for what is no picture, and without ffmpeg. */
+export async function pictureSize(file: string): Promise<PictureSize | null> {
+  const size = /^#dimensions 0: (\d+)x(\d+)/m.exec(String(await decode(file, ['-f', 'framecrc'])));
+  return size && { width: Number(size[1]), height: Number(size[2]) };
+}
+
+/** The picture at most `width` pixels wide, at a quality from 0 to 100. */
+export function pictureJpeg(file: string, width: number, quality: number): Promise<Buffer | null> {
+  // ffmpeg's own scale runs from 2, the best, to 31.
+  const step = Math.min(31, Math.max(2, Math.round((100 - quality) / 4)));
+  const scale = `scale='min(iw,${Math.round(width)})':'max(1,round(ow/a))',format=yuvj420p`;
+  return decode(file, ['-vf', scale, '-q:v', String(step), '-f', 'mjpeg']);
+}
