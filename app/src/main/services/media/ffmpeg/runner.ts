@@ -55,6 +55,14 @@ function progressIn(chunk: Buffer): number | undefined {
   return last && Number(last[1]) / 1e6;
 }
 
+const succeeded = (bytes: Buffer): FfResult => ({
+  ok: true,
+  bytes,
+  get stdout() {
+    return bytes.toString();
+  },
+});
+
 const lastWords = (text: string) => text.trim().split(/\r?\n/).slice(-2).join(' ').slice(0, 300);
 
 /**
@@ -96,16 +104,8 @@ export function run(
       clearTimeout(limit);
       clearTimeout(grace);
       stop?.removeEventListener('abort', onStop);
-      if (code !== 0 || failure || UNFINISHED.test(said))
-        return resolve({ ok: false, stopped: !!stop?.aborted, error: lastWords(said || failure) });
-      const bytes = Buffer.concat(output);
-      resolve({
-        ok: true,
-        bytes,
-        get stdout() {
-          return bytes.toString();
-        },
-      });
+      if (code === 0 && !failure && !UNFINISHED.test(said)) resolve(succeeded(Buffer.concat(output)));
+      else resolve({ ok: false, stopped: !!stop?.aborted, error: lastWords(said || failure) });
     }
 
     child.stdout?.on('data', (chunk: Buffer) => {
