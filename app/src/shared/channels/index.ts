@@ -12,6 +12,7 @@ import type { Bridge } from './contract.ts';
 import { detachBridge } from './detach.ts';
 import { docsBridge } from './docs.ts';
 import { enginesBridge } from './engines.ts';
+import { exportBridge } from './export.ts';
 import { type AttachmentRecord, type AttachOptions, filesBridge } from './files.ts';
 import { gitBridge } from './git.ts';
 import { guardsBridge } from './guards.ts';
@@ -32,6 +33,7 @@ import { translateBridge } from './translate.ts';
 import { treeMarksBridge } from './tree-marks.ts';
 import { updatesBridge } from './updates.ts';
 import { usageBridge } from './usage.ts';
+import { type VideoImported, videoBridge } from './video.ts';
 import { voiceBridge } from './voice.ts';
 
 /** Every method of `window.sundrel`, one file for each service area. Both preload scripts are made from it. */
@@ -49,6 +51,7 @@ export const bridge = {
   ...detachBridge,
   ...docsBridge,
   ...enginesBridge,
+  ...exportBridge,
   ...filesBridge,
   ...gitBridge,
   ...guardsBridge,
@@ -66,6 +69,7 @@ export const bridge = {
   ...treeMarksBridge,
   ...updatesBridge,
   ...usageBridge,
+  ...videoBridge,
   ...voiceBridge,
 };
 
@@ -74,6 +78,7 @@ interface Shaped {
   attachDropped(files: ArrayLike<object>, options?: AttachOptions): Promise<readonly AttachmentRecord[]>;
   projectFromDrop(files: ArrayLike<object>): Promise<string | null>;
   soundImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<SoundImported>;
+  videoImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<VideoImported>;
   ollamaPull(id: string, model: string, serverUrl?: string | null): void;
   compactClaude(id: CompactionRequest['id'], options: CompactionRequest['opts']): void;
 }

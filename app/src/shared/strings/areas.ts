@@ -58,6 +58,7 @@ import { turnsStrings } from './turns.ts';
 import { updateWindowStrings } from './update-window.ts';
 import { updatesStrings } from './updates.ts';
 import { versionsStrings } from './versions.ts';
+import { videoServicesStrings } from './video-services.ts';
 import { viewerStrings } from './viewer.ts';
 import { voiceStrings } from './voice.ts';
 import { welcomeStrings } from './welcome.ts';
@@ -125,6 +126,7 @@ export const AREAS: readonly Strings[] = [
   updateWindowStrings,
   updatesStrings,
   versionsStrings,
+  videoServicesStrings,
   viewerStrings,
   voiceStrings,
   windowsStrings,

@@ -1,20 +1,10 @@
 import { statSync } from 'node:fs';
 import { listOf, parseRecord, recordOf } from '../../../../shared/values.ts';
+import type { MediaInfo } from '../../../../shared/video/video-library.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { num } from '../media-util.ts';
 import { input } from './file-heads.ts';
 import { PROBE_MS, run } from './runner.ts';
-
-export interface MediaInfo {
-  /** Seconds by which the picture starts after the sound, as in a camera's recording; negative when before. */
-  readonly lead: number;
-  readonly duration: number;
-  /** As the picture is shown: a phone stores an upright video lying on its side. */
-  readonly width: number;
-  readonly height: number;
-  readonly video: boolean;
-  readonly audio: boolean;
-}
 
 const ENTRIES = 'format=duration:stream=codec_type,width,height,start_time:stream_side_data=rotation';
 const PROBES_AT_ONCE = 40;

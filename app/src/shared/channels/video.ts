@@ -1,0 +1,105 @@
+// The Video section of a studio. `dir` is a chat's studio folder, `file` a path, `name` a file's bare name.
+import type { MediaAnswer, MediaSpendState, Quote, RunOptions } from '../media/runs.ts';
+import type {
+  Exported,
+  FixMode,
+  VideoListing,
+  VideoProgress,
+  VideoRunResult,
+  WorkFailure,
+} from '../video/video-library.ts';
+import { BARE_NO, event, invoke } from './contract.ts';
+
+export type VideoImported = MediaAnswer<{ readonly files: readonly string[] }>;
+/** For several scenes one permit covers them all. */
+export type VideoQuote = Quote & {
+  readonly needConfirm?: boolean;
+  readonly permit?: string;
+  readonly spend: MediaSpendState;
+};
+export type VideoStrip = { readonly url: string; readonly n: number; readonly w: number; readonly h: number };
+/** `data` is base64: one byte for each peak, 255 at the loudest. */
+export type VideoPeaks = { readonly ok: true; readonly perSec: number; readonly data: string };
+/** `data` is mono 16-bit little-endian PCM, at most 30 s. */
+export type ScrubChunk = { readonly ok: true; readonly rate: number; readonly data: Uint8Array };
+/** `kept`: the raw recording, which could not be converted. */
+export type RecordingSaved =
+  { readonly ok: true; readonly file: string } | (WorkFailure & { readonly kept?: string });
+/** `again`: the copy was made before. `busy`: it is being made. */
+export type Repaired =
+  | { readonly ok: true; readonly name: string; readonly again?: true }
+  | (WorkFailure & { readonly busy?: true });
+/** With export options the film is the export's `path`, else a new `file` of the library. */
+export type MontageResult = { readonly ok: true; readonly file: string } | Exported | WorkFailure;
+
+type Names = { readonly items: readonly string[] };
+type Text = { readonly text: string };
+type Pauses = { readonly list: readonly (readonly [start: number, end: number])[] };
+
+const NOTHING = { foreign: null };
+const NO = { foreign: false };
+
+export const videoBridge = {
+  videoList: invoke<[dir: string], MediaAnswer<VideoListing>>('video:list', {
+    foreign: (t) => ({ ok: false, error: t('studio.projectOff') }),
+  }),
+  /** The address under which a player streams the file, until the workspace quits. */
+  videoUrl: invoke<[file: string], MediaAnswer<{ readonly url: string }>>('video:url', BARE_NO),
+  /** A JPEG data address. */
+  videoPoster: invoke<[file: string], string | null>('video:poster', NOTHING),
+  videoStrip: invoke<[file: string], VideoStrip | null>('video:strip', NOTHING),
+  videoQuote: invoke<[dir: string, job: object, scenes?: number], MediaAnswer<VideoQuote>>(
+    'video:quote',
+    BARE_NO,
+  ),
+  videoRun: invoke<[id: string, dir: string, job: object, options?: RunOptions], VideoRunResult>(
+    'video:run',
+    BARE_NO,
+  ),
+  /** `job` is what `cutJob` makes; with `exp`, an export request, the film goes straight into the export file. */
+  videoMontage: invoke<[id: string, dir: string, job: object], MontageResult>('video:montage', BARE_NO),
+  videoStop: invoke<[id: string], boolean>('video:stop', NO),
+  onVideoProgress: event<[progress: VideoProgress]>('video:progress'),
+  videoJobMark: invoke<
+    [dir: string, jobPath: string, status: 'canceled' | 'applied' | 'failed'],
+    MediaAnswer
+  >('video:jobMark', BARE_NO),
+  /** Without paths the system's dialog asks. */
+  videoImport: invoke<[dir: string, paths?: readonly string[], name?: string], VideoImported>(
+    'video:import',
+    BARE_NO,
+  ),
+  videoSaveAs: invoke<[file: string], MediaAnswer<{ readonly path: string }>>('video:saveAs', BARE_NO),
+  videoTrash: invoke<[dir: string, file: string], MediaAnswer>('video:trash', BARE_NO),
+
+  videoCamAccess: invoke<[], 'granted' | 'denied'>('video:camAccess', { foreign: 'denied' }),
+  videoOpenPrivacy: invoke<[what: 'screen' | 'mic' | 'camera'], boolean>('video:openPrivacy', NO),
+  videoShootAwake: invoke<[on: boolean], boolean>('video:shootAwake', NO),
+  videoRecOpen: invoke<[dir: string], MediaAnswer<{ readonly token: string }>>('video:recOpen', BARE_NO),
+  /** True when this piece and all before it are on disk. */
+  videoRecChunk: invoke<[token: string, bytes: Uint8Array], boolean>('video:recChunk', NO),
+  /** `copy`: the picture is H.264 already. */
+  videoSaveRecord: invoke<
+    [dir: string, token: string, title: string, sec: number, id: string, copy: boolean],
+    RecordingSaved
+  >('video:saveRecord', BARE_NO),
+
+  videoFix: invoke<[dir: string, name: string, mode: FixMode], Repaired>('video:fix', BARE_NO),
+  videoSilences: invoke<
+    [dir: string, where: 'video' | 'sound', name: string, from?: number, to?: number],
+    MediaAnswer<Pauses>
+  >('video:silences', BARE_NO),
+  videoCleanSound: invoke<[dir: string, name: string], Repaired>('video:cleanSound', BARE_NO),
+
+  videoSaveCut: invoke<[dir: string, text: string], MediaAnswer>('video:saveCut', BARE_NO),
+  /** The text is empty when there is no montage. */
+  videoLoadCut: invoke<[dir: string], MediaAnswer<Text>>('video:loadCut', BARE_NO),
+  videoSaveTimeline: invoke<[dir: string, text: string], MediaAnswer>('video:saveTimeline', BARE_NO),
+
+  videoPeaks: invoke<[file: string], VideoPeaks | null>('video:peaks', NOTHING),
+  videoScrubPcm: invoke<[file: string, second: number], ScrubChunk | null>('video:scrubPcm', NOTHING),
+
+  videoLuts: invoke<[dir: string], MediaAnswer<Names>>('video:luts', BARE_NO),
+  videoLutText: invoke<[dir: string, name: string], MediaAnswer<Text>>('video:lutText', BARE_NO),
+  videoLutImport: invoke<[dir: string], MediaAnswer<Names>>('video:lutImport', BARE_NO),
+};

@@ -1,0 +1,135 @@
+// The Video section's files, runs and exports, as they cross between the services and the window.
+import type { LibraryFile, MediaJobCard, MediaSpendState, RunFailure, RunProgress } from '../media/runs.ts';
+import type { SubtitleLine, VideoCatalog, VideoJob } from './video-jobs.ts';
+
+export const VIDEO_RE = /\.(mp4|mov|m4v)$/i;
+
+export const FIX_MODES = ['stab', 'denoise', 'voice'] as const;
+export type FixMode = (typeof FIX_MODES)[number];
+
+export interface MediaInfo {
+  /** Seconds by which the picture starts after the sound, as in a camera's recording; negative when before. */
+  readonly lead: number;
+  readonly duration: number;
+  /** As the picture is shown: a phone stores an upright video lying on its side. */
+  readonly width: number;
+  readonly height: number;
+  readonly video: boolean;
+  readonly audio: boolean;
+}
+
+/** What the index says of a video. */
+export interface VideoEntry {
+  /** A job's kind, or `montage`, `import`, `shoot`, `fix`. */
+  kind?: string;
+  title?: string;
+  /** The model's label; empty for work done on this computer. */
+  model?: string;
+  prompt?: string;
+  ratio?: string;
+  resolution?: string;
+  /** False when the model made no sound. */
+  audio?: boolean;
+  price?: number;
+  at?: number;
+  /** The file name of an edit's source, or of a singing portrait's song. */
+  source?: string;
+  duration?: number;
+  /** How many clips a montage has. */
+  clips?: number;
+  subs?: readonly SubtitleLine[];
+  fix?: FixMode;
+  fixOf?: string;
+}
+
+export interface VideoListItem extends LibraryFile {
+  readonly meta: VideoEntry;
+}
+
+/** A file of the Sound folder, as the timeline is offered it. */
+export interface MusicItem {
+  readonly name: string;
+  readonly path: string;
+  readonly title: string;
+  duration: number;
+  readonly kind: string;
+}
+
+export interface VideoListing {
+  readonly dir: string;
+  readonly jobsDir: string;
+  /** Oldest first. */
+  readonly items: readonly VideoListItem[];
+  /** A file is still being written: ask again in a few seconds. */
+  readonly pending: boolean;
+  readonly jobs: readonly MediaJobCard<VideoJob>[];
+  readonly music: readonly MusicItem[];
+  readonly catalog: VideoCatalog;
+  readonly spend: MediaSpendState;
+  readonly key: boolean;
+  readonly ffmpeg: boolean;
+}
+
+export type VideoRunResult =
+  | RunFailure
+  | {
+      readonly ok: true;
+      /** The new video; after subtitles their source. */
+      readonly file: string;
+      readonly subs?: readonly SubtitleLine[];
+      readonly paid: number;
+      readonly spend: MediaSpendState;
+    };
+
+/** `pct` is the done share, 0 to 1, of a render, an export or a recording's conversion. */
+export type VideoProgress = (RunProgress | { readonly type: 'pct'; readonly pct: number }) & {
+  readonly id: string;
+};
+
+/** Work of ffmpeg that gave nothing. A stop has no text, and neither has a refused argument. */
+export interface WorkFailure {
+  readonly ok: false;
+  readonly stopped?: boolean;
+  readonly error?: string;
+}
+
+export const EXPORT_FORMATS = {
+  video: ['mp4', 'mov', 'webm', 'gif'],
+  photo: ['jpg', 'png'],
+  audio: ['mp3', 'm4a', 'wav'],
+} as const;
+export const EXPORT_FITS = ['cover', 'contain', 'blur'] as const;
+export const EXPORT_QUALITY = ['normal', 'high', 'max'] as const;
+export const EXPORT_SIDE_MAX = 4096;
+
+export interface ExportRequest {
+  readonly tab?: keyof typeof EXPORT_FORMATS;
+  readonly src?: string;
+  /** The second of a still frame. */
+  readonly at?: number;
+  readonly name?: string;
+  readonly w?: number;
+  readonly h?: number;
+  readonly fit?: string;
+  readonly fps?: number;
+  readonly quality?: string;
+  readonly format?: string;
+  readonly audio?: boolean;
+  /** `burn` burns in the subtitle file that lies beside the source. */
+  readonly subs?: string;
+  /** A folder that the person picked in the export's own dialog. */
+  readonly dest?: string;
+}
+
+export interface ExportInfo extends MediaInfo {
+  /** `srtFile`: a subtitle file lies beside the source; `srt`: and this ffmpeg can burn it in. */
+  readonly srt: boolean;
+  readonly srtFile: boolean;
+  readonly dest: string;
+}
+
+export interface Exported {
+  readonly ok: true;
+  readonly path: string;
+  readonly size: number;
+}
