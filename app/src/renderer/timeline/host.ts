@@ -1,0 +1,82 @@
+// What the timeline needs of the video section. The section imports the timeline, never the reverse: it
+// fills one host for each studio and hands it to every timeline function as the first argument.
+import type {
+  Caption,
+  CutItem,
+  CutState,
+  Selection,
+  TimeRange,
+  VideoFile,
+} from '../../shared/montage/record.ts';
+
+export type Tool = 'select' | 'blade' | 'trim' | 'fwd' | 'fwd1' | 'range';
+
+/** The part of the section's state that the timeline reads and writes. */
+export interface TimelineState extends CutState {
+  studio: string;
+  dirs?: { video: string } | null;
+  /** The path of the video in the Source view, and whether that view is open. */
+  cur?: string | null;
+  source: boolean;
+  ffmpeg: boolean;
+  running: { readonly size: number };
+  /** Pictures by file path; an empty text while one is asked for. */
+  posters: Map<string, string>;
+  thumbs: Map<string, string>;
+  tool: Tool;
+  fitNext: boolean;
+  tlOff: boolean;
+  tab: string;
+  side: string;
+  srcIO?: (TimeRange & { path: string }) | null;
+  listen?: { id: string; end: number; solo: string } | null;
+  prog: { T: number; playing: boolean; shuttle?: number; tlPlay?: HTMLButtonElement | null };
+  /** The running voice recording, the running camera or screen recording, and the wait for a device. */
+  rec?: { sec: number; at: number; stop(): void } | null;
+  shoot?: { sec: number } | null;
+  recWait?: boolean;
+  /** The item whose pauses are being searched. */
+  silBusy?: string;
+}
+
+export interface TimelineHost {
+  readonly V: TimelineState;
+  /** Whether the studio is still open with this state. */
+  live(): boolean;
+  /** The timeline's container, while the video section is shown. */
+  container(): HTMLElement | null | undefined;
+  /** The video element of the middle view, while that shows one video by itself. */
+  sourcePlayer(): HTMLVideoElement | null | undefined;
+  /** Sends a message with one quote from the studio's agent window. */
+  askAgent(text: string, quote: string): void;
+
+  videoCutChanged(): void;
+  videoSavePrefs(): void;
+  videoReload(): Promise<unknown>;
+  mediaPaintHead(): void;
+  videoPaintPanel(): void;
+  videoPaintSide(): void;
+  videoSide(side: 'props' | 'ai'): void;
+  videoTlFit(): void;
+  /** The handle on the timeline's top edge. */
+  videoSplitHandle(): HTMLElement | null;
+  videoLabel(item: VideoFile): string;
+  videoPosterLoad(item: VideoFile): void;
+  videoImport(files: File[] | null, toCut: boolean): unknown;
+  videoMontage(range?: TimeRange): unknown;
+
+  progSeek(T: number): unknown;
+  progScrub(T: number): unknown;
+  progPlay(): unknown;
+  progPause(): void;
+  progTexts(): void;
+  progTwoUpOff(): void;
+  scrubWarm(): unknown;
+  vtlEdgeLook(sel: Selection, item: Exclude<CutItem, Caption>, mode: 'left' | 'right'): void;
+  vtlShuttle(dir: -1 | 0 | 1): void;
+
+  vtlShootMenu(anchor: HTMLElement): void;
+  vtlShootStop(): void;
+  /** Adds the placeholder of a recording that is being saved to an empty layer over the V1 lane. */
+  vtlShootGhost(layer: HTMLElement): void;
+}

@@ -1,0 +1,119 @@
+// Undo. A step is the record's text from before an action, and one action is one step or none.
+import { KF_MAX } from '../video/video-kf.ts';
+import { cutAllAudio, cutLaneItems, cutTrackOf } from './lanes.ts';
+import { cutSpan } from './layout.ts';
+import { CUT_HISTORY, CUT_MARKS_MAX, CUT_MAX, CUT_TIME_MAX } from './limits.ts';
+import type { Cut, CutState } from './record.ts';
+
+export const FULL = 'mvideo.tl.full';
+export const LOCKED = 'mvideo.tk.locked';
+
+/** Notes why an edit can't be made, for the view to say. */
+export function cutRefuse(V: CutState, key: string): false {
+  V.refusal = key;
+  return false;
+}
+
+/** The dictionary key of the last refusal, once; empty when there is nothing to say. */
+export function cutRefusal(V: CutState): string {
+  const key = V.refusal ?? '';
+  V.refusal = '';
+  return key;
+}
+
+export const cutText = (V: { cut: Cut }): string => JSON.stringify(V.cut);
+
+export function cutPush(V: CutState, before = cutText(V)): void {
+  V.hist.push(before);
+  V.redo.length = 0;
+}
+
+/** Makes an earlier text the record. Items found before are no longer part of it. */
+export function cutRestore(V: CutState, text: string): void {
+  const { lh, solo } = V.cut;
+  V.cut = { ...(JSON.parse(text) as Cut), lh, solo };
+}
+
+function travel(V: CutState, from: string[], to: string[]): boolean {
+  const step = from.pop();
+  if (step === undefined) return false;
+  to.push(cutText(V));
+  cutRestore(V, step);
+  return true;
+}
+
+export const cutUndo = (V: CutState): boolean => travel(V, V.hist, V.redo);
+export const cutRedo = (V: CutState): boolean => travel(V, V.redo, V.hist);
+
+/** Drops the oldest steps. Never inside an action, which may count its steps. */
+export function cutTrimHistory(V: CutState): void {
+  V.hist.splice(0, V.hist.length - CUT_HISTORY);
+}
+
+/** Whether the next load would drop or move something, or the film has grown past its longest. */
+function overflows(V: CutState, before: string): boolean {
+  const { cut } = V;
+  const pictures = [...cut.clips, ...cut.over];
+  const audio = cutAllAudio(cut);
+  if (
+    Object.entries(CUT_MAX).some(([list, max]) => cut[list as keyof typeof CUT_MAX].length > max) ||
+    cut.tracks.some(({ items }) => items.length > CUT_MAX.voice) ||
+    cut.marks.length > CUT_MARKS_MAX ||
+    pictures.some(({ fx }) => Object.values(fx.kf).some((keys) => keys.length > KF_MAX)) ||
+    [...pictures, ...audio].some(({ from, to }) => Math.max(from, to) > CUT_TIME_MAX) ||
+    [...cut.over, ...cut.texts, ...audio].some(({ at }) => at > CUT_TIME_MAX)
+  )
+    return true;
+  // A film that came from outside too long may still be edited, as long as it doesn't grow.
+  const end = cutSpan(V).end - 0.001;
+  return end > CUT_TIME_MAX && end > cutSpan({ cut: JSON.parse(before), items: V.items, music: V.music }).end;
+}
+
+function changesLockedLane(V: CutState, before: string): boolean {
+  if (!/"lock":\{"/.test(before)) return false;
+  const old: Cut = JSON.parse(before);
+  const itemsOf = (cut: Cut, key: string) => {
+    const own = cutTrackOf(old, key);
+    if (own) return cut.tracks.find(({ id }) => id === own.id)?.items ?? [];
+    return key === 'v' ? cut.clips : cutLaneItems({ cut }, key);
+  };
+  return Object.keys(old.lock).some(
+    (key) => old.lock[key] && JSON.stringify(itemsOf(old, key)) !== JSON.stringify(itemsOf(V.cut, key)),
+  );
+}
+
+/**
+ * Ends an action that changed the record in place since `before`: true when that made a step. An action
+ * that passes a limit or changes a locked lane is taken back whole. Agents' operations pass locks by.
+ */
+export function cutCommit(V: CutState, before: string, { locks = true } = {}): boolean {
+  if (cutText(V) === before) return false;
+  const refusal = locks && changesLockedLane(V, before) ? LOCKED : overflows(V, before) && FULL;
+  if (refusal) {
+    cutRestore(V, before);
+    return cutRefuse(V, refusal);
+  }
+  cutPush(V, before);
+  return true;
+}
+
+const acting = new WeakSet<CutState>();
+
+/**
+ * Runs an action as one step (see `cutCommit`); the edits that it calls make none of their own. When
+ * it answers false or throws, the record is as before.
+ */
+export function cutStep(V: CutState, action: () => unknown, options?: { locks: boolean }): boolean {
+  if (acting.has(V)) return action() !== false;
+  const before = cutText(V);
+  let done = false;
+  V.refusal = '';
+  acting.add(V);
+  try {
+    done = action() !== false;
+  } finally {
+    acting.delete(V);
+    if (!done && cutText(V) !== before) cutRestore(V, before);
+  }
+  return done && cutCommit(V, before, options);
+}

@@ -1,0 +1,130 @@
+// How long things last and where they lie. The monitor and the render both count with this.
+import { clamp } from '../video/numbers.ts';
+import { speedRate, speedSrc } from '../video/video-speed.ts';
+import { cutAllAudio } from './lanes.ts';
+import { CUT_MIN_SEC, CUT_UNKNOWN_SEC } from './limits.ts';
+import {
+  type AudioPiece,
+  type Clip,
+  type Cut,
+  type CutFiles,
+  type CutItem,
+  isCaption,
+  isClip,
+  isOver,
+  type OverClip,
+} from './record.ts';
+
+export interface LaidClip<C = Clip> {
+  c: C;
+  start: number;
+  len: number;
+  /** The seconds that a transition lays it over the clip before. */
+  cut: number;
+}
+
+export interface Layout<C = Clip> {
+  clips: LaidClip<C>[];
+  total: number;
+}
+
+const indexes = new WeakMap<object, { size: number; byName: Map<string, unknown> }>();
+
+/** A file of the studio's lists. A drag asks for hundreds at every move, so each list is indexed once. */
+export function fileNamed<F extends { name: string }>(files: readonly F[], name: string): F | undefined {
+  let index = indexes.get(files);
+  if (index?.size !== files.length) {
+    index = { size: files.length, byName: new Map(files.map((file) => [file.name, file])) };
+    indexes.set(files, index);
+  }
+  return index.byName.get(name) as F | undefined;
+}
+
+export const cutSrcLen = (V: CutFiles, c: { name: string }): number =>
+  fileNamed(V.items, c.name)?.meta?.duration || 0;
+
+export const cutAudioSrc = (V: CutFiles, x: AudioPiece): number =>
+  x.src === 'video' ? cutSrcLen(V, x) : fileNamed(V.music, x.name)?.duration || 0;
+
+const fileEnd = (from: number, length: number) => (length ? Math.max(from, length) : from + CUT_UNKNOWN_SEC);
+
+export function cutTo(V: CutFiles, c: Clip | OverClip): number {
+  if (c.to > c.from) return c.to;
+  return c.image ? c.from + CUT_MIN_SEC : fileEnd(c.from, cutSrcLen(V, c));
+}
+
+/** Source seconds in one second of the timeline. */
+export const cutRate = (c: Clip): number => (c.image ? 1 : speedRate(c));
+
+/** A clip's length without its freeze frame. */
+export const cutMoving = (V: CutFiles, c: Clip): number => (cutTo(V, c) - c.from) / cutRate(c);
+
+export const cutLen = (V: CutFiles, c: Clip): number =>
+  Math.max(CUT_MIN_SEC, cutMoving(V, c)) + (c.image ? 0 : c.fx.hold);
+
+export const cutOverLen = (V: CutFiles, x: OverClip): number => cutTo(V, x) - x.from;
+
+export const cutAudioLen = (V: CutFiles, x: AudioPiece): number =>
+  (x.to > x.from ? x.to : fileEnd(x.from, cutAudioSrc(V, x))) - x.from;
+
+export function cutItemLen(V: CutFiles, item: CutItem): number {
+  if (isCaption(item)) return item.dur;
+  if (isClip(item)) return cutLen(V, item);
+  return isOver(item) ? cutOverLen(V, item) : cutAudioLen(V, item);
+}
+
+/** The source second shown at second `rel` of a clip. */
+export function cutSrcAt(V: CutFiles, c: Clip, rel: number): number {
+  const to = cutTo(V, c);
+  if (c.image) return clamp(c.from + rel, c.from, to);
+  const moving = cutMoving(V, c);
+  const passed = rel >= moving ? to - c.from : speedSrc(c, Math.max(0, rel), moving);
+  return clamp(c.fx.rev ? to - passed : c.from + passed, c.from, to);
+}
+
+type Joined = { gap: number; tr?: { type: string; dur: number } | null };
+
+/** What the transition of `before` eats when a clip of length `len` butts onto it. */
+export const cutOverlap = (before: { c: Joined; len: number } | undefined, len: number): number =>
+  before?.c.tr?.type ? Math.min(before.c.tr.dur, before.len / 3, len / 3) : 0;
+
+/** Lays out any clips whose lengths are known, such as those of a job in the render. */
+export function layOut<C extends Joined>(list: readonly C[], lengthOf: (c: C) => number): Layout<C> {
+  const clips: LaidClip<C>[] = [];
+  let total = 0;
+  for (const c of list) {
+    const len = lengthOf(c);
+    const cut = c.gap > 0 ? 0 : cutOverlap(clips.at(-1), len);
+    const start = total + c.gap - cut;
+    clips.push({ c, start, len, cut });
+    total = start + len;
+  }
+  return { clips, total };
+}
+
+export const cutLayout = (V: CutFiles): Layout => layOut(V.cut.clips, (c) => cutLen(V, c));
+
+/** The index of the clip under T, inside a transition the outgoing one; -1 over black. */
+export const cutAt = (L: Layout<unknown>, T: number): number =>
+  L.clips.findIndex(({ start, len }) => T >= start && T < start + len);
+
+export const cutStart = (V: CutFiles, item: CutItem): number =>
+  isClip(item) ? (cutLayout(V).clips.find(({ c }) => c === item)?.start ?? 0) : item.at;
+
+/** The layout, and the end of the last thing on any lane. */
+export function cutSpan(V: CutFiles): { L: Layout; end: number } {
+  const L = cutLayout(V);
+  let end = L.total;
+  for (const item of [...V.cut.over, ...V.cut.texts, ...cutAllAudio(V.cut)])
+    end = Math.max(end, item.at + cutItemLen(V, item));
+  return { L, end };
+}
+
+const SHORT_SIDE: Record<string, number> = { '720p': 720, '1080p': 1080, '1440p': 1440, '4K': 2160 };
+
+export function cutFrame({ ratio, res }: Pick<Cut, 'ratio' | 'res'>): [width: number, height: number] {
+  const short = SHORT_SIDE[res] ?? 1080;
+  const [a = 9, b = 16] = ratio.split(':').map(Number);
+  const long = Math.round((short * Math.max(a, b)) / Math.min(a, b) / 2) * 2;
+  return a >= b ? [long, short] : [short, long];
+}
