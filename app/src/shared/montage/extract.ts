@@ -1,0 +1,186 @@
+// Takes a stretch of time out of the film, or opens one in it, so that picture and sound stay together.
+import { cutAddClip } from './edits.ts';
+import { cutRefuse, cutStep, LOCKED } from './history.ts';
+import { cutAllAudio, cutFind, cutLaneItems, cutLanes, cutListOf, cutLocked } from './lanes.ts';
+import { cutItemLen, cutLen, cutRate, cutStart } from './layout.ts';
+import { CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
+import { cutCopy, cutId } from './normalize.ts';
+import { carve, cutNearJoint, EDGE_EPS, lineUp } from './place.ts';
+import {
+  type Clip,
+  type CutFiles,
+  type CutItem,
+  type CutState,
+  isCaption,
+  isClip,
+  type Selection,
+  type TimedItem,
+  type TimeRange,
+} from './record.ts';
+import { insertAfter, splitPiece } from './split.ts';
+
+export const SILENCE_KEEP = 0.15;
+
+export function cutItemSpan(V: CutFiles, _track: string, x: CutItem): { s: number; e: number; len: number } {
+  const [s, len] = [cutStart(V, x), cutItemLen(V, x)];
+  return { s, e: s + len, len };
+}
+
+/** Takes [a, b] out of an item of a lane other than V1, and closes up. */
+export function cutItemCut(
+  V: CutFiles,
+  track: string,
+  list: CutItem[],
+  x: TimedItem,
+  a: number,
+  b: number,
+): void {
+  const { s, e } = cutItemSpan(V, track, x);
+  const [keepsStart, keepsEnd] = [s < a - EDGE_EPS, e > b + EDGE_EPS];
+  if (e <= a + EDGE_EPS) return;
+  if (s >= b - EDGE_EPS) x.at = Math.max(0, s - (b - a));
+  else if (!keepsStart && !keepsEnd) list.splice(list.indexOf(x), 1);
+  else if (isCaption(x)) {
+    const lasting = (dur: number) => Math.max(CUT_TEXT_DUR.min, dur);
+    if (keepsStart && keepsEnd)
+      insertAfter(list, x, { ...cutCopy(x), id: cutId(), at: a, dur: lasting(e - b) });
+    Object.assign(x, keepsStart ? { dur: lasting(a - s) } : { at: a, dur: lasting(e - b) });
+  } else {
+    if (keepsStart && keepsEnd) insertAfter(list, x, { ...splitPiece(x, b), at: a });
+    Object.assign(x, keepsStart ? { to: x.from + (a - s) } : { at: a, from: x.from + (b - s) });
+  }
+}
+
+const openLanes = (V: CutFiles) => cutLanes(V).filter((key) => !cutLocked(V.cut, key));
+
+function closeUp(V: CutFiles, a: number, b: number, slack = EDGE_EPS): void {
+  const closed = (start: number) => (start >= b - slack ? start - (b - a) : Math.min(start, a));
+  lineUp(
+    V,
+    carve(V, a, b, slack).map(({ c, start }) => ({ c, start: closed(start) })),
+  );
+}
+
+/** The range that an extract really takes: its edges are drawn onto joints of V1 that lie near. */
+export function cutExtractRange(V: CutFiles, a: number, b: number): TimeRange {
+  return cutLocked(V.cut, 'v') ? { a, b } : { a: cutNearJoint(V, a), b: cutNearJoint(V, b) };
+}
+
+/** Takes the range out of every lane that is not locked. */
+export const cutExtract = (V: CutState, from: number, to: number): boolean =>
+  cutStep(V, () => {
+    const { a, b } = cutExtractRange(V, from, to);
+    if (b - a <= 0.05) return false;
+    if (!cutLocked(V.cut, 'v')) closeUp(V, a, b);
+    for (const key of openLanes(V))
+      for (const x of cutLaneItems(V, key)) cutItemCut(V, key, cutListOf(V, key), x, a, b);
+    return true;
+  });
+
+/** The agents' range delete. It cuts V1 only; with `ripple`, captions, sound and markers behind it move up. */
+export function cutDeleteRange(V: CutState, from: number, to: number, ripple: boolean): boolean {
+  const { cut } = V;
+  const { a, b } = cutExtractRange(V, from, to);
+  if (cutLocked(cut, 'v') || b - a < 0.05 - 1e-9) return false;
+  if (ripple) closeUp(V, a, b, 0.05);
+  else lineUp(V, carve(V, a, b, 0.05));
+  cut.texts = cut.texts.filter(({ at, dur }) => at < a || at + dur > b);
+  if (!ripple) return true;
+  for (const x of [...cut.texts, ...cutAllAudio(cut)]) x.at = x.at >= b ? x.at - (b - a) : Math.min(x.at, a);
+  for (const mark of cut.marks) if (mark.at >= b) mark.at -= b - a;
+  return true;
+}
+
+/** Opens `d` seconds at T on every lane but V1 and the locked ones. */
+export function cutOpenGap(V: CutFiles, T: number, d: number): void {
+  for (const key of openLanes(V))
+    for (const x of cutLaneItems(V, key)) {
+      if (x.at >= T - EDGE_EPS) x.at += d;
+      else if (!isCaption(x) && x.at + cutItemLen(V, x) > T + EDGE_EPS)
+        insertAfter(cutListOf(V, key), x, { ...splitPiece(x, T), at: T + d });
+    }
+}
+
+export interface PictureSource {
+  name: string;
+  image?: boolean;
+}
+
+/** Adds a video or photo, or the `piece` of a video, at the end of V1. */
+export function cutAddPiece(V: CutState, src: PictureSource, piece?: TimeRange | null): Clip | undefined {
+  let x: Clip | undefined;
+  const done = cutStep(V, () => {
+    x = cutAddClip(V, src, src.image ? 'image' : 'video');
+    if (x && piece) Object.assign(x, { from: piece.a, to: piece.b });
+    return !!x;
+  });
+  return done ? x : undefined;
+}
+
+/** Puts a clip in at T; all that lies behind, on every lane, moves later. */
+export function cutInsertClip(
+  V: CutState,
+  src: PictureSource,
+  T: number,
+  piece?: TimeRange | null,
+): Clip | undefined {
+  let x: Clip | undefined;
+  const done = cutStep(V, () => {
+    x = cutAddPiece(V, src, piece);
+    if (!x) return false;
+    V.cut.clips.pop();
+    const [at, len] = [cutNearJoint(V, T), cutLen(V, x)];
+    const spans = carve(V, at, at);
+    const early = spans.filter(({ start }) => start < at - EDGE_EPS);
+    const late = spans.slice(early.length).map(({ c, start }) => ({ c, start: start + len }));
+    lineUp(V, [...early, { c: x, start: at }, ...late]);
+    return cutOpenGap(V, cutStart(V, x), len);
+  });
+  return done ? x : undefined;
+}
+
+/** Puts a clip, with its own length, in place of the range. */
+export function cutReplaceRange(
+  V: CutState,
+  src: PictureSource,
+  { a, b }: TimeRange,
+  piece?: TimeRange | null,
+): Clip | undefined {
+  let x: Clip | undefined;
+  const at = cutExtractRange(V, a, b).a;
+  const done = cutStep(V, () => {
+    if (cutLocked(V.cut, 'v')) return cutRefuse(V, LOCKED);
+    x = cutExtract(V, a, b) ? cutInsertClip(V, src, at, piece) : undefined;
+    return !!x;
+  });
+  return done ? x : undefined;
+}
+
+/**
+ * Takes the pauses of an item, given in its source seconds, out of the film as one step. Answers how many
+ * were long enough to cut, and the seconds that went.
+ */
+export function cutPauses(
+  V: CutState,
+  sel: Selection,
+  pauses: readonly (readonly number[])[],
+): { count: number; seconds: number } {
+  const item = cutFind(V, sel);
+  if (!item || isCaption(item)) return { count: 0, seconds: 0 };
+  const [start, rate] = [cutStart(V, item), isClip(item) ? cutRate(item) : 1];
+  const onTimeline = (second: number) => start + (second - item.from) / rate;
+  const ranges = pauses
+    .map(([a = 0, b = 0]) => ({ a: onTimeline(a) + SILENCE_KEEP, b: onTimeline(b) - SILENCE_KEEP }))
+    .filter(({ a, b }) => b - a >= CUT_MIN_SEC - 1e-9);
+  let seconds = 0;
+  const done = cutStep(V, () => {
+    if (cutLocked(V.cut, sel.track)) return cutRefuse(V, LOCKED);
+    // From the last to the first, so that no extract shifts a pause that is still to come.
+    for (const { a, b } of ranges.toSorted((one, other) => other.a - one.a)) {
+      const drawn = cutExtractRange(V, a, b);
+      if (cutExtract(V, a, b)) seconds += drawn.b - drawn.a;
+    }
+    return true;
+  });
+  return { count: ranges.length, seconds: done ? seconds : 0 };
+}

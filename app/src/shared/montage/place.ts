@@ -1,0 +1,157 @@
+// V1 is a sequence, and a wish for a place in time becomes gaps. Everything here counts in the layout's
+// real starts and ends, which include the time that transitions eat.
+import { cutLayout, cutLen, cutOverlap, cutRate } from './layout.ts';
+import { CUT_MIN_SEC } from './limits.ts';
+import type { Clip, CutFiles, CutState } from './record.ts';
+import { splitClip } from './split.ts';
+
+/** The magnet's reach in pixels. */
+export const VTL_SNAP = 8;
+export const EDGE_EPS = 0.001;
+/** A gap shorter than this is only rounding; it would part two clips by a black frame. */
+const LEAST_GAP = 0.008;
+
+export interface Span {
+  c: Clip;
+  start: number;
+  end: number;
+}
+
+export const cutSpans = (V: CutFiles): Span[] =>
+  cutLayout(V).clips.map(({ c, start, len }) => ({ c, start, end: start + len }));
+
+/** The start, near T, at which one end of a clip lies on 0, the playhead or another clip's edge. */
+export function cutSnap(V: CutState, T: number, len: number, skip?: Clip): number {
+  if (!V.magnet) return T;
+  const edges = cutSpans(V).flatMap(({ c, start, end }) => (c === skip ? [] : [start, end]));
+  let [best, reach] = [T, VTL_SNAP / V.pps];
+  for (const mark of [0, V.prog.T, ...edges])
+    for (const start of [mark, mark - len]) {
+      const distance = Math.abs(start - T);
+      if (distance < reach) [best, reach] = [Math.max(0, start), distance];
+    }
+  return best;
+}
+
+/**
+ * Makes these clips V1, each at its start or, when the place is taken, right behind the clip before.
+ * With `moved` given, a clip that is pushed takes those behind it along, all but the moved ones.
+ */
+export function lineUp(V: CutFiles, places: readonly Omit<Span, 'end'>[], moved?: ReadonlySet<Clip>): void {
+  let [end, carry] = [0, 0];
+  let before: { c: Clip; len: number } | undefined;
+  for (const { c, start } of places) {
+    const len = cutLen(V, c);
+    const carried = !!moved && !moved.has(c);
+    const room = start + (carried ? carry : 0) - end;
+    const gap = room < LEAST_GAP ? 0 : room;
+    if (Math.abs(gap - c.gap) > 1e-9 || gap === 0) c.gap = gap;
+    // A transition must not pull a clip off its place: it gets shorter, or becomes a plain cut.
+    if (before && gap === 0 && cutOverlap(before, len) > Math.max(0, -room) + LEAST_GAP) {
+      if (-room >= CUT_MIN_SEC) before.c.tr.dur = -room;
+      else before.c.tr.type = '';
+    }
+    const real = gap > 0 ? end + gap : end - cutOverlap(before, len);
+    if (carried) carry = real - start;
+    end = real + len;
+    before = { c, len };
+  }
+  V.cut.clips = places.map(({ c }) => c);
+}
+
+/** Places clips at their `X`; those they land on move right. Answers how far each one moved. */
+export function cutPlaceMany(
+  V: CutFiles,
+  moves: readonly { item: Clip; X: number }[],
+  swap = false,
+): number[] {
+  const startsNow = () => new Map(cutSpans(V).map(({ c, start }) => [c, start]));
+  const old = startsNow();
+  const moved = new Set(moves.map(({ item }) => item));
+  // The sort is stable, so at equal starts a moved clip stands first.
+  const places = [
+    ...moves.map(({ item, X }) => ({ c: item, start: Math.max(0, X) })),
+    ...[...old].filter(([c]) => !moved.has(c)).map(([c, start]) => ({ c, start })),
+  ].sort((one, other) => one.start - other.start);
+  const index = swap && moves.length === 1 ? places.findIndex(({ c }) => moved.has(c)) : -1;
+  const [prev, own] = [places[index - 1], places[index]];
+  const middle = ({ c, start }: Omit<Span, 'end'>) => start + cutLen(V, c) / 2;
+  if (prev && own && middle(own) < middle(prev))
+    places.splice(index - 1, 2, { ...own, start: prev.start }, prev);
+  lineUp(V, places, moved);
+  const now = startsNow();
+  return moves.map(({ item }) => (now.get(item) ?? 0) - (old.get(item) ?? 0));
+}
+
+export const cutPlaceClip = (V: CutFiles, item: Clip, X: number): number =>
+  cutPlaceMany(V, [{ item, X }], true)[0] ?? 0;
+
+/** A clip as it was when a drag began, with the gap that stood behind it. */
+export type ClipBefore = Clip & { _next: number };
+
+/** After a clip's length changed at one edge, its gap there takes the change up. */
+export function cutTrimKeep(V: CutFiles, item: Clip, o: ClipBefore, mode: string): void {
+  const growth = cutLen(V, item) - cutLen(V, o);
+  const rest = (gap: number) => (gap - growth < 1e-9 ? 0 : gap - growth);
+  const next = V.cut.clips[V.cut.clips.indexOf(item) + 1];
+  if (mode === 'left') item.gap = rest(o.gap);
+  else if (mode === 'right' && next) next.gap = rest(o._next);
+}
+
+/** A time so near a joint that no clip could be cut there becomes the joint's. */
+export function cutNearJoint(V: CutFiles, T: number): number {
+  let drawn = T;
+  for (const { c, start, end } of cutSpans(V))
+    for (const joint of [start, end]) if (Math.abs(joint - T) < 0.21 / cutRate(c) + 0.01) drawn = joint;
+  return drawn;
+}
+
+function splitSpan(V: CutFiles, span: Span, T: number): Span[] {
+  const inside = T > span.start + EDGE_EPS && T < span.end - EDGE_EPS;
+  const right = inside && splitClip(V, span.c, T - span.start, 1e-6);
+  return right
+    ? [
+        { ...span, end: T },
+        { c: right, start: T, end: span.end },
+      ]
+    : [span];
+}
+
+/**
+ * The V1 clips cut at `a` and `b`, without what lies between, each with the span that it had. A transition
+ * that no longer fits its two clips becomes a plain cut, so that no clip has to leave its place.
+ */
+export function carve(V: CutFiles, a: number, b: number, slack = EDGE_EPS): Span[] {
+  const parts = cutSpans(V)
+    .flatMap((span) => splitSpan(V, span, a))
+    .flatMap((span) => splitSpan(V, span, b))
+    .filter(({ start, end }) => start < a - slack || end > b + slack)
+    .sort((one, other) => (Math.abs(one.start - other.start) < EDGE_EPS ? 0 : one.start - other.start));
+  const kept: Span[] = [];
+  for (const span of parts) {
+    const last = kept.at(-1);
+    const shared = last ? last.end - span.start : 0;
+    const eaten = last && cutOverlap({ c: last.c, len: last.end - last.start }, span.end - span.start);
+    if (last && shared - (eaten ?? 0) > EDGE_EPS) {
+      if (span.end < last.end + EDGE_EPS) continue;
+      if (span.start - last.start < CUT_MIN_SEC) kept.pop();
+      else kept[kept.length - 1] = splitSpan(V, last, span.start)[0] ?? last;
+    }
+    kept.push(span);
+  }
+  return kept;
+}
+
+/** Puts the clip that was just added at T, over whatever lay there. Everything else keeps its place. */
+export function cutOverwrite(V: CutFiles, x: Clip, T: number): void {
+  V.cut.clips = V.cut.clips.filter((c) => c !== x);
+  const start = cutNearJoint(V, T);
+  const len = cutLen(V, x);
+  const end = Math.max(start, cutNearJoint(V, start + len));
+  if (end - start >= CUT_MIN_SEC) splitSpan(V, { c: x, start, end: start + len }, end);
+  const places = [{ c: x, start }, ...carve(V, start, end)];
+  lineUp(
+    V,
+    places.sort((one, other) => one.start - other.start),
+  );
+}

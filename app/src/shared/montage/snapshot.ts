@@ -1,0 +1,98 @@
+// The timeline as agents read it in timeline.json.
+import { cutOverKey, cutTrackKey } from './lanes.ts';
+import { cutAudioLen, cutLayout, cutOverLen, cutTo } from './layout.ts';
+import { cutFxNorm } from './normalize.ts';
+import { ordered } from './range.ts';
+import type { AudioPiece, ClipFx, CutState } from './record.ts';
+
+const ABOUT =
+  'VARNOLT Video timeline. Times: start/end — seconds on the timeline; from/to — seconds in the source file. Edit with a {"kind": "timeline", "ops": [...]} job.';
+
+const r3 = (seconds: number) => Math.round(seconds * 1000) / 1000;
+/** JSON leaves out a field that is undefined. */
+const only = <T>(value: T) => value || undefined;
+const switchedOn = (lanes: object) => Object.entries(lanes).flatMap(([key, on]) => (on ? key : []));
+
+export function cutAiSnapshot(V: CutState) {
+  const { cut } = V;
+  const L = cutLayout(V);
+  const plain = new Map(Object.entries(cutFxNorm({})).map(([key, value]) => [key, JSON.stringify(value)]));
+  const changed = (fx: ClipFx) =>
+    Object.fromEntries(Object.entries(fx).filter(([key, value]) => JSON.stringify(value) !== plain.get(key)));
+  const audio = (x: AudioPiece) => ({
+    id: x.id,
+    name: x.name,
+    src: x.src === 'video' ? x.src : undefined,
+    at: r3(x.at),
+    from: r3(x.from),
+    to: r3(x.from + cutAudioLen(V, x)),
+    vol: x.vol,
+    off: only(x.off),
+  });
+  const range = V.range && V.range.a !== V.range.b ? ordered(V.range.a, V.range.b) : null;
+  return {
+    about: ABOUT,
+    fps: cut.fps,
+    ratio: cut.ratio,
+    res: cut.res,
+    total: r3(L.total),
+    playhead: r3(V.prog.T),
+    selected: V.sel ? { track: V.sel.track, id: V.sel.id } : null,
+    range: range && { from: r3(range.a), to: r3(range.b) },
+    clips: L.clips.map(({ c, start, len, cut: overlap }, index) => ({
+      n: index + 1,
+      id: c.id,
+      name: c.name,
+      image: only(c.image),
+      start: r3(start),
+      end: r3(start + len),
+      from: r3(c.from),
+      to: r3(cutTo(V, c)),
+      speed: c.speed,
+      ramp: only(c.ramp),
+      vol: c.vol,
+      gap: r3(c.gap),
+      off: only(c.off),
+      audioUnlinked: only(!!c.alink),
+      overlapWithPrev: only(r3(overlap)),
+      transitionToNext: c.tr.type ? { ...c.tr } : undefined,
+      fx: changed(c.fx),
+    })),
+    over: cut.over.map((x) => ({
+      id: x.id,
+      track: cutOverKey(x),
+      name: x.name,
+      image: only(x.image),
+      at: r3(x.at),
+      end: r3(x.at + cutOverLen(V, x)),
+      from: r3(x.from),
+      to: r3(cutTo(V, x)),
+      vol: x.vol,
+      off: only(x.off),
+      fx: changed(x.fx),
+    })),
+    texts: cut.texts.map(({ id, text, at, dur, x, y, size, color }) => ({
+      id,
+      text,
+      at: r3(at),
+      dur: r3(dur),
+      x,
+      y,
+      size,
+      color,
+    })),
+    voice: cut.voice.map(audio),
+    music: cut.music.map(audio),
+    tracks: cut.tracks.map(({ mute, vol, items }, index) => ({
+      track: cutTrackKey(index),
+      mute: only(mute),
+      vol,
+      items: items.map(audio),
+    })),
+    marks: cut.marks.map(({ at }) => r3(at)),
+    locked: switchedOn(cut.lock),
+    hidden: switchedOn(cut.hide),
+  };
+}
+
+export type TimelineSnapshot = ReturnType<typeof cutAiSnapshot>;

@@ -1,0 +1,44 @@
+// Cuts one clip or piece in two. These change the item and answer its right part; the caller lists it.
+import { speedNow, speedNum, speedRamp } from '../video/video-speed.ts';
+import { cutMoving, cutSrcAt, cutTo } from './layout.ts';
+import { cutCopy, cutId } from './normalize.ts';
+import { type Clip, type CutFiles, isAudio, type Piece } from './record.ts';
+
+/** Cuts a clip at its second `rel`, unless a part would keep less than `least` seconds of source. */
+export function splitClip(V: CutFiles, left: Clip, rel: number, least: number): Clip | undefined {
+  const local = cutSrcAt(V, left, rel);
+  if (Math.min(local - left.from, cutTo(V, left) - local) < least - 1e-9) return undefined;
+  const right = { ...cutCopy(left), id: cutId(), gap: 0 };
+  if (left.ramp && !left.image) {
+    right.speed = speedNum(speedNow(left, rel, cutMoving(V, left)));
+    right.ramp = speedRamp(left.ramp, right.speed);
+    left.ramp = speedRamp(right.speed, left.speed);
+  }
+  // A clip that plays backwards shows the end of its source first.
+  const [early, late] = left.fx.rev && !left.image ? [right, left] : [left, right];
+  early.to = local;
+  late.from = local;
+  left.fx.hold = 0;
+  left.fx.fadeOut = 0;
+  left.tr.type = '';
+  right.fx.fadeIn = 0;
+  return right;
+}
+
+export function cutFadeSplit(left: Piece, right: Piece): void {
+  if (isAudio(left)) left.fo = 0;
+  if (isAudio(right)) right.fi = 0;
+}
+
+/** Cuts an overlay clip or a sound piece at timeline second T. An open end stays open. */
+export function splitPiece(left: Piece, T: number): Piece {
+  const right = { ...cutCopy(left), id: cutId(), at: T, from: left.from + (T - left.at) };
+  if (isAudio(right)) right.link = '';
+  left.to = right.from;
+  cutFadeSplit(left, right);
+  return right;
+}
+
+export function insertAfter<T>(list: T[], item: T, added: T): void {
+  list.splice(list.indexOf(item) + 1, 0, added);
+}

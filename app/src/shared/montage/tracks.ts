@@ -1,0 +1,108 @@
+// Own sound tracks, a clip's sound as a piece of its own, and putting another file into a clip.
+// These make no undo step: their callers do.
+import { clamp } from '../video/numbers.ts';
+import { kfHas } from '../video/video-kf.ts';
+import { cutAudioKeys, cutAudioOf, cutLocked, cutTrackKey, cutTrackOf } from './lanes.ts';
+import { cutAudioLen, cutLayout, cutLen, cutRate, cutSrcLen, cutTo, fileNamed } from './layout.ts';
+import { CUT_MAX, CUT_MIN_SEC, CUT_PHOTO_MAX } from './limits.ts';
+import { cutCopy, cutLocks, newAudio, newTrack } from './normalize.ts';
+import { cutTrimKeep } from './place.ts';
+import type { AudioPiece, Clip, CutFiles, OwnTrack } from './record.ts';
+
+export function cutTrackNew({ cut }: CutFiles): OwnTrack | undefined {
+  if (cut.tracks.length >= CUT_MAX.tracks) return undefined;
+  cut.tracks.push(newTrack({}));
+  return cut.tracks.at(-1);
+}
+
+/** Clips whose sound lay on the track get it back, and the tracks below move up with their locks. */
+export function cutTrackRemove(V: CutFiles, track: OwnTrack): void {
+  const { cut } = V;
+  for (const c of cut.clips) {
+    const piece = track.items.find(({ id }) => id === c.alink);
+    if (piece) Object.assign(c, { alink: '', vol: piece.vol });
+  }
+  const locked = new Set(cut.tracks.filter((_, index) => cutLocked(cut, cutTrackKey(index))));
+  cut.tracks = cut.tracks.filter((other) => other !== track);
+  cut.lock = cutLocks((key) =>
+    /^a[3-8]$/.test(key) ? locked.has(cutTrackOf(cut, key) ?? newTrack({})) : cutLocked(cut, key),
+  );
+}
+
+/** Moves a clip's sound onto the first own track that is free there. True, or the dictionary key of why not. */
+export function cutUnlink(V: CutFiles, c: Clip): true | string {
+  if (c.image) return 'mvideo.tk.noAudio';
+  if (c.speed !== 1 || c.ramp || c.fx.rev || kfHas(c, 'vol')) return 'mvideo.tk.noSpeed';
+  const at = cutLayout(V).clips.find((laid) => laid.c === c)?.start;
+  if (at === undefined) return 'mvideo.tk.noAudio';
+  const to = cutTo(V, c);
+  const inTheWay = (x: AudioPiece) => x.at < at + to - c.from - 1e-6 && x.at + cutAudioLen(V, x) > at + 1e-6;
+  const isFree = ({ items }: OwnTrack, index: number) =>
+    !cutLocked(V.cut, cutTrackKey(index)) && items.length < CUT_MAX.voice && !items.some(inTheWay);
+  const track = V.cut.tracks.find(isFree) ?? cutTrackNew(V);
+  if (!track) return 'mvideo.tk.full';
+  const piece = newAudio({
+    name: c.name,
+    src: 'video',
+    at,
+    from: c.from,
+    to,
+    vol: c.vol,
+    off: c.off,
+    link: c.id,
+  });
+  track.items.push(piece);
+  Object.assign(c, { alink: piece.id, vol: 0 });
+  return true;
+}
+
+export function cutRelink(V: CutFiles, c: Clip): true {
+  c.vol = 100;
+  for (const { items } of V.cut.tracks) {
+    const index = items.findIndex(({ id }) => id === c.alink);
+    if (index >= 0) c.vol = items.splice(index, 1)[0]?.vol ?? 100;
+  }
+  c.alink = '';
+  return true;
+}
+
+/** Another file at the same place and, as far as the file allows, with the same length. */
+export function cutReplace(V: CutFiles, c: Clip, src: { name: string; image?: boolean }): true {
+  const old = { ...cutCopy(c), _next: V.cut.clips[V.cut.clips.indexOf(c) + 1]?.gap ?? 0 };
+  const len = cutLen(V, c);
+  if (c.alink) cutRelink(V, c);
+  Object.assign(c, {
+    name: src.name,
+    image: !!src.image,
+    from: 0,
+    vol: old.image || old.alink ? 100 : old.vol,
+  });
+  if (c.image) {
+    Object.assign(c, { to: clamp(len, 0.5, CUT_PHOTO_MAX), speed: 1, ramp: 0 });
+    Object.assign(c.fx, { rev: false, hold: 0 });
+  } else {
+    const wanted = Math.max(CUT_MIN_SEC, (len - c.fx.hold) * cutRate(c));
+    c.to = Math.min(wanted, cutSrcLen(V, c) || wanted);
+  }
+  cutTrimKeep(V, c, old, 'right');
+  return true;
+}
+
+export interface SoundingPiece {
+  track: string;
+  x: AudioPiece;
+  path: string;
+  kind: 'video' | 'audio';
+  gain: number;
+}
+
+/** Everything that sounds in the monitor beside the pictures' own sound. */
+export const progAudioList = (V: CutFiles): SoundingPiece[] =>
+  cutAudioKeys(V.cut).flatMap((track) => {
+    const gain = (cutTrackOf(V.cut, track)?.vol ?? 100) / 100;
+    return cutAudioOf(V.cut, track).flatMap((x): SoundingPiece[] => {
+      const kind = x.src === 'video' ? 'video' : 'audio';
+      const file = kind === 'video' ? fileNamed(V.items, x.name) : fileNamed(V.music, x.name);
+      return file ? [{ track, x, path: file.path, kind, gain }] : [];
+    });
+  });

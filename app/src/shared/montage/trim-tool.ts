@@ -1,0 +1,83 @@
+// The trim tool: ripple and roll at a clip's edges, slip and slide in its middle. Every call counts from
+// copies taken at the press, so the result depends on the whole travel alone.
+import { clamp } from '../video/numbers.ts';
+import { cutRate, cutSrcLen, cutTo } from './layout.ts';
+import { CUT_MIN_SEC, CUT_PHOTO_MAX } from './limits.ts';
+import { type ClipBefore, cutTrimKeep } from './place.ts';
+import type { Clip, CutFiles } from './record.ts';
+
+export const TRIM_MIN = CUT_MIN_SEC;
+export type DragMode = 'move' | 'left' | 'right';
+type Edge = Exclude<DragMode, 'move'>;
+
+/** A pressed clip; under the trim tool also whether Alt was held, and copies of its neighbours. */
+export type PressedClip = ClipBefore & { _trim?: boolean; _alt?: boolean; _prev?: Clip; _nx?: Clip };
+
+/** How much source a clip may show. */
+export const trimSrc = (V: CutFiles, c: Clip): number =>
+  Math.max(cutTo(V, c), c.image ? CUT_PHOTO_MAX : cutSrcLen(V, c));
+
+const playsBackwards = (c: Clip) => c.fx.rev && !c.image;
+
+/** How far an edge of a clip can move on the timeline, to the left and to the right. */
+function reachOf(V: CutFiles, o: Clip, edge: Edge): [least: number, most: number] {
+  const [rate, end] = [cutRate(o), cutTo(V, o)];
+  const inwards = Math.max(0, end - TRIM_MIN - o.from) / rate;
+  const outwards = ((edge === 'left') !== playsBackwards(o) ? o.from : trimSrc(V, o) - end) / rate;
+  return edge === 'left' ? [-outwards, inwards] : [-inwards, outwards];
+}
+
+/** Moves one edge by `d` timeline seconds, as far as the source allows. */
+export function trimEdge(V: CutFiles, c: Clip, o: Clip, edge: Edge, d: number): void {
+  const shift = clamp(d, ...reachOf(V, o, edge)) * cutRate(o) * (playsBackwards(o) ? -1 : 1);
+  Object.assign(c, { from: o.from, to: o.to });
+  if (Math.abs(shift) < 1e-9) return;
+  if ((edge === 'left') !== playsBackwards(o))
+    Object.assign(c, { from: Math.max(0, o.from + shift), to: cutTo(V, o) });
+  else c.to = cutTo(V, o) + shift;
+}
+
+export function vtlApplyPlainTrim(V: CutFiles, c: Clip, o: PressedClip, edge: Edge, d: number): void {
+  trimEdge(V, c, o, edge, d);
+  cutTrimKeep(V, c, o, edge);
+}
+
+/** The neighbour on one side, now and at the press, when it butts onto the clip. */
+function butted(V: CutFiles, c: Clip, o: PressedClip, side: Edge) {
+  const now = V.cut.clips[V.cut.clips.indexOf(c) + (side === 'left' ? -1 : 1)];
+  const [was, gap] = side === 'left' ? [o._prev, o.gap] : [o._nx, o._next];
+  const edge: Edge = side === 'left' ? 'right' : 'left';
+  return now && was && gap <= 0 ? { now, was, edge, reach: reachOf(V, was, edge) } : undefined;
+}
+
+function roll(V: CutFiles, c: Clip, o: PressedClip, edge: Edge, travel: number): void {
+  const other = butted(V, c, o, edge);
+  if (other) {
+    const d = clamp(clamp(travel, ...reachOf(V, o, edge)), ...other.reach);
+    trimEdge(V, c, o, edge, d);
+    trimEdge(V, other.now, other.was, other.edge, d);
+  } else vtlApplyPlainTrim(V, c, o, edge, travel);
+}
+
+function slip(V: CutFiles, c: Clip, o: Clip, d: number): void {
+  const len = cutTo(V, o) - o.from;
+  const from = clamp(o.from - d * cutRate(o), 0, trimSrc(V, o) - len);
+  Object.assign(c, Math.abs(from - o.from) < 1e-9 ? { from: o.from, to: o.to } : { from, to: from + len });
+}
+
+export function vtlSlide(V: CutFiles, c: Clip, o: PressedClip, travel: number): void {
+  const [left, right] = [butted(V, c, o, 'left'), butted(V, c, o, 'right')];
+  const next = V.cut.clips[V.cut.clips.indexOf(c) + 1];
+  let d = left ? clamp(travel, ...left.reach) : Math.max(travel, -o.gap);
+  if (right) d = clamp(d, ...right.reach);
+  else if (next) d = Math.min(d, o._next);
+  if (left) trimEdge(V, left.now, left.was, left.edge, d);
+  else c.gap = o.gap + d;
+  if (right) trimEdge(V, right.now, right.was, right.edge, d);
+  else if (next) next.gap = o._next - d;
+}
+
+export function vtlTrimApply(V: CutFiles, c: Clip, o: PressedClip, mode: DragMode, d: number): void {
+  if (mode === 'move') (o._alt ? vtlSlide : slip)(V, c, o, d);
+  else (o._alt ? roll : trimEdge)(V, c, o, mode, d);
+}
