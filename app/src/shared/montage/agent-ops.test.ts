@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import { cutAiApply } from './agent-ops.ts';
+import { TIMELINE_JOB_EXAMPLE, TIMELINE_OPS, timelineRules } from './agent-rules.ts';
+import { cutText, cutUndo } from './history.ts';
+import { cutAiSnapshot } from './snapshot.ts';
+import { caption, clip, DISSOLVE, film, lane, sound, sources } from './testing/film.ts';
+
+const start = (more = {}) =>
+  film({
+    clips: [clip('A', 30)],
+    texts: [caption('in', 13, 2), caption('on', 25, 2)],
+    voice: [sound('s', 22, 3)],
+    ...more,
+  });
+
+test.each([
+  [{ from: 12, to: 20 }, 'A 0-12, + 12-22', 'on 17-19', 's 14-17'],
+  [{ from: '12', to: 20, ripple: false }, 'A 0-12, + 20-30', 'on 25-27', 's 22-25'],
+  [{ from: 0.1, to: 5 }, '+ 0-25', 'in 8-10, on 20-22', 's 17-20'],
+])('delete %j', (fields, ...lanes) => {
+  const V = start();
+  expect(cutAiApply(V, [{ op: 'delete', ...fields }])).toEqual({ changed: true, failures: 0 });
+  expect([lane(V), lane(V, 't'), lane(V, 'a1')]).toEqual(lanes);
+});
+
+test('delete counts the time that a transition eats', () => {
+  const V = start({ clips: [clip('A', 10, DISSOLVE), clip('B', 13), clip('C', 3)] });
+  cutAiApply(V, [{ op: 'delete', from: 12, to: 20, ripple: false }]);
+  expect(lane(V)).toBe('A 0-10, B 9-12, + 20-22, C 22-25');
+});
+
+test('a job is one step, and counts what fails', () => {
+  const V = start();
+  const before = cutText(V);
+  const ops = [
+    { op: 'split', at: 10 },
+    { op: 'trim', clip: 2, to: 60.05 },
+    { op: 'set', clip: 2, speed: 'fast', fx: { zoom: 9999 } },
+    { op: 'track', track: 'v', lock: true },
+    { op: 'split', at: 5 },
+    { op: 'delete', from: 1, to: 3 },
+  ];
+  expect(cutAiApply(V, ops)).toEqual({ changed: true, failures: 2 });
+  expect([sources(V), V.cut.clips[1]?.fx.zoom]).toEqual(['0-10, 10-60.05', 400]);
+  expect([cutUndo(V), cutText(V), V.hist]).toEqual([true, before, []]);
+});
+
+test('a job that fails throughout changes nothing', () => {
+  const V = start();
+  V.redo.push('kept');
+  const ops = [
+    ...['__proto__', 'constructor', 'nope'].map((op) => ({ op })),
+    null,
+    { op: 'split', at: null },
+    { op: 'trim', clip: 1, to: 60.1 },
+    { op: 'move', clip: 1, at: 3599 },
+    { op: 'remove', clip: 0 },
+    { op: 'text', id: 'none' },
+    { op: 'text', id: 'in', text: 5 },
+    { op: 'audio', track: 'a3', name: 'song.wav' },
+    { op: 'replace', clip: 'A', name: 'unknown.mp4' },
+    { op: 'relink', clip: 1 },
+  ];
+  expect(cutAiApply(V, [...ops, { op: 'playhead', at: 4 }])).toEqual({
+    changed: false,
+    failures: ops.length,
+  });
+  expect([V.hist, V.redo, V.prog.T]).toEqual([[], ['kept'], 4]);
+});
+
+test.each([...TIMELINE_OPS.map(([example]) => [[example]]), [TIMELINE_JOB_EXAMPLE.ops]])(
+  'the example in the rules works: %j',
+  (ops) => {
+    const clips = [clip('A', 10), clip('B', 10), clip('C', 10, { alink: 'x' })];
+    const V = film({ clips, texts: [caption('caption-id', 0, 1)] });
+    const { changed, failures } = cutAiApply(V, ops);
+    expect([changed || V.prog.T > 0, failures]).toEqual([true, 0]);
+    expect(timelineRules('/s').join('\n')).toContain(JSON.stringify(ops[0]));
+  },
+);
+
+test('the snapshot names only what differs from the plain case', () => {
+  const V = start({
+    clips: [clip('A', 10, { ...DISSOLVE, fx: { zoom: 120 } }), { id: 'B', name: 'ten.mp4' }],
+    lock: { t: true },
+  });
+  V.range = { a: 5, b: 1 / 3 };
+  const seen = JSON.parse(JSON.stringify(cutAiSnapshot(V)));
+  expect(seen).toMatchObject({
+    total: 19,
+    range: { from: 0.333, to: 5 },
+    locked: ['t'],
+    hidden: [],
+    selected: null,
+  });
+  const common = { from: 0, to: 10, speed: 1, vol: 100, gap: 0 };
+  expect(seen.clips).toEqual([
+    {
+      n: 1,
+      id: 'A',
+      name: 'long.mp4',
+      start: 0,
+      end: 10,
+      ...common,
+      transitionToNext: DISSOLVE.tr,
+      fx: { zoom: 120 },
+    },
+    { n: 2, id: 'B', name: 'ten.mp4', start: 9, end: 19, ...common, overlapWithPrev: 1, fx: {} },
+  ]);
+});
