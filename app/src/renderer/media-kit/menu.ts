@@ -1,0 +1,110 @@
+// The one open menu of a studio. It lies in the sheet, so that it goes along into a separate window.
+import '../look/studio-kit.css';
+import './media-kit.css';
+import { button } from '../base/buttons.ts';
+import { el, icon } from '../base/el.ts';
+import { appZoom } from '../base/elements.ts';
+import { focusableIn } from '../base/focus-order.ts';
+import { stepFocus } from '../base/menu-pop.ts';
+import { docOf } from '../base/size-watch.ts';
+import type { StudioState } from '../studio/studio-state.ts';
+
+const GAP = 4;
+const EDGE = 8;
+
+declare module '../studio/studio-state.ts' {
+  interface StudioState {
+    mediaMenu?: { readonly menu: HTMLElement; readonly anchor: HTMLElement; off(): void } | null;
+  }
+}
+
+/** Where an element lies in the sheet, in the page's own pixels. */
+function placeIn({ sheet }: StudioState, element: Element) {
+  const zoom = appZoom(docOf(sheet));
+  const [outer, inner] = [sheet.getBoundingClientRect(), element.getBoundingClientRect()];
+  const [left, top] = [(inner.left - outer.left) / zoom, (inner.top - outer.top) / zoom];
+  return { left, top, right: left + inner.width / zoom, bottom: top + inner.height / zoom };
+}
+
+export function mediaMenuClose(S: StudioState): void {
+  const open = S.mediaMenu;
+  if (!open) return;
+  S.mediaMenu = null;
+  open.off();
+  if (open.menu.contains(docOf(open.menu).activeElement)) open.anchor.focus({ preventScroll: true });
+  open.menu.remove();
+  open.anchor.ariaExpanded = 'false';
+}
+
+/** After a repaint: no menu hangs without its button. */
+export function mediaMenuCheck(S: StudioState): void {
+  if (S.mediaMenu && !S.mediaMenu.anchor.isConnected) mediaMenuClose(S);
+}
+
+/** Gives the menu, or nothing when this press closed it. */
+export function mediaMenu(S: StudioState, anchor: HTMLElement, build: (menu: HTMLElement, close: () => void) => void): HTMLElement | null {
+  const wasOpen = S.mediaMenu?.anchor === anchor;
+  const close = () => mediaMenuClose(S);
+  close();
+  if (wasOpen) return null;
+  const menu = el('div', 'media-menu');
+  menu.role = 'menu';
+  build(menu, close);
+  S.sheet.append(menu);
+  const { left, top, bottom } = placeIn(S, anchor);
+  const fitsBelow = bottom + GAP + menu.offsetHeight <= S.sheet.clientHeight - EDGE;
+  menu.style.left = `${Math.max(EDGE, Math.min(left, S.sheet.clientWidth - EDGE - menu.offsetWidth))}px`;
+  menu.style.top = `${Math.max(EDGE, fitsBelow ? bottom + GAP : top - GAP - menu.offsetHeight)}px`;
+  anchor.ariaExpanded = 'true';
+  const listeners = new AbortController();
+  const options = { capture: true, signal: listeners.signal };
+  const onPress = ({ target }: Event) => {
+    if (!menu.contains(target as Node) && !anchor.contains(target as Node)) close();
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return stepFocus(focusableIn(menu), event);
+    event.preventDefault();
+    event.stopPropagation();
+    close();
+  };
+  docOf(menu).addEventListener('pointerdown', onPress, options);
+  docOf(menu).addEventListener('keydown', onKey, options);
+  S.mediaMenu = { menu, anchor, off: () => listeners.abort() };
+  (menu.querySelector<HTMLElement>('[aria-checked="true"]') ?? focusableIn(menu)[0])?.focus();
+  return menu;
+}
+
+/** Lets an open menu end at its button's right edge. */
+export function soundAlignRight(S: StudioState, anchor: HTMLElement, menu: HTMLElement | null): void {
+  if (menu) menu.style.left = `${Math.max(EDGE, placeIn(S, anchor).right - menu.offsetWidth)}px`;
+}
+
+/** The press doesn't close the menu: `onPick` does that where it is wanted. */
+export function mediaMenuItem(label: string, sub: string | null | undefined, on: boolean, onPick: () => void): HTMLButtonElement {
+  const tick = el('span', 'sign check', on ? '✓' : '');
+  const item = button('menu-row', onPick, el('span', 'cut', label), sub ? el('span', 'side-note', sub) : '', tick);
+  item.role = 'menuitemradio';
+  item.ariaChecked = String(on);
+  return item;
+}
+
+export function mediaMenuSep(menu: HTMLElement, title?: string): void {
+  menu.append(el('div', 'plan-sep'), title ? el('div', 'plan-title', title) : '');
+}
+
+/** A text in the middle of the area that it is put into. */
+export const mediaNote = (text: string): HTMLElement => el('div', 'empty-state media-note', text);
+
+/** A drop-down button of a tool row. */
+export function mediaPickBtn(label: string, value: string | Node, onOpen: (anchor: HTMLElement) => void, sub?: string): HTMLButtonElement {
+  const made: HTMLButtonElement = button(
+    'btn small quiet media-pick',
+    () => onOpen(made),
+    label ? el('span', 'side-note', label) : '',
+    el('span', 'media-pick-value', value),
+    sub ? el('span', 'side-note media-pick-sub', sub) : '',
+    icon('down'),
+  );
+  made.ariaHasPopup = 'menu';
+  return made;
+}

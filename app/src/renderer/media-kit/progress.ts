@@ -1,0 +1,46 @@
+// What every section knows of a run that is under way.
+import type { StudioState } from '../studio/studio-state.ts';
+
+export interface RunRecord {
+  stage: string;
+  /** Seconds that the provider has been working. */
+  sec: number;
+  /** The provider accepted a paid task. */
+  paid?: boolean;
+  /** The texts of its tile in the list and of its bar over the frame. */
+  el?: HTMLElement | null | undefined;
+  strip?: HTMLElement | null | undefined;
+}
+
+interface Progress {
+  readonly id: string;
+  readonly type: string;
+  readonly stage?: string;
+  readonly sec?: number;
+}
+
+export const mediaRunId = (prefix: string): string =>
+  prefix + Date.now().toString(36) + Math.random().toString(36).slice(2, 6).padEnd(4, '0');
+
+/**
+ * Follows a section's progress events; gives the end of the subscription.
+ * `runs` leads from a run's id to its studio, `part` to the section's state. `also` sees each event of a known run.
+ */
+export function mediaListenProgress<Run extends RunRecord, Event extends Progress>(
+  subscribe: (listener: (event: Event) => void) => () => void,
+  runs: ReadonlyMap<string, StudioState>,
+  part: (S: StudioState) => { readonly running: ReadonlyMap<string, Run> } | null | undefined,
+  text: (run: Run) => string,
+  also?: (event: Event, run: Run, S: StudioState) => void,
+): () => void {
+  return subscribe((event) => {
+    const S = runs.get(event.id);
+    const run = S && part(S)?.running.get(event.id);
+    if (!S || !run) return;
+    if (event.type === 'stage') run.stage = event.stage ?? run.stage;
+    if (event.type === 'tick') run.sec = event.sec ?? run.sec;
+    if (event.type === 'paid') run.paid = true;
+    also?.(event, run, S);
+    for (const place of [run.el, run.strip]) place?.replaceChildren(text(run));
+  });
+}

@@ -1,0 +1,32 @@
+const HEADER = 44;
+
+/** Seconds as m:ss. */
+export function soundTime(seconds: number): string {
+  const whole = Math.max(0, Math.round(seconds) || 0);
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+}
+
+/** A WAV file of 16-bit samples, from channels of one length with values from −1 to 1. */
+export function soundWav(channels: readonly Float32Array[], sampleRate: number): Uint8Array<ArrayBuffer> {
+  const frameBytes = 2 * channels.length;
+  const size = (channels[0]?.length ?? 0) * frameBytes;
+  const bytes = new Uint8Array(HEADER + size);
+  const view = new DataView(bytes.buffer);
+  const words = { 0: 'RIFF', 8: 'WAVEfmt ', 36: 'data' };
+  for (const [at, word] of Object.entries(words)) bytes.set(new TextEncoder().encode(word), Number(at));
+  view.setUint32(4, HEADER - 8 + size, true);
+  view.setUint32(16, 16, true);
+  view.setUint16(20, 1, true);
+  view.setUint16(22, channels.length, true);
+  view.setUint32(24, sampleRate, true);
+  view.setUint32(28, sampleRate * frameBytes, true);
+  view.setUint16(32, frameBytes, true);
+  view.setUint16(34, 16, true);
+  view.setUint32(40, size, true);
+  for (const [channel, samples] of channels.entries())
+    for (let frame = 0, at = HEADER + 2 * channel; at < bytes.length; frame += 1, at += frameBytes) {
+      const value = Math.max(-1, Math.min(1, samples[frame] ?? 0));
+      view.setInt16(at, Math.round(value * (value < 0 ? 0x8000 : 0x7fff)), true);
+    }
+  return bytes;
+}

@@ -1,0 +1,78 @@
+// The Media view imports no section. Each enters itself here in its room's `start.ts`, and loads when first opened.
+import type { StudioState } from '../studio/studio-state.ts';
+import type { MediaParts, SectionName } from './media-state.ts';
+
+/** What the export window chose, as the main process reads it. */
+export interface ExportOptions {
+  readonly tab: 'video' | 'photo' | 'audio';
+  readonly at: number;
+  readonly name: string;
+  readonly w: number;
+  readonly h: number;
+  readonly fit: 'cover' | 'contain' | 'blur';
+  readonly fps: number;
+  readonly quality: 'normal' | 'high' | 'max';
+  readonly format: string;
+  readonly audio: boolean;
+  readonly subs: 'none' | 'burn';
+  readonly dest: string;
+}
+
+type Rendered =
+  | { readonly ok: true; readonly file?: string; readonly path?: string; readonly size?: number }
+  | { readonly ok: false; readonly error?: string; readonly stopped?: boolean };
+
+/** The film of the montage, which has no file until it is rendered. */
+export interface ExportFilm {
+  readonly dur: number;
+  readonly width: number;
+  readonly height: number;
+  /** The montage record as text: a film that was assembled is used again while this stays the same. */
+  key(): string;
+  /** Pauses the monitor and renders: with `exp` straight into the export's file, else among the section's videos. */
+  render(id: string, exp?: ExportOptions): Promise<Rendered>;
+}
+
+export interface ExportSource {
+  /** For a film, the file of its first video clip. */
+  readonly path: string;
+  /** The second whose frame a photo is taken from. */
+  readonly at: number;
+  readonly name: string;
+  readonly film?: ExportFilm | undefined;
+  /** The clip beside the film, or the film beside the clip. */
+  readonly alt?: ExportSource | undefined;
+}
+
+export interface MediaSection {
+  /** Reads the section's lists and paints, unless `mediaShows(S, section)` is false by then. */
+  reload(S: StudioState): Promise<void>;
+  /** The skeleton and the head are there. */
+  paint(S: StudioState): void;
+  /** Once for each new skeleton: sizes, classes, splitters between the panes. */
+  arrange?(S: StudioState, parts: MediaParts): void;
+  /** A change in one of these folders reloads the section. */
+  folders?(S: StudioState): readonly (string | undefined)[];
+  /** `start` stands before the spend counter, `end` in place of the widen button. `after` runs when the head is painted. */
+  head?(S: StudioState): { readonly start?: Node; readonly end?: Node; after?(): void } | undefined;
+  /** A section without this has no download button. */
+  exportSource?(S: StudioState, choice?: 'film' | 'clip'): ExportSource | undefined;
+  /** Another section or a document is shown, or the studio ends: nothing may play on. */
+  leave?(S: StudioState): void;
+  /** The video section: puts a picture of the library at the end of the montage, and shows itself. */
+  takePhoto?(S: StudioState, photo: { readonly name: string; readonly path: string }): void;
+}
+
+const loaders = new Map<SectionName, () => Promise<MediaSection>>();
+/** The sections whose code has come. */
+export const loadedSections = new Map<SectionName, MediaSection>();
+
+export const addMediaSection = (name: SectionName, load: () => Promise<MediaSection>): void => void loaders.set(name, load);
+
+export const hasMediaSection = (name: SectionName): boolean => loaders.has(name);
+
+export async function loadMediaSection(name: SectionName): Promise<MediaSection | undefined> {
+  const section = await loaders.get(name)?.();
+  if (section) loadedSections.set(name, section);
+  return section;
+}
