@@ -7,6 +7,7 @@ import { startFiles } from './files/start.ts';
 import { startFirstRun } from './first-run/start.ts';
 import { startFrame } from './frame/start.ts';
 import { startGit } from './git/start.ts';
+import { startMedia } from './media/start.ts';
 import { startPermissions } from './permissions/start.ts';
 import { startPhone } from './phone/start.ts';
 import { startPlan } from './plan/start.ts';
@@ -30,6 +31,7 @@ const STARTS: readonly (() => void)[] = [
   startComposer,
   startPlan,
   startStudio,
+  startMedia,
   startWindows,
   startChats,
   startFiles,

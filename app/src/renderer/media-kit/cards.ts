@@ -54,7 +54,15 @@ export function mediaAiCard<Job>(
   repaint: () => void,
 ): HTMLElement {
   const { label, why, quote, error, retry, alts } = entry;
-  const card = mediaCard(label ? `${title} · ${label}` : title, why || line, quote, onCancel, onDo, error, why && line);
+  const card = mediaCard(
+    label ? `${title} · ${label}` : title,
+    why || line,
+    quote,
+    onCancel,
+    onDo,
+    error,
+    why && line,
+  );
   const text = card.querySelector('.job-text');
   if (retry) {
     card.querySelector('.primary')?.replaceChildren(t('mstudio.retry'));
@@ -65,7 +73,11 @@ export function mediaAiCard<Job>(
       swap(entry, alt);
       repaint();
     };
-    return button('btn small', take, t(`mstudio.alt.${alt.tag}`, { model: alt.label, price: mediaPriceText(alt.quote) }));
+    return button(
+      'btn small',
+      take,
+      t(`mstudio.alt.${alt.tag}`, { model: alt.label, price: mediaPriceText(alt.quote) }),
+    );
   });
   if (offers.length > 0) text?.append(el('div', 'pane-acts job-alts', ...offers));
   return card;

@@ -27,7 +27,11 @@ function outcomeText({ ok, stopped, error, file, files, paid }: Outcome): string
 }
 
 /** The note goes to the chat that the studio belongs to, also when its window shows another one by now. */
-export function mediaJobNote(S: Pick<StudioState, 'col' | 'studio'>, options: RunOptions | undefined, answer: Outcome): void {
+export function mediaJobNote(
+  S: Pick<StudioState, 'col' | 'studio'>,
+  options: RunOptions | undefined,
+  answer: Outcome,
+): void {
   if (!options?.jobPath || answer.needConfirm || answer.taken) return;
   const { agent, chat: shown } = planChatOf(S.col);
   const chat = [shown, ...chatsOf(agent)].find((each) => each?.studio === S.studio);

@@ -42,7 +42,11 @@ export function mediaMenuCheck(S: StudioState): void {
 }
 
 /** Gives the menu, or nothing when this press closed it. */
-export function mediaMenu(S: StudioState, anchor: HTMLElement, build: (menu: HTMLElement, close: () => void) => void): HTMLElement | null {
+export function mediaMenu(
+  S: StudioState,
+  anchor: HTMLElement,
+  build: (menu: HTMLElement, close: () => void) => void,
+): HTMLElement | null {
   const wasOpen = S.mediaMenu?.anchor === anchor;
   const close = () => mediaMenuClose(S);
   close();
@@ -80,9 +84,20 @@ export function soundAlignRight(S: StudioState, anchor: HTMLElement, menu: HTMLE
 }
 
 /** The press doesn't close the menu: `onPick` does that where it is wanted. */
-export function mediaMenuItem(label: string, sub: string | null | undefined, on: boolean, onPick: () => void): HTMLButtonElement {
+export function mediaMenuItem(
+  label: string,
+  sub: string | null | undefined,
+  on: boolean,
+  onPick: () => void,
+): HTMLButtonElement {
   const tick = el('span', 'sign check', on ? '✓' : '');
-  const item = button('menu-row', onPick, el('span', 'cut', label), sub ? el('span', 'side-note', sub) : '', tick);
+  const item = button(
+    'menu-row',
+    onPick,
+    el('span', 'cut', label),
+    sub ? el('span', 'side-note', sub) : '',
+    tick,
+  );
   item.role = 'menuitemradio';
   item.ariaChecked = String(on);
   return item;
@@ -96,7 +111,12 @@ export function mediaMenuSep(menu: HTMLElement, title?: string): void {
 export const mediaNote = (text: string): HTMLElement => el('div', 'empty-state media-note', text);
 
 /** A drop-down button of a tool row. */
-export function mediaPickBtn(label: string, value: string | Node, onOpen: (anchor: HTMLElement) => void, sub?: string): HTMLButtonElement {
+export function mediaPickBtn(
+  label: string,
+  value: string | Node,
+  onOpen: (anchor: HTMLElement) => void,
+  sub?: string,
+): HTMLButtonElement {
   const made: HTMLButtonElement = button(
     'btn small quiet media-pick',
     () => onOpen(made),

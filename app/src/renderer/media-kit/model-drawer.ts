@@ -33,7 +33,13 @@ export function mediaModelMenu<Model extends ModelItem>(
       };
       const name = el('b', '', isOn ? `${model.label} ✓` : model.label);
       const words = el('span', 'model-words', name, el('span', 'side-note', choice.hint?.(model) ?? ''));
-      const row = button('menu-row', choose, mediaModelIcon(model), words, el('span', 'side-note', choice.price(model)));
+      const row = button(
+        'menu-row',
+        choose,
+        mediaModelIcon(model),
+        words,
+        el('span', 'side-note', choice.price(model)),
+      );
       row.role = 'menuitemradio';
       row.ariaChecked = String(isOn);
       menu.append(row);

@@ -27,7 +27,13 @@ export const soundChev = (): SVGSVGElement => icon('down');
 export const soundNote = (text: string): HTMLElement => el('span', 'side-note cut', text);
 
 /** A block that folds. Its body is in the page only while it is open. */
-export function soundCard(_S: StudioState, key: string, body: Node, note: string | Node | null | undefined, ui: PanelUi): HTMLElement {
+export function soundCard(
+  _S: StudioState,
+  key: string,
+  body: Node,
+  note: string | Node | null | undefined,
+  ui: PanelUi,
+): HTMLElement {
   const isOpen = ui.open[key] === true;
   const aside = typeof note === 'string' ? note && soundNote(note) : note;
   const head = focusKey(el('summary', '', el('span', 'cut', t(ui.block + key)), aside ?? ''), `block-${key}`);
@@ -50,8 +56,17 @@ export function soundLine(label: string, control: Node, hint?: string | null): H
   return el('div', 'prop', name, control);
 }
 
-export function soundDropBtn(className: string, label: string | Node, title: string, onPress: (anchor: HTMLButtonElement) => void): HTMLButtonElement {
-  const made: HTMLButtonElement = button(`field select small ${className}`.trim(), () => onPress(made), el('span', 'cut', label));
+export function soundDropBtn(
+  className: string,
+  label: string | Node,
+  title: string,
+  onPress: (anchor: HTMLButtonElement) => void,
+): HTMLButtonElement {
+  const made: HTMLButtonElement = button(
+    `field select small ${className}`.trim(),
+    () => onPress(made),
+    el('span', 'cut', label),
+  );
   if (title) made.title = title;
   made.ariaHasPopup = 'menu';
   return made;
@@ -77,9 +92,17 @@ export function soundPick<Key>(
   return soundDropBtn('', label(on), '', (anchor) => soundAlignRight(S, anchor, mediaMenu(S, anchor, fill)));
 }
 
-export function soundSeg<Key>(keys: readonly Key[], on: Key, label: (key: Key) => string, pick: (key: Key) => void): HTMLElement {
+export function soundSeg<Key>(
+  keys: readonly Key[],
+  on: Key,
+  label: (key: Key) => string,
+  pick: (key: Key) => void,
+): HTMLElement {
   const buttons = keys.map((key) => {
-    const made = focusKey(button('', () => pick(key), label(key)), `seg-${keys.join()}-${key}`);
+    const made = focusKey(
+      button('', () => pick(key), label(key)),
+      `seg-${keys.join()}-${key}`,
+    );
     made.ariaPressed = String(key === on);
     return made;
   });
@@ -87,16 +110,29 @@ export function soundSeg<Key>(keys: readonly Key[], on: Key, label: (key: Key) =
 }
 
 /** `inLabel`: it goes into a row that is a label itself, and a label can't hold another. */
-export function soundSwitch(on: boolean, set: (on: boolean) => void, disabled = false, inLabel = false): HTMLElement {
+export function soundSwitch(
+  on: boolean,
+  set: (on: boolean) => void,
+  disabled = false,
+  inLabel = false,
+): HTMLElement {
   const label = makeSwitch(on, set, disabled);
   return inLabel ? el('span', 'switch', ...label.childNodes) : label;
 }
 
-export function soundModelBtn<Model extends ModelItem>(S: StudioState, choice: ModelChoice<Model>, ui: PanelUi): HTMLButtonElement {
+export function soundModelBtn<Model extends ModelItem>(
+  S: StudioState,
+  choice: ModelChoice<Model>,
+  ui: PanelUi,
+): HTMLButtonElement {
   const shown = choice.items.find(({ id }) => id === choice.on) ?? choice.items[0];
   const full = { hint: ({ id }: Model) => t(ui.hint + id), ...choice, on: shown?.id ?? '' };
   const made = soundDropBtn('quiet', shown?.label ?? '—', choice.head, (anchor) =>
-    soundAlignRight(S, anchor, mediaModelMenu(S, anchor, full, () => ui.repaint())),
+    soundAlignRight(
+      S,
+      anchor,
+      mediaModelMenu(S, anchor, full, () => ui.repaint()),
+    ),
   );
   if (shown) made.prepend(mediaModelIcon(shown, true));
   return made;
@@ -105,7 +141,12 @@ export function soundModelBtn<Model extends ModelItem>(S: StudioState, choice: M
 /** The kit's slider in steps of ten percent, with its value. `set` is called when the thumb is let go. */
 export function soundTicks(value: number, set: (percent: number) => void): HTMLElement {
   const step = 100 / (SOUND_TICKS - 1);
-  const slider = Object.assign(el('input', 'slider'), { type: 'range', min: '0', max: '100', step: String(step) });
+  const slider = Object.assign(el('input', 'slider'), {
+    type: 'range',
+    min: '0',
+    max: '100',
+    step: String(step),
+  });
   const output = el('output', '');
   const show = () => {
     output.value = `${slider.value}%`;
@@ -118,9 +159,18 @@ export function soundTicks(value: number, set: (percent: number) => void): HTMLE
   return el('span', 'media-ticks', slider, output);
 }
 
-
-export function soundArea(text: string, rows: number, placeholder: string, onInput: (text: string) => void): HTMLTextAreaElement {
-  const area = Object.assign(el('textarea', 'media-area'), { value: text, rows, placeholder, spellcheck: false });
+export function soundArea(
+  text: string,
+  rows: number,
+  placeholder: string,
+  onInput: (text: string) => void,
+): HTMLTextAreaElement {
+  const area = Object.assign(el('textarea', 'media-area'), {
+    value: text,
+    rows,
+    placeholder,
+    spellcheck: false,
+  });
   area.addEventListener('input', () => onInput(area.value));
   return focusKey(area, `area-${placeholder}`);
 }

@@ -23,7 +23,9 @@ export interface MediaPrefs {
 }
 
 /** `lib`, `main` and `side` are panes of `row`, `tl` is one below it. An empty pane takes no room. */
-export type MediaParts = Readonly<Record<'head' | 'body' | 'row' | 'lib' | 'main' | 'side' | 'tl', HTMLElement>>;
+export type MediaParts = Readonly<
+  Record<'head' | 'body' | 'row' | 'lib' | 'main' | 'side' | 'tl', HTMLElement>
+>;
 
 /** A section adds its own state with `declare module '../media/media-state.ts' { interface MediaState { … } }`. */
 export interface MediaState extends MediaPrefs {

@@ -19,7 +19,14 @@ import { STUDIO_ICON } from '../studio/studio-icons.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import type { MediaView } from '../studio/studio-table.ts';
 import { openStudio, studioWide } from '../studio/studio-window.ts';
-import { MEDIA_SECTIONS, type MediaParts, mediaSavePrefs, mediaShows, mediaState, type SectionName } from './media-state.ts';
+import {
+  MEDIA_SECTIONS,
+  type MediaParts,
+  mediaSavePrefs,
+  mediaShows,
+  mediaState,
+  type SectionName,
+} from './media-state.ts';
 import { hasMediaSection, loadedSections, loadMediaSection } from './section-table.ts';
 
 const CHAT_WIDTH = 372;
@@ -35,7 +42,12 @@ function mediaEnter(S: StudioState): void {
   const [full, now] = [planWinFull(), stage._win._geom];
   if (now && (now.w < 0.8 * full.w || now.h < 0.8 * full.h)) {
     const [w, h] = [Math.round(0.94 * full.w), Math.round(0.94 * full.h)];
-    planWinApply(stage._win, { x: Math.round((pageSize().w - w) / 2), y: Math.round(full.y + (full.h - h) / 2), w, h });
+    planWinApply(stage._win, {
+      x: Math.round((pageSize().w - w) / 2),
+      y: Math.round(full.y + (full.h - h) / 2),
+      w,
+      h,
+    });
   }
   if (!splits.has(S)) {
     splits.set(S, sheet.style.flexBasis);
@@ -75,7 +87,10 @@ export async function mediaShow(S: StudioState, section: SectionName): Promise<v
 /** The tab strip; over a document, `at` is that document's section. */
 export function mediaSections(S: StudioState, at: SectionName = mediaState(S).section): HTMLElement {
   const tabs = MEDIA_SECTIONS.filter(hasMediaSection).map((section) => {
-    const tab = focusKey(button('', () => void mediaShow(S, section), t(`mstudio.sec.${section}`)), section);
+    const tab = focusKey(
+      button('', () => void mediaShow(S, section), t(`mstudio.sec.${section}`)),
+      section,
+    );
     tab.role = 'tab';
     tab.ariaSelected = String(section === at);
     tab.dataset.section = section;
@@ -119,7 +134,9 @@ export function mediaPaint(S: StudioState): void {
 function spendCounter(spend: MediaSpendState | null): HTMLElement | '' {
   if (!spend?.owner) return '';
   const percent = spend.daily > 0 ? Math.round((spend.today / spend.daily) * 1e6) / 1e4 : 0;
-  const [today, daily, threshold] = [spend.today, spend.daily, spend.threshold].map((sum) => mediaMoney(sum, true));
+  const [today, daily, threshold] = [spend.today, spend.daily, spend.threshold].map((sum) =>
+    mediaMoney(sum, true),
+  );
   const counter = el('span', 'side-note media-spend', t('mstudio.spendShort', { today, daily }));
   counter.classList.toggle('warn', percent >= 70 && percent < 90);
   counter.classList.toggle('high', percent >= 90);
@@ -132,7 +149,12 @@ function wideToggle(S: StudioState): HTMLElement {
     studioWide(S, !S.wide, false);
     mediaPaintHead(S);
   };
-  const made = planIconBtn('media-wide', svgIcon(STUDIO_ICON.wide), t(S.wide ? 'studio.narrow' : 'mstudio.wide'), flip);
+  const made = planIconBtn(
+    'media-wide',
+    svgIcon(STUDIO_ICON.wide),
+    t(S.wide ? 'studio.narrow' : 'mstudio.wide'),
+    flip,
+  );
   made.ariaPressed = String(S.wide);
   return focusKey(made, 'wide');
 }

@@ -1,26 +1,8 @@
 // The Media view imports no section. Each enters itself here in its room's `start.ts`, and loads when first opened.
+import type { MontageResult } from '../../shared/channels/video.ts';
+import type { ExportRequest } from '../../shared/video/video-library.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import type { MediaParts, SectionName } from './media-state.ts';
-
-/** What the export window chose, as the main process reads it. */
-export interface ExportOptions {
-  readonly tab: 'video' | 'photo' | 'audio';
-  readonly at: number;
-  readonly name: string;
-  readonly w: number;
-  readonly h: number;
-  readonly fit: 'cover' | 'contain' | 'blur';
-  readonly fps: number;
-  readonly quality: 'normal' | 'high' | 'max';
-  readonly format: string;
-  readonly audio: boolean;
-  readonly subs: 'none' | 'burn';
-  readonly dest: string;
-}
-
-type Rendered =
-  | { readonly ok: true; readonly file?: string; readonly path?: string; readonly size?: number }
-  | { readonly ok: false; readonly error?: string; readonly stopped?: boolean };
 
 /** The film of the montage, which has no file until it is rendered. */
 export interface ExportFilm {
@@ -30,7 +12,7 @@ export interface ExportFilm {
   /** The montage record as text: a film that was assembled is used again while this stays the same. */
   key(): string;
   /** Pauses the monitor and renders: with `exp` straight into the export's file, else among the section's videos. */
-  render(id: string, exp?: ExportOptions): Promise<Rendered>;
+  render(id: string, exp?: ExportRequest): Promise<MontageResult>;
 }
 
 export interface ExportSource {
@@ -67,7 +49,8 @@ const loaders = new Map<SectionName, () => Promise<MediaSection>>();
 /** The sections whose code has come. */
 export const loadedSections = new Map<SectionName, MediaSection>();
 
-export const addMediaSection = (name: SectionName, load: () => Promise<MediaSection>): void => void loaders.set(name, load);
+export const addMediaSection = (name: SectionName, load: () => Promise<MediaSection>): void =>
+  void loaders.set(name, load);
 
 export const hasMediaSection = (name: SectionName): boolean => loaders.has(name);
 

@@ -40,7 +40,7 @@ export function studioSendQuotes(col: HTMLElement, atts: readonly Attachment[]):
   const onRefused = () => void (fresh && studioTold.delete(chat));
   const isOpen = studioOf(col)?.studio === dir;
   const gather = async () => {
-    const texts = [...((await studioMedia.entry?.sendQuotes(chat, dir, fresh)) ?? [])];
+    const texts = [...((await studioMedia.entry?.sendQuotes(chat, fresh)) ?? [])];
     if (fresh) texts.push(await (await import('./studio-rules.ts')).studioRuleText(dir));
     else if (isOpen)
       texts.push(

@@ -38,7 +38,7 @@ export interface MediaEntry {
   /** The last lines of the agents' rules. */
   rules(dir: string): Promise<readonly string[]>;
   /** What the chat's agent hasn't heard yet. `fresh`: the whole rules go with this message. */
-  sendQuotes(chat: Chat, dir: string, fresh: boolean): Promise<readonly string[]>;
+  sendQuotes(chat: Chat, fresh: boolean): Promise<readonly string[]>;
   /** Puts a message's attachments into the studio, and says where they are. */
   takeAtts(dir: string, atts: readonly Attachment[]): Promise<readonly Quote[]>;
 }

@@ -28,6 +28,8 @@ import { historyStrings } from './history.ts';
 import { iconsStrings } from './icons.ts';
 import { limitsStrings } from './limits.ts';
 import { loginsStrings } from './logins.ts';
+import { mediaDocsStrings } from './media-docs.ts';
+import { mediaViewStrings } from './media-view.ts';
 import { outboxStrings } from './outbox.ts';
 import { ownSkillsStrings } from './own-skills.ts';
 import { permCardsStrings } from './perm-cards.ts';
@@ -118,6 +120,8 @@ export const AREAS: readonly Strings[] = [
   shellStrings,
   specialistsStrings,
   studioStrings,
+  mediaDocsStrings,
+  mediaViewStrings,
   tasksStrings,
   timeAgoStrings,
   terminalStrings,

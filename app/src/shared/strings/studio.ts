@@ -1,6 +1,11 @@
 import type { Strings } from './entry.ts';
 
 export const studioStrings: Strings = {
+  'main.design.starterDescription': {
+    ru: 'Стартовая дизайн-система, построенная из одного фирменного цвета.',
+    en: 'A starter design system, built from one brand colour.',
+    hy: 'Մեկնարկային դիզայն-համակարգ՝ կառուցված մեկ ֆիրմային գույնից։',
+  },
   'studio.title': { ru: 'Студия', en: 'Studio', hy: 'Ստուդիա' },
   'studio.needChat': {
     ru: 'Сначала начните чат: у каждого чата своя студия',

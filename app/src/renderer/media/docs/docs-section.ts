@@ -1,0 +1,79 @@
+// Documents, Design and Architecture: tiles of the studio's documents, and quick asks to the agent.
+import type { StudioDoc } from '../../../shared/channels/studio.ts';
+import { type StudioKind, studioDocTitle } from '../../../shared/studio-docs.ts';
+import { button } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { svgIcon } from '../../base/icons.ts';
+import { mediaNote } from '../../media-kit/menu.ts';
+import { planButtonEl } from '../../plan/plan-elements.ts';
+import { STUDIO_KIND_ICON } from '../../studio/studio-icons.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { loadStudioSheet, studioKinds } from '../../studio/studio-table.ts';
+import { openStudio } from '../../studio/studio-window.ts';
+import { mediaState } from '../media-state.ts';
+import { mediaPaint, mediaSkeleton } from '../media-view.ts';
+import type { MediaSection } from '../section-table.ts';
+import { counted, listStudio, mediaDocsAsk } from './section-parts.ts';
+
+interface DocSection {
+  readonly kinds: readonly StudioKind[];
+  readonly asks: readonly string[];
+  /** The kind that its own button makes without the agent, and that button's text. */
+  readonly makes?: readonly [kind: StudioKind, key: string];
+}
+
+export const DOC_SECTIONS: Readonly<Record<string, DocSection>> = {
+  docs: { kinds: ['doc'], asks: ['plan', 'text', 'list'] },
+  design: { kinds: ['design', 'page'], asks: ['system', 'landing', 'page'], makes: ['design', 'mdoc.new'] },
+  arch: { kinds: ['arch'], asks: ['house', 'estimate'], makes: ['arch', 'mdoc.newHouse'] },
+};
+
+function newButton(S: StudioState, [kind, key]: NonNullable<DocSection['makes']>): HTMLElement[] {
+  if (!studioKinds.has(kind)) return [];
+  const create = async () => (await loadStudioSheet(kind))?.create?.(S, made);
+  const made: HTMLElement = planButtonEl('btn small primary', `+ ${t(key)}`, t(`${key}Hint`), create);
+  return [made, el('span', 'side-note', t('mdoc.askLabel'))];
+}
+
+function tileOf(S: StudioState, { kind, name, path }: StudioDoc): HTMLElement {
+  const words = [el('b', 'cut', studioDocTitle(name)), el('span', 'side-note', t(`mdoc.kind.${kind}`))];
+  const tile = button(
+    'doc-tile',
+    () => void openStudio(S.col, path),
+    svgIcon(STUDIO_KIND_ICON[kind]),
+    ...words,
+  );
+  tile.title = path;
+  return tile;
+}
+
+function mediaDocsPaint(S: StudioState): void {
+  const { section, docs = [], docsError } = mediaState(S);
+  const { kinds = [], asks = [], makes } = DOC_SECTIONS[section] ?? {};
+  const own = docs.filter(({ kind }) => kinds.includes(kind));
+  const askButton = (k: string) =>
+    planButtonEl('btn small', `${makes ? '' : '+ '}${t(`mdoc.ask.${k}`)}`, t('mdoc.askHint'), () =>
+      mediaDocsAsk(S, k),
+    );
+  const title = el('h2', 'pane-title', counted(t(`mdoc.title.${section}`), own.length));
+  const head = el(
+    'div',
+    'pane-head docs-head',
+    title,
+    ...(makes ? newButton(S, makes) : []),
+    ...asks.map(askButton),
+  );
+  const tiles = el('div', 'pane-body', el('div', 'doc-tiles', ...own.map((doc) => tileOf(S, doc))));
+  mediaSkeleton(S).main.replaceChildren(
+    head,
+    own.length > 0 ? tiles : mediaNote(docsError || t(`mdoc.empty.${section}`)),
+  );
+}
+
+export const docsSection: MediaSection = {
+  paint: mediaDocsPaint,
+  async reload(S) {
+    if (await listStudio(S)) mediaPaint(S);
+  },
+};

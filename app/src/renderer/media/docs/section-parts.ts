@@ -1,0 +1,39 @@
+// What the document sections and Development have in common.
+import './docs.css';
+import type { StudioDoc } from '../../../shared/channels/studio.ts';
+import { ask } from '../../base/ask.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { focusInput, writeInto } from '../../windows/lookups.ts';
+import { mediaShows, mediaState } from '../media-state.ts';
+
+declare module '../media-state.ts' {
+  interface MediaState {
+    docs?: readonly StudioDoc[];
+    /** Shown in place of the documents when the studio can't be listed. */
+    docsError?: string;
+  }
+}
+
+/** False when the answer came too late to count. */
+export async function listStudio(S: StudioState): Promise<boolean> {
+  const M = mediaState(S);
+  const { section } = M;
+  const listing = await ask(() => sundrel().studioList(S.studio));
+  if (!mediaShows(S, section)) return false;
+  M.docs = listing.ok ? listing.docs : [];
+  M.docsError = listing.ok ? '' : t('studio.projectOff');
+  return true;
+}
+
+export const counted = (title: string, count: number): string => (count ? `${title} · ${count}` : title);
+
+/** Puts the beginning of a request into the chat's field. The person finishes it and sends it. */
+export function mediaDocsAsk(S: StudioState, k: string, pre = 'mdoc', lead = ''): void {
+  writeInto(S.col, lead + t(`${pre}.prompt.${k}`));
+  S.stage._mirror.put(true);
+  focusInput(S.col);
+  // In a separate window it is the field's copy that takes the typing.
+  if (S.stage._detach) focusInput(S.stage);
+}

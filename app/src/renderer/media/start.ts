@@ -1,0 +1,33 @@
+import { openStudios } from '../studio/studio-state.ts';
+import { addStudioMedia } from '../studio/studio-table.ts';
+import { mediaPricesChanged, mediaSendQuotes, studioTakeAtts } from './chat-quotes.ts';
+import { mediaShows, type SectionName } from './media-state.ts';
+import { addMediaSection } from './section-table.ts';
+
+const DOC_SECTIONS = ['docs', 'design', 'arch'] as const;
+
+const view = () => import('./media-view.ts');
+
+/** Reloads the open Media views; with sections, only those that show one of them. */
+async function reloadViews(sections?: readonly SectionName[]): Promise<void> {
+  for (const S of openStudios())
+    if (sections ? sections.some((section) => mediaShows(S, section)) : mediaShows(S))
+      void (await view()).mediaReload(S);
+}
+
+export function startMedia(): void {
+  addStudioMedia({
+    load: async () => (await view()).mediaView,
+    rules: async (dir) => (await import('./agent-rules.ts')).studioMediaRules(dir),
+    sendQuotes: mediaSendQuotes,
+    takeAtts: studioTakeAtts,
+  });
+  for (const name of DOC_SECTIONS)
+    addMediaSection(name, async () => (await import('./docs/docs-section.ts')).docsSection);
+  addMediaSection('dev', async () => (await import('./docs/dev-section.ts')).devSection);
+  window.addEventListener('turn-files', () => void reloadViews(DOC_SECTIONS));
+  window.addEventListener('media-markup', () => {
+    mediaPricesChanged();
+    void reloadViews();
+  });
+}
