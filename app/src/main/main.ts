@@ -10,6 +10,7 @@ import { wireEngines } from './wiring/engines.ts';
 import { wireErrorNet } from './wiring/error-net.ts';
 import { wireFiles } from './wiring/files.ts';
 import { wireGit } from './wiring/git.ts';
+import { wireMedia } from './wiring/media.ts';
 import { wireOutbox } from './wiring/outbox.ts';
 import { wireProjectEvidence } from './wiring/project-evidence.ts';
 import { wireProviders } from './wiring/providers.ts';
@@ -40,6 +41,7 @@ export function run(shell: Shell): void {
   const engines = wireEngines(workspace, tasks);
   const providers = wireProviders(workspace, tasks, brain);
   wireVoice(workspace);
+  const media = wireMedia(workspace, account, providers);
   const remote = wireRemote(workspace, engines, files.getProjectPaths);
   const outbox = wireOutbox(workspace, engines, remote);
   wireStudio(workspace);
@@ -80,6 +82,7 @@ export function run(shell: Shell): void {
     { name: 'killClaude', run: claude.killClaude },
     { name: 'killAppServer', run: codex.killAppServer },
     { name: 'providers', run: providers.abortAll },
+    { name: 'media', run: media.stopRuns },
     { name: 'terminal', run: terminal.killAll },
     { name: 'drafts', run: chats.flushDrafts },
     { name: 'watchers', run: files.stopWatchers },

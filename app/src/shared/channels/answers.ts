@@ -1,6 +1,6 @@
 // What the buttons and pictures of an answer ask of the main process.
 import type { BrainState } from '../brain-state.ts';
-import { invoke, REJECTS } from './contract.ts';
+import { BARE_NO, invoke, REJECTS } from './contract.ts';
 
 export type VerifyAnswer =
   | { readonly status: 'ok'; readonly improved: string; readonly checklistSize: number }
@@ -28,9 +28,11 @@ export const answersBridge = {
   computerShot: invoke<[id: string], { readonly ok: boolean; readonly dataBase64?: string }>('computer:shot'),
   elevenSaveAudio: invoke<[audio: { dataBase64: string; music: boolean }], MediaSaved>(
     'elevenlabs:saveAudio',
+    BARE_NO,
   ),
   falSaveMedia: invoke<[media: { dataBase64: string; mediaKind: string; mime: string }], MediaSaved>(
     'fal:saveMedia',
+    BARE_NO,
   ),
   saveFeedback: invoke<[entry: AnswerFeedback], { readonly ok: boolean }>('claude:feedback'),
 };

@@ -29,6 +29,8 @@ import { iconsStrings } from './icons.ts';
 import { limitsStrings } from './limits.ts';
 import { loginsStrings } from './logins.ts';
 import { mediaDocsStrings } from './media-docs.ts';
+import { mediaRunsStrings } from './media-runs.ts';
+import { mediaTurnsStrings } from './media-turns.ts';
 import { mediaViewStrings } from './media-view.ts';
 import { outboxStrings } from './outbox.ts';
 import { ownSkillsStrings } from './own-skills.ts';
@@ -101,6 +103,8 @@ export const AREAS: readonly Strings[] = [
   iconsStrings,
   limitsStrings,
   loginsStrings,
+  mediaRunsStrings,
+  mediaTurnsStrings,
   outboxStrings,
   permCardsStrings,
   permPhrasesStrings,

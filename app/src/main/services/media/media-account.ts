@@ -1,0 +1,56 @@
+// What the media services ask of the person's account, and whose key pays. One pasted key is enough without an account.
+import type { ProviderSwitches } from '../../../shared/media/price-lists.ts';
+import type { BySection } from '../../../shared/media/runs.ts';
+import { recordOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
+import { loadOwnMediaKey, type RelayCredential, viaAccount } from '../providers/provider-keys.ts';
+import { lookedUp } from './one-look.ts';
+
+/** The person's own key, the account's relay, or the empty text. */
+export type MediaProviderKey = string | RelayCredential;
+
+export interface MediaAccount {
+  isOwner(): boolean;
+  /** A page of the account service; the empty text while it has no address. */
+  address(path: string): string;
+  /** The markup, the providers' switches and the list `served`, as the service last handed them out. */
+  mediaMarkup(): unknown;
+  saveMediaMarkup(markup: BySection<number>): Promise<unknown>;
+  /** The empty text, or the service's refusal code. */
+  saveProviders(switches: ProviderSwitches): Promise<string>;
+  /** The balances of the service's own keys, by provider. */
+  ownerProviders(): Promise<unknown>;
+}
+
+const SIGNED_OUT: MediaAccount = {
+  isOwner: () => false,
+  address: () => '',
+  mediaMarkup: () => ({}),
+  saveMediaMarkup: async () => false,
+  saveProviders: async () => 'out',
+  ownerProviders: async () => ({}),
+};
+
+let current = SIGNED_OUT;
+
+export function configureMediaAccount(given: Partial<MediaAccount>): void {
+  current = { ...SIGNED_OUT, ...given };
+}
+
+export const account = (): MediaAccount => current;
+
+export const isOwner = (): boolean => orElse(() => current.isOwner(), false);
+
+export const mediaSettings = (): Readonly<Record<string, unknown>> =>
+  lookedUp('settings', () => recordOf(orElse(() => current.mediaMarkup(), {})));
+
+export const ownKey = (provider: string): string =>
+  lookedUp(`key ${provider}`, () => loadOwnMediaKey(provider));
+
+export function relayKey(section = ''): MediaProviderKey {
+  const relay = lookedUp('relay', () => viaAccount(''));
+  return relay && { ...relay, section };
+}
+
+export const viaUs = (key: MediaProviderKey): key is RelayCredential => typeof key !== 'string';
+export const secretOf = (key: MediaProviderKey): string => (viaUs(key) ? key.token : key);

@@ -1,0 +1,69 @@
+// The system's dialogs and trash, as the media sections use them.
+import { copyFile } from 'node:fs/promises';
+import { basename, isAbsolute, join } from 'node:path';
+import { messageOf } from '../../../shared/errors.ts';
+import type { MediaAnswer, MediaRefusal } from '../../../shared/media/runs.ts';
+import type { Dialogs, OpenDialogOptions, SaveDialogOptions, Window } from '../../core/shell-types.ts';
+import { writeDenyReason } from '../files/index.ts';
+
+export interface DeskPorts {
+  readonly dialog: Pick<Dialogs, 'showOpenDialog' | 'showSaveDialog'>;
+  getMainWindow(): Window | undefined;
+  getPath(name: 'downloads' | 'documents'): string;
+  trashItem(path: string): Promise<void>;
+}
+
+type Filter = NonNullable<SaveDialogOptions['filters']>[number];
+
+export const CANCELED: MediaRefusal = { ok: false, canceled: true };
+
+/** A failure is answered in the system's own words. */
+async function answered<Payload>(work: () => Promise<Payload>): Promise<MediaAnswer<Payload>> {
+  try {
+    return { ok: true, ...(await work()) };
+  } catch (error) {
+    return { ok: false, error: messageOf(error) };
+  }
+}
+
+export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPorts) {
+  /** Nothing when the person chose nothing. */
+  async function chooseFiles(filter: Filter, several = true): Promise<string[] | undefined> {
+    const options: OpenDialogOptions = {
+      properties: several ? ['openFile', 'multiSelections'] : ['openFile'],
+      filters: [filter],
+    };
+    const window = getMainWindow();
+    const choice = await (window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options));
+    return choice.canceled || choice.filePaths.length === 0 ? undefined : choice.filePaths;
+  }
+
+  /** The path to write to comes only from the person's choice. */
+  async function saveAs(
+    options: SaveDialogOptions,
+    write: (path: string) => Promise<void>,
+  ): Promise<MediaAnswer<{ path: string }>> {
+    const window = getMainWindow();
+    const choice = await (window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options));
+    if (choice.canceled || !choice.filePath) return CANCELED;
+    return answered(() => write(choice.filePath).then(() => ({ path: choice.filePath })));
+  }
+
+  return {
+    chooseFiles,
+    saveAs,
+    getPath,
+    /** The absolute paths among those that the window sent; without a list the dialog asks. */
+    droppedOrChosen: async (dropped: unknown, filter: Filter): Promise<string[] | undefined> =>
+      Array.isArray(dropped)
+        ? dropped.filter((path) => typeof path === 'string' && isAbsolute(path))
+        : chooseFiles(filter),
+    saveCopy: async (file: string): Promise<MediaAnswer<{ path: string }>> =>
+      writeDenyReason(file)
+        ? { ok: false }
+        : saveAs({ defaultPath: join(getPath('downloads'), basename(file)) }, (path) => copyFile(file, path)),
+    trash: (file: string): Promise<MediaAnswer> => answered(() => trashItem(file).then(() => ({}))),
+  };
+}
+
+export type Desk = ReturnType<typeof createDesk>;

@@ -1,0 +1,47 @@
+// Every project has one media library, which all its chats share. A chat keeps only its own jobs and its montage.
+import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path';
+import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
+import { attempt } from '../../core/attempt.ts';
+import { hasSkippedSegment, isAllowedPath } from '../files/index.ts';
+import { moveIntoLibrary } from './library-move.ts';
+
+export const SHARED = MEDIA_FOLDERS.shared;
+
+const moved = new Set<string>();
+
+/** The library of a chat's studio folder; any other folder is its own. A project's first call brings older files there. */
+export function mediaHome(dir: string): string {
+  const studios = dirname(dir);
+  if (basename(studios) !== MEDIA_FOLDERS.studio) return dir;
+  if (!moved.has(studios)) {
+    moved.add(studios);
+    attempt('[media] move into the library', () => moveIntoLibrary(studios));
+  }
+  return join(studios, SHARED);
+}
+
+/** The library's folder of pictures, or one of the folders below it. */
+export const libraryFolder = (dir: string, ...below: string[]): string =>
+  join(mediaHome(dir), MEDIA_FOLDERS.media, ...below);
+
+/** Directly inside, compared as paths. */
+export const inDir = (path: unknown, folder: string): path is string =>
+  typeof path === 'string' && dirname(resolve(path)) === resolve(folder);
+
+const isOpen = (path: unknown): path is string =>
+  typeof path === 'string' &&
+  isAbsolute(path) &&
+  !path.split(sep).includes('..') &&
+  isAllowedPath(path) &&
+  !hasSkippedSegment(path);
+
+/** A chat's studio folder in an enabled project. */
+export const okStudio = (dir: unknown): dir is string =>
+  isOpen(dir) && basename(dirname(dir)) === MEDIA_FOLDERS.studio;
+
+/** A file of one type in any studio, lying directly in one of these folders (each given by its last names). */
+export const okStudioFile = (file: unknown, type: RegExp, folders: readonly string[]): file is string =>
+  isOpen(file) &&
+  type.test(file) &&
+  file.split(sep).includes(MEDIA_FOLDERS.studio) &&
+  folders.some((folder) => dirname(file).endsWith(sep + folder));

@@ -1,0 +1,189 @@
+// An agent asks for a picture, a video or a sound by a small JSON file in its chat's studio, and reads the outcome there.
+import { closeSync, constants, fstatSync, mkdirSync, openSync, readFileSync } from 'node:fs';
+import { basename, dirname, join, resolve } from 'node:path';
+import type { JobAlternative, JobPayment, MediaJobCard, Quote, Section } from '../../../shared/media/runs.ts';
+import { parseRecord, textOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
+import { isSecretFile } from '../../core/safe/index.ts';
+import { writeDenyReason } from '../files/index.ts';
+import { listFiles } from './media-files.ts';
+import { inDir } from './media-home.ts';
+import { autoOk, offer } from './media-spend.ts';
+import { num, str, writeJson } from './media-util.ts';
+import { inOneLook } from './one-look.ts';
+
+export { inDir };
+
+const JOB_RE = /\.json$/i;
+const JOB_MAX_BYTES = 20 * 1024;
+/** Marks and indents make a file larger than the agent may write it. */
+const MARKED_MAX_BYTES = 1024 * 1024;
+const JOBS_LIST_MAX = 50;
+const WHY_MAX = 300;
+/** Well above the longest wait of any run. */
+const RUN_STALE_MS = 60 * 60_000;
+
+export type JobFields = Readonly<Record<string, unknown>>;
+
+interface AnyJob {
+  readonly kind: string;
+  readonly model?: string;
+}
+
+/** `cost` is what the provider charges and the gate counts; `quote` is what people see. */
+export interface ReadyPlan<Job extends AnyJob = AnyJob> {
+  readonly job: Job;
+  readonly cost: Quote;
+  readonly quote: Quote;
+}
+
+export interface FailedPlan<Job> {
+  readonly job: Job;
+  readonly error: string;
+}
+
+interface SectionDirs {
+  readonly jobs: string;
+  readonly media?: string;
+  readonly video?: string;
+  readonly sound?: string;
+}
+
+export interface JobSection<Plan extends ReadyPlan, Dirs extends SectionDirs> {
+  readonly section: Section;
+  dirsOf(dir: string): Dirs;
+  plan(dir: string, raw: unknown): Plan | FailedPlan<Plan['job']>;
+  labelOf(job: Plan['job']): string;
+}
+
+/** Neither a link, a pipe nor a file's second name: with the folder judged, that is all of the belt. */
+function readJobFile(path: string, maxBytes: number): JobFields | undefined {
+  if (isSecretFile(basename(path))) return undefined;
+  return orElse(() => {
+    const fd = openSync(path, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK);
+    try {
+      const facts = fstatSync(fd);
+      const fits = facts.isFile() && facts.nlink === 1 && facts.size <= maxBytes;
+      return fits ? parseRecord(readFileSync(fd, 'utf8')) : undefined;
+    } finally {
+      closeSync(fd);
+    }
+  }, undefined);
+}
+
+/** Lays the fields over the file as it is now, and tells whether they are on disk. A broken file stays the agent's. */
+function mark(jobPath: string, fields: JobFields): boolean {
+  const now = writeDenyReason(jobPath) ? undefined : readJobFile(jobPath, MARKED_MAX_BYTES);
+  if (!now) return false;
+  return orElse(() => {
+    writeJson(jobPath, { ...now, ...fields });
+    return true;
+  }, false);
+}
+
+const isRetry = (raw: JobFields): boolean => raw.status === 'failed' && raw.interrupted === true;
+
+export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given: JobSection<Plan, Dirs>) {
+  type Job = Plan['job'];
+  const { section, dirsOf, plan, labelOf } = given;
+  /** The files that a run of this process serves, whatever an agent writes into them meanwhile. */
+  const running = new Set<string>();
+
+  /** The section's folders, when jobs may be written there. Makes none. */
+  function check(dir: string): Dirs | null {
+    const dirs = dirsOf(dir);
+    return writeDenyReason(join(dirs.jobs, 'x.json')) ? null : dirs;
+  }
+
+  /** Makes the folders too, but for that of the jobs, which comes with the first job. */
+  function ensure(dir: string): Dirs | null {
+    const dirs = check(dir);
+    if (!dirs) return null;
+    const folders = [dirname(dirs.jobs), dirs.media, dirs.video, dirs.sound].flatMap(
+      (folder) => folder ?? [],
+    );
+    if (folders.some((folder) => writeDenyReason(join(folder, 'x.json')))) return null;
+    return orElse(() => {
+      for (const folder of folders) mkdirSync(folder, { recursive: true });
+      return dirs;
+    }, null);
+  }
+
+  function read(dir: string, jobPath: unknown): JobFields | null {
+    const dirs = check(dir);
+    if (!dirs || !inDir(jobPath, dirs.jobs) || jobPath !== resolve(jobPath) || !JOB_RE.test(jobPath))
+      return null;
+    return readJobFile(jobPath, JOB_MAX_BYTES) ?? null;
+  }
+
+  /** Only a new or an interrupted job may be shown, run or closed. */
+  const isOpen = (jobPath: string, raw: JobFields): boolean =>
+    !running.has(jobPath) && (!raw.status || isRetry(raw));
+
+  /** Ends a job without a run, and tells whether it is a job file. One that another view has run keeps its outcome. */
+  function close(dir: string, jobPath: string, fields: JobFields): boolean {
+    const raw = read(dir, jobPath);
+    if (raw && isOpen(jobPath, raw)) mark(jobPath, fields);
+    return raw !== null;
+  }
+
+  function payment(path: string, { job, cost: { total } }: Plan, mayRunAlone: boolean): JobPayment {
+    if (mayRunAlone && autoOk(section, total)) return { auto: true };
+    return { permit: offer(section, total, `${path}|${job.model ?? job.kind}|${total}`).permit ?? '' };
+  }
+
+  function alternatives(dir: string, path: string, raw: JobFields, own: Job): JobAlternative<Job>[] {
+    return (['cheaper', 'better'] as const).flatMap((tag) => {
+      const model = textOf(raw[tag]);
+      if (!model || model === own.model) return [];
+      const other = plan(dir, { ...raw, model });
+      // A model that is unknown, or doesn't fit the job, comes back as the default one.
+      if (isFailed(other) || other.job.model !== model) return [];
+      const { job, quote, cost } = other;
+      return { tag, job, quote, cost, label: labelOf(job), ...payment(path, other, true) };
+    });
+  }
+
+  function cardOf(dir: string, path: string, raw: JobFields): MediaJobCard<Job> {
+    const planned = plan(dir, raw);
+    const { job } = planned;
+    const retry = isRetry(raw);
+    const why = str(str(raw.why, JOB_MAX_BYTES).replace(/\s+/g, ' '), WHY_MAX);
+    const card = { path, name: basename(path), job, label: labelOf(job), why, retry };
+    if (isFailed(planned)) return { ...card, quote: null, error: planned.error, alts: [] };
+    const alts = retry ? [] : alternatives(dir, path, raw, job);
+    return { ...card, quote: planned.quote, error: '', alts, ...payment(path, planned, !retry) };
+  }
+
+  /** The job as it stands, once a run that died with the workspace is declared interrupted. */
+  function settled(path: string): JobFields | undefined {
+    const raw = readJobFile(path, JOB_MAX_BYTES);
+    if (raw?.status !== 'running' || running.has(path)) return raw;
+    if (Date.now() - num(raw.startedAt) < RUN_STALE_MS) return raw;
+    const interrupted = { status: 'failed', interrupted: true, error: t('main.mstudio.interrupted') };
+    mark(path, interrupted);
+    return { ...raw, ...interrupted };
+  }
+
+  /** Finished files stay in the folder, so it looks at those changed last. */
+  function list(dir: string): MediaJobCard<Job>[] {
+    const dirs = check(dir);
+    const files = dirs ? listFiles(dirs.jobs, JOB_RE).slice(-JOBS_LIST_MAX) : [];
+    return inOneLook(() =>
+      files.flatMap(({ path }) => {
+        const raw = settled(path);
+        return raw && isOpen(path, raw) ? cardOf(dir, path, raw) : [];
+      }),
+    );
+  }
+
+  return { section, plan, check, ensure, read, mark, close, list, isOpen, running };
+}
+
+export const isFailed = <Job>(plan: { readonly job: Job }): plan is FailedPlan<Job> =>
+  'error' in plan && Boolean(plan.error);
+
+export type JobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs = SectionDirs> = ReturnType<
+  typeof jobFiles<Plan, Dirs>
+>;

@@ -1,0 +1,130 @@
+// The road of a paid run, the same in every section: job file, plan, key, gate, the section's own work, outcome.
+import { messageOf } from '../../../shared/errors.ts';
+import type { MediaSpendState, RunFailure, RunOptions, RunProgress } from '../../../shared/media/runs.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
+import { t } from '../../core/i18n.ts';
+import { redactSecrets } from '../../core/safe/index.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
+import { okStudio } from './media-home.ts';
+import { isFailed, type JobFields, type JobFiles, type ReadyPlan } from './media-job-files.ts';
+import { failure } from './media-net.ts';
+import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './media-route.ts';
+import { holdSpend, type SpendHold, spendState } from './media-spend.ts';
+import { inOneLook } from './one-look.ts';
+
+/** What a section's work is given. It begins with the money held and the job file marked as running. */
+export interface Run<Plan> {
+  readonly id: string;
+  readonly plan: Plan;
+  readonly ac: AbortController;
+  readonly hold: SpendHold;
+  tell(progress: RunProgress): void;
+  /** Counts a task that a provider has taken, and tells the window. */
+  pay(cost: number): void;
+  /** Carries one task along the route, paying and ticking. The first step's price is part of the plan's. */
+  carry(steps: readonly MediaRouteStep[], waitMs?: number): Promise<MediaRouteResult>;
+}
+
+export interface RunSection<Plan extends ReadyPlan, Done, Failed> {
+  /** Where progress is told. */
+  readonly channel: string;
+  readonly jobs: Omit<JobFiles<Plan>, 'check' | 'ensure'>;
+  hasKey(plan: Plan): boolean;
+  work(run: Run<Plan>): Promise<Done | Failed>;
+  /** What a finished job's file says beside `done`; nothing leaves it running. */
+  outcome(done: Done): JobFields | undefined;
+}
+
+/** The file is the job. The window only picks one of the alternatives that the file names. */
+function withChosenModel(filed: JobFields, chosen: unknown): JobFields {
+  const model = textOf(recordOf(chosen).model);
+  return model && (model === filed.cheaper || model === filed.better) ? { ...filed, model } : filed;
+}
+
+export function createRuns<
+  Plan extends ReadyPlan,
+  Done extends { readonly ok: true },
+  Failed extends RunFailure = RunFailure,
+>({ channel, jobs, hasKey, work, outcome }: RunSection<Plan, Done, Failed>) {
+  type Answer = (Done & { readonly spend: MediaSpendState }) | Failed | RunFailure;
+  /** By run id. A section may enter its free work too, for the same Stop. */
+  const runs = new Map<string, AbortController>();
+  let quitting = false;
+
+  function finish(result: Done | Failed | RunFailure, jobPath: string): Answer {
+    // A run that quitting cut short stays `running`, and comes back as interrupted.
+    if (jobPath && (result.ok || !quitting)) {
+      const fields = result.ok ? outcome(result) : { error: result.error ?? '' };
+      const status = result.ok ? 'done' : result.stopped ? 'canceled' : 'failed';
+      if (fields) jobs.mark(jobPath, { status, ...fields });
+    }
+    return { ...result, spend: spendState() };
+  }
+
+  function runOf(page: PageHandle, id: string, plan: Plan, hold: SpendHold): Run<Plan> {
+    const ac = new AbortController();
+    function tell(progress: RunProgress): void {
+      if (!page.isDestroyed()) page.send(channel, { id, ...progress });
+    }
+    function pay(cost: number): void {
+      hold.pay(cost);
+      tell({ type: 'paid' });
+    }
+    const onTick = (sec: number) => tell({ type: 'tick', sec });
+    const carry: Run<Plan>['carry'] = (steps, waitMs) =>
+      runRoute(steps, ac, ({ cost }) => pay(cost), onTick, waitMs, hold.widen);
+    return { id, plan, ac, hold, tell, pay, carry };
+  }
+
+  async function perform(started: Run<Plan>, jobPath: string): Promise<Answer> {
+    runs.set(started.id, started.ac);
+    jobs.running.add(jobPath);
+    try {
+      // Only with this on disk is a restart sure not to send the job again.
+      if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now() }))
+        return failure('main.mstudio.jobNotMarked');
+      const broken = (error: unknown): RunFailure => ({ ok: false, error: redactSecrets(messageOf(error)) });
+      return finish(await work(started).catch(broken), jobPath);
+    } finally {
+      runs.delete(started.id);
+      jobs.running.delete(jobPath);
+      started.hold.done();
+    }
+  }
+
+  /** Nothing waits between reading the job file and marking it: two views can't both start it. */
+  async function run(
+    event: { readonly sender: PageHandle },
+    id: string,
+    dir: string,
+    raw: unknown,
+    options?: RunOptions,
+  ): Promise<Answer> {
+    if (typeof id !== 'string' || !okStudio(dir)) return { ok: false };
+    const jobPath = options?.jobPath || '';
+    const filed = jobPath ? jobs.read(dir, jobPath) : undefined;
+    if (filed === null) return failure('main.mstudio.badJob');
+    if (runs.has(id) || (filed && !jobs.isOpen(jobPath, filed)))
+      return { ...failure('main.mstudio.jobTaken'), taken: true };
+
+    const plan = inOneLook(() => jobs.plan(dir, filed ? withChosenModel(filed, raw) : raw));
+    if (isFailed(plan)) return finish({ ok: false, error: plan.error }, jobPath);
+    if (!hasKey(plan)) return { ok: false, noKey: true, error: t('main.mstudio.noKey') };
+    const hold = holdSpend(jobs.section, plan.cost.total, options?.permit, plan.quote);
+    return 'refuse' in hold ? hold.refuse : perform(runOf(event.sender, id, plan, hold), jobPath);
+  }
+
+  return {
+    run,
+    runs,
+    /** Ends only the waiting: a task that a provider has taken stays paid. */
+    stop(id: string): boolean {
+      runs.get(id)?.abort();
+      return runs.has(id);
+    },
+    abortAll(): void {
+      quitting = true;
+      for (const ac of runs.values()) ac.abort();
+    },
+  };
+}

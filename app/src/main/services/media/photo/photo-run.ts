@@ -1,0 +1,94 @@
+// A photo run's own work: its input pictures, all variants at once, each saved with its caption as it arrives.
+import { writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { MediaItemMeta, PhotoOutcome, PhotoProvider } from '../../../../shared/media/photo.ts';
+import type { RunFailure } from '../../../../shared/media/runs.ts';
+import { t } from '../../../core/i18n.ts';
+import type { TypedBytes } from '../file-types.ts';
+import { ownKey } from '../media-account.ts';
+import { inWorkFolder } from '../media-ffmpeg.ts';
+import { newPath, saveFile } from '../media-files.ts';
+import { setEntry } from '../media-index.ts';
+import { MIB } from '../media-net.ts';
+import { pictureJpeg } from '../media-picture.ts';
+import { sell } from '../media-prices.ts';
+import { money } from '../media-util.ts';
+import type { Run } from '../paid-runs.ts';
+import { inputPictures } from './photo-inputs.ts';
+import { composePrompt, labelOf } from './photo-models.ts';
+import type { PhotoPlan } from './photo-plan.ts';
+import { drawVariant } from './photo-variant.ts';
+
+const LARGE_PNG_BYTES = 8 * MIB;
+const JPEG_QUALITY = 92;
+
+export type PhotosMade = PhotoOutcome & { readonly ok: true };
+export type PhotosFailed = RunFailure & Partial<PhotoOutcome>;
+
+/** A large PNG is stored as JPEG, unless its transparency is the point or it can't be decoded. */
+async function toStore(picture: TypedBytes, { job }: PhotoPlan): Promise<Pick<TypedBytes, 'buf' | 'ext'>> {
+  if (picture.ext !== 'png' || picture.buf.length <= LARGE_PNG_BYTES || job.kind === 'cutout') return picture;
+  const jpeg = await inWorkFolder((folder) => {
+    const file = join(folder, 'large.png');
+    writeFileSync(file, picture.buf);
+    return pictureJpeg(file, Number.MAX_SAFE_INTEGER, JPEG_QUALITY);
+  }).catch(() => null);
+  return jpeg ? { buf: jpeg, ext: 'jpg' } : picture;
+}
+
+/** Only who pays a provider directly is told its name. */
+function modelLabel({ job }: PhotoPlan, provider: PhotoProvider): string {
+  if (provider === 'fal') return 'FLUX schnell · fal';
+  return provider === 'apimart' && ownKey('apimart') ? `${labelOf(job)} · APIMart` : labelOf(job);
+}
+
+function captionOf({ id, plan }: Run<PhotoPlan>, provider: PhotoProvider, price: number): MediaItemMeta {
+  const { kind, prompt, ratio, quality, model } = plan.job;
+  return {
+    kind,
+    prompt,
+    ratio,
+    quality,
+    face: plan.refs.length > 0,
+    source: basename(plan.source),
+    group: id,
+    model: modelLabel(plan, provider),
+    modelId: kind === 'create' ? model : '',
+    provider,
+    price,
+    at: Date.now(),
+  };
+}
+
+export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | PhotosFailed> {
+  const { job, d, refs, cost } = run.plan;
+  const inputs = await inputPictures(run);
+  if (!inputs.ok) return inputs;
+  const order = {
+    run,
+    images: inputs.images,
+    prompt: job.kind === 'create' ? composePrompt(job, refs.length > 0) : '',
+  };
+  const first = { provider: run.plan.provider || 'wavespeed', cost: cost.each };
+  const files: string[] = [];
+  const errors: string[] = [];
+  let paid = 0;
+
+  async function variant(number: number): Promise<void> {
+    const drawn = await drawVariant(order, first);
+    if (!drawn.ok) return void (drawn.error && errors.push(drawn.error));
+    const price = sell('photo', drawn.cost);
+    paid = money(paid + price);
+    const { buf, ext } = await toStore(drawn, run.plan);
+    const path = newPath(d.media, `-${number}.${ext}`);
+    if (!saveFile(path, buf)) return void errors.push(t('main.mstudio.saveFail'));
+    setEntry(d.index, basename(path), captionOf(run, drawn.provider, price));
+    files.push(path);
+    run.tell({ type: 'file', path, done: files.length, total: job.count });
+  }
+
+  run.tell({ type: 'stage', stage: 'draw', total: job.count });
+  await Promise.all(Array.from({ length: job.count }, (_, index) => variant(index + 1)));
+  if (files.length > 0) return { ok: true, files, errors, paid, stopped: false, error: '' };
+  return { ok: false, files, errors, paid, stopped: run.ac.signal.aborted, error: errors[0] ?? '' };
+}

@@ -1,0 +1,125 @@
+// One picture of a run: at the planned provider, and at the next one only while nobody has taken the job.
+import type { PhotoProvider } from '../../../../shared/media/photo.ts';
+import { PROVIDERS } from '../../providers/contract.ts';
+import * as apimart from '../apimart.ts';
+import { downloadMedia, falImageOnce } from '../columns/fal.ts';
+import { sniffImage, type TypedBytes } from '../file-types.ts';
+import { ownKey } from '../media-account.ts';
+import { failure, type Result } from '../media-net.ts';
+import { amKey, movesOn, wsKey } from '../media-route.ts';
+import type { Run } from '../paid-runs.ts';
+import type { ProviderSubmitResult, TaskFailure } from '../provider-tasks.ts';
+import { wsSubmit, wsWait } from '../wavespeed.ts';
+import { uploadPicture } from './photo-inputs.ts';
+import { buildStep, quoteJob, upscaled } from './photo-models.ts';
+import { FAL_PRICE, type PhotoPlan } from './photo-plan.ts';
+
+const FAL_SIZE: Readonly<Record<string, string>> = {
+  '9:16': 'portrait_16_9',
+  '4:5': 'portrait_4_3',
+  '3:4': 'portrait_4_3',
+  '2:3': 'portrait_4_3',
+  '1:1': 'square_hd',
+  '16:9': 'landscape_16_9',
+  '21:9': 'landscape_16_9',
+  '3:2': 'landscape_4_3',
+  '4:3': 'landscape_4_3',
+};
+
+/** What every variant of a run is drawn from. */
+export interface Order {
+  readonly run: Run<PhotoPlan>;
+  readonly prompt: string;
+  readonly images: readonly string[];
+}
+
+/** Who draws, and the purchase price of one picture there. */
+export interface Maker {
+  readonly provider: PhotoProvider;
+  readonly cost: number;
+}
+
+/** `accepted`: the provider charges for it, and a second one would charge again. */
+type Drawn = Result<TypedBytes> | (TaskFailure & { readonly accepted?: true });
+
+const tickOf = (run: Run<PhotoPlan>) => (sec: number) => run.tell({ type: 'tick', sec });
+
+/** The price is spent the moment the task is taken, whatever happens after. */
+async function onceTaken(
+  { run }: Order,
+  cost: number,
+  taken: ProviderSubmitResult,
+  follow: (taskId: string) => Promise<Result<TypedBytes>>,
+): Promise<Drawn> {
+  if (taken.ok || taken.unsure) run.pay(cost);
+  if (!taken.ok) return taken;
+  const picture = await follow(taken.id);
+  return picture.ok ? picture : { ...picture, accepted: true };
+}
+
+async function atWaveSpeed(order: Order, cost: number): Promise<Drawn> {
+  const { run, prompt, images } = order;
+  const { plan, ac } = run;
+  const key = wsKey('photo');
+  const wait = (taskId: string) => wsWait(key, taskId, ac, undefined, tickOf(run));
+  return onceTaken(
+    order,
+    cost,
+    await wsSubmit(key, buildStep(plan.job, prompt, images), ac),
+    async (taskId) => {
+      const drawn = await wait(taskId);
+      if (!drawn.ok || !upscaled(plan.job)) return drawn;
+      // The enlarging is part of the price that was just paid.
+      const sent = await uploadPicture(drawn.buf, ac);
+      const taken = sent.ok
+        ? await wsSubmit(key, buildStep({ ...plan.job, kind: 'upscale' }, '', [sent.url]), ac)
+        : sent;
+      return taken.ok ? wait(taken.id) : taken;
+    },
+  );
+}
+
+async function atApimart(order: Order, cost: number): Promise<Drawn> {
+  const { run, prompt, images } = order;
+  const key = amKey('photo');
+  const taken = await apimart.submit(key, apimart.buildBody(run.plan.job, prompt, images), run.ac);
+  return onceTaken(order, cost, taken, (taskId) => apimart.wait(key, taskId, run.ac, tickOf(run)));
+}
+
+/** fal takes no task: it is counted when its picture is here. */
+async function atFal({ run: { plan, ac, hold }, prompt }: Order, cost: number): Promise<Drawn> {
+  const key = ownKey('fal');
+  if (!key) return failure('main.media.noKeyFal');
+  const made = await falImageOnce(
+    key,
+    PROVIDERS.fal.imageModel,
+    prompt,
+    { imageSize: FAL_SIZE[plan.job.ratio] },
+    ac,
+  );
+  const got = made.ok ? await downloadMedia(made.url, 'image', ac) : made;
+  if (!got.ok) return got;
+  hold.pay(cost);
+  const buf = Buffer.from(got.dataBase64, 'base64');
+  return { ok: true, buf, ...(sniffImage(buf) ?? { mime: 'image/jpeg', ext: 'jpg' }) };
+}
+
+const DRAW = { wavespeed: atWaveSpeed, apimart: atApimart, fal: atFal };
+
+/** Input pictures were prepared for the first provider, so only a job without them moves on. */
+function fallbackOf({ run: { plan }, images }: Order): Maker | undefined {
+  const { provider, keys, job } = plan;
+  if (images.length > 0) return undefined;
+  if (provider === 'apimart' && keys.wavespeed) return { provider: 'wavespeed', cost: quoteJob(job, 0).each };
+  return provider === 'wavespeed' && keys.fal ? { provider: 'fal', cost: FAL_PRICE } : undefined;
+}
+
+export async function drawVariant(order: Order, first: Maker): Promise<Result<TypedBytes & Maker>> {
+  const drawAt = async (maker: Maker) => {
+    const drawn = await DRAW[maker.provider](order, maker.cost);
+    return drawn.ok ? { ...drawn, ...maker } : drawn;
+  };
+  const drawn = await drawAt(first);
+  const next = !drawn.ok && !('accepted' in drawn) && movesOn(drawn) && fallbackOf(order);
+  return next ? (order.run.hold.widen(next.cost - first.cost) ?? drawAt(next)) : drawn;
+}

@@ -1,0 +1,28 @@
+import { statSync } from 'node:fs';
+import { orElse } from '../../../core/attempt.ts';
+import { dropOldest } from '../../../core/drop-oldest.ts';
+import { pictureJpeg } from '../media-picture.ts';
+
+type Thumbnail = Promise<{ readonly url: string } | null>;
+
+/** Each version of a picture is decoded once, also when it is asked for again before that has ended. */
+export function createThumbnails(
+  width: number,
+  quality: number,
+  cacheMax: number,
+): (file: string) => Thumbnail {
+  const kept = new Map<string, Thumbnail>();
+  return async (file) => {
+    const version = orElse(() => `${file}|${statSync(file).mtimeMs}`, '');
+    if (!version) return null;
+    const thumbnail =
+      kept.get(version) ??
+      pictureJpeg(file, width, quality).then((jpeg) => {
+        if (!jpeg) kept.delete(version);
+        return jpeg && { url: `data:image/jpeg;base64,${jpeg.toString('base64')}` };
+      });
+    kept.set(version, thumbnail);
+    dropOldest(kept, cacheMax);
+    return thumbnail;
+  };
+}

@@ -1,0 +1,34 @@
+import { mediaTurns } from '../services/media/columns/media-turns.ts';
+import { registerMediaIpc } from '../services/media/columns/provider-media-ipc.ts';
+import { configureMediaAccount } from '../services/media/media-account.ts';
+import { createDesk } from '../services/media/media-desk.ts';
+import { flushSpend } from '../services/media/media-spend.ts';
+import { registerPhotos } from '../services/media/photo/media-studio.ts';
+import type { Account } from './account.ts';
+import type { Providers } from './providers.ts';
+import type { Workspace } from './workspace.ts';
+
+export function wireMedia(
+  { shell, registry, getMainWindow }: Workspace,
+  account: Account,
+  providers: Providers,
+) {
+  configureMediaAccount({ isOwner: account.isOwner });
+  const desk = createDesk({
+    dialog: shell.dialog,
+    getMainWindow,
+    getPath: (name) => shell.app.getPath(name),
+    trashItem: (path) => shell.trashItem(path),
+  });
+  const photos = registerPhotos(registry, desk);
+  providers.connect({ media: mediaTurns });
+  registerMediaIpc(registry, providers.streams, desk);
+
+  function stopRuns(): void {
+    photos.abortAll();
+    flushSpend();
+  }
+  return { desk, stopRuns };
+}
+
+export type Media = ReturnType<typeof wireMedia>;
