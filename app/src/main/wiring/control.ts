@@ -16,6 +16,7 @@ import { readJudgeJournal } from '../services/evidence/project/local-meaning-jud
 import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
 import { adviseAfterAnswer } from '../services/evidence/steps/style-advice-carry.ts';
+import { archCheckText } from '../services/house/arch-check.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import { box } from '../services/settings/secret-box.ts';
 import { taskCompletionFactsOf } from '../services/task-policy/task-intent-facts.ts';
@@ -34,6 +35,6 @@ export function wireControl({ registry, shell }: Workspace) {
   configureAnswerWire({ turnLooks, partialReadParams, taskCompletionFactsOf, adviseAfterAnswer });
   commandRunner.configure(shell);
   docsStatus.register(registry);
-  providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups') });
+  providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups'), archCheckText });
   return { verifySeal: () => verifyAtStart({ getUserDataDir, secrets: box, confirm: confirmDangerous }) };
 }

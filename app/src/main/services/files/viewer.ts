@@ -3,6 +3,7 @@ import { readFileSync, type Stats, statSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { FileView, SaveAnswer } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
+import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { writeFileAtomic } from './atomic-write.ts';
@@ -36,12 +37,14 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
     }
     if (file.closed) return note(NOTES[file.closed]);
     const text = file.bytes.toString('utf8');
+    // The planner can do nothing with the beginning of a house.
+    const most = archIsHouseFile(path) ? text.length : VIEW_TEXT_MAX;
     return {
       ok: true,
       kind: 'text',
       name: basename(path),
-      content: text.slice(0, VIEW_TEXT_MAX),
-      truncated: text.length > VIEW_TEXT_MAX,
+      content: text.slice(0, most),
+      truncated: text.length > most,
       mtimeMs: file.stat.mtimeMs,
     };
   } catch (error) {

@@ -1,0 +1,88 @@
+// Tells an agent what is wrong with the house that it is writing. It never holds the write.
+import { messageOf } from '../../../shared/errors.ts';
+import { archDropReasons, archPriceDropReason, type Entry } from '../../../shared/house/dropped.ts';
+import { ARCH_LISTS, ARCH_MAX, archIsHouseFile } from '../../../shared/house/model.ts';
+import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
+import { checkLevel, entriesOf, numberOf, said } from './level-check.ts';
+
+const MAX_ISSUES = 14;
+const ALL_WELL =
+  'House check: OK (walls closed, openings fit, every room has a door and its furniture, plot laid out).';
+
+const labelOf = (level: Entry, index: number) => `level ${said(level.name || level.id || index + 1)}: `;
+const dropped = (what: string, reason: string) => `${what} is dropped by the app: ${reason}`;
+
+function droppedOfLevels(levels: unknown, reported: ReadonlySet<unknown>): string[] {
+  let kept = 0;
+  return listOf(levels).flatMap((level, index) => {
+    if (!isRecord(level)) return dropped(`level ${index + 1}`, 'it is not an object');
+    if (++kept > ARCH_MAX.levels) return dropped(`level ${index + 1}`, `at most ${ARCH_MAX.levels} are read`);
+    return Object.values(ARCH_LISTS).flatMap((list) =>
+      archDropReasons(level, list).flatMap((reason, at) => {
+        const entry = listOf(level[list])[at];
+        if (!reason || reported.has(entry)) return [];
+        const name = said(recordOf(entry).id ?? `number ${at + 1}`);
+        return labelOf(level, index) + dropped(`${list.slice(0, -1)} ${name}`, reason);
+      }),
+    );
+  });
+}
+
+function droppedOfLayouts(alts: unknown): string[] {
+  let kept = 0;
+  return listOf(alts).flatMap((layout, index) => {
+    const [name, { levels }] = [`"alts" entry ${index + 1}`, recordOf(layout)];
+    if (listOf(levels).length === 0) return dropped(name, 'it has no "levels"');
+    if (++kept > ARCH_MAX.alts) return dropped(name, `at most ${ARCH_MAX.alts} are read`);
+    return droppedOfLevels(levels, new Set()).map((problem) => `${name}, ${problem}`);
+  });
+}
+
+const droppedOfPrices = (prices: unknown): string[] =>
+  Object.entries(recordOf(prices)).flatMap(([code, entry], index) => {
+    const reason = archPriceDropReason(code, entry, index);
+    return reason ? dropped(`price "${said(code)}"`, reason) : [];
+  });
+
+function problemsOf(house: Entry): string[] {
+  const problems: string[] = [];
+  const reported = new Set<Entry>();
+  const [levels, site] = [listOf(house.levels), recordOf(house.site)];
+  if (house.app !== 'varnolt-arch') problems.push('top level needs "app":"varnolt-arch" and "version":1');
+  if (levels.length === 0) problems.push('no "levels"');
+  const [w, h] = [numberOf(site.w), numberOf(site.h)];
+  const plot = w > 0 && h > 0 ? { w, h } : undefined;
+  if (!plot) problems.push('"site" needs "w" and "h"');
+  for (const [index, level] of levels.entries()) {
+    if (!isRecord(level)) continue;
+    checkLevel(level, plot, (problem, entry) => {
+      problems.push(labelOf(level, index) + problem);
+      if (entry) reported.add(entry);
+    });
+  }
+  const outdoors = entriesOf(recordOf(levels[0]).items).map(({ kind }) => kind);
+  const missing = ['gate', 'path'].filter((kind) => !outdoors.includes(kind));
+  if (!site.fence) missing.push('site.fence');
+  if (plot && missing.length > 0) problems.push(`plot is not laid out: missing ${missing.join(', ')}`);
+  return problems.concat(
+    droppedOfLevels(levels, reported),
+    droppedOfLayouts(house.alts),
+    droppedOfPrices(house.prices),
+  );
+}
+
+/** The empty text for any other file. */
+export function archCheckText(filePath: string, text: string): string {
+  if (!archIsHouseFile(filePath)) return '';
+  let house: unknown;
+  try {
+    house = JSON.parse(text);
+  } catch (error) {
+    return `\nHouse check: the file is not valid JSON (${messageOf(error)}). Fix it, the app cannot open it.`;
+  }
+  const problems = problemsOf(recordOf(house));
+  if (problems.length === 0) return `\n${ALL_WELL}`;
+  const lines = problems.slice(0, MAX_ISSUES);
+  if (problems.length > MAX_ISSUES) lines.push(`…and ${problems.length - MAX_ISSUES} more`);
+  return `\nHouse check, fix before you finish (${problems.length}):${lines.map((line) => `\n- ${line}`).join('')}`;
+}

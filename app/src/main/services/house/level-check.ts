@@ -1,0 +1,131 @@
+// The check looks at what the agent wrote, not at what the reader would make of it, so its tests are looser.
+import patterns from '../../../../data/arch-check.json' with { type: 'json' };
+import type { Entry } from '../../../shared/house/dropped.ts';
+import { archKindOf } from '../../../shared/house/furniture.ts';
+import {
+  archAlong,
+  archInPoly,
+  archLen,
+  archNearWall,
+  archSides,
+  boxAround,
+  clamp,
+  sizeOf,
+} from '../../../shared/house/geometry.ts';
+import type { Pt } from '../../../shared/house/model.ts';
+import { isRecord, listOf, textOf } from '../../../shared/values.ts';
+
+const NEAR = 30;
+const NARROWEST_ROOM = 900;
+const PASSAGE = new RegExp(patterns.passage, 'iu');
+const LIVING = new RegExp(patterns.living, 'iu');
+
+/** A problem, and the entry that it is about. */
+export type Report = (problem: string, entry?: Entry) => void;
+export type Plot = { readonly w: number; readonly h: number } | undefined;
+/** An opening's centre, and how far from it a room's edge may lie. */
+type Centre = { readonly p: Pt; readonly reach: number; readonly isDoor: boolean };
+
+const isPoint = (value: unknown): value is Pt =>
+  Array.isArray(value) && value.length >= 2 && value.every(Number.isFinite);
+const hasEnds = (wall: Entry): wall is Entry & { a: Pt; b: Pt } => isPoint(wall.a) && isPoint(wall.b);
+export const numberOf = (value: unknown): number => (typeof value === 'number' ? value : 0);
+export const entriesOf = (list: unknown): Entry[] => listOf(list).filter(isRecord);
+/** A value of the file inside a sentence. */
+export const said = (value: unknown): string =>
+  (typeof value === 'string' ? value : (JSON.stringify(value) ?? '?')).slice(0, 80);
+
+const isIndoor = ({ kind }: Entry) =>
+  ['furniture', 'plumbing', 'heat'].includes(archKindOf(kind)?.group ?? '');
+const isOutdoor = ({ kind }: Entry) => archKindOf(kind)?.group === 'site';
+const centreOf = ({ x, y }: Entry) => [[x, y]].find(isPoint) as Pt | undefined;
+const outlineOf = ({ pts }: Entry) => listOf(pts).filter(isPoint);
+
+function checkWalls(walls: Entry[], report: Report): void {
+  const whole = walls.filter(hasEnds);
+  const outerEnds: Pt[] = [];
+  for (const wall of walls) {
+    if (!hasEnds(wall) || archLen(wall) < 50) {
+      report(`wall ${said(wall.id)} has bad or zero-length ends`, wall);
+      continue;
+    }
+    if (numberOf(wall.t) <= 0) report(`wall ${said(wall.id)} has no thickness "t"`, wall);
+    if (wall.ext !== false) outerEnds.push(wall.a, wall.b);
+  }
+  const loose = outerEnds.filter(
+    (end) => whole.filter((wall) => archNearWall(wall, end).d < NEAR).length < 2,
+  );
+  const places = loose.slice(0, 4).map((end) => `[${end.join(',')}]`);
+  if (loose.length > 0) report(`exterior walls do not close: loose ends at ${places.join(' ')}`);
+}
+
+function checkOpenings(level: Entry, report: Report): Centre[] {
+  const walls = new Map(entriesOf(level.walls).map((wall) => [wall.id, wall]));
+  const height = numberOf(level.height) || 2800;
+  return entriesOf(level.openings).flatMap((opening) => {
+    const [id, wall] = [said(opening.id), walls.get(opening.wall)];
+    if (!wall || !hasEnds(wall)) {
+      report(`opening ${id} is on missing wall "${said(opening.wall)}"`, opening);
+      return [];
+    }
+    const [length, width, at] = [archLen(wall), numberOf(opening.w), numberOf(opening.at)];
+    if (width <= 0 || at - width / 2 < 0 || at + width / 2 > length) {
+      const sizes = `(w ${said(opening.w)}, at ${said(opening.at)})`;
+      report(
+        `opening ${id} ${sizes} does not fit wall ${said(wall.id)} of length ${Math.round(length)}`,
+        opening,
+      );
+    }
+    if (numberOf(opening.sill) + numberOf(opening.h) > height) {
+      report(`opening ${id} is taller than the level (sill + h > ${height})`, opening);
+    }
+    const isDoor = opening.kind === 'door';
+    return [
+      { p: archAlong(wall, clamp(at, 0, length)), reach: numberOf(wall.t) || (isDoor ? 200 : 300), isDoor },
+    ];
+  });
+}
+
+function checkRoom(room: Entry, centres: Centre[], furniture: Pt[], report: Report): void {
+  const [name, outline] = [said(room.name || room.id), outlineOf(room)];
+  if (outline.length < 3 || outline.length < listOf(room.pts).length) {
+    report(`room ${name} needs "pts" with 3+ points`, room);
+    return;
+  }
+  const say = (problem: string) => report(`room "${name}" ${problem}`, room);
+  const sides = archSides(outline);
+  const around = centres.filter(({ p, reach }) => sides.some((side) => archNearWall(side, p).d <= reach));
+  if (Math.min(...sizeOf(boxAround(outline))) < NARROWEST_ROOM)
+    say('is narrower than 900 mm, check its "pts"');
+  if (!around.some(({ isDoor }) => isDoor)) say('has no door on its boundary');
+  if (LIVING.test(textOf(room.name)) && around.every(({ isDoor }) => isDoor)) say('has no window');
+  const isEmpty = !furniture.some((p) => archInPoly(outline, p));
+  if (isEmpty && !PASSAGE.test(textOf(room.name))) say('is empty, add its furniture or fixtures');
+}
+
+function checkItem(item: Entry, rooms: Pt[][], plot: Plot, report: Report): void {
+  const p = centreOf(item);
+  if (!p) {
+    report(`item ${said(item.id)} has no x/y`, item);
+    return;
+  }
+  const say = (problem: string) => report(`${said(item.kind)} ${said(item.id)} ${problem}`, item);
+  const isInRoom = rooms.some((outline) => archInPoly(outline, p));
+  if (isIndoor(item) && rooms.length > 0 && !isInRoom) say('stands outside every room');
+  if (isOutdoor(item) && isInRoom) say('stands inside a room');
+  if (plot && (p[0] < 0 || p[0] > plot.w || p[1] < 0 || p[1] > plot.h)) say('is outside the plot');
+}
+
+export function checkLevel(level: Entry, plot: Plot, report: Report): void {
+  if (listOf(level.walls).length === 0) {
+    report('no walls');
+    return;
+  }
+  const [rooms, items] = [entriesOf(level.rooms), entriesOf(level.items)];
+  checkWalls(entriesOf(level.walls), report);
+  const centres = checkOpenings(level, report);
+  const furniture = items.filter(isIndoor).map(centreOf).filter(isPoint);
+  for (const room of rooms) checkRoom(room, centres, furniture, report);
+  const outlines = rooms.map(outlineOf);
+  for (const item of items) checkItem(item, outlines, plot, report);
+}

@@ -1,0 +1,111 @@
+// What a facade and the section share: the roof's measures, the view's axes, the ground and the marks.
+import { archBox, archFloorOf, cornersOf, dot, grown, moved, radians, sizeOf, times } from '../geometry.ts';
+import { archFirstLevel, archTopLevel } from '../layouts.ts';
+import type { Box, HouseModel, Level, Pt } from '../model.ts';
+import { archGround } from '../site.ts';
+import type { Drawing, Figure } from './figure.ts';
+import { archElevDim, archElevMarks, archElevWindow, type Lettering, strokes } from './upright.ts';
+
+/** The direction in which the viewer looks, on the plan. */
+export const ARCH_ELEV_VIEWS = {
+  front: [0, -1],
+  right: [-1, 0],
+  back: [0, 1],
+  left: [1, 0],
+} satisfies Record<string, Pt>;
+export type ElevName = keyof typeof ARCH_ELEV_VIEWS;
+
+export const ARCH_SLAB = 200;
+export const ARCH_FLAT_ROOF = 200;
+/** A wall that shows less than this share of its length is seen edge-on. */
+export const EDGE_ON = 0.1;
+const GROUND_PAST = 1200;
+const NO_HOUSE: Box = { x0: 0, y0: 0, x1: 1000, y1: 1000 };
+
+export interface ElevFrame {
+  readonly levels: readonly { readonly level: Level; readonly z0: number; readonly z1: number }[];
+  readonly eave: number;
+  /** The roof on the plan; a top level without walls has none. */
+  readonly rb: Box | undefined;
+  /** Whether the ridge runs along the plan's x. */
+  readonly alongX: boolean;
+  /** Half the roof across its ridge. */
+  readonly half: number;
+  readonly ridge: number;
+}
+
+export function archElevFrame(house: HouseModel): ElevFrame {
+  const { type, pitch, overhang } = house.roof;
+  const levels = house.levels.map((level, lv) => {
+    const z0 = archFloorOf(house.levels, lv);
+    return { level, z0, z1: z0 + level.height };
+  });
+  const eave = archFloorOf(house.levels, levels.length);
+  const top = archBox(archTopLevel(house));
+  const rb = top && grown(top, overhang);
+  const [width, depth] = rb ? sizeOf(rb) : [0, 0];
+  const half = Math.min(width, depth) / 2;
+  const rise = type === 'flat' ? ARCH_FLAT_ROOF : half * Math.tan(radians(pitch));
+  return { levels, eave, rb, alongX: width >= depth, half, ridge: eave + (rb ? rise : 0) };
+}
+
+/** The least and the greatest position of a box along an axis. */
+export function archElevSpan(box: Box, axis: Pt): Pt {
+  const positions = cornersOf(box).map((corner) => dot(corner, axis));
+  return [Math.min(...positions), Math.max(...positions)];
+}
+
+/** The house looked at along `f`, with the ground taken at its nearest face or through its middle. */
+export function archElevSight(
+  house: HouseModel,
+  frame: ElevFrame,
+  f: Pt,
+  plane: 'face' | 'middle',
+  lettering: Lettering,
+) {
+  const r: Pt = [-f[1], f[0]];
+  const box = archBox(archFirstLevel(house)) ?? NO_HOUSE;
+  const [hu0, hu1] = archElevSpan(box, r);
+  const [ru0, ru1] = archElevSpan(frame.rb ?? box, r);
+  const [near, far] = archElevSpan(box, f);
+  const depth = plane === 'face' ? near : (near + far) / 2;
+  const { z } = archGround(house);
+  const ground = (u: number) => z(moved(moved([0, 0], r, u), f, depth));
+  const lowest = Math.min(ground(hu0), ground(hu1));
+  const extent = {
+    u0: Math.min(hu0, ru0),
+    u1: Math.max(hu1, ru1),
+    z0: lowest - house.foundation.depth,
+    z1: frame.ridge,
+  };
+  const size = lettering.size ?? Math.max(extent.u1 - extent.u0, extent.z1 - extent.z0) / 26;
+
+  function groundLine(): Figure[] {
+    const [from, to] = [extent.u0 - GROUND_PAST, extent.u1 + GROUND_PAST];
+    const step = Math.max(size, (to - from) / 200);
+    const beside = times(Math.floor((to - from) / step), (i) => from + (i + 1) * step).filter(
+      (u) => u < hu0 - step || u > hu1 + step,
+    );
+    return [
+      strokes('el-earth', ...beside.map((u) => [u, ground(u), u - size / 2, ground(u) - size / 2])),
+      strokes('el-ground', [from, ground(from), to, ground(to)]),
+    ];
+  }
+
+  /** The figures with the ground, the marks, and the overall width at the height `dimAt`; all is seen down to `bottom`. */
+  function finish(figures: Figure[], dimAt: number, bottom = extent.z0): Drawing {
+    const heights = [ground(hu1), 0, ...frame.levels.map(({ z1 }) => z1), frame.ridge];
+    return {
+      window: archElevWindow({ ...extent, z0: Math.min(extent.z0, bottom) }, size),
+      figures: [
+        ...figures,
+        ...groundLine(),
+        archElevMarks(extent.u1 + 900, heights, size, lettering.locale),
+        archElevDim(hu0, hu1, dimAt, size, lettering.locale),
+      ],
+    };
+  }
+  return { r, hu0, hu1, ru0, ru1, depth, ground, lowest, size, finish };
+}
+
+export type Sight = ReturnType<typeof archElevSight>;

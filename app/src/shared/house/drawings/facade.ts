@@ -1,0 +1,93 @@
+import { archAlong, archDir, dot, openingsOf, radians } from '../geometry.ts';
+import { type HouseModel, type Owner, type Pt, rowOf } from '../model.ts';
+import { ARCH_FLAT_ROOF, archElevSight, EDGE_ON, type ElevFrame, type Sight } from './elevation.ts';
+import { type Drawing, type Figure, group } from './figure.ts';
+import { finishRows, type Lettering, openingFigure, panel, shape, strokes } from './upright.ts';
+
+const ARCH_FACADE_ROWS = { brick: 300, siding: 200 };
+const GRILLAGE = 400;
+const ROOF_SEAMS = 400;
+
+/** What a selectable shape carries in `data-ref`. */
+export const archRefText = (owner: Owner): string =>
+  owner.type === 'roof' ? 'roof' : `${owner.type}:${owner.lv}:${owner.id}`;
+
+export function archRefOwner(text: string | undefined): Owner | undefined {
+  const [type, lv, id = ''] = (text ?? '').split(':');
+  if (type === 'roof') return { type };
+  return type === 'wall' || type === 'open' ? { type, lv: Number(lv), id } : undefined;
+}
+
+function foundation(house: HouseModel, { hu0, hu1, ground }: Sight): Figure[] {
+  const { type, depth, slabT } = house.foundation;
+  const deep = rowOf({ strip: depth, slab: slabT }, type) ?? GRILLAGE;
+  const [g0, g1] = [ground(hu0), ground(hu1)];
+  return [
+    shape('el-below', hu0, g0, hu1, g1, hu1, g1 - deep, hu0, g0 - deep),
+    shape('el-plinth', hu0, g0, hu1, g1, hu1, 0, hu0, 0),
+  ];
+}
+
+/** The farthest first, so that a nearer wall covers it. */
+function walls(house: HouseModel, frame: ElevFrame, f: Pt, { r }: Sight): Figure[] {
+  const rows = rowOf(ARCH_FACADE_ROWS, house.build.facade.finish) ?? 0;
+  return frame.levels
+    .flatMap((storey, lv) =>
+      storey.level.walls.map((wall) => ({ ...storey, lv, wall, ks: dot(archDir(wall), r) })),
+    )
+    .filter(({ wall, ks }) => wall.ext && Math.abs(ks) >= EDGE_ON)
+    .sort(
+      (one, other) => dot(other.wall.a, f) + dot(other.wall.b, f) - dot(one.wall.a, f) - dot(one.wall.b, f),
+    )
+    .flatMap(({ level, lv, wall, ks, z0, z1 }) => {
+      const [ua, ub, k] = [dot(wall.a, r), dot(wall.b, r), Math.abs(ks)];
+      const [u0, u1] = [Math.min(ua, ub) - (wall.t / 2) * k, Math.max(ua, ub) + (wall.t / 2) * k];
+      const face = [panel('el-wall', u0, u1, z0, z1), ...finishRows({ u0, u1, z0, z1 }, 0, rows)];
+      const openings = openingsOf(level, wall).map((opening) =>
+        openingFigure(opening, dot(archAlong(wall, opening.at), r), z0, k, {
+          'data-ref': archRefText({ type: 'open', lv, id: opening.id }),
+          'data-ks': ks,
+        }),
+      );
+      return [group('', face, { 'data-ref': archRefText({ type: 'wall', lv, id: wall.id }) }), ...openings];
+    });
+}
+
+function roof(
+  house: HouseModel,
+  { rb, eave, ridge, half, alongX }: ElevFrame,
+  { r, ru0, ru1 }: Sight,
+): Figure[] {
+  if (!rb) return [];
+  const { type, pitch, overhang } = house.roof;
+  const selectable = (...figures: Figure[]) => group('', figures, { 'data-ref': 'roof' });
+  if (type === 'flat') return [selectable(panel('el-roof', ru0, ru1, eave, eave + ARCH_FLAT_ROOF))];
+  if (Math.abs(r[alongX ? 0 : 1]) > 0.5) {
+    const inset = type === 'hip' ? half : 0;
+    const seams = inset ? [] : finishRows({ u0: ru0, u1: ru1, z0: eave, z1: ridge }, ROOF_SEAMS, 0);
+    return [
+      selectable(shape('el-roof', ru0, eave, ru1, eave, ru1 - inset, ridge, ru0 + inset, ridge), ...seams),
+    ];
+  }
+  const middle = (ru0 + ru1) / 2;
+  const edge = [ru0, eave, middle, ridge, ru1, eave];
+  if (type === 'hip') return [selectable(strokes('el-roof-edge is-hip', edge), shape('el-roof', ...edge))];
+  const apex = ridge - overhang * Math.tan(radians(pitch));
+  return [
+    shape('el-wall', ru0 + overhang, eave, ru1 - overhang, eave, middle, apex),
+    selectable(
+      shape('el-roof', ...edge, ru1 - overhang, eave, middle, apex, ru0 + overhang, eave),
+      strokes('el-roof-edge', edge),
+    ),
+  ];
+}
+
+export function archElevFacade(house: HouseModel, frame: ElevFrame, f: Pt, lettering: Lettering): Drawing {
+  const sight = archElevSight(house, frame, f, 'face', lettering);
+  const figures = [
+    ...foundation(house, sight),
+    ...walls(house, frame, f, sight),
+    ...roof(house, frame, sight),
+  ];
+  return sight.finish(figures, sight.lowest - 2.2 * sight.size);
+}

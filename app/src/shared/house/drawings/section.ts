@@ -1,0 +1,106 @@
+// The section runs across the ridge, through the middle of the house.
+import { archAlong, archBox, archDir, archLen, dot, openingsOf } from '../geometry.ts';
+import { ARCH_THIN, type HouseModel, type Level, type Pt, type Wall } from '../model.ts';
+import {
+  ARCH_ELEV_VIEWS,
+  ARCH_FLAT_ROOF,
+  ARCH_SLAB,
+  archElevSight,
+  archElevSpan,
+  EDGE_ON,
+  type ElevFrame,
+  type Sight,
+} from './elevation.ts';
+import type { Drawing, Figure } from './figure.ts';
+import { type Lettering, panel, shape, strokes } from './upright.ts';
+
+const ROOF_THICKNESS = 250;
+const GRILLAGE = 400;
+const PILE_LENGTH = 2500;
+
+type Storey = ElevFrame['levels'][number];
+
+function beyond({ level, z0, z1 }: Storey, f: Pt, { r, depth }: Sight): Figure[] {
+  return level.walls.flatMap((wall) => {
+    const k = Math.abs(dot(archDir(wall), r));
+    if (k < EDGE_ON || Math.min(dot(wall.a, f), dot(wall.b, f)) <= depth) return [];
+    const openings = openingsOf(level, wall).map(({ at, w, h, sill }) => {
+      const u = dot(archAlong(wall, at), r);
+      return panel('el-beyond', u - (w * k) / 2, u + (w * k) / 2, z0 + sill, z0 + sill + h);
+    });
+    return [panel('el-beyond', dot(wall.a, r), dot(wall.b, r), z0, z1), ...openings];
+  });
+}
+
+/** Where the plane meets a wall: along the wall, on the sheet, and how wide the cut is. */
+function crossing(wall: Wall, f: Pt, { r, depth }: Sight) {
+  const [da, db] = [dot(wall.a, f) - depth, dot(wall.b, f) - depth];
+  if (da * db > 0 || Math.abs(da - db) < 1) return undefined;
+  const s = (da / (da - db)) * archLen(wall);
+  const width = Math.min(3 * wall.t, wall.t / Math.max(0.2, Math.abs(da - db) / archLen(wall)));
+  return { s, u: dot(archAlong(wall, s), r), width };
+}
+
+/** The heights above the floor between which a wall is solid at `s`. */
+function solidParts(level: Level, wall: Wall, s: number): Pt[] {
+  const gaps = openingsOf(level, wall).filter(({ at, w }) => Math.abs(at - s) < w / 2);
+  const parts: Pt[] = [];
+  let from = 0;
+  for (const { sill, h } of gaps.sort((one, other) => one.sill - other.sill)) {
+    if (sill > from) parts.push([from, sill]);
+    from = Math.max(from, sill + h);
+  }
+  return from < level.height ? [...parts, [from, level.height]] : parts;
+}
+
+function footing({ foundation }: HouseModel, u: number, ground: number): Figure[] {
+  const { type, w, depth } = foundation;
+  if (type === 'strip') return [panel('el-cut is-concrete', u - w / 2, u + w / 2, ground - depth, 0)];
+  if (type !== 'piles') return [];
+  const head = Math.min(ground, -GRILLAGE);
+  return [
+    panel('el-cut is-concrete', u - GRILLAGE / 2, u + GRILLAGE / 2, head, 0),
+    strokes('el-pile', [u, head, u, head - PILE_LENGTH]),
+  ];
+}
+
+function cut(house: HouseModel, { level, z0, z1 }: Storey, f: Pt, sight: Sight): Figure[] {
+  const box = archBox(level);
+  const slab = box ? [panel('el-cut is-concrete', ...archElevSpan(box, sight.r), z1, z1 + ARCH_SLAB)] : [];
+  const walls = level.walls.flatMap((wall) => {
+    const met = crossing(wall, f, sight);
+    if (!met) return [];
+    const { s, u, width } = met;
+    const [u0, u1] = [u - width / 2, u + width / 2];
+    const parts = solidParts(level, wall, s).map(([from, to]) => panel('el-cut', u0, u1, z0 + from, z0 + to));
+    const isFounded = z0 === 0 && (wall.ext || wall.t >= ARCH_THIN);
+    return [
+      panel('el-beyond', u0, u1, z0, z1),
+      ...parts,
+      ...(isFounded ? footing(house, u, sight.ground(u)) : []),
+    ];
+  });
+  return [...slab, ...walls];
+}
+
+function roof(house: HouseModel, { rb, eave, ridge }: ElevFrame, { ru0, ru1 }: Sight): Figure[] {
+  if (!rb) return [];
+  if (house.roof.type === 'flat') return [panel('el-cut', ru0, ru1, eave, eave + ARCH_FLAT_ROOF)];
+  const [middle, up] = [(ru0 + ru1) / 2, ROOF_THICKNESS];
+  return [
+    shape('el-cut', ru0, eave, middle, ridge, ru1, eave, ru1, eave + up, middle, ridge + up, ru0, eave + up),
+  ];
+}
+
+export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: Lettering): Drawing {
+  const f = ARCH_ELEV_VIEWS[frame.alongX ? 'right' : 'front'];
+  const sight = archElevSight(house, frame, f, 'middle', lettering);
+  const { type, depth, slabT } = house.foundation;
+  const figures = [
+    ...frame.levels.flatMap((storey) => [...beyond(storey, f, sight), ...cut(house, storey, f, sight)]),
+    panel('el-cut is-concrete', sight.hu0, sight.hu1, -(type === 'slab' ? slabT : ARCH_SLAB), 0),
+    ...roof(house, frame, sight),
+  ];
+  const dimAt = sight.lowest - (type === 'strip' ? depth : 600) - 1.6 * sight.size;
+  return sight.finish(figures, dimAt, type === 'piles' ? sight.lowest - PILE_LENGTH + 1000 : 0);
+}

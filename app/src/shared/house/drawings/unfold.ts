@@ -1,0 +1,103 @@
+// A room's walls laid out in a row, so that tiles, wallpaper and sockets can be counted wall by wall.
+import { archItemRect, archKindOf } from '../furniture.ts';
+import {
+  archAlong,
+  archDir,
+  archInPoly,
+  archLen,
+  archNormal,
+  archSides,
+  dot,
+  minus,
+  placedOpenings,
+  sizeOf,
+  sum,
+} from '../geometry.ts';
+import { type HouseModel, type Level, type Pt, type Room, rowOf } from '../model.ts';
+import { type Drawing, type Figure, group } from './figure.ts';
+import {
+  archElevDim,
+  archElevMarks,
+  archElevWindow,
+  finishRows,
+  type Lettering,
+  openingFigure,
+  panel,
+  words,
+} from './upright.ts';
+
+const ARCH_UNFOLD_GAP = 600;
+const ARCH_UNFOLD_NEAR = 250;
+/** The spacing of a finish's lines, across and up. */
+const ARCH_UNFOLD_FIN: Readonly<Record<string, Pt>> = { tile: [300, 600], wallpaper: [530, 0] };
+/** Where a fitting hangs. A negative bottom counts from the ceiling; a width of 0 is the item's own. */
+const ARCH_UNFOLD_MOUNT: Readonly<Record<string, readonly [bottom: number, height: number, width: number]>> =
+  {
+    socket: [260, 80, 80],
+    switch: [860, 80, 80],
+    panel: [1300, 400, 300],
+    hood: [1500, 400, 600],
+    light: [-150, 150, 300],
+    grille: [-450, 200, 300],
+    radiator: [120, 500, 0],
+    boiler: [1000, 750, 0],
+  };
+
+/** How far a point lies along the side, and how far off it. */
+const bySide = (a: Pt, b: Pt, p: Pt) => ({
+  s: dot(minus(p, a), archDir({ a, b })),
+  d: Math.abs(dot(minus(p, a), archNormal({ a, b }))),
+});
+
+export function archUnfoldOpenings(level: Level, a: Pt, b: Pt) {
+  const [length, u] = [archLen({ a, b }), archDir({ a, b })];
+  return placedOpenings(level).flatMap(({ opening, wall }) => {
+    if (Math.abs(dot(archDir(wall), u)) < 0.95) return [];
+    const { s, d } = bySide(a, b, archAlong(wall, opening.at));
+    const fits = d <= wall.t + 150 && s - opening.w / 2 >= -1 && s + opening.w / 2 <= length + 1;
+    return fits ? [{ opening, s }] : [];
+  });
+}
+
+export function archUnfoldItems(level: Level, room: Room, a: Pt, b: Pt) {
+  const length = archLen({ a, b });
+  const [ux, uy] = archDir({ a, b }).map(Math.abs) as Pt;
+  return level.items.flatMap((item) => {
+    const kind = archKindOf(item.kind);
+    const footprint = sizeOf(archItemRect(item));
+    const { s, d } = bySide(a, b, [item.x, item.y]);
+    if (d - dot(footprint, [uy, ux]) / 2 > ARCH_UNFOLD_NEAR || s < 0 || s > length) return [];
+    if (!kind || kind.group === 'site' || !archInPoly(room.pts, [item.x, item.y])) return [];
+    const [bottom, h, width] = rowOf(ARCH_UNFOLD_MOUNT, item.kind) ?? [0, Math.min(kind.h, level.height), 0];
+    const w = Math.min(length, width || dot(footprint, [ux, uy]));
+    return [{ s, z0: bottom < 0 ? level.height + bottom : bottom, h, w, group: kind.group }];
+  });
+}
+
+export function archUnfold(house: HouseModel, level: Level, room: Room, lettering: Lettering): Drawing {
+  const [sides, { height }] = [archSides(room.pts), level];
+  const [across, up] = rowOf(ARCH_UNFOLD_FIN, room.walls ?? house.build.interior.walls) ?? [0, 0];
+  const total = sum(sides, archLen) + ARCH_UNFOLD_GAP * (sides.length - 1);
+  const size = lettering.size ?? Math.max(total, height) / 34;
+  let next = 0;
+  const figures = sides.flatMap(({ a, b }, index): Figure[] => {
+    const [u0, u1] = [next, next + archLen({ a, b })];
+    next = u1 + ARCH_UNFOLD_GAP;
+    const items = archUnfoldItems(level, room, a, b).map(({ s, z0, h, w, group: kind }) => {
+      const body = panel('', Math.max(u0, u0 + s - w / 2), Math.min(u1, u0 + s + w / 2), z0, z0 + h);
+      return group('el-item', [body], { 'data-group': kind });
+    });
+    return [
+      panel('el-wall', u0, u1, 0, height),
+      ...finishRows({ u0, u1, z0: 0, z1: height }, across, up),
+      ...archUnfoldOpenings(level, a, b).map(({ opening, s }) => openingFigure(opening, u0 + s, 0)),
+      ...items,
+      words(String(index + 1), (u0 + u1) / 2, height + 0.4 * size, size, 'el-number'),
+      archElevDim(u0, u1, -1.4 * size, size, lettering.locale),
+    ];
+  });
+  return {
+    window: archElevWindow({ u0: 0, u1: total, z0: 0, z1: height }, size),
+    figures: [...figures, archElevMarks(total + 700, [0, height], size, lettering.locale)],
+  };
+}

@@ -1,0 +1,188 @@
+// What the editors do to a level. Every edit changes it in place.
+import { ARCH_FURN, type ItemKind } from './furniture.ts';
+import {
+  archAlong,
+  archBox,
+  archDir,
+  archInward,
+  archLen,
+  archNearWall,
+  clamp,
+  distance,
+  dot,
+  facing,
+  minus,
+  moved,
+  openingsOf,
+  placedOpenings,
+  roundTo,
+  wallOf,
+} from './geometry.ts';
+import {
+  ARCH_LISTS,
+  ARCH_MAX,
+  type ElementType,
+  type Item,
+  type Level,
+  type Opening,
+  type Pt,
+  type Wall,
+} from './model.ts';
+
+const LETTERS = { wall: 'w', open: 'o', room: 'r', stair: 's', item: 'f' };
+const OPENING_CATCH = 500;
+const OPENING_MARGIN = 200;
+const NEW_OPENING = { door: { w: 900, h: 2100, sill: 0 }, window: { w: 1200, h: 1400, sill: 900 } };
+
+export function archNewId(level: Level, type: ElementType): string {
+  // Longer numbers than these lose their last digits, and the next one would be the same.
+  const numbers = level[ARCH_LISTS[type]].map(({ id }) => (/^.\d{1,15}$/.test(id) ? Number(id.slice(1)) : 0));
+  return `${LETTERS[type]}${Math.max(0, ...numbers) + 1}`;
+}
+
+export const archSame = (p: Pt, q: Pt): boolean => Math.abs(p[0] - q[0]) < 1 && Math.abs(p[1] - q[1]) < 1;
+
+/** Where an opening's middle may stand when it is wanted at `s`. */
+export const archClampAt = (wall: Wall, opening: Pick<Opening, 'w'>, s: number): number =>
+  Math.max(opening.w / 2, Math.min(archLen(wall) - opening.w / 2, s));
+
+/** Slides an opening along its wall, in steps of 10 mm. */
+export function archSlide(wall: Wall, opening: Opening, s: number): void {
+  opening.at = archClampAt(wall, opening, Math.round(s / 10) * 10);
+}
+
+/** The new opening in the wall nearest to the point, or why there is none. */
+export function archAddOpening(
+  level: Level,
+  kind: Opening['kind'],
+  p: Pt,
+): Opening | 'needWall' | 'wallShort' {
+  const [nearest] = level.walls
+    .map((wall) => ({ wall, ...archNearWall(wall, p) }))
+    .filter(({ wall, d }) => d < wall.t / 2 + OPENING_CATCH)
+    .sort((one, other) => one.d - other.d);
+  if (!nearest) return 'needWall';
+  const opening = { id: archNewId(level, 'open'), wall: nearest.wall.id, kind, at: 0, ...NEW_OPENING[kind] };
+  if (archLen(nearest.wall) < opening.w + OPENING_MARGIN) return 'wallShort';
+  archSlide(nearest.wall, opening, nearest.s);
+  level.openings.push(opening);
+  return opening;
+}
+
+export function archAddItem(level: Level, kind: string, [x, y]: Pt): Item {
+  const { w, d } = ARCH_FURN[kind] as ItemKind;
+  const item: Item = { id: archNewId(level, 'item'), kind, x, y, w, d, rot: 0 };
+  level.items.push(item);
+  return item;
+}
+
+/** A wall takes its doors and windows with it. */
+export function archRemove(level: Level, type: ElementType, id: string): void {
+  const list = ARCH_LISTS[type];
+  Object.assign(level, { [list]: level[list].filter((element) => element.id !== id) });
+  if (type === 'wall') level.openings = level.openings.filter(({ wall }) => wall !== id);
+}
+
+/** A wall's end or a room's corner, and where it was when the pointer went down. */
+export interface EndRef {
+  readonly point: Pt;
+  readonly was: Pt;
+}
+
+export const archRefs = (points: Iterable<Pt>): EndRef[] =>
+  [...points].map((point) => ({ point, was: [...point] }));
+
+export function archShift(refs: readonly EndRef[], dx: number, dy: number): void {
+  for (const { point, was } of refs) {
+    point[0] = roundTo(was[0] + dx, 1);
+    point[1] = roundTo(was[1] + dy, 1);
+  }
+}
+
+/** Everything that meets at a corner: the wall ends there, and the room corners within those walls. */
+export function archEndsAt(level: Level, corner: Pt): EndRef[] {
+  const walls = level.walls.filter(({ a, b }) => archSame(a, corner) || archSame(b, corner));
+  if (walls.length === 0) return [];
+  const reach = Math.max(...walls.map(({ t }) => t)) / 2 + 1;
+  const isInCorner = ([x, y]: Pt) => Math.abs(x - corner[0]) <= reach && Math.abs(y - corner[1]) <= reach;
+  return archRefs([
+    ...walls.flatMap(({ a, b }) => [a, b]).filter((end) => archSame(end, corner)),
+    ...level.rooms.flatMap(({ pts }) => pts).filter(isInCorner),
+  ]);
+}
+
+/** What a dragged wall takes along. A partition goes alone; an outer wall takes all that ends in it. */
+export function archWallRefs(level: Level, wall: Wall): EndRef[] {
+  if (!wall.ext) return archRefs([wall.a, wall.b]);
+  const corners = [...archEndsAt(level, wall.a), ...archEndsAt(level, wall.b)].map(({ point }) => point);
+  const along = [
+    ...level.walls.flatMap(({ a, b }) => [a, b]),
+    ...level.rooms.flatMap(({ pts }) => pts),
+  ].filter((point) => archNearWall(wall, point).d <= wall.t / 2 + 1);
+  return archRefs(new Set([...corners, ...along]));
+}
+
+/**
+ * Remembers where the openings stand on the ground. The answer puts them back there after walls were
+ * stretched, as far as their walls still reach; those of a wall that moved whole go with it.
+ */
+export function archHoldOpenings(level: Level, refs: readonly EndRef[]): () => void {
+  const moving = new Set(refs.map(({ point }) => point));
+  const held = placedOpenings(level)
+    .filter(({ wall }) => moving.has(wall.a) !== moving.has(wall.b))
+    .map(({ opening, wall }) => ({ opening, wall, at: opening.at, fromEnd: archLen(wall) - opening.at }));
+  return () => {
+    for (const { opening, wall, at, fromEnd } of held) {
+      const wanted = moving.has(wall.a) ? roundTo(archLen(wall) - fromEnd, 1) : at;
+      opening.at = archClampAt(wall, opening, wanted);
+    }
+  };
+}
+
+/** Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one. */
+export function archStretch(level: Level, wall: Wall, length: number): void {
+  const [before, u, start] = [archLen(wall), archDir(wall), [...wall.a] as Pt];
+  if (before === 0) return;
+  const by: Pt = [Math.round(u[0] * (length - before)), Math.round(u[1] * (length - before))];
+  // The start of a very short wall never counts as beyond its end.
+  const tolerance = Math.min(Math.max(...level.walls.map(({ t }) => t)) / 2 + 1, before - 0.5);
+  const isBeyond = (p: Pt) => dot(minus(p, start), u) >= before - tolerance;
+  for (const other of level.walls.filter(({ a, b }) => isBeyond(a) && !isBeyond(b))) {
+    for (const opening of openingsOf(level, other)) opening.at -= Math.round(dot(by, archDir(other)));
+  }
+  const points = [...level.walls.flatMap(({ a, b }) => [a, b]), ...level.rooms.flatMap(({ pts }) => pts)];
+  archShift(archRefs(points.filter(isBeyond)), ...by);
+  for (const opening of level.openings) {
+    opening.at = archClampAt(wallOf(level, opening) ?? wall, opening, opening.at);
+  }
+}
+
+/** From a wall's face to a radiator's centre: a gap of 50 mm and half its depth. */
+const RADIATOR_OFF_WALL = 125;
+const RADIATORS_APART = 600;
+
+/** Puts a radiator under every window that has none, and says how many it placed. */
+export function archAddRadiators(level: Level): number {
+  const [frame, before] = [archBox(level), level.items.length];
+  for (const { opening, wall } of placedOpenings(level)) {
+    if (!frame || opening.kind !== 'window' || level.items.length >= ARCH_MAX.items) continue;
+    const inward = archInward(level, wall, opening.at, frame);
+    const [x, y] = moved(archAlong(wall, opening.at), inward, wall.t / 2 + RADIATOR_OFF_WALL);
+    const place: Pt = [Math.round(x), Math.round(y)];
+    const isNear = (item: Item) =>
+      item.kind === 'radiator' && distance([item.x, item.y], place) < RADIATORS_APART;
+    if (level.items.some(isNear)) continue;
+    const radiator = archAddItem(level, 'radiator', place);
+    radiator.w = clamp(Math.round(opening.w / 100) * 100, 400, 1600);
+    radiator.rot = facing(inward);
+  }
+  return level.items.length - before;
+}
+
+/** The angle at the last corner of an outline, in whole degrees; the first segment's is against the x axis. */
+export function archDraftAngle(points: readonly Pt[], to: Pt): number {
+  const [corner, before] = [points.at(-1) ?? to, points.at(-2)];
+  const heading = (p: Pt) => Math.atan2(p[1] - corner[1], p[0] - corner[0]);
+  const degrees = Math.abs(((heading(to) - (before ? heading(before) : 0)) * 180) / Math.PI) % 360;
+  return Math.round(degrees > 180 ? 360 - degrees : degrees);
+}

@@ -1,0 +1,155 @@
+// What makes the shell a home: the networks, the facade and the rooms' finishes.
+import { archUnfoldOpenings } from '../drawings/unfold.ts';
+import { archArea, archBox, archLen, archSides, sum } from '../geometry.ts';
+import { archFirstLevel } from '../layouts.ts';
+import type { HouseModel, Level, Room } from '../model.ts';
+import { archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
+import type { HouseMeasure, Quantities } from './measure.ts';
+import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
+import { gableArea } from './shell.ts';
+
+const floorOf = ({ pts }: Room) => archArea(pts) / 1e6;
+const placed = (house: HouseModel, kind: string) =>
+  sum(house.levels, ({ items }) => items.filter((item) => item.kind === kind).length);
+
+/** Metres of pipe outdoors: to the well or the tank as the plan draws it, else to the street. */
+function outdoorRun(house: HouseModel, kind: UtilKind, isOwn: boolean): number {
+  const frame = archBox(archFirstLevel(house));
+  if (!frame) return 0;
+  if (!isOwn) return Math.max(0, house.site.h - frame.y1) / 1000;
+  const legs = archSides(archUtilPipe(archUtilAt(house, kind, frame), frame)).slice(0, -1);
+  return sum(legs, archLen) / 1000;
+}
+
+function electricsOf(house: HouseModel, { area, rooms }: HouseMeasure): Quantities {
+  const socket = placed(house, 'socket') || Math.ceil(area / NORM.areaPerSocket);
+  const light = placed(house, 'light') || Math.max(rooms, Math.ceil(area / NORM.areaPerLight));
+  return {
+    socket,
+    light,
+    cable: (socket + light) * NORM.cablePerPoint,
+    panel: placed(house, 'panel') || 1,
+    w_elec: area,
+  };
+}
+
+function waterOf(house: HouseModel): Quantities {
+  const { baths, water, sewer } = house.build.util;
+  const wetRooms = baths + 1;
+  return {
+    waterPipe: wetRooms * NORM.waterPerRoom + outdoorRun(house, 'well', water === 'well'),
+    sewerPipe: wetRooms * NORM.wastePerRoom + outdoorRun(house, 'septic', sewer === 'septic'),
+    plumbing: baths,
+    [water === 'well' ? 'well' : 'waterTie']: 1,
+    [sewer === 'septic' ? 'septic' : 'sewerTie']: 1,
+    w_plumb: wetRooms,
+  };
+}
+
+function heatingOf(house: HouseModel, { area, windows }: HouseMeasure): Quantities {
+  const { heat, floorHeat, baths } = house.build.util;
+  const isHeated = heat !== 'none';
+  const isAllWarm = isHeated && floorHeat === 'all';
+  const warmRooms = sum(house.levels, ({ rooms }) => sum(rooms, (room) => (room.warm ? floorOf(room) : 0)));
+  const warmBaths = isHeated && floorHeat === 'baths' ? baths * ARCH_BATH_FLOOR : 0;
+  const warm = isAllWarm ? area : Math.min(area, warmRooms + warmBaths);
+  const radiator = placed(house, 'radiator') || (isHeated && !isAllWarm ? windows : 0);
+  if (!isHeated) return { radiator, floorHeat: warm, w_heat: warm };
+  return {
+    [`boiler_${heat}`]: 1,
+    gasTie: Number(heat === 'gas'),
+    chimney: Number(heat !== 'electric'),
+    radiator,
+    heatPipe: radiator * NORM.pipePerRadiator,
+    floorHeat: warm,
+    w_heat: area,
+  };
+}
+
+export function utilitiesOf(house: HouseModel, size: HouseMeasure): Quantities {
+  if (size.area === 0) return {};
+  const { vent, baths } = house.build.util;
+  // Without a fan, each bathroom and the kitchen has a duct of its own that ends 3 m above the eaves.
+  const air =
+    vent === 'recovery'
+      ? { ventDuct: size.area * NORM.ductPerArea, recuperator: 1 }
+      : { ventDuct: (baths + 1) * (size.height + 3) };
+  return {
+    ...electricsOf(house, size),
+    ...waterOf(house),
+    ...heatingOf(house, size),
+    ...air,
+    w_vent: size.area,
+  };
+}
+
+export function facadeOf(house: HouseModel, size: HouseMeasure): Quantities {
+  const { insul, insulT, finish } = house.build.facade;
+  const area = size.extA + gableArea(house, size);
+  const isInsulated = insul !== 'none' && house.build.walls.material !== 'frame';
+  const byFinish: Record<string, Quantities> = {
+    plaster: { facadePlaster: area * NORM.cutting },
+    brick: { facingBrick: area * NORM.bricksInFace * NORM.cutting },
+    siding: { siding: area * NORM.finishCutting },
+  };
+  return {
+    ...(isInsulated && { [`facadeInsul_${insul}`]: ((area * insulT) / 1000) * NORM.cutting }),
+    ...byFinish[finish],
+    w_facade: isInsulated || finish !== 'none' ? area : 0,
+  };
+}
+
+const wallsOf = (room: Room, level: Level) =>
+  sum(archSides(room.pts), (side) => {
+    const holes = sum(archUnfoldOpenings(level, side.a, side.b), ({ opening }) => opening.w * opening.h);
+    return Math.max(0, archLen(side) * level.height - holes) / 1e6;
+  });
+
+/** Rooms with a finish of their own take their part of a surface first, then the bathrooms' tiles; the rest is as in the house. */
+function shares(
+  house: HouseModel,
+  surface: 'floor' | 'ceiling' | 'walls',
+  total: number,
+  tiled: number,
+): Quantities {
+  const parts: Quantities = {};
+  let left = total;
+  const take = (finish: string, area: number) => {
+    parts[finish] = (parts[finish] ?? 0) + Math.min(area, left);
+    left = Math.max(0, left - area);
+  };
+  for (const level of house.levels) {
+    for (const room of level.rooms) {
+      const own = room[surface];
+      if (own) take(own, surface === 'walls' ? wallsOf(room, level) : floorOf(room));
+    }
+  }
+  take('tile', tiled);
+  take(house.build.interior[surface], left);
+  return parts;
+}
+
+export function interiorOf(house: HouseModel, { area, intSurf }: HouseMeasure): Quantities {
+  const { util, walls, floors } = house.build;
+  const wall = shares(house, 'walls', intSurf, util.baths * ARCH_BATH_WALL);
+  const floor = shares(house, 'floor', area, util.baths * ARCH_BATH_FLOOR);
+  const ceiling = shares(house, 'ceiling', area, 0);
+  const cut = (part = 0) => part * NORM.finishCutting;
+  const isWooden = walls.material === 'frame' || walls.material === 'timber';
+  return {
+    ...(isWooden ? { gkl: cut(intSurf) } : { plaster: intSurf }),
+    wallPaint: wall.paint ?? 0,
+    wallpaper: cut(wall.wallpaper),
+    wallTile: cut(wall.tile),
+    screed: floors.type === 'timber' ? 0 : area,
+    floor_laminate: cut(floor.laminate),
+    floor_tile: cut(floor.tile),
+    floor_parquet: cut(floor.parquet),
+    ceil_stretch: ceiling.stretch ?? 0,
+    ceil_paint: ceiling.paint ?? 0,
+    ceil_gkl: cut(ceiling.gkl),
+    w_intWalls: intSurf,
+    w_intFloor: area,
+    w_intCeil: area,
+  };
+}

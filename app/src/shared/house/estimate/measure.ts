@@ -1,0 +1,78 @@
+import { archArea, archBox, archLen, sizeOf, sum } from '../geometry.ts';
+import { archFirstLevel, archTopLevel } from '../layouts.ts';
+import { ARCH_THIN, type Box, type HouseModel, type Level, type Pt, type Wall } from '../model.ts';
+import { archGround } from '../site.ts';
+
+const BELT_HEIGHT = 0.25;
+/** What is left of a frame for rooms, on a level where none are drawn. */
+const ROOMS_IN_FRAME = 0.85;
+
+const metres = (frame: Box | undefined): Pt =>
+  frame ? (sizeOf(frame).map((mm) => mm / 1000) as Pt) : [0, 0];
+
+export function archBoxArea(frame: Box | undefined): number {
+  const [width, depth] = metres(frame);
+  return width * depth;
+}
+
+function measureLevel(level: Level, bears: (wall: Wall) => boolean) {
+  const byId = new Map(level.walls.map((wall) => [wall.id, wall]));
+  const holes = new Map<string, number>();
+  const openings = level.openings.map(({ wall, kind, w, h }) => {
+    const area = (w * h) / 1e6;
+    holes.set(wall, (holes.get(wall) ?? 0) + area);
+    return { wall: byId.get(wall), kind, area };
+  });
+  const walls = level.walls.map((wall) => {
+    const length = archLen(wall) / 1000;
+    const net = Math.max(0, (length * level.height) / 1000 - (holes.get(wall.id) ?? 0));
+    return { length, net, t: wall.t / 1000, ext: wall.ext, isBearing: bears(wall) };
+  });
+  const frame = archBoxArea(archBox(level));
+  const area = sum(level.rooms, ({ pts }) => archArea(pts)) / 1e6 || ROOMS_IN_FRAME * frame;
+  return { walls, openings, frame, area };
+}
+
+/** The house in metres, square metres and cubic metres. A wall's net area is its face less its openings. */
+export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >= ARCH_THIN) {
+  const levels = house.levels.map((level) => measureLevel(level, bears));
+  const [bw, bh] = metres(archBox(archFirstLevel(house)));
+  const [tw, th] = metres(archBox(archTopLevel(house)));
+  const lowest = levels[0]?.walls ?? [];
+  const walls = levels.flatMap((level) => level.walls);
+  const openings = levels.flatMap((level) => level.openings);
+  const bearing = walls.filter(({ isBearing }) => isBearing);
+  const windows = openings.filter(({ kind }) => kind === 'window');
+  const doorsExt = openings.filter(({ kind, wall }) => kind === 'door' && wall?.ext).length;
+  return {
+    bw,
+    bh,
+    foot: bw * bh,
+    drop: archGround(house).drop / 1000,
+    plinth: house.site.plinth / 1000,
+    loadL: sum(lowest, ({ isBearing, length }) => (isBearing ? length : 0)),
+    extCount: lowest.filter(({ ext }) => ext).length,
+    height: sum(house.levels, ({ height }) => height) / 1000,
+    windows: windows.length,
+    winArea: sum(windows, ({ area }) => area),
+    doorsExt,
+    doorsInt: openings.length - windows.length - doorsExt,
+    lintels: openings.filter(({ wall }) => wall && bears(wall)).length,
+    massV: sum(bearing, ({ net, t }) => net * t),
+    massA: sum(bearing, ({ net }) => net),
+    beltV: sum(bearing, ({ length, t }) => length * t * BELT_HEIGHT),
+    partA: sum(walls, ({ isBearing, net }) => (isBearing ? 0 : net)),
+    extA: sum(walls, ({ ext, net }) => (ext ? net : 0)),
+    intSurf: sum(walls, ({ ext, net }) => (ext ? net : 2 * net)),
+    area: sum(levels, ({ area }) => area),
+    rooms: sum(house.levels, ({ rooms }) => rooms.length),
+    slabArea: sum(levels, ({ frame }) => frame) + (house.foundation.type === 'slab' ? 0 : bw * bh),
+    tw,
+    th,
+  };
+}
+
+export type HouseMeasure = ReturnType<typeof archMeasure>;
+
+/** Item codes with their quantities, each in its code's unit. */
+export type Quantities = Record<string, number>;

@@ -1,0 +1,166 @@
+// From the ground to the roof: what it takes to put the house up and close it.
+import { archBox, archLen, radians, sum } from '../geometry.ts';
+import { archFirstLevel, archTopLevel } from '../layouts.ts';
+import type { HouseModel } from '../model.ts';
+import type { HouseMeasure, Quantities } from './measure.ts';
+import { NORM } from './norms.ts';
+
+/** The house's rectangle with a margin all round; nothing where no house stands. */
+const around = ({ bw, bh, foot }: HouseMeasure, margin: number) =>
+  foot > 0 ? (bw + 2 * margin) * (bh + 2 * margin) : 0;
+
+export function siteOf(house: HouseModel, size: HouseMeasure): Quantities {
+  const { w, h, fence } = house.site;
+  const gates = archFirstLevel(house).items.filter(({ kind }) => kind === 'gate' || kind === 'wicket');
+  const fenceLength = fence === 'none' ? 0 : Math.max(0, 2 * (w + h) - sum(gates, (gate) => gate.w)) / 1000;
+  return {
+    w_topsoil: around(size, NORM.topsoilMargin),
+    w_grade: Math.min((w * h) / 1e6, around(size, NORM.gradingMargin + NORM.slopeRun * size.drop)),
+    fence: fenceLength,
+    w_fence: fenceLength,
+  };
+}
+
+const cast = (volume: number, steel: number): Quantities => ({
+  concrete: volume * NORM.concreteLoss,
+  rebar: volume * steel,
+  w_fnd: volume,
+});
+
+function stripOf({ foundation }: HouseModel, { loadL, plinth, drop, bw, bh }: HouseMeasure): Quantities {
+  const [width, depth] = [foundation.w / 1000, foundation.depth / 1000];
+  // On a slope the strip stands higher on the low side: by half the drop on average.
+  const height = depth + plinth + drop / 2;
+  const trench = loadL * (width + 2 * NORM.workingSpace);
+  return {
+    ...cast(loadL * width * height, NORM.stripSteel),
+    w_dig: trench * (depth + NORM.stripBed),
+    sand: trench * NORM.stripBed * NORM.sandSettling,
+    formwork: 2 * loadL * height,
+    waterproof: loadL * (2 * depth + width) * NORM.rollLaps,
+    fndEps: loadL && 2 * (bw + bh) * height * NORM.cutting,
+  };
+}
+
+function slabOf({ foundation }: HouseModel, size: HouseMeasure): Quantities {
+  const [thickness, area] = [foundation.slabT / 1000, around(size, NORM.slabRim)];
+  const pit = around(size, NORM.slabRim + NORM.workingSpace);
+  // Sand fills from the pit's bottom to the slab's underside, more of it on the low side.
+  const fill = NORM.slabBed + Math.max(0, size.plinth - thickness) + size.drop / 2;
+  const edge = area && 2 * (size.bw + size.bh + 4 * NORM.slabRim) * thickness;
+  return {
+    ...cast(area * thickness, NORM.slabSteel),
+    w_dig: pit * (NORM.slabBed + Math.max(0, thickness - size.plinth)),
+    sand: pit * fill * NORM.sandSettling,
+    formwork: edge,
+    waterproof: (area + edge) * NORM.rollLaps,
+    fndEps: (area + edge) * NORM.cutting,
+  };
+}
+
+function pilesOf(house: HouseModel, { loadL, drop }: HouseMeasure, spans: number[]): Quantities {
+  const side = NORM.grillage;
+  // Walls that meet share the pile in their corner.
+  const piles = sum(spans, (length) => Math.max(1, Math.round(length / house.foundation.pileStep)));
+  const trench = loadL * (side + NORM.workingSpace);
+  return {
+    ...cast(loadL * side * (side + drop / 2), NORM.slabSteel),
+    w_dig: trench * NORM.stripBed,
+    sand: trench * NORM.stripBed * NORM.sandSettling,
+    formwork: 2 * loadL * (side + drop / 2),
+    waterproof: loadL * side * NORM.rollLaps,
+    pile: piles,
+    w_pile: piles,
+  };
+}
+
+/** `spans` are the lengths of the first level's bearing walls, in millimetres. */
+export function foundationOf(house: HouseModel, size: HouseMeasure, spans: number[]): Quantities {
+  if (house.foundation.type === 'slab') return slabOf(house, size);
+  return house.foundation.type === 'piles' ? pilesOf(house, size, spans) : stripOf(house, size);
+}
+
+/** Both triangles of wall under a gable roof. */
+export function gableArea({ roof }: HouseModel, { tw, th }: HouseMeasure): number {
+  return roof.type === 'gable' ? (Math.min(tw, th) ** 2 / 2) * Math.tan(radians(roof.pitch)) : 0;
+}
+
+export function wallsOf(house: HouseModel, size: HouseMeasure): Quantities {
+  const outer = archTopLevel(house).walls.filter(({ ext }) => ext);
+  const thickness = sum(outer, (wall) => archLen(wall) * wall.t) / (sum(outer, archLen) || 1) / 1000;
+  const gables = gableArea(house, size);
+  const [volume, area] = [size.massV + gables * thickness, size.massA + gables];
+  const ordered = volume * NORM.cutting;
+  const masonry = { lintel: size.lintels, belt: size.beltV * NORM.concreteLoss, w_masonry: volume };
+  const byMaterial: Record<string, Quantities> = {
+    gasblock: { block: ordered, glue: volume * NORM.glueBags, ...masonry },
+    ceramic: { ceramic: ordered, mortar: volume * NORM.ceramicMortar, ...masonry },
+    brick: { brick: ordered * NORM.bricksInCube, mortar: volume * NORM.brickMortar, ...masonry },
+    timber: { timber: ordered, w_masonry: volume },
+    frame: {
+      osb: area * NORM.finishCutting,
+      studs: area * NORM.studs * NORM.cutting,
+      frameInsul: size.massA * NORM.cutting,
+      w_frame: area,
+    },
+  };
+  return {
+    ...byMaterial[house.build.walls.material],
+    partition: size.partA * NORM.cutting,
+    w_part: size.partA,
+  };
+}
+
+export function floorsOf(house: HouseModel, { slabArea, foot }: HouseMeasure): Quantities {
+  const volume = slabArea * NORM.floorThickness;
+  // Only the floor over cold ground is insulated here; the top one is the roof's matter.
+  const cold = house.foundation.type === 'slab' ? 0 : foot;
+  const byType: Record<string, Quantities> = {
+    rc: { slabConcrete: volume * NORM.concreteLoss, slabRebar: volume * NORM.floorSteel },
+    hollow: { hollow: slabArea },
+    timber: { beams: slabArea * NORM.joists * NORM.cutting, floorBoard: slabArea * NORM.cutting },
+  };
+  return {
+    ...byType[house.build.floors.type],
+    floorInsul: cold * NORM.cutting,
+    stairs: Math.max(
+      house.levels.length - 1,
+      sum(house.levels, ({ stairs }) => stairs.length),
+    ),
+    w_slab: slabArea,
+  };
+}
+
+export function roofOf(house: HouseModel, { tw, th, height, plinth }: HouseMeasure): Quantities {
+  if (!archBox(archTopLevel(house))) return {};
+  const { type, pitch, overhang, cover, insulT } = house.roof;
+  const [long, short] = [Math.max(tw, th) + overhang / 500, Math.min(tw, th) + overhang / 500];
+  const roofInsul = ((tw * th * insulT) / 1000) * NORM.cutting;
+  if (type === 'flat') {
+    const area = long * short;
+    const roofDrain = Math.max(2, area / NORM.roofPerDrain);
+    const downpipe = Math.ceil(roofDrain) * (height + plinth);
+    const rolls = area * NORM.rollLaps;
+    return { membrane: rolls, cover_flat: rolls, roofInsul, downpipe, roofDrain, w_roof: area };
+  }
+  const slopes = (long * short) / Math.cos(radians(pitch));
+  const gutter = type === 'hip' ? 2 * (long + short) : 2 * long;
+  const downpipes = 2 * Math.ceil(gutter / 2 / NORM.gutterPerDownpipe);
+  return {
+    rafters: slopes * NORM.roofTimber,
+    membrane: slopes * NORM.rollLaps,
+    [`cover_${cover}`]: slopes * (type === 'hip' ? NORM.hipLaps : NORM.roofLaps),
+    roofOsb: cover === 'soft' ? slopes * NORM.finishCutting : 0,
+    roofInsul,
+    gutter,
+    downpipe: downpipes * (height + plinth),
+    w_roof: slopes,
+  };
+}
+
+export const openingsOf = ({ build }: HouseModel, size: HouseMeasure): Quantities => ({
+  [`window_${build.openings.frame}`]: size.winArea,
+  doorExt: size.doorsExt,
+  doorInt: size.doorsInt,
+  w_open: size.windows + size.doorsExt + size.doorsInt,
+});

@@ -1,0 +1,141 @@
+import type { Box, Level, Opening, Pt, Turn, Wall } from './model.ts';
+
+type Segment = Pick<Wall, 'a' | 'b'>;
+
+export const clamp = (value: number, lo: number, hi: number): number => Math.min(hi, Math.max(lo, value));
+export const roundTo = (value: number, decimals: number): number =>
+  Math.round(value * 10 ** decimals) / 10 ** decimals;
+export const sum = <T>(list: readonly T[], of: (entry: T) => number): number =>
+  list.reduce((total, entry) => total + of(entry), 0);
+export const times = <T>(count: number, make: (index: number) => T): T[] =>
+  Array.from({ length: count }, (_, index) => make(index));
+export const radians = (degrees: number): number => (degrees * Math.PI) / 180;
+
+export const dot = (p: Pt, q: Pt): number => p[0] * q[0] + p[1] * q[1];
+export const minus = (p: Pt, q: Pt): Pt => [p[0] - q[0], p[1] - q[1]];
+export const distance = (p: Pt, q: Pt): number => Math.hypot(p[0] - q[0], p[1] - q[1]);
+/** The point `by` away from `p` in the direction `u`. */
+export const moved = (p: Pt, u: Pt, by: number): Pt => [p[0] + u[0] * by, p[1] + u[1] * by];
+
+/** A quarter turn, clockwise on the plan, without the dust of a sine. */
+export function turned([x, y]: Pt, rot: Turn): Pt {
+  const [cos, sin] = [Math.round(Math.cos(radians(rot))), Math.round(Math.sin(radians(rot)))];
+  return [x * cos - y * sin, x * sin + y * cos];
+}
+
+/** The rotation at which an item's front looks in this direction. */
+export function facing([x, y]: Pt): Turn {
+  if (Math.abs(y) >= Math.abs(x)) return y > 0 ? 0 : 180;
+  return x > 0 ? 270 : 90;
+}
+
+export const archLen = (wall: Segment): number => distance(wall.a, wall.b);
+
+export function archDir(wall: Segment): Pt {
+  const length = archLen(wall) || 1;
+  return [(wall.b[0] - wall.a[0]) / length, (wall.b[1] - wall.a[1]) / length];
+}
+
+export function archNormal(wall: Segment): Pt {
+  const [x, y] = archDir(wall);
+  return [-y, x];
+}
+
+export const archAlong = (wall: Segment, s: number): Pt => moved(wall.a, archDir(wall), s);
+
+/** The rectangle on the wall's axis from `s0` to `s1`, `width` across. */
+export function archBand(wall: Segment, s0: number, s1: number, width: number): [Pt, Pt, Pt, Pt] {
+  const [n, p, q, half] = [archNormal(wall), archAlong(wall, s0), archAlong(wall, s1), width / 2];
+  return [moved(p, n, half), moved(q, n, half), moved(q, n, -half), moved(p, n, -half)];
+}
+
+/** An outline's sides, the last one back to the first corner. */
+export const archSides = (points: readonly Pt[]): Segment[] =>
+  points.map((a, index) => ({ a, b: points[(index + 1) % points.length] ?? a }));
+
+export const archSignedArea = (points: readonly Pt[]): number =>
+  sum(archSides(points), ({ a, b }) => a[0] * b[1] - b[0] * a[1]) / 2;
+
+export const archArea = (points: readonly Pt[]): number => Math.abs(archSignedArea(points));
+
+/** The average of the corners, where a label stands. */
+export const archCentroid = (points: readonly Pt[]): Pt => [
+  sum(points, (p) => p[0]) / points.length,
+  sum(points, (p) => p[1]) / points.length,
+];
+
+/** How far the point is from the wall's axis, and where along the wall it comes nearest. */
+export function archNearWall(wall: Segment, p: Pt): { d: number; s: number } {
+  const axis = minus(wall.b, wall.a);
+  const square = dot(axis, axis) || 1;
+  const k = clamp(dot(minus(p, wall.a), axis) / square, 0, 1);
+  return { d: distance(p, moved(wall.a, axis, k)), s: k * Math.sqrt(square) };
+}
+
+export function archInPoly(points: readonly Pt[], [x, y]: Pt): boolean {
+  const crosses = ({ a, b }: Segment) =>
+    a[1] > y !== b[1] > y && x < a[0] + ((b[0] - a[0]) * (y - a[1])) / (b[1] - a[1]);
+  return archSides(points).filter(crosses).length % 2 === 1;
+}
+
+export function boxAround(points: readonly Pt[]): Box {
+  const box = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity };
+  for (const [x, y] of points) {
+    box.x0 = Math.min(box.x0, x);
+    box.y0 = Math.min(box.y0, y);
+    box.x1 = Math.max(box.x1, x);
+    box.y1 = Math.max(box.y1, y);
+  }
+  return box;
+}
+
+/** The rectangle around the axes of a level's walls. */
+export const archBox = (level: Pick<Level, 'walls'> | undefined): Box | undefined =>
+  level?.walls.length ? boxAround(level.walls.flatMap(({ a, b }) => [a, b])) : undefined;
+
+export const grown = ({ x0, y0, x1, y1 }: Box, by: number): Box => ({
+  x0: x0 - by,
+  y0: y0 - by,
+  x1: x1 + by,
+  y1: y1 + by,
+});
+export const middleOf = ({ x0, y0, x1, y1 }: Box): Pt => [(x0 + x1) / 2, (y0 + y1) / 2];
+export const sizeOf = ({ x0, y0, x1, y1 }: Box): Pt => [x1 - x0, y1 - y0];
+export const cornersOf = ({ x0, y0, x1, y1 }: Box): Pt[] => [
+  [x0, y0],
+  [x1, y0],
+  [x1, y1],
+  [x0, y1],
+];
+
+export const wallOf = (level: Level, opening: Opening): Wall | undefined =>
+  level.walls.find(({ id }) => id === opening.wall);
+
+export const openingsOf = (level: Level, wall: Wall): Opening[] =>
+  level.openings.filter((opening) => opening.wall === wall.id);
+
+/** Every opening with its wall, unless that has no length. */
+export const placedOpenings = (level: Level): { opening: Opening; wall: Wall }[] =>
+  level.openings.flatMap((opening) => {
+    const wall = wallOf(level, opening);
+    return wall && archLen(wall) > 0 ? [{ opening, wall }] : [];
+  });
+
+/** The height of a level's floor above the first one. */
+export const archFloorOf = (levels: readonly Level[], lv: number): number =>
+  sum(levels.slice(0, lv), (level) => level.height);
+
+const INTO_THE_ROOM = 150;
+
+/**
+ * The wall's normal at `s` that points indoors: to the side that has a room.
+ * Where both sides or neither have one, it points to the middle of `frame`.
+ */
+export function archInward(level: Level, wall: Wall, s: number, frame: Box): Pt {
+  const [p, n] = [archAlong(wall, s), archNormal(wall)];
+  const hasRoom = (side: number) =>
+    level.rooms.some(({ pts }) => archInPoly(pts, moved(p, n, side * (wall.t / 2 + INTO_THE_ROOM))));
+  const [ahead, behind] = [hasRoom(1), hasRoom(-1)];
+  const isAhead = ahead === behind ? dot(minus(middleOf(frame), p), n) >= 0 : ahead;
+  return isAhead ? n : [-n[0], -n[1]];
+}

@@ -1,0 +1,106 @@
+// The grid, the snap and the rulers at a scale of `k` millimetres to a screen point.
+import { distance, radians } from './geometry.ts';
+import type { Pt, Wall } from './model.ts';
+
+export const ARCH_INCH = 25.4;
+export const ARCH_FOOT = 304.8;
+export const ARCH_SNAP_PX = 12;
+const ARCH_GRID_MIN_PX = 3;
+const ARCH_TICK_MIN_PX = 6;
+const ARCH_LABEL_PX = 56;
+const ANGLE_STEP = radians(15);
+
+export interface Scale {
+  readonly k: number;
+  readonly feet: boolean;
+}
+
+/** A step, and how many of them lie between mid-weight lines and between major ones. */
+export type GridSpec = readonly [step: number, mid: number, major: number];
+
+const ARCH_GRID_STEPS: readonly GridSpec[] = [
+  [10, 5, 10],
+  [50, 2, 10],
+  [100, 5, 10],
+  [500, 2, 10],
+  [1000, 5, 10],
+  [5000, 2, 10],
+];
+const ARCH_GRID_FT: readonly GridSpec[] = [
+  [ARCH_INCH, 6, 12],
+  [152.4, 2, 10],
+  [ARCH_FOOT, 5, 10],
+  [1524, 2, 10],
+  [3048, 5, 10],
+];
+
+export function archGridSpec({ k, feet }: Scale): GridSpec {
+  const steps = feet ? ARCH_GRID_FT : ARCH_GRID_STEPS;
+  return steps.find(([step]) => step / k >= ARCH_GRID_MIN_PX) ?? (steps.at(-1) as GridSpec);
+}
+
+export const archSnapBase = ({ feet }: Pick<Scale, 'feet'>): number => (feet ? 152.4 : 100);
+
+export const archSnapStep = (scale: Scale): number => Math.min(archSnapBase(scale), archGridSpec(scale)[0]);
+
+export const archToGrid = (value: number, step: number): number =>
+  Math.round(Math.round(value / step) * step * 10) / 10 + 0;
+
+/** Moves by the pointer's travel in whole steps, so the element keeps its own offset from the grid. */
+export function archDragTo(
+  element: { x: number; y: number },
+  drag: { start: Pt; from: Pt },
+  p: Pt,
+  step: number,
+): void {
+  element.x = archToGrid(drag.from[0] + archToGrid(p[0] - drag.start[0], step), 0.1);
+  element.y = archToGrid(drag.from[1] + archToGrid(p[1] - drag.start[1], step), 0.1);
+}
+
+/** The rulers' tick step, the ticks between two labels, and a metric label's decimals. */
+export function archRulerSpec(scale: Scale): { tick: number; every: number; decimals: number } {
+  const [step, mid] = archGridSpec(scale);
+  const tick = step / scale.k >= ARCH_TICK_MIN_PX ? step : step * mid;
+  const isWide = (ticks: number) => (ticks * tick) / scale.k >= ARCH_LABEL_PX;
+  if (scale.feet) {
+    const counts = [1, 2, 5, 10, 20, 50, 100, 200, 500].map((feet) => (feet * ARCH_FOOT) / tick);
+    const count = counts.find((ticks) => isWide(ticks) && Math.abs(ticks - Math.round(ticks)) < 1e-6);
+    return { tick, every: Math.round(count ?? (1000 * ARCH_FOOT) / tick), decimals: 0 };
+  }
+  const every = [2, 5, 10].find(isWide) ?? 10;
+  const decimals = [1000, 100].findIndex((unit) => (every * tick) % unit === 0);
+  return { tick, every, decimals: decimals < 0 ? 2 : decimals };
+}
+
+/** A snapped point, and on which axes it lines up with a wall's end. */
+export interface Snapped {
+  readonly p: Pt;
+  readonly align: { readonly x: boolean; readonly y: boolean };
+}
+
+/** From a start point, a level segment may only grow along x, an upright one along y, a slanted one not at all. */
+export function archAlign(ends: readonly Pt[], q: Pt, reach: number, from?: Pt): Snapped {
+  const near = (axis: 0 | 1) => {
+    const other = axis ? 0 : 1;
+    if (from && Math.abs(from[other] - q[other]) >= 1) return undefined;
+    return ends.find((end) => Math.abs(end[axis] - q[axis]) < reach)?.[axis];
+  };
+  const [x, y] = [near(0), near(1)];
+  return { p: [x ?? q[0], y ?? q[1]], align: { x: x !== undefined, y: y !== undefined } };
+}
+
+export const archEnds = (walls: readonly Wall[]): Pt[] => walls.flatMap(({ a, b }) => [a, b]);
+
+/** To a wall's end; else, from a start point, to steps of 15°; else to the grid. */
+export function archSnap(ends: readonly Pt[], scale: Scale, p: Pt, from?: Pt): Snapped {
+  const [reach, step] = [ARCH_SNAP_PX * scale.k, archSnapStep(scale)];
+  const end = ends.find((point) => distance(point, p) < reach);
+  if (end) return { p: [...end], align: { x: false, y: false } };
+  if (!from) return archAlign(ends, [archToGrid(p[0], step), archToGrid(p[1], step)], reach);
+  const angle = Math.round(Math.atan2(p[1] - from[1], p[0] - from[0]) / ANGLE_STEP) * ANGLE_STEP;
+  const length = Math.round(distance(from, p) / step) * step;
+  // A coordinate that doesn't move stays exact: the grid of feet has tenths of a millimetre.
+  const go = (start: number, by: number) => (Math.abs(by) < 0.5 ? start : Math.round(start + by));
+  const q: Pt = [go(from[0], Math.cos(angle) * length), go(from[1], Math.sin(angle) * length)];
+  return archAlign(ends, q, reach, from);
+}

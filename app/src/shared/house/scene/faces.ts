@@ -1,0 +1,166 @@
+import { ARCH_FLAT_ROOF, archElevFrame } from '../drawings/elevation.ts';
+import { archKindOf } from '../furniture.ts';
+import {
+  archAlong,
+  archCentroid,
+  archFloorOf,
+  archLen,
+  archNormal,
+  archSides,
+  clamp,
+  cornersOf,
+  dot,
+  minus,
+  openingsOf,
+  radians,
+} from '../geometry.ts';
+import {
+  type ElementType,
+  type HouseModel,
+  type Item,
+  type Level,
+  type Opening,
+  type Owner,
+  rowOf,
+  type Stair,
+  type Wall,
+} from '../model.ts';
+import { archGround } from '../site.ts';
+import { archStairParts, archStairSteps } from '../stairs.ts';
+import { archVariant } from '../variants.ts';
+import { arch3dShaper, type Face, lifted, prism, type Quad, UP, upright, type Vec } from './face.ts';
+import { arch3dFacadeBits, arch3dFence, arch3dGround } from './grounds.ts';
+import { INDOOR_SHAPES } from './indoor-shapes.ts';
+import { OUTDOOR_SHAPES } from './outdoor-shapes.ts';
+
+const BAR = 60;
+/** A floor lies this far above the top of the walls below it. */
+const FLOORING = 2;
+
+export interface Shown {
+  readonly roof: boolean;
+  /** How many levels from the bottom; 0 is all. */
+  readonly upto: number;
+}
+
+type QuadFor = (type: ElementType, id: string) => Quad;
+
+const facadeMaterial = (house: HouseModel) => `wall_${archVariant(house, 'build.facade.finish')}`;
+
+function arch3dFrame(
+  quad: Quad,
+  wall: Wall,
+  [c0, c1, z0, z1]: readonly [number, number, number, number],
+  kind: Opening['kind'],
+) {
+  const isWindow = kind === 'window';
+  const axis = { ...wall, t: isWindow ? 80 : Math.min(wall.t, 120) };
+  const bar = (s0: number, s1: number, from: number, to: number) =>
+    prism(quad, axis, s0, s1, from, to, isWindow ? 'frame' : 'frame_door');
+  bar(c0, c0 + BAR, z0, z1);
+  bar(c1 - BAR, c1, z0, z1);
+  bar(c0, c1, z1 - BAR, z1);
+  if (isWindow) bar(c0, c1, z0, z0 + BAR);
+  if (isWindow && c1 - c0 > 1000) bar((c0 + c1 - BAR) / 2, (c0 + c1 + BAR) / 2, z0, z1);
+}
+
+function wallFaces(level: Level, wall: Wall, base: number, mat: string, quadFor: QuadFor): void {
+  const [own, ceiling] = [quadFor('wall', wall.id), base + level.height];
+  let s = -wall.t / 2;
+  for (const { id, kind, at, w, h, sill } of openingsOf(level, wall).sort(
+    (one, other) => one.at - other.at,
+  )) {
+    const [c0, c1] = [Math.max(s, at - w / 2), at + w / 2];
+    const [z0, z1] = [Math.min(ceiling, base + sill), Math.min(ceiling, base + sill + h)];
+    const quad = quadFor('open', id);
+    prism(own, wall, s, c0, base, ceiling, mat);
+    s = Math.max(s, c1);
+    if (c1 - c0 < 1) continue;
+    prism(quad, wall, c0, c1, base, z0, mat);
+    prism(quad, wall, c0, c1, z1, ceiling, mat);
+    const pane = upright(archAlong(wall, c0), archAlong(wall, c1), z0, z1);
+    quad(pane, [...archNormal(wall), 0], kind === 'window' ? 'glass' : 'door');
+    arch3dFrame(quad, wall, [c0, c1, z0, z1], kind);
+  }
+  prism(own, wall, s, archLen(wall) + wall.t / 2, base, ceiling, mat);
+}
+
+function stairFaces(level: Level, stair: Stair, base: number, quad: Quad): void {
+  const { steps } = archStairParts(stair, archStairSteps(level));
+  for (const [index, step] of steps.entries()) {
+    const [top, middle] = [base + (level.height * (index + 1)) / (steps.length + 1), archCentroid(step)];
+    quad(lifted(step, top), UP, 'inner');
+    for (const side of archSides(step)) {
+      const n = archNormal(side);
+      const out = dot(n, minus(side.a, middle)) < 0 ? -1 : 1;
+      quad(upright(side.a, side.b, base, top), [out * n[0], out * n[1], 0], 'inner');
+    }
+  }
+}
+
+function itemFaces(item: Item, base: number, quad: Quad): void {
+  const { kind, w, d } = item;
+  const shape = rowOf(INDOOR_SHAPES, kind) ?? rowOf(OUTDOOR_SHAPES, kind);
+  const shaper = arch3dShaper(item, base, quad);
+  const [x0, x1, y0, y1] = [-w / 2, w / 2, -d / 2, d / 2];
+  const full = (za: number, zb: number, mat: string) => shaper.box(x0, y0, x1, y1, za, zb, mat);
+  shape?.({ ...shaper, full, w, d, h: archKindOf(kind)?.h || 2500, x0, x1, y0, y1 });
+}
+
+function arch3dRoof(house: HouseModel, quad: Quad): void {
+  const { rb, eave, ridge, half, alongX } = archElevFrame(house);
+  if (!rb) return;
+  if (house.roof.type === 'flat') {
+    quad(lifted(cornersOf(rb), eave + ARCH_FLAT_ROOF), UP, 'roof_flat');
+    return;
+  }
+  const [cover, isHip] = [`roof_${archVariant(house, 'roof.cover')}`, house.roof.type === 'hip'];
+  const [sin, cos] = [Math.sin(radians(house.roof.pitch)), Math.cos(radians(house.roof.pitch))];
+  // `a` runs along the ridge, `b` across it.
+  const at = (a: number, b: number, z: number): Vec => (alongX ? [a, b, z] : [b, a, z]);
+  const [a0, a1, b0, b1] = alongX ? [rb.x0, rb.x1, rb.y0, rb.y1] : [rb.y0, rb.y1, rb.x0, rb.x1];
+  const inset = isHip ? half : 0;
+  const [start, end] = [at(a0 + inset, (b0 + b1) / 2, ridge), at(a1 - inset, (b0 + b1) / 2, ridge)];
+  quad([at(a0, b0, eave), at(a1, b0, eave), end, start], at(0, -sin, cos), cover);
+  quad([at(a1, b1, eave), at(a0, b1, eave), start, end], at(0, sin, cos), cover);
+  for (const [a, apex, side] of [
+    [a0, start, -1],
+    [a1, end, 1],
+  ] as const) {
+    const normal = isHip ? at(side * sin, 0, cos) : at(side, 0, 0);
+    quad([at(a, b0, eave), at(a, b1, eave), apex], normal, isHip ? cover : facadeMaterial(house));
+  }
+}
+
+export const archLevelsShown = ({ levels }: HouseModel, { upto }: Shown): number =>
+  clamp(upto || levels.length, 1, levels.length);
+
+/** The whole scene. Of two faces at the same distance, picking takes the earlier one. */
+export function arch3dFaces(house: HouseModel, shown: Shown): Face[] {
+  const faces: Face[] = [];
+  const quadOf =
+    (ref?: Owner): Quad =>
+    (pts, n, mat) => {
+      faces.push({ pts, n, mat, ref });
+    };
+  const [count, ground, outer] = [archLevelsShown(house, shown), archGround(house), facadeMaterial(house)];
+  arch3dGround(house, ground, quadOf());
+  arch3dFence(house, ground, quadOf());
+  arch3dFacadeBits(house, count, ground, quadOf());
+  for (const [lv, level] of house.levels.slice(0, count).entries()) {
+    const base = archFloorOf(house.levels, lv);
+    const quadFor: QuadFor = (type, id) => quadOf({ type, id, lv });
+    for (const { id, pts, floor } of level.rooms) {
+      quadFor('room', id)(lifted(pts, base + FLOORING), UP, `floor_${floor ?? house.build.interior.floor}`);
+    }
+    for (const wall of level.walls.filter(archLen))
+      wallFaces(level, wall, base, wall.ext ? outer : 'inner', quadFor);
+    for (const stair of level.stairs) stairFaces(level, stair, base, quadFor('stair', stair.id));
+    for (const item of level.items) {
+      const isOutdoors = lv === 0 && archKindOf(item.kind)?.group === 'site';
+      itemFaces(item, isOutdoors ? ground.z([item.x, item.y]) : base + FLOORING, quadFor('item', item.id));
+    }
+  }
+  if (shown.roof && count === house.levels.length) arch3dRoof(house, quadOf({ type: 'roof' }));
+  return faces;
+}

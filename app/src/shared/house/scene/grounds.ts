@@ -1,0 +1,94 @@
+// What stands around the house and belongs to no element: ground, plinth, fence, window sills and porches.
+import { archItemRect } from '../furniture.ts';
+import {
+  archAlong,
+  archBox,
+  archDir,
+  archFloorOf,
+  archInward,
+  archLen,
+  archSides,
+  cornersOf,
+  facing,
+  grown,
+  moved,
+  placedOpenings,
+} from '../geometry.ts';
+import { archFirstLevel } from '../layouts.ts';
+import { type Box, type HouseModel, type Pt, rowOf } from '../model.ts';
+import { archPlot, type Ground } from '../site.ts';
+import { archVariant } from '../variants.ts';
+import { arch3dShaper, prism, type Quad, type Shaper, UP, type Vec } from './face.ts';
+
+const FAR_LAWN = 400_000;
+const FENCE_SPAN = 2500;
+const ARCH3D_FENCE_MAT = {
+  profile: 'fence_profile',
+  wood: 'fence_wood',
+  mesh: 'fence_mesh',
+  brick: 'wall_brick',
+};
+
+export function arch3dGround(house: HouseModel, { z }: Ground, quad: Quad): void {
+  const sunk = (box: Box, by: number) => cornersOf(box).map((p): Vec => [...p, z(p) - by]);
+  quad(sunk(archPlot(house), 5), UP, 'ground');
+  quad(sunk(grown(archPlot(house), FAR_LAWN), 25), UP, 'grass_far');
+  for (const wall of archFirstLevel(house).walls.filter((one) => one.ext && archLen(one) > 0)) {
+    prism(
+      quad,
+      wall,
+      -wall.t / 2,
+      archLen(wall) + wall.t / 2,
+      Math.min(z(wall.a), z(wall.b)) - 200,
+      0,
+      'plinth',
+    );
+  }
+}
+
+export function arch3dFence(house: HouseModel, { z }: Ground, quad: Quad): void {
+  if (house.site.fence === 'none') return;
+  const mat = rowOf(ARCH3D_FENCE_MAT, archVariant(house, 'site.fence')) ?? 'fence_profile';
+  const gates = archFirstLevel(house)
+    .items.filter(({ kind }) => kind === 'gate' || kind === 'wicket')
+    .map((gate) => grown(archItemRect(gate), 300));
+  for (const side of archSides(cornersOf(archPlot(house)))) {
+    const spans = Math.max(1, Math.round(archLen(side) / FENCE_SPAN));
+    const length = archLen(side) / spans;
+    for (let i = 0; i < spans; i++) {
+      const [start, [x, y]] = [archAlong(side, i * length), archAlong(side, (i + 0.5) * length)];
+      if (gates.some(({ x0, y0, x1, y1 }) => x > x0 && x < x1 && y > y0 && y < y1)) continue;
+      const base = Math.min(z(start), z(archAlong(side, (i + 1) * length)));
+      arch3dShaper({ x: start[0], y: start[1], rot: 0 }, base, quad).box(-50, -50, 50, 50, 0, 1900, 'post');
+      const { box } = arch3dShaper({ x, y, rot: archDir(side)[0] ? 0 : 90 }, base, quad);
+      box(50 - length / 2, -20, length / 2 - 50, 20, 120, 1800, mat);
+    }
+  }
+}
+
+function porch({ box }: Shaper, door: number, rise: number): void {
+  const [steps, side] = [Math.max(1, Math.round(rise / 165)), door / 2 + 300];
+  box(-side, 0, side, 1200, 0, rise - 20, 'stone');
+  for (let i = 1; i < steps; i++)
+    box(-side, 1200, side, 1200 + 300 * (steps - i), 0, (rise / steps) * i, 'stone');
+}
+
+/** Sills and porches of the lowest `shown` levels. */
+export function arch3dFacadeBits(house: HouseModel, shown: number, { z }: Ground, quad: Quad): void {
+  for (const [lv, level] of house.levels.slice(0, shown).entries()) {
+    const frame = archBox(level);
+    for (const { opening, wall } of placedOpenings(level)) {
+      if (!frame || !wall.ext) continue;
+      const outward = archInward(level, wall, opening.at, frame).map((part) => -part) as Pt;
+      const face = moved(archAlong(wall, opening.at), outward, wall.t / 2);
+      const standing = (base: number) =>
+        arch3dShaper({ x: face[0], y: face[1], rot: facing(outward) }, base, quad);
+      const [side, ground] = [opening.w / 2 + 40, z(moved(face, outward, 600))];
+      if (opening.kind === 'window') {
+        // A millimetre above the wall's own top, or the two would flicker through each other.
+        const { box } = standing(archFloorOf(house.levels, lv) + opening.sill);
+        box(-side, 20 - wall.t / 2, side, 70, -40, 1, 'metal');
+      } else if (lv === 0 && ground <= -60) porch(standing(ground), opening.w, -ground);
+    }
+  }
+}

@@ -1,0 +1,92 @@
+// The plot's ground and its networks. Heights count from the first floor; the street runs along the lower edge.
+import { archBox, clamp, cornersOf, distance } from './geometry.ts';
+import { archFirstLevel } from './layouts.ts';
+import { type Box, type HouseModel, type Pt, rowOf } from './model.ts';
+
+const ARCH_FALL_DIRS: Readonly<Record<string, Pt>> = { s: [0, 1], n: [0, -1], e: [1, 0], w: [-1, 0] };
+const ARCH_CONTOUR_STEPS = [100, 250, 500, 1000, 2000];
+export const ARCH_SEPTIC_GAP = 5000;
+
+export interface Ground {
+  z(p: Pt): number;
+  /** The ground at the house's highest and lowest corner, and the difference. */
+  readonly hi: number;
+  readonly lo: number;
+  readonly drop: number;
+  /** The way the ground falls. */
+  readonly d: Pt;
+}
+
+export const archPlot = ({ site }: HouseModel): Box => ({ x0: 0, y0: 0, x1: site.w, y1: site.h });
+
+export function archGround(house: HouseModel): Ground {
+  const { w, h, fall, fallDir, plinth } = house.site;
+  const d = rowOf(ARCH_FALL_DIRS, fallDir) ?? [0, 1];
+  const belowHighEdge = ([x, y]: Pt) => {
+    const part = d[0] ? x / w : y / h;
+    return -fall * (d[0] + d[1] > 0 ? part : 1 - part);
+  };
+  const corners = cornersOf(archBox(archFirstLevel(house)) ?? archPlot(house)).map(belowHighEdge);
+  const [hi, lo] = [Math.max(...corners), Math.min(...corners)];
+  return { z: (p) => belowHighEdge(p) - hi - plinth, hi: -plinth, lo: lo - hi - plinth, drop: hi - lo, d };
+}
+
+/** "±0,000", "+3,000", "−0,500". */
+export function archMark(z: number, locale: string): string {
+  const sign = Math.round(z) === 0 ? '±' : z > 0 ? '+' : '−';
+  const digits = { minimumFractionDigits: 3, maximumFractionDigits: 3 };
+  return sign + (Math.abs(z) / 1000).toLocaleString(locale, digits);
+}
+
+/** From the house's outer face to the nearest boundary. */
+export function archSiteGap(house: HouseModel): number {
+  const level = archFirstLevel(house);
+  const box = archBox(level);
+  if (!box) return Infinity;
+  const thickest = Math.max(0, ...level.walls.filter(({ ext }) => ext).map(({ t }) => t));
+  return Math.min(box.x0, box.y0, house.site.w - box.x1, house.site.h - box.y1) - thickest / 2;
+}
+
+export interface Contour {
+  readonly z: number;
+  /** An upright line stands at this x, a level one at this y. */
+  readonly at: number;
+  readonly isUpright: boolean;
+  readonly isMain: boolean;
+}
+
+export function archContours(house: HouseModel): Contour[] {
+  const { w, h, fall } = house.site;
+  const { z, d } = archGround(house);
+  const step = ARCH_CONTOUR_STEPS.find((size) => fall / size <= 20) ?? 5000;
+  const high = z([d[0] < 0 ? w : 0, d[1] < 0 ? h : 0]);
+  const lines: Contour[] = [];
+  for (let n = Math.ceil((high - fall + 1) / step); n * step < high; n++) {
+    const down = (high - n * step) / fall;
+    const at = (d[0] + d[1] > 0 ? down : 1 - down) * (d[0] ? w : h);
+    lines.push({ z: n * step, at, isUpright: d[0] !== 0, isMain: n % 5 === 0 });
+  }
+  return lines;
+}
+
+export type UtilKind = 'well' | 'septic';
+
+/** Where the person put it, else a fitting place beside the house's frame. */
+export function archUtilAt({ site }: HouseModel, kind: UtilKind, frame: Box): Pt {
+  if (site[kind]) return site[kind];
+  if (kind === 'well') return [Math.max(1500, frame.x0 - 4000), Math.max(1500, frame.y0 - 3000)];
+  return [frame.x0 + 0.75 * (frame.x1 - frame.x0), Math.min(site.h - 1500, frame.y1 + ARCH_SEPTIC_GAP + 800)];
+}
+
+export const archUtilNear = ([x, y]: Pt, frame: Box): Pt => [
+  clamp(x, frame.x0, frame.x1),
+  clamp(y, frame.y0, frame.y1),
+];
+
+export const archUtilGap = (p: Pt, frame: Box): number => distance(p, archUtilNear(p, frame));
+
+/** To the house with one right angle. */
+export function archUtilPipe(p: Pt, frame: Box): Pt[] {
+  const near = archUtilNear(p, frame);
+  return [p, [p[0], near[1]], near];
+}
