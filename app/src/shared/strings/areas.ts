@@ -25,6 +25,10 @@ import { gitStrings } from './git.ts';
 import { githubStrings } from './github.ts';
 import { guardsStrings } from './guards.ts';
 import { historyStrings } from './history.ts';
+import { houseStrings } from './house.ts';
+import { houseChoicesStrings } from './house-choices.ts';
+import { houseItemsStrings } from './house-items.ts';
+import { houseStagesStrings } from './house-stages.ts';
 import { iconsStrings } from './icons.ts';
 import { limitsStrings } from './limits.ts';
 import { loginsStrings } from './logins.ts';
@@ -100,6 +104,10 @@ export const AREAS: readonly Strings[] = [
   gitStrings,
   guardsStrings,
   historyStrings,
+  houseStrings,
+  houseStagesStrings,
+  houseChoicesStrings,
+  houseItemsStrings,
   iconsStrings,
   limitsStrings,
   loginsStrings,

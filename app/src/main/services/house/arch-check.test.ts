@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { ARCH_AI_EXAMPLE, ARCH_AI_RULE } from '../../../shared/house/ai-rule.ts';
+import { archSerialize } from '../../../shared/house/file.ts';
+import { hostileText, starter } from '../../../shared/house/testing/houses.ts';
+import { archCheckText } from './arch-check.ts';
+
+const check = (text: string) => archCheckText('/studio/Home.ARCH.JSON', text);
+const problems = (text: string) => check(text).split('\n- ').slice(1);
+
+test("the example in the agents' rule passes; other files are not checked", () => {
+  expect(check(ARCH_AI_EXAMPLE)).toMatch(/^\nHouse check: OK/);
+  expect(ARCH_AI_RULE.split('\n').every((line) => line.startsWith('- '))).toBe(true);
+  expect(archCheckText('/studio/home.json', '{')).toBe('');
+  expect(check('{')).toMatch(
+    /^\nHouse check: the file is not valid JSON \(.+\)\. Fix it, the app cannot open it\.$/,
+  );
+  expect(problems('null')).toEqual([
+    'top level needs "app":"varnolt-arch" and "version":1',
+    'no "levels"',
+    '"site" needs "w" and "h"',
+  ]);
+});
+
+test.each(['ru', 'en', 'hy'])('the starter in %s lacks only furniture, a gate and a path', (lang) => {
+  expect(problems(archSerialize(starter(lang))).map((line) => line.replace(/.*" /, ''))).toEqual([
+    ...Array(3).fill('is empty, add its furniture or fixtures'),
+    'plot is not laid out: missing gate, path',
+  ]);
+});
+
+const WINDOW = '"kind":"window","at":2500';
+
+test.each([
+  [
+    '"b":[7000,9000]',
+    '"b":[7000,9500]',
+    'exterior walls do not close: loose ends at [7000,9000] [7000,9500]',
+  ],
+  ['"t":400', '"t":0', 'wall w1 has no thickness "t"'],
+  ['"at":3000', '"at":499', 'opening o1 (w 1000, at 499) does not fit wall w3 of length 6000'],
+  ['"sill":900', '"sill":1700', 'opening o2 is taller than the level (sill + h > 3000)'],
+  ['"kind":"door"', '"kind":"window"', 'room "Bedroom" has no door on its boundary'],
+  [WINDOW, '"kind":"door","at":2500', 'room "Bedroom" has no window'],
+  ['"y":20500', '"y":12000', 'path f2 stands inside a room'],
+  ['"y":24900', '"y":25001', 'gate f3 is outside the plot'],
+  ['"x":10000,"y":20500', '"x":"1","y":20500', 'item f2 has no x/y'],
+  ['"items":[', '"items":[{"id":"f0","kind":"sofa","x":1,"y":1},', 'sofa f0 stands outside every room'],
+  [
+    '"items":[',
+    '"items":[{"id":"f0","kind":"piano","x":1,"y":1},',
+    'item f0 is dropped by the app: unknown "kind" "piano"',
+  ],
+  [
+    '"id":"w1"',
+    '"id":1',
+    'wall 1 is dropped by the app: "id" must be a string of 1 to 24 Latin letters, digits, "_" or "-"',
+  ],
+  ['"stairs":[]', '"stairs":[null]', 'stair number 1 is dropped by the app: it is not an object'],
+])('%s written as %s', (right, wrong, problem) => {
+  expect(problems(ARCH_AI_EXAMPLE.replace(right, wrong))).toEqual([`level Ground floor: ${problem}`]);
+});
+
+test.each([
+  ['Прихожая', 0],
+  ['Entrance hall', 0],
+  ['Ванная', 1],
+  ['Гостевой санузел', 1],
+  ['Вокзал', 1],
+  ['Зал', 2],
+  ['КУХНЯ', 2],
+  ['Study', 2],
+])('an empty room without a window named %s has %i problems', (name, count) => {
+  const text = ARCH_AI_EXAMPLE.replace('Bedroom', name)
+    .replace(WINDOW, '"kind":"door","at":2500')
+    .replace('"bed"', '"light"');
+  expect(problems(text)).toHaveLength(count);
+});
+
+test('a long list is cut, and a lost price is told', () => {
+  const lines = check(hostileText()).split('\n');
+  const count = Number(/\((\d+)\)/.exec(lines[1] ?? '')?.[1]);
+  expect([lines.length, lines.at(-1)]).toEqual([17, `- …and ${count - 14} more`]);
+  expect(problems(ARCH_AI_EXAMPLE.replace('"site"', '"prices":{"Block":{"price":1}},"site"'))).toEqual([
+    'price "Block" is dropped by the app: it is no item code of the estimate',
+  ]);
+});

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+import { archAddItem } from '../edits.ts';
+import type { HouseModel, Room, Wall } from '../model.ts';
+import { starter } from '../testing/houses.ts';
+import { ARCH_ELEV_VIEWS, archElevFrame, type ElevName } from './elevation.ts';
+import { archElevFacade } from './facade.ts';
+import type { Drawing, Figure } from './figure.ts';
+import { archElevSection } from './section.ts';
+import { archUnfold, archUnfoldItems } from './unfold.ts';
+import { archWallPieces } from './wall-pieces.ts';
+
+const lettering = { locale: 'en-US' };
+const flat = (figures: Figure['kids']): Figure[] =>
+  figures.flatMap((kid) => (typeof kid === 'string' ? [] : [kid, ...flat(kid.kids)]));
+const texts = ({ figures }: Drawing) =>
+  flat(figures).flatMap(({ tag, kids }) => (tag === 'text' ? kids : []));
+const looking = ({ figures }: Drawing, look: string) =>
+  flat(figures)
+    .filter(({ attrs }) => attrs.class === look)
+    .map(({ attrs }) => attrs);
+const facade = (house: HouseModel, name: ElevName) =>
+  archElevFacade(house, archElevFrame(house), ARCH_ELEV_VIEWS[name], lettering);
+
+test('a facade shows the near wall last, the roof by its ridge, and the marks', () => {
+  const house = starter();
+  const front = facade(house, 'front');
+  expect(texts(front)).toEqual(['−0.500', '±0.000', '+3.000', '+5.598', '10']);
+  expect(front.figures.flatMap(({ attrs }) => attrs['data-ref'] ?? [])).toEqual([
+    'wall:0:w1',
+    'open:0:o2',
+    'open:0:o3',
+    'wall:0:w3',
+    'open:0:o1',
+    'roof',
+  ]);
+  expect(looking(front, 'el-door')).toMatchObject([{ 'data-ks': -1 }]);
+  expect([
+    looking(front, 'el-roof-edge').length,
+    looking(facade(house, 'left'), 'el-roof-edge').length,
+  ]).toEqual([0, 1]);
+  house.roof.type = 'flat';
+  expect(texts(facade(house, 'right'))).toContain('+3.200');
+});
+
+test('the section cuts around openings, and founds only bearing walls', () => {
+  const house = starter();
+  Object.assign(house.levels[0].openings[0] ?? {}, { at: 5000 });
+  Object.assign(house.levels[0].openings[1] ?? {}, { at: 5000 });
+  house.levels[0].walls.push({ id: 'w7', a: [5000, 9000], b: [11_000, 9000], t: 120, ext: false });
+  const section = archElevSection(house, archElevFrame(house), lettering);
+  const pieces = looking(section, 'el-cut').filter(({ width }) => width);
+  expect(pieces.map(({ width, height }) => `${width}×${height}`)).toEqual([
+    '400×800',
+    '400×700',
+    '400×900',
+    '120×3000',
+  ]);
+  expect(looking(section, 'el-cut is-concrete').filter(({ width }) => width === 500)).toHaveLength(2);
+});
+
+test('an unfolding lays the walls in a row with what stands at them', () => {
+  const house = starter();
+  const [level] = house.levels;
+  const room = level.rooms[1] as Room;
+  for (const [kind, x, y] of [
+    ['socket', 12_000, 6300],
+    ['light', 13_000, 6500],
+    ['wardrobe', 13_000, 6740],
+    ['wardrobe', 13_000, 6760],
+    ['socket', 12_000, 6150],
+  ] as const) {
+    archAddItem(level, kind, [x, y]);
+  }
+  expect(archUnfoldItems(level, room, [11_100, 6200], [14_800, 6200])).toMatchObject([
+    { s: 900, z0: 260, h: 80 },
+    { z0: 2850 },
+    { z0: 0, h: 2100, w: 1200 },
+  ]);
+  const plain = archUnfold(house, level, room, lettering);
+  expect(texts(plain).join(' ')).toBe('1 3.7 2 3.74 3 3.7 4 3.74 ±0.000 +3.000');
+  expect(['el-window', 'el-door', 'el-rows'].map((look) => looking(plain, look).length)).toEqual([1, 1, 0]);
+  expect(looking(archUnfold(house, level, { ...room, walls: 'tile' }, lettering), 'el-rows')).toHaveLength(4);
+});
+
+test('overlapping openings leave one gap in a wall', () => {
+  const [{ walls, openings }] = starter().levels;
+  const overlapping = openings.slice(1, 3).map((opening, index) => ({ ...opening, at: 3500 - 1000 * index }));
+  expect(archWallPieces(walls[0] as Wall, overlapping)).toEqual([
+    [-200, 1900],
+    [4400, 10_200],
+  ]);
+});

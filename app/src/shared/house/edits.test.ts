@@ -1,0 +1,188 @@
+import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
+import {
+  archAddOpening,
+  archAddRadiators,
+  archDraftAngle,
+  archHoldOpenings,
+  archNewId,
+  archRemove,
+  archShift,
+  archStretch,
+  archWallRefs,
+} from './edits.ts';
+import { archAlong, archArea, archLen, placedOpenings, sizeOf } from './geometry.ts';
+import { archGridSpec, archRulerSpec, archSnap, archSnapStep, archToGrid } from './grid.ts';
+import { archLayoutAdd, archLayoutDrop, archLayoutPick, archStackLevel } from './layouts.ts';
+import type { Level, Pt, Wall } from './model.ts';
+import { archContours, archGround, archMark, archSiteGap } from './site.ts';
+import { archNewStair, archStairArrow, archStairParts, archStairSteps } from './stairs.ts';
+import { houseOf, starter, uShaped } from './testing/houses.ts';
+
+const wallIn = (level: Level, id: string) => level.walls.find((wall) => wall.id === id) as Wall;
+const onGround = (level: Level) =>
+  Object.fromEntries(
+    placedOpenings(level).map(({ opening, wall }) => [opening.id, archAlong(wall, opening.at)]),
+  );
+
+test('a dragged outer wall takes the partition and the rooms along, and other openings stay where they are', () => {
+  const [level] = starter().levels;
+  const [before, refs] = [onGround(level), archWallRefs(level, wallIn(level, 'w2'))];
+  const settle = archHoldOpenings(level, refs);
+  for (const dx of [-9000, 1000]) {
+    archShift(refs, dx, 0);
+    settle();
+  }
+  expect(wallIn(level, 'w6')).toMatchObject({ a: [11_000, 10_000], b: [16_000, 10_000] });
+  expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([5700 * 7600, 4700 * 3740, 4700 * 3740]);
+  expect(onGround(level)).toEqual({ ...before, o4: [16_000, 12_000] });
+  expect(archWallRefs(level, wallIn(level, 'w5'))).toHaveLength(2);
+});
+
+test('a typed length stretches the house, and even a very short wall', () => {
+  const [level] = starter().levels;
+  const before = onGround(level);
+  archStretch(level, wallIn(level, 'w1'), 12_000);
+  expect(level.walls.map(archLen)).toEqual([12_000, 8000, 12_000, 8000, 8000, 6000]);
+  expect(onGround(level)).toEqual({ ...before, o4: [17_000, 12_000] });
+  const stub: Wall = { id: 'w9', a: [0, 0], b: [0, -150], t: 100, ext: false };
+  level.walls.push(stub);
+  archStretch(level, stub, 900);
+  expect([stub.a, stub.b]).toEqual([
+    [0, 0],
+    [0, -900],
+  ]);
+});
+
+test.each([
+  [5000, 'door', [2004, 550], 2000],
+  [5000, 'door', [2000, 600], 'needWall'],
+  [1300, 'window', [0, 0], 'wallShort'],
+  [1400, 'window', [0, 0], 600],
+] as const)('on a wall of %i a %s at %j', (length, kind, p, expected) => {
+  const [level] = houseOf({ levels: [{ walls: [{ id: 'w1', a: [0, 0], b: [length, 0] }] }] }).levels;
+  const added = archAddOpening(level, kind, [...p]);
+  expect(typeof added === 'string' ? added : added.at).toBe(expected);
+});
+
+test('a wall is deleted with its openings, and the highest id is given again', () => {
+  const [level] = starter().levels;
+  archRemove(level, 'wall', 'w5');
+  expect([
+    archNewId(level, 'wall'),
+    archNewId(level, 'open'),
+    archNewId(level, 'item'),
+    level.rooms.length,
+  ]).toEqual(['w7', 'o6', 'f1', 3]);
+});
+
+test('radiators stand indoors with their backs to the wall, once', () => {
+  const [level] = starter().levels;
+  expect([archAddRadiators(level), archAddRadiators(level)]).toEqual([4, 0]);
+  expect(level.items).toMatchObject([
+    { x: 8000, y: 6325, w: 1600, rot: 0 },
+    {},
+    { x: 14_675, w: 1200, rot: 90 },
+    { rot: 270 },
+  ]);
+  const [yard] = uShaped().levels;
+  archAddRadiators(yard);
+  expect(yard.items).toMatchObject([{ x: 8325, y: 7000, rot: 270 }]);
+});
+
+test.each<[Pt, Pt | undefined, Pt]>([
+  [[9060, 5060], undefined, [9000, 5000]],
+  [[1234, 567], undefined, [1250, 550]],
+  [
+    [1532, 1286],
+    [0, 0],
+    [1414, 1414],
+  ],
+  [
+    [8950, 30],
+    [0, 0],
+    [9000, 0],
+  ],
+  [
+    [8950, 8950],
+    [0, 0],
+    [8945, 8945],
+  ],
+])('the pointer at %j, coming from %j, snaps to %j', (p, from, expected) => {
+  expect(archSnap([[9000, 5000]], { k: 8, feet: false }, p, from).p).toEqual(expected);
+});
+
+test('grid, snap and rulers follow the zoom and the unit', () => {
+  const at = (k: number, feet = false) => [
+    archGridSpec({ k, feet }),
+    archSnapStep({ k, feet }),
+    archRulerSpec({ k, feet }),
+  ];
+  expect(at(10)).toEqual([[50, 2, 10], 50, { tick: 100, every: 10, decimals: 0 }]);
+  expect(at(2)).toEqual([[10, 5, 10], 10, { tick: 50, every: 5, decimals: 2 }]);
+  expect(at(20, true)).toEqual([[152.4, 2, 10], 152.4, { tick: 152.4, every: 10, decimals: 0 }]);
+  expect([archToGrid(-50, 100), archToGrid(50, 100)]).toEqual([0, 100]);
+  expect(through(9, 0, 5, 5, 0, 0).map((to) => archDraftAngle(through(0, 0, 5, 0), to))).toEqual([
+    180, 90, 0,
+  ]);
+});
+
+test('stairs suit the storey', () => {
+  const [level] = starter().levels;
+  const shape = (kind: 'straight' | 'l' | 'u' | 'spiral', rot: 0 | 90 = 0) => {
+    const stair = { ...archNewStair('s1', kind, level, [0, 0], 100), rot };
+    const { steps, box } = archStairParts(stair, archStairSteps(level));
+    expect([steps.length, box.x0, box.y0]).toEqual([17, stair.x, stair.y]);
+    return { size: sizeOf(box).map(Math.round), arrow: archStairArrow(stair, steps) };
+  };
+  expect([shape('straight'), shape('straight', 90), shape('l'), shape('u')].map(({ size }) => size)).toEqual([
+    [4760, 1000],
+    [1000, 4760],
+    [3520, 3520],
+    [3520, 2100],
+  ]);
+  expect(shape('spiral').size[0]).toBeGreaterThan(1780);
+  const [tip, barb] = shape('u').arrow.slice(-2) as [Pt, Pt];
+  expect(barb[0] - tip[0]).toBe(150);
+});
+
+test('storeys are stacked and layouts change places', () => {
+  const [house, named] = [starter(), (n: number) => `No ${n}`];
+  archStackLevel(house, named);
+  const upper = house.levels[1] as Level;
+  expect([upper.id, upper.walls.length, upper.openings.map(({ id }) => id).join()]).toEqual([
+    'l2',
+    4,
+    'o2,o3,o4,o5',
+  ]);
+  archStretch(upper, wallIn(upper, 'w1'), 7000);
+  expect(house.levels[0]).toEqual(starter().levels[0]);
+  upper.id = 'l3';
+  archStackLevel(house, named);
+  expect(house.levels[2]?.id).toBe('l4');
+
+  const names = () => [house.layoutName, ...(house.alts ?? []).map(({ name }) => name)].join();
+  archLayoutAdd(house, named);
+  archLayoutAdd(house, named);
+  expect([names(), house.levels.length, house.levels[0].walls]).toEqual(['No 3,No 1,No 2', 1, []]);
+  archLayoutPick(house, 0, named);
+  expect([names(), house.levels.length]).toEqual(['No 1,No 3,No 2', 3]);
+  expect([archLayoutDrop(house), archLayoutDrop(house), archLayoutDrop(house), names(), house.alts]).toEqual([
+    'dropped',
+    'dropped',
+    'cleared',
+    'No 2',
+    undefined,
+  ]);
+});
+
+test('the ground falls from the highest corner of the house', () => {
+  const house = starter();
+  expect([archGround(house).z([0, 0]), archContours(house), archSiteGap(house)]).toEqual([-500, [], 4800]);
+  Object.assign(house.site, { fall: 2000, fallDir: 'w' });
+  const ground = archGround(house);
+  expect([ground.z([15_000, 0]), ground.lo, ground.drop]).toEqual([-500, -1500, 1000]);
+  expect(archContours(house)).toHaveLength(19);
+  for (const { z, at } of archContours(house)) expect(ground.z([at, 0])).toBeCloseTo(z);
+  expect([0.4, 3000, -500].map((z) => archMark(z, 'ru-RU'))).toEqual(['±0,000', '+3,000', '−0,500']);
+});

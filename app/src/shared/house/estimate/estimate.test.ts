@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest';
+import { parseArch } from '../file.ts';
+import { archStackLevel } from '../layouts.ts';
+import type { HouseModel } from '../model.ts';
+import { archFields } from '../setup.ts';
+import { hostileText, houseOf, starter } from '../testing/houses.ts';
+import { archChoose } from '../variants.ts';
+import { archEstimate, archEstShown, archQuantities, archRoundQty } from './estimate.ts';
+import { ARCH_ITEMS } from './item-codes.ts';
+import { archMeasure } from './measure.ts';
+
+const rowsOf = (house: HouseModel) => archEstimate(house).stages.flatMap(({ rows }) => rows);
+
+test('the starter needs what a builder counts by hand, with an allowance of at most 15 %', () => {
+  const house = starter();
+  const { area, extA, massV } = archMeasure(house);
+  expect([area, extA, massV].map((figure) => figure.toFixed(3))).toEqual(['70.996', '97.740', '43.224']);
+  const byHand = {
+    concrete: 44,
+    block: 50.6,
+    belt: 4,
+    partition: 12,
+    cover_metal: 114.3,
+    window_pvc: 8.16,
+    floor_laminate: 66,
+    floor_tile: 5,
+  };
+  const counted = Object.fromEntries(rowsOf(house).map(({ key, qty }) => [key, qty]));
+  for (const [code, net] of Object.entries(byHand)) {
+    expect(counted[code], code).toBeGreaterThanOrEqual(net);
+    expect(counted[code], code).toBeLessThanOrEqual(net * 1.15);
+  }
+  expect(counted).toMatchObject({ doorExt: 1, doorInt: 2, radiator: 4, floorHeat: 5 });
+});
+
+test('every code is reached by some choice, and no choice counts an unknown one', () => {
+  const reached = new Set<string>();
+  for (const field of archFields()) {
+    for (const kind of 'opt' in field ? field.opt : []) {
+      const house = starter();
+      archStackLevel(house, String);
+      archChoose(house, field.p, kind);
+      for (const [code, quantity] of Object.entries(archQuantities(house)))
+        if (quantity > 0) reached.add(code);
+    }
+  }
+  expect([...reached].sort()).toEqual(
+    [...Object.values(ARCH_ITEMS).flatMap(Object.keys), 'area', 'footprint'].sort(),
+  );
+});
+
+test('a house of thin outer walls has walls and a foundation', () => {
+  const house = starter();
+  for (const wall of house.levels[0].walls) wall.t = 150;
+  house.build.walls.material = 'timber';
+  expect(archMeasure(house)).toMatchObject({ loadL: 0, massV: 0, lintels: 0 });
+  const { concrete, timber } = archQuantities(house);
+  expect([Math.round(concrete ?? 0), Math.round(timber ?? 0)]).toEqual([37, 18]);
+});
+
+test('a slope, placed fittings and a room of its own finish show in the quantities', () => {
+  const [flat, house] = [archQuantities(starter()), starter()];
+  house.site.fall = 2500;
+  house.levels[0].items.push({ id: 'f1', kind: 'socket', x: 0, y: 0, w: 250, d: 250, rot: 0 });
+  Object.assign(house.levels[0].rooms[0] ?? {}, { floor: 'parquet', walls: 'wallpaper', warm: true });
+  const changed = archQuantities(house);
+  expect((changed.concrete ?? 0) / (flat.concrete ?? 1)).toBeCloseTo(1.2);
+  expect(changed.w_grade).toBeGreaterThan(flat.w_grade ?? 0);
+  expect([changed.socket, changed.floorHeat]).toEqual([1, 48.32]);
+  expect((changed.floor_parquet ?? 0) + (changed.floor_laminate ?? 0)).toBeCloseTo(flat.floor_laminate ?? 0);
+  // 26.6 m of wall, 3 m high, less three doors and two windows.
+  expect((changed.wallpaper ?? 0) / 1.08).toBeCloseTo(69.54);
+});
+
+test('totals count priced rows of the stages that are on', () => {
+  const house = starter();
+  house.prices = {
+    doorInt: { price: 100.3, note: '' },
+    w_part: { price: 10, note: '' },
+    sand: { price: 0, note: '' },
+  };
+  const all = rowsOf(house).length;
+  expect(archEstimate(house)).toMatchObject({ total: 321, works: 120, missing: all - 3 });
+  house.build.off = ['walls'];
+  const { stages, total, works, missing } = archEstimate(house);
+  expect([total, works, stages[2]?.total, missing]).toEqual([
+    201,
+    0,
+    120,
+    all - 3 - (stages[2]?.missing ?? 0),
+  ]);
+});
+
+test('rounding, and feet', () => {
+  expect([archRoundQty(2.0000000001, 'pcs'), archRoundQty(2.01, 'bag'), archRoundQty(2.006, 'm2')]).toEqual([
+    2, 3, 2.01,
+  ]);
+  const row = {
+    key: 'screed',
+    unit: 'm2',
+    qty: 10,
+    work: false,
+    price: 1000,
+    note: '',
+    sum: 10_000,
+  } as const;
+  expect(archEstShown(row, true)).toEqual({ unit: 'ft2', k: 10.7639, qty: 107.64, price: 92.9 });
+});
+
+test('an empty layout costs nothing, and a hostile one counts numbers', () => {
+  for (const type of ['strip', 'slab', 'piles'])
+    expect(rowsOf(houseOf({ foundation: { type } }))).toEqual([]);
+  const quantities = archQuantities(parseArch(hostileText()) as HouseModel);
+  expect(
+    Object.entries(quantities).filter(([, quantity]) => !(quantity >= 0 && quantity < Infinity)),
+  ).toEqual([]);
+});

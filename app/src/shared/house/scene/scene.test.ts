@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import { through } from '../drawings/figure.ts';
+import { archAddItem } from '../edits.ts';
+import { parseArch } from '../file.ts';
+import { ARCH_FURN } from '../furniture.ts';
+import { archArea, boxAround, sum } from '../geometry.ts';
+import { archStackLevel } from '../layouts.ts';
+import type { HouseModel, Pt, Wall } from '../model.ts';
+import { hostileText, starter, uShaped } from '../testing/houses.ts';
+import { arch3dFirstView, arch3dOnFloor, arch3dOnWall, arch3dPick, arch3dRay } from './camera.ts';
+import { type Face, lifted, UP } from './face.ts';
+import { arch3dFaces } from './faces.ts';
+import { arch3dLook } from './looks.ts';
+import { arch3dGeometry, arch3dTris } from './triangles.ts';
+
+const whole = { roof: true, upto: 0 };
+const of = (faces: Face[], id: string) =>
+  faces.filter(({ ref }) => ref && ('id' in ref ? ref.id : ref.type) === id);
+const made = (faces: Face[], mat: string) => faces.filter((face) => face.mat === mat);
+const top = (faces: Face[]) => Math.max(...faces.flatMap(({ pts }) => pts.map((p) => p[2])));
+
+test('an L-shaped floor keeps its area, from whichever corner and way round it is drawn', () => {
+  const outline = through(0, 0, 6000, 0, 6000, 3000, 3000, 3000, 3000, 6000, 0, 6000);
+  for (const way of [outline, outline.toReversed()]) {
+    for (const first of way.keys()) {
+      const pts = [...way.slice(first), ...way.slice(0, first)];
+      const triangles = arch3dTris(lifted(pts, 0), UP);
+      expect([
+        triangles.length,
+        sum(triangles, (triangle) => archArea(triangle.map((index) => pts[index] as Pt))),
+      ]).toEqual([4, 27e6]);
+    }
+  }
+});
+
+test('walls are cut at their openings, and the roof follows its type and the levels shown', () => {
+  const house = starter();
+  const faces = arch3dFaces(house, whole);
+  expect(['wall_plaster', 'door', 'frame_door'].map((mat) => made(of(faces, 'o1'), mat).length)).toEqual([
+    5, 1, 15,
+  ]);
+  expect(['wall_plaster', 'glass', 'frame'].map((mat) => made(of(faces, 'o2'), mat).length)).toEqual([
+    10, 1, 25,
+  ]);
+  expect(of(faces, 'roof').map(({ mat }) => mat)).toEqual([
+    'roof_metal',
+    'roof_metal',
+    'wall_plaster',
+    'wall_plaster',
+  ]);
+  expect(Math.round(top(faces))).toBe(5598);
+  house.roof.type = 'hip';
+  archStackLevel(house, String);
+  expect(made(arch3dFaces(house, whole), 'roof_metal')).toHaveLength(4);
+  expect(top(arch3dFaces(house, { roof: true, upto: 1 }))).toBe(3000);
+});
+
+test('the porch of a U-shaped house stands in the yard: a landing and two steps', () => {
+  const porch = made(arch3dFaces(uShaped(), whole), 'stone');
+  expect(porch).toHaveLength(15);
+  expect(boxAround(porch.flatMap(({ pts }) => pts.map(([x, y]): Pt => [x, y])))).toEqual({
+    x0: 5200,
+    x1: 6800,
+    y0: 4200,
+    y1: 6000,
+  });
+});
+
+test('every kind but the signs has a shape, and a gate opens the fence', () => {
+  const house = starter();
+  house.site.fence = 'wood';
+  expect(made(arch3dFaces(house, whole), 'fence_wood')).toHaveLength(36 * 5);
+  const items = Object.keys(ARCH_FURN).map((kind) => archAddItem(house.levels[0], kind, [10_000, 24_900]));
+  const faces = arch3dFaces(house, whole);
+  expect(items.filter(({ id }) => of(faces, id).length === 0).map(({ kind }) => kind)).toEqual([
+    'socket',
+    'switch',
+    'light',
+    'panel',
+    'hood',
+    'grille',
+  ]);
+  expect([made(faces, 'fence_wood').length, top(made(faces, 'leaf'))]).toEqual([34 * 5, 4300]);
+});
+
+test('a ray finds the nearest face, the floor and the place along a wall', () => {
+  const house = starter();
+  const ray = { o: [8000, 20_000, 1000], d: [0, -1, -0.05] } as const;
+  const copy = { o: [...ray.o], d: [...ray.d] } as Parameters<typeof arch3dPick>[1];
+  expect(arch3dPick(arch3dFaces(house, whole), copy)).toMatchObject({
+    face: { ref: { type: 'open', id: 'o1', lv: 0 } },
+    t: 6000,
+  });
+  expect([arch3dOnFloor(copy, 0), arch3dOnWall(copy, house.levels[0].walls[2] as Wall)]).toEqual([
+    [8000, 0],
+    7000,
+  ]);
+  const throughMiddle = arch3dOnFloor(arch3dRay(arch3dFirstView(house), [0.5, 0.5], 2), 1000);
+  expect(throughMiddle.map(Math.round)).toEqual([10_000, 10_000]);
+});
+
+test('a hostile house gives numbers and known looks', () => {
+  const faces = arch3dFaces(parseArch(hostileText()) as HouseModel, whole);
+  for (const numbers of Object.values(arch3dGeometry(faces, 2)))
+    expect(numbers.every(Number.isFinite)).toBe(true);
+  expect(['wall___proto__', 'constructor'].map((key) => arch3dLook(key).colour)).toEqual([
+    '#d9d4c9',
+    '#f1eee8',
+  ]);
+});
