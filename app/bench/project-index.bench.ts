@@ -93,16 +93,17 @@ const question = await timed(() => {
 });
 figure('a question after 5,000 changed, beside parsing them', question, await readAndParse(switched));
 
-const small = script(7);
+// Each run has a text of its own: recent readings are kept, and a kept one costs nothing.
+const small = (run: number) => `${script(7)}// ${run}`;
 figure(
   'the duplicates of a new file, beside parsing it',
-  await median(50, () => duplicateFacts(join(root, 'new.ts'), null, small)),
-  await median(50, () => parseSource('new.ts', small)),
+  await median(50, (run) => duplicateFacts(join(root, 'new.ts'), null, small(run))),
+  await median(50, (run) => parseSource('new.ts', small(run))),
 );
 const long = script(0, 620);
 figure(
   'the quality look at 250 KB, beside its two parses',
-  await median(15, () => qualityFacts(join(root, 'long.ts'), long, `${long}\n`)),
+  await median(15, (run) => qualityFacts(join(root, 'long.ts'), `${long}// ${run}`, `${long}// ${run}\n`)),
   await median(15, () => [long, `${long}\n`].map((text) => parseSource('long.ts', text))),
 );
 noteFsChange({ roots: [] });
