@@ -168,6 +168,8 @@ sed --in s/a/b/ f
 sed -I '' s/a/b/ f
 sed --sandbo -n p f
 sed -n '1e touch x' f
+sed -n '1{p}w out' f
+sed -n '/a/{p;} # the rest' f
 sed 's/a/b/e' f
 sed 's/[/]/w x/' f
 sed -n

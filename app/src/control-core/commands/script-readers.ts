@@ -6,7 +6,8 @@ const SED_PLAIN_OPTIONS = ['--', '--quiet', '--silent', '--regexp-extended', '--
 const SED_CLUSTER = /^-[nErsuz]*(?:e(.*))?$/s;
 const SED_DELIMITERS = '/|#,:@!_%';
 const SED_LINE_ADDRESS = /^(?:[+~]?\d+(?:~\d+)?|\$)/;
-const SED_PLAIN_COMMAND = /^(?:[pPdDnNgGhHxlq=}]|)[ \t]*(?:[;\n]|$|(?=\}))/;
+// Short of the script's end a match always takes a letter, or the reader would never get on.
+const SED_PLAIN_COMMAND = /^(?:[pPdDnNgGhHxlq=}][ \t]*(?:[;\n]|$|(?=\}))|[;\n]|$)/;
 const SED_SUBSTITUTE_END = /^[gpiI\d]*[ \t]*(?:[;\n]|$|(?=\}))/;
 const SED_BRACKET = /^\[(?:\^\]?|\]|(?!\^))(?<!\[\^(?=\])|\[(?=\]))(?:\[:[a-z]+:\]|\[(?![:.=])|[^[\]\n])*\]/;
 
