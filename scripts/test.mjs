@@ -1,17 +1,23 @@
 // npm test: prepares a fresh clone, checks, builds, runs every test; the last line counts them.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from './build.mjs';
 import { setup, setupAgentPrograms, setupTestPrograms } from './setup.mjs';
+import { prepareSpeechServer } from './speech-server.mjs';
 import { vitest } from './vitest.mjs';
 
 setup();
 setupAgentPrograms();
 setupTestPrograms();
+// Built once, while the check and the build run.
+const speechServer =
+  prepareSpeechServer() && once(spawn(process.execPath, ['scripts/speech-server.mjs'], { stdio: 'inherit' }), 'exit');
 const checked = spawnSync('npm', ['run', '--silent', 'check'], { stdio: 'inherit' }).status === 0;
 await build();
+await speechServer;
 
 // The whole suite keeps the machine busy, so it waits for a fact as long as on a build server.
 process.env.CI ??= '1';

@@ -40,9 +40,9 @@ export function run(shell: Shell): void {
   const tasks = wireTasks(workspace, brain);
   const engines = wireEngines(workspace, tasks);
   const providers = wireProviders(workspace, tasks, brain);
-  wireVoice(workspace);
   const media = wireMedia(workspace, account, providers);
-  const remote = wireRemote(workspace, engines, files.getProjectPaths);
+  const voice = wireVoice(workspace);
+  const remote = wireRemote(workspace, engines, files.getProjectPaths, voice.speech);
   const outbox = wireOutbox(workspace, engines, remote);
   wireStudio(workspace);
   const connections = wireConnections(workspace, engines);
@@ -71,6 +71,7 @@ export function run(shell: Shell): void {
     { name: 'updates', run: updates.start },
     { name: 'stale copies', run: projectEvidence.sweepStaleCopies },
     { name: 'wake', run: () => settings.watchWake(...onWake) },
+    { name: 'speech engine', run: voice.warm },
     // Last: a press on the Dock's icon during the start must not open a second window.
     { name: 'dock', run: window.reopenOnRequest },
   ];
@@ -83,7 +84,9 @@ export function run(shell: Shell): void {
     { name: 'killAppServer', run: codex.killAppServer },
     { name: 'providers', run: providers.abortAll },
     { name: 'media', run: media.stopRuns },
+    { name: 'fallback speech engine', run: voice.killAsrEngine },
     { name: 'terminal', run: terminal.killAll },
+    { name: 'speech server', run: voice.killServer },
     { name: 'drafts', run: chats.flushDrafts },
     { name: 'watchers', run: files.stopWatchers },
   ];

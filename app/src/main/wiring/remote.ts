@@ -9,6 +9,7 @@ import * as outbox from '../services/outbox/outbox.ts';
 import * as permissions from '../services/permissions/permissions.ts';
 import { wire } from '../services/phone/ovrel-app.ts';
 import type { EnginePorts } from '../services/phone/ovrel-status.ts';
+import type { Speech } from '../services/phone/ovrel-tasks.ts';
 import { createFanout } from '../services/phone/ovrel-wire.ts';
 import { loadProviderKey } from '../services/providers/provider-keys.ts';
 import { busyAgentNames } from '../services/settings/power.ts';
@@ -17,7 +18,7 @@ import type { Engines } from './engines.ts';
 import type { Workspace } from './workspace.ts';
 
 /** The phone remote and the tasks from Telegram, both over the one socket of the bot process. */
-export function wireRemote(workspace: Workspace, engines: Engines, getProjectPaths: () => readonly string[]) {
+export function wireRemote(workspace: Workspace, engines: Engines, getProjectPaths: () => readonly string[], speech: Speech) {
   const { registry, getMainWindow, getEnabledRoots } = workspace;
   const getUserDataDir = () => userDataDir();
   const bridge = createTelegramBridge();
@@ -36,6 +37,7 @@ export function wireRemote(workspace: Workspace, engines: Engines, getProjectPat
     liveTurns,
     outbox,
     permissions,
+    speech,
     stops: { claude: engines.claude.stopInstanceRun, codex: engines.codex.stopColumn },
     engines: liveEngines(engines),
     // For no phone in particular: the bot knows which are its own.

@@ -1,0 +1,69 @@
+// "Scratch that": a command at the very end takes back what was said before it. Anywhere else it is speech.
+import { tidySpaces, voiceCommandLang, wholeWords } from './spoken-commands.ts';
+
+/** Gets what stands before the command. No answer leaves the text as it is. */
+type TakeBack = (before: string) => string | undefined;
+type Rule = readonly [command: string, takeBack: TakeBack];
+
+const atEnd = (command: string): RegExp => new RegExp(`${wholeWords(command)}[.!?…\\s]*$`, 'i');
+
+/** The open part of a sentence, or the sentence that has just been closed. */
+function sentence(before: string): string {
+  const open = before.replace(/[.!?…]$/, '');
+  return open.slice(0, Math.max(...[...'.!?…\n'].map((mark) => open.lastIndexOf(mark))) + 1);
+}
+
+const word = (before: string): string => before.replace(/(?<!\S)\S+$/, '');
+const wordIfAny: TakeBack = (before) => (before ? word(before) : undefined);
+
+const sentenceOrWord: TakeBack = (before) =>
+  /[.!?…]/.test(before.slice(before.lastIndexOf('\n') + 1)) ? sentence(before) : word(before);
+
+/** Imperatives only: "удалить" is what a task is about. */
+const VERB = '(?:зачеркни|сотри|удали|вычеркни)';
+const RUSSIAN: readonly Rule[] = [
+  [`${VERB} (?:последнее|последнюю) (?:предложение|фразу)`, sentence],
+  [`${VERB} (?:последнее|одно|это) слово`, wordIfAny],
+  ['отставить|забудь последнее', sentence],
+  [VERB, wordIfAny],
+];
+
+const ENGLISH: readonly Rule[] = [
+  ['scratch that', sentenceOrWord],
+  ['delete last (?:sentence|phrase)', sentence],
+  ['delete last word', word],
+];
+const ANY_ENGLISH = ENGLISH.map(([command]) => command).join('|');
+/** After one of these the words belong to the sentence. */
+const SPEECH_BEFORE =
+  "not|never|don'?t|won'?t|didn'?t|can'?t|cannot|will|would|could|should|may|might|must|to|gonna|wanna";
+
+const follow = (rules: readonly Rule[], text: string): string =>
+  rules.reduce((so, [command, takeBack]) => {
+    const at = so.search(atEnd(command));
+    return at < 0 ? so : (takeBack(so.slice(0, at).trimEnd()) ?? so);
+  }, text);
+
+function inEnglish(text: string): string {
+  if (atEnd(`(?:${SPEECH_BEFORE}) (?:${ANY_ENGLISH})`).test(text)) return text;
+  // English comes with little punctuation: one "sentence" may be all that was said.
+  return follow(ENGLISH, text).trim() || text.replace(atEnd(ANY_ENGLISH), '');
+}
+
+export function applySelfCorrections(text: string, lang: string, uiFallback?: string): string {
+  if (!text) return text;
+  return tidySpaces(voiceCommandLang(lang, text, uiFallback) === 'en' ? inEnglish(text) : follow(RUSSIAN, text));
+}
+
+const WORD = '\\p{L}[\\p{L}\\p{N}-]*';
+const REPEATED = new RegExp(
+  `(?<![\\p{L}\\p{N}])(${WORD}(?: ${WORD}){0,2})(?:[, \\t]+\\1(?![\\p{L}\\p{N}]))+`,
+  'giu',
+);
+
+/** A word, or up to three, said again and again stays once. */
+export function collapseRepeatedWords(text: string): string {
+  const once = text?.replace(REPEATED, '$1');
+  // Four times one word is first taken for twice two words.
+  return once === text ? text : collapseRepeatedWords(once);
+}

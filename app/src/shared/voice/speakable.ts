@@ -1,0 +1,56 @@
+// An answer as a voice can read it. Pauses and intonation come from punctuation alone.
+import { mdToPlainPrompt } from '../md-plain.ts';
+import { t } from '../t.ts';
+
+/** A speech engine says nothing until it has a whole utterance, and some stop within a long one. */
+const UTTERANCE_MAX_CHARS = 300;
+
+type Rule = readonly [pattern: RegExp, put: string];
+
+/** Stands before the rules that take the blanks around a sign: on a long run of blanks they would take ages. */
+const SQUEEZE: Rule = [/[^\S\n]{2,}/g, ' '];
+
+/** The order matters: an address must go before its signs are taken out one by one. */
+const rules = (): readonly Rule[] => [
+  [/(?:^[ \t]*\|.*\n?)+/gm, `${t('speech.table')}\n`],
+  [/^[ \t]*(?:[-*]|\d+\.)[ \t]+/gm, ''],
+  [/(?:https?:\/\/|\bwww\.)\S+/gi, t('speech.link')],
+  [/\p{Extended_Pictographic}|\p{Regional_Indicator}|\uFE0F|\u200D/gu, ''],
+  [/[\\\u2500-\u25FF•‣⁃∙]/g, ''],
+  SQUEEZE,
+  [/[ \t]*[—–―][ \t]*/g, ', '],
+  [/[ \t]+-[ \t]+/g, ', '],
+  [/[ \t]*[→⇒←⇐↔⟶⟵⇔][ \t]*/g, ', '],
+  [/[`*_#~|<>«»„‟“”"]/g, ''],
+  [/[()[\]]/g, ' '],
+  // Else a date would be read with the word for minus.
+  [/(\d)-(?=\d)/g, '$1 '],
+  SQUEEZE,
+  [/[ \t]+(?=[,.!?;:])/g, ''],
+  [/([,.!?;:])\1+/g, '$1'],
+  [/,\s*\./g, '.'],
+  [/\.\s*,/g, '.'],
+  [/^[ \t]*[,;:][ \t]*/gm, ''],
+  SQUEEZE,
+];
+
+export function cleanForSpeech(markdown?: string | null): string {
+  const plain = mdToPlainPrompt((markdown ?? '').replace(/```[\s\S]*?```/g, `\n${t('speech.code')}\n`));
+  return rules()
+    .reduce((text, [pattern, put]) => text.replace(pattern, put), plain)
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .map((line) => (/[.!?…:;,]$/.test(line) ? line : `${line}.`))
+    .join('\n');
+}
+
+/** One utterance for each sentence or line; an overlong one is cut between words. */
+export function splitIntoSpeechChunks(text: string): string[] {
+  const piece = new RegExp(`\\S.{0,${UTTERANCE_MAX_CHARS - 1}}(?!\\S)|\\S{1,${UTTERANCE_MAX_CHARS}}`, 'gu');
+  return text
+    .split(/\n|(?<=[.!?…։])\s/)
+    .flatMap((sentence) => sentence.match(piece) ?? [])
+    .map((chunk) => chunk.trim())
+    .filter((chunk) => /[\p{L}\p{N}]/u.test(chunk));
+}
