@@ -138,6 +138,13 @@ export async function build() {
       chunkNames: 'parts/[name]-[hash]',
       plugins: [styleSheets(transform)],
     }),
+    // A worklet is a file of its own, and shares no part with the page.
+    bundle({
+      ...common,
+      entryPoints: [`${RENDERER}/voice/capture-worklet.ts`],
+      outdir: 'dist/renderer',
+      target: 'chrome130',
+    }),
     ...bridgeScripts(common, bundle),
     copyApplicationFolder(),
   ]);

@@ -14,10 +14,12 @@ setupAgentPrograms();
 setupTestPrograms();
 // Built once, while the check and the build run.
 const speechServer =
-  prepareSpeechServer() && once(spawn(process.execPath, ['scripts/speech-server.mjs'], { stdio: 'inherit' }), 'exit');
+  prepareSpeechServer() &&
+  once(spawn(process.execPath, ['scripts/speech-server.mjs'], { stdio: 'inherit' }), 'exit');
 const checked = spawnSync('npm', ['run', '--silent', 'check'], { stdio: 'inherit' }).status === 0;
 await build();
-await speechServer;
+// Without it its test would be skipped.
+if (speechServer && (await speechServer)[0] !== 0) process.exit(1);
 
 // The whole suite keeps the machine busy, so it waits for a fact as long as on a build server.
 process.env.CI ??= '1';

@@ -1,7 +1,15 @@
 // npm run voice [MODEL]: builds the speech server, and fetches its model into the data folder.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { createReadStream, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import {
+  createReadStream,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+} from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -68,7 +76,9 @@ async function fetchModel() {
 if (!existsSync(model) || (await sha1Of(model)) !== sha1) {
   const problem = await fetchModel();
   if (problem)
-    fail(`${problem}\nGet whisper.cpp's ${fileName} (${size}, SHA-1 ${sha1}) elsewhere, and put it at\n  ${model}`);
+    fail(
+      `${problem}\nGet whisper.cpp's ${fileName} (${size}, SHA-1 ${sha1}) elsewhere, and put it at\n  ${model}`,
+    );
 }
 
 console.log(`Dictation is ready: ${model}`);

@@ -19,6 +19,7 @@ import { startSpecialists } from './specialists/start.ts';
 import { startStudio } from './studio/start.ts';
 import { startTerminal } from './terminal/start.ts';
 import { startTurns } from './turns/start.ts';
+import { startVoice } from './voice/start.ts';
 import { startWindows } from './windows/start.ts';
 
 // Lower rooms first: each may use what stands above it.
@@ -29,6 +30,7 @@ const STARTS: readonly (() => void)[] = [
   startTurns,
   startSend,
   startComposer,
+  startVoice,
   startPlan,
   startStudio,
   startMedia,

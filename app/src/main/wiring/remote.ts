@@ -18,7 +18,12 @@ import type { Engines } from './engines.ts';
 import type { Workspace } from './workspace.ts';
 
 /** The phone remote and the tasks from Telegram, both over the one socket of the bot process. */
-export function wireRemote(workspace: Workspace, engines: Engines, getProjectPaths: () => readonly string[], speech: Speech) {
+export function wireRemote(
+  workspace: Workspace,
+  engines: Engines,
+  getProjectPaths: () => readonly string[],
+  speech: Speech,
+) {
   const { registry, getMainWindow, getEnabledRoots } = workspace;
   const getUserDataDir = () => userDataDir();
   const bridge = createTelegramBridge();

@@ -56,7 +56,7 @@ export function wireModelMenu(col: HTMLElement, owner: ModelMenuOwner): ModelMen
   const chip = el('button', 'cur-model', label);
   chip.title = t('composer.curModel');
   row.querySelector('.cur-model')?.remove();
-  row.querySelector('.send')?.before(chip);
+  row.querySelector('.mic-wave, .mic, .send')?.before(chip);
 
   let painted = 0;
   const paint = async () => {

@@ -18,7 +18,9 @@ export function refreshSendState(col: HTMLElement): void {
   const button = col.querySelector<HTMLButtonElement>('.composer .send');
   if (!button) return;
   const isBusy = col.classList.contains('is-busy');
-  const look: Look = hasSomethingToSend(col) ? 'send' : isBusy ? 'stop' : 'off';
+  // A press during a dictation sends what is being said.
+  const canSend = hasSomethingToSend(col) || col.classList.contains('is-dictating');
+  const look: Look = canSend ? 'send' : isBusy ? 'stop' : 'off';
   if (button.dataset.look === look) return;
   button.dataset.look = look;
   button.disabled = look === 'off';

@@ -20,3 +20,6 @@ export function getElevenVoice(): { readonly id: string; readonly name: string }
   const { id, name } = readStoredRecord('elevenlabs:voice');
   return textOf(id) ? { id: textOf(id), name: textOf(name) } : undefined;
 }
+
+export const setElevenVoice = (voice?: { readonly id: string; readonly name: string }): void =>
+  writeStored('elevenlabs:voice', voice && JSON.stringify({ id: voice.id, name: voice.name }));

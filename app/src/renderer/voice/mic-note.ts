@@ -14,6 +14,7 @@ export function micNote(col: HTMLElement, text: string, keep = false): HTMLEleme
   const row = col.querySelector('.composer-row');
   if (!row) return undefined;
   const note = row.querySelector<HTMLElement>('.mic-note') ?? row.appendChild(el('div', 'mic-note'));
+  spareRetryChip(note);
   note.role = 'status';
   note.textContent = text;
   window.clearTimeout(timers.get(col));
@@ -27,8 +28,13 @@ export function micNote(col: HTMLElement, text: string, keep = false): HTMLEleme
 
 export function clearMicNote(col: HTMLElement): void {
   window.clearTimeout(timers.get(col));
-  col.querySelector('.mic-note')?.remove();
+  const note = col.querySelector('.mic-note');
+  if (note) spareRetryChip(note);
+  note?.remove();
 }
+
+/** That chip is all there is of what was said: it outlives the note that it stands in. */
+const spareRetryChip = (note: Element): void => note.after(...note.querySelectorAll('.retry-chip'));
 
 /** Offers the text as it was, until the person types or sends. */
 export function showRevertChip(col: HTMLElement, input: HTMLTextAreaElement, rawText: string): void {

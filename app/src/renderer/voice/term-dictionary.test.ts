@@ -1,6 +1,13 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { fixTerms } from './term-dictionary.ts';
+import {
+  addMyWord,
+  fixTerms,
+  getMyWordsList,
+  removeMyVariant,
+  removeMyWord,
+  voiceTerms,
+} from './term-dictionary.ts';
 
 test.each<[string, string, Record<string, string>?]>([
   ['клод,  код и ГИТХАБ, вс код', 'Claude Code и GitHub, VS Code'],
@@ -15,4 +22,36 @@ test.each<[string, string, Record<string, string>?]>([
   localStorage.clear();
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
   expect(fixTerms(heard)).toBe(fixed);
+});
+
+test('my words are kept clean, merged without regard to case, and go first among the hints', () => {
+  localStorage.clear();
+  const long = 'x'.repeat(41);
+  expect([addMyWord(long, ['a']), addMyWord('Word', [long, '…']), addMyWord('!', ['a'])]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  addMyWord(' Foo_Bar: ', ['«фу бар».', 'ФУ БАР']);
+  addMyWord('foo bar', ['фуб,\nар']);
+  addMyWord(
+    'Git',
+    Array.from({ length: 25 }, (_, at) => `г${at}`),
+  );
+  expect(getMyWordsList().map(({ to, from }) => [to, from.length])).toEqual([
+    ['Foo Bar', 2],
+    ['Git', 20],
+  ]);
+  expect([fixTerms('фуб ар'), voiceTerms().slice(0, 3), voiceTerms().length]).toEqual([
+    'Foo Bar',
+    ['Foo Bar', 'Git', 'AI'],
+    25,
+  ]);
+  removeMyWord('Git');
+  removeMyVariant('Foo Bar', 'фуб ар');
+  expect(localStorage.getItem('voice:mywords')).toBe('Foo Bar: фу бар');
+  removeMyVariant('Foo Bar', 'фу бар');
+  expect(getMyWordsList()).toEqual([]);
+  localStorage.setItem('voice:fixwords', '0');
+  expect(voiceTerms()).toEqual([]);
 });

@@ -37,6 +37,7 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
   if (agent === 'claude') calls.wireClaudeComposer?.(col);
   else if (agent === 'codex') calls.wireCodexComposer?.(col);
   else calls.wireProviderComposer?.(col);
+  calls.setupMic?.(col);
   calls.setupScrollDownBtn?.(col);
   calls.buildWelcomeInto?.(col);
   return col;

@@ -69,6 +69,7 @@ import { versionsStrings } from './versions.ts';
 import { videoServicesStrings } from './video-services.ts';
 import { viewerStrings } from './viewer.ts';
 import { voiceStrings } from './voice.ts';
+import { voiceSettingsStrings } from './voice-settings.ts';
 import { welcomeStrings } from './welcome.ts';
 import { windowsStrings } from './windows.ts';
 
@@ -145,5 +146,6 @@ export const AREAS: readonly Strings[] = [
   videoServicesStrings,
   viewerStrings,
   voiceStrings,
+  voiceSettingsStrings,
   windowsStrings,
 ];

@@ -1,6 +1,7 @@
 // Cuts speech into chunks while it is spoken: at pauses, since a cut inside a word loses that word.
 import { joinSamples, rmsOf } from './samples.ts';
 
+export const LIVE_BLOCK = 4096;
 const LIVE_MIN_SEG_MS = 2000;
 /** The engine's window is 30 seconds. */
 const LIVE_MAX_SEG_MS = 25_000;

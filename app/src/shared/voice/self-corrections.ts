@@ -52,7 +52,9 @@ function inEnglish(text: string): string {
 
 export function applySelfCorrections(text: string, lang: string, uiFallback?: string): string {
   if (!text) return text;
-  return tidySpaces(voiceCommandLang(lang, text, uiFallback) === 'en' ? inEnglish(text) : follow(RUSSIAN, text));
+  return tidySpaces(
+    voiceCommandLang(lang, text, uiFallback) === 'en' ? inEnglish(text) : follow(RUSSIAN, text),
+  );
 }
 
 const WORD = '\\p{L}[\\p{L}\\p{N}-]*';

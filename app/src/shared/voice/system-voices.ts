@@ -41,7 +41,10 @@ export function voiceGender(name: string): 'Female' | 'Male' | undefined {
 const speaks = (voice: SystemVoice, lang: string): boolean => voice.lang.toLowerCase().startsWith(lang);
 
 /** The best allowed voice of a language, else any that speaks it. */
-export function bestVoice<Voice extends SystemVoice>(voices: readonly Voice[], lang: string): Voice | undefined {
+export function bestVoice<Voice extends SystemVoice>(
+  voices: readonly Voice[],
+  lang: string,
+): Voice | undefined {
   const own = voices.filter((voice) => speaks(voice, lang));
   const [best] = own
     .filter(({ name }) => isReadVoiceAllowed(name) && voiceQualityRank(name) > 0)

@@ -45,7 +45,10 @@ export function createAsrClient({ script, getSafeDir, timeoutMs = recognizeTimeo
     if (current) return current;
     // An outside interpreter can't read inside the application's archive.
     const path = script.replace(/\.asar(?=\/)/, '.asar.unpacked');
-    const engine = spawn(...tiedToParent(findScriptRuntime(), [path]), { cwd: getSafeDir(), env: buildEnv() });
+    const engine = spawn(...tiedToParent(findScriptRuntime(), [path]), {
+      cwd: getSafeDir(),
+      env: buildEnv(),
+    });
     const own: Instance = { engine, pending: new Map() };
     const onLine = (line: string) => {
       const reply = parseRecord(line);
@@ -93,7 +96,11 @@ export function createAsrClient({ script, getSafeDir, timeoutMs = recognizeTimeo
     });
   }
 
-  async function recognize(samples: Float32Array, lang: string, terms: readonly string[]): Promise<AsrResult> {
+  async function recognize(
+    samples: Float32Array,
+    lang: string,
+    terms: readonly string[],
+  ): Promise<AsrResult> {
     const instance = ensureAsrEngine();
     lastId += 1;
     // A folder of its own: in the shared one anybody could foresee the name.

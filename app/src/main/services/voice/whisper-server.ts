@@ -41,7 +41,11 @@ async function pickFreePort(): Promise<number> {
   return port;
 }
 
-export function createWhisperServer({ appFolder, getUserDataDir, timeoutMs = recognizeTimeoutMs }: WhisperDeps) {
+export function createWhisperServer({
+  appFolder,
+  getUserDataDir,
+  timeoutMs = recognizeTimeoutMs,
+}: WhisperDeps) {
   const enginePath = resolve(appFolder, ENGINE_REL);
   let server: { readonly child: ChildProcess; readonly port: number } | undefined;
   let starting: Promise<boolean> | undefined;
@@ -120,7 +124,12 @@ export function createWhisperServer({ appFolder, getUserDataDir, timeoutMs = rec
     if (!port) throw Object.assign(new Error(t('main.wh.down')), { code: SERVER_DOWN });
     const samples = asFloats(input);
     if (samples.length === 0) throw new Error(t('main.voice.emptyRec'));
-    return inference(port, samples, buildInferenceFields(lang, terms), timeoutMs(samples.length / SAMPLE_RATE));
+    return inference(
+      port,
+      samples,
+      buildInferenceFields(lang, terms),
+      timeoutMs(samples.length / SAMPLE_RATE),
+    );
   }
 
   /** No polite signal: the server has nothing to save, and would first finish the work that it hangs in. */

@@ -1,0 +1,69 @@
+// What a dictation leaves in its window: text in the field, or its sound in a chip for a second try.
+import { joinSamples, louder } from '../../shared/voice/samples.ts';
+import { button } from '../base/buttons.ts';
+import { t } from '../base/i18n.ts';
+import { refreshSendState } from '../send/send-button.ts';
+import { type Mic, setPhase } from './mic-button.ts';
+import { clearMicNote, micNote } from './mic-note.ts';
+import { type Heard, recognize } from './recognition.ts';
+import { getVoiceLang } from './voice-settings.ts';
+
+function insert({ col, input }: Mic, text: string): void {
+  input.value = [input.value.trimEnd(), text].filter(Boolean).join(' ');
+  input.scrollTop = input.scrollHeight;
+  // Going back to the text from before a model's edit would now lose the dictated one.
+  for (const chip of col.querySelectorAll('.composer-row .learn-chip')) chip.remove();
+  refreshSendState(col);
+}
+
+/** Waits for the engine under the button's dots. No answer: the work was cancelled meanwhile. */
+export async function whileRecognizing<T>(mic: Mic, result: Promise<T>): Promise<T | undefined> {
+  const { signal } = mic.work;
+  setPhase(mic, 'recognizing');
+  const value = await result;
+  if (signal.aborted) return undefined;
+  setPhase(mic, 'idle');
+  return value;
+}
+
+export function dropRetryChip(col: HTMLElement): void {
+  col.querySelector('.retry-chip')?.remove();
+  clearMicNote(col);
+}
+
+/** Without a `failure` nothing was heard, and the second try is louder. */
+function showRetryChip(mic: Mic, samples: Float32Array, failure?: string): void {
+  const onClick = () => {
+    if (mic.phase === 'idle') void retry(mic, failure ? samples : louder(samples));
+  };
+  dropRetryChip(mic.col);
+  const chip = button('linkbtn retry-chip', onClick, t('voice.retryChip'));
+  micNote(mic.col, failure ?? t('voice.notHeard'), true)?.append(chip);
+}
+
+/** Never sends by itself. */
+async function retry(mic: Mic, samples: Float32Array): Promise<void> {
+  dropRetryChip(mic.col);
+  mic.input.focus({ preventScroll: true });
+  mic.work = new AbortController();
+  const result = await whileRecognizing(mic, recognize(samples, getVoiceLang()));
+  if (!result) return;
+  if (result.failure === undefined && result.text) insert(mic, result.text);
+  else showRetryChip(mic, samples, result.failure);
+}
+
+/** Answers whether all went well and the field holds something to send. */
+export function deliver(mic: Mic, { texts, failed, failure, unheard, reachedEngine }: Heard): boolean {
+  const { col, input } = mic;
+  if (texts.length > 0) insert(mic, texts.join(' '));
+  const hasText = /\S/.test(input.value);
+  if (failed.length > 0) showRetryChip(mic, joinSamples(failed), failure);
+  else if (texts.length === 0 && unheard.length > 0) showRetryChip(mic, joinSamples(unheard));
+  else if (!reachedEngine && !hasText) micNote(col, t('voice.notHeard'));
+  else {
+    clearMicNote(col);
+    input.focus({ preventScroll: true });
+    return hasText;
+  }
+  return false;
+}

@@ -1,0 +1,213 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { TranscribeResult } from '../../shared/channels/voice.ts';
+import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
+import { t } from '../base/i18n.ts';
+import { calls, offer } from '../state/calls/index.ts';
+import { forgetCalls } from '../state/testing/play-calls.ts';
+import { drawAgentWindow } from '../windows/agent-window.ts';
+import { createDictation } from './dictation.ts';
+import { openFixFromMenu } from './fix-word.ts';
+import { clearMicNote, micNote } from './mic-note.ts';
+import { waveMotion } from './mic-wave.ts';
+
+// This page has no sound: the test hands the chunks over itself.
+const capture = vi.hoisted(() => ({ hand: undefined as OnSegment | undefined }));
+vi.mock('./live-capture.ts', () => ({
+  async startLiveCapture(_stream: unknown, onSegment: OnSegment) {
+    capture.hand = onSegment;
+    return { finish() {} };
+  },
+  liveTo16k: async (samples: Float32Array) => samples,
+}));
+vi.spyOn(console, 'info').mockImplementation(() => undefined);
+vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+
+const sundrel = {
+  micAccess: vi.fn(),
+  transcribe: vi.fn<(samples: Float32Array, lang: string) => Promise<TranscribeResult>>(),
+};
+const getUserMedia = vi.fn();
+const sent = vi.fn();
+let track = Object.assign(new EventTarget(), { stop: vi.fn() });
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  document.body.replaceChildren();
+  track = Object.assign(new EventTarget(), { stop: vi.fn() });
+  getUserMedia.mockReset().mockResolvedValue({ getTracks: () => [track] });
+  sundrel.transcribe.mockReset().mockResolvedValue({ ok: true, text: 'hello comma world' });
+  Object.assign(window, { sundrel });
+  Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia }, configurable: true });
+  forgetCalls();
+  offer({ ...createDictation(), maybeSuggestThenSend: sent.mockReset() });
+});
+afterEach(() => vi.useRealTimers());
+
+function openWindow(id = 'claude-1') {
+  const col = document.body.appendChild(drawAgentWindow('claude', id));
+  const find = (selector: string) => col.querySelector<HTMLElement>(selector);
+  const input = find('.input') as HTMLTextAreaElement;
+  const press = (selector: string) => {
+    find(selector)?.click();
+    return pass();
+  };
+  const key = (name: string) =>
+    input.dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true }));
+  return { col, input, find, press, key, note: () => find('.mic-note')?.firstChild?.textContent };
+}
+
+const speak = (level = 0.5, heard = true, length = 4) =>
+  capture.hand?.(new Float32Array(length).fill(level), 16_000, heard);
+
+test('Send ends the dictation of its own window, and sends the text once it is in the field', async () => {
+  const [own, other] = [openWindow(), openWindow('claude-2')];
+  localStorage.setItem('voice:micId', 'usb');
+  await own.press('.mic');
+  expect(getUserMedia.mock.lastCall?.[0].audio).toMatchObject({
+    noiseSuppression: false,
+    deviceId: { exact: 'usb' },
+  });
+  localStorage.setItem('voice:lang', 'ru');
+  speak();
+  other.key('Enter');
+  await pass(1000);
+  expect([own.input.value, own.input.placeholder, sent.mock.calls]).toEqual([
+    '',
+    t('voice.recording'),
+    [[other.col]],
+  ]);
+  own.input.value = 'Typed. \n';
+  await own.press('.send');
+  await pass(400);
+  expect([own.input.value, sent.mock.lastCall, track.stop.mock.calls.length]).toEqual([
+    'Typed. hello, world',
+    [own.col],
+    1,
+  ]);
+  expect(own.input.placeholder).toBe(other.input.placeholder);
+});
+
+type Window = ReturnType<typeof openWindow>;
+
+test.each<[string, number, (own: Window) => unknown]>([
+  ['Escape in the tail', 399, (own) => own.key('Escape')],
+  ['a closing window', 0, (own) => calls.endDictation?.(own.col)],
+  ['a window that closes while the engine works', 400, (own) => calls.endDictation?.(own.col)],
+])('%s cancels all', async (_name, after, cancel) => {
+  const own = openWindow();
+  sundrel.transcribe.mockReturnValue(
+    new Promise((late) => setTimeout(late, 2000, { ok: true, text: 'late' })),
+  );
+  await own.press('.mic');
+  speak();
+  speak();
+  own.key('Enter');
+  await pass(after);
+  cancel(own);
+  await pass(3000);
+  expect([own.input.value, own.note(), own.find('.mic')?.className]).toEqual(['', undefined, 'cbtn mic']);
+  expect([sent, sundrel.transcribe, track.stop].map(({ mock }) => mock.calls.length)).toEqual([0, 1, 1]);
+});
+
+test('a window that closes while its microphone opens leaves it free', async () => {
+  const own = openWindow();
+  own.find('.mic')?.click();
+  calls.endDictation?.(own.col);
+  await pass();
+  expect([track.stop.mock.calls.length, own.find('.rec')]).toEqual([1, null]);
+});
+
+test.each<[string, (other: Window) => unknown, string?]>([
+  ["another window's button", (other) => other.press('.mic')],
+  ['an unplugged microphone', () => track.dispatchEvent(new Event('ended')), 'voice.micLost'],
+  ['the ceiling', () => pass(1_200_000), 'voice.maxLen'],
+])('%s ends the dictation, and what was said stays', async (_name, end, toast) => {
+  const [own, other] = [openWindow(), openWindow('claude-2')];
+  await own.press('.mic');
+  speak();
+  await end(other);
+  await pass(400);
+  expect(document.querySelector('.toast')?.textContent).toBe(toast && t(toast, { min: 20 }));
+  expect([own.input.value, document.querySelector('.rec'), sent.mock.calls]).toEqual([
+    'hello, world',
+    null,
+    [],
+  ]);
+});
+
+test('what was not heard is tried again louder, a minute of it at most, and outlives other notes', async () => {
+  const own = openWindow();
+  await own.press('.mic');
+  speak(0.001);
+  speak(0.05, false);
+  speak(0.05, false, 16_000 * 60);
+  own.key('Enter');
+  await pass(60_000);
+  expect([own.note(), sundrel.transcribe.mock.calls]).toEqual([t('voice.notHeard'), []]);
+  micNote(own.col, 'Improving…');
+  clearMicNote(own.col);
+  sundrel.transcribe.mockRejectedValueOnce(new Error('gone'));
+  await own.press('.retry-chip');
+  expect(own.note()).toBe(t('voice.recognizeFail'));
+  await own.press('.retry-chip');
+  const samples = sundrel.transcribe.mock.lastCall?.[0];
+  expect([samples?.length, samples?.at(-1)]).toEqual([8, expect.closeTo(0.4)]);
+  expect([own.input.value, own.find('.retry-chip'), own.find('.send:disabled'), sent.mock.calls]).toEqual([
+    'hello, world',
+    null,
+    null,
+    [],
+  ]);
+});
+
+test.each([
+  ['voice.micDenied', () => sundrel.micAccess.mockResolvedValueOnce('denied')],
+  ['voice.micNoAccess', () => getUserMedia.mockRejectedValueOnce(new Error('NotFoundError'))],
+])('without a microphone: %s, and the next press works', async (note, prepare) => {
+  const own = openWindow();
+  prepare();
+  await own.press('.mic');
+  expect([own.note(), own.find('.mic')?.className]).toEqual([t(note), 'cbtn mic']);
+  await own.press('.mic');
+  expect([own.note(), own.find('.mic')?.className]).toEqual([undefined, 'cbtn mic rec']);
+  own.key('Escape');
+});
+
+test('a short sound between two steps of the wave is kept, and a late frame keeps the rhythm', () => {
+  const move = waveMotion();
+  move(0, 1);
+  const { levels, shift } = move(150, 0);
+  expect([levels.length, ...levels.slice(26), shift]).toEqual([
+    29,
+    0,
+    0.45,
+    expect.closeTo(0.396),
+    expect.closeTo(5 / 7),
+  ]);
+});
+
+test.each([
+  [[2, 11], '', 'Word', 'до Word после него', 'Word: раз два'],
+  [[0, 0], 'после', 'ПОСЛЕ', 'до раз два ПОСЛЕ него', null],
+  [[0, 16], 'до раз два после', 'Word', 'до раз два после него', null],
+])(
+  'the selection %j, or else «%s», is fixed as «%s»',
+  ([start = 0, end = 0], text, right, fixed, remembered) => {
+    const [other, { input }] = [openWindow(), openWindow('claude-2')];
+    other.input.value = 'старое';
+    other.input.setSelectionRange(0, end && 6);
+    input.value = 'до раз два после него';
+    input.focus();
+    input.setSelectionRange(start, end);
+    openFixFromMenu({ text });
+    openFixFromMenu({ text });
+    for (const field of document.querySelectorAll<HTMLInputElement>('.fix-word .fix-correct')) {
+      field.value = right;
+      field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    }
+    expect([input.value, localStorage.getItem('voice:mywords')]).toEqual([fixed, remembered]);
+  },
+);

@@ -1,0 +1,152 @@
+// The microphone button of every agent window. One dictation runs in the page at a time.
+import { button } from '../base/buttons.ts';
+import { t } from '../base/i18n.ts';
+import { flashStatus } from '../base/toast.ts';
+import { inputOf } from '../send/send-button.ts';
+import { deliver, dropRetryChip, whileRecognizing } from './dictated-text.ts';
+import { startLiveCapture } from './live-capture.ts';
+import { isBusy, type Mic, setPhase } from './mic-button.ts';
+import { micNote } from './mic-note.ts';
+import { startMicWave } from './mic-wave.ts';
+import { createChunkChain } from './recognition.ts';
+import { logFailure } from './voice-log.ts';
+import { closeStream, ensureMicAccess, getVoiceLang, micAudioConstraints } from './voice-settings.ts';
+import './dictation.css';
+
+const VOICE_REC_MAX_MS = 20 * 60_000;
+/** People press Stop on their last word. */
+const LIVE_STOP_TAIL_MS = 400;
+
+interface Recording {
+  readonly mic: Mic;
+  sendAfter: boolean;
+  stop(): void;
+}
+
+export function createDictation() {
+  const mics = new WeakMap<HTMLElement, Mic>();
+  let running: Recording | undefined;
+  let preparing: Mic | undefined;
+
+  function setupMic(col: HTMLElement): void {
+    const input = inputOf(col);
+    if (!input) return;
+    const press = () => {
+      if (isBusy(mic)) return;
+      if (running) running.stop();
+      else if (preparing?.phase !== 'preparing') void start(mic);
+    };
+    const mic: Mic = {
+      col,
+      input,
+      button: button('cbtn mic', press),
+      phase: 'idle',
+      work: new AbortController(),
+    };
+    col.querySelector('.composer .send')?.before(mic.button);
+    mics.set(col, mic);
+    setPhase(mic, 'idle');
+  }
+
+  async function start(mic: Mic): Promise<void> {
+    mic.work = new AbortController();
+    const { signal } = mic.work;
+    const refuse = (note: string) => {
+      if (signal.aborted) return;
+      setPhase(mic, 'idle');
+      micNote(mic.col, note);
+    };
+    preparing = mic;
+    setPhase(mic, 'preparing');
+    // Enter is to send what was said, not to press this button again.
+    mic.input.focus({ preventScroll: true });
+    let stream: MediaStream | undefined;
+    try {
+      if ((await ensureMicAccess()) === 'denied') return refuse(t('voice.micDenied'));
+      stream = await navigator.mediaDevices.getUserMedia({ audio: micAudioConstraints() });
+      await record(mic, stream, signal);
+    } catch (error) {
+      if (stream) closeStream(stream);
+      logFailure('recording start failed', error);
+      refuse(t('voice.micNoAccess'));
+    }
+  }
+
+  async function record(mic: Mic, stream: MediaStream, signal: AbortSignal): Promise<void> {
+    const { col, input } = mic;
+    const chunks = createChunkChain(getVoiceLang(), signal);
+    const capture = await startLiveCapture(stream, chunks.add, chunks.isBusy);
+    // Its window has closed while the microphone was opening.
+    if (signal.aborted) {
+      capture.finish();
+      return closeStream(stream);
+    }
+    const stopWave = startMicWave(mic.button, stream);
+    const { placeholder } = input;
+    let tail: number | undefined;
+    const recording: Recording = {
+      mic,
+      sendAfter: false,
+      stop() {
+        tail ??= window.setTimeout(() => void complete(), LIVE_STOP_TAIL_MS);
+      },
+    };
+    const stopSaying = (text: string) => () => {
+      flashStatus(text);
+      recording.stop();
+    };
+    const atCeiling = stopSaying(t('voice.maxLen', { min: VOICE_REC_MAX_MS / 60_000 }));
+    const ceiling = window.setTimeout(atCeiling, VOICE_REC_MAX_MS);
+    const onKey = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape') cancel(mic);
+    };
+
+    function release(): void {
+      running = undefined;
+      signal.removeEventListener('abort', release);
+      document.removeEventListener('keydown', onKey);
+      window.clearTimeout(ceiling);
+      window.clearTimeout(tail);
+      capture.finish();
+      stopWave();
+      closeStream(stream);
+      if (input.placeholder === t('voice.recording')) input.placeholder = placeholder;
+    }
+
+    async function complete(): Promise<void> {
+      release();
+      const heard = await whileRecognizing(mic, chunks.done());
+      if (heard && deliver(mic, heard) && recording.sendAfter)
+        col.querySelector<HTMLElement>('.composer .send')?.click();
+    }
+
+    running = recording;
+    signal.addEventListener('abort', release);
+    // A separate window passes its keys on to this page. A menu or a dialog takes its own Escape first.
+    document.addEventListener('keydown', onKey);
+    for (const track of stream.getTracks()) track.addEventListener('ended', stopSaying(t('voice.micLost')));
+    dropRetryChip(col);
+    input.placeholder = t('voice.recording');
+    setPhase(mic, 'recording');
+  }
+
+  function cancel(mic: Mic): void {
+    mic.work.abort();
+    setPhase(mic, 'idle');
+  }
+
+  function endDictation(col: HTMLElement): void {
+    const mic = mics.get(col);
+    if (mic) cancel(mic);
+    dropRetryChip(col);
+  }
+
+  function micSendWhenDone(col: HTMLElement): boolean {
+    if (running?.mic.col !== col) return false;
+    running.sendAfter = true;
+    running.stop();
+    return true;
+  }
+
+  return { setupMic, endDictation, micSendWhenDone };
+}

@@ -1,0 +1,94 @@
+// From sound to the person's text: the engine, then their own rules.
+import { cleanRepeats, dropIfSilent } from '../../shared/dictation-text.ts';
+import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
+import { SAMPLE_RATE } from '../../shared/voice/samples.ts';
+import { applySelfCorrections, collapseRepeatedWords } from '../../shared/voice/self-corrections.ts';
+import { applyVoiceCommands } from '../../shared/voice/spoken-commands.ts';
+import { t, uiLang } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { liveTo16k } from './live-capture.ts';
+import { fixTerms, voiceTerms } from './term-dictionary.ts';
+import { logFailure, logVoiceRendererTiming, makeVoiceRendererTimer } from './voice-log.ts';
+import { getRemoveRepeats } from './voice-settings.ts';
+
+/** Of sound in which nothing was heard, one minute is kept for a second try. */
+const VOICE_UNHEARD_MAX = SAMPLE_RATE * 60;
+
+export function postprocessVoiceText(raw: string | undefined, lang: string): string {
+  const said = (raw ?? '').trim();
+  const signed = applyVoiceCommands(getRemoveRepeats() ? cleanRepeats(said) : said, lang, uiLang());
+  return collapseRepeatedWords(fixTerms(applySelfCorrections(signed, lang, uiLang())));
+}
+
+/** An empty text: nothing was heard. `failure` is the note for the person. */
+type Recognized = { readonly text: string; readonly failure?: undefined } | { readonly failure: string };
+
+export async function recognize(
+  samples: Float32Array,
+  lang: string,
+  timer = makeVoiceRendererTimer(),
+): Promise<Recognized> {
+  timer.mark('ipcStarted');
+  const reply = await sundrel()
+    .transcribe(samples, lang, voiceTerms())
+    .catch((error) => logFailure('recognition error', error));
+  timer.mark('ipcFinished');
+  logVoiceRendererTiming(timer, samples.length, reply?.ok === true);
+  if (reply?.ok) return { text: postprocessVoiceText(reply.text, lang) };
+  logFailure('recognition failed', reply?.error ?? 'no response');
+  return {
+    failure: reply?.noEngine ? t('voice.noEngine', { reason: reply.error }) : t('voice.recognizeFail'),
+  };
+}
+
+export interface Heard {
+  /** In the order of speech. */
+  readonly texts: string[];
+  readonly failed: Float32Array[];
+  readonly unheard: Float32Array[];
+  /** The note about the latest failed chunk. */
+  failure: string;
+  reachedEngine: boolean;
+}
+
+/** Recognises one dictation's chunks while it goes on, strictly one after another. */
+export function createChunkChain(lang: string, cancelled: AbortSignal) {
+  const heard: Heard = { texts: [], failed: [], unheard: [], failure: '', reachedEngine: false };
+  let chain = Promise.resolve();
+  let waiting = 0;
+  let unheardLength = 0;
+
+  function keepUnheard(samples: Float32Array): void {
+    if (unheardLength + samples.length > VOICE_UNHEARD_MAX) return;
+    unheardLength += samples.length;
+    heard.unheard.push(samples);
+  }
+
+  async function take(...[raw, rate, hasSpeech]: Parameters<OnSegment>): Promise<void> {
+    const timer = makeVoiceRendererTimer();
+    const samples = await liveTo16k(raw, rate);
+    timer.mark('resampled');
+    if (cancelled.aborted) return;
+    // On silence the engine would invent a text.
+    if (!hasSpeech || dropIfSilent(samples).length === 0) return keepUnheard(samples);
+    heard.reachedEngine = true;
+    const result = await recognize(samples, lang, timer);
+    if (result.failure !== undefined) {
+      heard.failed.push(samples);
+      heard.failure = result.failure;
+    } else if (result.text) heard.texts.push(result.text);
+    else keepUnheard(samples);
+  }
+
+  const add: OnSegment = (...segment) => {
+    waiting += 1;
+    chain = chain
+      .then(() => (cancelled.aborted ? undefined : take(...segment)))
+      .catch((error) => logFailure('chunk resample failed', error))
+      .finally(() => {
+        waiting -= 1;
+      });
+  };
+
+  return { add, isBusy: () => waiting > 0, done: (): Promise<Heard> => chain.then(() => heard) };
+}

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { cleanForSpeech, splitIntoSpeechChunks } from './speakable.ts';
+import { bestVoice, curateReadVoices } from './system-voices.ts';
+
+test.each([
+  ['```js\nrm(x)\n```\nГотово', 'код.\nГотово.'],
+  ['|a|b|\n|-|-|\nмежду\n  |c|', 'таблица.\nмежду.\nтаблица.'],
+  ['# Итог\n\nСписок:\n- кто-то - там\n2. **да** — нет → всё', 'Итог.\nСписок:\nкто-то, там.\nда, нет, всё.'],
+  ['1-2-3 (а) ... и', '1 2 3 а. и.'],
+  ['[сайт](https://a.example) и https://b.example/x_(y)', 'сайт и ссылка.'],
+  ['🇦🇲 it\'s "done" ✅️ ─── a\\b', "it's done ab."],
+  ['👍', ''],
+])('«%s» is read as «%s»', (markdown, spoken) => {
+  expect(cleanForSpeech(markdown)).toBe(spoken);
+});
+
+test('an utterance is a sentence or a line, and never a long one', () => {
+  expect(splitIntoSpeechChunks('Раз. Two 1.5!\n.\nТри:')).toEqual(['Раз.', 'Two 1.5!', 'Три:']);
+  const long = `${'слово '.repeat(200)}${'x'.repeat(700)}`;
+  const chunks = splitIntoSpeechChunks(long);
+  expect(Math.max(...chunks.map(({ length }) => length))).toBe(300);
+  expect(chunks.join('').replaceAll(' ', '')).toBe(long.replaceAll(' ', ''));
+});
+
+// Each would take hours under a pattern that steps back.
+test.each([' ', '( ', '😀 ', '\n', '| \n', '1', ', ', '`', '[', '*a '])('a megabyte of %j ends', (piece) => {
+  const spoken = splitIntoSpeechChunks(cleanForSpeech(`a ${piece.repeat(2 ** 20 / piece.length)}\n\nконец`));
+  expect(spoken.at(-1)).toContain('конец');
+});
+
+const VOICES = [
+  ['Russian (Latvia) espeak-ng', 'ru-LV'],
+  ['Russian espeak-ng', 'ru'],
+  ['Милена', 'ru-RU'],
+  ['Катя', 'ru-RU'],
+  ['Милена (улучшенный)', 'ru-RU'],
+  ['Alex', 'en-US'],
+  ['English (Caribbean) espeak-ng', 'en-029'],
+  ['English (Great Britain) espeak-ng', 'en-GB'],
+  ['Anna (Premium)', 'de-DE'],
+].map(([name = '', lang = '']) => ({ name, lang }));
+
+test('each allowed voice is offered once, in its best version', () => {
+  const lists = Object.values(curateReadVoices(VOICES)).map((list) => list.map(({ name }) => name));
+  expect(lists).toEqual([
+    ['Милена (улучшенный)', 'Катя'],
+    ['Russian espeak-ng'],
+    [],
+    ['English (Great Britain) espeak-ng'],
+  ]);
+  const best = ['ru', 'en', 'hy'].map((lang) => bestVoice(VOICES, lang)?.name);
+  expect(best).toEqual(['Милена (улучшенный)', 'English (Great Britain) espeak-ng', undefined]);
+});

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { normVoiceLang, voiceDefaultLang } from './languages.ts';
+import { applySelfCorrections, collapseRepeatedWords } from './self-corrections.ts';
+import { applyVoiceCommands } from './spoken-commands.ts';
+
+test.each([
+  ['ru', 'ru', 'привет запятая как дела вопросительный  знак', 'привет, как дела?'],
+  ['ru', 'ru', 'открыть кавычки да закрыть кавычки точка', '«да».'],
+  ['ru', 'ru', 'раз тире два точками Точка с запятой новая строка', 'раз — два точками;'],
+  ['en', 'ru', 'hello comma world period new line next', 'hello, world.\nnext'],
+  ['auto', 'ru', 'a period of time', 'a period of time'],
+  ['auto', 'en', 'a period of time', 'a. of time'],
+  ['auto', 'en', 'да запятая period', 'да, period'],
+])('spoken signs in %s, interface %s: «%s»', (lang, ui, said, written) => {
+  expect(applyVoiceCommands(said, lang, ui)).toBe(written);
+});
+
+test.each([
+  ['en', 'hello world scratch that', 'hello'],
+  ['en', 'One. Two three scratch that', 'One.'],
+  ['en', 'One. Two. Scratch that.', 'One.'],
+  ['en', "I don't scratch that", "I don't scratch that"],
+  ['en', 'I like it delete last sentence', 'I like it'],
+  ['en', 'hello delete last word', 'hello'],
+  ['en', 'scratch that and go on', 'scratch that and go on'],
+  ['ru', 'Первое. Второе третье зачеркни последнее предложение', 'Первое.'],
+  ['ru', 'Первое\nВторое отставить!', 'Первое'],
+  ['ru', 'Привет мир зачеркни', 'Привет'],
+  ['ru', 'Раз два сотри это слово.', 'Раз'],
+  ['ru', 'зачеркни последнее предложение', ''],
+  ['ru', 'удали последнее слово', 'удали последнее слово'],
+  ['ru', 'этот файл надо удалить', 'этот файл надо удалить'],
+])('a self-correction in %s: «%s»', (lang, said, left) => {
+  expect(applySelfCorrections(said, lang)).toBe(left);
+});
+
+test.each([
+  ['Да, да, да', 'Да'],
+  ['very very very very good', 'very good'],
+  ['раз два раз два раз два три', 'раз два три'],
+  ['the theory', 'the theory'],
+  ['да\nда 10 10', 'да\nда 10 10'],
+])('repeats in «%s»', (said, left) => {
+  expect(collapseRepeatedWords(said)).toBe(left);
+});
+
+test('an unknown language is the default of the interface', () => {
+  expect(['en', 'hy', 'ru'].map((ui) => normVoiceLang('xx', voiceDefaultLang(ui)))).toEqual([
+    'en',
+    'auto',
+    'ru',
+  ]);
+  expect([normVoiceLang('auto', 'en'), normVoiceLang('xx', 'yy')]).toEqual(['auto', 'ru']);
+});

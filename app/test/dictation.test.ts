@@ -1,0 +1,148 @@
+// A spoken file is the microphone: from the button to the agent, through both engines.
+import { cpSync, symlinkSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
+import { startClaudeService } from './doubles/claude-service.ts';
+import { crash, startSpeechDouble } from './doubles/speech-server.ts';
+import { processesWith } from './processes.ts';
+import { speakInto } from './spoken-file.ts';
+import { tempFolder } from './temp-folder.ts';
+import { openSettings, startWorkspace } from './workspace.ts';
+
+test.runIf(realClaudeMayRun())('what a person says reaches the field and the agent', async () => {
+  const [app, home, data] = [tempFolder(), tempFolder(), tempFolder()];
+  // A copy of the application, so that the double can stand where the server's program belongs.
+  cpSync('dist', join(app, 'dist'), { recursive: true });
+  for (const name of ['node_modules', 'app', 'package.json']) symlinkSync(resolve(name), join(app, name));
+  const microphone = join(home, 'microphone.wav');
+  const claude = await startClaudeService('Готово. All done.');
+  onTestFinished(claude.close);
+  installRealClaude(home, claude.url);
+  const start = async () => {
+    const switches = [
+      '--use-fake-device-for-media-stream',
+      `--use-file-for-fake-audio-capture=${microphone}%noloop`,
+    ];
+    const started = await startWorkspace({
+      home,
+      data,
+      dist: join(app, 'dist'),
+      switches,
+      env: { LANGUAGE: 'en' },
+    });
+    onTestFinished(started.stop);
+    return started;
+  };
+  const engines = () => [
+    ...processesWith(join(app, 'engines')),
+    ...processesWith(join(app, 'dist/asr-engine')),
+  ];
+  const workspace = await start();
+  const { page } = workspace;
+  const [mic, input, note] = [
+    page.locator('.mic'),
+    page.locator('.composer .input'),
+    page.locator('.mic-note'),
+  ];
+  const recognitions = () => workspace.output().split('[voice-timing]').length - 1;
+  const setLanguage = (code: string) =>
+    page.evaluate((value) => localStorage.setItem('voice:lang', value), code);
+  /** Speaks until every phrase has been to an engine. The dictation is still running then. */
+  async function say(phrases: readonly string[], meanwhile?: () => Promise<void>): Promise<void> {
+    speakInto(microphone, phrases);
+    const before = recognitions();
+    await mic.click();
+    await meanwhile?.();
+    await expect.poll(recognitions).toBe(before + phrases.length);
+  }
+  const NUMBERS = ['one two three four five'];
+
+  // English needs no model.
+  await say(NUMBERS, async () => {
+    await page.waitForFunction(() =>
+      [...document.querySelectorAll('.mic-wave i')]
+        .slice(0, 16)
+        .some((bar) => bar.getBoundingClientRect().height > 10),
+    );
+    await workspace.shot('dictation-wave');
+  });
+  expect([await input.inputValue(), await page.locator('.send').isEnabled()]).toEqual(['', true]);
+  await page.keyboard.press('Enter');
+  await page.locator('.answer-foot').waitFor();
+  expect(JSON.stringify(claude.requests.at(-1)?.messages)).toContain('one two three four five');
+
+  // This browser has no voices.
+  await page.getByRole('button', { name: 'Read aloud' }).click();
+  await page.locator('.toast', { hasText: 'speech-dispatcher' }).getByRole('button').click();
+
+  // Russian does: what was said waits in the chip until the model is there.
+  await setLanguage('ru');
+  await say(NUMBERS);
+  await mic.click();
+  await expect.poll(() => note.innerText()).toMatch(/English only.*npm run voice/);
+  await workspace.shot('dictation-no-engine');
+  const server = await startSpeechDouble(app, data);
+  onTestFinished(server.close);
+  server.answers.push('Привет.');
+  await page.locator('.retry-chip').click();
+  await expect.poll(() => input.inputValue()).toBe('Привет.');
+
+  server.answers.push(
+    'открой гитхаб запятая пожалуйста точка',
+    (response) => response.writeHead(500).end(),
+    'Спроси клод код. Продолжение следует...',
+    'про кубернетис',
+  );
+  await say(['the first phrase', 'the second phrase', 'the third phrase']);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => note.innerText()).toContain('could not be recognised');
+  const dictated = 'Привет. открой GitHub, пожалуйста. Спроси Claude Code.';
+  expect(await input.inputValue()).toBe(dictated);
+  await page.locator('.retry-chip').click();
+  await expect.poll(() => input.inputValue()).toBe(`${dictated} про кубернетис`);
+  expect([await note.count(), await page.locator('.answer-foot').count()]).toEqual([0, 1]);
+
+  await input.fill('кубернетис');
+  await input.selectText();
+  await input.click({ button: 'right', position: { x: 20, y: 10 } });
+  await page.getByRole('menuitem', { name: 'Fix the word' }).click();
+  await page.getByRole('textbox', { name: 'The right spelling' }).fill('Kubernetes');
+  await workspace.shot('dictation-fix-word');
+  await page.keyboard.press('Enter');
+  server.answers.push('и снова кубернетис');
+  await say(NUMBERS);
+  await mic.click();
+  await expect.poll(() => input.inputValue()).toBe('Kubernetes и снова Kubernetes');
+  expect(server.requests.at(-1)?.fields).toMatchObject({
+    language: 'ru',
+    prompt: expect.stringMatching(/Kubernetes\.$/),
+  });
+
+  // The server dies over an English phrase.
+  await setLanguage('en');
+  await input.fill('');
+  server.answers.push(crash);
+  await say(NUMBERS);
+  await mic.click();
+  await expect.poll(() => input.inputValue()).toBe('one two three four five');
+
+  await openSettings(page, 'voice');
+  await page.getByRole('button', { name: 'Test', exact: true }).click();
+  await page.waitForFunction(() => (document.querySelector('.mic-meter i')?.clientWidth ?? 0) > 10);
+  await workspace.shot('dictation-settings');
+  expect(await page.locator('.my-word').innerText()).toMatch(/Kubernetes[\s\S]*кубернетис/);
+
+  const wakeServer = () => page.evaluate(() => window.sundrel.transcribe(new Float32Array(99), 'ru', []));
+  await wakeServer();
+  expect(engines()).toHaveLength(2);
+  await workspace.kill9();
+  await expect.poll(engines).toEqual([]);
+
+  // With a model the server is started unasked.
+  const again = await start();
+  await expect.poll(again.output).toContain('[whisper-server] прогрет');
+  expect(engines()).toHaveLength(1);
+  await again.stop();
+  await expect.poll(engines).toEqual([]);
+});
