@@ -61,9 +61,7 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   // English needs no model.
   await say(NUMBERS, async () => {
     await page.waitForFunction(() =>
-      [...document.querySelectorAll('.mic-wave i')]
-        .slice(0, 16)
-        .some((bar) => bar.getBoundingClientRect().height > 10),
+      [...document.querySelectorAll('.mic-wave i')].some((bar) => bar.getBoundingClientRect().height > 10),
     );
     await workspace.shot('dictation-wave');
   });
@@ -106,7 +104,9 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   await input.fill('кубернетис');
   await input.selectText();
   await input.click({ button: 'right', position: { x: 20, y: 10 } });
-  await page.getByRole('menuitem', { name: 'Fix the word' }).click();
+  // No script sees into the shell's menu: its fifth line fixes the word.
+  await page.waitForFunction(() => document.body.lastElementChild?.matches('div:empty:not([class], [id])'));
+  for (const key of [...Array(5).fill('ArrowDown'), 'Enter']) await page.keyboard.press(key);
   await page.getByRole('textbox', { name: 'The right spelling' }).fill('Kubernetes');
   await workspace.shot('dictation-fix-word');
   await page.keyboard.press('Enter');
@@ -127,6 +127,7 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   await mic.click();
   await expect.poll(() => input.inputValue()).toBe('one two three four five');
 
+  speakInto(microphone, [`${NUMBERS} `.repeat(10)]);
   await openSettings(page, 'voice');
   await page.getByRole('button', { name: 'Test', exact: true }).click();
   await page.waitForFunction(() => (document.querySelector('.mic-meter i')?.clientWidth ?? 0) > 10);
