@@ -19,7 +19,9 @@ export function mediaCard(
   error = '',
   sub = '',
 ): HTMLElement {
-  const once = (action: () => unknown) => () => {
+  const once = (action: () => unknown) => (event: MouseEvent) => {
+    // The second click may have met the next card, which moved under the pointer.
+    if (event.detail > 1) return;
     go.disabled = cancel.disabled = true;
     action();
   };

@@ -19,6 +19,7 @@ import { STUDIO_ICON } from '../studio/studio-icons.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import type { MediaView } from '../studio/studio-table.ts';
 import { openStudio, studioWide } from '../studio/studio-window.ts';
+import { exportClose, exportMark } from './export/export-record.ts';
 import {
   MEDIA_SECTIONS,
   type MediaParts,
@@ -61,6 +62,7 @@ function mediaEnter(S: StudioState): void {
 }
 
 function leaveSection(S: StudioState): void {
+  exportClose(S);
   mediaMenuClose(S);
   sectionOf(S)?.leave?.(S);
   mediaState(S).el = null;
@@ -144,6 +146,11 @@ function spendCounter(spend: MediaSpendState | null): HTMLElement | '' {
   return counter;
 }
 
+function exportButton(S: StudioState): HTMLElement {
+  const open = async () => (await import('./export/export-window.ts')).mediaExportOpen(S);
+  return focusKey(planIconBtn('media-export', svgIcon(STUDIO_ICON.download), '', open), 'export');
+}
+
 function wideToggle(S: StudioState): HTMLElement {
   const flip = () => {
     studioWide(S, !S.wide, false);
@@ -170,9 +177,11 @@ export function mediaPaintHead(S: StudioState): void {
       el('span', 'spacer'),
       own?.start ?? '',
       spendCounter(mediaState(S).spend),
+      sectionOf(S)?.exportSource ? exportButton(S) : '',
       own?.end ?? wideToggle(S),
     ),
   );
+  exportMark(S);
   own?.after?.();
 }
 

@@ -1,3 +1,6 @@
+import { el } from '../base/el.ts';
+import { setCard } from '../base/setting-row.ts';
+import { addSettingsRows } from '../state/settings.ts';
 import { openStudios } from '../studio/studio-state.ts';
 import { addStudioMedia } from '../studio/studio-table.ts';
 import { mediaPricesChanged, mediaSendQuotes, studioTakeAtts } from './chat-quotes.ts';
@@ -24,7 +27,12 @@ export function startMedia(): void {
   });
   for (const name of DOC_SECTIONS)
     addMediaSection(name, async () => (await import('./docs/docs-section.ts')).docsSection);
+  addMediaSection('photo', async () => (await import('./photo/photo-section.ts')).photoSection);
   addMediaSection('dev', async () => (await import('./docs/dev-section.ts')).devSection);
+  addSettingsRows('mediaKeys', async () => {
+    const { buildMediaKeyRows } = await import('./owner/key-rows.ts');
+    return el('div', 'set-slot', ...buildMediaKeyRows().map((row) => setCard(row)));
+  });
   window.addEventListener('turn-files', () => void reloadViews(DOC_SECTIONS));
   window.addEventListener('media-markup', () => {
     mediaPricesChanged();

@@ -33,6 +33,9 @@ import { iconsStrings } from './icons.ts';
 import { limitsStrings } from './limits.ts';
 import { loginsStrings } from './logins.ts';
 import { mediaDocsStrings } from './media-docs.ts';
+import { mediaExportStrings } from './media-export.ts';
+import { mediaOwnerStrings } from './media-owner.ts';
+import { mediaPhotoStrings } from './media-photo.ts';
 import { mediaRunsStrings } from './media-runs.ts';
 import { mediaTurnsStrings } from './media-turns.ts';
 import { mediaViewStrings } from './media-view.ts';
@@ -135,6 +138,9 @@ export const AREAS: readonly Strings[] = [
   studioStrings,
   mediaDocsStrings,
   mediaViewStrings,
+  mediaPhotoStrings,
+  mediaExportStrings,
+  mediaOwnerStrings,
   tasksStrings,
   timeAgoStrings,
   terminalStrings,

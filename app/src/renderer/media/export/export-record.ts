@@ -1,0 +1,74 @@
+// One opening of the export window, and how its state shows on the head's download button.
+import type { Exported } from '../../../shared/video/video-library.ts';
+import { named } from '../../base/buttons.ts';
+import { t } from '../../base/i18n.ts';
+import { mediaMenuClose } from '../../media-kit/menu.ts';
+import { mediaRing, mediaRingSet } from '../../media-kit/ring.ts';
+import { projectBaseName } from '../../state/projects.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { mediaState } from '../media-state.ts';
+import type { ExportSource } from '../section-table.ts';
+import { type ExportPlan, exportMb } from './export-choices.ts';
+
+export interface ExportRecord extends ExportPlan {
+  readonly src: ExportSource;
+  dest: string;
+  /** The id of the export while it runs. */
+  busy: string | null;
+  done: Exported | null;
+  error: string;
+  pct: number;
+  /** The film written in one pass, the film being assembled first, or a file being converted. */
+  stage: 'once' | 'film' | 'file';
+  /** The film that this record assembled, and from which montage. */
+  built?: { readonly key: string; readonly file: string };
+}
+
+declare module '../media-state.ts' {
+  interface MediaState {
+    /** The record that the export window shows. */
+    exp?: ExportRecord | null;
+    /** The record of the export that runs or has just ended. */
+    expRun?: ExportRecord | null;
+  }
+}
+
+/** Empty for a record that neither runs nor is done. */
+export function exportStateText({ busy, stage, pct, done }: ExportRecord): string {
+  if (done) return t('mexport.done', { name: projectBaseName(done.path), size: exportMb(done.size) });
+  if (!busy) return '';
+  return (
+    t(stage === 'film' ? 'mexport.busyFilm' : 'mexport.busy') +
+    (pct >= 0.01 ? ` ${Math.round(pct * 100)} %` : '')
+  );
+}
+
+export const exportButtonOf = (S: StudioState) =>
+  mediaState(S).el?.head.querySelector<HTMLElement>('.media-export');
+
+export function exportMark(S: StudioState): void {
+  const { exp, expRun: run } = mediaState(S);
+  const text = run ? exportStateText(run) : '';
+  if (run?.busy && run === exp) S.sheet.querySelector('.export-summary')?.replaceChildren(text);
+  const button = exportButtonOf(S);
+  if (!button) return;
+  named(button, text || `${t('mexport.title')} — ${t('mexport.hint')}`);
+  button.classList.toggle('is-running', Boolean(run?.busy));
+  button.classList.toggle('is-done', Boolean(run?.done));
+  const ring = button.querySelector<HTMLElement>('.media-ring');
+  if (run?.busy) mediaRingSet(ring ?? button.appendChild(mediaRing()), run.pct);
+  else ring?.remove();
+}
+
+/** A running export goes on. */
+export function exportClose(S: StudioState): void {
+  const M = mediaState(S);
+  if (!M.exp) return;
+  if (M.exp === M.expRun && !M.exp.busy) M.expRun = null;
+  M.exp = null;
+  mediaMenuClose(S);
+  S.sheet.querySelector('.export-layer')?.remove();
+  if (M.el) M.el.body.inert = false;
+  exportButtonOf(S)?.focus();
+  exportMark(S);
+}

@@ -1,0 +1,127 @@
+// Writing the export's file: a library file converted, or the film rendered.
+import { messageOf } from '../../../shared/errors.ts';
+import type { Exported, ExportRequest, WorkFailure } from '../../../shared/video/video-library.ts';
+import { el } from '../../base/el.ts';
+import { appZoom } from '../../base/elements.ts';
+import { t } from '../../base/i18n.ts';
+import { svgIcon } from '../../base/icons.ts';
+import { docOf } from '../../base/size-watch.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { STUDIO_ICON } from '../../studio/studio-icons.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { mediaShows, mediaState } from '../media-state.ts';
+import { loadedSections } from '../section-table.ts';
+import { exportSize } from './export-choices.ts';
+import {
+  type ExportRecord,
+  exportButtonOf,
+  exportClose,
+  exportMark,
+  exportStateText,
+} from './export-record.ts';
+
+/** The share of the progress that assembling a film takes. */
+const FILM_SHARE = 0.6;
+
+/** Shows where the progress is to be seen from now on. */
+function flyToHead(S: StudioState, from: HTMLElement): void {
+  const [target, page] = [exportButtonOf(S), docOf(from)];
+  if (!target || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  const frameAt = (element: HTMLElement, scale: number) => {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    return {
+      left: `${(x + width / 2) / appZoom(page)}px`,
+      top: `${(y + height / 2) / appZoom(page)}px`,
+      scale,
+    };
+  };
+  const dot = page.body.appendChild(el('i', 'export-dot', svgIcon(STUDIO_ICON.download)));
+  dot.animate([frameAt(from, 1), frameAt(target, 0.45)], {
+    duration: 600,
+    easing: 'ease-in-out',
+    fill: 'forwards',
+  });
+  setTimeout(() => dot.remove(), 700);
+}
+
+function requestOf(record: ExportRecord): ExportRequest {
+  const { tab, src, fit, fps, quality, audio, info, dest } = record;
+  const [w, h] = exportSize(record);
+  const subs = info.srt ? record.subs : 'none';
+  return {
+    tab,
+    at: src.at,
+    name: src.name,
+    w,
+    h,
+    fit,
+    fps,
+    quality,
+    format: record.format[tab],
+    audio,
+    subs,
+    dest,
+  };
+}
+
+async function write(S: StudioState, record: ExportRecord, id: string): Promise<Exported | WorkFailure> {
+  const request = requestOf(record);
+  const { film, path } = record.src;
+  if (film && request.tab === 'video' && ['mp4', 'mov'].includes(request.format ?? '')) {
+    record.stage = 'once';
+    const written = await film.render(id, request);
+    return 'file' in written ? { ok: false } : written;
+  }
+  const key = film?.key() ?? '';
+  if (film && record.built?.key !== key) {
+    record.stage = 'film';
+    const built = await film.render(id);
+    if (!('file' in built)) return built;
+    Object.assign(record, { pct: FILM_SHARE, built: { key, file: built.file } });
+    if (mediaShows(S, 'video')) void loadedSections.get('video')?.reload(S);
+  }
+  record.stage = 'file';
+  return sundrel().exportRun(id, S.studio, { ...request, src: record.built?.file ?? path });
+}
+
+function shareOf({ stage, src }: ExportRecord, pct: number): number {
+  if (stage === 'film') return pct * FILM_SHARE;
+  return stage === 'file' && src.film ? FILM_SHARE + pct * (1 - FILM_SHARE) : pct;
+}
+
+export function exportStop({ busy, src }: ExportRecord): void {
+  if (!busy) return;
+  void sundrel().exportStop(busy);
+  if (src.film) void sundrel().videoStop(busy);
+}
+
+/** Closes the window and runs. Settles when the record holds the outcome; a failure has then asked for the window again. */
+export async function exportRun(S: StudioState, record: ExportRecord, pressed: HTMLElement): Promise<void> {
+  const M = mediaState(S);
+  if (record.busy || M.expRun?.busy) return;
+  const id = `mx-${Date.now().toString(36)}`;
+  M.expRun = Object.assign(record, { busy: id, done: null, error: '', pct: 0 });
+  const unlisten = sundrel().onVideoProgress((event) => {
+    if (event.id !== id || event.type !== 'pct') return;
+    record.pct = shareOf(record, event.pct);
+    exportMark(S);
+  });
+  flyToHead(S, pressed);
+  const written = write(S, record, id).catch(
+    (error): WorkFailure => ({ ok: false, error: messageOf(error) }),
+  );
+  exportClose(S);
+  const answer = await written;
+  unlisten();
+  record.busy = null;
+  if (answer.ok) record.done = answer;
+  else if (answer.stopped) M.expRun = null;
+  else record.error = answer.error || t('mexport.fail');
+  if (answer.ok) flashStatus(exportStateText(record), S.sheet);
+  else if (record.error && M.exp !== record) {
+    flashStatus(record.error, S.sheet);
+    if (mediaShows(S)) M.exp = record;
+  }
+  exportMark(S);
+}

@@ -1,0 +1,176 @@
+// Saves what the current section has open as a file for a platform, encoded anew on this computer.
+import './export.css';
+import type { ExportInfo } from '../../../shared/video/video-library.ts';
+import { ask } from '../../base/ask.ts';
+import { button, iconButton } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { docOf } from '../../base/size-watch.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
+import { mediaMenuClose } from '../../media-kit/menu.ts';
+import { soundTime } from '../../media-kit/sound-wav.ts';
+import { soundLine, soundSeg } from '../../media-kit/widgets.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { mediaShows, mediaState } from '../media-state.ts';
+import { loadedSections } from '../section-table.ts';
+import {
+  EXPORT_TABS,
+  type ExportTab,
+  exportBytes,
+  exportMb,
+  exportPrefs,
+  exportSavePrefs,
+  exportSize,
+} from './export-choices.ts';
+import { exportPlatforms, exportSettings, type SetChoice } from './export-fields.ts';
+import { type ExportRecord, exportClose, exportMark, exportStateText } from './export-record.ts';
+import { exportRun, exportStop } from './export-run.ts';
+
+const offers = ({ video, audio, duration }: ExportInfo, tab: ExportTab): boolean =>
+  tab === 'audio' ? audio : video && (tab === 'photo' || duration >= 0.5);
+
+/** Without a choice, an export that runs or has just ended is shown again. */
+export async function mediaExportOpen(S: StudioState, choice?: 'film' | 'clip'): Promise<void> {
+  const M = mediaState(S);
+  const { section } = M;
+  if (!choice && M.expRun) return show(S, M.expRun);
+  const src = loadedSections.get(section)?.exportSource?.(S, choice);
+  if (!src) return flashStatus(t('mexport.nothing'), S.sheet);
+  const found = await ask(() => sundrel().exportInfo(S.studio, src.path), 'mexport.badFile');
+  if (!mediaShows(S, section)) return;
+  if (!found.ok) return flashStatus(found.error, S.sheet);
+  const { film } = src;
+  const ofFilm = film && {
+    width: film.width,
+    height: film.height,
+    duration: film.dur,
+    video: true,
+    audio: true,
+    srt: false,
+  };
+  const info = { ...found, ...ofFilm };
+  const tab =
+    section === 'sound' || !info.video
+      ? 'audio'
+      : section === 'photo' || !offers(info, 'video')
+        ? 'photo'
+        : 'video';
+  if (!M.expRun?.busy) M.expRun = null;
+  show(S, {
+    ...exportPrefs(),
+    src,
+    info,
+    tab,
+    dest: info.dest,
+    busy: null,
+    done: null,
+    error: '',
+    pct: 0,
+    stage: 'file',
+  });
+}
+
+function show(S: StudioState, record: ExportRecord): void {
+  mediaState(S).exp = record;
+  exportPaint(S);
+  exportMark(S);
+}
+
+function summaryOf(record: ExportRecord): string {
+  const { tab, info, preset, fps, format } = record;
+  const what =
+    tab === 'audio'
+      ? [t(`mexport.f.${format.audio}`), soundTime(info.duration)]
+      : [t(`mexport.p.${preset}`), exportSize(record).join('×')];
+  const rate = tab === 'video' ? [t('mexport.fpsShort', { n: fps })] : [];
+  return [...what, ...rate, `≈ ${exportMb(exportBytes(record))}`, t('mexport.free')].join(' · ');
+}
+
+function footOf(S: StudioState, record: ExportRecord): HTMLElement {
+  const { busy, done, error } = record;
+  const summary = el(
+    'span',
+    `export-summary${error ? ' job-error' : ''}`,
+    error || exportStateText(record) || summaryOf(record),
+  );
+  const leave = busy
+    ? button('btn quiet', () => exportStop(record), t('mexport.stop'))
+    : button('btn quiet', () => exportClose(S), t(done ? 'common.close' : 'mexport.cancel'));
+  const run = async () => {
+    await exportRun(S, record, save);
+    if (mediaState(S).exp === record) exportPaint(S);
+  };
+  const save: HTMLButtonElement = button('btn primary', run, t(done ? 'mexport.saved' : 'mexport.go'));
+  save.disabled = Boolean(busy || done);
+  const reveal = done ? button('btn', () => void sundrel().exportReveal(done.path), t('mexport.reveal')) : '';
+  return el('div', 'export-foot', summary, focusKey(leave, 'leave'), focusKey(save, 'save'), reveal);
+}
+
+function headOf(S: StudioState, record: ExportRecord, set: SetChoice): HTMLElement {
+  const tabs = soundSeg(
+    EXPORT_TABS,
+    record.tab,
+    (tab) => t(`mexport.tab.${tab}`),
+    (tab) => set({ tab }),
+  );
+  for (const [at, tab] of EXPORT_TABS.entries())
+    tabs.children[at]?.toggleAttribute('disabled', !offers(record.info, tab));
+  const close = iconButton('close', t('common.close'), () => exportClose(S));
+  return el('div', 'pane-head', el('h2', 'pane-title', t('mexport.title')), tabs, close);
+}
+
+/** Between the film and the clip, when there are both. */
+function sourceSwitch(S: StudioState, { src, busy }: ExportRecord): HTMLElement | '' {
+  if (!src.alt) return '';
+  const [film, clip] = src.film ? [src, src.alt] : [src.alt, src];
+  const words = {
+    film: t('mexport.src.film', { time: soundTime(film.film?.dur ?? 0) }),
+    clip: t('mexport.src.clip', { name: clip.name }),
+  };
+  const shown = src.film ? 'film' : 'clip';
+  const pick = (choice: 'film' | 'clip') => choice !== shown && !busy && void mediaExportOpen(S, choice);
+  return soundLine(
+    t('mexport.what'),
+    soundSeg(['film', 'clip'] as const, shown, (key) => words[key], pick),
+  );
+}
+
+function newLayer(S: StudioState): HTMLElement {
+  const layer = S.sheet.appendChild(el('div', 'export-layer'));
+  layer.addEventListener(
+    'pointerdown',
+    ({ target }) => target === layer && !mediaState(S).exp?.busy && exportClose(S),
+  );
+  layer.addEventListener('keydown', (event) => {
+    // The section's own keys rest meanwhile.
+    event.stopPropagation();
+    if (event.key === 'Escape') exportClose(S);
+  });
+  return layer;
+}
+
+function exportPaint(S: StudioState): void {
+  const { exp: record, el: parts } = mediaState(S);
+  if (!record || !parts) return;
+  const layer = S.sheet.querySelector<HTMLElement>('.export-layer') ?? newLayer(S);
+  const set: SetChoice = (change, keepsFields) => {
+    exportSavePrefs(Object.assign(record, change, { done: null, error: '' }));
+    exportMark(S);
+    if (!keepsFields) return exportPaint(S);
+    // The change may come from a press on Save, which must still find its button.
+    const next = footOf(S, record);
+    const save = layer.querySelector<HTMLButtonElement>('[data-focus="save"]');
+    if (save?.disabled) layer.querySelector('.export-foot')?.replaceWith(next);
+    else layer.querySelector('.export-summary')?.replaceWith(next.firstElementChild ?? '');
+  };
+  const settings = el('div', 'export-settings', sourceSwitch(S, record), ...exportSettings(S, record, set));
+  const body = el('div', 'export-body', record.tab === 'audio' ? '' : exportPlatforms(record, set), settings);
+  const dialog = el('div', `export-dialog is-${record.tab}`, headOf(S, record, set), body, footOf(S, record));
+  Object.assign(dialog, { role: 'dialog', ariaLabel: t('mexport.title'), tabIndex: -1 });
+  mediaMenuClose(S);
+  keepFocus(layer, () => layer.replaceChildren(dialog));
+  parts.body.inert = true;
+  if (!layer.contains(docOf(layer).activeElement)) dialog.focus();
+}

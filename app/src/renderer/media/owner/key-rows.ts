@@ -1,0 +1,11 @@
+import { t } from '../../base/i18n.ts';
+import { buildProviderKeyRow } from '../../settings/connections/key-rows.ts';
+
+/** The person's own keys of the four providers that make pictures, sounds and videos. */
+export const buildMediaKeyRows = (): HTMLElement[] =>
+  Object.entries({
+    wavespeed: 'WaveSpeed',
+    fal: 'fal',
+    kie: 'Kie.ai (Suno)',
+    apimart: 'APIMart',
+  }).map(([id, name]) => buildProviderKeyRow(id, name, t(`conn.${id}.sub`), t(`conn.${id}.hint`)));

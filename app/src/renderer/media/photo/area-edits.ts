@@ -1,0 +1,157 @@
+// Changing one area of the chosen picture: the row of areas, and the field in which the change is described.
+import type { PhotoItem } from '../../../shared/media/photo.ts';
+import { button, iconButton } from '../../base/buttons.ts';
+import { el, icon } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { svgIcon } from '../../base/icons.ts';
+import { buildLookPick } from '../../base/look-picks.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import { mediaMenu, mediaMenuClose, mediaMenuItem, mediaMenuSep } from '../../media-kit/menu.ts';
+import { soundSwitch } from '../../media-kit/widgets.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { mediaState } from '../media-state.ts';
+import { mediaPaint } from '../media-view.ts';
+import { mediaBrushClear, mediaBrushMask, mediaBrushToggle } from './brush.ts';
+import {
+  AREAS,
+  areaPrompt,
+  mediaSkinPrompt,
+  SKIN_ACTIONS,
+  SKIN_STRENGTHS,
+  type Skin,
+} from './edit-prompts.ts';
+import { mediaPrice, mediaRun } from './photo-runs.ts';
+import {
+  keepsFace,
+  mediaBrushOn,
+  mediaBusy,
+  type PhotoOrder,
+  type PhotoState,
+  photoState,
+} from './photo-state.ts';
+
+const BRUSH = ['M19.5 4.5l-8.5 9', 'M11 13.5c1.5 3-1.5 6-6.5 5.5 2-1 1-5.5 4.5-5.5z'];
+
+function mediaEditJob(S: StudioState, { name, meta }: PhotoItem, prompt: string): PhotoOrder {
+  const M = mediaState(S);
+  const [ratio, quality] = [meta?.ratio || M.ratio, meta?.quality ?? M.quality];
+  return {
+    kind: 'create',
+    model: M.model,
+    prompt,
+    source: name,
+    count: 1,
+    ratio,
+    quality,
+    face: keepsFace(S),
+  };
+}
+
+function mediaSkinMenu(S: StudioState, item: PhotoItem, menu: HTMLElement): void {
+  const { skin } = photoState(S);
+  for (const action of Object.keys(SKIN_ACTIONS)) {
+    const run = () => void mediaRun(S, mediaEditJob(S, item, mediaSkinPrompt(skin, action)));
+    menu.append(
+      mediaMenuItem(
+        t(`mstudio.skin.${action}`),
+        action === 'tone' ? t('mstudio.skin.toneSub') : '',
+        false,
+        run,
+      ),
+    );
+  }
+  mediaMenuSep(menu);
+  const moles = soundSwitch(skin.moles, (on) => Object.assign(skin, { moles: on }), false, true);
+  const words = Object.keys(SKIN_STRENGTHS) as Skin['strength'][];
+  const strengths = words.map((value) => ({ value, name: t(`mstudio.skin.${value}`) }));
+  const pick = buildLookPick(strengths, skin.strength, (strength) => Object.assign(skin, { strength }));
+  pick.classList.add('small');
+  menu.classList.add('photo-skin');
+  menu.append(el('label', 'prop', el('span', '', t('mstudio.skin.moles')), moles));
+  menu.append(el('div', 'prop', el('span', '', t('mstudio.skin.strength')), pick));
+}
+
+function setAsk(S: StudioState, ask: PhotoState['ask']): void {
+  mediaMenuClose(S);
+  Object.assign(photoState(S), { ask, brush: null, wantsFocus: ask !== null });
+  mediaPaint(S);
+}
+
+function mediaAreaMenu(S: StudioState, item: PhotoItem, area: string, menu: HTMLElement): void {
+  if (area === 'skin') mediaSkinMenu(S, item, menu);
+  for (const part of Object.keys(AREAS[area] ?? {})) {
+    const label = t(`mstudio.part.${part}`);
+    menu.append(
+      mediaMenuItem(label, '', photoState(S).ask?.part === part, () =>
+        setAsk(S, { area, part, label, text: '' }),
+      ),
+    );
+  }
+}
+
+export function mediaEditRow(S: StudioState, item: PhotoItem): HTMLElement {
+  const P = photoState(S);
+  const chip = (area: string, press: (made: HTMLElement) => void, ...content: (Node | string)[]) => {
+    const made: HTMLButtonElement = button('tool', () => press(made), ...content);
+    made.ariaPressed = String(area === 'brush' ? mediaBrushOn(P) : P.ask?.area === area);
+    made.disabled = mediaBusy(P);
+    return focusKey(made, area);
+  };
+  const areas = Object.keys(AREAS).map((area) =>
+    chip(
+      area,
+      (made) => mediaMenu(S, made, (menu) => mediaAreaMenu(S, item, area, menu)),
+      t(`mstudio.area.${area}`),
+      icon('down'),
+    ),
+  );
+  const toggleBrush = () => {
+    mediaBrushToggle(P);
+    P.wantsFocus = true;
+    mediaPaint(S);
+  };
+  const brush = chip('brush', toggleBrush, svgIcon(BRUSH), t('mstudio.brush'));
+  brush.title = t('mstudio.brushHint');
+  return el('div', 'toolbar photo-areas', el('span', 'side-note', t('mstudio.edit')), ...areas, brush);
+}
+
+export function mediaAskField(S: StudioState, item: PhotoItem): HTMLElement | undefined {
+  const P = photoState(S);
+  if (P.ask?.area === 'brush' && !mediaBrushOn(P)) P.ask = null;
+  const { ask } = P;
+  if (!ask) return undefined;
+  const isBrush = ask.area === 'brush';
+  const input = Object.assign(el('input', ''), {
+    value: ask.text,
+    placeholder: t(isBrush ? 'mstudio.brushHint' : 'mstudio.askPh'),
+  });
+  const run = () => {
+    const text = ask.text.trim();
+    if (!text) return input.focus();
+    const mask = isBrush ? mediaBrushMask(P) : '';
+    if (isBrush && !mask) return flashStatus(t('mstudio.brushEmpty'), S.sheet);
+    void mediaRun(S, { ...mediaEditJob(S, item, areaPrompt(ask.area, ask.part, text)), mask });
+  };
+  const clear = () => {
+    mediaBrushClear(P);
+    input.focus();
+  };
+  input.addEventListener('input', () => Object.assign(ask, { text: input.value }));
+  input.addEventListener('keydown', (event) => {
+    if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
+    event.preventDefault();
+    if (event.key === 'Enter') run();
+    else setAsk(S, null);
+  });
+  return el(
+    'div',
+    'photo-ask',
+    el('span', 'att-chip', ask.label),
+    focusKey(input, 'request'),
+    mediaPrice(S, mediaEditJob(S, item, '')),
+    isBrush ? button('btn small quiet', clear, t('mstudio.brushClear')) : '',
+    button('btn small primary', run, t('mstudio.do')),
+    iconButton('close', t('common.close'), () => setAsk(S, null)),
+  );
+}

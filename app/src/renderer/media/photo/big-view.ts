@@ -1,0 +1,114 @@
+// The chosen picture, with what lies over its corners.
+import type { PhotoItem } from '../../../shared/media/photo.ts';
+import { ask } from '../../base/ask.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { svgIcon } from '../../base/icons.ts';
+import { sizeWatch } from '../../base/size-watch.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import { mediaNote } from '../../media-kit/menu.ts';
+import { mediaMoney } from '../../media-kit/money.ts';
+import { planIconBtn } from '../../plan/plan-elements.ts';
+import { STUDIO_ICON } from '../../studio/studio-icons.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { mediaPaint } from '../media-view.ts';
+import { mediaBrushLayer } from './brush.ts';
+import { choosePicture, type PhotoState, type PhotoView, photoState } from './photo-state.ts';
+import { mediaApplyZoom, mediaWireZoom } from './zoom.ts';
+
+/** While comparing, an edit's source lies in the same folder. */
+const mediaShownPath = (P: PhotoState, { path, name, meta }: PhotoItem): string =>
+  P.compare && meta?.source ? path.slice(0, -name.length) + meta.source : path;
+
+export function dropView(P: PhotoState): void {
+  P.view?.stop();
+  P.view = null;
+}
+
+/** After every paint, and when the picture has come. */
+export function placeView(P: PhotoState): void {
+  const [layer, shown] = [mediaBrushLayer(P), P.view?.box.querySelector('.photo-brush')];
+  if (layer !== shown) {
+    shown?.remove();
+    if (layer) P.view?.img.after(layer);
+  }
+  mediaApplyZoom(P);
+}
+
+async function load(P: PhotoState, view: PhotoView, path: string): Promise<void> {
+  const { img, box, map } = view;
+  const fail = () => box.replaceChildren(mediaNote(t('mstudio.cantShow')));
+  img.addEventListener('error', fail);
+  img.addEventListener('load', () => {
+    const small = map.firstElementChild as HTMLCanvasElement;
+    small.getContext('2d')?.drawImage(img, 0, 0, small.width, small.height);
+    placeView(P);
+  });
+  const file = await ask(() => sundrel().readFile(path));
+  if (P.view !== view) return;
+  if (file.ok && file.kind === 'image') img.src = file.dataUrl;
+  else fail();
+}
+
+export function mediaImageView(P: PhotoState, item: PhotoItem): HTMLElement {
+  const path = mediaShownPath(P, item);
+  const key = `${path} ${item.mtimeMs}`;
+  if (P.view?.key === key) return P.view.box;
+  dropView(P);
+  const img = Object.assign(el('img', 'photo-img'), { alt: item.meta?.prompt ?? '', draggable: false });
+  const map = el(
+    'div',
+    'photo-map',
+    Object.assign(el('canvas', ''), { width: 224, height: 224 }),
+    el('i', ''),
+  );
+  const box = el('div', 'photo-view', img, map);
+  const size = sizeWatch(() => mediaApplyZoom(P));
+  size.observe(box);
+  P.view = { key, box, img, map, scale: 0, stop: () => size.disconnect() };
+  mediaWireZoom(P, P.view);
+  void load(P, P.view, path);
+  return box;
+}
+
+function variantsPill(S: StudioState, item: PhotoItem): HTMLElement[] {
+  const P = photoState(S);
+  const variants = P.items.filter(({ meta }) => meta?.group && meta.group === item.meta?.group);
+  const at = variants.indexOf(item);
+  const step = (sign: 'prev' | 'next', sibling: PhotoItem | undefined) => {
+    const made = planIconBtn('', svgIcon(STUDIO_ICON[sign]), t(`mstudio.${sign}Var`), () => {
+      choosePicture(P, sibling?.path ?? P.cur);
+      mediaPaint(S);
+    });
+    made.disabled = !sibling;
+    return focusKey(made, sign);
+  };
+  if (variants.length < 2) return [];
+  const words = t('mstudio.variant', { n: at + 1, m: variants.length });
+  return [
+    el(
+      'div',
+      'photo-pill is-variants',
+      step('prev', variants[at - 1]),
+      words,
+      step('next', variants[at + 1]),
+    ),
+  ];
+}
+
+export function mediaOverlays(S: StudioState, item: PhotoItem): HTMLElement[] {
+  const { meta } = item;
+  const pill = (text: string, place: string) => (text ? [el('div', `photo-pill ${place}`, text)] : []);
+  const state = photoState(S).compare ? t('mstudio.original') : meta?.face ? t('mstudio.faceUsed') : '';
+  const facts = [
+    meta?.model,
+    meta?.kind === 'create' && meta.quality?.toUpperCase(),
+    meta?.price && mediaMoney(meta.price),
+  ];
+  return [
+    ...pill(state, 'is-state'),
+    ...variantsPill(S, item),
+    ...pill(facts.filter(Boolean).join(' · '), 'is-facts'),
+  ];
+}

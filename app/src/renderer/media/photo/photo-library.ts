@@ -1,0 +1,160 @@
+// The left column: the face's reference photos, and the project's pictures.
+import { type PhotoItem, REFS_MAX } from '../../../shared/media/photo.ts';
+import type { LibraryFile, MediaRefusal } from '../../../shared/media/runs.ts';
+import { button, iconButton } from '../../base/buttons.ts';
+import { el, icon } from '../../base/el.ts';
+import { keyActivate } from '../../base/elements.ts';
+import { t } from '../../base/i18n.ts';
+import { syncChildren } from '../../base/long-list.ts';
+import { answerOf } from '../../base/setting-row.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
+import { planButtonEl } from '../../plan/plan-elements.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { mediaState } from '../media-state.ts';
+import { mediaPaint, mediaSkeleton } from '../media-view.ts';
+import { reloadPhoto } from './photo-runs.ts';
+import { choosePicture, photoState } from './photo-state.ts';
+import { setPrefs } from './tool-bar.ts';
+
+/** Each studio's tiles by file and version: a tile that is kept keeps its thumbnail. */
+const keptTiles = new WeakMap<StudioState, Map<string, HTMLElement>>();
+
+/** The thumbnail is asked for when the tile first comes near the view; it stays blank when there is none. */
+function thumbOf(path: string, className: string): HTMLElement {
+  const picture = el('div', 'thumb-pic');
+  const tile = el('div', `thumb ${className}`, picture);
+  const load = async (event: Event) => {
+    if ((event as ContentVisibilityAutoStateChangeEvent).skipped) return;
+    picture.removeEventListener('contentvisibilityautostatechange', load);
+    const thumb = await answerOf(() => sundrel().mediaThumb(path));
+    if (thumb) picture.prepend(Object.assign(el('img', ''), { src: thumb.url, alt: '', draggable: false }));
+  };
+  picture.addEventListener('contentvisibilityautostatechange', load);
+  return tile;
+}
+
+function mediaRefTile(S: StudioState, { path }: LibraryFile): HTMLElement {
+  const drop = async () => {
+    const answer = await answerOf(() => sundrel().mediaDropRef(S.studio, path));
+    if (!answer?.ok) return;
+    photoState(S).refs = answer.refs;
+    mediaPaint(S);
+  };
+  const tile = thumbOf(path, 'photo-ref');
+  tile.append(el('span', 'thumb-acts', iconButton('close', t('mstudio.refsDrop'), drop, 'row-btn')));
+  return tile;
+}
+
+function mediaThumbTile(S: StudioState, { path, name, meta }: PhotoItem): HTMLElement {
+  const choose = () => {
+    choosePicture(photoState(S), path);
+    mediaPaint(S);
+  };
+  const tile = thumbOf(path, 'photo-tile');
+  tile.title = meta?.prompt?.slice(0, 160) || name;
+  tile.addEventListener('click', choose);
+  keyActivate(tile, choose, 'option');
+  return tile;
+}
+
+function tellRefusal(S: StudioState, answer: MediaRefusal | undefined): void {
+  if (!answer?.canceled) flashStatus(answer?.error || t('improve.failed'), S.sheet);
+}
+
+async function mediaImport(S: StudioState): Promise<void> {
+  const answer = await answerOf(() => sundrel().mediaImport(S.studio));
+  if (!answer?.ok) return tellRefusal(S, answer);
+  choosePicture(photoState(S), answer.files.at(-1) ?? null);
+  await reloadPhoto(S);
+}
+
+async function mediaAddRefs(S: StudioState): Promise<void> {
+  const answer = await answerOf(() => sundrel().mediaAddRefs(S.studio));
+  if (!answer?.ok) return tellRefusal(S, answer);
+  photoState(S).refs = answer.refs;
+  if (answer.skipped > 0) flashStatus(t('mstudio.refsSkipped', { n: answer.skipped }), S.sheet);
+  setPrefs(S, { face: true });
+}
+
+function mediaFaceBadge(S: StudioState): HTMLElement {
+  if (photoState(S).refs.length === 0) return el('p', 'side-note photo-face', t('mstudio.faceNoRefs'));
+  const { face } = mediaState(S);
+  const words = el('span', 'cut', t(face ? 'mstudio.faceOn' : 'mstudio.faceOff'));
+  const badge = button(
+    'tool wide photo-face',
+    () => setPrefs(S, { face: !face }),
+    face ? el('span', 'sign check', '✓') : '',
+    words,
+  );
+  badge.title = t('mstudio.faceSub');
+  badge.ariaPressed = String(face);
+  return focusKey(badge, 'face');
+}
+
+function madeTitle(S: StudioState): HTMLElement {
+  const P = photoState(S);
+  const begin = () => {
+    choosePicture(P, null);
+    P.composing = P.wantsFocus = true;
+    mediaPaint(S);
+  };
+  const title = el(
+    'span',
+    'cut',
+    P.items.length > 0 ? `${t('mstudio.made')} · ${P.items.length}` : t('mstudio.made'),
+  );
+  return el(
+    'div',
+    'list-title photo-made',
+    title,
+    planButtonEl('btn small', t('mstudio.new'), t('mstudio.newHint'), begin),
+  );
+}
+
+export function mediaPaintLibrary(S: StudioState): void {
+  const P = photoState(S);
+  const { lib } = mediaSkeleton(S);
+  if (!lib.firstChild) {
+    const own = planButtonEl('btn small', t('mstudio.own'), t('mstudio.ownHint'), () => void mediaImport(S));
+    own.prepend(icon('plus'));
+    lib.append(el('div', 'pane-body'), el('div', 'pane-head pane-acts', own));
+  }
+  const body = lib.firstElementChild as HTMLElement;
+  const [before, kept] = [keptTiles.get(S), new Map<string, HTMLElement>()];
+  keptTiles.set(S, kept);
+  const tileOf = <File extends LibraryFile>(
+    file: File,
+    make: (S: StudioState, file: File) => HTMLElement,
+  ) => {
+    const key = `${file.path} ${file.mtimeMs}`;
+    const tile = before?.get(key) ?? make(S, file);
+    const isChosen = file.path === P.cur ? 'true' : null;
+    if (tile.ariaSelected !== isChosen) tile.ariaSelected = isChosen;
+    kept.set(key, tile);
+    return tile;
+  };
+  const add = iconButton('plus', t('mstudio.refsAdd'), () => void mediaAddRefs(S), 'photo-add');
+  const refs = el(
+    'div',
+    'thumbs photo-refs',
+    ...P.refs.map((ref) => tileOf(ref, mediaRefTile)),
+    P.refs.length < REFS_MAX ? add : '',
+  );
+  const toCome = [...P.running.values()].reduce((sum, { count, done }) => sum + Math.max(0, count - done), 0);
+  const pending = Array.from({ length: toCome }, () =>
+    el('div', 'thumb photo-tile is-pending', el('div', 'thumb-pic photo-shimmer')),
+  );
+  const tiles = [...pending, ...P.items.map((item) => tileOf(item, mediaThumbTile)).reverse()];
+  const grid =
+    body.querySelector<HTMLElement>('.photo-grid') ??
+    Object.assign(el('div', 'thumbs photo-grid'), { role: 'listbox' });
+  syncChildren(grid, tiles.length > 0 ? tiles : [el('p', 'side-note', t('mstudio.madeEmpty'))]);
+  const refsTitle = el(
+    'div',
+    'list-title',
+    P.refs.length > 0 ? t('mstudio.refsN', { n: P.refs.length }) : t('mstudio.refs'),
+  );
+  keepFocus(body, () => syncChildren(body, [refsTitle, refs, mediaFaceBadge(S), madeTitle(S), grid]));
+}

@@ -1,0 +1,158 @@
+// Paid runs of the photo section, the person's and the agents'. The main process prices and judges each.
+import { messageOf } from '../../../shared/errors.ts';
+import type { PhotoJob, PhotoRunResult } from '../../../shared/media/photo.ts';
+import type { MediaJobCard, MediaProgressEvent, RunOptions } from '../../../shared/media/runs.ts';
+import { ask } from '../../base/ask.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { mediaAiCard, mediaCard, mediaStopBtn } from '../../media-kit/cards.ts';
+import { mediaJobNote } from '../../media-kit/job-notes.ts';
+import { mediaMenuClose } from '../../media-kit/menu.ts';
+import { mediaNoteSpend, mediaPriceText } from '../../media-kit/money.ts';
+import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
+import { type StudioState, studioLive } from '../../studio/studio-state.ts';
+import { mediaShows, mediaState } from '../media-state.ts';
+import { mediaPaint, mediaReload } from '../media-view.ts';
+import { choosePicture, type PhotoOrder, type PhotoRun, type PhotoState, photoState } from './photo-state.ts';
+
+const LINE_MAX = 140;
+
+/** Another section is left alone: the photo section reloads when it is shown again. */
+export async function reloadPhoto(S: StudioState): Promise<void> {
+  if (mediaShows(S, 'photo')) await mediaReload(S);
+}
+
+/** Over all runs of the studio. */
+export function mediaRunText({ running }: PhotoState): string {
+  const runs = [...running.values()];
+  if (runs.at(-1)?.stage === 'upload') return t('mstudio.run.upload');
+  const sum = (field: 'count' | 'done') => runs.reduce((total, run) => total + run[field], 0);
+  const sec = Math.max(0, ...runs.map((run) => run.sec));
+  const line = t('mstudio.run.draw', { n: Math.min(sum('done') + 1, sum('count')), m: sum('count') });
+  return sec > 0 ? `${line} · ${t('mstudio.run.sec', { s: sec })}` : line;
+}
+
+export function mediaRunChip(P: PhotoState): HTMLElement {
+  const line = el('span', 'job-text', mediaRunText(P));
+  for (const run of P.running.values()) run.el = line;
+  const stopAll = () => {
+    for (const id of P.running.keys()) void sundrel().mediaStop(id);
+  };
+  const stop = mediaStopBtn('', () => [...P.running.values()].some(({ paid }) => paid), stopAll);
+  return el('div', 'job photo-run', el('i', 'dot'), line, stop);
+}
+
+/** Each finished picture shows while the others are still drawn. */
+function onFile(event: MediaProgressEvent, run: PhotoRun, S: StudioState): void {
+  if (event.type !== 'file') return;
+  Object.assign(run, { done: event.done, stage: 'draw' });
+  if (!run.shown) choosePicture(photoState(S), event.path);
+  run.shown = true;
+  void reloadPhoto(S);
+}
+
+function showOutcome(S: StudioState, job: PhotoOrder, options: RunOptions, answer: PhotoRunResult): void {
+  const tell = (text: string) => flashStatus(text, S.sheet);
+  if (answer.ok) {
+    const { files, errors } = answer;
+    if (errors[0]) tell(`${t('mstudio.partly', { n: files.length, m: job.count ?? 1 })} ${errors[0]}`);
+  } else if (answer.needConfirm)
+    photoState(S).confirm = { job, quote: answer.quote, options: { ...options, permit: answer.permit } };
+  else if (!answer.stopped && !answer.taken) tell(answer.error || t('improve.failed'));
+}
+
+export async function mediaRun(S: StudioState, job: PhotoOrder, options: RunOptions = {}): Promise<void> {
+  const [M, P, id] = [mediaState(S), photoState(S), mediaRunId('m')];
+  const { draft } = P;
+  mediaMenuClose(S);
+  P.running.set(id, { count: job.count || 1, done: 0, sec: 0, ratio: job.ratio || M.ratio, stage: 'draw' });
+  Object.assign(P, { confirm: null, ask: null, brush: null }, job.source ? {} : { cur: null, fresh: true });
+  mediaPaint(S);
+  const unlisten = mediaListenProgress(
+    sundrel().onMediaProgress,
+    new Map([[id, S]]),
+    photoState,
+    () => mediaRunText(P),
+    onFile,
+  );
+  const answer = await sundrel()
+    .mediaRun(id, S.studio, job, options)
+    .catch((error): PhotoRunResult => ({ ok: false, error: messageOf(error) }));
+  unlisten();
+  P.running.delete(id);
+  if (!studioLive(S)) return;
+  M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
+  // Only the words that this very run was made from: never for an agent's job.
+  if (answer.ok && !options.jobPath && P.draft === draft && job.prompt === draft.trim()) P.draft = '';
+  showOutcome(S, job, options, answer);
+  mediaJobNote(S, options, answer);
+  await reloadPhoto(S);
+}
+
+export function mediaJobLine({ kind = 'create', prompt = '' }: PhotoOrder): string {
+  if (kind !== 'create') return t(`mstudio.act.${kind}`);
+  const line = prompt.replace(/\s+/g, ' ');
+  return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
+}
+
+function jobCard(S: StudioState, entry: MediaJobCard<PhotoJob>): HTMLElement {
+  const P = photoState(S);
+  const drop = () => {
+    P.jobs = P.jobs.filter(({ path }) => path !== entry.path);
+  };
+  const cancel = async () => {
+    await ask(() => sundrel().mediaJobCancel(S.studio, entry.path));
+    drop();
+    mediaPaint(S);
+  };
+  const run = () => {
+    drop();
+    return mediaRun(S, entry.job, { jobPath: entry.path, permit: entry.permit });
+  };
+  const title = t(entry.retry ? 'mstudio.retryTitle' : 'mstudio.aiJob');
+  return mediaAiCard(title, entry, mediaJobLine(entry.job ?? {}), cancel, run, () => mediaPaint(S));
+}
+
+/** The price card, then the agents' jobs. */
+export function mediaCards(S: StudioState): HTMLElement[] {
+  const P = photoState(S);
+  const cards = P.jobs.map((entry) => jobCard(S, entry));
+  if (!P.confirm) return cards;
+  const { job, quote, options } = P.confirm;
+  const cancel = () => {
+    P.confirm = null;
+    mediaPaint(S);
+  };
+  return [
+    mediaCard(t('mstudio.confirm.title'), mediaJobLine(job), quote, cancel, () => mediaRun(S, job, options)),
+    ...cards,
+  ];
+}
+
+/** Runs or shows each job file once. A card that waits follows its file: what it shows is what Do pays for. */
+export function mediaCheckJobs(S: StudioState, listed: readonly MediaJobCard<PhotoJob>[]): void {
+  const P = photoState(S);
+  const waiting = new Map(P.jobs.map((entry) => [entry.path, entry]));
+  const automatic = [];
+  for (const entry of listed) {
+    const { path, job, quote, error, why } = entry;
+    const [before, now] = [P.seenJobs.get(path), JSON.stringify([job, quote, error, why])];
+    P.seenJobs.set(path, now);
+    if (before === undefined && entry.auto) automatic.push(entry);
+    else if (before === undefined || (before !== now && waiting.has(path))) waiting.set(path, entry);
+  }
+  P.jobs = [...waiting.values()].filter((entry) => listed.some(({ path }) => path === entry.path));
+  for (const { job, path } of automatic) void mediaRun(S, job, { jobPath: path });
+}
+
+/** An element that shows the job's price once that is known. */
+export function mediaPrice(S: StudioState, job: PhotoOrder): HTMLElement {
+  const price = el('span', 'side-note photo-price');
+  // The price doesn't depend on the words, but the service quotes no job without any.
+  void ask(() => sundrel().mediaQuote(S.studio, { ...job, prompt: '.' })).then((quote) => {
+    if (quote.ok) price.textContent = mediaPriceText(quote);
+  });
+  return price;
+}

@@ -1,0 +1,61 @@
+// The middle of the photo section. The picture takes all the room that the rows leave.
+import type { PhotoItem } from '../../../shared/media/photo.ts';
+import { el } from '../../base/el.ts';
+import { syncChildren } from '../../base/long-list.ts';
+import { keepFocus } from '../../media-kit/keep-focus.ts';
+import { mediaNote } from '../../media-kit/menu.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { mediaSkeleton } from '../media-view.ts';
+import { mediaAskField, mediaEditRow } from './area-edits.ts';
+import { dropView, mediaImageView, mediaOverlays, placeView } from './big-view.ts';
+import { mediaRatio } from './formats.ts';
+import { mediaCards, mediaRunChip } from './photo-runs.ts';
+import { mediaBusy, mediaItem, type PhotoState, photoState } from './photo-state.ts';
+import { mediaActions } from './picture-actions.ts';
+import { mediaStart } from './start-field.ts';
+import { mediaToolbar } from './tool-bar.ts';
+
+function mediaPlaceholder(P: PhotoState): HTMLElement {
+  const frame = el('div', 'stage-frame photo-shimmer');
+  frame.style.setProperty('--ratio', String(mediaRatio([...P.running.values()][0]?.ratio ?? '')));
+  return el('div', 'photo-waiting', el('div', 'stage', frame), mediaRunChip(P));
+}
+
+/** From back to front. */
+function canvasLayers(S: StudioState, item: PhotoItem | undefined): HTMLElement[] {
+  const P = photoState(S);
+  const layers = [];
+  if (item)
+    layers.push(
+      mediaImageView(P, item),
+      ...mediaOverlays(S, item),
+      ...(mediaBusy(P) ? [mediaRunChip(P)] : []),
+    );
+  else {
+    dropView(P);
+    layers.push(P.error ? mediaNote(P.error) : mediaBusy(P) ? mediaPlaceholder(P) : mediaStart(S));
+  }
+  const field = item && mediaAskField(S, item);
+  const foot = [...mediaCards(S), ...(field ? [field] : [])];
+  return foot.length > 0 ? [...layers, el('div', 'photo-foot', ...foot)] : layers;
+}
+
+/** Only what the person asked for takes the focus; any other repaint leaves text, caret and focus where they are. */
+export function mediaPaintStage(S: StudioState): void {
+  const P = photoState(S);
+  const { main } = mediaSkeleton(S);
+  const item = mediaItem(P);
+  const canvas = main.querySelector<HTMLElement>('.photo-canvas') ?? el('div', 'photo-canvas');
+  keepFocus(main, () => {
+    // First: it puts the format right for the model, and the start field orders that one.
+    const tools = mediaToolbar(S, item !== undefined);
+    syncChildren(canvas, canvasLayers(S, item));
+    syncChildren(
+      main,
+      item ? [tools, mediaEditRow(S, item), canvas, mediaActions(S, item)] : [tools, canvas],
+    );
+  });
+  placeView(P);
+  if (P.wantsFocus) main.querySelector<HTMLElement>('[data-focus="request"]')?.focus();
+  P.wantsFocus = false;
+}

@@ -1,0 +1,112 @@
+// The photo section of one studio.
+import type { PhotoCatalog, PhotoItem, PhotoJob, PhotoListing } from '../../../shared/media/photo.ts';
+import type { LibraryFile, MediaJobCard, Quote, RunOptions } from '../../../shared/media/runs.ts';
+import type { RunRecord } from '../../media-kit/progress.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { mediaState } from '../media-state.ts';
+import type { Skin } from './edit-prompts.ts';
+import type { Point } from './zoom-math.ts';
+
+/** What the window asks for; the service fills in the rest. */
+export type PhotoOrder = Partial<PhotoJob>;
+
+export interface PhotoRun extends RunRecord {
+  readonly count: number;
+  readonly ratio: string;
+  done: number;
+  /** Its first picture was put on the canvas. */
+  shown?: boolean;
+}
+
+/** The big picture. It outlives repaints, so that it is decoded once and a drag on it goes on. */
+export interface PhotoView {
+  /** The file and its version. */
+  readonly key: string;
+  readonly box: HTMLElement;
+  readonly img: HTMLImageElement;
+  readonly map: HTMLElement;
+  scale: number;
+  stop(): void;
+}
+
+export interface Brush {
+  readonly path: string;
+  readonly layer: HTMLCanvasElement;
+  drawn: boolean;
+}
+
+export interface PhotoState {
+  /** Oldest first. */
+  items: readonly PhotoItem[];
+  refs: readonly LibraryFile[];
+  error: string;
+  keys: PhotoListing['keys'] | null;
+  catalog: PhotoCatalog | null;
+  dirs: readonly string[];
+  /** The chosen picture. */
+  cur: string | null;
+  /** The canvas waits for a new picture, so a reload chooses none: for one reload, or while it is being described. */
+  fresh: boolean;
+  composing: boolean;
+  draft: string;
+  /** The description before and after it was improved. */
+  improved: { readonly before: string; readonly after: string } | 'busy' | null;
+  /** The person asked for a field: the next paint gives it the focus. */
+  wantsFocus: boolean;
+  readonly running: Map<string, PhotoRun>;
+  confirm: {
+    readonly job: PhotoOrder;
+    readonly quote: Quote | undefined;
+    readonly options: RunOptions;
+  } | null;
+  jobs: MediaJobCard<PhotoJob>[];
+  /** Each job file is taken up once; the value is how it read then. */
+  readonly seenJobs: Map<string, string>;
+  compare: boolean;
+  /** None: the picture is fitted. */
+  zoom: { readonly scale: number; readonly pan: Point } | null;
+  view: PhotoView | null;
+  /** The area whose change is being described. */
+  ask: { readonly area: string; readonly part: string; readonly label: string; text: string } | null;
+  brush: Brush | null;
+  readonly skin: Skin;
+}
+
+declare module '../media-state.ts' {
+  interface MediaState {
+    pic?: PhotoState;
+  }
+}
+
+export function photoState(S: StudioState): PhotoState {
+  const M = mediaState(S);
+  M.pic ??= {
+    ...{ items: [], refs: [], error: '', keys: null, catalog: null, dirs: [] },
+    ...{ cur: null, fresh: false, composing: false, draft: '', improved: null, wantsFocus: false },
+    ...{ running: new Map(), confirm: null, jobs: [], seenJobs: new Map() },
+    ...{
+      compare: false,
+      zoom: null,
+      view: null,
+      ask: null,
+      brush: null,
+      skin: { strength: 'soft', moles: true },
+    },
+  };
+  return M.pic;
+}
+
+export const mediaItem = (P: PhotoState, path = P.cur): PhotoItem | undefined =>
+  P.items.find((item) => item.path === path);
+
+export const mediaBusy = (P: PhotoState): boolean => P.running.size > 0;
+
+export const mediaBrushOn = (P: PhotoState): boolean =>
+  P.brush !== null && P.brush.path === P.cur && !P.compare;
+
+export function choosePicture(P: PhotoState, path: string | null): void {
+  Object.assign(P, { cur: path, zoom: null, compare: false, composing: false });
+}
+
+/** Without reference photos there is no face to keep, whatever the switch says. */
+export const keepsFace = (S: StudioState): boolean => mediaState(S).face && photoState(S).refs.length > 0;

@@ -1,0 +1,143 @@
+// The row under the canvas: what can be done with the chosen picture as a whole.
+import type { PhotoItem, ToolKind } from '../../../shared/media/photo.ts';
+import { button, iconButton } from '../../base/buttons.ts';
+import { el, icon } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { svgIcon } from '../../base/icons.ts';
+import { answerOf } from '../../base/setting-row.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import { mediaMenu, mediaMenuClose, mediaMenuItem } from '../../media-kit/menu.ts';
+import { mediaMoney } from '../../media-kit/money.ts';
+import { planIconBtn } from '../../plan/plan-elements.ts';
+import { STUDIO_ICON } from '../../studio/studio-icons.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { mediaShows, mediaState } from '../media-state.ts';
+import { mediaPaint } from '../media-view.ts';
+import { hasMediaSection, loadMediaSection } from '../section-table.ts';
+import { FORMATS, mediaFormatName } from './formats.ts';
+import { mediaRun, reloadPhoto } from './photo-runs.ts';
+import { choosePicture, mediaBusy, type PhotoOrder, photoState } from './photo-state.ts';
+
+const FIXES = ['restore', 'colorize', 'enhance', 'idphoto'] as const;
+const GARMENTS_SHOWN = 12;
+
+const runTool = (S: StudioState, { name }: PhotoItem, kind: ToolKind, more: PhotoOrder = {}) =>
+  void mediaRun(S, { kind, source: name, ...more });
+
+function moreLikeThis(S: StudioState, { meta }: PhotoItem): void {
+  const M = mediaState(S);
+  void mediaRun(S, {
+    kind: 'create',
+    model: meta?.modelId || M.model,
+    prompt: meta?.prompt ?? '',
+    ratio: meta?.ratio || M.ratio,
+    quality: meta?.quality ?? M.quality,
+    count: M.count,
+    face: meta?.face === true && photoState(S).refs.length > 0,
+    source: meta?.source ?? '',
+  });
+}
+
+function expandMenu(S: StudioState, item: PhotoItem, anchor: HTMLElement): void {
+  const rows = FORMATS.filter(({ ratio }) => ratio !== '21:9').map((format) =>
+    mediaMenuItem(mediaFormatName(format), format.size, false, () =>
+      runTool(S, item, 'expand', { ratio: format.ratio }),
+    ),
+  );
+  mediaMenu(S, anchor, (menu) => menu.append(...rows));
+}
+
+function tryOnMenu(S: StudioState, item: PhotoItem, anchor: HTMLElement): void {
+  const others = photoState(S).items.filter(({ path }) => path !== item.path);
+  const rows = others
+    .slice(-GARMENTS_SHOWN)
+    .reverse()
+    .map(({ name }) =>
+      mediaMenuItem(name, t('mstudio.tryonPick'), false, () =>
+        runTool(S, item, 'tryon', { garments: [name] }),
+      ),
+    );
+  mediaMenuClose(S);
+  mediaMenu(S, anchor, (menu, close) =>
+    menu.append(...(rows.length ? rows : [mediaMenuItem(t('mstudio.tryonNone'), '', false, close)])),
+  );
+}
+
+function fixMenu(S: StudioState, item: PhotoItem, anchor: HTMLElement): void {
+  const row = (kind: ToolKind, choose: () => void) => {
+    const price = photoState(S).catalog?.tools[kind];
+    return mediaMenuItem(t(`mstudio.act.${kind}`), price ? mediaMoney(price) : '', false, choose);
+  };
+  const fixes = FIXES.map((kind) => row(kind, () => runTool(S, item, kind)));
+  mediaMenu(S, anchor, (menu) =>
+    menu.append(
+      ...fixes,
+      row('tryon', () => tryOnMenu(S, item, anchor)),
+    ),
+  );
+}
+
+async function saveAs(S: StudioState, { path }: PhotoItem): Promise<void> {
+  const answer = await answerOf(() => sundrel().mediaSaveAs(path));
+  if (answer?.ok || !answer?.canceled)
+    flashStatus(t(answer?.ok ? 'mstudio.saved' : 'mstudio.saveFail'), S.sheet);
+}
+
+async function trash(S: StudioState, { path }: PhotoItem): Promise<void> {
+  const answer = await answerOf(() => sundrel().mediaTrash(S.studio, path));
+  if (answer?.ok) {
+    choosePicture(photoState(S), null);
+    await reloadPhoto(S);
+  } else if (answer?.error) flashStatus(answer.error, S.sheet);
+}
+
+async function toCut(S: StudioState, item: PhotoItem): Promise<void> {
+  const video = await loadMediaSection('video');
+  if (mediaShows(S, 'photo')) video?.takePhoto?.(S, item);
+}
+
+export function mediaActions(S: StudioState, item: PhotoItem): HTMLElement {
+  const P = photoState(S);
+  const action = (
+    name: string,
+    press: (S: StudioState, item: PhotoItem, anchor: HTMLElement) => unknown,
+    isOff = false,
+  ) => {
+    const made: HTMLButtonElement = button(
+      'btn small quiet',
+      () => press(S, item, made),
+      t(`mstudio.act.${name}`),
+    );
+    made.disabled = isOff || mediaBusy(P);
+    return focusKey(made, name);
+  };
+  const [expand, fix] = [action('expand', expandMenu), action('fix', fixMenu)];
+  for (const made of [expand, fix]) Object.assign(made, { ariaHasPopup: 'menu' }).append(icon('down'));
+  const flip = () => {
+    P.compare = !P.compare;
+    mediaPaint(S);
+  };
+  const compare = action('compare', flip, !item.meta?.source);
+  compare.ariaPressed = String(P.compare);
+  if (!item.meta?.source) compare.title = t('mstudio.act.compareOff');
+  const remove = iconButton('close', t('mstudio.trash'), (event) => event.detail < 2 && void trash(S, item));
+  remove.disabled = mediaBusy(P);
+  return el(
+    'div',
+    'toolbar photo-actions',
+    action('more', moreLikeThis, item.meta?.kind !== 'create' || !item.meta.prompt),
+    action('upscale', () => runTool(S, item, 'upscale')),
+    expand,
+    action('cutout', () => runTool(S, item, 'cutout')),
+    fix,
+    compare,
+    el('span', 'spacer'),
+    hasMediaSection('video')
+      ? Object.assign(action('toCut', toCut), { title: t('mstudio.act.toCutHint') })
+      : '',
+    planIconBtn('', svgIcon(STUDIO_ICON.download), t('common.save'), () => void saveAs(S, item)),
+    remove,
+  );
+}

@@ -1,0 +1,112 @@
+// The model, format, quality and number of new pictures, and the zoom.
+import { type PhotoCatalogModel, QUALITIES } from '../../../shared/media/photo.ts';
+import { button } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { svgIcon } from '../../base/icons.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import {
+  mediaMenu,
+  mediaMenuClose,
+  mediaMenuItem,
+  mediaMenuSep,
+  mediaPickBtn,
+} from '../../media-kit/menu.ts';
+import { mediaModelMenu } from '../../media-kit/model-drawer.ts';
+import { mediaModelIcon } from '../../media-kit/model-marks.ts';
+import { mediaMoney } from '../../media-kit/money.ts';
+import { planIconBtn } from '../../plan/plan-elements.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { COUNTS, type MediaPrefs, mediaSavePrefs, mediaState } from '../media-state.ts';
+import { mediaPaint } from '../media-view.ts';
+import { FORMATS, mediaFormatName, mediaFormatOf, mediaModelCan, ratioFor, takesRatio } from './formats.ts';
+import { type PhotoState, photoState } from './photo-state.ts';
+import { mediaZoomBy, setZoom, zoomText } from './zoom.ts';
+
+const ZOOM_STEP = 1.25;
+
+export function setPrefs(S: StudioState, change: Partial<MediaPrefs>): void {
+  mediaMenuClose(S);
+  mediaSavePrefs(Object.assign(mediaState(S), change));
+  mediaPaint(S);
+}
+
+function modelButton(
+  S: StudioState,
+  items: readonly PhotoCatalogModel[],
+  shown: PhotoCatalogModel,
+): HTMLElement {
+  const choice = {
+    items,
+    on: shown.id,
+    head: t('mstudio.modelFor'),
+    hint: mediaModelCan,
+    price: ({ res }: PhotoCatalogModel) =>
+      t('mstudio.perImg', { price: mediaMoney(Math.min(...Object.values(res))) }),
+    pick: (model: string) => Object.assign(mediaState(S), { model }),
+  };
+  const value = el('span', 'media-pick-value', mediaModelIcon(shown, true), shown.label);
+  return mediaPickBtn(t('mstudio.model'), value, (anchor) =>
+    mediaModelMenu(S, anchor, choice, () => setPrefs(S, {})),
+  );
+}
+
+function zoomGroup(P: PhotoState): HTMLElement[] {
+  const step = (key: string, path: string, factor: number) =>
+    focusKey(
+      planIconBtn('', svgIcon([path]), t(key), () => mediaZoomBy(P, factor)),
+      key,
+    );
+  return [
+    step('mstudio.zoomOut', 'M6 12h12', 1 / ZOOM_STEP),
+    el('span', 'side-note photo-pct', zoomText(P)),
+    step('mstudio.zoomIn', 'M6 12h12M12 6v12', ZOOM_STEP),
+    button('btn small quiet', () => setZoom(P, null), t('mstudio.fit')),
+  ];
+}
+
+export function mediaToolbar(S: StudioState, hasPicture: boolean): HTMLElement {
+  const [M, P] = [mediaState(S), photoState(S)];
+  const models = P.catalog?.models ?? [];
+  const model = models.find(({ id }) => id === M.model) ?? models[0];
+  M.ratio = ratioFor(model, M.ratio);
+  const pick = (key: string, value: string, fill: (menu: HTMLElement) => void, sub?: string) =>
+    focusKey(
+      mediaPickBtn(t(key), value, (anchor) => mediaMenu(S, anchor, fill), sub),
+      key,
+    );
+  const formats = (menu: HTMLElement) => {
+    const taken = FORMATS.filter(({ ratio }) => takesRatio(model, ratio));
+    for (const format of taken) {
+      const { ratio, size } = format;
+      if (format === taken.find(({ key }) => !key)) mediaMenuSep(menu, t('mstudio.fmt.other'));
+      menu.append(
+        mediaMenuItem(mediaFormatName(format), size, ratio === M.ratio, () => setPrefs(S, { ratio })),
+      );
+    }
+  };
+  const qualities = (menu: HTMLElement) =>
+    menu.append(
+      ...QUALITIES.map((quality) =>
+        mediaMenuItem(quality.toUpperCase(), t(`mstudio.q.${quality}`), quality === M.quality, () =>
+          setPrefs(S, { quality }),
+        ),
+      ),
+    );
+  const counts = (menu: HTMLElement) =>
+    menu.append(
+      ...COUNTS.map((count) =>
+        mediaMenuItem(String(count), '', count === M.count, () => setPrefs(S, { count })),
+      ),
+    );
+  const format = mediaFormatOf(M.ratio);
+  return el(
+    'div',
+    'toolbar photo-tools',
+    model ? focusKey(modelButton(S, models, model), 'model') : '',
+    pick('mstudio.format', mediaFormatName(format), formats, format.size && `· ${format.size}`),
+    pick('mstudio.quality', M.quality.toUpperCase(), qualities),
+    pick('mstudio.count', String(M.count), counts),
+    hasPicture ? el('span', 'photo-zoom', ...zoomGroup(P)) : '',
+  );
+}
