@@ -1,9 +1,12 @@
 import { mediaTurns } from '../services/media/columns/media-turns.ts';
 import { registerMediaIpc } from '../services/media/columns/provider-media-ipc.ts';
+import { registerAiMoney } from '../services/media/lists/ai-money.ts';
+import { registerPriceLists } from '../services/media/lists/media-guide.ts';
 import { configureMediaAccount } from '../services/media/media-account.ts';
 import { createDesk } from '../services/media/media-desk.ts';
 import { flushSpend } from '../services/media/media-spend.ts';
 import { registerPhotos } from '../services/media/photo/media-studio.ts';
+import { registerSounds } from '../services/media/sound/media-sound.ts';
 import type { Account } from './account.ts';
 import type { Providers } from './providers.ts';
 import type { Workspace } from './workspace.ts';
@@ -21,11 +24,15 @@ export function wireMedia(
     trashItem: (path) => shell.trashItem(path),
   });
   const photos = registerPhotos(registry, desk);
+  const sounds = registerSounds(registry, desk);
+  registerPriceLists(registry);
+  registerAiMoney(registry);
   providers.connect({ media: mediaTurns });
   registerMediaIpc(registry, providers.streams, desk);
 
   function stopRuns(): void {
     photos.abortAll();
+    sounds.abortAll();
     flushSpend();
   }
   return { desk, stopRuns };

@@ -8,14 +8,11 @@ import { sundrel } from '../base/sundrel.ts';
 import { AGENT_PROVIDER } from '../state/agents.ts';
 import type { PendingClaude, UsageMeta } from '../state/turns.ts';
 
-interface UsageBridge {
-  aiSpendAdd?(row: UsageRow): Promise<unknown>;
-}
-
 /** The one way a row leaves the window. It never disturbs the turn. */
 export async function recordUsage(row: UsageRow): Promise<void> {
-  const bridge = (sundrel() ?? {}) as UsageBridge;
-  bridge.aiSpendAdd?.(row).catch(() => undefined);
+  sundrel()
+    ?.aiSpendAdd?.(row)
+    .catch(() => undefined);
   if (readStored('usage:measure') !== '1') return;
   try {
     const answer = await sundrel().logUsage(row);

@@ -1,4 +1,5 @@
 // The road of a paid run, the same in every section: job file, plan, key, gate, the section's own work, outcome.
+import { basename } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import type { MediaSpendState, RunFailure, RunOptions, RunProgress } from '../../../shared/media/runs.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
@@ -34,6 +35,12 @@ export interface RunSection<Plan extends ReadyPlan, Done, Failed> {
   /** What a finished job's file says beside `done`; nothing leaves it running. */
   outcome(done: Done): JobFields | undefined;
 }
+
+/** The usual outcome of a job. */
+export const madeFiles = ({ files, paid }: { files: readonly string[]; paid: number }): JobFields => ({
+  files: files.map((file) => basename(file)),
+  price: paid,
+});
 
 /** The file is the job. The window only picks one of the alternatives that the file names. */
 function withChosenModel(filed: JobFields, chosen: unknown): JobFields {

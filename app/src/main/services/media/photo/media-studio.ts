@@ -1,5 +1,4 @@
 // The photo section of a studio, on its channels.
-import { basename } from 'node:path';
 import { mediaBridge } from '../../../../shared/channels/media.ts';
 import { IMG_RE, MEDIA_FOLDERS, MEDIA_NAMES } from '../../../../shared/media/names.ts';
 import { type MediaItemMeta, type PhotoListing, REFS_MAX } from '../../../../shared/media/photo.ts';
@@ -18,7 +17,7 @@ import { isFailed, jobFiles } from '../media-job-files.ts';
 import { sellCatalog } from '../media-prices.ts';
 import { spendState, writeLimits } from '../media-spend.ts';
 import { inOneLook } from '../one-look.ts';
-import { createRuns } from '../paid-runs.ts';
+import { createRuns, madeFiles } from '../paid-runs.ts';
 import { addRefs, importPhotos } from './photo-imports.ts';
 import { labelOf, photoCatalog } from './photo-models.ts';
 import { dirsOf, listImages, type PhotoDirs, type PhotoPlan, photoKeys, planPhoto } from './photo-plan.ts';
@@ -38,7 +37,7 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
     jobs,
     hasKey: ({ provider }) => provider !== '',
     work: makePhotos,
-    outcome: ({ files, paid }) => ({ files: files.map((file) => basename(file)), price: paid }),
+    outcome: madeFiles,
   });
   const tile = createThumbnails(360, 84, 400);
   const largeCopy = createThumbnails(1920, 92, 12);

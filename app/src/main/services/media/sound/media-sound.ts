@@ -1,0 +1,115 @@
+// The sound section of a studio, on its channels.
+import { basename, join } from 'node:path';
+import { soundBridge } from '../../../../shared/channels/sound.ts';
+import { AUDIO_RE, MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
+import type { MediaAnswer, MediaRefusal } from '../../../../shared/media/runs.ts';
+import type { SoundListing, SoundOutcome } from '../../../../shared/media/sound.ts';
+import { type Registry, serve } from '../../../core/serve.ts';
+import type { PageEvent } from '../../providers/provider-ports.ts';
+import { sniffAudio } from '../file-types.ts';
+import type { Desk } from '../media-desk.ts';
+import { readInput } from '../media-files.ts';
+import { inDir, okStudio, okStudioFile } from '../media-home.ts';
+import { isFailed, jobFiles } from '../media-job-files.ts';
+import { failure } from '../media-net.ts';
+import { sellCatalog } from '../media-prices.ts';
+import { amKey, wsKey } from '../media-route.ts';
+import { spendState } from '../media-spend.ts';
+import { num } from '../media-util.ts';
+import { inOneLook } from '../one-look.ts';
+import { createRuns, madeFiles } from '../paid-runs.ts';
+import { dropOwnVoice, ownVoiceState, saveOwnVoice } from './media-own-voice.ts';
+import { voiceCatalog } from './media-voice.ts';
+import { catalog, songLabel, soundExtras } from './song-jobs.ts';
+import { dirsOf, listSongs, SONG_MAX_BYTES, type SoundDirs } from './sound-folder.ts';
+import { importSounds, saveRecord, saveSplice } from './sound-imports.ts';
+import { keyFor, makeSound, planSound, type SoundPlan } from './sound-run.ts';
+
+const NO: MediaRefusal = { ok: false };
+
+const okSong = (file: unknown): file is string =>
+  okStudioFile(file, AUDIO_RE, [MEDIA_FOLDERS.sound, join(MEDIA_FOLDERS.sound, MEDIA_FOLDERS.ownVoice)]);
+
+/** A page may not open files itself: its player and waveform are made from these bytes. */
+function audioOf(file: string): MediaAnswer<{ mime: string; dataBase64: string }> {
+  const bytes = okSong(file) ? readInput(file, SONG_MAX_BYTES) : 'missing';
+  const type = typeof bytes === 'string' ? null : sniffAudio(bytes);
+  return type ? { ok: true, mime: type.mime, dataBase64: bytes.toString('base64') } : NO;
+}
+
+export function registerSounds<Event extends PageEvent>(registry: Registry<Event>, desk: Desk) {
+  const jobs = jobFiles<SoundPlan, SoundDirs>({
+    section: 'sound',
+    dirsOf,
+    plan: planSound,
+    labelOf: songLabel,
+  });
+  const runs = createRuns<SoundPlan, SoundOutcome>({
+    channel: soundBridge.onSoundProgress.channel,
+    jobs,
+    hasKey: (plan) => keyFor(plan) !== '',
+    work: makeSound,
+    // New words are done only when the window has spliced them.
+    outcome: (made) => (made.part ? undefined : madeFiles(made)),
+  });
+
+  function listing(dir: string): MediaAnswer<SoundListing> {
+    const d = okStudio(dir) && jobs.check(dir);
+    if (!d) return failure('studio.projectOff');
+    const { edit, stems } = soundExtras();
+    return {
+      ok: true,
+      dir: d.sound,
+      jobsDir: d.jobs,
+      items: listSongs(d),
+      jobs: jobs.list(dir),
+      ...sellCatalog('sound', { models: catalog(), voice: voiceCatalog(), prices: { edit, stems } }),
+      spend: spendState(),
+      key: Boolean(wsKey() || amKey()),
+    };
+  }
+
+  function withFolders<Answer>(dir: string, work: (d: SoundDirs) => Answer): Answer | MediaRefusal {
+    if (!okStudio(dir)) return NO;
+    const d = jobs.ensure(dir);
+    return d ? work(d) : failure('studio.projectOff');
+  }
+
+  serve(registry, soundBridge, {
+    soundList: (_event, dir) => inOneLook(() => listing(dir)),
+    soundAudio: (_event, file) => audioOf(file),
+    soundQuote(_event, dir, job) {
+      if (!okStudio(dir)) return NO;
+      const plan = planSound(dir, job);
+      return isFailed(plan)
+        ? { ok: false, error: plan.error }
+        : { ok: true, ...plan.quote, spend: spendState() };
+    },
+    soundRun: runs.run,
+    soundStop: (_event, id) => runs.stop(id),
+    soundSaveSplice(_event, dir, partPath, wav, meta, jobPath) {
+      const saved =
+        okStudio(dir) && wav instanceof Uint8Array && saveSplice(dirsOf(dir), partPath, wav, meta);
+      if (!saved) return NO;
+      const outcome = saved.ok
+        ? { status: 'done', files: [basename(saved.file)], price: num(meta?.price) }
+        : { status: 'failed', error: saved.error };
+      if (jobPath && jobs.read(dir, jobPath)) jobs.mark(jobPath, outcome);
+      return saved;
+    },
+    soundSaveRecord: (_event, dir, wav, title) =>
+      wav instanceof Uint8Array ? withFolders(dir, (d) => saveRecord(d, wav, title)) : NO,
+    soundJobMark: (_event, dir, jobPath, status) =>
+      okStudio(dir) && ['canceled', 'applied'].includes(status) && jobs.close(dir, jobPath, { status })
+        ? { ok: true }
+        : NO,
+    soundImport: (_event, dir, paths, name) => withFolders(dir, (d) => importSounds(desk, d, paths, name)),
+    soundSaveAs: (_event, file) => (okSong(file) ? desk.saveCopy(file) : NO),
+    soundTrash: (_event, dir, file) =>
+      okStudio(dir) && okSong(file) && inDir(file, dirsOf(dir).sound) ? desk.trash(file) : NO,
+    soundOwnVoice: (_event, dir) => ownVoiceState(dir),
+    soundOwnVoiceSave: (_event, dir, source) => saveOwnVoice(desk, dir, source),
+    soundOwnVoiceDrop: (_event, dir) => dropOwnVoice(desk, dir),
+  });
+  return { abortAll: runs.abortAll };
+}

@@ -1,0 +1,69 @@
+// The library's folder of songs and sounds, with its index.
+import { basename, extname, join, parse } from 'node:path';
+import { AUDIO_RE, MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
+import type { SoundItem, SoundItemMeta } from '../../../../shared/media/sound.ts';
+import { textOf } from '../../../../shared/values.ts';
+import { listFiles, newPath, readInput, saveFile } from '../media-files.ts';
+import { libraryFolder } from '../media-home.ts';
+import { changeIndex, entryOf, readIndex, setEntry } from '../media-index.ts';
+import { MIB } from '../media-net.ts';
+import { stamp } from '../media-util.ts';
+import { audioSeconds } from './media-audio-file.ts';
+
+/** Ten minutes as a WAV of 44.1 kHz, which is how a splice is saved. */
+export const SONG_MAX_BYTES = 110 * MIB;
+/** The raw piece of new words, hidden until the window has spliced it. */
+export const PART_PREFIX = '.part-';
+
+export interface SoundDirs {
+  readonly sound: string;
+  readonly index: string;
+  /** The chat's own; the others are the library's. */
+  readonly jobs: string;
+}
+
+export function dirsOf(dir: string): SoundDirs {
+  const sound = libraryFolder(dir, MEDIA_FOLDERS.sound);
+  const jobs = join(dir, MEDIA_FOLDERS.media, MEDIA_FOLDERS.sound, MEDIA_FOLDERS.jobs);
+  return { sound, index: join(sound, '.sound.json'), jobs };
+}
+
+export const ownVoicePath = (dir: string): string =>
+  libraryFolder(dir, MEDIA_FOLDERS.sound, MEDIA_FOLDERS.ownVoice, 'voice.wav');
+
+/** The new file's path, or null when it could not be written. A hidden one gets no entry. */
+export function save(
+  d: SoundDirs,
+  { buf, ext }: { buf: Buffer; ext: string },
+  meta: SoundItemMeta,
+  hidden = false,
+): string | null {
+  const file = newPath(d.sound, `.${ext}`, (hidden ? PART_PREFIX : '') + stamp());
+  if (!saveFile(file, buf)) return null;
+  if (!hidden) setEntry(d.index, basename(file), { ...meta, duration: audioSeconds(buf, ext) });
+  return file;
+}
+
+export const titleOf = (d: SoundDirs, file: string): string =>
+  textOf(entryOf(readIndex<SoundItemMeta>(d.index), basename(file))?.title) || parse(file).name;
+
+function measure(file: string): number {
+  const bytes = readInput(file, SONG_MAX_BYTES);
+  return typeof bytes === 'string' ? 0 : audioSeconds(bytes, extname(file).slice(1).toLowerCase());
+}
+
+/** Oldest first. The length of a file that was copied in by hand is measured and stored. */
+export function listSongs(d: SoundDirs): SoundItem[] {
+  const index = readIndex<SoundItemMeta>(d.index);
+  const measured: Record<string, SoundItemMeta> = {};
+  const items = listFiles(d.sound, AUDIO_RE).map((file) => {
+    const known = entryOf(index, file.name);
+    const meta = { ...known, duration: known?.duration || measure(file.path) };
+    // Only news is written: the window lists again whenever the folder changes.
+    if (meta.duration !== known?.duration) measured[file.name] = meta;
+    return { ...file, meta };
+  });
+  if (Object.keys(measured).length > 0)
+    changeIndex(d.index, ({ items }) => void Object.assign(items, measured));
+  return items;
+}

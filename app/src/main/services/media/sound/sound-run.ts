@@ -1,0 +1,155 @@
+// A sound run's own work: its source uploaded, its tasks at once, their results saved with their entries.
+import { basename, join } from 'node:path';
+import { AUDIO_RE } from '../../../../shared/media/names.ts';
+import type { RunFailure } from '../../../../shared/media/runs.ts';
+import type { SoundItemMeta, SoundJob, SoundOutcome } from '../../../../shared/media/sound.ts';
+import { t } from '../../../core/i18n.ts';
+import { isExistingFile } from '../../../core/look-up.ts';
+import { sniffAudio } from '../file-types.ts';
+import type { MediaProviderKey } from '../media-account.ts';
+import { readInput } from '../media-files.ts';
+import type { FailedPlan, ReadyPlan } from '../media-job-files.ts';
+import { failure, isHttps, type Result } from '../media-net.ts';
+import { sellQuote } from '../media-prices.ts';
+import { amKey, order, wsKey } from '../media-route.ts';
+import { money } from '../media-util.ts';
+import type { Run } from '../paid-runs.ts';
+import { wsAudioOutput, wsOutputBytes, wsUpload } from '../wavespeed.ts';
+import { titleFrom } from './job-fields.ts';
+import { isZip, type NamedBytes, unzipAudio } from './media-audio-file.ts';
+import { isVoiceJob, voiceMeta } from './media-voice.ts';
+import { isSuno, normalizeSong, quoteSong, songLabel, tasksOf } from './song-jobs.ts';
+import { buildSound, parseLyrics } from './song-requests.ts';
+import { dirsOf, ownVoicePath, SONG_MAX_BYTES, type SoundDirs, save, titleOf } from './sound-folder.ts';
+
+const SONG_WAIT_MS = 12 * 60_000;
+const STEMS_MAX = 6;
+
+export interface SoundPlan extends ReadyPlan<SoundJob> {
+  readonly d: SoundDirs;
+  /** The file that the model is given, or empty. */
+  readonly src: string;
+}
+
+type Made = SoundOutcome | RunFailure;
+
+function sourceOf(dir: string, d: SoundDirs, job: SoundJob): string {
+  if (isVoiceJob(job)) return job.kind === 'speech' && job.own ? ownVoicePath(dir) : '';
+  return job.kind === 'song' ? job.ref && join(d.sound, job.ref) : join(d.sound, job.song);
+}
+
+export function planSound(dir: string, raw: unknown): SoundPlan | FailedPlan<SoundJob> {
+  const d = dirsOf(dir);
+  const job = normalizeSong(raw);
+  const src = sourceOf(dir, d, job);
+  if (src && !(AUDIO_RE.test(src) && isExistingFile(src)))
+    return { job, error: t(job.kind === 'speech' ? 'main.msound.noOwnVoice' : 'main.msound.noSong') };
+  const cost = quoteSong(job);
+  return { job, d, src, cost, quote: sellQuote('sound', cost) };
+}
+
+export const keyFor = ({ job }: SoundPlan): MediaProviderKey =>
+  isSuno(job) ? amKey('sound') : wsKey('sound');
+
+async function uploadSource({ plan, ac, tell }: Run<SoundPlan>): Promise<Result<{ url: string }>> {
+  if (!plan.src) return { ok: true, url: '' };
+  tell({ type: 'stage', stage: 'upload' });
+  const bytes = readInput(plan.src, SONG_MAX_BYTES);
+  if (typeof bytes === 'string')
+    return failure(bytes === 'missing' ? 'main.msound.noSong' : 'main.ws.notAudio');
+  const type = sniffAudio(bytes);
+  return type ? wsUpload(keyFor(plan), bytes, type, ac) : failure('main.ws.notAudio');
+}
+
+function entryFor({ id, plan: { job, d, src, quote } }: Run<SoundPlan>): SoundItemMeta {
+  const common = { at: Date.now(), price: quote.each, mode: '', source: '' } as const;
+  if (isVoiceJob(job)) return { ...voiceMeta(job), ...common };
+  const { kind, title, voice, male, female, style, lyrics } = job;
+  const song = { kind, model: songLabel(job), voice, male, female, style, lyrics, ...common };
+  if (kind === 'edit')
+    return { ...song, title: title || titleOf(d, src), mode: job.mode, source: basename(src) };
+  const firstLine =
+    parseLyrics(lyrics)
+      .clean.split('\n')
+      .find((line) => /^\s*[^[\s]/.test(line)) ?? '';
+  return { ...song, title: title || titleFrom(firstLine.trim()), ...(quote.count > 1 && { batch: id }) };
+}
+
+/** A variant whose download fails is dropped, and the others are kept. */
+async function saveSounds(run: Run<SoundPlan>, outputs: readonly unknown[]): Promise<Made> {
+  const { job, d, src, quote } = run.plan;
+  const part = job.kind === 'edit' && job.mode === 'words';
+  const meta = entryFor(run);
+  const files: string[] = [];
+  let failed = failure('main.mstudio.saveFail');
+  for (const output of outputs) {
+    const sound = await wsAudioOutput([output], run.ac);
+    if (!sound.ok) failed = sound;
+    const file = sound.ok && save(d, sound, meta, part);
+    if (file) files.push(file);
+  }
+  const [file] = files;
+  return file
+    ? { ok: true, file, files, part, meta, source: job.kind === 'edit' ? src : '', paid: quote.total }
+    : failed;
+}
+
+function stemLabel(name: string): string {
+  if (/no.?vocal|instrument|accompan|music|backing/i.test(name)) return t('main.msound.stem.music');
+  return /vocal|voice/i.test(name) ? t('main.msound.stem.vocals') : name.replace(AUDIO_RE, '');
+}
+
+/** The model answers with its tracks, or with one zip that holds them. */
+async function saveStems(
+  { plan: { d, src, job, quote }, ac }: Run<SoundPlan>,
+  outputs: readonly unknown[],
+): Promise<Made> {
+  const tracks: NamedBytes[] = [];
+  for (const output of outputs.slice(0, STEMS_MAX)) {
+    const got = await wsOutputBytes(output, ac, undefined, SONG_MAX_BYTES);
+    if (!got.ok) return got;
+    const name = isHttps(output) ? basename(new URL(output).pathname) : 'track';
+    const room = STEMS_MAX - tracks.length;
+    tracks.push(
+      ...(isZip(got.buf) ? unzipAudio(got.buf, 2 * SONG_MAX_BYTES, room) : [{ name, buf: got.buf }]),
+    );
+  }
+  const entry = {
+    kind: 'stems',
+    model: songLabel(job),
+    voice: '',
+    source: basename(src),
+    at: Date.now(),
+  } as const;
+  const files: string[] = [];
+  let problem = 'main.ws.notAudio';
+  for (const { name, buf } of tracks.slice(0, STEMS_MAX)) {
+    const type = sniffAudio(buf);
+    if (!type) continue;
+    const title = `${titleOf(d, src)} · ${stemLabel(name)}`;
+    const file = save(d, { buf, ...type }, { ...entry, title, price: files.length === 0 ? quote.total : 0 });
+    if (file) files.push(file);
+    else problem = 'main.mstudio.saveFail';
+  }
+  const [file] = files;
+  return file ? { ok: true, file, files, paid: quote.total } : failure(problem);
+}
+
+export async function makeSound(run: Run<SoundPlan>): Promise<Made> {
+  const { job, cost } = run.plan;
+  const source = await uploadSource(run);
+  if (!source.ok) return source;
+  const step = buildSound(job, source.url);
+  if ('errorKey' in step) return failure(step.errorKey);
+
+  run.tell({ type: 'stage', stage: 'make' });
+  const { count, tasks, perTask } = tasksOf(job);
+  const steps = order([{ step, key: keyFor(run.plan), cost: money(cost.total / tasks) }]);
+  const ended = await Promise.all(Array.from({ length: tasks }, () => run.carry(steps, SONG_WAIT_MS)));
+  const made = ended.flatMap((task) => (task.ok ? [task.outputs] : []));
+  const [first] = ended;
+  if (made.length === 0 && first && !first.ok) return first;
+  if (job.kind === 'stems') return saveStems(run, made.flat());
+  const outputs = made.flatMap((all) => all.slice(0, perTask)).slice(0, count);
+  return outputs.length > 0 ? saveSounds(run, outputs) : failure('main.ws.empty');
+}
