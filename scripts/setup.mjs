@@ -23,6 +23,8 @@ const PROGRAMS = [
   { names: ['xdg-open'], debian: 'xdg-utils', needed: false },
   { names: ['git'], debian: 'git', needed: false },
   { names: ['ffmpeg'], debian: 'ffmpeg', needed: false },
+  // The certificate of the media providers' double, in the tests and the demo.
+  { names: ['openssl'], debian: 'openssl', needed: false },
   {
     names: ['/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf'],
     debian: 'fonts-noto-color-emoji',

@@ -5,6 +5,7 @@ import { installRealClaude } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
+import { startMediaService } from './doubles/media-service.ts';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 
 // Kept between starts, so that chats and windows come back; not in /tmp, which every user of the machine shares.
@@ -24,17 +25,20 @@ mkdirSync(codexHome, { recursive: true });
 writeFileSync(join(codexHome, 'auth.json'), JSON.stringify({ tokens: { account_id: 'demo' } }));
 const providerService = await startProviderService('Привет! Я двойник модели по ключу: ответ придуман.');
 providerService.pointAt(join(folder, 'data'));
-console.log(`For a model by key, paste this key in the settings: ${DOUBLE_KEY}`);
+const mediaService = await startMediaService();
+mediaService.pointAt(join(folder, 'data'));
+console.log(`For a model by key or a media provider, paste this key in the settings: ${DOUBLE_KEY}`);
 console.log(
   'Marks in a message choose the answer: @@think  @@slow  @@long 20  @@cut  @@fail 500  @@tool {"name":"Read","input":{"file_path":"/etc/hostname"}}',
 );
 
-const env = { ...process.env, HOME: home, VARNOLT_USER_DATA: join(folder, 'data') };
+const env = { ...process.env, ...mediaService.env, HOME: home, VARNOLT_USER_DATA: join(folder, 'data') };
 const child = spawn(process.execPath, ['--enable-source-maps', 'dist/main.mjs'], { stdio: 'inherit', env });
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => child.kill(signal));
 child.on('exit', () => {
   service.close();
   codexService.close();
   providerService.close();
+  mediaService.close();
   process.exit(0);
 });

@@ -1,6 +1,9 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { parseRecord } from '../src/shared/values.ts';
 
 export interface LoopbackService {
   readonly url: string;
@@ -23,4 +26,14 @@ export async function serve(
       server.close();
     },
   };
+}
+
+/** Points the workspace with this data folder at a double, beside those it is pointed at already. */
+export function addServices(data: string, settings: object): void {
+  const file = join(data, 'services.json');
+  mkdirSync(data, { recursive: true });
+  writeFileSync(
+    file,
+    JSON.stringify({ ...(existsSync(file) && parseRecord(readFileSync(file, 'utf8'))), ...settings }),
+  );
 }

@@ -1,10 +1,8 @@
 // A strict double of every chat provider, each on a loopback port of its own. Its answers: provider-answers.ts.
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { join } from 'node:path';
 import listed from '../../data/provider-models.json' with { type: 'json' };
 import { parseRecord } from '../../src/shared/values.ts';
-import { serve } from '../loopback-service.ts';
+import { addServices, serve } from '../loopback-service.ts';
 import {
   groundedAnswer,
   numberAfter,
@@ -35,7 +33,7 @@ export interface ProviderRequest {
   readonly body: Readonly<Record<string, unknown>>;
 }
 
-const json = (response: ServerResponse, value: object, status = 200): void =>
+export const json = (response: ServerResponse, value: object, status = 200): void =>
   void response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(value));
 
 export async function startProviderService(usual = 'Hello from the double.') {
@@ -117,14 +115,7 @@ export async function startProviderService(usual = 'Hello from the double.') {
     /** The settings of `services.json` that lead here. */
     hosts,
     /** Adds them to a data folder's `services.json`. */
-    pointAt(data: string): void {
-      const file = join(data, 'services.json');
-      mkdirSync(data, { recursive: true });
-      writeFileSync(
-        file,
-        JSON.stringify({ ...(existsSync(file) && parseRecord(readFileSync(file, 'utf8'))), ...hosts }),
-      );
-    },
+    pointAt: (data: string): void => addServices(data, hosts),
     /** What the model was told of each call of its last question. */
     results: (): string[] =>
       questionOf(requests.findLast(({ body }) => questionOf(body).results.length > 0)?.body ?? {}).results,
