@@ -10,7 +10,9 @@ import { wireEngines } from './wiring/engines.ts';
 import { wireErrorNet } from './wiring/error-net.ts';
 import { wireFiles } from './wiring/files.ts';
 import { wireGit } from './wiring/git.ts';
+import { wireMcp } from './wiring/mcp.ts';
 import { wireMedia } from './wiring/media.ts';
+import { wireMemory } from './wiring/memory.ts';
 import { wireOutbox } from './wiring/outbox.ts';
 import { wireProjectEvidence } from './wiring/project-evidence.ts';
 import { wireProviders } from './wiring/providers.ts';
@@ -38,8 +40,10 @@ export function run(shell: Shell): void {
   const chats = wireChats(workspace);
   const brain = wireBrain(workspace, account);
   const tasks = wireTasks(workspace, brain);
-  const engines = wireEngines(workspace, tasks);
-  const providers = wireProviders(workspace, tasks, brain);
+  const tools = wireMcp(workspace);
+  const engines = wireEngines(workspace, tasks, tools);
+  const providers = wireProviders(workspace, tasks, brain, tools);
+  wireMemory(workspace, providers);
   const media = wireMedia(workspace, account, providers);
   const voice = wireVoice(workspace);
   const remote = wireRemote(workspace, engines, files.getProjectPaths, voice.speech);
@@ -61,6 +65,7 @@ export function run(shell: Shell): void {
     { name: 'seal', run: control.verifySeal },
     // What a crash left in the clear: tool servers' keys and a login.
     { name: 'codex servers', run: engines.withdrawCodexServers },
+    { name: 'claude servers', run: tools.cleanupStaleTempConfigs },
     { name: 'claude login', run: engines.removeCredsFile },
     // Before the queue: an answer that it finds after a crash must meet its task.
     { name: 'telegram bridge', run: remote.start },
@@ -85,6 +90,9 @@ export function run(shell: Shell): void {
     { name: 'providers', run: providers.abortAll },
     { name: 'media', run: media.stopRuns },
     { name: 'fallback speech engine', run: voice.killAsrEngine },
+    { name: 'tool servers', run: tools.closeServers },
+    { name: 'claude servers', run: tools.removeOwnTempConfigs },
+    { name: 'computer control', run: tools.closeComputer },
     { name: 'terminal', run: terminal.killAll },
     { name: 'speech server', run: voice.killServer },
     { name: 'drafts', run: chats.flushDrafts },

@@ -7,7 +7,9 @@ import { startFiles } from './files/start.ts';
 import { startFirstRun } from './first-run/start.ts';
 import { startFrame } from './frame/start.ts';
 import { startGit } from './git/start.ts';
+import { startMcp } from './mcp/start.ts';
 import { startMedia } from './media/start.ts';
+import { startMemory } from './memory/start.ts';
 import { startPermissions } from './permissions/start.ts';
 import { startPhone } from './phone/start.ts';
 import { startPlan } from './plan/start.ts';
@@ -41,6 +43,8 @@ const STARTS: readonly (() => void)[] = [
   startGit,
   startTerminal,
   startPermissions,
+  startMcp,
+  startMemory,
   startPhone,
   startSchedule,
   startSelection,

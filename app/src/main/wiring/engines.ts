@@ -36,6 +36,7 @@ import * as permissions from '../services/permissions/permissions.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import * as power from '../services/settings/power.ts';
 import type { TaskRuntime } from '../services/tasks/task-runtime.ts';
+import type { Tools } from './mcp.ts';
 import type { Workspace } from './workspace.ts';
 
 /** What both engines are handed. */
@@ -54,9 +55,9 @@ const neighbours = {
   record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf },
 };
 
-export function wireEngines(workspace: Workspace, tasks: TaskRuntime) {
+export function wireEngines(workspace: Workspace, tasks: TaskRuntime, tools: Tools) {
   const claude = wireClaude(workspace, tasks);
-  const codex = wireCodex(tasks);
+  const codex = wireCodex(tasks, tools);
   claude.register(workspace.registry);
   codex.register(workspace.registry);
   customizations.register(workspace.registry);
@@ -90,10 +91,11 @@ function wireClaude({ getEnabledRoots }: Workspace, tasks: TaskRuntime) {
   });
 }
 
-const wireCodex = (tasks: TaskRuntime) =>
+const wireCodex = (tasks: TaskRuntime, { toolServers }: Tools) =>
   createCodex<OutboxRecord>({
     ...neighbours,
     door: throat,
+    toolServers,
     cards: { ...stepCardAnswer, request: permissions.request },
     evidence: { noteWebStep, rememberStepPastDoor, subAgentTaskWord, watchRun },
     createTurnTools: tasks.createTurnTools,

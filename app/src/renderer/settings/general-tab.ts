@@ -38,6 +38,7 @@ export function buildSettingsCommonTab(place: SettingsPlace): HTMLElement {
       autostartRow(),
       namedRow('enter', makeSwitch(enterSends(), setEnterSends)),
       namedRow('notify', makeSwitch(isNotifyDoneOn(), setNotifyDone)),
+      computerRow(),
       cacheRow(),
       backupsRow(),
     ),
@@ -91,20 +92,43 @@ function languageRow({ overlay, content }: SettingsPlace): HTMLElement {
   return namedRow('lang', list.control);
 }
 
+type SwitchState =
+  { readonly ok: true; readonly on: boolean; readonly available?: boolean } | { readonly ok: false };
+
 /** The switch shows what the system says, not what was asked for. */
-function autostartRow(): HTMLElement {
+function systemSwitchRow(
+  key: string,
+  get: () => Promise<SwitchState>,
+  set: (on: boolean) => Promise<SwitchState>,
+): HTMLElement {
   const message = messageLine();
   const control = makeSwitch(false, async (wanted) => {
-    const answer = await answerOf(() => sundrel().appAutostartSet(wanted));
+    const answer = await answerOf(() => set(wanted));
     box.checked = answer?.ok ? answer.on : !wanted;
-    message.fail(box.checked === wanted ? '' : t('appset.autostart.fail'));
+    message.fail(box.checked === wanted ? '' : t(`appset.${key}.fail`));
   });
   const box = control.querySelector('input') as HTMLInputElement;
-  void answerOf(() => sundrel().appAutostartGet()).then((answer) => {
+  const row = namedRow(key, control, message.line);
+  void answerOf(get).then((answer) => {
     box.checked = answer?.ok === true && answer.on;
+    if (answer?.ok && answer.available === false) row.remove();
   });
-  return namedRow('autostart', control, message.line);
+  return row;
 }
+
+const autostartRow = () =>
+  systemSwitchRow(
+    'autostart',
+    () => sundrel().appAutostartGet(),
+    (on) => sundrel().appAutostartSet(on),
+  );
+
+const computerRow = () =>
+  systemSwitchRow(
+    'computer',
+    () => sundrel().computerGet(),
+    (on) => sundrel().computerSet(on),
+  );
 
 interface Space {
   /** The line, and whether there is something to remove. */

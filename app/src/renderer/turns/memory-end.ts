@@ -2,10 +2,6 @@ import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
 import { sundrel } from '../base/sundrel.ts';
 import type { LiveTurn } from './live-turn.ts';
 
-interface MemoryBridge {
-  memoryLearn?(answer: string, agent: string): Promise<unknown>;
-}
-
 /** Takes the markers out of everything shown and lets the main process learn from the answer. */
 export function applyMemoryOnDone(turn: LiveTurn, agent: string): boolean {
   const raw = turn.raw ?? '';
@@ -15,6 +11,8 @@ export function applyMemoryOnDone(turn: LiveTurn, agent: string): boolean {
   turn.preRaw = stripMemoryMarkers(turn.preRaw);
   turn.liveRaw = turn.hadTool ? turn.finalRaw : turn.preRaw || turn.raw;
   // Memory is not worth a broken end of a turn.
-  (sundrel() as MemoryBridge | undefined)?.memoryLearn?.(raw, agent).catch(() => undefined);
+  sundrel()
+    ?.memoryLearn?.(raw, agent)
+    .catch(() => undefined);
   return true;
 }

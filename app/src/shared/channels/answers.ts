@@ -25,7 +25,6 @@ export const answersBridge = {
     'brain:verify',
     REJECTS,
   ),
-  computerShot: invoke<[id: string], { readonly ok: boolean; readonly dataBase64?: string }>('computer:shot'),
   elevenSaveAudio: invoke<[audio: { dataBase64: string; music: boolean }], MediaSaved>(
     'elevenlabs:saveAudio',
     BARE_NO,

@@ -16,7 +16,9 @@ import { exportBridge } from './export.ts';
 import { type AttachmentRecord, type AttachOptions, filesBridge } from './files.ts';
 import { gitBridge } from './git.ts';
 import { guardsBridge } from './guards.ts';
+import { mcpBridge } from './mcp.ts';
 import { mediaBridge } from './media.ts';
+import { memoryBridge } from './memory.ts';
 import { outboxBridge } from './outbox.ts';
 import { permissionsBridge } from './permissions.ts';
 import { phoneBridge } from './phone.ts';
@@ -56,6 +58,8 @@ export const bridge = {
   ...gitBridge,
   ...guardsBridge,
   ...mediaBridge,
+  ...mcpBridge,
+  ...memoryBridge,
   ...outboxBridge,
   ...permissionsBridge,
   ...phoneBridge,

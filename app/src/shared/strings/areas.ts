@@ -10,6 +10,7 @@ import { codexStrings } from './codex.ts';
 import { commonStrings } from './common.ts';
 import { composerStrings } from './composer.ts';
 import { composerBarStrings } from './composer-bar.ts';
+import { computerStrings } from './computer.ts';
 import { connectionsStrings } from './connections.ts';
 import { contextRingStrings } from './context-ring.ts';
 import { documentsStrings } from './documents.ts';
@@ -32,6 +33,8 @@ import { houseStagesStrings } from './house-stages.ts';
 import { iconsStrings } from './icons.ts';
 import { limitsStrings } from './limits.ts';
 import { loginsStrings } from './logins.ts';
+import { mcpStrings } from './mcp.ts';
+import { mcpCatalogStrings } from './mcp-catalog.ts';
 import { mediaDocsStrings } from './media-docs.ts';
 import { mediaExportStrings } from './media-export.ts';
 import { mediaOwnerStrings } from './media-owner.ts';
@@ -39,6 +42,7 @@ import { mediaPhotoStrings } from './media-photo.ts';
 import { mediaRunsStrings } from './media-runs.ts';
 import { mediaTurnsStrings } from './media-turns.ts';
 import { mediaViewStrings } from './media-view.ts';
+import { memoryStrings } from './memory.ts';
 import { outboxStrings } from './outbox.ts';
 import { ownSkillsStrings } from './own-skills.ts';
 import { permCardsStrings } from './perm-cards.ts';
@@ -117,6 +121,10 @@ export const AREAS: readonly Strings[] = [
   loginsStrings,
   mediaRunsStrings,
   mediaTurnsStrings,
+  computerStrings,
+  mcpStrings,
+  mcpCatalogStrings,
+  memoryStrings,
   outboxStrings,
   permCardsStrings,
   permPhrasesStrings,

@@ -40,6 +40,6 @@ test('selections are cleaned, the core is proven first, and the memory stands la
   const core = assemble('gpt', { baseRules: { gpt: '' } });
   for (const prompt of [`${core}\nmore`, `# First\n\n${core}`, core.slice(0, -1)])
     expect(() => assertDelivery(prompt, getBrain(), state)).toThrow('Mandatory Core layer');
-  configure({ memory: { isEnabled: () => true, getSeedText: () => 'Likes tea.' } });
-  expect(assemble('gpt', null)).toMatch(/\n\n# User memory\nLikes tea\.$/);
+  configure({ memory: () => ({ seed: 'Likes tea.', instruction: 'Write markers.' }) });
+  expect(assemble('gpt', null)).toMatch(/\n\nWrite markers\.\n\n# User memory\nLikes tea\.$/);
 });

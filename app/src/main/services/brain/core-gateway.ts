@@ -23,7 +23,8 @@ class CoreGatewayError extends Error {
 }
 
 interface GatewayDeps {
-  readonly memory?: { isEnabled(): boolean; getSeedText(): string } | undefined;
+  /** Nothing while the person's memory is switched off. */
+  memory?(): { readonly seed: string; readonly instruction: string } | undefined;
 }
 
 interface TurnPayload {
@@ -102,14 +103,14 @@ export function assertDelivery(prompt: string, { core }: Brain, state: BrainStat
     throw new CoreGatewayError('Mandatory Core layer is missing, incomplete or out of order.');
 }
 
-export function assemble(agent: string, selections: unknown): string {
+export function assemble(agent: string, selections: unknown, withMemory = true): string {
   const brain = getBrain();
   if (!agentIdsOf(brain).includes(agent)) throw new CoreGatewayError(`Unknown brain agent: ${agent}`);
   const state = sanitizeState(selections);
   const prompt = assemblePrompt(agent, brain, state);
   assertDelivery(prompt, brain, state);
-  const remembered = deps.memory?.isEnabled() && deps.memory.getSeedText();
-  return remembered ? `${prompt}\n\n# User memory\n${remembered}` : prompt;
+  const { seed, instruction } = (withMemory && deps.memory?.()) || {};
+  return [prompt, instruction, seed && `# User memory\n${seed}`].filter(Boolean).join('\n\n');
 }
 
 /** The stored question that a window names, when it stands in that chat once and in exactly these words. */
@@ -137,10 +138,11 @@ export function sealPayload<Payload extends TurnPayload>(
   event: { readonly sender: PageHandle; readonly __outbox?: true },
   payload: Payload,
   channel: string,
+  { withMemory = true } = {},
 ): (Payload & { readonly opts: { readonly skills: string } }) | undefined {
   try {
     const { opts } = payload;
-    const skills = assemble(agent, opts.brainState);
+    const skills = assemble(agent, opts.brainState, withMemory);
     assertOneConversation(payload);
     const userSource = event.__outbox ? opts.userSource : storedSource(agent, opts.userSource);
     return { ...payload, opts: { ...opts, userSource, skills } };

@@ -19,8 +19,9 @@ interface LabelSources {
 
 let sources: LabelSources = {};
 
+/** Each area adds its own. */
 export function configureToolLabels(labels: LabelSources): void {
-  sources = labels;
+  sources = { ...sources, ...labels };
 }
 
 /** A command on one line. Masked before it is cut: half a key is no longer known as one. */
@@ -67,7 +68,8 @@ const rowOf = (name: string): Row | undefined => (Object.hasOwn(TOOLS, name) ? T
 export function toolLabel(name: string, input: Input = {}): string {
   const [label, , field, show] = rowOf(name) ?? [];
   if (label) return t(`main.tool.${label}`) + (field && show ? show(input[field]) : '');
-  const [, server, tool] = /^mcp__(.+?)__(.*)$/s.exec(name) ?? [];
+  // The key of a server with a namesake ends in an underscore.
+  const [, server, tool] = /^mcp__(.+?)__(?!_)(.*)$/s.exec(name) ?? [];
   if (server === undefined || tool === undefined) return name;
   return (
     sources.computerLabel?.(server, tool, input) ||

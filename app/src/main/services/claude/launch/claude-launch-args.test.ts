@@ -13,6 +13,7 @@ import {
   claudeToolSet,
   configureLaunch,
   PLAN_TOOLS,
+  writeOwnServers,
 } from './claude-launch-args.ts';
 import { ensureClaudeSettings } from './claude-settings-file.ts';
 
@@ -66,7 +67,13 @@ test.each([
 
 function args(claudeMode: 'plan' | 'mid' | 'full', launch: Partial<ClaudeLaunch> = {}): string[] {
   const toolSet = claudeToolSet({ claudeMode, opts: {} });
-  return claudeLaunchArgs({ toolSet, settingsPath: '/settings.json', opts: {}, ...launch });
+  return claudeLaunchArgs({
+    toolSet,
+    settingsPath: '/settings.json',
+    ownServers: writeOwnServers(toolSet),
+    opts: {},
+    ...launch,
+  });
 }
 const valuesOf = (list: readonly string[], name: string) =>
   list.filter((_value, index) => list[index - 1] === name);

@@ -91,9 +91,14 @@ export function claudeToolSet(turn: {
   return { tools, userPlug, permGated, gateMatcher: gateMatcher.filter(Boolean).join('|') };
 }
 
+/** The file with the person's servers and their keys. Whoever asks for it removes it. */
+export const writeOwnServers = ({ permGated }: ClaudeToolSet): string | undefined =>
+  (permGated && neighbours.mcp?.writeTempMcpConfig('claude')) || undefined;
+
 export interface ClaudeLaunch {
   readonly toolSet: ClaudeToolSet;
   readonly settingsPath: string;
+  readonly ownServers?: string | undefined;
   readonly opts: LaunchOpts;
   readonly forceNoResume?: boolean;
   readonly taskBridge?: ToolBridge | null | undefined;
@@ -104,9 +109,8 @@ export interface ClaudeLaunch {
 
 /** Every argument of one turn's process but the system prompt, which the run adds last. */
 export function claudeLaunchArgs(launch: ClaudeLaunch): string[] {
-  const { toolSet, opts, replay = true, freshSystemPrompt = true } = launch;
+  const { toolSet, ownServers, opts, replay = true, freshSystemPrompt = true } = launch;
   const bridges = [toolSet.permGated && neighbours.claudeBridge?.(), launch.taskBridge].filter(isBridge);
-  const ownServers = toolSet.permGated && neighbours.mcp?.writeTempMcpConfig('claude');
   const mcpFiles = [...(ownServers ? [ownServers] : []), ...bridges.map(({ configPath }) => configPath)];
   const tools = [...toolSet.tools, ...bridges.flatMap(({ toolNames }) => toolNames)];
   const folders = [...enabledRoots().map(resolveSafe), ensureUploadsDir()];

@@ -8,12 +8,13 @@ import { autonomyRule, readAnywhereRule } from '../../access/conduct.ts';
 import { chatRoots } from '../../engines/claude-cage.ts';
 import { claudeSealedDir } from '../../engines/engine-homes.ts';
 import { type LaunchOptions, spawnEngine } from '../../engines/engine-process-cage.ts';
+import { removeQuietly } from '../../files/durable.ts';
 import { type LaunchedClaude, LaunchRefused, type TaskBridge, type TurnPrompt } from '../claude-core.ts';
 import type { ClaudeTurnPayload } from '../claude-types.ts';
 import { type ClaudeBundle, removeCredsFile } from '../login/claude-creds-file.ts';
 import { keepLoginFresh } from '../login/claude-login-keeper.ts';
 import { flagWorks } from './claude-flags.ts';
-import { claudeLaunchArgs, claudeToolSet } from './claude-launch-args.ts';
+import { claudeLaunchArgs, claudeToolSet, writeOwnServers } from './claude-launch-args.ts';
 import { claudeRunEnv, claudeWorkDir } from './claude-run-env.ts';
 import { cleanupStaleSettings, ensureClaudeRules, ensureClaudeSettings } from './claude-settings-file.ts';
 
@@ -41,15 +42,6 @@ export function launchClaude(
   const settingsPath = ensureClaudeSettings(toolSet.gateMatcher);
   if (!settingsPath) throw new LaunchRefused('settings', t('main.claude.settingsFail'));
 
-  const args = claudeLaunchArgs({
-    toolSet,
-    settingsPath,
-    opts,
-    forceNoResume,
-    taskBridge,
-    replay: flagWorks('--replay-user-messages'),
-    freshSystemPrompt: flagWorks('--system-prompt-snapshot'),
-  });
   // With every right given, the cage opens the person's own folders for reading too.
   const readAnywhere = prompt.level === 'full' && prompt.policy.perm === 'auto';
   const rules = [
@@ -62,16 +54,32 @@ export function launchClaude(
   if (!rulesPath) throw new LaunchRefused('settings', t('main.claude.settingsFail'));
   const ownFiles = [basename(settingsPath), basename(rulesPath)];
   cleanupStaleSettings(claudeSealedDir(), [...settingsInUse.values(), ownFiles].flat());
-  const child = startCaged(program, [...args, '--append-system-prompt-file', rulesPath], {
-    cwd: claudeWorkDir(),
-    env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
-    chatReadRoots: chatRoots(opts.chatId),
-    readAnywhere,
+  const ownServers = writeOwnServers(toolSet);
+  const args = claudeLaunchArgs({
+    toolSet,
+    settingsPath,
+    ownServers,
+    opts,
+    forceNoResume,
+    taskBridge,
+    replay: flagWorks('--replay-user-messages'),
+    freshSystemPrompt: flagWorks('--system-prompt-snapshot'),
   });
+  const child = startCaged(
+    program,
+    [...args, '--append-system-prompt-file', rulesPath],
+    {
+      cwd: claudeWorkDir(),
+      env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
+      chatReadRoots: chatRoots(opts.chatId),
+      readAnywhere,
+    },
+    ownServers,
+  );
   settingsInUse.set(child, ownFiles);
   keepLoginFresh();
-  child.once('close', () => forget(child));
-  child.once('error', () => forget(child));
+  child.once('close', () => forget(ownServers, child));
+  child.once('error', () => forget(ownServers, child));
   return {
     child,
     cwd: claudeWorkDir(),
@@ -80,19 +88,25 @@ export function launchClaude(
   };
 }
 
-function startCaged(program: string, args: readonly string[], options: LaunchOptions): ChildProcess {
+function startCaged(
+  program: string,
+  args: readonly string[],
+  options: LaunchOptions,
+  ownServers: string | undefined,
+): ChildProcess {
   try {
     return spawnEngine('claude', program, args, options);
   } catch (error) {
-    forget();
+    forget(ownServers);
     const err = messageOf(error);
     const hasNoCage = err === 'ENGINE_CAGE_LAUNCHER_MISSING';
     throw new LaunchRefused('cage', t(hasNoCage ? 'main.claude.noCage' : 'main.claude.startFail', { err }));
   }
 }
 
-/** With the last process the login leaves the disk. */
-function forget(child?: ChildProcess): void {
+/** The keys of the person's servers leave the disk with their process, the login with the last one. */
+function forget(ownServers: string | undefined, child?: ChildProcess): void {
+  if (ownServers) removeQuietly(ownServers);
   if (child) settingsInUse.delete(child);
   if (settingsInUse.size === 0) removeCredsFile();
 }

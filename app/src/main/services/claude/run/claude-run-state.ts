@@ -59,6 +59,8 @@ export interface ClaudeRun {
   readonly reads: ClaudeReadTracker;
   /** Calls of the workspace's own tools: their answers say how they ended. */
   readonly appToolIds: Set<string>;
+  /** Calls for a screenshot: the answer shows their pictures. */
+  readonly shotToolIds: Set<string>;
   /** Questions of the program without an answer; aborted when it takes one back. */
   readonly questions: Map<string, AbortController>;
   /** Subjects of tasks that the agent is adding to its list, by tool call. */
@@ -155,6 +157,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     readMap: readMapOf(win),
     reads: createClaudeReadTracker(readMapOf(win), launched.cwd ?? ''),
     appToolIds: new Set(),
+    shotToolIds: new Set(),
     questions: new Map(),
     newTasks: new Map(),
     task: undefined,

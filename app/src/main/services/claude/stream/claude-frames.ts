@@ -1,5 +1,6 @@
 import { recordOf } from '../../../../shared/values.ts';
 import { SAFE_ARG } from '../../../core/safe/index.ts';
+import { SHOT_TOOL, shotEvent } from '../../mcp/computer/saved-shots.ts';
 import { blocksOf, type Frame } from '../claude-types.ts';
 import { answerToolQuestion, withdrawQuestion } from '../run/claude-permission.ts';
 import { settleRelay } from '../run/claude-relay.ts';
@@ -115,6 +116,7 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
     flushStream(run);
     const step = toolStepMsg(block);
     run.openToolIds.add(step.toolId);
+    if (block.name === SHOT_TOOL) run.shotToolIds.add(step.toolId);
     run.hadTool = true;
     send(run, step);
     notePlanCall(run, block);
@@ -127,6 +129,8 @@ function handleToolResults(run: ClaudeRun, frame: Frame): void {
     const done = toolDoneMsg(block, shownOutcome(run, block));
     run.openToolIds.delete(done.toolId);
     send(run, done);
+    const shot = run.shotToolIds.delete(done.toolId) && shotEvent(block.content);
+    if (shot) send(run, { ...shot });
     notePlanResult(run, block, frame.tool_use_result);
   }
 }

@@ -93,4 +93,7 @@ export interface ToolServers {
   isReadOnlyTool(server: string, tool: string): boolean;
   /** The server through which an agent uses the screen. */
   isOwnServer(server: string): boolean;
+  /** The thread setting that names that server; empty while the person's switch is off. */
+  codexConfig(): Record<string, unknown>;
+  connectionsNote(): string;
 }

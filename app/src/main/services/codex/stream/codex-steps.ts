@@ -1,6 +1,7 @@
-import { textOf } from '../../../../shared/values.ts';
+import { recordOf, textOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
+import { shotEvent } from '../../mcp/computer/saved-shots.ts';
 import { noteSearch, noteStepEnd, noteStepStart, stepFields } from '../approvals/codex-evidence.ts';
 import { mcpCallPastDoor, mcpToolOutcome } from '../approvals/codex-mcp-approvals.ts';
 import type { CodexCore } from '../codex-core.ts';
@@ -9,6 +10,8 @@ import { armTurnIdle } from '../turn/codex-idle.ts';
 import { type CodexTurn, send } from '../turn/codex-turn.ts';
 import { CODEX_ITEM_TERMINAL, type StepSpec } from './codex-feed-items.ts';
 import { commandOutcome, fileChangeOutcome, workspaceToolOutcome } from './codex-item-outcomes.ts';
+
+const usesScreen = (item: Frame) => item.type === 'mcpToolCall' && item.server === COMPUTER_SERVER;
 
 /** Opens and closes one step of the feed, each once, however often the server repeats its item. */
 export function applyStepItem(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): void {
@@ -23,10 +26,16 @@ function open(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): bo
   const toolId = textOf(item.id);
   if (!act || !toolId) return false;
   turn.toolStarted.add(toolId);
-  const isScreen = item.type === 'mcpToolCall' && item.server === COMPUTER_SERVER;
   const label = redactSecrets(act.label);
   const actName = redactSecrets(act.name);
-  send(turn, { type: 'tool', toolId, label, actKind: act.kind, actName, ...(isScreen && { screen: true }) });
+  send(turn, {
+    type: 'tool',
+    toolId,
+    label,
+    actKind: act.kind,
+    actName,
+    ...(usesScreen(item) && { screen: true }),
+  });
   if (!CODEX_ITEM_TERMINAL.has(item.status)) noteStepStart(turn, item);
   if (spec.instant) {
     turn.toolDone.add(toolId);
@@ -53,5 +62,7 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
   if (isCommand && outcome)
     send(turn, { type: 'tool_done', toolId, outcome, ...(isProven && { ok: outcome === 'SUCCEEDED' }) });
   else send(turn, { type: 'tool_done', toolId, ok: item.status === 'completed' });
+  const shot = usesScreen(item) && shotEvent(recordOf(item.result).content);
+  if (shot) send(turn, shot);
   armTurnIdle(core, turn);
 }

@@ -23,6 +23,8 @@ interface ThreadPlace {
   readonly enabledRoots: readonly string[];
   /** The layer that stands first in every agent's prompt. */
   readonly core: string;
+  /** Which tool server the person means by which name. */
+  readonly connections?: string | undefined;
 }
 
 /** The rules a thread works under. Equal rules give equal text: only a change is sent again. */
@@ -38,6 +40,7 @@ export function threadRulesText(place: ThreadPlace): string {
     isAgent && editsAllowed('codex') && autonomyRule(),
     readAnywhere && readAnywhereRule(),
     foldersText(place),
+    place.connections,
   ]
     .filter(Boolean)
     .join('\n\n');

@@ -52,6 +52,7 @@ export async function openThread(
   // A project on an unplugged disk must not stop the turn.
   const cwd = roots.find((root) => existsSync(root)) ?? workFolder();
   const model = opts.model ?? '';
+  const toolServers = level === 'plan' ? undefined : core.ports.toolServers;
   const settings = {
     cwd,
     ...(model && { model }),
@@ -60,6 +61,7 @@ export async function openThread(
     sandbox: 'danger-full-access',
     config: {
       ...codexThreadConfig(model),
+      ...toolServers?.codexConfig(),
       projects: untrustedProjects(cwd),
       web_search: opts.web === false ? 'disabled' : 'live',
     },
@@ -71,6 +73,7 @@ export async function openThread(
     workingFolder: cwd,
     enabledRoots: roots,
     core: opts.skills ?? '',
+    connections: toolServers?.connectionsNote(),
   };
   const rules = threadRulesText(place);
   // A resumed thread needs them as well: after a compaction the server begins it with these instructions anew.

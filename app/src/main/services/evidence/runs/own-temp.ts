@@ -31,7 +31,7 @@ export function sweepStaleCopies({ dir = tmpdir(), isAlive = answersSignal }: Sw
   }).length;
 }
 
-function answersSignal(pid: number): boolean {
+export function answersSignal(pid: number): boolean {
   try {
     return process.kill(pid, 0);
   } catch (error) {

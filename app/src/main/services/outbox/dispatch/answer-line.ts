@@ -1,4 +1,5 @@
 import type { ChatMessage, ChatSnapshot } from '../../../../shared/chat-records.ts';
+import { stripMemoryMarkers } from '../../../../shared/memory-marker.ts';
 import { answerCid } from '../../../../shared/turn-cid.ts';
 import { sliceUnicodeChunk } from '../../../core/text.ts';
 import { MESSAGE_MAX_BYTES } from '../../chats/chat-store/index.ts';
@@ -50,7 +51,7 @@ export function answerLine(
     msg: {
       role: 'bot',
       cid: answerCid(appTurnId),
-      ...wordsOf(text, info.said),
+      ...wordsOf(stripMemoryMarkers(text), info.said),
       ts: Date.now(),
       rating: null,
       comment: null,

@@ -72,6 +72,18 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
         ? callTaskTool(tools, signal, taskToolName(name), input, maxChars)
         : held('TASK_SOURCE_UNAVAILABLE'),
     outsideStep: (name: string, input: ToolInput) => stepFields(name, input, 'outside:'),
+    beginOutside(requestId: string, name: string, input: ToolInput) {
+      const recorder = tools?.openRecorder();
+      recorder?.begin(requestId, 'TOOL', { name, input });
+      return (ok: boolean): void => {
+        steps.note(name, JSON.stringify(input), ok);
+        try {
+          recorder?.finish(requestId, ok ? 'SUCCEEDED' : 'FAILED', { ok });
+        } catch {
+          recorder?.markIncomplete();
+        }
+      };
+    },
     ensureMessageTask: async (): Promise<void> => tools?.ensureMessageTask(),
     // Both open the session, so that an answer without any call still faces the confirmed task.
     completionState: () => tools?.completionState(),

@@ -44,10 +44,12 @@ export interface TurnHands {
 
 /** What an outside tool needs of the turn's task to have its call judged. */
 export interface OutsideStepSource {
-  /** The turn's part of the step door's fields; the call is noted in their `steps` by whoever runs it. */
+  /** The turn's part of the step door's fields. */
   outsideStep(name: string, input: ToolInput): Omit<StepFields, 'command'>;
   /** Awaited before a step that is no read: in the modes edits and auto the message becomes the task. */
   ensureMessageTask(): Promise<void>;
+  /** Journals the start of an allowed call, and gives the function for its end. Throws when the call must not run. */
+  beginOutside(requestId: string, name: string, input: ToolInput): (ok: boolean) => void;
 }
 
 export interface OutsideContext {

@@ -1,0 +1,87 @@
+// The connections that all turns of the models by key share. They live on between turns.
+import { type Attempt, type Connection, connectOne } from './mcp-client.ts';
+import type { McpServerConfig, McpServers } from './mcp-servers.ts';
+
+const CONNECT_TIMEOUT_MS = 15_000;
+/** For a sign-in in the browser, or the first download of a package. Nobody waits for it. */
+const LOGIN_WAIT_MS = 300_000;
+
+interface Slot {
+  readonly name: string;
+  readonly server: McpServerConfig;
+  attempt: Attempt;
+  /** The attempt runs in the background. */
+  isLate: boolean;
+  /** What the attempt ended with. */
+  outcome?: Connection | null;
+}
+
+export type McpPool = ReturnType<typeof createMcpPool>;
+
+export function createMcpPool(connectMs = CONNECT_TIMEOUT_MS) {
+  let key = '';
+  let slots: Slot[] = [];
+  let isShut = false;
+  /** Every attempt whose processes may still run. */
+  const open = new Set<Attempt>();
+
+  function begin(name: string, server: McpServerConfig, waitMs: number): Attempt {
+    const attempt = connectOne(name, server, waitMs);
+    open.add(attempt);
+    return attempt;
+  }
+
+  const end = (attempt: Attempt) => attempt.close().then(() => void open.delete(attempt));
+
+  function slotOf(name: string, server: McpServerConfig, isLate = false): Slot {
+    const slot: Slot = {
+      name,
+      server,
+      isLate,
+      attempt: begin(name, server, isLate ? LOGIN_WAIT_MS : connectMs),
+    };
+    void slot.attempt.connection.then((connection) => {
+      slot.outcome = connection;
+    });
+    return slot;
+  }
+
+  /** A server that has died is started again and waited for; one that never came up must not delay every turn. */
+  function renewed(slot: Slot): Slot {
+    if (slot.outcome === undefined || slot.outcome?.isAlive()) return slot;
+    void end(slot.attempt);
+    return slotOf(slot.name, slot.server, slot.outcome === null);
+  }
+
+  return {
+    /** Those of the servers that are up, in their order. Another set of servers replaces all connections. */
+    async connectedServers(servers: McpServers | null): Promise<Connection[]> {
+      if (isShut) return [];
+      const wanted = JSON.stringify(servers);
+      if (wanted === key) slots = slots.map(renewed);
+      else {
+        for (const { attempt } of slots) void end(attempt);
+        slots = Object.entries(servers ?? {}).map(([name, server]) => slotOf(name, server));
+        key = wanted;
+      }
+      const connections = await Promise.all(
+        slots.map((slot) => (slot.isLate ? slot.outcome : slot.attempt.connection)),
+      );
+      return connections.flatMap((connection) => connection ?? []);
+    },
+
+    /** Opens a server once, so that the person signs in now and not during a turn. The server keeps the sign-in. */
+    async warmLogin(name: string, server: McpServerConfig): Promise<void> {
+      if (isShut) return;
+      const attempt = begin(name, server, LOGIN_WAIT_MS);
+      await attempt.connection;
+      await end(attempt);
+    },
+
+    /** For good: at a quit. */
+    async closeAll(): Promise<void> {
+      isShut = true;
+      await Promise.all([...open].map(end));
+    },
+  };
+}

@@ -1,0 +1,192 @@
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { setUiLang } from '../../core/i18n.ts';
+import type { MessageBoxOptions } from '../../core/shell-types.ts';
+import { box } from '../settings/secret-box.ts';
+import { createMcp } from './mcp.ts';
+import { FS_SERVER_PKG } from './mcp-servers.ts';
+import { cleanupStaleTempConfigs } from './mcp-temp-config.ts';
+
+const data = tempFolder();
+beforeEach(() => {
+  vi.stubEnv('VARNOLT_USER_DATA', data);
+  setUiLang('en');
+});
+
+const command = (name: string, more: object = {}) => ({
+  id: name,
+  name,
+  enabled: true,
+  type: 'command',
+  command: 'npx',
+  args: ' -y  tool@1 ',
+  ...more,
+});
+const address = (name: string, url: string) => command(name, { type: 'url', url });
+const TOOL = { command: 'npx', args: ['-y', 'tool@1'] };
+
+function openMcp(folder = tempFolder(), secrets = box) {
+  const showBox = vi.fn(async (_box: MessageBoxOptions) => ({ response: 0 }));
+  const warmLogin = vi.fn();
+  const asked = () =>
+    showBox.mock.calls.splice(0).map(([{ detail }]) => detail?.split('\n').slice(1).join('\n'));
+  return { ...createMcp({ folder, box: secrets, showBox, warmLogin }), folder, showBox, warmLogin, asked };
+}
+
+test('each name gets a key of its own, and none looks like a server of the workspace', async () => {
+  const mcp = openMcp();
+  const names = [
+    'My Notes',
+    'my-notes',
+    'Заметки',
+    'varnolt_computer',
+    'VARNOLT',
+    'workspace',
+    '__proto__',
+    'constructor',
+  ];
+  await mcp.save([null, command('Сломан', { command: '' }), ...names.map((name) => command(name))]);
+  expect(mcp.serverNames()).toEqual([
+    'my_notes',
+    'my_notes_',
+    'server_',
+    'my_varnolt_computer',
+    'my_varnolt',
+    'workspace_',
+    'proto',
+    'constructor',
+  ]);
+  expect([mcp.toolLabel('server_', 'find'), mcp.toolLabel('toString', 'find')]).toEqual([
+    'Заметки: find',
+    '',
+  ]);
+  expect(mcp.connectionsNote()).toContain('«my-notes» = server "my_notes_", «Заметки» = server "server_"');
+  expect(mcp.connectionsNote()).not.toContain('constructor');
+});
+
+test('a command line or an address is asked once; what is refused or unsafe is left out', async () => {
+  const mcp = openMcp();
+  const list = [
+    command('a', { envKey: 'KEY', envVal: 'one' }),
+    address('b', 'https://example.com/mcp'),
+    address('open', 'http://example.com/mcp'),
+    address('file', 'file:///etc/passwd'),
+    address('c', 'http://[::1]:9/mcp'),
+    command('d', { type: 'folder', path: '/notes' }),
+    command('option', { type: 'folder', path: '--help' }),
+  ];
+  await mcp.save(list);
+  expect(mcp.showBox.mock.calls[0]?.[0]).toMatchObject({
+    buttons: ['Allow', 'Cancel'],
+    defaultId: 1,
+    cancelId: 1,
+  });
+  expect(mcp.asked()).toEqual(['npx -y tool@1', 'https://example.com/mcp', 'http://[::1]:9/mcp']);
+  expect(mcp.enabledServers('claude')).toEqual({
+    a: { ...TOOL, env: { KEY: 'one' } },
+    b: { type: 'http', url: 'https://example.com/mcp' },
+    c: { type: 'http', url: 'http://[::1]:9/mcp' },
+    d: { command: 'npx', args: ['-y', FS_SERVER_PKG, '/notes'] },
+  });
+  const reads = [
+    mcp.isReadOnlyTool('d', 'read_text_file'),
+    mcp.isReadOnlyTool('d', 'write_file'),
+    mcp.isReadOnlyTool('a', 'read_text_file'),
+  ];
+  expect(reads).toEqual([true, false, false]);
+
+  const again = openMcp(mcp.folder);
+  again.showBox.mockResolvedValue({ response: 1 });
+  const changed = [
+    command('a', { envKey: 'KEY', envVal: 'two' }),
+    command('more', { args: '-y tool@2' }),
+    command('own', { command: '/tmp/npx' }),
+  ];
+  expect(await again.save(changed)).toEqual({ ok: true });
+  expect(again.asked()).toEqual(['npx -y tool@2', expect.stringContaining('This is another program')]);
+  expect(again.enabledServers('claude')).toEqual({ a: { ...TOOL, env: { KEY: 'two' } } });
+});
+
+test('a key outlives a restart and a time switched off, never passes to a namesake, and goes with its entry', async () => {
+  const { folder, save } = openMcp();
+  const [first, second] = [command('Первый', { envKey: 'KEY' }), command('Второй', { envKey: 'KEY' })];
+  writeFileSync(join(folder, 'mcp.json'), '{}');
+  await save([{ ...first, envVal: 'first-secret' }, second]);
+  const file = join(folder, 'mcp.json.enc');
+  expect([readdirSync(folder), statSync(file).mode & 0o777]).toEqual([['mcp.json.enc'], 0o600]);
+  expect(readFileSync(file, 'latin1')).not.toContain('first-secret');
+
+  async function afterRestart(...list: object[]) {
+    const mcp = openMcp(folder);
+    await mcp.save(list);
+    return mcp.enabledServers('claude');
+  }
+  expect(await afterRestart({ ...first, enabled: false }, second)).toEqual({ server: TOOL });
+  expect(await afterRestart({ ...first, enabled: false })).toBeNull();
+  expect(await afterRestart(first)).toEqual({ server: { ...TOOL, env: { KEY: 'first-secret' } } });
+  expect([await afterRestart(), existsSync(file)]).toEqual([null, false]);
+});
+
+test('saves run in order, and an open question changes nothing yet', async () => {
+  const mcp = openMcp();
+  let answer = (_box: { response: number }) => {};
+  mcp.showBox.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const saves = [
+    mcp.save([command('early')]),
+    mcp.save([command('late', { type: 'folder', path: '/notes' })]),
+  ];
+  await vi.waitFor(() => expect(mcp.showBox).toHaveBeenCalled());
+  expect(mcp.serverNames()).toEqual([]);
+  answer({ response: 0 });
+  await Promise.all(saves);
+  expect(mcp.serverNames()).toEqual(['late']);
+  mcp.showBox.mockRejectedValueOnce(new Error('no window'));
+  expect([await mcp.save([address('new', 'https://example.com')]), mcp.serverNames()]).toEqual([
+    { ok: false, error: 'no window' },
+    ['late'],
+  ]);
+});
+
+test('only a new server without a key of its own starts a sign-in', async () => {
+  const mcp = openMcp();
+  const remote = '-y mcp-remote@0.15.1 https://example.com/mcp';
+  const list = [
+    command('login', { args: remote }),
+    command('keyed', { args: `${remote} --header A:B` }),
+    command('other'),
+  ];
+  await mcp.save(list);
+  await mcp.save(list);
+  expect(mcp.warmLogin.mock.calls.map(([key]) => key)).toEqual(['login']);
+});
+
+test('a damaged store is set aside; without encryption the servers live in memory alone', async () => {
+  const folder = tempFolder();
+  writeFileSync(join(folder, 'mcp.json.enc'), 'damaged');
+  const mcp = openMcp(folder, { ...box, isEncryptionAvailable: () => false });
+  expect([await mcp.save([command('a')]), mcp.serverNames()]).toEqual([{ ok: true }, ['a']]);
+  expect(readdirSync(folder)).toEqual([expect.stringMatching(/^mcp\.damaged-\d+\.json\.enc$/)]);
+});
+
+test("Claude's file holds its servers alone, and is swept once its process is gone", async () => {
+  const [mcp, temp] = [openMcp(), tempFolder()];
+  vi.stubEnv('TMPDIR', temp);
+  await mcp.save([command('a', { off: ['Claude', 'codex'] }), command('b', { off: ['claude', 'codex'] })]);
+  const files = [mcp.writeTempMcpConfig(), mcp.writeTempMcpConfig()].map(String);
+  expect(mcp.writeTempMcpConfig('codex')).toBeNull();
+  for (const file of files)
+    expect([JSON.parse(readFileSync(file, 'utf8')), statSync(file).mode & 0o777]).toEqual([
+      { mcpServers: { a: TOOL } },
+      0o600,
+    ]);
+  writeFileSync(join(temp, 'plv_mcp_99999999_1_0123456789ab.json'), '{}');
+  cleanupStaleTempConfigs();
+  expect(
+    readdirSync(temp)
+      .map((name) => join(temp, name))
+      .sort(),
+  ).toEqual(files.sort());
+  vi.unstubAllEnvs();
+});

@@ -1,0 +1,40 @@
+import { userDataDir } from '../core/user-data.ts';
+import { configureLaunch } from '../services/claude/launch/claude-launch-args.ts';
+import type { ToolServers } from '../services/codex/approvals/codex-door.ts';
+import { configureCodexHome } from '../services/codex/server/codex-home.ts';
+import { configureToolLabels } from '../services/engines/tool-labels.ts';
+import { createComputerControl, isOwnServer, stepLabel } from '../services/mcp/computer/computer-control.ts';
+import { createMcp } from '../services/mcp/mcp.ts';
+import { createMcpPool } from '../services/mcp/mcp-pool.ts';
+import { cleanupStaleTempConfigs, removeOwnTempConfigs } from '../services/mcp/mcp-temp-config.ts';
+import { createOutsideTools } from '../services/mcp/provider-mcp.ts';
+import { box } from '../services/settings/secret-box.ts';
+import type { Workspace } from './workspace.ts';
+
+/** The person's tool servers and the workspace's own window, for Claude, Codex and the models by key. */
+export function wireMcp({ shell, registry, getMainWindow }: Workspace) {
+  const folder = userDataDir();
+  const pool = createMcpPool();
+  const computer = createComputerControl(folder, shell);
+  const mcp = createMcp({
+    ...{ folder, box, warmLogin: pool.warmLogin },
+    showBox(options) {
+      const window = getMainWindow();
+      return window ? shell.dialog.showMessageBox(window, options) : shell.dialog.showMessageBox(options);
+    },
+  });
+  mcp.register(registry);
+  computer.register(registry);
+  configureLaunch({ mcp, claudeBridge: computer.claudeBridge });
+  configureCodexHome({ enabledServers: () => mcp.enabledServers('codex') ?? undefined });
+  configureToolLabels({ computerLabel: stepLabel, connectionLabel: mcp.toolLabel });
+  const toolServers: ToolServers = { ...mcp, isOwnServer, codexConfig: computer.codexConfig };
+  return {
+    ...{ toolServers, cleanupStaleTempConfigs, removeOwnTempConfigs },
+    outsideTools: createOutsideTools({ mcp, pool, computerTools: computer.providerTools }),
+    closeServers: pool.closeAll,
+    closeComputer: computer.close,
+  };
+}
+
+export type Tools = ReturnType<typeof wireMcp>;
