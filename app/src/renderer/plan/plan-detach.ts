@@ -97,7 +97,13 @@ function watchWindow(stage: PlanStage, cw: Window): void {
 /** Outside text fields the main window's keys work in the separate one, too. */
 function forwardKey(event: KeyboardEvent): void {
   const target = event.target as HTMLElement;
-  if (event.defaultPrevented || target.isContentEditable || target.matches?.('input, textarea, select'))
+  // The window cancels Ctrl+D and Ctrl+G at once, to keep them from the browser; nobody has handled them yet.
+  const guarded = (event.ctrlKey || event.metaKey) && /^Key[DG]$/.test(event.code);
+  if (
+    (event.defaultPrevented && !guarded) ||
+    target.isContentEditable ||
+    target.matches?.('input, textarea, select')
+  )
     return;
   if (!document.dispatchEvent(sameKey(event))) event.preventDefault();
 }

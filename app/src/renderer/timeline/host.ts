@@ -8,6 +8,7 @@ import type {
   TimeRange,
   VideoFile,
 } from '../../shared/montage/record.ts';
+import type { StudioState } from '../studio/studio-state.ts';
 
 export type Tool = 'select' | 'blade' | 'trim' | 'fwd' | 'fwd1' | 'range';
 
@@ -27,10 +28,9 @@ export interface TimelineState extends CutState {
   fitNext: boolean;
   tlOff: boolean;
   tab: string;
-  side: string;
   srcIO?: (TimeRange & { path: string }) | null;
   listen?: { id: string; end: number; solo: string } | null;
-  prog: { T: number; playing: boolean; shuttle?: number; tlPlay?: HTMLButtonElement | null };
+  prog: { T: number; playing: boolean; shuttle?: number };
   /** The running voice recording, the running camera or screen recording, and the wait for a device. */
   rec?: { sec: number; at: number; stop(): void } | null;
   shoot?: { sec: number } | null;
@@ -40,6 +40,7 @@ export interface TimelineState extends CutState {
 }
 
 export interface TimelineHost {
+  readonly S: StudioState;
   readonly V: TimelineState;
   /** Whether the studio is still open with this state. */
   live(): boolean;
@@ -47,8 +48,6 @@ export interface TimelineHost {
   container(): HTMLElement | null | undefined;
   /** The video element of the middle view, while that shows one video by itself. */
   sourcePlayer(): HTMLVideoElement | null | undefined;
-  /** Sends a message with one quote from the studio's agent window. */
-  askAgent(text: string, quote: string): void;
 
   videoCutChanged(): void;
   videoSavePrefs(): void;
@@ -77,6 +76,6 @@ export interface TimelineHost {
 
   vtlShootMenu(anchor: HTMLElement): void;
   vtlShootStop(): void;
-  /** Adds the placeholder of a recording that is being saved to an empty layer over the V1 lane. */
+  /** Adds the placeholder of a recording being saved, a `.tl-clip` with `--at` and `--len`, to an empty layer on V1. */
   vtlShootGhost(layer: HTMLElement): void;
 }

@@ -68,6 +68,7 @@ import { studioStrings } from './studio.ts';
 import { tasksStrings } from './tasks.ts';
 import { terminalStrings } from './terminal.ts';
 import { timeAgoStrings } from './time-ago.ts';
+import { timelineStrings } from './timeline.ts';
 import { toolsStrings } from './tools.ts';
 import { turnsStrings } from './turns.ts';
 import { updateWindowStrings } from './update-window.ts';
@@ -152,6 +153,7 @@ export const AREAS: readonly Strings[] = [
   tasksStrings,
   timeAgoStrings,
   terminalStrings,
+  timelineStrings,
   toolsStrings,
   turnsStrings,
   updateWindowStrings,

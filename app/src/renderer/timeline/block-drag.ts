@@ -1,0 +1,124 @@
+// A press on a block: what each tool makes of it, and the drag that moves or trims the item.
+import { vtlApply, vtlGroupShift, vtlPlace, vtlPressed } from '../../shared/montage/drag.ts';
+import { cutItemSplit, cutSplit } from '../../shared/montage/edits.ts';
+import { cutCommit, cutRestore, cutText, LOCKED } from '../../shared/montage/history.ts';
+import { cutFind, cutIsOver, cutLocked } from '../../shared/montage/lanes.ts';
+import { cutItemLen, cutStart } from '../../shared/montage/layout.ts';
+import { cutSnap } from '../../shared/montage/place.ts';
+import {
+  type CutItem,
+  isCaption,
+  isClip,
+  isOver,
+  type OverClip,
+  type Selection,
+} from '../../shared/montage/record.ts';
+import { cutSelPress, cutSelToggle } from '../../shared/montage/selection.ts';
+import type { DragMode } from '../../shared/montage/trim-tool.ts';
+import { vtlSelForward } from './actions.ts';
+import { vtlTextEdit } from './caption-field.ts';
+import type { TimelineHost } from './host.ts';
+import { vtlTipText } from './names.ts';
+import { follow, pointerSecond, pointerTime, zoomOf } from './pointer.ts';
+import { repaint, say, selectionChanged, settle, viewOf } from './view.ts';
+
+const DEAD_PX = { across: 3, down: 6 };
+const DOUBLE_PRESS_MS = 400;
+
+/** Carries an overlay clip onto the overlay lane under the pointer, unless that is locked. */
+function vtlOverLane(H: TimelineHost, x: OverClip, { clientY }: PointerEvent): void {
+  for (const lane of viewOf(H).parts?.rows.children ?? []) {
+    const [track, { top, bottom }] = [lane.getAttribute('data-lane') ?? '', lane.getBoundingClientRect()];
+    if (clientY < top || clientY >= bottom || !cutIsOver(track) || cutLocked(H.V.cut, track)) continue;
+    x.ln = Number(track[1]) - 2;
+    H.V.sel = { track, id: x.id };
+  }
+}
+
+function vtlDrag(H: TimelineHost, press: PointerEvent, sel: Selection, item: CutItem, mode: DragMode): void {
+  const [{ V }, view] = [H, viewOf(H)];
+  const [cut, before, lastStep] = [V.cut, cutText(V), V.hist.at(-1)];
+  const [T, start, len] = [pointerSecond(H, press), cutStart(V, item), cutItemLen(V, item)];
+  const orig = vtlPressed(V, item, V.tool === 'trim', press.altKey);
+  const carries = isClip(item) && mode === 'move' && !('_trim' in orig);
+  const group = V.multi ?? [];
+  // Something else changed the film meanwhile, such as a generated clip that arrived.
+  const overtaken = () => V.cut !== cut || V.hist.at(-1) !== lastStep;
+  let dt: number | undefined;
+
+  function leftDeadZone(event: PointerEvent): boolean {
+    const zoom = zoomOf(H);
+    const [across, down] = [Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY)];
+    return across / zoom >= DEAD_PX.across || (isOver(item) && down / zoom >= DEAD_PX.down);
+  }
+
+  function move(event: PointerEvent): string | undefined {
+    if (overtaken()) return void view.cancelDrag?.();
+    if (dt === undefined && !leftDeadZone(event)) return undefined;
+    dt = pointerSecond(H, event) - T;
+    if (isOver(item) && mode === 'move') vtlOverLane(H, item, event);
+    vtlApply(V, sel.track, item, orig, mode, dt);
+    if (carries) view.carried = { sel, dt: Math.max(dt, -start) };
+    view.draw();
+    if (mode !== 'move' && !isCaption(item)) H.vtlEdgeLook(sel, item, mode);
+    return vtlTipText(V, item, mode, carries ? Math.max(0, cutSnap(V, start + dt, len, item)) : undefined);
+  }
+
+  function land(travel: number): void {
+    if (isClip(item)) {
+      if (carries && travel) vtlPlace(V, item, cutSnap(V, start + travel, len, item), start, len, group);
+    } else if (mode === 'move' && item.at !== start) vtlGroupShift(V, group, item.at - start);
+  }
+
+  function end(cancelled: boolean): void {
+    view.carried = null;
+    H.progTwoUpOff();
+    if (overtaken()) {
+      selectionChanged(H);
+      return;
+    }
+    if (cancelled) cutRestore(V, before);
+    else if (dt === undefined) H.progSeek(Math.max(0, T));
+    else land(dt);
+    const changed = !cancelled && cutCommit(V, before);
+    if (!changed) V.sel = sel;
+    if (!settle(H, changed)) selectionChanged(H);
+  }
+
+  follow(H, press, { move, end });
+}
+
+/** The second press on a caption, soon after the first. */
+function isDoublePress(H: TimelineHost, { timeStamp }: PointerEvent, id: string): boolean {
+  const view = viewOf(H);
+  const again = view.tap?.id === id && timeStamp - view.tap.t < DOUBLE_PRESS_MS;
+  view.tap = again ? null : { id, t: timeStamp };
+  return again;
+}
+
+export function blockPress(H: TimelineHost, press: PointerEvent, sel: Selection, mode: DragMode): void {
+  const { V } = H;
+  if (cutLocked(V.cut, sel.track)) {
+    say(H, LOCKED);
+    return;
+  }
+  H.progPause();
+  const [T, item] = [pointerTime(H, press), cutFind(V, sel)];
+  if (!item) return;
+  if (isCaption(item) && isDoublePress(H, press, sel.id)) {
+    // At the release: the press itself would take the focus from the field again.
+    follow(H, press, { end: (cancelled) => cancelled || vtlTextEdit(H, sel.id) });
+  } else if (V.tool === 'fwd' || V.tool === 'fwd1') vtlSelForward(H, T, V.tool === 'fwd1' ? sel.track : null);
+  else if (V.tool === 'blade' && !isCaption(item)) {
+    V.tool = 'select';
+    if (!settle(H, isClip(item) ? cutSplit(V, T) : cutItemSplit(V, sel, T))) repaint(H);
+  } else if (press.ctrlKey || press.metaKey) {
+    cutSelToggle(V, sel);
+    selectionChanged(H);
+  } else {
+    cutSelPress(V, sel);
+    if (isCaption(item)) V.tab = 'text';
+    vtlDrag(H, press, sel, item, mode);
+    viewOf(H).draw();
+  }
+}

@@ -1,0 +1,152 @@
+// The blocks of a lane, and the joints between the clips of V1. Only what lies in view is drawn.
+import { cutLaneItems } from '../../shared/montage/lanes.ts';
+import { cutItemLen, type Layout } from '../../shared/montage/layout.ts';
+import {
+  type Clip,
+  type CutItem,
+  isAudio,
+  isCaption,
+  isClip,
+  type OverClip,
+} from '../../shared/montage/record.ts';
+import { cutSelect, selKey } from '../../shared/montage/selection.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { soundTime } from '../media-kit/sound-wav.ts';
+import { classes, control, type Drawn, drawn, plain, setAttributes, setVars, sync } from './drawn.ts';
+import { fadeVars, vtlDuckLine, vtlFades } from './fades.ts';
+import { vtlShot } from './frames.ts';
+import type { TimelineHost } from './host.ts';
+import { clipWords, dotted, oneLine, vtlAudioName, vtlPictureName } from './names.ts';
+import { type Drawing, selectionChanged, viewOf } from './view.ts';
+import { vtlWave } from './waves.ts';
+
+/** What of a lane's height is not for the frames: margins and name, and a clip's waveform. */
+const NAME_PX = 24;
+const CLIP_WAVE_PX = 8;
+const CONTENT_MIN_PX = 12;
+
+export interface LaneDrawing extends Drawing {
+  track: string;
+  height: number;
+  selected: ReadonlySet<string>;
+}
+
+interface Block {
+  item: CutItem;
+  start: number;
+  len: number;
+  /** A V1 clip's place, from 1. */
+  n?: number;
+}
+
+function wordsOf(H: TimelineHost, { item, len, n }: Block): { bold?: string; name: string; title: string } {
+  if (isCaption(item)) return { name: oneLine(item.text), title: oneLine(item.text) };
+  if (isClip(item)) {
+    const [bold, words] = [t('mvideo.tl.scene', { n }), clipWords(H, item, len)];
+    return { bold, name: ` · ${words}`, title: dotted(bold, words) };
+  }
+  const name = isAudio(item) ? vtlAudioName(H, item) : vtlPictureName(H, item);
+  return { name, title: dotted(name, soundTime(len), isAudio(item) && item.vol !== 100 && `${item.vol}%`) };
+}
+
+function keyMarks({ fx }: Clip | OverClip): Drawn[] {
+  const times = new Set(
+    Object.values(fx.kf).flatMap((keys) => keys.map(([time]) => Math.round(time * 100) / 100)),
+  );
+  return [...times].map((key) =>
+    drawn({ key: `key${key}`, make: () => el('i', 'tl-key'), update: (mark) => setVars(mark, { key }) }),
+  );
+}
+
+function contentOf(
+  H: TimelineHost,
+  { item, len }: Block,
+  lane: LaneDrawing,
+  shown: Drawing,
+): (Drawn | false)[] {
+  if (isCaption(item) || shown.to - shown.from < CONTENT_MIN_PX) return [];
+  if (isAudio(item))
+    return [
+      vtlWave(H, item, len, shown),
+      lane.track === 'a2' && vtlDuckLine(H.V, item, shown),
+      ...vtlFades(H.V, item, len, lane.track),
+    ];
+  const wave = isClip(item) && vtlWave(H, item, len - item.fx.hold, shown);
+  return [
+    vtlShot(H, item, shown, lane.height - NAME_PX - (wave ? CLIP_WAVE_PX : 0)),
+    wave,
+    ...keyMarks(item),
+  ];
+}
+
+function vtlBlock(H: TimelineHost, block: Block, lane: LaneDrawing): Drawn | false {
+  const { item, len } = block;
+  const { pps } = lane;
+  const key = selKey({ track: lane.track, id: item.id });
+  const { carried } = viewOf(H);
+  const isCarried = !!carried && selKey(carried.sel) === key;
+  const at = block.start + (isCarried ? carried.dt : 0);
+  if (at * pps > lane.to || (at + len) * pps < lane.from) return false;
+  // A block that is in view whole keeps its pictures while it moves.
+  const edge = (px: number, round: (value: number) => number) => round((px - at * pps) / 128) * 128;
+  const shown = {
+    pps,
+    from: Math.max(0, edge(lane.from, Math.floor)),
+    to: Math.min(len * pps, edge(lane.to, Math.ceil)),
+  };
+  const { bold = '', name, title } = wordsOf(H, block);
+  return drawn({
+    key,
+    make: () => el('div', ''),
+    update(element) {
+      setAttributes(element, {
+        class: classes('tl-clip', { 'is-disabled': !isCaption(item) && item.off, 'is-carried': isCarried }),
+        title,
+        role: 'option',
+        'data-sel': key,
+        'aria-selected': lane.selected.has(key),
+      });
+      setVars(element, { at, len, ...(isAudio(item) && fadeVars(item, len)) });
+      sync(element, [
+        drawn({ key: 'name', look: bold + name, make: () => el('span', 'cut', el('b', '', bold), name) }),
+        plain('left', 'tl-edge'),
+        plain('right', 'tl-edge end'),
+        ...contentOf(H, block, lane, shown),
+      ]);
+    },
+  });
+}
+
+function vtlJoint(H: TimelineHost, left: Clip, at: number, lane: LaneDrawing): Drawn {
+  const { V } = H;
+  const sel = { track: 'tr', id: left.id };
+  return control({
+    key: selKey(sel),
+    className: classes('tl-joint', { has: left.tr.type }),
+    face: '',
+    title: t(left.tr.type ? `mvideo.tr.${left.tr.type}` : 'mvideo.tl.joint'),
+    pressed: lane.selected.has(selKey(sel)),
+    at,
+    press() {
+      // Under the trim tool the joint is an edit point, and its press has trimmed.
+      if (V.tool === 'trim') return;
+      cutSelect(V, sel);
+      V.tab = 'trans';
+      selectionChanged(H);
+    },
+  });
+}
+
+export function laneBlocks(H: TimelineHost, L: Layout, lane: LaneDrawing): (Drawn | false)[] {
+  if (lane.track !== 'v')
+    return cutLaneItems(H.V, lane.track).map((item) =>
+      vtlBlock(H, { item, start: item.at, len: cutItemLen(H.V, item) }, lane),
+    );
+  return L.clips.flatMap(({ c, start, len }, index) => {
+    const next = L.clips[index + 1];
+    const at = start + len - (next?.cut ?? 0) / 2;
+    const joined = next?.c.gap === 0 && at * lane.pps >= lane.from && at * lane.pps <= lane.to;
+    return [vtlBlock(H, { item: c, start, len, n: index + 1 }, lane), joined && vtlJoint(H, c, at, lane)];
+  });
+}

@@ -1,0 +1,79 @@
+// Typing a caption in place, on the captions lane.
+import { cutAddText, cutRemove } from '../../shared/montage/edits.ts';
+import { cutStep, cutUndo } from '../../shared/montage/history.ts';
+import { cutLocked } from '../../shared/montage/lanes.ts';
+import { cutSelect } from '../../shared/montage/selection.ts';
+import { clamp } from '../../shared/video/numbers.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { setVars } from './drawn.ts';
+import type { TimelineHost } from './host.ts';
+import { viewOf, vtlEdit } from './view.ts';
+
+export function vtlTextEdit(H: TimelineHost, id: string, isNew = false): void {
+  const { V } = H;
+  // Looked up each time: an agent's job may replace the record while the person types.
+  const caption = () => V.cut.texts.find((x) => x.id === id);
+  const write = (text: string) => Object.assign(caption() ?? {}, { text });
+  const [first, lanes] = [caption(), viewOf(H).parts?.lanes];
+  if (!first || !lanes || cutLocked(V.cut, 't')) return;
+  const [old, lastStep, sel] = [first.text, V.hist.at(-1), { track: 't', id }];
+  const field = Object.assign(el('textarea', 'vtl-text-edit'), {
+    value: old,
+    rows: clamp(old.split('\n').length, 2, 4),
+    maxLength: 300,
+    placeholder: t('mvideo.text.ph'),
+  });
+  const listeners = new AbortController();
+  const finish = (keep: boolean) => {
+    listeners.abort();
+    field.remove();
+    write(old);
+    if (isNew && !keep) {
+      if (V.hist.at(-1) === lastStep && cutUndo(V)) V.redo.pop();
+      else cutRemove(V, sel);
+      cutSelect(V);
+    } else {
+      if (keep) cutStep(V, () => write(field.value.trim() || old));
+      cutSelect(V, sel);
+      V.tab = 'text';
+    }
+    H.videoCutChanged();
+  };
+  const onInput = () => {
+    write(field.value || old);
+    H.progTexts();
+  };
+  const onKey = (event: KeyboardEvent) => {
+    event.stopPropagation();
+    if (event.isComposing || (event.key !== 'Escape' && (event.key !== 'Enter' || event.shiftKey))) return;
+    event.preventDefault();
+    finish(event.key === 'Enter');
+  };
+  const options = { signal: listeners.signal };
+  field.addEventListener('input', onInput, options);
+  field.addEventListener('keydown', onKey, options);
+  // A field that is taken out of the page loses the focus in the middle of that; the repaint must wait.
+  field.addEventListener(
+    'blur',
+    () => queueMicrotask(() => listeners.signal.aborted || finish(true)),
+    options,
+  );
+  setVars(field, { at: first.at, len: first.dur });
+  lanes.append(field);
+  field.focus();
+  field.select();
+}
+
+/** A double click on an empty place of the lane. */
+export function vtlTextNew(H: TimelineHost, at: number): void {
+  const { V } = H;
+  const made = vtlEdit(H, () => {
+    const caption = cutAddText(V, t('mvideo.text.ph'));
+    if (!caption) return false;
+    cutSelect(V, { track: 't', id: caption.id });
+    V.tab = 'text';
+    return Object.assign(caption, { at });
+  });
+  if (made && V.sel) vtlTextEdit(H, V.sel.id, true);
+}

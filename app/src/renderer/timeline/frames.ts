@@ -1,0 +1,125 @@
+// The pictures on a block: the frames that play there, a photo, or a video's cover until its frames come.
+import { cutSrcAt, cutSrcLen, fileNamed } from '../../shared/montage/layout.ts';
+import { CUT_RATIOS } from '../../shared/montage/limits.ts';
+import { type Clip, isClip, type OverClip, type VideoFile } from '../../shared/montage/record.ts';
+import { clamp } from '../../shared/video/numbers.ts';
+import { el } from '../base/el.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { type Drawn, drawn, setVars } from './drawn.ts';
+import type { TimelineHost } from './host.ts';
+import { zoomOf } from './pointer.ts';
+import { type Drawing, repaint, type Strip, viewOf } from './view.ts';
+
+const TILE_MIN_PX = 24;
+
+async function decoded(url: string): Promise<HTMLImageElement> {
+  const image = Object.assign(new Image(), { src: url });
+  await image.decode();
+  return image;
+}
+
+/** What the store holds for a path. It is asked for once; a failure is not tried again. */
+export function askedOnce<T>(
+  H: TimelineHost,
+  store: Map<string, T | null>,
+  path: string,
+  ask: () => Promise<T | null>,
+): T | null {
+  if (!store.has(path)) {
+    store.set(path, null);
+    void ask()
+      .catch(() => null)
+      .then((answer) => {
+        store.set(path, answer);
+        if (answer && H.live()) repaint(H);
+      });
+  }
+  return store.get(path) ?? null;
+}
+
+function videoStripLoad(H: TimelineHost, { path }: VideoFile): Strip | null {
+  if (!H.V.ffmpeg) return null;
+  return askedOnce(H, viewOf(H).strips, path, async () => {
+    const strip = await sundrel().videoStrip(path);
+    return strip && { n: strip.n, w: strip.w, h: strip.h, image: await decoded(strip.url) };
+  });
+}
+
+const still = (H: TimelineHost, path: string, address: () => Promise<string | undefined>) =>
+  askedOnce(H, viewOf(H).stills, path, async () => {
+    const url = await address();
+    const image = url ? await decoded(url) : null;
+    return image && { image, n: 1, w: image.naturalWidth, h: image.naturalHeight };
+  });
+
+function pictureOf(H: TimelineHost, c: Clip | OverClip): Strip | null {
+  const { V } = H;
+  const photo = c.image && fileNamed(V.photos, c.name);
+  if (photo)
+    return still(
+      H,
+      photo.path,
+      async () => V.thumbs.get(photo.path) || (await sundrel().mediaThumb(photo.path))?.url,
+    );
+  const video = !c.image && fileNamed(V.items, c.name);
+  if (!video) return null;
+  const strip = videoStripLoad(H, video);
+  if (strip) return strip;
+  const poster = V.posters.get(video.path);
+  if (poster === undefined) H.videoPosterLoad(video);
+  return poster ? still(H, video.path, async () => poster) : null;
+}
+
+/** The first clip gives a new film the nearest ratio, once, and without an undo step. */
+export function videoRatioFromClip(H: TimelineHost): void {
+  const { cut, items } = H.V;
+  const [first] = cut.clips;
+  const video =
+    first && !first.image && !cut.ratioSet && !viewOf(H).cancelDrag && fileNamed(items, first.name);
+  const strip = video && H.live() && videoStripLoad(H, video);
+  if (!strip) return;
+  const distance = (ratio: string) => {
+    const [a = 1, b = 1] = ratio.split(':').map(Number);
+    return Math.abs(Math.log(a / b) - Math.log(strip.w / strip.h));
+  };
+  const ratio = CUT_RATIOS.reduce((best, next) => (distance(next) < distance(best) ? next : best));
+  const changed = ratio !== cut.ratio;
+  Object.assign(cut, { ratio, ratioSet: true });
+  if (changed) H.videoCutChanged();
+  else H.videoSavePrefs();
+}
+
+/** The tiles of the `shown` pixels of a block, `height` pixels high. */
+export function vtlShot(H: TimelineHost, c: Clip | OverClip, shown: Drawing, height: number): Drawn | false {
+  const strip = height >= 8 && pictureOf(H, c);
+  if (!strip) return false;
+  const { image, n, w, h } = strip;
+  const tile = Math.max(TILE_MIN_PX, Math.round((height * w) / h));
+  const first = Math.floor(shown.from / tile);
+  const duration = cutSrcLen(H.V, c);
+  const frames = Array.from({ length: Math.ceil(shown.to / tile) - first }, (_, index) => {
+    const rel = ((first + index + 0.5) * tile) / shown.pps;
+    const second = isClip(c) ? cutSrcAt(H.V, c, rel) : c.from + rel;
+    return duration ? clamp(Math.floor((second / duration) * n), 0, n - 1) : 0;
+  });
+  const width = frames.length * tile;
+  return drawn({
+    key: 'film',
+    look: [c.name, n, tile, height, first, ...frames].join(),
+    make() {
+      const canvas = el('canvas', 'tl-film');
+      const scale = devicePixelRatio * zoomOf(H);
+      Object.assign(canvas, { width: Math.ceil(width * scale), height: Math.ceil(height * scale) });
+      setVars(canvas, { left: `${first * tile}px`, width: `${width}px` });
+      const pen = canvas.getContext('2d');
+      pen?.scale(scale, scale);
+      // A narrow frame fills its tile with its middle.
+      const frameWidth = image.naturalWidth / n;
+      const taken = Math.min(image.naturalHeight, (frameWidth * height) / tile);
+      const top = (image.naturalHeight - taken) / 2;
+      for (const [index, frame] of frames.entries())
+        pen?.drawImage(image, frame * frameWidth, top, frameWidth, taken, index * tile, 0, tile - 1, height);
+      return canvas;
+    },
+  });
+}

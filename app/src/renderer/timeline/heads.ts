@@ -1,0 +1,245 @@
+// The column of lane heads: each lane's name, its switches, and the grip that sets its height.
+import { cutRefuse, LOCKED } from '../../shared/montage/history.ts';
+import {
+  cutAudioKeys,
+  cutIsOver,
+  cutLaneItems,
+  cutLocked,
+  cutTrackOf,
+  vtlOverKeys,
+} from '../../shared/montage/lanes.ts';
+import { CUT_MAX, LANE_H } from '../../shared/montage/limits.ts';
+import { cutLocks } from '../../shared/montage/normalize.ts';
+import type { OwnTrack } from '../../shared/montage/record.ts';
+import { cutSelect, vtlSelAll } from '../../shared/montage/selection.ts';
+import { cutTrackNew, cutTrackRemove } from '../../shared/montage/tracks.ts';
+import { clamp } from '../../shared/video/numbers.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { type Control, control, type Drawn, drawn, plain, setAttributes, setVars, sync } from './drawn.ts';
+import type { TimelineHost, TimelineState } from './host.ts';
+import { VTL_ICON } from './icons.ts';
+import { vtlTrackPlay } from './listen.ts';
+import { openMenu, vtlAddMenu, vtlOverMenu } from './menus.ts';
+import { dotted } from './names.ts';
+import { follow, zoomOf } from './pointer.ts';
+import { repaint, vtlEdit } from './view.ts';
+
+const TRACK_VOLUMES = [0, 25, 50, 75, 100, 125, 150, 200];
+/** The hue and the name of the lanes that are always there. */
+const FIXED: Readonly<Record<string, string>> = { t: 'text', v: 'video', a1: 'voice', a2: 'music' };
+
+/** Top to bottom. */
+export const laneKeys = (V: TimelineState): string[] => ['t', ...vtlOverKeys(V), 'v', ...cutAudioKeys(V.cut)];
+export const laneHeight = (V: TimelineState, key: string): number =>
+  V.cut.lh[key] ?? { t: 32, v: 66 }[key] ?? 44;
+export const laneHue = (key: string): string => FIXED[key] ?? (cutIsOver(key) ? 'video' : 'sound');
+export const addHint = (key: string): string =>
+  t({ a1: 'mvideo.tl.addVoice', a2: 'mvideo.tl.addMusic' }[key] ?? 'mvideo.tk.add');
+
+const small = (
+  key: string,
+  face: Control['face'],
+  title: string,
+  press: Control['press'],
+  pressed?: boolean,
+) => control({ key, className: 'row-btn', face, title, press, ...(pressed !== undefined && { pressed }) });
+
+/** A switch of the record: its press is one undo step. */
+const flip = (
+  H: TimelineHost,
+  key: string,
+  face: Control['face'],
+  title: string,
+  on: boolean,
+  set: (on: boolean) => unknown,
+) => small(key, face, title, () => vtlEdit(H, () => void set(!on)), on);
+
+function lockButton(H: TimelineHost, key: string): Drawn {
+  const { V } = H;
+  const locked = cutLocked(V.cut, key);
+  return flip(H, 'lock', VTL_ICON.lock, t(locked ? 'mvideo.tk.unlock' : 'mvideo.tk.lock'), locked, (on) => {
+    V.cut.lock = cutLocks((other) => (other === key ? on : cutLocked(V.cut, other)));
+    if (on) cutSelect(V, ...vtlSelAll(V).filter(({ track }) => track !== key));
+  });
+}
+
+const eyeButton = (
+  H: TimelineHost,
+  hidden: boolean,
+  words: string,
+  key: string,
+  set: (on: boolean) => unknown,
+) =>
+  flip(
+    H,
+    'eye',
+    hidden ? VTL_ICON.eyeOff : VTL_ICON.eye,
+    t(`${words}.${hidden ? 'show' : 'hide'}`, { key }),
+    hidden,
+    set,
+  );
+
+function listenButton(H: TimelineHost, key: string): Drawn {
+  const on = H.V.listen?.id === key;
+  return small(
+    'listen',
+    on ? VTL_ICON.pause : VTL_ICON.play,
+    t('mvideo.tl.listen'),
+    () => vtlTrackPlay(H, key),
+    on,
+  );
+}
+
+function vtlTrackMoreMenu(H: TimelineHost, anchor: HTMLElement, shown: OwnTrack, key: string): void {
+  const { V } = H;
+  const edit = (change: (track: OwnTrack) => unknown) => () =>
+    vtlEdit(H, () => {
+      const track = V.cut.tracks.find(({ id }) => id === shown.id);
+      return !!track && change(track);
+    });
+  const remove = (track: OwnTrack) => {
+    if (cutLocked(V.cut, key)) return cutRefuse(V, LOCKED);
+    cutTrackRemove(V, track);
+    return cutSelect(V);
+  };
+  const n = shown.items.length;
+  openMenu(H, anchor, [
+    { heading: t('mvideo.tk.vol') },
+    ...TRACK_VOLUMES.map((vol) => ({
+      label: `${vol}%`,
+      on: vol === shown.vol,
+      pick: edit((track) => Object.assign(track, { vol })),
+    })),
+    { heading: '' },
+    { label: t('mvideo.tk.remove'), sub: n ? t('mvideo.tk.removeN', { n }) : '', pick: edit(remove) },
+  ]);
+}
+
+function buttonsOf(H: TimelineHost, key: string): (Drawn | false)[] {
+  const { V } = H;
+  const [{ cut }, lock, upper] = [V, lockButton(H, key), key.toUpperCase()];
+  const mute = (on: boolean) => Object.assign(V.cut.mute, { [key]: on });
+  if (key === 't' || key === 'v') {
+    const eye = eyeButton(H, cut.hide[key], 'mvideo.tk', upper, (on) =>
+      Object.assign(V.cut.hide, { [key]: on }),
+    );
+    if (key === 't') return [eye, lock];
+    return [
+      eye,
+      lock,
+      listenButton(H, key),
+      flip(H, 'mute', VTL_ICON.mute, t('mvideo.tl.mute'), !!cut.mute.v, mute),
+    ];
+  }
+  if (cutIsOver(key)) {
+    const spare = key !== 'v2' && key === vtlOverKeys(V)[0] && cutLaneItems(V, key).length === 0;
+    return [
+      eyeButton(H, !!cut.mute[key], 'mvideo.v2', upper, mute),
+      lock,
+      small('add', VTL_ICON.plus, t('mvideo.v2.add'), (anchor) => vtlOverMenu(H, anchor, key)),
+      spare &&
+        small('drop', VTL_ICON.minus, t('mvideo.v2.drop', { key: upper }), () =>
+          vtlEdit(H, () => V.cut.vn--),
+        ),
+    ];
+  }
+  const [own, listen] = [cutTrackOf(cut, key), listenButton(H, key)];
+  const add = small('add', VTL_ICON.plus, addHint(key), (anchor) => vtlAddMenu(H, anchor, key));
+  if (!own) {
+    const duck = (on: boolean) => Object.assign(V.cut, { duck: on });
+    return [
+      lock,
+      listen,
+      add,
+      key === 'a2' && flip(H, 'duck', VTL_ICON.duck, t('mvideo.tl.duck'), cut.duck, duck),
+    ];
+  }
+  const silence = (on: boolean) => Object.assign(cutTrackOf(V.cut, key) ?? own, { mute: on });
+  return [
+    listen,
+    flip(H, 'mute', VTL_ICON.mute, t(own.mute ? 'mvideo.tk.unmute' : 'mvideo.tk.mute'), own.mute, silence),
+    lock,
+    add,
+    small('more', VTL_ICON.more, t('mvideo.tk.more'), (anchor) => vtlTrackMoreMenu(H, anchor, own, key)),
+  ];
+}
+
+function nameOf({ cut }: TimelineState, key: string): Drawn {
+  const own = cutTrackOf(cut, key);
+  const name = own
+    ? dotted(t('mvideo.tk.name', { n: cut.tracks.indexOf(own) + 1 }), own.vol !== 100 && `${own.vol}%`)
+    : t(`mvideo.tl.${FIXED[key] ?? 'over'}`);
+  return plain(
+    'name',
+    'cut',
+    name,
+    own ? dotted(t('mvideo.tk.title', { key: key.toUpperCase() }), name) : name,
+  );
+}
+
+/** A lane's height belongs to the view: it is saved, but makes no undo step. */
+function heightGrip(H: TimelineHost, key: string): HTMLElement {
+  const grip = el('i', 'tl-grip');
+  grip.addEventListener('pointerdown', (press) => {
+    if (press.button !== 0) return;
+    const start = laneHeight(H.V, key);
+    follow(H, press, {
+      move(event) {
+        H.V.cut.lh[key] = clamp(
+          Math.round(start + (event.clientY - press.clientY) / zoomOf(H)),
+          LANE_H.min,
+          LANE_H.max,
+        );
+        repaint(H);
+      },
+      end: () => laneHeight(H.V, key) !== start && H.videoSavePrefs(),
+    });
+  });
+  grip.addEventListener('dblclick', () => {
+    delete H.V.cut.lh[key];
+    H.videoSavePrefs();
+    repaint(H);
+  });
+  return grip;
+}
+
+function vtlHead(H: TimelineHost, key: string): Drawn {
+  const own = !!cutTrackOf(H.V.cut, key);
+  return drawn({
+    key,
+    make: () => el('div', own ? 'tl-head is-own' : 'tl-head'),
+    update(head) {
+      setAttributes(head, { 'data-media': laneHue(key), 'data-lane': key });
+      setVars(head, { height: `${laneHeight(H.V, key)}px` });
+      sync(head, [
+        !own && drawn({ key: 'key', make: () => el('b', '', key.toUpperCase().padEnd(2, '1')) }),
+        nameOf(H.V, key),
+        ...buttonsOf(H, key),
+        drawn({
+          key: 'grip',
+          make: () => heightGrip(H, key),
+          update: (grip) => setAttributes(grip, { title: t('mvideo.tl.laneH') }),
+        }),
+      ]);
+    },
+  });
+}
+
+export function paintHeads(H: TimelineHost, heads: HTMLElement, code: HTMLElement): void {
+  const { V } = H;
+  const add = control({
+    key: 'add-track',
+    className: 'linkbtn',
+    face: `+ ${t('mvideo.tk.new')}`,
+    title: t('mvideo.tk.newHint'),
+    disabled: V.cut.tracks.length >= CUT_MAX.tracks,
+    press: () => vtlEdit(H, () => cutTrackNew(V) ?? cutRefuse(V, 'mvideo.tk.full')),
+  });
+  code.title = t('mvideo.tl.codeHint');
+  sync(heads, [
+    drawn({ key: 'code', make: () => el('div', 'tl-head tl-code', code) }),
+    ...laneKeys(V).map((key) => vtlHead(H, key)),
+    drawn({ key: 'drop', make: () => el('div', 'tl-head tl-drop'), update: (head) => sync(head, [add]) }),
+  ]);
+}

@@ -1,0 +1,16 @@
+// What the video section uses of the timeline.
+export { vtlPut } from './actions.ts';
+export { videoAiApply, videoAiSync } from './agent.ts';
+export type { TimelineHost, TimelineState } from './host.ts';
+export { commandKey, VTL_ICON, withKey } from './icons.ts';
+export { vtlSourceVideo } from './listen.ts';
+export { vtlClipActList } from './menus.ts';
+export { vtlAudioName, vtlPictureName } from './names.ts';
+export { vtlSilenceBtn } from './silence.ts';
+export { vtlSrcBar } from './source-bar.ts';
+export { videoPaintTimeline, vtlNeed } from './timeline.ts';
+export { vtlPaintTools } from './tools.ts';
+export { settle, VTL_DRAG_TYPE, VTL_LENGTHS, VTL_PAD, vtlEdit, vtlLenLabel } from './view.ts';
+export { vtlRecord } from './voice-record.ts';
+export { progBytes } from './waves.ts';
+export { videoTimelineHead, vtlScroller, vtlShow } from './zoom.ts';

@@ -1,0 +1,133 @@
+// All presses and drops on the lanes come here, and go on by what lies under the pointer.
+import { LOCKED } from '../../shared/montage/history.ts';
+import { cutFind, cutIsAudio, cutLocked } from '../../shared/montage/lanes.ts';
+import { isAudio, type Selection } from '../../shared/montage/record.ts';
+import { cutSelect } from '../../shared/montage/selection.ts';
+import { progCode } from '../../shared/montage/timecode.ts';
+import { parseRecord, textOf } from '../../shared/values.ts';
+import { vtlPut, vtlSelForward, vtlSoundImport } from './actions.ts';
+import { blockPress } from './block-drag.ts';
+import { vtlTextNew } from './caption-field.ts';
+import { fadeDrag } from './fades.ts';
+import type { TimelineHost } from './host.ts';
+import { vtlCtxMenu, vtlReplace } from './menus.ts';
+import { follow, pointerTime } from './pointer.ts';
+import { vtlRangeDrag, vtlRangeGrip } from './range-marks.ts';
+import { say, selectionChanged, VTL_DRAG_TYPE } from './view.ts';
+
+const under = (event: Event, selector: string) => (event.target as Element).closest<HTMLElement>(selector);
+
+function selectionOf(tag: string | undefined): Selection | undefined {
+  const colon = tag?.indexOf(':') ?? -1;
+  return tag && colon > 0 ? { track: tag.slice(0, colon), id: tag.slice(colon + 1) } : undefined;
+}
+
+const blockUnder = (event: Event) => selectionOf(under(event, '[data-sel]')?.dataset.sel);
+
+/** The playhead follows the pointer, with its frame and a short piece of its sound. */
+function scrub(H: TimelineHost, press: PointerEvent, withTip: boolean): void {
+  H.progPause();
+  if (!withTip) H.progScrub(pointerTime(H, press));
+  follow(H, press, {
+    move(event) {
+      const T = pointerTime(H, event);
+      H.progScrub(T);
+      return withTip ? progCode(T, H.V.cut.fps) : undefined;
+    },
+    // Keyframed properties show their values at the new place.
+    end: () => H.V.sel && H.videoPaintPanel(),
+  });
+}
+
+function emptyPress(H: TimelineHost, press: PointerEvent): void {
+  const { V } = H;
+  if (V.tool === 'fwd' || V.tool === 'fwd1') {
+    vtlSelForward(H, pointerTime(H, press));
+    return;
+  }
+  if (V.sel || V.multi?.length) {
+    cutSelect(V);
+    selectionChanged(H);
+  }
+  scrub(H, press, false);
+}
+
+/** Under the trim tool each half of a joint is the edge of the clip on its side. */
+function jointPress(H: TimelineHost, press: PointerEvent, joint: HTMLElement): void {
+  const { clips } = H.V.cut;
+  const { left, width } = joint.getBoundingClientRect();
+  const onLeft = press.clientX < left + width / 2;
+  const c = clips[clips.findIndex(({ id }) => id === selectionOf(joint.dataset.act)?.id) + (onLeft ? 0 : 1)];
+  if (c) blockPress(H, press, { track: 'v', id: c.id }, onLeft ? 'right' : 'left');
+}
+
+function onPress(H: TimelineHost, press: PointerEvent): void {
+  const { V } = H;
+  const [joint, handle, sel] = [
+    V.tool === 'trim' && under(press, '.tl-joint'),
+    under(press, '.tl-handle'),
+    blockUnder(press),
+  ];
+  if (press.button !== 0 || (!joint && under(press, 'button, textarea, .tl-ghost'))) return;
+  const [part, item] = [under(press, '[data-part]')?.dataset.part, cutFind(V, sel)];
+  if (under(press, '.tl-range-grip')) vtlRangeGrip(H, press, part);
+  else if (V.tool === 'range' || press.shiftKey) vtlRangeDrag(H, press);
+  else if (under(press, '.tl-playhead')) scrub(H, press, true);
+  else if (joint) jointPress(H, press, joint);
+  else if (handle && item && isAudio(item)) fadeDrag(H, press, item, handle);
+  else if (sel) blockPress(H, press, sel, part === 'left' || part === 'right' ? part : 'move');
+  else emptyPress(H, press);
+}
+
+function onDrop(H: TimelineHost, event: DragEvent, data: DataTransfer, lane: string): void {
+  if (cutLocked(H.V.cut, lane)) {
+    say(H, LOCKED);
+    return;
+  }
+  const T = pointerTime(H, event);
+  if (!data.types.includes(VTL_DRAG_TYPE)) {
+    if (cutIsAudio(lane)) void vtlSoundImport(H, [...data.files], lane, T);
+    else H.videoImport([...data.files], true);
+    return;
+  }
+  const { kind, name, voice } = parseRecord(data.getData(VTL_DRAG_TYPE)) ?? {};
+  if (kind !== 'video' && kind !== 'image' && kind !== 'audio') return;
+  const [src, block] = [{ kind, name: textOf(name), voice: voice === true }, blockUnder(event)];
+  if (event.altKey && block?.track === 'v' && kind !== 'audio' && src.name) vtlReplace(H, block, src);
+  else vtlPut(H, src, lane, T, event.ctrlKey || event.metaKey);
+}
+
+function takeDrops(H: TimelineHost, lanes: HTMLElement): void {
+  for (const type of ['dragenter', 'dragover', 'dragleave', 'drop'] as const)
+    lanes.addEventListener(type, (event) => {
+      const data = event.dataTransfer;
+      if (!data?.types.some((offered) => offered === VTL_DRAG_TYPE || offered === 'Files')) return;
+      // By height, since the playhead or a red line may lie between the pointer and the lane.
+      const all = [...lanes.querySelectorAll<HTMLElement>('.tl-lane')];
+      const lane = all.find((row) => event.clientY < row.getBoundingClientRect().bottom);
+      // The window would take dropped files for attachments of the chat.
+      event.preventDefault();
+      event.stopPropagation();
+      data.dropEffect = 'copy';
+      for (const row of all)
+        row.classList.toggle('is-drop', row === lane && type !== 'dragleave' && type !== 'drop');
+      if (type === 'drop' && lane?.dataset.lane) onDrop(H, event, data, lane.dataset.lane);
+    });
+}
+
+export function listenToLanes(H: TimelineHost, lanes: HTMLElement): void {
+  lanes.addEventListener('pointerdown', (press) => onPress(H, press));
+  lanes.addEventListener('contextmenu', (event) => {
+    const sel = blockUnder(event);
+    if (sel) vtlCtxMenu(H, event, sel);
+  });
+  lanes.addEventListener('dblclick', (event) => {
+    // The first click has brought the playhead under the pointer, so the lane is found by its place.
+    const lane = lanes.querySelector('[data-lane="t"]');
+    const onLane = lanes.ownerDocument
+      .elementsFromPoint(event.clientX, event.clientY)
+      .find((hit) => !hit.matches('.tl-playhead'));
+    if (onLane === lane && !lanes.querySelector('textarea')) vtlTextNew(H, pointerTime(H, event));
+  });
+  takeDrops(H, lanes);
+}

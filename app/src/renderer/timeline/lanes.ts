@@ -1,0 +1,87 @@
+// Draws the lanes. It runs at every move of a drag, at every zoom step and while scrolling, so it draws
+// only the pixels in view and touches only what changed.
+import { cutAudioOf, cutHears, cutIsAudio, cutIsOver, cutLocked } from '../../shared/montage/lanes.ts';
+import { cutSpan, type Layout } from '../../shared/montage/layout.ts';
+import { selKey } from '../../shared/montage/selection.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { type LaneDrawing, laneBlocks } from './blocks.ts';
+import { classes, control, type Drawn, drawn, plain, setAttributes, setVars, sync } from './drawn.ts';
+import { addHint, laneHeight, laneHue, laneKeys } from './heads.ts';
+import type { TimelineHost } from './host.ts';
+import { vtlAddMenu } from './menus.ts';
+import { drawBand } from './range-marks.ts';
+import { vtlRuler } from './ruler.ts';
+import { type Parts, viewOf } from './view.ts';
+import { placeHead } from './zoom.ts';
+
+/** The drawn pixels begin and end on these steps, so that most scrolling changes nothing. */
+const STEP_PX = 256;
+
+function vtlLane(H: TimelineHost, parts: Parts, L: Layout, lane: LaneDrawing): Drawn {
+  const [{ cut }, { track }] = [H.V, lane];
+  const hidden = track === 't' || track === 'v' ? cut.hide[track] : cutIsOver(track) && cut.mute[track];
+  const empty = cutIsAudio(track) && cutAudioOf(cut, track).length === 0;
+  const add = () =>
+    control({
+      key: 'add',
+      className: 'tl-add',
+      face: addHint(track),
+      press: (anchor) => vtlAddMenu(H, anchor, track),
+    });
+  return drawn({
+    key: track,
+    make: () => el('div', '', ...(track === 'v' ? [parts.ghost] : [])),
+    update(element) {
+      setAttributes(element, {
+        class: classes('tl-lane', {
+          'is-locked': cutLocked(cut, track),
+          'is-muted': cutIsAudio(track) && !cutHears(cut, track),
+          'is-unseen': hidden,
+          'is-drop': element.classList.contains('is-drop'),
+        }),
+        title: track === 't' ? t('mvideo.text.laneHint') : undefined,
+        'data-lane': track,
+        'data-media': laneHue(track),
+      });
+      setVars(element, { height: `${lane.height}px` });
+      sync(element, empty ? [add()] : laneBlocks(H, L, lane));
+    },
+  });
+}
+
+const dropLane = (): Drawn =>
+  drawn({
+    key: 'auto',
+    make: () => el('div', 'tl-lane tl-drop'),
+    update(element) {
+      setAttributes(element, { 'data-lane': 'auto' });
+      sync(element, [plain('hint', 'side-note', t('mvideo.tl.drop'))]);
+    },
+  });
+
+export function vtlRedrawBody(H: TimelineHost): void {
+  const [{ V }, view] = [H, viewOf(H)];
+  const { parts } = view;
+  if (!parts || V.tlOff) return;
+  const { pps } = V;
+  const { L, end } = cutSpan(V);
+  // Lanes that shrank during a drag would scroll away under the pointer.
+  const length = Math.max(end + 10, 30, view.cancelDrag ? view.length : 0);
+  setVars(parts.body, { pps });
+  parts.lanes.style.width = `calc(${length} * var(--sec) + 24px)`;
+  Object.assign(view, { end, length, left: parts.scroll.scrollLeft, width: parts.scroll.clientWidth });
+  const from = Math.max(0, Math.floor(view.left / STEP_PX - 0.5) * STEP_PX);
+  const to = Math.ceil((view.left + view.width) / STEP_PX + 0.5) * STEP_PX;
+  const selected = new Set([V.sel, ...(V.multi ?? [])].flatMap((sel) => (sel ? selKey(sel) : [])));
+  setAttributes(parts.body, { 'data-tool': V.tool });
+  vtlRuler(H, parts.ruler, { from, to, pps });
+  sync(parts.rows, [
+    ...laneKeys(V).map((track) =>
+      vtlLane(H, parts, L, { from, to, pps, track, selected, height: laneHeight(V, track) }),
+    ),
+    dropLane(),
+  ]);
+  drawBand(H);
+  placeHead(H, parts.playhead, parts.code);
+}

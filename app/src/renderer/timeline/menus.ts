@@ -1,0 +1,186 @@
+// The menus that offer the studio's files, and the menu of a block.
+import { cutFind } from '../../shared/montage/lanes.ts';
+import type { BinItem } from '../../shared/montage/put.ts';
+import { type CutItem, isCaption, isClip, type Selection } from '../../shared/montage/record.ts';
+import { cutSelect, cutSelPress, selectedItems, vtlIsSel } from '../../shared/montage/selection.ts';
+import { cutReplace } from '../../shared/montage/tracks.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { mediaMenu, mediaMenuClose, mediaMenuItem, mediaMenuSep } from '../media-kit/menu.ts';
+import { soundTime } from '../media-kit/sound-wav.ts';
+import { vtlGroup, vtlLinkSel, vtlOffSel, vtlPut, vtlRemoveSel, vtlSoundImport } from './actions.ts';
+import type { TimelineHost } from './host.ts';
+import { commandKey } from './icons.ts';
+import { dotted } from './names.ts';
+import { zoomOf } from './pointer.ts';
+import { selectionChanged, vtlEdit } from './view.ts';
+
+export interface Entry {
+  label: string;
+  sub?: string;
+  on?: boolean;
+  pick(): unknown;
+}
+
+/** A heading starts a section; a hint stands in for a list that is empty. */
+export type Row = Entry | { heading: string } | { hint: string } | false;
+
+export function openMenu(H: TimelineHost, anchor: HTMLElement, rows: readonly Row[]): void {
+  mediaMenu(H.S, anchor, (menu, close) => {
+    for (const row of rows) {
+      if (!row) continue;
+      if ('heading' in row) mediaMenuSep(menu, row.heading);
+      else if ('hint' in row) menu.append(el('p', 'side-note tl-menu-hint', row.hint));
+      else
+        menu.append(
+          mediaMenuItem(row.label, row.sub, !!row.on, () => {
+            close();
+            row.pick();
+          }),
+        );
+    }
+  });
+}
+
+type Pick = (src: BinItem) => unknown;
+const lengthOf = (seconds = 0) => (seconds ? soundTime(seconds) : '');
+const isSpoken = (kind: string) => kind === 'speech' || kind === 'record';
+
+const videoRows = (H: TimelineHost, pick: Pick, but?: string): Entry[] =>
+  H.V.items
+    .slice(0, 30)
+    .filter(({ name }) => name !== but)
+    .map((item) => ({
+      label: H.videoLabel(item),
+      sub: lengthOf(item.meta?.duration),
+      pick: () => pick({ kind: 'video', name: item.name }),
+    }));
+
+/** The studio's videos and photos, but for the file `but`. */
+export const pictureRows = (H: TimelineHost, pick: Pick, but?: string): Row[] => [
+  ...videoRows(H, pick, but),
+  ...H.V.photos
+    .slice(0, 20)
+    .filter(({ name }) => name !== but)
+    .map(({ name }) => ({
+      label: dotted(t('mvideo.bin.photo'), name),
+      pick: () => pick({ kind: 'image', name }),
+    })),
+  H.V.items.length + H.V.photos.length === 0 && { hint: t('mvideo.v2.none') },
+];
+
+const soundRows = (sounds: TimelineHost['V']['music'], pick: Pick): Entry[] =>
+  sounds.slice(0, 40).map(({ name, title, duration }) => ({
+    label: title || name,
+    sub: lengthOf(duration),
+    pick: () => pick({ kind: 'audio', name }),
+  }));
+
+const fileRows = (H: TimelineHost, lane: string, T?: number): Row[] => [
+  { heading: '' },
+  { label: t('mvideo.tl.addFile'), pick: () => vtlSoundImport(H, null, lane, T) },
+];
+
+/** What to put on a sound lane: on A1 and A2 behind the last piece, on an own track at the playhead. */
+export function vtlAddMenu(H: TimelineHost, anchor: HTMLElement, lane: string): void {
+  const { music, items, prog } = H.V;
+  const none = { hint: t('mvideo.bin.noSound') };
+  if (lane === 'a1' || lane === 'a2') {
+    const rank = (kind: string) => Number(isSpoken(kind) !== (lane === 'a1'));
+    const sounds = music.toSorted((one, other) => rank(one.kind) - rank(other.kind));
+    const rows = soundRows(sounds, (src) => vtlPut(H, src, lane));
+    openMenu(H, anchor, [...rows, rows.length === 0 && none, ...fileRows(H, lane)]);
+    return;
+  }
+  const put: Pick = (src) => vtlPut(H, src, lane, prog.T);
+  openMenu(H, anchor, [
+    music.length > 0 && { heading: t('mvideo.tk.sounds') },
+    ...soundRows(music, put),
+    items.length > 0 && { heading: t('mvideo.tk.clips') },
+    ...videoRows(H, put),
+    music.length + items.length === 0 && none,
+    ...fileRows(H, lane, prog.T),
+  ]);
+}
+
+export const vtlOverMenu = (H: TimelineHost, anchor: HTMLElement, lane = 'v2'): void =>
+  openMenu(
+    H,
+    anchor,
+    pictureRows(H, (src) => vtlPut(H, src, lane, H.V.prog.T)),
+  );
+
+/** Puts another video or photo into a V1 clip, and selects that. */
+export const vtlReplace = (H: TimelineHost, sel: Selection, { kind, name }: BinItem): boolean =>
+  vtlEdit(H, () => {
+    const c = cutFind(H.V, sel);
+    H.V.sel = sel;
+    return !!c && isClip(c) && cutReplace(H.V, c, { name, image: kind === 'image' });
+  });
+
+/** What can be done to one item; `sub` is the action's key. The Properties show the same list. */
+export function vtlClipActList(
+  H: TimelineHost,
+  sel: Selection,
+  item: CutItem,
+  anchor: () => HTMLElement,
+): Entry[] {
+  if (isCaption(item)) return [];
+  const alone = (action: (H: TimelineHost) => unknown) => () => {
+    cutSelect(H.V, sel);
+    action(H);
+  };
+  const off = {
+    label: t(item.off ? 'mvideo.tk.on' : 'mvideo.tk.off'),
+    sub: 'Shift+E',
+    pick: alone(vtlOffSel),
+  };
+  if (!isClip(item)) return [off];
+  const link = {
+    label: t(item.alink ? 'mvideo.tk.relink' : 'mvideo.tk.unlink'),
+    sub: commandKey('L'),
+    pick: alone(vtlLinkSel),
+  };
+  const replace = {
+    label: t('mvideo.tk.replace'),
+    pick: () =>
+      openMenu(H, anchor(), [
+        { heading: t('mvideo.tk.replaceWith') },
+        ...pictureRows(H, (src) => vtlReplace(H, sel, src), item.name),
+      ]),
+  };
+  return item.image ? [off, replace] : [link, off, replace];
+}
+
+/** A point of the sheet at the pointer, for a menu to hang on. */
+function anchorAt(H: TimelineHost, { clientX, clientY }: MouseEvent): HTMLElement {
+  const { sheet } = H.S;
+  const anchor = sheet.querySelector<HTMLElement>('.tl-anchor') ?? sheet.appendChild(el('i', 'tl-anchor'));
+  const [{ left, top }, zoom] = [sheet.getBoundingClientRect(), zoomOf(H)];
+  anchor.style.cssText = `left: ${(clientX - left) / zoom}px; top: ${(clientY - top) / zoom}px`;
+  return anchor;
+}
+
+export function vtlCtxMenu(H: TimelineHost, event: MouseEvent, sel: Selection): void {
+  const item = cutFind(H.V, sel);
+  if (!item) return;
+  event.preventDefault();
+  if (!vtlIsSel(H.V, sel)) {
+    cutSelPress(H.V, sel);
+    selectionChanged(H);
+  }
+  const [anchor, selected] = [anchorAt(H, event), selectedItems(H.V)];
+  const groupable =
+    selected.length > 1 && !selected.every((other) => item.grp && other.item.grp === item.grp);
+  mediaMenuClose(H.S);
+  openMenu(H, anchor, [
+    ...vtlClipActList(H, sel, item, () => anchor),
+    groupable && { label: t('mvideo.grp.make'), sub: commandKey('G'), pick: () => vtlGroup(H, true) },
+    !!item.grp && {
+      label: t('mvideo.grp.split'),
+      sub: commandKey('G', true),
+      pick: () => vtlGroup(H, false),
+    },
+    { label: t('mvideo.tl.remove'), sub: 'Delete', pick: () => vtlRemoveSel(H) },
+  ]);
+}

@@ -1,0 +1,56 @@
+// Follows a pressed pointer in the timeline's own window, and shows a tip beside it.
+import { el } from '../base/el.ts';
+import { appZoom } from '../base/elements.ts';
+import { docOf } from '../base/size-watch.ts';
+import type { TimelineHost } from './host.ts';
+import { VTL_PAD, viewOf } from './view.ts';
+
+export const zoomOf = (H: TimelineHost): number => appZoom(docOf(H.S.sheet));
+
+/** The second under the pointer; left of the film it is negative. */
+export function pointerSecond(H: TimelineHost, { clientX }: MouseEvent): number {
+  const left = viewOf(H).parts?.lanes.getBoundingClientRect().left ?? 0;
+  return ((clientX - left) / zoomOf(H) - VTL_PAD) / H.V.pps;
+}
+
+export const pointerTime = (H: TimelineHost, event: MouseEvent): number =>
+  Math.max(0, pointerSecond(H, event));
+
+export interface Follower {
+  /** A text that it answers is shown beside the pointer. */
+  move?(event: PointerEvent): unknown;
+  end?(cancelled: boolean): void;
+}
+
+export function follow(H: TimelineHost, press: PointerEvent, { move, end }: Follower): void {
+  const [view, page] = [viewOf(H), docOf(H.S.sheet)];
+  const listeners = new AbortController();
+  // In the body, because inside a sizing container a fixed place would count from that container.
+  const tip = el('div', 'app-tooltip tl-tip');
+  const finish = (cancelled: boolean) => {
+    listeners.abort();
+    tip.remove();
+    view.cancelDrag = null;
+    end?.(cancelled);
+  };
+  const on = (type: 'pointermove' | 'pointerup' | 'pointercancel', handle: (event: PointerEvent) => void) =>
+    page.addEventListener(type, (event) => event.pointerId === press.pointerId && handle(event), {
+      capture: true,
+      signal: listeners.signal,
+    });
+  view.cancelDrag?.();
+  view.cancelDrag = () => finish(true);
+  H.S.signal.addEventListener('abort', () => finish(true), { signal: listeners.signal });
+  on('pointerup', () => finish(false));
+  on('pointercancel', () => finish(true));
+  on('pointermove', (event) => {
+    // The release happened where this window couldn't see it.
+    if (event.buttons === 0) return finish(false);
+    const zoom = zoomOf(H);
+    const text = move?.(event);
+    if (typeof text !== 'string' || listeners.signal.aborted) return;
+    tip.textContent = text;
+    tip.style.cssText = `--x: ${event.clientX / zoom + 12}px; top: ${event.clientY / zoom - 34}px`;
+    if (!tip.isConnected) page.body.append(tip);
+  });
+}

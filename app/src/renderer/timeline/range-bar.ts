@@ -1,0 +1,170 @@
+// The bar that comes with the red lines: cut the range out, put a clip in, ask the agent, render it alone.
+import {
+  cutExtract,
+  cutExtractRange,
+  cutInsertClip,
+  cutReplaceRange,
+  type PictureSource,
+} from '../../shared/montage/extract.ts';
+import { cutAudioKeys, cutAudioOf } from '../../shared/montage/lanes.ts';
+import { cutAudioLen, cutLayout, cutLen, cutSrcAt, cutStart } from '../../shared/montage/layout.ts';
+import { isRange, ordered } from '../../shared/montage/range.ts';
+import type { TimeRange } from '../../shared/montage/record.ts';
+import { cutSelect } from '../../shared/montage/selection.ts';
+import { progCode } from '../../shared/montage/timecode.ts';
+import { button } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { mediaMenu } from '../media-kit/menu.ts';
+import { performSend } from '../send/perform-send.ts';
+import { videoAiWrite } from './agent.ts';
+import { type Control, control, plain, sync } from './drawn.ts';
+import type { TimelineHost } from './host.ts';
+import { VTL_ICON, withKey } from './icons.ts';
+import { openMenu, pictureRows } from './menus.ts';
+import { decimals, dotted, lengthText, oneLine, vtlAudioName } from './names.ts';
+import { repaint, say, settle } from './view.ts';
+
+const codes = ({ V }: TimelineHost, { a, b }: TimeRange) =>
+  `${progCode(a, V.cut.fps)} – ${progCode(b, V.cut.fps)}`;
+
+export function vtlRangeExtract(H: TimelineHost): void {
+  const { V } = H;
+  if (!V.range) return;
+  const marked = ordered(V.range.a, V.range.b);
+  const { a, b } = cutExtractRange(V, marked.a, marked.b);
+  const done = cutExtract(V, marked.a, marked.b);
+  if (done) {
+    V.range = null;
+    cutSelect(V);
+    H.progSeek(a);
+  }
+  if (settle(H, done)) say(H, 'mvideo.range.cutDone', { n: decimals(b - a) });
+}
+
+/** Puts a clip in at a single line, or in place of a range. */
+export function vtlInsert(H: TimelineHost, src: PictureSource, piece?: TimeRange): void {
+  const { V } = H;
+  const { range } = V;
+  if (!range) return;
+  const x = isRange(range) ? cutReplaceRange(V, src, range, piece) : cutInsertClip(V, src, range.a, piece);
+  if (x) {
+    Object.assign(V, { range: null, source: false });
+    cutSelect(V, { track: 'v', id: x.id });
+    H.progSeek(cutStart(V, x));
+  }
+  if (settle(H, x) && x) say(H, 'mvideo.io.inserted', { n: decimals(cutLen(V, x)) });
+}
+
+function vtlInsertMenu(H: TimelineHost, anchor: HTMLElement): void {
+  const { srcIO, items } = H.V;
+  const marked = isRange(srcIO) && items.find(({ path }) => path === srcIO?.path);
+  openMenu(H, anchor, [
+    !!srcIO &&
+      !!marked && {
+        label: t('mvideo.io.marked', { name: H.videoLabel(marked) }),
+        sub: codes(H, srcIO),
+        pick: () => vtlInsert(H, marked, srcIO),
+      },
+    ...pictureRows(H, ({ kind, name }) => vtlInsert(H, { name, image: kind === 'image' })),
+  ]);
+}
+
+/** What lies in the range, for the agent to read beside the person's question. */
+export function vtlRangeQuote(H: TimelineHost, { a, b }: TimeRange): string {
+  const { V } = H;
+  const { cut } = V;
+  const meets = (start: number, len: number) => start < b && start + len > a;
+  const seconds = (from: number, to: number) => ({ from: from.toFixed(2), to: to.toFixed(2) });
+  const clips = cutLayout(V).clips.flatMap(({ c, start, len }, index) => {
+    if (!meets(start, len)) return [];
+    const part = seconds(cutSrcAt(V, c, a - start), cutSrcAt(V, c, Math.min(len, b - start)));
+    return t(c.image ? 'mvideo.range.photo' : 'mvideo.range.clip', { n: index + 1, name: c.name, ...part });
+  });
+  const sounds = cutAudioKeys(cut).flatMap((key) =>
+    cutAudioOf(cut, key).flatMap((x) => {
+      const len = cutAudioLen(V, x);
+      if (!meets(x.at, len)) return [];
+      const part = seconds(x.from + Math.max(0, a - x.at), x.from + Math.min(len, b - x.at));
+      return t(`mvideo.range.${{ a1: 'voice', a2: 'music' }[key] ?? 'sound'}`, {
+        name: vtlAudioName(H, x),
+        ...part,
+      });
+    }),
+  );
+  return [
+    t('mvideo.range.quote', { a: progCode(a, cut.fps), b: progCode(b, cut.fps) }),
+    ...clips,
+    ...cut.texts
+      .filter(({ at, dur }) => meets(at, dur))
+      .map(({ text }) => t('mvideo.range.text', { text: oneLine(text) })),
+    ...sounds,
+    ...(V.dirs ? [t('mvideo.range.where', { dir: V.dirs.video })] : []),
+  ].join('\n');
+}
+
+function vtlRangeAsk(H: TimelineHost, anchor: HTMLElement): void {
+  mediaMenu(H.S, anchor, (menu, close) => {
+    const field = Object.assign(el('textarea', ''), { rows: 3, placeholder: t('mvideo.range.ph') });
+    const send = () => {
+      const [text, { range }] = [field.value.trim(), H.V];
+      if (!text || !range) return;
+      close();
+      void videoAiWrite(H);
+      void performSend(H.S.col, { text, atts: [], quotes: [{ text: vtlRangeQuote(H, range) }] });
+      H.videoSide('ai');
+    };
+    field.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+      event.preventDefault();
+      send();
+    });
+    menu.classList.add('tl-ask');
+    menu.append(el('label', 'field', field), button('btn small primary', send, t('mvideo.range.send')));
+  });
+}
+
+export function paintRangeBar(H: TimelineHost, bar: HTMLElement): void {
+  const { V } = H;
+  const { range } = V;
+  bar.hidden = !range || V.tlOff;
+  if (!range) {
+    sync(bar, []);
+    return;
+  }
+  const worded = (name: string, look: string, press: Control['press'], disabled = false) =>
+    control({
+      key: name,
+      className: `btn small ${look}`,
+      face: t(`mvideo.${name}`),
+      title: t(`mvideo.${name}Hint`),
+      disabled,
+      press,
+    });
+  const insert = (anchor: HTMLElement) => vtlInsertMenu(H, anchor);
+  const close = control({
+    key: 'close',
+    className: 'iconbtn',
+    face: VTL_ICON.close,
+    title: withKey(t('mvideo.range.off'), 'Esc'),
+    press() {
+      V.range = null;
+      repaint(H);
+    },
+  });
+  if (!isRange(range))
+    sync(bar, [
+      plain('times', 'timecode', progCode(range.a, V.cut.fps)),
+      worded('io.insert', 'quiet', insert),
+      close,
+    ]);
+  else
+    sync(bar, [
+      plain('times', 'timecode', dotted(codes(H, range), lengthText(range.b - range.a))),
+      worded('range.cut', 'quiet danger', () => vtlRangeExtract(H)),
+      worded('io.replace', 'quiet', insert),
+      worded('range.ask', 'primary', (anchor) => vtlRangeAsk(H, anchor)),
+      worded('range.render', 'quiet', () => H.videoMontage({ ...range }), !V.ffmpeg || V.running.size > 0),
+      close,
+    ]);
+}

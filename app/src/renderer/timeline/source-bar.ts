@@ -1,0 +1,117 @@
+// The bar of the Source view: mark a piece of one long video and put just that into the film.
+import { cutAddPiece, cutInsertClip } from '../../shared/montage/extract.ts';
+import { cutLayout } from '../../shared/montage/layout.ts';
+import { isRange, vtlMarkSet } from '../../shared/montage/range.ts';
+import type { VideoFile } from '../../shared/montage/record.ts';
+import { progCode } from '../../shared/montage/timecode.ts';
+import { clamp } from '../../shared/video/numbers.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { control, drawn, plain, setAttributes, setVars, sync } from './drawn.ts';
+import type { TimelineHost } from './host.ts';
+import { withKey } from './icons.ts';
+import { vtlSourceVideo } from './listen.ts';
+import { decimals, lengthText } from './names.ts';
+import { follow } from './pointer.ts';
+import { say, settle, viewOf } from './view.ts';
+
+const shownVideo = (H: TimelineHost) =>
+  vtlSourceVideo(H) ? H.V.items.find(({ path }) => path === H.V.cur) : undefined;
+/** Marks of another video count as none. */
+const marksOf = ({ V }: TimelineHost, { path }: VideoFile) => (V.srcIO?.path === path ? V.srcIO : null);
+
+export const vtlSrcOn = (H: TimelineHost): boolean => !!shownVideo(H);
+
+export function vtlSrcMark(H: TimelineHost, end: 'in' | 'out'): void {
+  const item = shownVideo(H);
+  if (!item) return;
+  const marks = vtlMarkSet(marksOf(H, item), vtlSourceVideo(H)?.currentTime ?? 0, end);
+  H.V.srcIO = marks && { ...marks, path: item.path };
+  vtlSrcRepaint(H);
+}
+
+export function vtlSrcPut(H: TimelineHost, item: VideoFile, atLine: boolean): void {
+  const { V } = H;
+  const piece = marksOf(H, item);
+  if (!piece || !isRange(piece)) return;
+  const x = atLine ? cutInsertClip(V, item, V.prog.T, piece) : cutAddPiece(V, item, piece);
+  // The view stays on the video, also when it showed it only because the film was empty.
+  if (x) Object.assign(V, { srcIO: null, source: true });
+  if (!settle(H, x)) return;
+  vtlSrcRepaint(H);
+  const told = { n: decimals(piece.b - piece.a), at: progCode(cutLayout(V).total, V.cut.fps) };
+  say(H, atLine ? 'mvideo.io.putLineDone' : 'mvideo.io.putDone', told);
+}
+
+function makeStrip(H: TimelineHost): HTMLElement {
+  const strip = el('div', 'tl-source-strip');
+  const move = ({ clientX }: PointerEvent) => {
+    const [player, { left, width }] = [vtlSourceVideo(H), strip.getBoundingClientRect()];
+    if (player && Number.isFinite(player.duration))
+      player.currentTime = clamp((clientX - left) / width, 0, 1) * player.duration;
+  };
+  strip.addEventListener('pointerdown', (press) => {
+    if (press.button !== 0) return;
+    move(press);
+    follow(H, press, { move });
+  });
+  return strip;
+}
+
+export function vtlSrcRepaint(H: TimelineHost): void {
+  const shown = viewOf(H).sourceBar;
+  if (!shown) return;
+  const { bar, item } = shown;
+  const [marks, player] = [marksOf(H, item), H.sourcePlayer()];
+  const piece = isRange(marks) ? marks : null;
+  const share = (second = 0) => Math.min(1, second / (player?.duration || item.meta?.duration || Infinity));
+  const markButton = (end: 'in' | 'out', second: number | undefined) =>
+    control({
+      key: end,
+      className: 'btn small quiet',
+      face: `${t(`mvideo.io.${end}`)} ${second === undefined ? '' : progCode(second, H.V.cut.fps)}`.trim(),
+      title: withKey(t(`mvideo.io.${end}Hint`), end === 'in' ? 'I' : 'O'),
+      press: () => vtlSrcMark(H, end),
+    });
+  const putButton = (key: string, hint: string, atLine: boolean) =>
+    control({
+      key,
+      className: atLine ? 'btn small' : 'btn small primary',
+      face: t(`mvideo.io.${key}`),
+      title: t(`mvideo.io.${hint}`),
+      disabled: !piece,
+      press: () => vtlSrcPut(H, item, atLine),
+    });
+  sync(bar, [
+    markButton('in', marks?.a),
+    markButton('out', piece?.b),
+    drawn({
+      key: 'strip',
+      make: () => makeStrip(H),
+      update(strip) {
+        setAttributes(strip, { title: t('mvideo.io.stripHint'), 'data-marked': !!marks });
+        setVars(strip, { now: share(player?.currentTime), a: share(marks?.a), b: share(marks?.b) });
+      },
+    }),
+    plain('length', 'side-note', piece ? lengthText(piece.b - piece.a) : t('mvideo.io.srcHint')),
+    putButton('putLine', 'putLineHint', true),
+    putButton('putBtn', 'putHint', false),
+  ]);
+}
+
+export function vtlSrcBar(H: TimelineHost, item: VideoFile): HTMLElement {
+  const view = viewOf(H);
+  // The event doesn't bubble, but the sheet sees it on its way down, whichever player is shown.
+  if (!view.sourceBar)
+    H.S.sheet.addEventListener(
+      'timeupdate',
+      ({ target }) => target === H.sourcePlayer() && vtlSrcRepaint(H),
+      {
+        capture: true,
+        signal: H.S.signal,
+      },
+    );
+  view.sourceBar = { bar: el('div', 'toolbar tl-source-bar'), item };
+  vtlSrcRepaint(H);
+  return view.sourceBar.bar;
+}

@@ -1,0 +1,183 @@
+// The tool bar above the lanes.
+import { cutSplit } from '../../shared/montage/edits.ts';
+import { cutLayout } from '../../shared/montage/layout.ts';
+import { CUT_OVER_LANES } from '../../shared/montage/limits.ts';
+import { isRange } from '../../shared/montage/range.ts';
+import { vtlUnderHead } from '../../shared/montage/selection.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { soundTime } from '../media-kit/sound-wav.ts';
+import { vtlMarkToggle, vtlRemoveSel, vtlTool, vtlTrimToHead, vtlUndo } from './actions.ts';
+import { type Control, control, type Drawn, drawn, plain, setAttributes, sync } from './drawn.ts';
+import type { TimelineHost } from './host.ts';
+import { commandKey, VTL_ICON, withKey } from './icons.ts';
+import { vtlToggle } from './listen.ts';
+import { openMenu, vtlAddMenu, vtlOverMenu } from './menus.ts';
+import { dotted } from './names.ts';
+import { vtlRangeExtract } from './range-bar.ts';
+import { repaint, say, selectionChanged, settle, VTL_ZOOM, viewOf, vtlEdit } from './view.ts';
+import { showZoom, vtlFit, vtlZoomBy } from './zoom.ts';
+
+const TOOLS = [
+  ['select', 'select', 'V'],
+  ['blade', 'blade', 'B'],
+  ['trim', 'trimTool', 'T'],
+  ['fwd', 'fwd', 'A'],
+  ['range', 'range', 'R'],
+] as const;
+
+const hint = (name: string, key = '') => withKey(t(`mvideo.tl.${name}`), key);
+
+const iconed = (
+  key: keyof typeof VTL_ICON,
+  title: string,
+  press: Control['press'],
+  more?: Partial<Control>,
+) => control({ key, className: 'iconbtn', face: VTL_ICON[key], title, press, ...more });
+
+const worded = (key: string, press: Control['press'], more?: Partial<Control>) =>
+  control({ key, className: 'btn small quiet', face: hint(key), title: hint(`${key}Hint`), press, ...more });
+
+function editTools(H: TimelineHost): Drawn[] {
+  const { V } = H;
+  const toggle = (name: 'magnet' | 'link') => {
+    const press = () => {
+      V[name] = !V[name];
+      repaint(H);
+    };
+    return iconed(name, hint(name), press, { pressed: V[name] });
+  };
+  const play = V.prog.playing ? 'pause' : 'play';
+  const bin = isRange(V.range)
+    ? iconed('trash', withKey(t('mvideo.io.delCut'), 'Delete'), () => vtlRangeExtract(H), {
+        className: 'iconbtn danger',
+      })
+    : iconed('trash', hint('remove', 'Delete'), () => vtlRemoveSel(H), { disabled: !V.sel });
+  return [
+    ...TOOLS.map(([tool, name, key]) =>
+      iconed(tool, hint(name, key), () => vtlTool(H, tool), {
+        className: 'tool',
+        pressed: V.tool.startsWith(tool),
+      }),
+    ),
+    toggle('magnet'),
+    toggle('link'),
+    plain('sep1', 'tool-sep'),
+    iconed(play, withKey(t(`mvideo.prog.${play}`), 'Space'), () => vtlToggle(H), { key: 'play' }),
+    iconed('undo', hint('undo', commandKey('Z')), () => vtlUndo(H), { disabled: V.hist.length === 0 }),
+    iconed('redo', hint('redo', commandKey('Z', true)), () => vtlUndo(H, true), {
+      disabled: V.redo.length === 0,
+    }),
+    iconed('cut', hint('split', 'S'), () => settle(H, cutSplit(V, V.prog.T)), {
+      disabled: V.cut.clips.length === 0,
+    }),
+    iconed('trimL', hint('trimL', 'Q'), () => vtlTrimToHead(H, 'l')),
+    iconed('trimR', hint('trimR', 'W'), () => vtlTrimToHead(H, 'r')),
+    bin,
+  ];
+}
+
+function vtlTrackMenu(H: TimelineHost, anchor: HTMLElement): void {
+  const { V } = H;
+  const addLane = () => (V.cut.vn < CUT_OVER_LANES ? vtlEdit(H, () => V.cut.vn++) : say(H, 'mvideo.v2.max'));
+  openMenu(H, anchor, [
+    { label: hint('trackVideo'), pick: () => H.videoImport(null, true) },
+    { label: t('mvideo.v2.track'), pick: () => vtlOverMenu(H, anchor) },
+    V.cut.vn < CUT_OVER_LANES && { label: t('mvideo.v2.more', { key: `V${2 + V.cut.vn}` }), pick: addLane },
+    { label: hint('trackVoice'), pick: () => vtlAddMenu(H, anchor, 'a1') },
+    { label: hint('trackMusic'), pick: () => vtlAddMenu(H, anchor, 'a2') },
+  ]);
+}
+
+/** Opens the Properties of the clip under the playhead, where its picture in picture is set. */
+function openLayer(H: TimelineHost): void {
+  const sel = vtlUnderHead(H.V);
+  if (!sel) {
+    say(H, 'mvideo.tl.layerNone');
+    return;
+  }
+  H.V.sel = sel;
+  H.videoSide('props');
+  H.mediaPaintHead();
+  selectionChanged(H);
+}
+
+function labelledTools(H: TimelineHost): Drawn[] {
+  const { V } = H;
+  const newScene = () => {
+    V.tab = 'create';
+    H.videoSavePrefs();
+    H.videoPaintPanel();
+  };
+  const running = V.shoot ?? V.rec;
+  return [
+    worded('track', (anchor) => vtlTrackMenu(H, anchor)),
+    worded('layer', () => openLayer(H), { disabled: V.cut.clips.length === 0 }),
+    worded('sceneNew', newScene),
+    running
+      ? control({
+          key: 'rec',
+          className: 'btn small danger',
+          face: t('mvideo.tl.recStop', { t: soundTime(running.sec) }),
+          press: () => (V.shoot ? H.vtlShootStop() : V.rec?.stop()),
+        })
+      : worded('rec', (anchor) => H.vtlShootMenu(anchor)),
+    worded('mark', () => vtlMarkToggle(H), { title: hint('markHint', 'M') }),
+  ];
+}
+
+function zoomSlider(H: TimelineHost): HTMLInputElement {
+  const slider = Object.assign(el('input', 'slider'), {
+    type: 'range',
+    min: String(VTL_ZOOM.min),
+    max: String(VTL_ZOOM.max),
+  });
+  slider.addEventListener('input', () => vtlZoomBy(H, Number(slider.value) / H.V.pps, 0));
+  return slider;
+}
+
+function filmTools(H: TimelineHost): Drawn[] {
+  const { V } = H;
+  const { total } = cutLayout(V);
+  const fold = () => {
+    V.tlOff = !V.tlOff;
+    H.videoSavePrefs();
+    repaint(H);
+  };
+  return [
+    drawn({
+      key: 'zoom',
+      make: () => zoomSlider(H),
+      update(slider) {
+        setAttributes(slider, { title: hint('zoom'), 'aria-label': hint('zoom') });
+        showZoom(H, slider);
+      },
+    }),
+    worded('fit', () => vtlFit(H)),
+    control({
+      key: 'build',
+      className: 'btn small primary',
+      face: dotted(t('mvideo.cut.go'), total && soundTime(total)),
+      title: t(!V.ffmpeg ? 'mvideo.noFfmpeg' : total ? 'mvideo.cut.free' : 'mvideo.cut.empty'),
+      disabled: !total || !V.ffmpeg || V.running.size > 0,
+      press: () => H.videoMontage(),
+    }),
+    iconed(V.tlOff ? 'up' : 'down', hint(V.tlOff ? 'show' : 'hide'), fold, {
+      key: 'fold',
+      expanded: !V.tlOff,
+    }),
+  ];
+}
+
+/** Cheap enough for the monitor to call when playing starts or stops, and for a recording every second. */
+export function vtlPaintTools(H: TimelineHost): void {
+  const tools = viewOf(H).parts?.tools;
+  if (!tools) return;
+  sync(tools, [
+    ...editTools(H),
+    plain('sep2', 'tool-sep'),
+    ...labelledTools(H),
+    plain('gap', 'spacer'),
+    ...filmTools(H),
+  ]);
+}

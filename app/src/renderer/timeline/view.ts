@@ -1,0 +1,116 @@
+// What the timeline of one studio remembers beside the section's state, and how an edit ends.
+import { cutRefusal, cutStep } from '../../shared/montage/history.ts';
+import { CUT_MARKS_MAX } from '../../shared/montage/limits.ts';
+import type { Selection, VideoFile } from '../../shared/montage/record.ts';
+import type { Copied } from '../../shared/montage/selection-edits.ts';
+import type { Params } from '../../shared/strings/entry.ts';
+import { t } from '../base/i18n.ts';
+import { flashStatus } from '../base/toast.ts';
+import type { TimelineHost } from './host.ts';
+
+/** The empty margin left of time 0, in pixels. */
+export const VTL_PAD = 12;
+export const VTL_ZOOM = { min: 8, max: 240 } as const;
+export const VTL_DRAG_TYPE = 'application/x-vnt-media';
+export const VTL_LENGTHS: readonly number[] = [5, 6, 7, 8, 9, 10, 15, 20, 30, 60, 120, 180];
+
+export const vtlLenLabel = (seconds: number): string =>
+  seconds >= 60 ? t('mvideo.min', { n: seconds / 60 }) : t('mvideo.sec', { n: seconds });
+
+type PartName = 'tools' | 'bar' | 'body' | 'heads' | 'code' | 'scroll' | 'lanes' | 'ruler' | 'rows';
+export type Parts = Readonly<Record<PartName | 'band' | 'playhead' | 'hover' | 'ghost', HTMLElement>>;
+
+/** `n` frames side by side, of a video that is `w` by `h`. */
+export interface Strip {
+  image: HTMLImageElement;
+  n: number;
+  w: number;
+  h: number;
+}
+
+/** The pixels of the lanes that are drawn: those in view, and some to either side. */
+export interface Drawing {
+  from: number;
+  to: number;
+  pps: number;
+}
+
+export interface TimelineView {
+  parts?: Parts;
+  /** Painting imports the handlers, so they reach it through these: everything, the lanes, the red lines. */
+  paint(): void;
+  draw(): void;
+  paintRange(): void;
+  /** The film's end and the lanes' length in seconds, and the visible pixels, as of the last drawing. */
+  end: number;
+  length: number;
+  left: number;
+  width: number;
+  /** Ends the drag under way as if its pointer was cancelled. */
+  cancelDrag: (() => void) | null;
+  /** A V1 clip that is being moved is only drawn `dt` seconds away until its release. */
+  carried: { sel: Selection; dt: number } | null;
+  hoverAt: number | null;
+  tap: { id: string; t: number } | null;
+  clipboard: Copied[];
+  /** By file path; null while asked for, and after a failure. */
+  readonly strips: Map<string, Strip | null>;
+  readonly stills: Map<string, Strip | null>;
+  readonly peaks: Map<string, Float32Array | null>;
+  sourceBar?: { bar: HTMLElement; item: VideoFile };
+  aiSyncTimer?: ReturnType<typeof setTimeout>;
+  aiLast?: string;
+}
+
+const views = new WeakMap<object, TimelineView>();
+
+export function viewOf({ V }: TimelineHost): TimelineView {
+  const view = views.get(V) ?? {
+    paint() {},
+    draw() {},
+    paintRange() {},
+    end: 0,
+    length: 0,
+    left: 0,
+    width: 0,
+    cancelDrag: null,
+    carried: null,
+    hoverAt: null,
+    tap: null,
+    clipboard: [],
+    strips: new Map(),
+    stills: new Map(),
+    peaks: new Map(),
+  };
+  views.set(V, view);
+  return view;
+}
+
+export const repaint = (H: TimelineHost): void => viewOf(H).paint();
+
+/** After the selection or the red lines changed: the Properties and the agents' snapshot show them too. */
+export function selectionChanged(H: TimelineHost): void {
+  repaint(H);
+  H.videoPaintPanel();
+}
+
+export const say = (H: TimelineHost, key: string, params?: Params): void =>
+  flashStatus(t(key, params), H.S.sheet);
+
+/** Ends an edit of the record: says why it, or a part of it, was refused, and shows what changed. */
+export function settle(H: TimelineHost, changed: unknown): boolean {
+  const refusal = cutRefusal(H.V);
+  if (changed) H.videoCutChanged();
+  // A refusal may have put an earlier record back.
+  else if (refusal) selectionChanged(H);
+  if (refusal) say(H, refusal, { n: CUT_MARKS_MAX });
+  return !!changed;
+}
+
+/** One undo step of the person's, with all that follows it. */
+export const vtlEdit = (H: TimelineHost, action: () => unknown): boolean => settle(H, cutStep(H.V, action));
+
+export function seek(H: TimelineHost, T: number): void {
+  H.progPause();
+  H.progSeek(T);
+}

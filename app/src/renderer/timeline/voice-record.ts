@@ -1,0 +1,76 @@
+// Records the microphone onto the voice lane, from the playhead on.
+import { t, uiLocale } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { soundWav } from '../media-kit/sound-wav.ts';
+import { closeStream, ensureMicAccess, micAudioConstraints } from '../voice/voice-settings.ts';
+import { fileName, vtlPut } from './actions.ts';
+import type { TimelineHost } from './host.ts';
+import { repaint, say } from './view.ts';
+
+export const VTL_REC_MAX = 300;
+const WAV_RATE = 48_000;
+const FAILED = 'mvideo.tl.recFail';
+
+async function openMicrophone(): Promise<MediaStream | null> {
+  if ((await ensureMicAccess()) === 'denied') return null;
+  return navigator.mediaDevices.getUserMedia({ audio: micAudioConstraints() }).catch(() => null);
+}
+
+/** The recording is saved among the studio's sounds even when the studio was closed meanwhile. */
+async function vtlRecSave(H: TimelineHost, recorded: Blob, at: number): Promise<void> {
+  const sound = await new OfflineAudioContext(1, 1, WAV_RATE).decodeAudioData(await recorded.arrayBuffer());
+  const clock = new Date().toLocaleTimeString(uiLocale(), { hour: '2-digit', minute: '2-digit' });
+  const wav = soundWav([sound.getChannelData(0)], sound.sampleRate);
+  const answer = await sundrel().soundSaveRecord(H.V.studio, wav, t('mvideo.tl.recTitle', { at: clock }));
+  if (!H.live()) return;
+  if (!answer.ok) return flashStatus(answer.error || t(FAILED), H.S.sheet);
+  await H.videoReload();
+  if (!H.live()) return;
+  H.V.fitNext = true;
+  vtlPut(H, { kind: 'audio', name: fileName(answer.file) }, 'a1', at);
+}
+
+function record(H: TimelineHost, stream: MediaStream): void {
+  const { V, S } = H;
+  const recorder = new MediaRecorder(stream, { mimeType: 'audio/webm;codecs=opus' });
+  const pieces: Blob[] = [];
+  const rec = { sec: 0, at: V.prog.T, stop: () => recorder.state === 'recording' && recorder.stop() };
+  recorder.start(1000);
+  const began = performance.now();
+  const timer = setInterval(() => {
+    rec.sec = Math.round((performance.now() - began) / 1000);
+    if (rec.sec >= VTL_REC_MAX) rec.stop();
+    else repaint(H);
+  }, 1000);
+  recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
+  recorder.addEventListener('stop', () => {
+    clearInterval(timer);
+    closeStream(stream);
+    S.signal.removeEventListener('abort', rec.stop);
+    V.rec = null;
+    repaint(H);
+    vtlRecSave(H, new Blob(pieces, { type: 'audio/webm' }), rec.at).catch(() => say(H, FAILED));
+  });
+  // A closed studio has no button left that could stop it.
+  S.signal.addEventListener('abort', rec.stop);
+  V.rec = rec;
+  repaint(H);
+}
+
+export async function vtlRecord(H: TimelineHost): Promise<void> {
+  const { V } = H;
+  if (V.rec || V.shoot || V.recWait) return;
+  V.recWait = true;
+  const stream = await openMicrophone();
+  V.recWait = false;
+  if (!stream) return say(H, 'msound.ownMicOff');
+  if (!H.live()) return closeStream(stream);
+  H.progPause();
+  try {
+    record(H, stream);
+  } catch {
+    closeStream(stream);
+    say(H, FAILED);
+  }
+}

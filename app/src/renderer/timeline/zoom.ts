@@ -1,0 +1,87 @@
+// Zoom and scroll of the lanes, and the playhead, which moves without a repaint.
+import { cutSpan } from '../../shared/montage/layout.ts';
+import { progCode } from '../../shared/montage/timecode.ts';
+import { clamp } from '../../shared/video/numbers.ts';
+import { setVars } from './drawn.ts';
+import type { TimelineHost } from './host.ts';
+import { zoomOf } from './pointer.ts';
+import { repaint, VTL_PAD, VTL_ZOOM, viewOf } from './view.ts';
+
+/** The scrolling area of the lanes, unless the timeline is folded or not painted. */
+export const vtlScroller = (H: TimelineHost): HTMLElement | undefined =>
+  H.V.tlOff ? undefined : viewOf(H).parts?.scroll;
+
+export function scrollTo(H: TimelineHost, left: number): void {
+  const scroll = vtlScroller(H);
+  if (!scroll) return;
+  // The lanes must have their new width before the browser takes the place.
+  setVars(viewOf(H).parts?.body ?? scroll, { pps: H.V.pps });
+  scroll.scrollLeft = Math.max(0, left);
+  viewOf(H).draw();
+}
+
+/** Scrolls so that second T is in view. */
+export function vtlShow(H: TimelineHost, T: number): void {
+  const scroll = vtlScroller(H);
+  if (!scroll) return;
+  const x = VTL_PAD + T * H.V.pps;
+  if (x < scroll.scrollLeft + 20 || x > scroll.scrollLeft + scroll.clientWidth - 40) scrollTo(H, x - 40);
+}
+
+export function fittingZoom(H: TimelineHost, width: number): number {
+  const pps = Math.floor((width - 2 * VTL_PAD) / Math.max(5, cutSpan(H.V).end));
+  return clamp(pps, VTL_ZOOM.min, VTL_ZOOM.max);
+}
+
+export function vtlFit(H: TimelineHost): void {
+  H.V.fitNext = true;
+  repaint(H);
+}
+
+/** Multiplies the zoom; the time at `x` pixels of the visible lanes, else in their middle, stays put. */
+export function vtlZoomBy(H: TimelineHost, k: number, x?: number): void {
+  const [{ V }, scroll] = [H, vtlScroller(H)];
+  const pps = clamp(V.pps * k, VTL_ZOOM.min, VTL_ZOOM.max);
+  if (!scroll || Math.abs(pps - V.pps) < 0.01) return;
+  const anchor = x ?? scroll.clientWidth / 2;
+  const T = (scroll.scrollLeft + anchor - VTL_PAD) / V.pps;
+  V.pps = pps;
+  scrollTo(H, T * pps + VTL_PAD - anchor);
+  showZoom(H);
+}
+
+export function showZoom(H: TimelineHost, slider = viewOf(H).parts?.tools.querySelector('input')): void {
+  if (!slider) return;
+  slider.value = String(H.V.pps);
+  setVars(slider, { part: (H.V.pps - VTL_ZOOM.min) / (VTL_ZOOM.max - VTL_ZOOM.min) });
+}
+
+/** A pinch on a trackpad arrives as a wheel turn with the control key too. */
+export function vtlWheelZoom(H: TimelineHost, scroll: HTMLElement): void {
+  const onWheel = (event: WheelEvent) => {
+    if (!event.ctrlKey && !event.metaKey) return;
+    event.preventDefault();
+    vtlZoomBy(
+      H,
+      Math.exp(-0.01 * event.deltaY),
+      (event.clientX - scroll.getBoundingClientRect().left) / zoomOf(H),
+    );
+  };
+  scroll.addEventListener('wheel', onWheel, { passive: false });
+}
+
+export function placeHead({ V }: TimelineHost, playhead: HTMLElement, code: HTMLElement): void {
+  setVars(playhead, { at: V.prog.T });
+  const text = progCode(V.prog.T, V.cut.fps);
+  if (code.textContent !== text) code.textContent = text;
+}
+
+/** Moves the playhead and the timecode, and while the film plays turns the page at the right edge. */
+export function videoTimelineHead(H: TimelineHost): void {
+  const [{ V }, { parts, left, width, end }] = [H, viewOf(H)];
+  if (!parts) return;
+  placeHead(H, parts.playhead, parts.code);
+  const x = VTL_PAD + V.prog.T * V.pps;
+  const last = 2 * VTL_PAD + end * V.pps - width;
+  if (V.prog.playing && x > left + width - 40 && left < last - 1) scrollTo(H, Math.min(x - 60, last));
+}
