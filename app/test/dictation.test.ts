@@ -1,10 +1,9 @@
 // A spoken file is the microphone: from the button to the agent, through both engines.
-import { cpSync, symlinkSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
-import { crash, startSpeechDouble } from './doubles/speech-server.ts';
+import { copyApplication, crash, startSpeechDouble } from './doubles/speech-server.ts';
 import { processesWith } from './processes.ts';
 import { speakInto } from './spoken-file.ts';
 import { tempFolder } from './temp-folder.ts';
@@ -12,9 +11,7 @@ import { openSettings, startWorkspace } from './workspace.ts';
 
 test.runIf(realClaudeMayRun())('what a person says reaches the field and the agent', async () => {
   const [app, home, data] = [tempFolder(), tempFolder(), tempFolder()];
-  // A copy of the application, so that the double can stand where the server's program belongs.
-  cpSync('dist', join(app, 'dist'), { recursive: true });
-  for (const name of ['node_modules', 'app', 'package.json']) symlinkSync(resolve(name), join(app, name));
+  const dist = copyApplication(app);
   const microphone = join(home, 'microphone.wav');
   const claude = await startClaudeService('Готово. All done.');
   onTestFinished(claude.close);
@@ -27,7 +24,7 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
     const started = await startWorkspace({
       home,
       data,
-      dist: join(app, 'dist'),
+      dist,
       switches,
       env: { LANGUAGE: 'en' },
     });

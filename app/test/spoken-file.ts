@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 
 /** Writes a sound file in which a synthetic voice says each phrase, with a pause after it. */
-export function speakInto(file: string, phrases: readonly string[], format: readonly string[] = []): void {
+export function speakInto(file: string, phrases: readonly string[]): void {
   const inputs = phrases.flatMap((text) => ['-f', 'lavfi', '-i', `flite=text='${text}':voice=slt`]);
   const padded = phrases.map((_, at) => `[${at}]adelay=600,apad=pad_dur=1.6[p${at}];`).join('');
   const joined = `${phrases.map((_, at) => `[p${at}]`).join('')}concat=n=${phrases.length}:v=0:a=1`;
@@ -12,7 +12,7 @@ export function speakInto(file: string, phrases: readonly string[], format: read
     ...inputs,
     '-filter_complex',
     padded + joined,
-    ...format,
+
     file,
   ]);
 }

@@ -1,7 +1,7 @@
 // Stand-ins for the speech server's program and for its model.
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
-import { dirname, join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { ENGINE_REL } from '../../src/main/services/voice/whisper-files.ts';
 import { serve } from '../loopback-service.ts';
 
@@ -33,6 +33,14 @@ export const crash: SpeechAnswer = (_response, { pid }) => process.kill(pid, 'SI
 export function placeModel(data: string, content: string | Buffer): void {
   mkdirSync(join(data, 'models'), { recursive: true });
   writeFileSync(join(data, 'models', 'ggml-test.bin'), content);
+}
+
+/** A copy of the application, in which the double can stand where the server belongs. Answers its build. */
+export function copyApplication(appFolder: string): string {
+  cpSync('dist', join(appFolder, 'dist'), { recursive: true });
+  for (const name of ['node_modules', 'app', 'package.json'])
+    symlinkSync(resolve(name), join(appFolder, name));
+  return join(appFolder, 'dist');
 }
 
 /** Each recognition takes the next of `answers`. The second of silence that warms a server takes none. */
