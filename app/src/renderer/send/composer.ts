@@ -48,6 +48,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   const studioView = calls.studioCommand?.(text);
   if (studioView) {
     input.value = '';
+    refreshSendState(col);
     calls.openStudio?.(col, null, studioView);
     return;
   }
