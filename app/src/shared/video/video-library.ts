@@ -14,6 +14,8 @@ export interface MediaInfo {
   /** As the picture is shown: a phone stores an upright video lying on its side. */
   readonly width: number;
   readonly height: number;
+  /** How its colours are coded, in ffmpeg's words; a video that doesn't say is taken as a player takes it. */
+  readonly matrix: 'bt709' | 'bt601' | 'bt2020';
   readonly video: boolean;
   readonly audio: boolean;
 }

@@ -36,14 +36,18 @@ export const speedSrc = ({ speed, ramp }: ClipSpeed, rel: number, len: number): 
 export const speedNow = ({ speed, ramp }: ClipSpeed, rel: number, len: number): number =>
   ramp && len > 0 ? speed + (ramp - speed) * clamp(rel / len, 0, 1) : speed;
 
-/** The filters that turn source time into clip time. A slow ramp's coefficient is tiny, hence ten decimals. */
+/**
+ * The filters that turn source time into clip time; `source` is a frame's time since the clip's first one.
+ * A slow ramp's coefficient is tiny, hence ten decimals.
+ */
 export function speedPts(
   { speed, ramp }: ClipSpeed,
   len: number,
   print: Printer = (value) => printed(value, 10),
+  source = 'PTS-STARTPTS',
 ): string[] {
-  if (!ramp || !(len > 0)) return [`setpts=(PTS-STARTPTS)/${print(speed)}`];
+  if (!ramp || !(len > 0)) return [`setpts=(${source})/${print(speed)}`];
   const a = (ramp - speed) / (2 * len);
   const root = `sqrt(max(0,${print(speed * speed)}+${print(4 * a)}*T))`;
-  return ['setpts=PTS-STARTPTS', `setpts='(${root}-${print(speed)})/${print(2 * a)}/TB'`];
+  return [`setpts=${source}`, `setpts='(${root}-${print(speed)})/${print(2 * a)}/TB'`];
 }

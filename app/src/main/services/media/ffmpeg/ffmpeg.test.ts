@@ -17,6 +17,7 @@ test('a probe tells what a file holds, as it is shown', async () => {
     duration: 2,
     width: 160,
     height: 90,
+    matrix: 'bt709',
     video: true,
     audio: true,
   });

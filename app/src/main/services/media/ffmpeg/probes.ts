@@ -6,9 +6,15 @@ import { num } from '../media-util.ts';
 import { input } from './file-heads.ts';
 import { PROBE_MS, run } from './runner.ts';
 
-const ENTRIES = 'format=duration:stream=codec_type,width,height,start_time:stream_side_data=rotation';
+const ENTRIES = 'format=duration:stream=codec_type,width,height,start_time,color_space:stream_side_data=rotation';
 const PROBES_AT_ONCE = 40;
 const durations = new Map<string, number>();
+
+function matrixOf(tag: unknown, height: number): MediaInfo['matrix'] {
+  if (tag === 'bt709') return tag;
+  if (tag === 'bt2020nc' || tag === 'bt2020c') return 'bt2020';
+  return tag === 'bt470bg' || tag === 'smpte170m' || height < 720 ? 'bt601' : 'bt709';
+}
 
 export async function info(file: string, stop?: AbortSignal): Promise<MediaInfo | null> {
   const args = ['-v', 'error', '-show_entries', ENTRIES, '-of', 'json', ...input(file)];
@@ -26,6 +32,7 @@ export async function info(file: string, stop?: AbortSignal): Promise<MediaInfo 
     duration: num(recordOf(answer.format).duration),
     width: num(turned ? video?.height : video?.width),
     height: num(turned ? video?.width : video?.height),
+    matrix: matrixOf(video?.color_space, num(video?.height)),
     video: !!video,
     audio: !!audio,
   };
