@@ -22,6 +22,7 @@ import { wireStudio } from './wiring/studio.ts';
 import { wireTasks } from './wiring/tasks.ts';
 import { wireTerminal } from './wiring/terminal.ts';
 import { wireUpdates } from './wiring/updates.ts';
+import { wireVideo } from './wiring/video.ts';
 import { wireVoice } from './wiring/voice.ts';
 import { wireWindow } from './wiring/window.ts';
 import { createWorkspace } from './wiring/workspace.ts';
@@ -45,6 +46,7 @@ export function run(shell: Shell): void {
   const providers = wireProviders(workspace, tasks, brain, tools);
   wireMemory(workspace, providers);
   const media = wireMedia(workspace, account, providers);
+  const video = wireVideo(workspace, media);
   const voice = wireVoice(workspace);
   const remote = wireRemote(workspace, engines, files.getProjectPaths, voice.speech);
   const outbox = wireOutbox(workspace, engines, remote);
@@ -88,6 +90,7 @@ export function run(shell: Shell): void {
     { name: 'killClaude', run: claude.killClaude },
     { name: 'killAppServer', run: codex.killAppServer },
     { name: 'providers', run: providers.abortAll },
+    { name: 'video', run: video.stopRuns },
     { name: 'media', run: media.stopRuns },
     { name: 'fallback speech engine', run: voice.killAsrEngine },
     { name: 'tool servers', run: tools.closeServers },

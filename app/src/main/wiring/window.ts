@@ -31,6 +31,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
     ];
     const window = createMainWindow({ shell, indexPath: INDEX, isQuitting, engines });
     workspace.setMainWindow(window);
+    shell.allowScreen(window.webContents);
     window.on('closed', () => workspace.setMainWindow(undefined));
     // A page that loads anew has lost every running turn from its screen.
     onPageLoad(window.webContents, INDEX, () => {

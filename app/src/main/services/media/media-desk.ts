@@ -28,15 +28,14 @@ async function answered<Payload>(work: () => Promise<Payload>): Promise<MediaAns
 
 export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPorts) {
   /** Nothing when the person chose nothing. */
-  async function chooseFiles(filter: Filter, several = true): Promise<string[] | undefined> {
-    const options: OpenDialogOptions = {
-      properties: several ? ['openFile', 'multiSelections'] : ['openFile'],
-      filters: [filter],
-    };
+  async function choose(options: OpenDialogOptions): Promise<string[] | undefined> {
     const window = getMainWindow();
     const choice = await (window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options));
     return choice.canceled || choice.filePaths.length === 0 ? undefined : choice.filePaths;
   }
+
+  const chooseFiles = (filter: Filter, several = true) =>
+    choose({ properties: several ? ['openFile', 'multiSelections'] : ['openFile'], filters: [filter] });
 
   /** The path to write to comes only from the person's choice. */
   async function saveAs(
@@ -51,6 +50,13 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
 
   return {
     chooseFiles,
+    chooseFolder: async (start: string): Promise<string | undefined> =>
+      (
+        await choose({
+          properties: ['openDirectory', 'createDirectory'],
+          ...(start && { defaultPath: start }),
+        })
+      )?.[0],
     saveAs,
     getPath,
     /** The absolute paths among those that the window sent; without a list the dialog asks. */

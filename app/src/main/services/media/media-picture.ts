@@ -1,4 +1,5 @@
 // A picture's size, and a smaller JPEG of it. These services have no page to draw in, so ffmpeg does it.
+import { fewAtOnce } from './few-at-once.ts';
 import { input, PROBE_MS, run } from './media-ffmpeg.ts';
 
 export interface PictureSize {
@@ -7,23 +8,13 @@ export interface PictureSize {
 }
 
 /** A gallery asks for hundreds of thumbnails at once. */
-const AT_ONCE = 4;
-let busy = 0;
-const waiting: (() => void)[] = [];
+const inTurn = fewAtOnce(4);
 
 /** The picture's one frame through ffmpeg, turned upright as its camera noted. */
 async function decode(file: string, output: readonly string[]): Promise<Buffer | null> {
-  if (busy < AT_ONCE) busy++;
-  else await new Promise<void>((resolve) => waiting.push(resolve));
-  try {
-    const args = ['-v', 'error', '-threads', '1', ...input(file), '-frames:v', '1', ...output, 'pipe:1'];
-    const { bytes } = await run('ffmpeg', args, undefined, PROBE_MS);
-    return bytes?.length ? bytes : null;
-  } finally {
-    const next = waiting.shift();
-    if (next) next();
-    else busy--;
-  }
+  const args = ['-v', 'error', '-threads', '1', ...input(file), '-frames:v', '1', ...output, 'pipe:1'];
+  const { bytes } = await inTurn(() => run('ffmpeg', args, undefined, PROBE_MS));
+  return bytes?.length ? bytes : null;
 }
 
 /** Null for what is no picture, and without ffmpeg. */

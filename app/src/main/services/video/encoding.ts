@@ -3,7 +3,9 @@ import { videoEncoder } from '../media/media-ffmpeg.ts';
 
 export const FAST_START = ['-movflags', '+faststart'];
 export const AAC = ['-c:a', 'aac', '-b:a', '192k'];
-export const BT709_TAGS = '-colorspace bt709 -color_primaries bt709 -color_trc bt709 -color_range tv'.split(' ');
+export const BT709_TAGS = '-colorspace bt709 -color_primaries bt709 -color_trc bt709 -color_range tv'.split(
+  ' ',
+);
 
 /** Only libx264 has a constant quality; the other encoders get a bit rate. */
 const QUALITY = {

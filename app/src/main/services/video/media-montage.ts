@@ -21,7 +21,12 @@ const PICTURE_SHARE = 0.9;
 interface Job {
   readonly film: Film;
   readonly folder: string;
-  encode(graph: Graph, outputs: readonly Chain[], rest: readonly string[], onTime?: OnTime): Promise<FfResult>;
+  encode(
+    graph: Graph,
+    outputs: readonly Chain[],
+    rest: readonly string[],
+    onTime?: OnTime,
+  ): Promise<FfResult>;
 }
 type OnTime = (seconds: number) => void;
 

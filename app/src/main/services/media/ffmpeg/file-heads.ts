@@ -41,7 +41,8 @@ export function input(file: string): string[] {
 
 function movieSeconds(moov: Buffer): number {
   const at = moov.indexOf('mvhd', 0, 'latin1');
-  if (at < 4) return 0;
+  // The header of a fragmented file counts its first fragment at most.
+  if (at < 4 || moov.includes('mvex', 0, 'latin1')) return 0;
   const wide = moov[at + 4] === 1;
   const scale = moov.readUInt32BE(at + (wide ? 24 : 16));
   const length = wide ? Number(moov.readBigUInt64BE(at + 28)) : moov.readUInt32BE(at + 20);

@@ -6,7 +6,8 @@ import { num } from '../media-util.ts';
 import { input } from './file-heads.ts';
 import { PROBE_MS, run } from './runner.ts';
 
-const ENTRIES = 'format=duration:stream=codec_type,width,height,start_time,color_space:stream_side_data=rotation';
+const ENTRIES =
+  'format=duration:stream=codec_type,width,height,start_time,color_space:stream_side_data=rotation';
 const PROBES_AT_ONCE = 40;
 const durations = new Map<string, number>();
 
@@ -44,13 +45,18 @@ export async function probe(file: string, stop?: AbortSignal): Promise<MediaInfo
   return found?.video ? found : null;
 }
 
+const versionOf = (path: string) => orElse(() => `${path}|${statSync(path).mtimeMs}`, '');
+
+/** What `withDurations` found for the file as it is now; 0 when it has not been asked. */
+export const knownDuration = (path: string): number => durations.get(versionOf(path)) ?? 0;
+
 /** Fills in the missing lengths. Each version of a file is probed once, and at most 40 files in one call. */
 export async function withDurations<T extends { readonly path: string; duration?: number }>(
   list: T[],
 ): Promise<T[]> {
   const probes: Promise<void>[] = [];
   for (const item of list) {
-    const key = item.duration ? '' : orElse(() => `${item.path}|${statSync(item.path).mtimeMs}`, '');
+    const key = item.duration ? '' : versionOf(item.path);
     if (!key) continue;
     const measure = async () => {
       item.duration = Math.round(((await info(item.path))?.duration ?? 0) * 10) / 10;

@@ -44,8 +44,7 @@ function bin(name: Program): string {
 
 export const has = (): boolean => !!bin('ffmpeg') && !!bin('ffprobe');
 
-/** At quit: no ffmpeg outlives the workspace. */
-export function endAll(): void {
+export function killAll(): void {
   for (const child of running) child.kill('SIGKILL');
 }
 

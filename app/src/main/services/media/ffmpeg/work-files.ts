@@ -1,19 +1,29 @@
 // Files that ffmpeg is still working on. Their names hold the workspace's process id, so that what a crash
 // left behind can be told from another run's work.
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, extname, join } from 'node:path';
 import { codeOf, messageOf } from '../../../../shared/errors.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { namesIn } from '../../../core/look-up.ts';
-import type { FfResult } from './runner.ts';
+import { type FfResult, killAll } from './runner.ts';
 
 const WORK_NAME = /^\.?vnt-(?:part|video)-(\d+)-/;
 
-const remove = (path: string) =>
+const inUse = new Set<string>();
+
+function remove(path: string): void {
+  inUse.delete(path);
   attempt('[ffmpeg] clean-up', () => rmSync(path, { recursive: true, force: true }));
+}
+
+/** At quit: neither an ffmpeg nor its unfinished work outlives the workspace. */
+export function endAll(): void {
+  killAll();
+  inUse.forEach(remove);
+}
 
 function hasEnded(pid: number): boolean {
   try {
@@ -42,7 +52,9 @@ export async function whenComplete(
 ): Promise<FfResult> {
   const name = `.vnt-part-${process.pid}-${randomBytes(4).toString('hex')}${extname(out)}`;
   const partial = join(dirname(out), name);
+  inUse.add(partial);
   try {
+    mkdirSync(dirname(out), { recursive: true });
     const result = await make(partial);
     if (!result.ok) return result;
     const file = await open(partial);
@@ -63,6 +75,7 @@ export async function inWorkFolder<T>(work: (folder: string) => Promise<T>): Pro
   if (!hasSwept) sweepLeftovers(tmpdir());
   hasSwept = true;
   const folder = mkdtempSync(join(tmpdir(), `vnt-video-${process.pid}-`));
+  inUse.add(folder);
   try {
     return await work(folder);
   } finally {

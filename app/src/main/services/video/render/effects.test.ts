@@ -89,7 +89,17 @@ test('colours on V1 are those of the formulas, from a video as from a photo', as
   const cases: [fx: object, colour: (t: number) => number[]][] = [
     [{}, () => BROWN],
     [{ opacity: 50 }, () => times(0.5)],
-    [{ kf: { opacity: [[0, 0], [0.2, 100]] } }, (t) => times(t / 0.2)],
+    [
+      {
+        kf: {
+          opacity: [
+            [0, 0],
+            [0.2, 100],
+          ],
+        },
+      },
+      (t) => times(t / 0.2),
+    ],
     [{ tint: 40 }, () => [180, 110 * (1 - 40 / 250), 60]],
     [{ warm: 25 }, () => [198, 110, 54]],
     [{ curve }, () => BROWN.map((v) => 255 * (table[v] ?? 0))],
@@ -98,7 +108,11 @@ test('colours on V1 are those of the formulas, from a video as from a photo', as
     [{ key: { color: '#00ff00' } }, () => BROWN],
     [{ fadeIn: 5 }, (t) => times(Math.min(1, t / 0.1))],
   ];
-  const sources = [brown, photo(flat(BROWN), '100%d.png'), photo(`${flat(BROWN)},format=yuvj444p`, "o'k.jpg")];
+  const sources = [
+    brown,
+    photo(flat(BROWN), '100%d.png'),
+    photo(`${flat(BROWN)},format=yuvj444p`, "o'k.jpg"),
+  ];
   const clips = sources.flatMap((file) =>
     cases.map(([fx]) => clip(file, { to: 0.2, fx, lutFile: 'lut' in fx ? lutFile : undefined })),
   );
@@ -106,7 +120,12 @@ test('colours on V1 are those of the formulas, from a video as from a photo', as
   for (const [i, { file }] of clips.entries()) {
     const [fx, colour] = cases[i % cases.length] ?? [];
     for (const k of [0, 2, 5])
-      expectNear(frame(6 * i + k).at(0.5, 0.5), colour?.(k / 30) ?? [], 6, `${file} ${JSON.stringify(fx)} ${k}`);
+      expectNear(
+        frame(6 * i + k).at(0.5, 0.5),
+        colour?.(k / 30) ?? [],
+        6,
+        `${file} ${JSON.stringify(fx)} ${k}`,
+      );
   }
 });
 
@@ -120,7 +139,12 @@ test('a layer mixes with the picture beneath as the monitor composites it', asyn
     darken: Math.min,
     addition: (below, above) => Math.min(1, below + above),
   };
-  const kf = { opacity: [[0, 100], [0.2, 0]] };
+  const kf = {
+    opacity: [
+      [0, 100],
+      [0.2, 0],
+    ],
+  };
   const over = Object.keys(MODES).map((blend, i) =>
     layer(brown, { at: 0.1 + i * 0.2, to: 0.2, fx: { blend, kf, crop: { l: 30 } } }),
   );
@@ -163,14 +187,24 @@ test('a caption enters and leaves as the monitor shows it, also in a range that 
   const drawn = 'color=0xe0e0e0:s=128x48,format=rgba,pad=320:240:64:144:black@0';
   const png = readFileSync(photo(drawn));
   const words = ['', 'fade', 'up', 'left', 'pop'];
-  const overlays = words.map((word, i) => ({ png, at: i, dur: 0.9, anim: word, out: word, cx: 0.4, cy: 0.7 }));
+  const overlays = words.map((word, i) => ({
+    png,
+    at: i,
+    dur: 0.9,
+    anim: word,
+    out: word,
+    cx: 0.4,
+    cy: 0.7,
+  }));
   const clips = [clip(blue, { to: 5, off: true })];
   const frame = await renderFrames({ clips, overlays });
   for (const caption of overlays) {
     for (const k of [2, 4, 13, 23, 25]) {
       const { a, dx, dy, s } = textFxAt(caption, k / 30);
       const shown = frame(caption.at * 30 + k);
-      const wanted = edges(box).map((edge, i) => (i % 2 ? 0.7 + (edge - 0.7) * s + dy : 0.4 + (edge - 0.4) * s + dx));
+      const wanted = edges(box).map((edge, i) =>
+        i % 2 ? 0.7 + (edge - 0.7) * s + dy : 0.4 + (edge - 0.4) * s + dx,
+      );
       expectNear(edges(shown.boxOf(([, g]) => g > 112 * a)), wanted, 0.01, `${caption.anim} at ${k}`);
       expectNear(shown.at(0.4, 0.7), [224 * a, 224 * a, 224 * a], 6, `${caption.anim} at ${k}`);
     }

@@ -36,13 +36,25 @@ export const plainColour = (colour: string, format: string, span: Span, { w, h, 
   );
 
 /** A picture is decoded and prepared once, and then repeated. */
-export function stillFrames(graph: Graph, file: string, part: Span, fps: number, prepare: (picture: Chain) => Chain) {
+export function stillFrames(
+  graph: Graph,
+  file: string,
+  part: Span,
+  fps: number,
+  prepare: (picture: Chain) => Chain,
+) {
   const picture = prepare(through(graph.input(input(file), 'v'), 'trim=end_frame=1'));
   return through(picture, ...exactly(lengthOf(part)), ...stamp(part.start, fps));
 }
 
 /** The frames `part` of a piece. `prepare` makes each the film's size, before a reversal must hold them all. */
-export function sourceFrames(graph: Graph, piece: Playing, part: Span, fps: number, prepare: (picture: Chain) => Chain): Chain {
+export function sourceFrames(
+  graph: Graph,
+  piece: Playing,
+  part: Span,
+  fps: number,
+  prepare: (picture: Chain) => Chain,
+): Chain {
   const { video, from, to, reversed } = piece;
   if (!video) return stillFrames(graph, piece.file, part, fps, prepare);
   const moving = movingSeconds(piece);
@@ -65,7 +77,15 @@ export function sourceFrames(graph: Graph, piece: Playing, part: Span, fps: numb
     ...exactly(last - first + 1),
   ];
   // An exact seek would drop the frame that is on show at the asked second.
-  const opened = graph.input(['-noaccurate_seek', '-reinit_filter', '0', '-an', '-ss', n(seek), ...input(piece.file)], 'v');
+  const opened = graph.input(
+    ['-noaccurate_seek', '-reinit_filter', '0', '-an', '-ss', n(seek), ...input(piece.file)],
+    'v',
+  );
   const frames = prepare(through(opened, ...timing));
-  return through(frames, ...(reversed ? ['reverse'] : []), ...exactly(lengthOf(part)), ...stamp(part.start, fps));
+  return through(
+    frames,
+    ...(reversed ? ['reverse'] : []),
+    ...exactly(lengthOf(part)),
+    ...stamp(part.start, fps),
+  );
 }

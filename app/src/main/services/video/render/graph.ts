@@ -61,7 +61,10 @@ export function createGraph(folder: string) {
       return { from: [`${inputs.length - 1}:${stream}:0`], filters: [] };
     },
     /** Several chains go into one filter. */
-    join: (chains: readonly Chain[], filter: string): Chain => ({ from: chains.map(label), filters: [filter] }),
+    join: (chains: readonly Chain[], filter: string): Chain => ({
+      from: chains.map(label),
+      filters: [filter],
+    }),
     split(chain: Chain): [Chain, Chain] {
       const [first, second] = [fresh('s'), fresh('s')];
       end(through(chain, 'split'), [first, second]);

@@ -45,7 +45,13 @@ function keepingAlpha(graph: Graph, picture: Chain, filters: readonly string[]):
 }
 
 /** As in the monitor, colour does not touch what is keyed out or cropped away: that stays black or clear. */
-export function withLook(graph: Graph, picture: Chain, piece: RenderPicture, format: PixelFormat, { w, h }: FrameSize): Chain {
+export function withLook(
+  graph: Graph,
+  picture: Chain,
+  piece: RenderPicture,
+  format: PixelFormat,
+  { w, h }: FrameSize,
+): Chain {
   const { fx, video } = piece;
   const inside = `${w}:${h}:force_original_aspect_ratio=decrease`;
   const framed = [
@@ -66,5 +72,11 @@ export function withLook(graph: Graph, picture: Chain, piece: RenderPicture, for
   const layer = format === 'gbrap';
   if (hasAlpha && !layer) chain = through(chain, 'format=gbrap', 'premultiply=inplace=1');
   const crop = gradeCropOn(fx) ? gradeFilters({ ...fx, key: null }, { layer }).pre : [];
-  return through(chain, `format=${layer ? 'gbrap' : 'gbrp'}`, ...crop, ...convert(format, null, inside), ...framed);
+  return through(
+    chain,
+    `format=${layer ? 'gbrap' : 'gbrp'}`,
+    ...crop,
+    ...convert(format, null, inside),
+    ...framed,
+  );
 }

@@ -21,7 +21,11 @@ export function segmentsOf({ clips }: Film): Segment[] {
     return [
       { start: since, end: piece.start, pieces: [] },
       { start: piece.start, end: since, pieces: before ? [before, piece] : [] },
-      { start: Math.max(piece.start, since), end: Math.min(piece.end, after?.start ?? piece.end), pieces: [piece] },
+      {
+        start: Math.max(piece.start, since),
+        end: Math.min(piece.end, after?.start ?? piece.end),
+        pieces: [piece],
+      },
     ];
   });
   return segments.filter((segment) => lengthOf(segment) > 0);
@@ -31,7 +35,9 @@ export function segmentsOf({ clips }: Film): Segment[] {
 export const fadesOf = (fadeIn: number, fadeOut: number, seconds: number): string[] =>
   [
     fadeIn ? `t=in:st=0:d=${n(Math.min(fadeIn, seconds / 2))}` : '',
-    fadeOut ? `t=out:st=${n(seconds - Math.min(fadeOut, seconds / 2))}:d=${n(Math.min(fadeOut, seconds / 2))}` : '',
+    fadeOut
+      ? `t=out:st=${n(seconds - Math.min(fadeOut, seconds / 2))}:d=${n(Math.min(fadeOut, seconds / 2))}`
+      : '',
   ].filter(Boolean);
 
 function ownPicture(graph: Graph, film: Film, piece: Piece, part: Span): Chain {

@@ -7,7 +7,8 @@ const DUCK = 0.3;
 const STEREO = `aformat=sample_fmts=fltp:sample_rates=${RATE}:channel_layouts=stereo`;
 const RENUMBER = 'asetpts=N/SR/TB';
 
-export const byStart = <T extends Span>(spans: readonly T[]): T[] => spans.toSorted((a, b) => a.start - b.start);
+export const byStart = <T extends Span>(spans: readonly T[]): T[] =>
+  spans.toSorted((a, b) => a.start - b.start);
 
 const sum = (graph: Graph, chains: readonly Chain[]): Chain =>
   graph.join(chains, `amix=inputs=${chains.length}:normalize=0`);
@@ -30,7 +31,9 @@ function lanesOf(graph: Graph, soundings: readonly Sounding[], origin: number): 
     lane.chains.push(through(graph.input(sounding.input, 'a'), ...sounding.filters, ...exact, ...delay));
     lane.end = sounding.end;
   }
-  return lanes.map(({ chains }) => through(graph.join(chains, `concat=n=${chains.length}:v=0:a=1`), RENUMBER));
+  return lanes.map(({ chains }) =>
+    through(graph.join(chains, `concat=n=${chains.length}:v=0:a=1`), RENUMBER),
+  );
 }
 
 /** The soundings summed, from sample `origin` on. */

@@ -11,8 +11,12 @@ import type { RenderCaption, RenderLayer } from './render-spec.ts';
 
 function layerPicture(graph: Graph, film: Film, layer: Placed<RenderLayer>, part: Span): Chain {
   const { item } = layer;
-  const frames = sourceFrames(graph, { ...item, speed: 1, ramp: 0, reversed: false }, part, film.fps, (picture) =>
-    withLook(graph, picture, item, 'gbrap', film),
+  const frames = sourceFrames(
+    graph,
+    { ...item, speed: 1, ramp: 0, reversed: false },
+    part,
+    film.fps,
+    (picture) => withLook(graph, picture, item, 'gbrap', film),
   );
   const placed = withPlace(graph, frames, item.fx, part, 'gbrap', film);
   return through(placed, ...motionFilters(item.fx, lengthOf(layer), part, film), 'format=gbrap');
@@ -42,7 +46,13 @@ function withLayer(graph: Graph, film: Film, below: Chain, layer: Placed<RenderL
   return graph.join([below, picture], 'overlay=eof_action=pass');
 }
 
-function withCaption(graph: Graph, film: Film, below: Chain, caption: Placed<RenderCaption>, stretch: Span): Chain {
+function withCaption(
+  graph: Graph,
+  film: Film,
+  below: Chain,
+  caption: Placed<RenderCaption>,
+  stretch: Span,
+): Chain {
   const file = graph.path(graph.file('png', caption.item.png));
   const frames = stillFrames(graph, file, common(caption, stretch), film.fps, (picture) =>
     through(picture, ...convert('yuva420p', null, `${film.w}:${film.h}`)),
@@ -65,6 +75,8 @@ export function pictureOf(graph: Graph, film: Film, stretch: Span): Chain {
     .reduce((below, caption) => withCaption(graph, film, below, caption, stretch), sharp);
   const fitted = through(captioned, ...(final?.fit ?? []));
   const whole =
-    fill && final?.blur ? graph.join([through(fill, ...final.blur), fitted], 'overlay=(W-w)/2:(H-h)/2') : fitted;
+    fill && final?.blur
+      ? graph.join([through(fill, ...final.blur), fitted], 'overlay=(W-w)/2:(H-h)/2')
+      : fitted;
   return through(whole, 'format=yuv420p', 'setsar=1', ...stamp(0, film.fps));
 }

@@ -29,7 +29,14 @@ const zoomPan = ({ z, x, y }: Place<string>, part: Span, { w, h, fps }: FrameSiz
 ];
 
 /** Rotation, scale and place. `picture` fills the film's frame in an RGB format, and so does the result. */
-export function withPlace(graph: Graph, picture: Chain, fx: ClipFx, part: Span, format: PixelFormat, size: FrameSize): Chain {
+export function withPlace(
+  graph: Graph,
+  picture: Chain,
+  fx: ClipFx,
+  part: Span,
+  format: PixelFormat,
+  size: FrameSize,
+): Chain {
   if (!isPlaced(fx)) return picture;
   const { w, h, fps } = size;
   const field = fieldOf(format);

@@ -25,7 +25,11 @@ export const samplesOf = ({ start, end }: Span, fps: number): Span => ({
 
 const placeOf = ({ at, from, to }: RenderSound): Span => samplesOf({ start: at, end: at + to - from }, 1);
 
-function reading({ file, from, to }: Pick<RenderSound, 'file' | 'from' | 'to'>, place: Span, effects: string[]): Sounding {
+function reading(
+  { file, from, to }: Pick<RenderSound, 'file' | 'from' | 'to'>,
+  place: Span,
+  effects: string[],
+): Sounding {
   const seek = Math.max(0, from - RUN_UP);
   return {
     start: place.start,
@@ -93,8 +97,12 @@ export function soundingsOf(film: Film): { music: Sounding[]; rest: Sounding[]; 
   return {
     music: heard(audible(music).map((piece) => pieceSound(piece, MUSIC_TAIL))),
     rest: heard([
-      ...film.clips.flatMap((piece, i) => (isHeard(piece.item) && !piece.item.off ? [clipSound(film, piece, i)] : [])),
-      ...film.layers.filter(({ item }) => isHeard(item)).map((layer) => reading(layer.item, samplesOf(layer, film.fps), volume(layer.item))),
+      ...film.clips.flatMap((piece, i) =>
+        isHeard(piece.item) && !piece.item.off ? [clipSound(film, piece, i)] : [],
+      ),
+      ...film.layers
+        .filter(({ item }) => isHeard(item))
+        .map((layer) => reading(layer.item, samplesOf(layer, film.fps), volume(layer.item))),
       ...audible([...voice, ...extra]).map((piece) => pieceSound(piece)),
     ]),
     voiced: duck ? voice.map(placeOf) : [],

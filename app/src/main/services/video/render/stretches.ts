@@ -42,7 +42,8 @@ export function stretchesOf(film: Film): Span[] {
     ...loads.filter((load) => load.alone).map((load) => load.start),
   ]);
   const limit = STRETCH_WEIGHT / Math.max(1, (film.w * film.h) / (1920 * 1080));
-  const weightOf = (span: Span) => loads.reduce((sum, load) => sum + (meets(load, span) ? load.weight : 0), 0);
+  const weightOf = (span: Span) =>
+    loads.reduce((sum, load) => sum + (meets(load, span) ? load.weight : 0), 0);
   const candidates = [...new Set([...forced, ...loads.map((load) => load.start)])]
     .filter((frame) => frame > wanted.start && frame < wanted.end)
     .sort((a, b) => a - b);

@@ -16,13 +16,25 @@ const TINY = { w: 80, h: 60, fps: 30 };
 const counted = counter(30, 'sine=440:r=48000');
 const tone = (hertz: number, ext = 'wav') =>
   makeMedia(join(folder, `${hertz}.${ext}`), { sound: `aevalsrc=0.2*sin(2*PI*${hertz}*t)`, seconds: 8 });
-const piece = (file: string, at: number, to: number, rest = {}) => ({ file, at, from: 0, to, vol: 100, fi: 0, fo: 0, ...rest });
+const piece = (file: string, at: number, to: number, rest = {}) => ({
+  file,
+  at,
+  from: 0,
+  to,
+  vol: 100,
+  fi: 0,
+  fo: 0,
+  ...rest,
+});
 const secondsOf = (c: RenderClip) => (c.to - c.from) / speedRate(c) + c.fx.hold;
 
 function sourceFrameAt(c: RenderClip, t: number): number {
   const moving = (c.to - c.from) / speedRate(c);
   const passed = speedSrc(c, Math.min(t, moving), moving);
-  return Math.min(Math.ceil(c.to * 30) - 1, Math.floor((c.fx.rev ? c.to - passed : c.from + passed) * 30 + 0.01));
+  return Math.min(
+    Math.ceil(c.to * 30) - 1,
+    Math.floor((c.fx.rev ? c.to - passed : c.from + passed) * 30 + 0.01),
+  );
 }
 
 test('every frame is the source frame of the speed formula, also in a range', async () => {
@@ -37,13 +49,18 @@ test('every frame is the source frame of the speed formula, also in a range', as
     clip(counted, { from: 29.5, to: 30, fx: { hold: 1 } }),
   ];
   const wanted = layOut(clips, secondsOf).clips.flatMap(({ c, start, len }) =>
-    Array.from({ length: Math.round((start + len) * 30) - Math.round(start * 30) }, (_, k) => sourceFrameAt(c, k / 30)),
+    Array.from({ length: Math.round((start + len) * 30) - Math.round(start * 30) }, (_, k) =>
+      sourceFrameAt(c, k / 30),
+    ),
   );
   const found = framesOf(await render({ ...TINY, clips })).map(numberOf);
   expect(found).toHaveLength(wanted.length);
   expectNear(found, wanted, 1);
   expect(found.slice(0, 17)).toEqual(wanted.slice(0, 17));
-  for (const [a, b] of [[3.5, 7], [8.3, 9.1]] as const)
+  for (const [a, b] of [
+    [3.5, 7],
+    [8.3, 9.1],
+  ] as const)
     expect(framesOf(await render({ ...TINY, clips, range: { a, b } })).map(numberOf)).toEqual(
       found.slice(Math.round(a * 30), Math.round(b * 30)),
     );
@@ -54,7 +71,11 @@ test('a long reversed piece is made in stretches, and runs on across their joint
   expect(stretchesOf(filmOf(spec))).toHaveLength(2);
   const found = framesOf(await render(spec)).map(numberOf);
   expect(found).toHaveLength(65 * 24);
-  expectNear(found, found.map((_, k) => 389.5 - k / 4), 1);
+  expectNear(
+    found,
+    found.map((_, k) => 389.5 - k / 4),
+    1,
+  );
 });
 
 test('behind many cuts and all transitions a flash and its beep stand at their place', async () => {
@@ -83,23 +104,55 @@ test('behind many cuts and all transitions a flash and its beep stand at their p
 });
 
 test('a transition passes from one piece to the next over a third of the shorter, but not over a gap', async () => {
-  const [red, grey] = [video(flat([200, 0, 0]), 2, 'sine=500:r=48000'), video(flat([100, 100, 100]), 2, 'sine=900:r=48000')];
+  const [red, grey] = [
+    video(flat([200, 0, 0]), 2, 'sine=500:r=48000'),
+    video(flat([100, 100, 100]), 2, 'sine=900:r=48000'),
+  ];
   const tr = { type: 'fade', dur: 2 };
-  const clips = [clip(red, { to: 1.2, tr, audio: true }), clip(grey, { to: 2, tr, audio: true }), clip(red, { gap: 0.2 })];
+  const clips = [
+    clip(red, { to: 1.2, tr, audio: true }),
+    clip(grey, { to: 2, tr, audio: true }),
+    clip(red, { gap: 0.2 }),
+  ];
   const film = await render({ ...TINY, clips });
   const reds = framesOf(film).map((frame) => frame.at(0.5, 0.5)[0]);
   expect(reds).toHaveLength(120);
-  expectNear([24, 30, 36, 83, 84, 89, 90].map((k) => reds[k] ?? 0), [200, 150, 100, 100, 0, 0, 200], 5);
+  expectNear(
+    [24, 30, 36, 83, 84, 89, 90].map((k) => reds[k] ?? 0),
+    [200, 150, 100, 100, 0, 0, 200],
+    5,
+  );
   const { level } = soundOf(film);
-  expectNear([level(500, 0.95, 1.05), level(900, 0.95, 1.05), level(900, 1.5, 2)], [0.0625, 0.0625, 0.125], 0.005);
+  expectNear(
+    [level(500, 0.95, 1.05), level(900, 0.95, 1.05), level(900, 1.5, 2)],
+    [0.0625, 0.0625, 0.125],
+    0.005,
+  );
   const ranged = framesOf(await render({ ...TINY, clips, range: { a: 1, b: 1.1 } }));
-  expectNear(ranged.map((frame) => frame.at(0.5, 0.5)[0]), reds.slice(30, 33), 3);
+  expectNear(
+    ranged.map((frame) => frame.at(0.5, 0.5)[0]),
+    reds.slice(30, 33),
+    3,
+  );
 });
 
 test('each sound keeps its own level, and music under a voice is at 0.3', async () => {
   const spec = {
     ...TINY,
-    clips: [clip(counted, { to: 6, audio: true, fx: { kf: { vol: [[0, 0], [2, 200]] } } })],
+    clips: [
+      clip(counted, {
+        to: 6,
+        audio: true,
+        fx: {
+          kf: {
+            vol: [
+              [0, 0],
+              [2, 200],
+            ],
+          },
+        },
+      }),
+    ],
     over: [layer(video(flat([9, 9, 9]), 1, 'sine=700:r=48000'), { at: 3, audio: true, vol: 50 })],
     voice: [piece(tone(1000), 1, 1), piece(tone(1000), 1.5, 1, { vol: 0 })],
     music: [piece(tone(2000, 'mp3'), 0, 6)],
@@ -109,7 +162,12 @@ test('each sound keeps its own level, and music under a voice is at 0.3', async 
   const sound = soundOf(await render(spec));
   const at = (hertz: number, second: number) => sound.level(hertz, second - 0.05, second + 0.05);
   expectNear([sound.seconds], [6], 0.03);
-  expectNear([at(440, 1), at(440, 4), at(700, 2.9), at(700, 3.5)], [0.125, 0.25, 0, 0.0625], 0.008, 'pictures');
+  expectNear(
+    [at(440, 1), at(440, 4), at(700, 2.9), at(700, 3.5)],
+    [0.125, 0.25, 0, 0.0625],
+    0.008,
+    'pictures',
+  );
   expectNear([at(1000, 0.9), at(1000, 1.1), at(1000, 1.9), at(1000, 2.1)], [0, 0.2, 0.2, 0], 0.008, 'voice');
   expectNear([at(3000, 3), at(3000, 5)], [0.15, 0.3], 0.01, 'own track');
   const music = [0.9, 1.1, 2.4, 2.6, 5.25].map((second) => at(2000, second) / at(2000, 0.5));
@@ -123,7 +181,10 @@ test('each sound keeps its own level, and music under a voice is at 0.3', async 
 });
 
 test('picture and sound that start or end apart stay together, at any speed and reversed', async () => {
-  const beep = makeMedia(join(folder, 'beep.wav'), { sound: `aevalsrc='between(t,1,1.1)*sin(6000*t)'`, seconds: 3 });
+  const beep = makeMedia(join(folder, 'beep.wav'), {
+    sound: `aevalsrc='between(t,1,1.1)*sin(6000*t)'`,
+    seconds: 3,
+  });
   const camera = join(folder, 'camera.mp4');
   ffmpeg('-itsoffset', '0.5', '-i', counter(1), '-i', beep, '-c:v', 'copy', camera);
   const source = { video: await info(camera) };
@@ -136,7 +197,11 @@ test('picture and sound that start or end apart stay together, at any speed and 
   const film = await render({ ...TINY, clips });
   const found = framesOf(film).map(numberOf);
   expect(found).toHaveLength(99);
-  expectNear([0, 7, 15, 30, 45, 74, 80, 98].map((k) => found[k] ?? -9), [0, 0, 15, 29, 15, 0, 0, 29], 1);
+  expectNear(
+    [0, 7, 15, 30, 45, 74, 80, 98].map((k) => found[k] ?? -9),
+    [0, 0, 15, 29, 15, 0, 0, 29],
+    1,
+  );
   const sound = soundOf(film);
   expectNear([sound.firstAbove(0.3), sound.firstAbove(0.3, 1)], [0.5, 1.4], 1 / 30);
 });

@@ -21,7 +21,8 @@ export const photo = (picture: string, name = `${count++}.png`): string =>
   makeMedia(join(folder, name), { picture });
 
 /** A `lavfi` picture of one colour, which `more` may draw on. */
-export const flat = (colour: Rgb, more = ''): string => `color=${hex(colour)}:${FRAME}:r=30,format=rgb24${more}`;
+export const flat = (colour: Rgb, more = ''): string =>
+  `color=${hex(colour)}:${FRAME}:r=30,format=rgb24${more}`;
 
 /** Each frame shows its own number, as ten stripes of one bit each. */
 export const counter = (seconds: number, sound?: string): string =>
@@ -58,7 +59,8 @@ export async function render(spec: Partial<RenderSpec> & Pick<RenderSpec, 'clips
 
 export async function renderFrames(spec: Parameters<typeof render>[0]): Promise<(frame: number) => Frame> {
   const frames = framesOf(await render(spec));
-  return (frame) => frames[frame] ?? expect.fail(`The film has ${frames.length} frames, and no frame ${frame}`);
+  return (frame) =>
+    frames[frame] ?? expect.fail(`The film has ${frames.length} frames, and no frame ${frame}`);
 }
 
 /** Every number within `by` of the wanted one. */

@@ -1,0 +1,143 @@
+// An export's checked options, and what ffmpeg is told for them.
+import { IMG_RE } from '../../../../shared/media/names.ts';
+import { CUT_FPS } from '../../../../shared/montage/limits.ts';
+import { recordOf } from '../../../../shared/values.ts';
+import { clamp, even, oneOf, printed } from '../../../../shared/video/numbers.ts';
+import {
+  EXPORT_FITS,
+  EXPORT_FORMATS,
+  EXPORT_QUALITY,
+  EXPORT_SIDE_MAX,
+  type MediaInfo,
+} from '../../../../shared/video/video-library.ts';
+import { input, videoEncoder } from '../../media/media-ffmpeg.ts';
+import { num } from '../../media/media-util.ts';
+import { FAST_START } from '../encoding.ts';
+import { convert } from '../render/look.ts';
+import type { Encoding, FilmFinal } from '../render/render-spec.ts';
+
+/** `bits` are those of each pixel and frame, for the encoders without a constant quality. */
+const QUALITY = {
+  normal: { x264: '23', preset: 'medium', vp9: '34', bits: 0.07, sound: '160k', jpeg: '4', pcm: 'pcm_s16le' },
+  high: { x264: '19', preset: 'medium', vp9: '28', bits: 0.1, sound: '256k', jpeg: '2', pcm: 'pcm_s16le' },
+  max: { x264: '16', preset: 'slow', vp9: '23', bits: 0.15, sound: '320k', jpeg: '1', pcm: 'pcm_s24le' },
+};
+const GIF_FPS = 15;
+
+export type ExportOptions = ReturnType<typeof optsOf>;
+
+export function optsOf(request: unknown) {
+  const raw = recordOf(request);
+  const tab = oneOf(['video', 'photo', 'audio'] as const, raw.tab, 'video');
+  const side = (value: unknown) => Math.min(EXPORT_SIDE_MAX, even(num(value)));
+  return {
+    tab,
+    w: side(raw.w),
+    h: side(raw.h),
+    fit: oneOf(EXPORT_FITS, raw.fit, 'cover'),
+    fps: oneOf<number>(CUT_FPS, raw.fps, 30),
+    quality: QUALITY[oneOf(EXPORT_QUALITY, raw.quality, 'high')],
+    format: oneOf<string>(EXPORT_FORMATS[tab], raw.format, EXPORT_FORMATS[tab][0]),
+    audio: raw.audio !== false,
+    burn: raw.subs === 'burn',
+    at: num(raw.at),
+    name: raw.name,
+    dest: raw.dest,
+  };
+}
+
+function fitOf({ w, h, fit }: ExportOptions): Pick<FilmFinal, 'fit' | 'blur'> {
+  const cover = [`scale=${w}:${h}:force_original_aspect_ratio=increase`, `crop=${w}:${h}`];
+  const inside = `scale=${w}:${h}:force_original_aspect_ratio=decrease`;
+  if (fit === 'cover') return { fit: cover, blur: null };
+  if (fit === 'contain')
+    return { fit: [inside, `pad=${w}:${h}:(ow-iw)/2:(oh-ih)/2:color=black`], blur: null };
+  // boxblur takes a radius of at most half its plane, and the colour planes are half the frame.
+  return { fit: [inside], blur: [...cover, `boxblur=${Math.min(24, Math.floor(Math.min(w, h) / 4))}:2`] };
+}
+
+function fitFilter(options: ExportOptions): string {
+  const { fit, blur } = fitOf(options);
+  const fitted = blur ? `split[bg][fg];[bg]${blur}[b];[fg]${fit}[f];[b][f]overlay=(W-w)/2:(H-h)/2` : fit;
+  return `${fitted},setsar=1`;
+}
+
+async function encodingOf({ w, h, fps, format, quality, audio }: ExportOptions): Promise<Encoding> {
+  const sound = (codec: string) => (audio ? ['-c:a', codec, '-b:a', quality.sound] : null);
+  if (format === 'webm')
+    return {
+      video: ['-c:v', 'libvpx-vp9', '-crf', quality.vp9, '-b:v', '0', '-row-mt', '1'],
+      audio: sound('libopus'),
+    };
+  const encoder = await videoEncoder();
+  const rate = `${Math.max(1, Math.round((w * h * fps * quality.bits) / 1e6))}M`;
+  const effort = encoder === 'libx264' ? ['-preset', quality.preset, '-crf', quality.x264] : ['-b:v', rate];
+  return { video: ['-c:v', encoder, ...effort, '-pix_fmt', 'yuv420p'], audio: sound('aac') };
+}
+
+export const filmFinal = async (options: ExportOptions): Promise<FilmFinal> => ({
+  ...fitOf(options),
+  fps: options.fps,
+  enc: await encodingOf(options),
+});
+
+/** `subtitles` is the plain name of a subtitle file in ffmpeg's working folder, or empty. */
+export async function videoArgs(
+  src: string,
+  facts: MediaInfo,
+  options: ExportOptions,
+  subtitles: string,
+): Promise<string[]> {
+  const graph = (filters: string) => [...input(src), '-filter_complex', `[0:v]${filters}[v]`, '-map', '[v]'];
+  if (options.format === 'gif') {
+    const palette = 'split[a][p];[p]palettegen=stats_mode=diff[pl];[a][pl]paletteuse=dither=bayer';
+    return [
+      ...graph(`fps=${GIF_FPS},${convert('rgb24', facts)},${fitFilter(options)},${palette}`),
+      '-loop',
+      '0',
+    ];
+  }
+  const { video, audio } = await encodingOf(options);
+  return [
+    ...graph(
+      `${fitFilter(options)},fps=${options.fps}${subtitles && `,subtitles=${subtitles}`},format=yuv420p`,
+    ),
+    ...video,
+    ...(audio && facts.audio ? ['-map', '0:a:0', ...audio] : ['-an']),
+    ...(options.format === 'webm' ? [] : FAST_START),
+  ];
+}
+
+export function photoArgs(src: string, facts: MediaInfo, options: ExportOptions): string[] {
+  const output = [
+    '-frames:v',
+    '1',
+    ...(options.format === 'jpg' ? ['-q:v', options.quality.jpeg] : []),
+    '-update',
+    '1',
+  ];
+  const still = (first: string) => [
+    ...input(src),
+    '-filter_complex',
+    `[0:v]${first}${fitFilter(options)}[v]`,
+    '-map',
+    '[v]',
+    ...output,
+  ];
+  if (IMG_RE.test(src) || !facts.duration) return still('');
+  // The frame on show at that second, even where the picture has ended. A JPEG's colours aren't coded as a video's.
+  const second = clamp(options.at, 0, Math.max(0, facts.duration - 0.05));
+  const onShow = `tpad=stop_mode=clone:stop_duration=${Math.ceil(second) + 2},fps=1000:start_time=0`;
+  return [
+    '-noaccurate_seek',
+    '-ss',
+    printed(second, 6),
+    ...still(`${onShow},trim=end_frame=1,${convert('rgb24', facts)},`),
+  ];
+}
+
+export function audioArgs(src: string, { format, quality }: ExportOptions): string[] {
+  const codec =
+    format === 'wav' ? [quality.pcm] : [format === 'mp3' ? 'libmp3lame' : 'aac', '-b:a', quality.sound];
+  return [...input(src), '-vn', '-map', '0:a:0', '-c:a', ...codec];
+}

@@ -1,0 +1,57 @@
+// Where an export goes. An existing file is never replaced.
+import { lstatSync, mkdirSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
+import { textOf } from '../../../../shared/values.ts';
+import type { Exported } from '../../../../shared/video/video-library.ts';
+import { orElse } from '../../../core/attempt.ts';
+import { hasSkippedSegment, writeDenyReason } from '../../files/index.ts';
+import { type FfResult, sweepLeftovers, whenComplete } from '../../media/media-ffmpeg.ts';
+import { stamp } from '../../media/media-util.ts';
+import type { ExportOptions } from './export-options.ts';
+
+/** Has `make` write the file, and names it when it is complete: two exports at once take two names. */
+export type ExportTarget = (make: (partial: string) => Promise<FfResult>) => Promise<Exported | FfResult>;
+
+export const isExported = (result: Exported | FfResult): result is Exported => 'path' in result;
+
+export const exportFolder = (dir: string): string => join(dir, MEDIA_FOLDERS.export);
+
+function freePath(folder: string, stem: string, ext: string): string {
+  for (let number = 1; ; number++) {
+    const path = join(folder, `${stem}${number > 1 ? ` ${number}` : ''}.${ext}`);
+    if (!lstatSync(path, { throwIfNoEntry: false })) return path;
+  }
+}
+
+/** Null when nothing can be written. `picked` are the folders that the person chose in the export's dialog. */
+export function targetOf(
+  dir: string,
+  options: ExportOptions,
+  picked: ReadonlySet<string>,
+): ExportTarget | null {
+  const dest = textOf(options.dest);
+  const folder = picked.has(dest) ? dest : exportFolder(dir);
+  const name =
+    textOf(options.name)
+      .replace(/[\\/:*?"<>|\p{Cc}]+/gu, ' ')
+      .trim()
+      .slice(0, 80) || stamp();
+  const stem = options.tab === 'audio' ? name : `${name} ${options.w}x${options.h}`;
+  let path = '';
+  const choose = () => {
+    path = freePath(folder, stem, options.format);
+    return path;
+  };
+  const isWritable = orElse(() => {
+    if (picked.has(dest) ? hasSkippedSegment(choose()) : writeDenyReason(choose())) return false;
+    mkdirSync(folder, { recursive: true });
+    return true;
+  }, false);
+  if (!isWritable) return null;
+  sweepLeftovers(folder);
+  return async (make) => {
+    const result = await whenComplete(path, make, choose);
+    return result.ok ? { ok: true, path, size: orElse(() => statSync(path).size, 0) } : result;
+  };
+}

@@ -1,0 +1,149 @@
+// The Download window's side here: one file of the library is encoded anew for a size and a format.
+import { copyFileSync, existsSync } from 'node:fs';
+import { isAbsolute, join } from 'node:path';
+import { exportBridge } from '../../../shared/channels/export.ts';
+import { isRecord, textOf } from '../../../shared/values.ts';
+import type { Exported, MediaInfo, WorkFailure } from '../../../shared/video/video-library.ts';
+import { t } from '../../core/i18n.ts';
+import { type Registry, serve } from '../../core/serve.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
+import { CANCELED, type Desk } from '../media/media-desk.ts';
+import { type FfResult, has, hasFilter, info, inWorkFolder, RUN_MS, run } from '../media/media-ffmpeg.ts';
+import { inDir, okStudio } from '../media/media-home.ts';
+import { failure, STOPPED } from '../media/media-net.ts';
+import {
+  audioArgs,
+  type ExportOptions,
+  filmFinal,
+  optsOf,
+  photoArgs,
+  videoArgs,
+} from './export/export-options.ts';
+import { type ExportTarget, exportFolder, isExported, targetOf } from './export/export-target.ts';
+import { shareTeller, stoppable } from './progress.ts';
+import type { FilmFinal } from './render/render-spec.ts';
+import { dirsOf, isReadable, NO } from './video-folders.ts';
+
+const SRC_RE = /\.(mp4|mov|m4v|png|jpe?g|webp|mp3|wav|flac|m4a)$/i;
+const SUBTITLES = 'subtitles.srt';
+
+/** Of a film that goes straight into an export file. Without a `target` nothing can be written. */
+export type FilmPlan = (
+  dir: string,
+  request: unknown,
+) => Promise<{ final: FilmFinal; target: ExportTarget | null } | null>;
+
+function isSource(dir: string, src: unknown): src is string {
+  if (!okStudio(dir)) return false;
+  const { media, video, sound } = dirsOf(dir);
+  return (
+    typeof src === 'string' &&
+    SRC_RE.test(src) &&
+    [media, video, sound].some((folder) => inDir(src, folder)) &&
+    isReadable(src)
+  );
+}
+
+function subtitlesBeside(src: string): string {
+  const file = src.replace(SRC_RE, '.srt');
+  return isReadable(file) ? file : '';
+}
+
+/** No path can be quoted safely inside a filter, so the subtitles are copied under a plain name. */
+async function argsOf(
+  src: string,
+  facts: MediaInfo,
+  options: ExportOptions,
+  folder: string,
+): Promise<string[]> {
+  if (options.tab === 'audio') return audioArgs(src, options);
+  if (options.tab === 'photo') return photoArgs(src, facts, options);
+  const subtitles = options.burn && (await hasFilter('subtitles')) && subtitlesBeside(src);
+  if (subtitles) copyFileSync(subtitles, join(folder, SUBTITLES));
+  return videoArgs(src, facts, options, subtitles ? SUBTITLES : '');
+}
+
+export function registerExport<Event extends { readonly sender: PageHandle }>(
+  registry: Registry<Event>,
+  desk: Desk,
+  showItemInFolder: (path: string) => Promise<void>,
+) {
+  const runs = new Map<string, AbortController>();
+  const picked = new Set<string>();
+
+  async function exportFile(
+    dir: string,
+    src: string,
+    options: ExportOptions,
+    stop: AbortSignal,
+    tell: (share: number) => void,
+  ): Promise<Exported | WorkFailure> {
+    if (!has()) return failure('main.mexport.noFfmpeg');
+    const facts = await info(src, stop);
+    if (stop.aborted) return STOPPED;
+    if (!facts?.[options.tab === 'audio' ? 'audio' : 'video']) return failure('main.mexport.badFile');
+    const target = targetOf(dir, options, picked);
+    if (!target) return failure('main.mexport.noWrite');
+    const onTime =
+      options.tab !== 'photo' && facts.duration
+        ? (seconds: number) => tell(seconds / facts.duration)
+        : undefined;
+    const encode = (partial: string): Promise<FfResult> =>
+      inWorkFolder(async (folder) => {
+        const args = ['-y', '-v', 'error', ...(await argsOf(src, facts, options, folder)), partial];
+        return run('ffmpeg', args, stop, RUN_MS, onTime, folder);
+      });
+    const result = await target(encode);
+    if (isExported(result)) return result;
+    return result.stopped ? STOPPED : { ok: false, error: result.error || t('main.mexport.fail') };
+  }
+
+  serve(registry, exportBridge, {
+    async exportInfo(_event, dir, src) {
+      if (!isSource(dir, src)) return NO;
+      if (!has()) return failure('main.mexport.noFfmpeg');
+      const facts = await info(src);
+      if (!facts) return failure('main.mexport.badFile');
+      const srtFile = !!subtitlesBeside(src);
+      return {
+        ok: true,
+        ...facts,
+        srt: srtFile && (await hasFilter('subtitles')),
+        srtFile,
+        dest: exportFolder(dir),
+      };
+    },
+    async exportPickDir(_event, start) {
+      const dir = await desk.chooseFolder(textOf(start));
+      if (!dir) return CANCELED;
+      picked.add(dir);
+      return { ok: true, dir };
+    },
+    exportRun({ sender }, id, dir, request) {
+      const src = isRecord(request) && request.src;
+      if (!isSource(dir, src)) return NO;
+      return stoppable(runs, id, (stop) =>
+        exportFile(dir, src, optsOf(request), stop, shareTeller(sender, id)),
+      );
+    },
+    exportStop(_event, id) {
+      runs.get(id)?.abort();
+      return runs.has(id);
+    },
+    exportReveal: (_event, file) =>
+      typeof file === 'string' &&
+      isAbsolute(file) &&
+      existsSync(file) &&
+      showItemInFolder(file).then(
+        () => true,
+        () => false,
+      ),
+  });
+
+  const filmPlan: FilmPlan = async (dir, request) => {
+    const options = isRecord(request) && optsOf({ ...request, tab: 'video' });
+    if (!options || !['mp4', 'mov'].includes(options.format)) return null;
+    return { final: await filmFinal(options), target: targetOf(dir, options, picked) };
+  };
+  return { filmPlan };
+}

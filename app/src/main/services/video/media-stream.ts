@@ -1,0 +1,53 @@
+// Videos reach the window's players in byte ranges from disk. An address holds a random key, never the path.
+import { randomBytes } from 'node:crypto';
+import { createReadStream, statSync } from 'node:fs';
+import { videoBridge } from '../../../shared/channels/video.ts';
+import { orElse } from '../../core/attempt.ts';
+import type { MediaAddresses } from '../../core/device-types.ts';
+import { type Registry, serve } from '../../core/serve.ts';
+import { NO, okVideo } from './video-folders.ts';
+
+/** The colour view reads the players' frames. */
+const OPEN = { 'Access-Control-Allow-Origin': '*' };
+
+/** Nothing for a header that asks for no single range: the whole file is sent then. */
+function rangeOf(header: string | undefined, size: number): { start: number; end: number } | undefined {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (first) return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 };
+  return last ? { start: Math.max(0, size - Number(last)), end: size - 1 } : undefined;
+}
+
+function answer(file: string | undefined, header: string | undefined): Response {
+  // Judged anew for every range: the project may have been switched off, or the file replaced by a link.
+  const size = okVideo(file) ? orElse(() => statSync(file).size, 0) : 0;
+  if (!file || !size) return new Response(null, { status: 404, headers: OPEN });
+  const range = rangeOf(header, size);
+  const { start, end } = range ?? { start: 0, end: size - 1 };
+  if (start > end)
+    return new Response(null, { status: 416, headers: { ...OPEN, 'Content-Range': `bytes */${size}` } });
+  const headers = {
+    ...OPEN,
+    ...(range && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
+    'Content-Type': 'video/mp4',
+    'Content-Length': String(end - start + 1),
+    'Accept-Ranges': 'bytes',
+    'Cache-Control': 'no-store',
+  };
+  const body = createReadStream(file, { start, end, highWaterMark: 2 ** 18 });
+  return new Response(body, { status: range ? 206 : 200, headers });
+}
+
+export function registerStream<Event>(registry: Registry<Event>, media: MediaAddresses): void {
+  const files = new Map<string, string>();
+  const keys = new Map<string, string>();
+  media.handle((key, range) => answer(files.get(key), range));
+  serve(registry, videoBridge, {
+    videoUrl(_event, file) {
+      if (!okVideo(file)) return NO;
+      const key = keys.get(file) ?? randomBytes(16).toString('hex');
+      keys.set(file, key);
+      files.set(key, file);
+      return { ok: true, url: media.address(key) };
+    },
+  });
+}

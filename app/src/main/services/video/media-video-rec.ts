@@ -1,0 +1,115 @@
+// A recording goes to disk piece by piece while it is made, and becomes an MP4 of the library after Stop.
+// The raw file is deleted only when that MP4 is there.
+import { randomBytes } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import { appendFile, rm, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { type RecordingSaved, videoBridge } from '../../../shared/channels/video.ts';
+import { textOf } from '../../../shared/values.ts';
+import type { Devices } from '../../core/device-types.ts';
+import { t } from '../../core/i18n.ts';
+import { type Registry, serve } from '../../core/serve.ts';
+import type { Page, PageHandle } from '../../core/shell-types.ts';
+import { has, input, write } from '../media/media-ffmpeg.ts';
+import { okStudio } from '../media/media-home.ts';
+import { failure } from '../media/media-net.ts';
+import { AAC, FAST_START, libraryEncoding } from './encoding.ts';
+import { shareTeller } from './progress.ts';
+import { NO, newName, type Studios } from './video-folders.ts';
+import { enter } from './video-index.ts';
+
+const REC_MAX_BYTES = 8 * 2 ** 30;
+const SILENCE_MS = 30 * 60_000;
+
+export interface RecorderEvent {
+  readonly sender: PageHandle & Pick<Page, 'setBackgroundThrottling'>;
+}
+
+interface Recording {
+  readonly file: string;
+  bytes: number;
+  /** Whether all the pieces so far are on disk. */
+  written: Promise<boolean>;
+}
+
+function append(recording: Recording, piece: Uint8Array): Promise<boolean> {
+  recording.bytes += piece.length;
+  const fits = recording.bytes <= REC_MAX_BYTES;
+  const onDisk = () => appendFile(recording.file, piece, { flush: true }).then(() => true);
+  recording.written = recording.written.then((whole) => whole && fits && onDisk()).catch(() => false);
+  return recording.written;
+}
+
+/** `length` is what the window's counter showed, or 0. */
+async function convert(
+  raw: string,
+  file: string,
+  length: number,
+  copy: boolean,
+  tell: (share: number) => void,
+) {
+  const options = { ms: SILENCE_MS, onTime: (seconds: number) => length && tell(seconds / length) };
+  const pass = async (picture: readonly string[]) => {
+    const cut = length ? ['-t', String(length)] : [];
+    return (await write([...input(raw), ...picture, ...cut, ...AAC, ...FAST_START], file, options)).ok;
+  };
+  if (copy && (await pass(['-c:v', 'copy']))) return true;
+  // A screen sends a frame only when it changes: a still ending must be filled up.
+  const hold = length ? `,tpad=stop_mode=clone:stop_duration=${length}` : '';
+  const { video } = await libraryEncoding('recording');
+  return pass(['-vf', `fps=30,scale=trunc(iw/2)*2:trunc(ih/2)*2${hold}`, ...video]);
+}
+
+export function registerRecording<Event extends RecorderEvent>(
+  registry: Registry<Event>,
+  studios: Studios,
+  devices: Devices,
+): void {
+  const recs = new Map<string, Recording>();
+  serve(registry, videoBridge, {
+    videoCamAccess: () => devices.mediaAccess('camera').catch(() => 'granted' as const),
+    videoOpenPrivacy: (_event, what) =>
+      devices.openPrivacy(what === 'mic' ? 'microphone' : what === 'screen' ? what : 'camera'),
+    // The screen with the camera is drawn on a timer, which must keep its pace behind the captured windows.
+    videoShootAwake({ sender }, on) {
+      sender.setBackgroundThrottling(on !== true);
+      return true;
+    },
+    videoRecOpen(_event, dir) {
+      const d = studios.ensure(dir);
+      if (!d) return okStudio(dir) ? failure('studio.projectOff') : NO;
+      const file = newName(d, 'webm');
+      try {
+        writeFileSync(file, '', { flag: 'wx' });
+      } catch {
+        return failure('main.mstudio.saveFail');
+      }
+      const token = randomBytes(8).toString('hex');
+      recs.set(token, { file, bytes: 0, written: Promise.resolve(true) });
+      return { ok: true, token };
+    },
+    videoRecChunk(_event, token, bytes) {
+      const recording = recs.get(token);
+      return !!recording && bytes instanceof Uint8Array && append(recording, bytes);
+    },
+    async videoSaveRecord({ sender }, dir, token, title, sec, id, copy): Promise<RecordingSaved> {
+      const recording = recs.get(token);
+      if (!recording || !okStudio(dir)) return NO;
+      recs.delete(token);
+      await recording.written;
+      const raw = recording.file;
+      const dropRaw = () => rm(raw).catch(() => {});
+      if ((await stat(raw).catch(() => undefined))?.size === 0) return dropRaw().then(() => NO);
+
+      const d = has() && studios.ensure(dir);
+      const file = d && newName(d);
+      const length = typeof sec === 'number' && sec > 0 && sec <= 3600 ? Math.ceil(sec) : 0;
+      const tell = typeof id === 'string' ? shareTeller(sender, id) : () => {};
+      if (!d || !file || !(await convert(raw, file, length, copy === true, tell)))
+        return { ...failure('main.mvideo.recKept', { file: basename(raw) }), kept: raw };
+      enter(d, file, { kind: 'shoot', title: textOf(title).slice(0, 80) });
+      await dropRaw();
+      return { ok: true, file };
+    },
+  });
+}

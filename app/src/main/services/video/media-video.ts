@@ -1,0 +1,133 @@
+// The Video section of a studio on its channels: the library, the paid runs, the montage, and its smaller services.
+import { basename } from 'node:path';
+import { type VideoQuote, videoBridge } from '../../../shared/channels/video.ts';
+import type { MediaAnswer } from '../../../shared/media/runs.ts';
+import { recordOf } from '../../../shared/values.ts';
+import { clamp } from '../../../shared/video/numbers.ts';
+import { VIDEO_RE, type VideoListing } from '../../../shared/video/video-library.ts';
+import type { Devices, MediaAddresses } from '../../core/device-types.ts';
+import { type Registry, serve } from '../../core/serve.ts';
+import type { Desk } from '../media/media-desk.ts';
+import { has } from '../media/media-ffmpeg.ts';
+import { inDir, okStudio } from '../media/media-home.ts';
+import { isFailed, jobFiles } from '../media/media-job-files.ts';
+import { failure } from '../media/media-net.ts';
+import { sellCatalog } from '../media/media-prices.ts';
+import { amKey, videoCatalog, wsKey } from '../media/media-route.ts';
+import { offer, spendState } from '../media/media-spend.ts';
+import { money, num } from '../media/media-util.ts';
+import { labelOf } from '../media/media-video-models.ts';
+import { inOneLook } from '../media/one-look.ts';
+import { createRuns } from '../media/paid-runs.ts';
+import { registerExport } from './media-export.ts';
+import { registerStream } from './media-stream.ts';
+import { registerMontageFiles } from './media-video-ai.ts';
+import { registerFixes } from './media-video-fix.ts';
+import { registerLuts } from './media-video-grade.ts';
+import { type RecorderEvent, registerRecording } from './media-video-rec.ts';
+import { registerSound } from './media-video-sound.ts';
+import { buildMontage } from './montage-job.ts';
+import { shareTeller, stoppable } from './progress.ts';
+import type { VideoMade } from './runs/video-finish.ts';
+import { hasKey, measure, planVideo, type VideoPlan } from './runs/video-plan.ts';
+import { makeVideo } from './runs/video-run.ts';
+import { createVideoCache } from './video-cache.ts';
+import { dirsOf, fileIn, NO, okVideo, type Studios, type VideoDirs } from './video-folders.ts';
+import { importVideos } from './video-import.ts';
+import { listMusic, listVideos } from './video-listing.ts';
+
+const SCENES_MAX = 20;
+const JOB_MARKS = ['canceled', 'applied', 'failed'];
+
+export interface VideoPorts {
+  readonly desk: Desk;
+  readonly shell: Devices & {
+    readonly media: MediaAddresses;
+    showItemInFolder(path: string): Promise<void>;
+  };
+}
+
+/** A long video of several scenes gets one price card, and one permit for them all. */
+async function quote(dir: string, job: unknown, wanted: unknown): Promise<MediaAnswer<VideoQuote>> {
+  await measure(fileIn(dirsOf(dir).video, recordOf(job).video, VIDEO_RE));
+  const plan = inOneLook(() => planVideo(dir, job));
+  if (isFailed(plan)) return { ok: false, error: plan.error };
+  const scenes = clamp(Math.round(num(wanted, 1)), 1, SCENES_MAX);
+  const card = scenes > 1 ? offer('video', money(plan.cost.total * scenes)) : {};
+  return { ok: true, ...plan.quote, ...card, spend: spendState() };
+}
+
+export function registerVideo<Event extends RecorderEvent>(
+  registry: Registry<Event>,
+  { desk, shell }: VideoPorts,
+) {
+  const jobs = jobFiles<VideoPlan, VideoDirs>({ section: 'video', dirsOf, plan: planVideo, labelOf });
+  const studios: Studios = {
+    check: (dir) => (okStudio(dir) ? jobs.check(dir) : null),
+    ensure: (dir) => (okStudio(dir) ? jobs.ensure(dir) : null),
+  };
+  const runs = createRuns<VideoPlan, VideoMade>({
+    channel: videoBridge.onVideoProgress.channel,
+    jobs,
+    hasKey,
+    work: makeVideo,
+    outcome: ({ file, srt, paid, text }) => ({
+      files: [basename(srt ?? file)],
+      price: paid,
+      ...(text && { text }),
+    }),
+  });
+  const cache = createVideoCache();
+  const { filmPlan } = registerExport(registry, desk, (path) => shell.showItemInFolder(path));
+
+  async function listing(dir: string, d: VideoDirs): Promise<MediaAnswer<VideoListing>> {
+    const [videos, music] = await Promise.all([listVideos(d), listMusic(d)]);
+    return inOneLook(() => ({
+      ok: true,
+      dir: d.video,
+      jobsDir: d.jobs,
+      ...videos,
+      jobs: jobs.list(dir),
+      music,
+      catalog: sellCatalog('video', videoCatalog()),
+      spend: spendState(),
+      key: !!(wsKey('video') || amKey('video')),
+      ffmpeg: has(),
+    }));
+  }
+
+  serve(registry, videoBridge, {
+    videoList(_event, dir) {
+      const d = studios.check(dir);
+      return d ? listing(dir, d) : failure('studio.projectOff');
+    },
+    videoPoster: (_event, file) => cache.poster(file),
+    videoStrip: (_event, file) => cache.strip(file),
+    videoQuote: (_event, dir, job, scenes) => (okStudio(dir) ? quote(dir, job, scenes) : NO),
+    videoRun: runs.run,
+    videoMontage({ sender }, id, dir, job) {
+      const d = studios.ensure(dir);
+      if (!d) return NO;
+      const tell = shareTeller(sender, id);
+      return stoppable(runs.runs, id, (stop) => buildMontage(job, { dir, d, stop, filmPlan, tell }));
+    },
+    videoStop: (_event, id) => runs.stop(id),
+    videoJobMark: (_event, dir, jobPath, status) =>
+      okStudio(dir) && JOB_MARKS.includes(status) && jobs.close(dir, jobPath, { status }) ? { ok: true } : NO,
+    videoImport(_event, dir, paths, name) {
+      const d = studios.ensure(dir);
+      if (d) return importVideos(desk, d, paths, name);
+      return okStudio(dir) ? failure('studio.projectOff') : NO;
+    },
+    videoSaveAs: (_event, file) => (okVideo(file) ? desk.saveCopy(file) : NO),
+    videoTrash: (_event, dir, file) =>
+      okStudio(dir) && okVideo(file) && inDir(file, dirsOf(dir).video) ? desk.trash(file) : NO,
+  });
+  registerStream(registry, shell.media);
+  registerRecording(registry, studios, shell);
+  registerFixes(registry, studios);
+  registerMontageFiles(registry, studios);
+  registerSound(registry, cache);
+  registerLuts(registry, studios, desk);
+  return { abortAll: runs.abortAll };
+}

@@ -1,0 +1,183 @@
+// A montage job comes from the window: every field is checked, and files are taken only from this studio.
+// A piece that fails its check is left out, and the film goes on without it.
+import { AUDIO_RE, IMG_RE } from '../../../shared/media/names.ts';
+import { cutFrame } from '../../../shared/montage/layout.ts';
+import {
+  CUT_FPS,
+  CUT_MAX,
+  CUT_MIN_SEC,
+  CUT_PHOTO_MAX,
+  CUT_PHOTO_SEC,
+  CUT_RES,
+  CUT_TRANS,
+  FADE_MAX,
+} from '../../../shared/montage/limits.ts';
+import { cutFxNorm } from '../../../shared/montage/normalize.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { clamp, oneOf, readNumber } from '../../../shared/video/numbers.ts';
+import { type MediaInfo, VIDEO_RE } from '../../../shared/video/video-library.ts';
+import { speedNum, speedRamp } from '../../../shared/video/video-speed.ts';
+import { textAnim } from '../../../shared/video/video-textfx.ts';
+import { isImageBytes } from '../../core/img.ts';
+import { fewAtOnce } from '../media/few-at-once.ts';
+import { info } from '../media/media-ffmpeg.ts';
+import { num } from '../media/media-util.ts';
+import { lutFile } from './media-video-grade.ts';
+import type {
+  RenderCaption,
+  RenderClip,
+  RenderLayer,
+  RenderPicture,
+  RenderSound,
+  RenderSource,
+  RenderSpec,
+} from './render/render-spec.ts';
+import { fileIn, type VideoDirs } from './video-folders.ts';
+
+type Raw = Readonly<Record<string, unknown>>;
+
+const TIME_MAX = 7200;
+const CAPTION_MAX_BYTES = 8 * 2 ** 20;
+
+const time = (value: unknown) => readNumber(value, 0, TIME_MAX, 0);
+
+function spanOf(raw: Raw, length: number): { from: number; to: number } {
+  const from = readNumber(raw.from, 0, Math.max(0, length - CUT_MIN_SEC), 0);
+  return { from, to: Math.min(length, Math.max(from + CUT_MIN_SEC, num(raw.to) || length)) };
+}
+
+function transitionOf(value: unknown): RenderClip['tr'] {
+  const { type, dur } = recordOf(value);
+  const known = oneOf<string>(CUT_TRANS, type, '');
+  return known ? { type: known, dur: readNumber(dur, 0.2, 2, 0.2) } : null;
+}
+
+function captionOf(raw: Raw): RenderCaption | null {
+  const png = Buffer.from(textOf(raw.png), 'base64');
+  if (png.length > CAPTION_MAX_BYTES || !isImageBytes(png, '.png')) return null;
+  return {
+    png,
+    at: time(raw.at),
+    dur: readNumber(raw.dur, 0.2, TIME_MAX, 0.2),
+    anim: textAnim(raw.anim),
+    out: textAnim(raw.out),
+    cx: readNumber(raw.cx, 0, 1, 0.5),
+    cy: readNumber(raw.cy, 0, 1, 0.5),
+  };
+}
+
+function frameOf({ ratio, res }: Raw): { w: number; h: number } {
+  const sides = textOf(ratio).split(':').map(Number);
+  const isRatio = sides.length === 2 && sides.every((side) => Number.isFinite(side) && side > 0);
+  const [w, h] = cutFrame({
+    ratio: isRatio ? sides.join(':') : '16:9',
+    res: oneOf<string>(CUT_RES, res, '1080p'),
+  });
+  return { w, h };
+}
+
+/** The pieces of one job. Each file is probed once, however often it is cut. */
+function piecesIn(d: VideoDirs, stop: AbortSignal) {
+  const inTurn = fewAtOnce(4);
+  const probes = new Map<string, Promise<MediaInfo | null>>();
+
+  async function factsOf(file: string): Promise<MediaInfo | null> {
+    if (file && !probes.has(file))
+      probes.set(
+        file,
+        inTurn(() => info(file, stop)),
+      );
+    const facts = await probes.get(file);
+    return facts?.duration ? facts : null;
+  }
+
+  async function source(
+    name: unknown,
+    image: unknown,
+  ): Promise<(RenderSource & { video: MediaInfo | null }) | null> {
+    const file = image === true ? fileIn(d.media, name, IMG_RE) : fileIn(d.video, name, VIDEO_RE);
+    if (image === true) return file ? { file, video: null } : null;
+    const video = await factsOf(file);
+    return video?.video ? { file, video } : null;
+  }
+
+  async function picture(raw: Raw): Promise<RenderPicture | null> {
+    const found = await source(raw.name, raw.image);
+    if (!found) return null;
+    const fx = cutFxNorm(raw.fx);
+    const still = clamp(num(raw.to) - num(raw.from) || CUT_PHOTO_SEC, CUT_MIN_SEC, CUT_PHOTO_MAX);
+    const used = found.video
+      ? { ...spanOf(raw, found.video.duration), vol: readNumber(raw.vol ?? 100, 0, 200, 0) }
+      : { from: 0, to: still, vol: 0 };
+    return { ...found, ...used, fx, lutFile: fx.lut && lutFile(d, fx.lut) };
+  }
+
+  return {
+    async clip(raw: Raw): Promise<RenderClip | null> {
+      const shown = await picture(raw);
+      if (!shown) return null;
+      const speed = shown.video ? speedNum(raw.speed) : 1;
+      const { pip } = shown.fx;
+      return {
+        ...shown,
+        speed,
+        ramp: shown.video ? speedRamp(raw.ramp, speed) : 0,
+        gap: time(raw.gap),
+        tr: transitionOf(raw.tr),
+        off: raw.off === true,
+        pip: (pip && (await source(pip.name, pip.image))) ?? undefined,
+      };
+    },
+    async layer(raw: Raw): Promise<RenderLayer | null> {
+      const shown = await picture(raw);
+      return shown && { ...shown, at: time(raw.at) };
+    },
+    async sound(raw: Raw): Promise<RenderSound | null> {
+      const file =
+        raw.src === 'video' ? fileIn(d.video, raw.name, VIDEO_RE) : fileIn(d.sound, raw.name, AUDIO_RE);
+      const facts = await factsOf(file);
+      if (!facts?.audio) return null;
+      const [fi, fo] = [readNumber(raw.fi, 0, FADE_MAX, 0), readNumber(raw.fo, 0, FADE_MAX, 0)];
+      return {
+        file,
+        at: time(raw.at),
+        ...spanOf(raw, facts.duration),
+        vol: readNumber(raw.vol, 0, 200, 0),
+        fi,
+        fo,
+      };
+    },
+  };
+}
+
+async function checked<Piece>(
+  list: unknown,
+  most: number,
+  check: (raw: Raw) => Promise<Piece | null> | Piece | null,
+): Promise<Piece[]> {
+  const pieces = await Promise.all(
+    listOf(list)
+      .slice(0, most)
+      .map((raw) => check(recordOf(raw))),
+  );
+  return pieces.filter((piece) => piece !== null);
+}
+
+export async function specOf(d: VideoDirs, job: Raw, stop: AbortSignal): Promise<RenderSpec> {
+  const { clip, layer, sound } = piecesIn(d, stop);
+  const range = recordOf(job.range);
+  return {
+    ...frameOf(job),
+    fps: oneOf<number>(CUT_FPS, job.fps, 30),
+    clips: await checked(job.clips, CUT_MAX.clips, clip),
+    over: await checked(job.over, CUT_MAX.over, layer),
+    overlays: await checked(job.overlays, CUT_MAX.texts, captionOf),
+    voice: await checked(job.voice, CUT_MAX.voice, sound),
+    music: await checked(job.music, CUT_MAX.music, sound),
+    extra: await checked(job.extra, CUT_MAX.tracks * CUT_MAX.voice, sound),
+    hideV: job.hideV === true,
+    duck: job.duck !== false,
+    loud: job.loud === true,
+    range: num(range.b) > num(range.a) ? { a: time(range.a), b: time(range.b) } : null,
+  };
+}

@@ -1,0 +1,61 @@
+// The window's montage becomes a new video of the library, or goes straight into an export file.
+import type { MontageResult } from '../../../shared/channels/video.ts';
+import { recordOf } from '../../../shared/values.ts';
+import { t } from '../../core/i18n.ts';
+import { has, whenComplete } from '../media/media-ffmpeg.ts';
+import { failure, STOPPED } from '../media/media-net.ts';
+import { str } from '../media/media-util.ts';
+import { isExported } from './export/export-target.ts';
+import type { FilmPlan } from './media-export.ts';
+import { hasFrames, renderTimeline } from './media-montage.ts';
+import { specOf } from './montage-intake.ts';
+import { ffFailure } from './progress.ts';
+import { newName, type VideoDirs } from './video-folders.ts';
+import { enter } from './video-index.ts';
+
+/** No player takes a longer side. The widest frame that the timeline offers has 5040. */
+const SIDE_MAX = 8192;
+
+interface MontageRun {
+  readonly dir: string;
+  readonly d: VideoDirs;
+  readonly stop: AbortSignal;
+  readonly filmPlan: FilmPlan;
+  tell(share: number): void;
+}
+
+export async function buildMontage(
+  given: unknown,
+  { dir, d, stop, filmPlan, tell }: MontageRun,
+): Promise<MontageResult> {
+  if (!has()) return failure('main.mvideo.noFfmpeg');
+  const job = recordOf(given);
+  const spec = await specOf(d, job, stop);
+  // A stop makes probes fail, and their clips would seem to be gone.
+  if (stop.aborted) return STOPPED;
+  if (!spec.clips.length) return failure('main.mvideo.noClips');
+  if (Math.max(spec.w, spec.h) > SIDE_MAX) return failure('main.mvideo.badRatio');
+  const exported = await filmPlan(dir, job.exp);
+  const film = { ...spec, final: exported?.final };
+  if (!hasFrames(film)) return failure('main.mvideo.emptyRange');
+  const render = (partial: string) => renderTimeline(film, partial, stop, tell);
+
+  if (exported) {
+    if (!exported.target) return failure('main.mstudio.saveFail');
+    const result = await exported.target(render);
+    return isExported(result) ? result : ffFailure(result);
+  }
+  const file = newName(d);
+  if (!file) return failure('main.mstudio.saveFail');
+  const result = await whenComplete(file, render);
+  if (!result.ok) return ffFailure(result);
+  const clips = spec.clips.length;
+  enter(d, file, {
+    kind: 'montage',
+    title: str(job.title, 80) || t('main.mvideo.montageTitle', { n: clips }),
+    ratio: str(job.ratio, 8) || '16:9',
+    resolution: str(job.res, 8) || '1080p',
+    clips,
+  });
+  return { ok: true, file };
+}

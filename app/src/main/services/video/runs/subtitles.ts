@@ -1,0 +1,30 @@
+// A transcript is kept twice: as a subtitle file beside its video, and as phrases in the video's entry.
+import { basename, join } from 'node:path';
+import type { RunFailure } from '../../../../shared/media/runs.ts';
+import type { SubtitleLine } from '../../../../shared/video/video-jobs.ts';
+import { saveFile } from '../../media/media-files.ts';
+import { failure } from '../../media/media-net.ts';
+import { subsOf } from '../../media/media-video-models.ts';
+import { stemOf } from '../video-folders.ts';
+import { setMeta } from '../video-index.ts';
+import type { VideoMade } from './video-finish.ts';
+import type { VideoPlan } from './video-plan.ts';
+
+const DAY_MS = 86_400_000;
+
+const cueTime = (seconds: number) =>
+  new Date(Math.min(DAY_MS - 1, Math.round(seconds * 1000))).toISOString().slice(11, 23).replace('.', ',');
+
+const cuesOf = (lines: readonly SubtitleLine[]) =>
+  lines
+    .map(({ start, end, text }, i) => `${i + 1}\n${cueTime(start)} --> ${cueTime(end)}\n${text}\n`)
+    .join('\n');
+
+export function saveSubs({ d, src }: VideoPlan, output: unknown, paid: number): VideoMade | RunFailure {
+  const { lines, srt: ready, text } = subsOf(output);
+  if (!lines.length) return failure('main.mvideo.noSpeech');
+  const srt = join(d.video, `${stemOf(src)}.srt`);
+  if (!saveFile(srt, ready || cuesOf(lines))) return failure('main.mstudio.saveFail');
+  setMeta(d, { [basename(src)]: { subs: lines } });
+  return { ok: true, file: src, srt, subs: lines, text, paid };
+}

@@ -1,0 +1,74 @@
+// Before a video job runs: are its files there, and what does it cost.
+import { AUDIO_RE, IMG_RE } from '../../../../shared/media/names.ts';
+import type { Quote } from '../../../../shared/media/runs.ts';
+import type { EditJob, VideoJob } from '../../../../shared/video/video-jobs.ts';
+import { VIDEO_RE } from '../../../../shared/video/video-library.ts';
+import { t } from '../../../core/i18n.ts';
+import { has, knownDuration, mp4Seconds, withDurations } from '../../media/media-ffmpeg.ts';
+import type { FailedPlan, ReadyPlan } from '../../media/media-job-files.ts';
+import { sellQuote } from '../../media/media-prices.ts';
+import { videoQuote, wsKey } from '../../media/media-route.ts';
+import { EDITS, hasT2v, normalizeVideo, quoteVideo } from '../../media/media-video-models.ts';
+import { dirsOf, fileIn, type VideoDirs } from '../video-folders.ts';
+
+/** The paths of a job's photo, song and source video; empty where it has none. */
+interface Inputs {
+  readonly img: string;
+  readonly song: string;
+  readonly src: string;
+  /** The source's length. */
+  readonly seconds: number;
+}
+
+export interface VideoPlan extends ReadyPlan<VideoJob>, Inputs {
+  readonly d: VideoDirs;
+  /** WaveSpeed's price; `cost` is this very record when WaveSpeed goes first. */
+  readonly ws: Quote;
+}
+
+const NONE: Inputs = { img: '', song: '', src: '', seconds: 0 };
+
+/** From the file itself: agents can write the index, and an edit is priced by its length. */
+export const secondsOf = (src: string): number => Math.max(mp4Seconds(src), knownDuration(src));
+
+/** Has ffprobe measure a file, so that `secondsOf` knows it even where the header tells nothing, or too little. */
+export async function measure(src: string): Promise<void> {
+  if (src && has()) await withDurations([{ path: src }]);
+}
+
+function editInputs(d: VideoDirs, job: EditJob): Inputs | string {
+  const src = fileIn(d.video, job.video, VIDEO_RE);
+  if (!src) return 'main.mvideo.noVideo';
+  if (job.kind === 'sound' && !has()) return 'main.mvideo.noFfmpeg';
+  const seconds = secondsOf(src);
+  if (!seconds) return 'main.mvideo.badFile';
+  return job.kind === 'nobg' && seconds > EDITS.nobg.max + 0.5
+    ? 'main.mvideo.nobgLong'
+    : { ...NONE, src, seconds };
+}
+
+/** A text is the key of the reason why the job can't run. */
+function inputsOf(d: VideoDirs, job: VideoJob): Inputs | string {
+  if (job.kind === 'montage' || job.kind === 'timeline') return NONE;
+  if (job.kind !== 'video' && job.kind !== 'talk') return editInputs(d, job);
+  if (job.kind === 'video' && !job.image && hasT2v(job)) return NONE;
+  const img = fileIn(d.media, job.image, IMG_RE);
+  if (!img) return 'main.mvideo.noImage';
+  if (job.kind === 'video') return { ...NONE, img };
+  const song = fileIn(d.sound, job.audio, AUDIO_RE);
+  if (!song) return 'main.mvideo.noAudio';
+  return has() ? { ...NONE, img, song } : 'main.mvideo.noFfmpeg';
+}
+
+export function planVideo(dir: string, raw: unknown): VideoPlan | FailedPlan<VideoJob> {
+  const job = normalizeVideo(raw);
+  const d = dirsOf(dir);
+  const inputs = inputsOf(d, job);
+  if (typeof inputs === 'string') return { job, error: t(inputs) };
+  const ws = quoteVideo(job, inputs.seconds);
+  const cost = job.kind === 'video' ? videoQuote(job, !!inputs.img, ws) : ws;
+  return { job, d, ...inputs, ws, cost, quote: sellQuote('video', cost) };
+}
+
+/** Uploads go to WaveSpeed only. */
+export const hasKey = ({ cost, ws, img }: VideoPlan): boolean => !!wsKey('video') || (cost !== ws && !img);

@@ -1,0 +1,44 @@
+// `.video.json` says of each video what made it, at what price, and how long it is.
+import { basename } from 'node:path';
+import { listOf, recordOf } from '../../../shared/values.ts';
+import type { VideoEntry } from '../../../shared/video/video-library.ts';
+import { mp4Seconds } from '../media/media-ffmpeg.ts';
+import { changeIndex, entryOf, readIndex } from '../media/media-index.ts';
+import { subsOf } from '../media/media-video-models.ts';
+import { stemOf, type VideoDirs } from './video-folders.ts';
+
+const FIELDS = {
+  string: ['kind', 'title', 'model', 'prompt', 'ratio', 'resolution', 'source', 'fix', 'fixOf'],
+  number: ['price', 'at', 'duration', 'clips'],
+  boolean: ['audio'],
+};
+
+/** Agents can write the index, so a field of another type is left out. */
+function cleaned(stored: unknown): VideoEntry {
+  const raw = recordOf(stored);
+  const fields = Object.entries(FIELDS).flatMap(([type, names]) =>
+    names.filter((name) => typeof raw[name] === type).map((name) => [name, raw[name]]),
+  );
+  const subs = listOf(raw.subs).length ? { subs: subsOf({ text_details: raw.subs }).lines } : {};
+  return { ...Object.fromEntries(fields), ...subs };
+}
+
+/** By file name. */
+export const readEntries = (d: VideoDirs): Map<string, VideoEntry> =>
+  new Map(Object.entries(readIndex(d.index).items).map(([name, entry]) => [name, cleaned(entry)]));
+
+/** Lays fields over the entries of these file names, in one write. */
+export const setMeta = (d: VideoDirs, changes: Readonly<Record<string, VideoEntry>>): void =>
+  changeIndex<VideoEntry>(d.index, (index) => {
+    for (const [name, fields] of Object.entries(changes))
+      index.items[name] = { ...entryOf(index, name), ...fields };
+  });
+
+/** The entry of a finished video; without a model it was made on this computer, for nothing. */
+export function enter(d: VideoDirs, file: string, fields: VideoEntry): void {
+  const duration = mp4Seconds(file) || fields.duration || 0;
+  setMeta(d, { [basename(file)]: { model: '', price: 0, ...fields, at: Date.now(), duration } });
+}
+
+export const titleOf = (d: VideoDirs, file: string): string =>
+  readEntries(d).get(basename(file))?.title || stemOf(file);

@@ -1,0 +1,58 @@
+// What the Video section shows: its videos, and the sounds that the timeline is offered.
+import { join } from 'node:path';
+import { AUDIO_RE } from '../../../shared/media/names.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
+import {
+  type MusicItem,
+  VIDEO_RE,
+  type VideoEntry,
+  type VideoListItem,
+} from '../../../shared/video/video-library.ts';
+import { has, mp4Seconds, sweepLeftovers, withDurations } from '../media/media-ffmpeg.ts';
+import { listFiles } from '../media/media-files.ts';
+import { readIndex } from '../media/media-index.ts';
+import { num } from '../media/media-util.ts';
+import { stemOf, type VideoDirs } from './video-folders.ts';
+import { readEntries, setMeta } from './video-index.ts';
+
+/** A file without an entry that changed this recently is still being copied in. */
+const SETTLE_MS = 5000;
+
+export const soundIndexOf = (d: VideoDirs): string => join(d.sound, '.sound.json');
+
+export async function listVideos(d: VideoDirs): Promise<{ items: VideoListItem[]; pending: boolean }> {
+  sweepLeftovers(d.video);
+  const entries = readEntries(d);
+  const files = listFiles(d.video, VIDEO_RE);
+  const items = files
+    .filter(({ name, mtimeMs }) => entries.has(name) || Math.abs(Date.now() - mtimeMs) >= SETTLE_MS)
+    .map((file) => ({ ...file, meta: entries.get(file.name) ?? {} }));
+
+  const unmeasured = items
+    .filter(({ meta }) => !meta.duration)
+    .map((item) => ({ ...item, duration: mp4Seconds(item.path) }));
+  // The header of a fragmented file tells no length.
+  if (has()) await withDurations(unmeasured);
+  const measured: Record<string, VideoEntry> = {};
+  for (const { name, meta, duration } of unmeasured.filter((item) => item.duration)) {
+    meta.duration = duration;
+    measured[name] = { duration };
+  }
+  if (Object.keys(measured).length) setMeta(d, measured);
+  return { items, pending: items.length < files.length };
+}
+
+export async function listMusic(d: VideoDirs): Promise<MusicItem[]> {
+  const { items } = readIndex(soundIndexOf(d));
+  const music = listFiles(d.sound, AUDIO_RE).map(({ name, path }) => {
+    const { title, duration, kind } = recordOf(items[name]);
+    return {
+      name,
+      path,
+      title: textOf(title) || stemOf(name),
+      duration: Math.max(0, num(duration)),
+      kind: textOf(kind),
+    };
+  });
+  return has() ? withDurations(music) : music;
+}

@@ -1,0 +1,14 @@
+import { endAll } from '../services/media/media-ffmpeg.ts';
+import { registerVideo } from '../services/video/media-video.ts';
+import type { Media } from './media.ts';
+import type { Workspace } from './workspace.ts';
+
+export function wireVideo({ shell, registry }: Workspace, { desk }: Media) {
+  const video = registerVideo(registry, { desk, shell });
+
+  function stopRuns(): void {
+    video.abortAll();
+    endAll();
+  }
+  return { stopRuns };
+}
