@@ -7,7 +7,6 @@ import { basename } from 'node:path';
 import { type RecordingSaved, videoBridge } from '../../../shared/channels/video.ts';
 import { textOf } from '../../../shared/values.ts';
 import type { Devices } from '../../core/device-types.ts';
-import { t } from '../../core/i18n.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Page, PageHandle } from '../../core/shell-types.ts';
 import { has, input, write } from '../media/media-ffmpeg.ts';
