@@ -36,7 +36,11 @@ function serverRow(entry: McpServerEntry, remove: () => void): HTMLElement {
 
 export function openMcpPanel(trigger: HTMLElement, onClose: () => void): void {
   const list = setCard();
-  const form = ownServerForm(add);
+  const form = ownServerForm((entry) => {
+    add(entry);
+    // The whole catalogue stands between the form and the list.
+    list.lastElementChild?.scrollIntoView({ block: 'center' });
+  });
   const catalog = buildMcpCatalog(
     (entry, keyValue) => add(mcpCatalogServer(entry, keyValue)),
     form.askForFolder,

@@ -29,6 +29,8 @@ export function isSecretFile(path: string): boolean {
   const extension = name.slice(dot + 1);
   if (dot >= 0 && has(SECRET_FILE.exts, extension)) return true;
   if (name === '.env' || name.startsWith('.env.')) return true;
+  // The person's tool servers with their keys, as a Claude process gets them.
+  if (name.startsWith('plv_mcp_')) return true;
   if (has(SECRET_FILE.sshKeys, name) || has(SECRET_FILE.exactNames, name)) return true;
   const isCode = dot > 0 && has(SECRET_FILE.codeExts, extension);
   return !isCode && hasSecretWord(name);

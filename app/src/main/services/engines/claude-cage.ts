@@ -20,6 +20,7 @@ const SECRET_NAMES = [
   '**/*.key.enc',
   '**/*.token.enc',
   '**/mcp.json.enc',
+  '**/plv_mcp_*.json',
   '**/github.token',
   '**/auth.json',
   '**/.thread-accts.json',

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { setUiLang } from '../../core/i18n.ts';
+import { isSecretFile } from '../../core/safe/index.ts';
 import type { MessageBoxOptions } from '../../core/shell-types.ts';
 import { box } from '../settings/secret-box.ts';
 import { createMcp } from './mcp.ts';
@@ -175,7 +176,7 @@ test("Claude's file holds its servers alone, and is swept once its process is go
   vi.stubEnv('TMPDIR', temp);
   await mcp.save([command('a', { off: ['Claude', 'codex'] }), command('b', { off: ['claude', 'codex'] })]);
   const files = [mcp.writeTempMcpConfig(), mcp.writeTempMcpConfig()].map(String);
-  expect(mcp.writeTempMcpConfig('codex')).toBeNull();
+  expect([mcp.writeTempMcpConfig('codex'), files.map(isSecretFile)]).toEqual([null, [true, true]]);
   for (const file of files)
     expect([JSON.parse(readFileSync(file, 'utf8')), statSync(file).mode & 0o777]).toEqual([
       { mcpServers: { a: TOOL } },

@@ -11,14 +11,16 @@ import { keyActionOf } from './computer-keys.ts';
 function openControl(folder = tempFolder(), platform = 'linux') {
   vi.stubEnv('VARNOLT_USER_DATA', folder);
   const sent: unknown[] = [];
-  const page = { isMinimized: false, isFocusInCard: false };
+  const page = { isMinimized: false, isFocusInCard: false, cardComesWithInput: false };
   const note = async (input: unknown) => void sent.push(input);
   const driver: WindowDriver = {
     ...{ sendInputEvent: note, insertText: note, edit: note },
     size: async () => ({ width: 2560, height: 1440 }),
     capture: async () => ({ jpeg: Buffer.from('jpeg'), width: 1280, height: 720, scale: 2 }),
     isInside: async (_selector, point?: Point) =>
-      point ? point.y > 1340 && point.x < 2560 : page.isFocusInCard,
+      point
+        ? (point.y > 1340 && point.x < 2560) || (page.cardComesWithInput && sent.length > 0)
+        : page.isFocusInCard,
   };
   const window = {
     isDestroyed: () => false,
@@ -107,6 +109,11 @@ test('input follows a screenshot, in its pixels, and never reaches a card', asyn
     expect(await use('click', point)).toEqual(refused('outside'));
   expect(await use('key', { keys: 'hyper+a' })).toEqual(refused('not known'));
 
+  page.cardComesWithInput = true;
+  expect(await use('click', { x: 1, y: 1 })).toMatchObject([
+    expect.stringContaining('Refused'),
+    [{ type: 'mouseMove' }, { type: 'mouseDown', x: 2 }, { type: 'mouseUp', x: -1 }],
+  ]);
   page.isFocusInCard = true;
   for (const tool of ['click', 'scroll', 'type', 'key'])
     expect(await use(tool, { x: 5, y: 700, text: 'y', keys: 'enter' })).toEqual(refused('Refused'));

@@ -13,6 +13,7 @@ const CLICKS_MAX = 3;
 const WHEEL_STEP = 40;
 /** Only the person answers a card or a question about money, and the terminal has no cage. A copy has the same classes. */
 const PERSON_ONLY = '.perm-card, .job.asks, .term-panel';
+const OFF_PAGE: Point = { x: -1, y: -1 };
 
 const NUMBER = { type: 'number' };
 const TEXT = { type: 'string' };
@@ -86,10 +87,12 @@ async function useMouse(frame: ShotFrame, name: string, args: Args): Promise<Too
   const button = args.button === 'right' ? 'right' : 'left';
   const count = Math.min(CLICKS_MAX, Math.max(1, Number(args.count) || 1));
   for (let clickCount = 1; clickCount <= count; clickCount++) {
-    // Asked anew for each: a click may bring a card under the pointer.
-    if (await driver.isInside(PERSON_ONLY, point)) return failure('personOnly');
-    for (const type of ['mouseDown', 'mouseUp'] as const)
-      await driver.sendInputEvent({ type, ...point, button, clickCount });
+    const press = { button, clickCount } as const;
+    await driver.sendInputEvent({ type: 'mouseDown', ...point, ...press });
+    // A card may have come under the pointer since the look above. A button released elsewhere clicks nothing.
+    const isOnCard = await driver.isInside(PERSON_ONLY, point);
+    await driver.sendInputEvent({ type: 'mouseUp', ...(isOnCard ? OFF_PAGE : point), ...press });
+    if (isOnCard) return failure('personOnly');
   }
   return said('clicked', args);
 }
