@@ -21,6 +21,7 @@ import { startSpecialists } from './specialists/start.ts';
 import { startStudio } from './studio/start.ts';
 import { startTerminal } from './terminal/start.ts';
 import { startTurns } from './turns/start.ts';
+import { startVideo } from './video/start.ts';
 import { startVoice } from './voice/start.ts';
 import { startWindows } from './windows/start.ts';
 
@@ -36,6 +37,7 @@ const STARTS: readonly (() => void)[] = [
   startPlan,
   startStudio,
   startMedia,
+  startVideo,
   startWindows,
   startChats,
   startFiles,

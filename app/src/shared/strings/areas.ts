@@ -74,6 +74,7 @@ import { turnsStrings } from './turns.ts';
 import { updateWindowStrings } from './update-window.ts';
 import { updatesStrings } from './updates.ts';
 import { versionsStrings } from './versions.ts';
+import { videoMonitorStrings } from './video-monitor.ts';
 import { videoServicesStrings } from './video-services.ts';
 import { viewerStrings } from './viewer.ts';
 import { voiceStrings } from './voice.ts';
@@ -154,6 +155,7 @@ export const AREAS: readonly Strings[] = [
   timeAgoStrings,
   terminalStrings,
   timelineStrings,
+  videoMonitorStrings,
   toolsStrings,
   turnsStrings,
   updateWindowStrings,

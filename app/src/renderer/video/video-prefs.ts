@@ -1,0 +1,56 @@
+// The section's choices, common to all studios, and the window's own copy of each studio's montage.
+import { cutNormalize } from '../../shared/montage/normalize.ts';
+import { recordOf } from '../../shared/values.ts';
+import { oneOf } from '../../shared/video/numbers.ts';
+import { cleanDraft } from '../../shared/video/video-draft.ts';
+import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
+import { VTL_LENGTHS } from '../timeline/index.ts';
+
+const VIDEO_PREFS_KEY = 'vnt.videoPrefs';
+const VIDEO_CUTS_MAX = 20;
+
+export const VIDEO_TABS = [
+  'media',
+  'create',
+  'motion',
+  'layouts',
+  'text',
+  'trans',
+  'color',
+  'project',
+] as const;
+export type VideoTab = (typeof VIDEO_TABS)[number];
+
+export function videoPrefs(studio: string) {
+  const stored = readStoredRecord(VIDEO_PREFS_KEY);
+  const own = recordOf(stored.cuts)[studio];
+  return {
+    tab: oneOf(VIDEO_TABS, stored.tab, 'media'),
+    side: oneOf(['props', 'ai'] as const, stored.side, 'props'),
+    tlOff: stored.tlOff === true,
+    libOff: stored.libOff === true,
+    sideOff: stored.sideOff === true,
+    draft: cleanDraft(stored.draft, VTL_LENGTHS),
+    cut: cutNormalize(own),
+    // Something else in its place is no montage, and must not be written over the file.
+    cutLocal: Array.isArray(recordOf(own).clips),
+  };
+}
+
+type Stored = Omit<ReturnType<typeof videoPrefs>, 'cutLocal'> & { readonly studio: string };
+
+/** The stored montage wins at the next opening, so none is better than an empty or an old one. */
+export function storePrefs(V: Stored, withCut: boolean): void {
+  const { tab, side, tlOff, libOff, sideOff, draft } = V;
+  const cuts = { ...recordOf(readStoredRecord(VIDEO_PREFS_KEY).cuts) };
+  const store = () => {
+    const kept = Object.fromEntries(Object.entries(cuts).slice(-VIDEO_CUTS_MAX));
+    const text = JSON.stringify({ tab, side, tlOff, libOff, sideOff, draft, cuts: kept });
+    writeStored(VIDEO_PREFS_KEY, text);
+    return readStored(VIDEO_PREFS_KEY) === text;
+  };
+  if (withCut) cuts[V.studio] = V.cut;
+  if (store()) return;
+  delete cuts[V.studio];
+  store();
+}

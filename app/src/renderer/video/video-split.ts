@@ -1,0 +1,90 @@
+// The three sizes that the person can drag: the left column, the right column and the timeline.
+import { cutFrame } from '../../shared/montage/layout.ts';
+import { clamp } from '../../shared/video/numbers.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { readStoredRecord, writeStored } from '../base/stored.ts';
+import type { MediaParts } from '../media/media-state.ts';
+import { follow, vtlNeed, zoomOf } from '../timeline/index.ts';
+import { type VideoHost, type VideoState, videoParts } from './video-state.ts';
+
+const VIDEO_SPLIT_KEY = 'vnt.videoSplit';
+const VIDEO_SPLIT = {
+  lib: { def: 360, min: 280, max: 480, axis: 'clientX', dir: 1 },
+  side: { def: 300, min: 240, max: 480, axis: 'clientX', dir: -1 },
+  tl: { def: 292, min: 160, max: 440, axis: 'clientY', dir: -1 },
+} as const;
+/** An upright film needs the height for its frame, and keeps a timeline height of its own. */
+const VIDEO_TL_TALL = 190;
+
+type Size = keyof typeof VIDEO_SPLIT;
+
+function keyOf(V: VideoState, k: Size): string {
+  const [w, h] = cutFrame(V.cut);
+  return k === 'tl' && h > w ? 'tlV' : k;
+}
+
+function sizeOf(V: VideoState, k: Size): number {
+  const [{ def, min, max }, key] = [VIDEO_SPLIT[k], keyOf(V, k)];
+  const stored = readStoredRecord(VIDEO_SPLIT_KEY)[key];
+  if (typeof stored === 'number') return clamp(stored, min, max);
+  return key === 'tlV' ? VIDEO_TL_TALL : def;
+}
+
+const withinNeed = (V: VideoState, k: Size, px: number) => (k === 'tl' ? Math.min(px, V.tlNeed ?? px) : px);
+
+/** Also folds the panes that are switched off. */
+export function videoSplitApply(H: VideoHost): void {
+  const [{ V }, parts] = [H, videoParts(H)];
+  if (!parts) return;
+  const folded = { lib: V.libOff, side: V.sideOff || V.side === 'ai', tl: V.tlOff };
+  for (const k of ['lib', 'side', 'tl'] as const) {
+    parts[k].style.setProperty('--size', folded[k] ? 'auto' : `${withinNeed(V, k, sizeOf(V, k))}px`);
+    parts.body.querySelector(`[data-split="${k}"]`)?.toggleAttribute('inert', folded[k]);
+  }
+}
+
+export function videoTlFit(H: VideoHost): void {
+  const need = vtlNeed(H);
+  if (need) H.V.tlNeed = need;
+  videoSplitApply(H);
+}
+
+function save(H: VideoHost, k: Size, px: number): void {
+  const { min, max } = VIDEO_SPLIT[k];
+  const size = clamp(withinNeed(H.V, k, Math.round(px)), min, max);
+  writeStored(
+    VIDEO_SPLIT_KEY,
+    JSON.stringify({ ...readStoredRecord(VIDEO_SPLIT_KEY), [keyOf(H.V, k)]: size }),
+  );
+  videoSplitApply(H);
+}
+
+function videoSplitHandle(H: VideoHost, k: Size): HTMLElement {
+  const { def, min, axis, dir } = VIDEO_SPLIT[k];
+  const handle = el('div', k === 'tl' ? 'divider across' : 'divider');
+  Object.assign(handle, { role: 'separator', title: t('mvideo.split.hint') });
+  handle.ariaOrientation = k === 'tl' ? 'horizontal' : 'vertical';
+  handle.dataset.split = k;
+  handle.addEventListener('pointerdown', (press) => {
+    if (press.button !== 0) return;
+    press.preventDefault();
+    // The capture keeps the handle's cursor wherever the pointer goes.
+    handle.setPointerCapture(press.pointerId);
+    handle.classList.add('drag');
+    const start = withinNeed(H.V, k, sizeOf(H.V, k));
+    follow(H, press, {
+      move: (event) => save(H, k, start + ((event[axis] - press[axis]) * dir) / zoomOf(H)),
+      end: () => handle.classList.remove('drag'),
+    });
+  });
+  handle.addEventListener('dblclick', () => save(H, k, k === 'tl' && sizeOf(H.V, k) > min ? min : def));
+  return handle;
+}
+
+export function videoArrange(H: VideoHost, { lib, side, tl }: MediaParts): void {
+  lib.after(videoSplitHandle(H, 'lib'));
+  side.before(videoSplitHandle(H, 'side'));
+  tl.before(videoSplitHandle(H, 'tl'));
+  videoSplitApply(H);
+}

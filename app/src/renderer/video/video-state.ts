@@ -1,0 +1,137 @@
+// The Video section of one studio: what it remembers, and how its modules reach each other.
+import type { MediaJobCard } from '../../shared/media/runs.ts';
+import { CUT_TEXT_SIZE, CUT_TEXT_Y } from '../../shared/montage/limits.ts';
+import type { Caption, VideoFile } from '../../shared/montage/record.ts';
+import type { VideoDraft } from '../../shared/video/video-draft.ts';
+import type { VideoCatalog, VideoJob } from '../../shared/video/video-jobs.ts';
+import type { MusicItem, VideoListItem } from '../../shared/video/video-library.ts';
+import { t } from '../base/i18n.ts';
+import { type MediaParts, mediaShows, mediaState } from '../media/media-state.ts';
+import type { StudioState } from '../studio/studio-state.ts';
+import type { TimelineHost, TimelineState } from '../timeline/index.ts';
+import { type VideoTab, videoPrefs } from './video-prefs.ts';
+
+/** A module adds its own fields with `declare module './video-state.ts' { interface VideoState { … } }`. */
+export interface VideoState extends TimelineState {
+  items: readonly VideoListItem[];
+  music: readonly MusicItem[];
+  luts: readonly string[];
+  cat: VideoCatalog | null;
+  /** None until the first list has come. */
+  dirs: { readonly video: string; readonly jobs: string } | null;
+  /** Whether there is a key for paid runs. */
+  key: boolean;
+  /** Shown instead of the middle. */
+  error: string;
+  cur: string | null;
+  /** The name of a photo that the next reload puts at the end of V1. */
+  toCut: string;
+
+  /** Agents' jobs that wait for the person, and the paths of all that were taken up. */
+  jobs: MediaJobCard<VideoJob>[];
+  seen: Set<string>;
+  running: Map<string, unknown>;
+  confirm: object | null;
+  edit: object | null;
+  promptBusy: boolean;
+  scenesBusy: boolean;
+
+  tab: VideoTab;
+  side: 'props' | 'ai';
+  libOff: boolean;
+  sideOff: boolean;
+  /** The height in pixels that the timeline's lanes need. */
+  tlNeed?: number;
+  draft: VideoDraft;
+  /** The unfolded blocks of the create panel. */
+  open: Record<string, boolean>;
+  textDraft: Pick<Caption, 'text' | 'x' | 'y' | 'size' | 'color' | 'plate' | 'bold' | 'dur'>;
+
+  /** The window's storage held a montage of this studio, which then wins over the file. */
+  cutLocal: boolean;
+  cutRead: boolean;
+  cutTimer?: number;
+  cutWarned?: boolean;
+}
+
+/**
+ * The first argument of the section's functions. Painting imports the handlers, so a handler reaches
+ * the painting through this record. `video-section.ts` fills it.
+ */
+export interface VideoHost extends TimelineHost {
+  readonly V: VideoState;
+  videoPaintMain(): void;
+}
+
+declare module '../media/media-state.ts' {
+  interface MediaState {
+    vid?: VideoState;
+  }
+}
+
+export function videoState(S: StudioState): VideoState {
+  const M = mediaState(S);
+  M.vid ??= {
+    ...videoPrefs(S.studio),
+    studio: S.studio,
+    items: [],
+    music: [],
+    photos: [],
+    luts: [],
+    cat: null,
+    dirs: null,
+    key: true,
+    ffmpeg: true,
+    error: '',
+    cur: null,
+    toCut: '',
+    jobs: [],
+    seen: new Set(),
+    running: new Map(),
+    confirm: null,
+    edit: null,
+    promptBusy: false,
+    scenesBusy: false,
+    posters: new Map(),
+    thumbs: new Map(),
+    source: false,
+    tool: 'select',
+    magnet: true,
+    link: true,
+    pps: 60,
+    hist: [],
+    redo: [],
+    fitNext: true,
+    prog: { T: 0, playing: false, shuttle: 0 },
+    open: { frame: true, talk: true, prompt: true, more: true },
+    textDraft: {
+      text: '',
+      x: 0.5,
+      y: CUT_TEXT_Y.bottom,
+      size: CUT_TEXT_SIZE.m,
+      color: '#ffffff',
+      plate: false,
+      bold: true,
+      dur: 3,
+    },
+    cutRead: false,
+  };
+  return M.vid;
+}
+
+/** The section's panes while it is shown. Whoever paints asks this first: work may end behind another section. */
+export const videoParts = ({ S }: VideoHost): MediaParts | null =>
+  mediaShows(S, 'video') ? mediaState(S).el : null;
+
+export const videoItem = (V: VideoState, path: string | null | undefined): VideoListItem | undefined =>
+  V.items.find((item) => item.path === path);
+
+export const videoTitleOf = ({ name, meta }: VideoFile): string =>
+  meta?.title || name.replace(/\.[^.]+$/, '');
+
+/** With its kind, so that the edited copies of one clip stay apart. */
+export function videoLabel(item: VideoFile): string {
+  const kind = item.meta?.kind ?? 'video';
+  const isPlain = ['video', 'import', 'montage'].includes(kind);
+  return isPlain ? videoTitleOf(item) : `${videoTitleOf(item)} · ${t(`mvideo.kind.${kind}`)}`;
+}
