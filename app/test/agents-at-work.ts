@@ -62,7 +62,12 @@ async function press(
 }
 
 /** The running workspace with one real agent program, and a git project that the person has switched on. */
-export async function agentAtWork(agent: Agent, tree: Record<string, string>, env: NodeJS.ProcessEnv = {}) {
+export async function agentAtWork(
+  agent: Agent,
+  tree: Record<string, string>,
+  env: NodeJS.ProcessEnv = {},
+  switches: readonly string[] = [],
+) {
   const folder = tempFolder();
   const [home, data, project] = ['home', 'data', 'project'].map((name) => join(folder, name)) as [
     string,
@@ -75,6 +80,7 @@ export async function agentAtWork(agent: Agent, tree: Record<string, string>, en
   const workspace = await startWorkspace({
     home,
     data,
+    switches,
     env: { ...offerProject(project, tree), ...env },
   });
   onTestFinished(async () => {

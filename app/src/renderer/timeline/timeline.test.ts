@@ -1,0 +1,159 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { caption, clip, clipOf, film, lane, sound, sources } from '../../shared/montage/testing/film.ts';
+import { openDialog } from '../base/dialog.ts';
+import { setUiLang } from '../base/i18n.ts';
+import type { TimelineHost } from './host.ts';
+import { videoAiApply, videoPaintTimeline, vtlSrcBar } from './index.ts';
+import { vtlTrackPlay } from './listen.ts';
+import { vtlRangeQuote } from './range-bar.ts';
+import { vtlSilenceCut } from './silence.ts';
+
+const A = { track: 'v', id: 'A' };
+let closing = new AbortController();
+
+beforeAll(() => void setUiLang('en'));
+afterEach(() => {
+  closing.abort();
+  document.body.replaceChildren();
+});
+
+/** A painted timeline, 1000 pixels wide, in a section that does nothing but paint it again. */
+function open(raw: object, bridge: object = {}, player?: HTMLVideoElement) {
+  const nothing = async () => null;
+  Object.assign(window, {
+    sundrel: new Proxy(bridge, { get: (own, name) => Reflect.get(own, name) ?? nothing }),
+  });
+  closing = new AbortController();
+  const { signal } = closing;
+  const sheet = document.body.appendChild(document.createElement('div'));
+  const container = sheet.appendChild(document.createElement('div'));
+  const V = {
+    ...film(raw),
+    ...{ studio: '/studio', dirs: { video: '/v' }, ffmpeg: true, running: new Map(), tool: 'select' },
+    ...{ posters: new Map(), thumbs: new Map() },
+  };
+  const own = {
+    ...{ S: { sheet, signal }, V, live: () => !signal.aborted, container: () => container },
+    sourcePlayer: () => player,
+    videoCutChanged: () => videoPaintTimeline(H),
+    videoLabel: ({ name }: { name: string }) => name,
+    progSeek: (T: number) => Object.assign(V.prog, { T }),
+  };
+  const H = new Proxy(own, {
+    get: (host, name) => Reflect.get(host, name) ?? (() => undefined),
+  }) as unknown as TimelineHost;
+  videoPaintTimeline(H);
+  const scroll = container.querySelector('.tl-scroll') as HTMLElement;
+  Object.defineProperty(scroll, 'clientWidth', { value: 1000 });
+  videoPaintTimeline(H);
+  return {
+    H,
+    V: H.V,
+    scroll,
+    find: (selector: string) => [...sheet.querySelectorAll<HTMLElement>(selector)],
+  };
+}
+
+/** Whether the timeline took the key. */
+const press = (code: string, more: KeyboardEventInit = {}) =>
+  !document.dispatchEvent(new KeyboardEvent('keydown', { code, key: code, cancelable: true, ...more }));
+const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toast.textContent).join();
+
+test('only what is in view is drawn, and an edit keeps the other elements', () => {
+  const { H, V, scroll, find } = open({ clips: Array.from({ length: 300 }, (_, n) => clip(`c${n}`, 12)) });
+  V.pps = 240;
+  scroll.scrollLeft = 1801 * 240;
+  scroll.dispatchEvent(new Event('scroll'));
+  const before = find('[data-sel]');
+  expect(before.map(({ title }) => title.split(' · ')[0])).toEqual(['Scene 150', 'Scene 151']);
+  expect(find('.tl-ruler > span').length).toBeLessThan(30);
+  videoAiApply(H, { ops: [{ op: 'set', clip: 151, speed: 2 }] });
+  H.videoCutChanged();
+  expect(find('[data-sel]').map((block, n) => block === before[n])).toEqual([true, true]);
+  expect(before[1]?.title).toBe('Scene 151 · long.mp4 · 6.0 s · 2×');
+});
+
+test('keys count only where nothing else takes them', () => {
+  const { V, find } = open({ clips: [clip('A', 10)] });
+  const field = document.body.appendChild(document.createElement('textarea'));
+  field.focus();
+  expect(press('KeyB')).toBe(false);
+  field.remove();
+  const dialog = openDialog({ title: 'A question', body: [] });
+  expect(press('KeyB')).toBe(false);
+  dialog.close();
+  expect([press('KeyB', { altKey: true }), press('KeyC', { ctrlKey: true }), press('Delete')]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  find('.slider')[0]?.focus();
+  for (const code of ['End', 'KeyO', 'Home', 'KeyR']) press(code);
+  press('ArrowRight', { shiftKey: true });
+  press('KeyI');
+  press('Escape');
+  expect([V.tool, V.range]).toEqual(['select', { a: 1, b: 10 - 1 / 30 }]);
+  V.range = { a: 1, b: 3 };
+  press('Delete');
+  expect([sources(V), V.range, toasts()]).toEqual(['0-1, 3-10', null, 'Cut out 2.0 s']);
+});
+
+test.each([
+  ['moved', { gap: 20 }, 'A 20-22.15, + 22.15-28.3', 'Pauses cut out: 1, 1.7 s in all'],
+  ['trimmed', { from: 1 }, 'A 0-9', 'The piece changed during the search. Nothing was cut'],
+])('a clip that was %s while its pauses were searched', async (_, change, after, said) => {
+  const videoSilences = async () => {
+    Object.assign(clipOf(V, 'A'), change);
+    return { ok: true, list: [[2, 4]] };
+  };
+  const { H, V } = open({ clips: [clip('A', 10)] }, { videoSilences });
+  await vtlSilenceCut(H, A);
+  expect([lane(V), toasts(), V.silBusy]).toEqual([after, said, '']);
+});
+
+test('the agent is told what lies in the range, and its snapshot follows the selection', async () => {
+  const videoSaveTimeline = vi.fn();
+  const { H } = open(
+    {
+      clips: [clip('A', 4), clip('B', 4), clip('C', 4, { fx: { rev: true } })],
+      texts: [caption('two\nlines', 8, 1)],
+      voice: [sound('s', 5, 9, { from: 1 })],
+      over: [clip('o', 20)],
+    },
+    { videoSaveTimeline },
+  );
+  expect(vtlRangeQuote(H, { a: 7, b: 9 }).split('\n').slice(1)).toEqual([
+    'clip 2, the file long.mp4, its seconds 3.00 to 4.00',
+    'clip 3, the file long.mp4, its seconds 4.00 to 3.00',
+    'the caption "two lines"',
+    'the voice "Song", its seconds 3.00 to 5.00',
+    'The video files lie in the folder /v',
+  ]);
+  press('KeyA', { ctrlKey: true });
+  await expect
+    .poll(() => videoSaveTimeline.mock.calls.map(([, text]) => JSON.parse(text).selected))
+    .toEqual([A]);
+});
+
+test('a piece marked in the Source view goes into the film', () => {
+  const player = document.createElement('video');
+  const { H, V } = open({ clips: [clip('A', 10)] }, {}, player);
+  Object.assign(V, { source: true, cur: '/v/long.mp4', prog: { T: 4 } });
+  const bar = vtlSrcBar(H, { name: 'long.mp4', path: '/v/long.mp4' });
+  const put = bar.querySelector('[data-act="putLine"]') as HTMLButtonElement;
+  player.currentTime = 12;
+  press('KeyI');
+  expect(put.disabled).toBe(true);
+  player.currentTime = 20.5;
+  press('KeyO');
+  put.click();
+  expect([sources(V), V.hist.length, V.srcIO, V.range]).toEqual(['0-4, 12-20.5, 4-10', 1, null, undefined]);
+});
+
+test('a lane is listened to from the playhead, or from its start when that lies off its pieces', async () => {
+  const { H, V } = open({ music: [sound('m', 2, 3), sound('n', 8, 4)] });
+  V.prog.T = 4.9;
+  await vtlTrackPlay(H, 'a2');
+  expect([V.prog.T, V.listen, V.cut.solo]).toEqual([2, { id: 'a2', end: 12, solo: '' }, 'a2']);
+});
