@@ -7,6 +7,7 @@ import { startFiles } from './files/start.ts';
 import { startFirstRun } from './first-run/start.ts';
 import { startFrame } from './frame/start.ts';
 import { startGit } from './git/start.ts';
+import { startHouse } from './house/start.ts';
 import { startMcp } from './mcp/start.ts';
 import { startMedia } from './media/start.ts';
 import { startMemory } from './memory/start.ts';
@@ -38,6 +39,7 @@ const STARTS: readonly (() => void)[] = [
   startStudio,
   startMedia,
   startVideo,
+  startHouse,
   startWindows,
   startChats,
   startFiles,

@@ -85,7 +85,7 @@ export function openingFigure(
 ): Figure {
   const [half, bar, z0, z1] = [(w * k) / 2, FRAME_BAR * k, floor + sill, floor + sill + h];
   const [left, right] = [u - half + bar, u + half - bar];
-  const pane = (from: number, to: number) => panel('pane', from, to, z0 + FRAME_BAR, z1 - FRAME_BAR);
+  const pane = (from: number, to: number) => panel('glass', from, to, z0 + FRAME_BAR, z1 - FRAME_BAR);
   const panes = w > 1000 ? [pane(left, u - bar / 2), pane(u + bar / 2, right)] : [pane(left, right)];
   const handle = z0 + Math.min(1000, h / 2);
   const leaf = [

@@ -1,0 +1,113 @@
+// The pointer in 3D: a click selects, items and openings are dragged, anything else turns the house.
+import { archSlide } from '../../../shared/house/edits.ts';
+import { archFloorOf, clamp, wallOf } from '../../../shared/house/geometry.ts';
+import { archDragTo, archSnapBase } from '../../../shared/house/grid.ts';
+import type { Owner, Pt } from '../../../shared/house/model.ts';
+import {
+  arch3dExtents,
+  arch3dOnFloor,
+  arch3dOnWall,
+  arch3dPick,
+  arch3dRay,
+  type Camera,
+  type Ray,
+} from '../../../shared/house/scene/camera.ts';
+import type { Face } from '../../../shared/house/scene/face.ts';
+import { DRAG_FROM, travel } from '../panels/edit-wrap.ts';
+import { WHEEL_ZOOM } from '../plan/input.ts';
+import {
+  type ArchSheetState,
+  archEditSelect,
+  archLevel,
+  archSave,
+  archScale,
+  archSelected,
+} from '../sheet-state.ts';
+
+/** Radians for each point that the pointer moves. */
+const TURN = { yaw: 0.008, pitch: 0.006 };
+
+interface View3d {
+  readonly canvas: HTMLElement;
+  readonly V: Camera;
+  faces(): readonly Face[];
+  /** The house has changed, or only the camera. */
+  remesh(): void;
+  draw(): void;
+  /** Quick pictures while the pointer is down or the wheel turns. */
+  hold(isDown: boolean): void;
+}
+
+/** Moves the selected item over its floor, or the selected opening along its wall. */
+function dragOf(A: ArchSheetState, pressed: Ray): ((ray: Ray) => void) | undefined {
+  const level = archLevel(A);
+  const item = archSelected(A, 'item', level.items);
+  if (item) {
+    const floor = archFloorOf(A.m.levels, A.lv);
+    const drag = { start: arch3dOnFloor(pressed, floor), from: [item.x, item.y] as Pt };
+    // A ray that runs away from the floor meets it behind the eye.
+    const meetsFloor = ({ o, d }: Ray) => (floor - o[2]) * d[2] > 0;
+    return (ray) => {
+      if (meetsFloor(pressed) && meetsFloor(ray))
+        archDragTo(item, drag, arch3dOnFloor(ray, floor), archSnapBase(archScale(A)));
+    };
+  }
+  const opening = archSelected(A, 'open', level.openings);
+  const wall = opening && wallOf(level, opening);
+  if (!wall) return undefined;
+  const offset = opening.at - arch3dOnWall(pressed, wall);
+  return (ray) => archSlide(wall, opening, offset + arch3dOnWall(ray, wall));
+}
+
+export function arch3dEdit(A: ArchSheetState, view: View3d): void {
+  const { canvas, V } = view;
+  let held:
+    | { press: PointerEvent; camera: Camera; owner: Owner | undefined; drag: ReturnType<typeof dragOf> }
+    | undefined;
+  let isMoved = false;
+
+  function rayAt({ clientX, clientY }: PointerEvent): Ray {
+    const { left, top, width, height } = canvas.getBoundingClientRect();
+    return arch3dRay(V, [(clientX - left) / width, (clientY - top) / height], width / height);
+  }
+
+  canvas.addEventListener('pointerdown', (press) => {
+    if (press.button > 1) return;
+    const ray = rayAt(press);
+    const owner = arch3dPick(view.faces(), ray)?.face.ref;
+    const isMovable = owner?.type === 'item' || owner?.type === 'open';
+    view.hold(true);
+    if (isMovable) archEditSelect(A, owner);
+    held = { press, camera: { ...V }, owner, drag: isMovable ? dragOf(A, ray) : undefined };
+    isMoved = false;
+    canvas.setPointerCapture(press.pointerId);
+  });
+  canvas.addEventListener('pointermove', (event) => {
+    if (!held) return;
+    const [dx, dy] = travel(held.press, event);
+    isMoved ||= Math.hypot(dx, dy) > DRAG_FROM;
+    if (isMoved && held.drag) {
+      held.drag(rayAt(event));
+      view.remesh();
+    } else if (isMoved) {
+      V.yaw = held.camera.yaw - TURN.yaw * dx;
+      V.pitch = clamp(held.camera.pitch + TURN.pitch * dy, 0.05, 1.5);
+      view.draw();
+    }
+  });
+  for (const type of ['pointerup', 'pointercancel']) {
+    canvas.addEventListener(type, () => {
+      if (held?.drag && isMoved) archSave(A);
+      else if (held && !held.drag && !isMoved) archEditSelect(A, held.owner);
+      held = undefined;
+      view.hold(false);
+    });
+  }
+  const onWheel = (event: WheelEvent) => {
+    const { size } = arch3dExtents(A.m);
+    event.preventDefault();
+    V.dist = clamp(V.dist * Math.exp(WHEEL_ZOOM * event.deltaY), 0.3 * size, 8 * size);
+    view.draw();
+  };
+  canvas.addEventListener('wheel', onWheel, { passive: false });
+}

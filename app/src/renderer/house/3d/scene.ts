@@ -1,0 +1,125 @@
+// Faces become one mesh for each material, and are drawn on demand. The 3D library loads with this module.
+import {
+  ACESFilmicToneMapping,
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  HalfFloatType,
+  Mesh,
+  PCFShadowMap,
+  PerspectiveCamera,
+  Scene,
+  WebGLRenderer,
+  WebGLRenderTarget,
+} from 'three';
+import { EffectComposer } from 'three/addons/postprocessing/EffectComposer.js';
+import { GTAOPass } from 'three/addons/postprocessing/GTAOPass.js';
+import { OutputPass } from 'three/addons/postprocessing/OutputPass.js';
+import { RenderPass } from 'three/addons/postprocessing/RenderPass.js';
+import type { HouseModel } from '../../../shared/house/model.ts';
+import { ARCH3D_FOV, arch3dCam, type Camera } from '../../../shared/house/scene/camera.ts';
+import type { Face } from '../../../shared/house/scene/face.ts';
+import { arch3dGeometry } from '../../../shared/house/scene/triangles.ts';
+import { appZoom } from '../../base/elements.ts';
+import { createDaylight, yUp } from './daylight.ts';
+import { createMaterials, type Material, SELECTED } from './materials.ts';
+
+const CLEAR = ['glass', 'carglass'];
+const SHADOWLESS = [...CLEAR, 'grass_far', 'ground', 'grass', 'paver', 'deck', 'water'];
+const FAR = 3000;
+
+function meshOf(key: string, faces: readonly Face[], { material, tile }: Material): Mesh {
+  const { positions, normals, uvs } = arch3dGeometry(faces, tile);
+  const geometry = new BufferGeometry()
+    .setAttribute('position', new BufferAttribute(positions, 3))
+    .setAttribute('normal', new BufferAttribute(normals, 3))
+    .setAttribute('uv', new BufferAttribute(uvs, 2));
+  const shadows = {
+    receiveShadow: true,
+    castShadow: !SHADOWLESS.includes(key),
+    renderOrder: Number(CLEAR.includes(key)),
+  };
+  return Object.assign(new Mesh(geometry, material), shadows);
+}
+
+/** Throws where no 3D context can be made. `askDraw` is called when the picture is out of date by itself. */
+export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
+  const renderer = new WebGLRenderer({ canvas, antialias: true });
+  Object.assign(renderer, { toneMapping: ACESFilmicToneMapping, toneMappingExposure: 0.6 });
+  // Shadows change with the house, not with the camera.
+  Object.assign(renderer.shadowMap, { enabled: true, type: PCFShadowMap, autoUpdate: false });
+  const [scene, meshes] = [new Scene(), new Group().rotateX(-Math.PI / 2)];
+  const camera = new PerspectiveCamera((ARCH3D_FOV * 180) / Math.PI, 1, 0.1, FAR);
+  const daylight = createDaylight(renderer, scene.add(meshes));
+  const materials = createMaterials({
+    view: canvas,
+    anisotropy: renderer.capabilities.getMaxAnisotropy(),
+    onChange: askDraw,
+  });
+  const composer = new EffectComposer(
+    renderer,
+    new WebGLRenderTarget(1, 1, { type: HalfFloatType, samples: 4 }),
+  );
+  const occlusion = new GTAOPass(scene, camera, 1, 1);
+  occlusion.updateGtaoMaterial({ radius: 0.6, distanceExponent: 1.5, thickness: 1, scale: 1.2 });
+  for (const pass of [new RenderPass(scene, camera), occlusion, new OutputPass()]) composer.addPass(pass);
+  let size = '';
+
+  daylight.bake();
+  canvas.addEventListener('webglcontextrestored', () => {
+    daylight.bake();
+    renderer.shadowMap.needsUpdate = true;
+    askDraw();
+  });
+
+  function clear(): void {
+    for (const mesh of meshes.children) (mesh as Mesh).geometry.dispose();
+    meshes.clear();
+  }
+
+  function fit(width: number, height: number): void {
+    const page = canvas.ownerDocument;
+    const ratio = Math.min(2, (page.defaultView?.devicePixelRatio || 1) * appZoom(page));
+    if (size === `${width} ${height} ${ratio}`) return;
+    size = `${width} ${height} ${ratio}`;
+    const pixels = [Math.round(width * ratio), Math.round(height * ratio)] as const;
+    renderer.setSize(...pixels, false);
+    composer.setSize(...pixels);
+  }
+
+  return {
+    remesh(house: HouseModel, faces: readonly Face[], isSelected: (face: Face) => boolean): void {
+      const byKey = new Map<string, Face[]>();
+      for (const face of faces) {
+        const key = isSelected(face) ? SELECTED : face.mat;
+        if (!byKey.get(key)?.push(face)) byKey.set(key, [face]);
+      }
+      clear();
+      for (const [key, own] of byKey) meshes.add(meshOf(key, own, materials.of(key)));
+      daylight.aimAt(house);
+      renderer.shadowMap.needsUpdate = true;
+    },
+    /** A draft leaves the occlusion pass out, which is most of the cost without a graphics card. */
+    draw(V: Camera, isDraft: boolean): void {
+      const [width, height] = [canvas.clientWidth, canvas.clientHeight];
+      if (!width || !height) return;
+      fit(width, height);
+      camera.position.copy(yUp(arch3dCam(V).eye));
+      camera.lookAt(yUp(V.target));
+      // The near plane goes with the distance, or floors and lawns would flicker through each other from afar.
+      const lens = { aspect: width / height, near: Math.max(0.1, V.dist / 50), far: 4 * V.dist + FAR };
+      Object.assign(camera, lens).updateProjectionMatrix();
+      occlusion.enabled = !isDraft;
+      composer.render();
+    },
+    release(): void {
+      clear();
+      materials.release();
+      daylight.release();
+      for (const part of [...composer.passes, composer, renderer]) part.dispose();
+      renderer.forceContextLoss();
+    },
+  };
+}
+
+export type HouseScene = ReturnType<typeof createScene>;

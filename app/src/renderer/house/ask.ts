@@ -1,0 +1,26 @@
+import { archEstimate } from '../../shared/house/estimate/estimate.ts';
+import { t } from '../base/i18n.ts';
+import { studioWide } from '../studio/studio-window.ts';
+import { focusInput, writeInto } from '../windows/lookups.ts';
+import { archItemName } from './names.ts';
+import type { ArchSheetState } from './sheet-state.ts';
+
+const unpriced = ({ m }: ArchSheetState): string =>
+  archEstimate(m)
+    .stages.flatMap(({ off, rows }) => (off ? [] : rows.filter(({ price }) => price === undefined)))
+    .map(({ key, unit }) => `${key} (${archItemName(m, key)}, ${t(`arch.unit.${unit}`)})`)
+    .join('; ');
+
+/** Writes a request into the chat's field. The person reads it and sends it. */
+export function archAsk(A: ArchSheetState, kind: 'help' | 'prices'): void {
+  const { S } = A;
+  writeInto(
+    S.col,
+    t(`arch.prompt.${kind}`, { name: S.file?.name ?? '' }) + (kind === 'prices' ? unpriced(A) : ''),
+  );
+  // While the chat is folded away, its field lies under the studio.
+  if (S.wide) studioWide(S, false);
+  focusInput(S.col);
+  // In a separate window it is the field's copy that takes the typing.
+  if (S.stage._detach) focusInput(S.stage);
+}

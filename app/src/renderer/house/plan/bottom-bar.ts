@@ -1,0 +1,111 @@
+import { archEmptied } from '../../../shared/house/layouts.ts';
+import { named } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { archAsk } from '../ask.ts';
+import { archButton, type Choice, choiceList, type Sign } from '../controls.ts';
+import { choiceField, panelTitle, yesOrNo } from '../panels/field.ts';
+import { archDelete } from '../panels/props.ts';
+import {
+  type ArchSheetState,
+  archLevel,
+  archOpenLevel,
+  archSave,
+  archScale,
+  archTell,
+} from '../sheet-state.ts';
+import { ARCH_COLORS, ARCH_UNITS, type ArchShow, archShow } from '../show.ts';
+import { archUndo } from './input.ts';
+import { archToolPick } from './tools.ts';
+import { ARCH_ZOOM, archFit, archZoomTo, type Plan } from './viewport.ts';
+
+const ZOOM_STEP = 1.25;
+const FARTHEST = ARCH_ZOOM[1];
+
+function changeShow(A: ArchSheetState, changes: Partial<ArchShow>): void {
+  A.show = archShow({ ...A.show, ...changes });
+  A.redraw();
+}
+
+function archClearLevel(A: ArchSheetState): void {
+  const level = archLevel(A);
+  if ([level.walls, level.rooms, level.stairs, level.items].every((list) => list.length === 0)) return;
+  Object.assign(level, archEmptied(level));
+  archOpenLevel(A, A.lv);
+  if (archSave(A)) archTell(A, t('arch.bar.cleared'));
+}
+
+export function archSettings(A: ArchSheetState): HTMLElement[] {
+  const colours = Object.keys(ARCH_COLORS).map((name): Choice => [name, t(`arch.color.${name}`)]);
+  return [
+    panelTitle('arch.bar.set'),
+    ...Object.entries(A.show.colors).map(([group, name]) =>
+      choiceField(`arch.set.color.${group}`, colours, name, (colour) =>
+        changeShow(A, { colors: { ...A.show.colors, [group]: colour } }),
+      ),
+    ),
+    choiceField('arch.set.angles', yesOrNo(), A.show.angles ? 'yes' : 'no', (answer) =>
+      changeShow(A, { angles: answer === 'yes' }),
+    ),
+  ];
+}
+
+function zoomSlider(k: number, zoom: (k: number) => void): HTMLElement {
+  const value = Math.max(0, Math.round(100 * (1 - Math.log(k) / Math.log(FARTHEST))));
+  const slider = Object.assign(el('input', 'slider'), { type: 'range', value: String(value) });
+  slider.style.setProperty('--part', String(value / 100));
+  slider.addEventListener('input', () => zoom(FARTHEST ** (1 - slider.valueAsNumber / 100)));
+  return named(slider, t('arch.bar.zoom'));
+}
+
+/** `settings` is the pop-up that the bar opens and closes. */
+export function archBottomBar(plan: Plan, settings: HTMLElement): HTMLElement[] {
+  const { A } = plan;
+  const act = (key: Sign, press: () => void, on?: boolean, look = 'iconbtn') =>
+    archButton(key, look, { sign: key, hint: t(`arch.bar.${key}`), ...(on !== undefined && { on }) }, press);
+  const flip = (key: 'dims' | 'items' | 'hints') =>
+    act(key, () => changeShow(A, { [key]: !A.show[key] }), A.show[key]);
+  const zoom = (k: number) => {
+    archZoomTo(plan, k);
+    A.redraw();
+  };
+  const toggleSettings = () => {
+    settings.hidden = !settings.hidden;
+    A.redraw();
+  };
+  const units = ARCH_UNITS.map((unit): Choice => [unit, t(`arch.unit.${unit}`)]);
+  const unitList = choiceList(units, A.show.unit, (unit) =>
+    changeShow(A, { unit: unit as ArchShow['unit'] }),
+  );
+  const gap = () => el('i', 'tool-sep');
+  return [
+    archButton('ask', 'btn small', { sign: 'ask', text: t('arch.bar.ask') }, () => archAsk(A, 'help')),
+    el('span', 'spacer'),
+    el('span', 'field select small quiet', named(unitList, t('arch.bar.unit'))),
+    gap(),
+    act('undo', () => archUndo(A, false)),
+    act('redo', () => archUndo(A, true)),
+    Object.assign(
+      act('del', () => archDelete(A)),
+      { disabled: !A.sel },
+    ),
+    gap(),
+    flip('dims'),
+    flip('items'),
+    flip('hints'),
+    act(
+      'measure',
+      () => archToolPick(A, A.tool === 'measure' ? 'select' : 'measure'),
+      A.tool === 'measure',
+      'tool',
+    ),
+    gap(),
+    act('fit', () => Object.assign(A, { view: archFit(plan) }).redraw()),
+    act('clear', () => archClearLevel(A)),
+    act('set', toggleSettings, !settings.hidden),
+    gap(),
+    act('minus', () => zoom(archScale(A).k * ZOOM_STEP)),
+    zoomSlider(archScale(A).k, zoom),
+    act('plus', () => zoom(archScale(A).k / ZOOM_STEP)),
+  ];
+}

@@ -1,0 +1,184 @@
+// The pointer, the wheel and the keys on the plan.
+import { archSame } from '../../../shared/house/edits.ts';
+import { ARCH_SNAP_PX } from '../../../shared/house/grid.ts';
+import type { Pt } from '../../../shared/house/model.ts';
+import { studioRedo, studioUndo } from '../../studio/studio-save.ts';
+import { studioRender } from '../../studio/studio-window.ts';
+import { DRAG_FROM, travel } from '../panels/edit-wrap.ts';
+import { archDelete } from '../panels/props.ts';
+import { type ArchSheetState, archSave, archScale } from '../sheet-state.ts';
+import { type Drag, dragOf } from './drags.ts';
+import {
+  archDraftClick,
+  archDraftEnd,
+  archPlaceItem,
+  archPlaceOpening,
+  archPlaceStair,
+  archToolPick,
+  snapped,
+} from './tools.ts';
+import { archAt, archZoomTo, type Plan } from './viewport.ts';
+
+export const WHEEL_ZOOM = 0.0015;
+const MIDDLE_BUTTON = 1;
+
+/** What follows a press until the button is up. */
+interface Gesture {
+  move?(event: PointerEvent): void;
+  end(event: PointerEvent): void;
+}
+
+const away = (press: MouseEvent, now: MouseEvent) => Math.hypot(...travel(press, now));
+
+/** The sheet shows the other text at once, so that no edit can start from the one before. */
+export function archUndo({ S }: ArchSheetState, isRedo: boolean): void {
+  (isRedo ? studioRedo : studioUndo)(S);
+  studioRender(S);
+}
+
+/** A room that was pressed is selected, unless the press turns out to be a pan. */
+function pan({ A }: Plan, press: PointerEvent, room?: string): Gesture {
+  const { x = 0, y = 0 } = A.view ?? {};
+  let isMoved = false;
+  return {
+    move(event) {
+      const [[dx, dy], { k }] = [travel(press, event), archScale(A)];
+      isMoved ||= Math.hypot(dx, dy) > ARCH_SNAP_PX;
+      A.view = { k, x: x - dx * k, y: y - dy * k };
+    },
+    end() {
+      if (room === undefined || isMoved) return;
+      A.sel = { type: 'room', id: room };
+      A.redraw();
+    },
+  };
+}
+
+function dragging(plan: Plan, press: PointerEvent, drag: Drag): Gesture {
+  let isMoved = false;
+  return {
+    move(event) {
+      // A hand that trembles in a click moves nothing.
+      isMoved ||= away(press, event) > DRAG_FROM;
+      if (isMoved) drag(archAt(plan, event));
+    },
+    end: () => isMoved && archSave(plan.A),
+  };
+}
+
+function measuring(plan: Plan, press: PointerEvent): Gesture {
+  const { A } = plan;
+  const start = snapped(A, archAt(plan, press), press).p;
+  const ends: [Pt, Pt] = [start, start];
+  A.measure = ends;
+  return {
+    move(event) {
+      A.cur = snapped(A, archAt(plan, event), event);
+      ends[1] = A.cur.p;
+    },
+    end({ altKey }) {
+      if (!altKey && !archSame(...ends)) A.rulers.push(ends);
+      A.measure = undefined;
+      plan.paint();
+    },
+  };
+}
+
+/** Press, drag and release draws one wall; plain clicks keep the chain going. */
+const drawingWall = (plan: Plan, press: PointerEvent): Gesture => ({
+  end(event) {
+    const { A } = plan;
+    if (
+      A.tool !== 'wall' ||
+      A.draft.length === 0 ||
+      event.type !== 'pointerup' ||
+      away(press, event) <= ARCH_SNAP_PX
+    )
+      return;
+    archDraftClick(A, archAt(plan, event), event);
+    archDraftEnd(A);
+  },
+});
+
+function selecting(plan: Plan, press: PointerEvent): Gesture {
+  const { A } = plan;
+  const hit = (press.target as Element).closest<SVGElement>('[data-type]')?.dataset ?? {};
+  const drag = dragOf(A, hit, archAt(plan, press));
+  if (!hit.type) A.sel = undefined;
+  A.sel3 = undefined;
+  A.redraw();
+  return drag ? dragging(plan, press, drag) : pan(plan, press, hit.type === 'room' ? hit.id : undefined);
+}
+
+function begin(plan: Plan, press: PointerEvent, before: PointerEvent | undefined): Gesture | undefined {
+  const [{ A }, p] = [plan, archAt(plan, press)];
+  if (press.button === MIDDLE_BUTTON) return pan(plan, press);
+  if (A.tool === 'select') return selecting(plan, press);
+  if (A.tool === 'measure') return measuring(plan, press);
+  if (A.tool === 'stairs') archPlaceStair(A, p);
+  else if (A.tool === 'item') archPlaceItem(A, p);
+  else if (A.tool === 'door' || A.tool === 'window') archPlaceOpening(A, A.tool, p);
+  // The second press of a double click adds no corner, though the first one may have snapped far from it.
+  else if (A.draft.length === 0 || !before || away(before, press) > DRAG_FROM) archDraftClick(A, p, press);
+  return A.tool === 'wall' ? drawingWall(plan, press) : undefined;
+}
+
+/** False for a key that isn't the plan's. */
+function onKey(A: ArchSheetState, { key, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+  // On a layout without Latin letters the key is known by its place.
+  const isZ = /^[a-z]$/i.test(key) ? key.toLowerCase() === 'z' : code === 'KeyZ';
+  if ((key === 'Escape' || key === 'Enter') && A.draft.length > 0) archDraftEnd(A);
+  else if (key === 'Escape') {
+    if (A.tool === 'measure' || !A.sel) A.rulers = [];
+    A.sel = undefined;
+    archToolPick(A, 'select');
+  } else if ((key === 'Delete' || key === 'Backspace') && A.sel) archDelete(A);
+  else if (isZ && (ctrlKey || metaKey)) archUndo(A, shiftKey);
+  else return false;
+  return true;
+}
+
+/** `root` takes the keys; `onZoom` follows a turn of the wheel. */
+export function archPlanWire(plan: Plan, root: HTMLElement, onZoom: () => void): void {
+  const { A, area } = plan;
+  let gesture: Gesture | undefined;
+  let lastPress: PointerEvent | undefined;
+  area.addEventListener('pointerdown', (press) => {
+    if (press.button > MIDDLE_BUTTON) return;
+    if (press.button === MIDDLE_BUTTON) press.preventDefault();
+    root.focus({ preventScroll: true });
+    gesture = begin(plan, press, lastPress);
+    lastPress = press;
+    if (gesture) area.setPointerCapture(press.pointerId);
+  });
+  area.addEventListener('pointermove', (event) => {
+    if (gesture?.move) gesture.move(event);
+    else if (A.tool === 'select') return;
+    else A.cur = snapped(A, archAt(plan, event), event);
+    plan.paint();
+  });
+  for (const type of ['pointerup', 'pointercancel'] as const) {
+    area.addEventListener(type, (event) => {
+      gesture?.end(event);
+      gesture = undefined;
+    });
+  }
+  area.addEventListener('pointerleave', () => {
+    A.cur = undefined;
+    plan.paint();
+  });
+  area.addEventListener('dblclick', () => A.draft.length > 0 && archDraftEnd(A));
+  const onWheel = (event: WheelEvent) => {
+    event.preventDefault();
+    archZoomTo(plan, archScale(A).k * Math.exp(WHEEL_ZOOM * event.deltaY), archAt(plan, event));
+    onZoom();
+  };
+  area.addEventListener('wheel', onWheel, { passive: false });
+  root.addEventListener('keydown', (event) => {
+    if ((event.target as Element).matches('input:not(.slider), select') || !onKey(A, event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    // The button that had the focus may be gone now.
+    if (!root.contains(root.ownerDocument.activeElement)) root.focus({ preventScroll: true });
+  });
+}

@@ -1,0 +1,107 @@
+// The plan tab. A pointer move only paints the drawing; the panels follow a change or a choice.
+import { circle, type Figure, figure, group } from '../../../shared/house/drawings/figure.ts';
+import type { Box } from '../../../shared/house/model.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { sizeWatch } from '../../base/size-watch.ts';
+import { archProps } from '../panels/props.ts';
+import { refill } from '../refill.ts';
+import { type ArchSheetState, type ArchView, archLevel, archScale, archSelected } from '../sheet-state.ts';
+import { archSvg, fixed, type Part, partsKeeper, viewBoxOf } from '../svg.ts';
+import { archBottomBar, archSettings } from './bottom-bar.ts';
+import {
+  archDrawDraft,
+  archGridDraw,
+  archGuidesDraw,
+  archMeasureDraw,
+  archRulersDraw,
+} from './grid-figures.ts';
+import { archPlanWire } from './input.ts';
+import { archStairVoids, archWallsBelow, levelParts } from './level-figures.ts';
+import { archSiteDraw } from './site-figures.ts';
+import { archSplitter } from './splitter.ts';
+import { archSectionsFill } from './stage-panel.ts';
+import { archFit, type Plan } from './viewport.ts';
+
+function handles(A: ArchSheetState, k: number): Figure[] {
+  const wall = archSelected(A, 'wall', archLevel(A).walls);
+  const ends = wall ? (['a', 'b'] as const) : [];
+  return ends.map((end) =>
+    group('fp-handle', [circle(wall?.[end] ?? [0, 0], 6 * k)], { 'data-type': 'end', 'data-id': end }),
+  );
+}
+
+function planParts(A: ArchSheetState, seen: Box): Part[] {
+  const scale = archScale(A);
+  const { k } = scale;
+  const below = A.m.levels[A.lv - 1];
+  const under: Part[] = below
+    ? [
+        [['below', below.walls], () => archWallsBelow(below)],
+        [['voids', below.stairs, below.height], () => archStairVoids(below)],
+      ]
+    : [];
+  return [
+    [['grid', scale, seen], () => archGridDraw(scale, seen)],
+    ...fixed([archSiteDraw(A.m, A.lv === 0, k)]),
+    ...levelParts(A, k, under),
+    ...fixed([
+      ...handles(A, k),
+      ...archDrawDraft(A, k),
+      ...archMeasureDraw(A, k),
+      ...archGuidesDraw(A, k, seen),
+    ]),
+    [['rulers', scale, seen], () => archRulersDraw(scale, seen)],
+  ];
+}
+
+export const archPlanView: ArchView = (A, signal) => {
+  const svg = archSvg(figure('svg', { class: 'fp', role: 'img', 'aria-label': t('arch.view.plan') }));
+  const [stages, props, bar] = [el('div', 'pane-body'), el('div', 'pane-body'), el('div', 'toolbar')];
+  const [hint, settings] = [el('div', 'stage-hint'), el('div', 'arch-settings')];
+  const area = el('div', 'pane arch-drawing', svg, hint);
+  const [left, right] = [
+    el('aside', 'pane sized arch-stages', stages),
+    el('aside', 'pane sized arch-props', props),
+  ];
+  const row = el('div', 'studio-row', left, archSplitter(left, 'l'), area, archSplitter(right, 'r'), right);
+  const root = el('div', 'arch-plan', row, el('div', 'pane arch-bar', bar), settings);
+  root.tabIndex = -1;
+  bar.role = 'toolbar';
+  settings.hidden = true;
+  const keep = partsKeeper(svg);
+
+  function paint(): void {
+    const [width, height] = [area.clientWidth, area.clientHeight];
+    if (!width || signal.aborted) return;
+    A.view ??= archFit(plan);
+    const { k, x, y } = A.view;
+    const seen = { x0: x, y0: y, x1: x + width * k, y1: y + Math.max(1, height) * k };
+    if (svg.getAttribute('viewBox') !== viewBoxOf(seen)) svg.setAttribute('viewBox', viewBoxOf(seen));
+    svg.style.setProperty('--k', String(k));
+    keep(planParts(A, seen));
+  }
+  const plan: Plan = { A, area, paint };
+
+  function showScale(): void {
+    paint();
+    refill(bar, archBottomBar(plan, settings));
+  }
+
+  const watch = sizeWatch(showScale);
+  watch.observe(area);
+  signal.addEventListener('abort', () => watch.disconnect());
+  archPlanWire(plan, root, showScale);
+  return {
+    root,
+    redraw() {
+      showScale();
+      area.dataset.tool = A.tool;
+      hint.textContent = t(`arch.hint.${A.tool}`);
+      hint.hidden = !A.show.hints;
+      refill(stages, archSectionsFill(A));
+      refill(props, archProps(A));
+      refill(settings, settings.hidden ? [] : archSettings(A));
+    },
+  };
+};

@@ -1,0 +1,143 @@
+// The plot, and the layers that a section of the stage panel puts on the plan: foundation, water, sewer, heating.
+import {
+  circle,
+  type Figure,
+  group,
+  label,
+  lines,
+  polygon,
+  rect,
+  through,
+} from '../../../shared/house/drawings/figure.ts';
+import { archBears } from '../../../shared/house/estimate/estimate.ts';
+import {
+  archAlong,
+  archBand,
+  archBox,
+  archDir,
+  archInward,
+  archLen,
+  grown,
+  moved,
+  placedOpenings,
+  times,
+} from '../../../shared/house/geometry.ts';
+import { archFirstLevel } from '../../../shared/house/layouts.ts';
+import type { Box, HouseModel, Level, Pt } from '../../../shared/house/model.ts';
+import {
+  ARCH_SEPTIC_GAP,
+  archContours,
+  archMark,
+  archPlot,
+  archSiteGap,
+  archUtilAt,
+  archUtilGap,
+  archUtilPipe,
+} from '../../../shared/house/site.ts';
+import { t, uiLocale } from '../../base/i18n.ts';
+
+function contours(house: HouseModel, k: number): Figure[] {
+  const { w, h } = house.site;
+  return archContours(house).map(({ z, at, isUpright, isMain }) => {
+    const mark = (p: Pt, look = 'from-left') => label(archMark(z, uiLocale()), p, 10 * k, look);
+    const figures = isUpright
+      ? [lines([through(at, 0, at, h)]), mark([at + 3 * k, 14 * k]), mark([at + 3 * k, h - 4 * k])]
+      : [
+          lines([through(0, at, w, at)]),
+          mark([48 * k, at - 3 * k]),
+          mark([w - 4 * k, at - 3 * k], 'from-right'),
+        ];
+    return group(isMain ? 'fp-contour is-main' : 'fp-contour', figures);
+  });
+}
+
+function northArrow(right: number, k: number): Figure {
+  const r = 14 * k;
+  const [x, y] = [right - 2 * r, 2.2 * r];
+  return group('fp-north', [
+    circle([x, y], r),
+    polygon(through(x, y - r, x + 0.45 * r, y + 0.6 * r, x, y + 0.25 * r, x - 0.45 * r, y + 0.6 * r)),
+    label(t('arch.site.north'), [x, y - 1.25 * r], 11 * k),
+  ]);
+}
+
+export function archSiteDraw(house: HouseModel, isFirstLevel: boolean, k: number): Figure {
+  const { w, h, setback, fence } = house.site;
+  const figures = [rect(archPlot(house), fence === 'none' ? 'fp-plot' : 'fp-plot is-fenced')];
+  if (isFirstLevel && setback > 0 && 2 * setback < Math.min(w, h)) {
+    figures.push(
+      rect(
+        grown(archPlot(house), -setback),
+        archSiteGap(house) < setback ? 'fp-setback is-bad' : 'fp-setback',
+      ),
+    );
+  }
+  return group('fp-site fp-aid', [...figures, ...(isFirstLevel ? contours(house, k) : []), northArrow(w, k)]);
+}
+
+export function archFoundationDraw({ foundation }: HouseModel, level: Level): Figure {
+  const { type, w, pileStep } = foundation;
+  const frame = archBox(level);
+  const under = level.walls.filter(archBears).flatMap((wall) => {
+    const length = archLen(wall);
+    if (type === 'slab' || length === 0) return [];
+    if (type === 'strip') return [polygon(archBand(wall, -w / 2, length + w / 2, w))];
+    const spans = Math.max(1, Math.round(length / pileStep));
+    return times(spans + 1, (i) => circle(archAlong(wall, (length * i) / spans), 150));
+  });
+  return group('fp-foundation fp-aid', type === 'slab' && frame ? [rect(grown(frame, 300))] : under);
+}
+
+/** A pipe between the house's lower edge and the street, at a share of the house's width. */
+function toStreet(house: HouseModel, frame: Box, share: number, key: string, k: number): Figure[] {
+  const x = frame.x0 + share * (frame.x1 - frame.x0);
+  const name = label(t(key), [x + 200, (frame.y1 + house.site.h) / 2], 11 * k, 'from-left');
+  return [lines([through(x, frame.y1, x, house.site.h)], 'pipe'), name];
+}
+
+function water(house: HouseModel, frame: Box, k: number): Figure[] {
+  if (house.build.util.water !== 'well') return toStreet(house, frame, 0.25, 'arch.util.waterIn', k);
+  const p = archUtilAt(house, 'well', frame);
+  return [
+    lines([archUtilPipe(p, frame)], 'pipe'),
+    group('place', [circle(p, 600)], { 'data-type': 'util', 'data-id': 'well' }),
+    label(t('arch.util.well'), [p[0] + 800, p[1]], 11 * k, 'from-left'),
+  ];
+}
+
+function sewer(house: HouseModel, frame: Box, k: number): Figure[] {
+  if (house.build.util.sewer !== 'septic') return toStreet(house, frame, 0.75, 'arch.util.sewerOut', k);
+  const p = archUtilAt(house, 'septic', frame);
+  const tank = rect({ x0: p[0] - 1000, y0: p[1] - 800, x1: p[0] + 1000, y1: p[1] + 800 }, undefined, 300);
+  const look = archUtilGap(p, frame) < ARCH_SEPTIC_GAP ? 'place is-bad' : 'place';
+  return [
+    lines([archUtilPipe(p, frame)], 'pipe'),
+    group(look, [tank], { 'data-type': 'util', 'data-id': 'septic' }),
+    label(t('arch.util.septic'), [p[0] + 1200, p[1]], 11 * k, 'from-left'),
+  ];
+}
+
+function heating({ build }: HouseModel, level: Level, frame: Box): Figure[] {
+  if (build.util.heat === 'none' || build.util.floorHeat === 'all') return [];
+  return placedOpenings(level)
+    .filter(({ opening }) => opening.kind === 'window')
+    .map(({ opening, wall }) => {
+      const middle = moved(
+        archAlong(wall, opening.at),
+        archInward(level, wall, opening.at, frame),
+        wall.t / 2 + 120,
+      );
+      const half = Math.min(opening.w, 1200) / 2;
+      return lines([[-half, half].map((by) => moved(middle, archDir(wall), by))], 'radiator');
+    });
+}
+
+export function archUtilsDraw(house: HouseModel, level: Level, section: string, k: number): Figure[] {
+  const frame = archBox(archFirstLevel(house));
+  const isFirst = level === archFirstLevel(house);
+  const figures: Figure[] = [];
+  if (frame && isFirst && section === 'water') figures.push(...water(house, frame, k));
+  if (frame && isFirst && section === 'sewer') figures.push(...sewer(house, frame, k));
+  if (frame && section === 'heat') figures.push(...heating(house, level, frame));
+  return figures.length > 0 ? [group(`fp-utils is-${section}`, figures)] : [];
+}

@@ -1,0 +1,40 @@
+import { archBox, clamp, grown, middleOf, sizeOf } from '../../../shared/house/geometry.ts';
+import type { Pt } from '../../../shared/house/model.ts';
+import { archPlot } from '../../../shared/house/site.ts';
+import { appZoom } from '../../base/elements.ts';
+import { type ArchSheetState, archLevel, type PlanView } from '../sheet-state.ts';
+
+/** Millimetres in a screen point, at the closest and the farthest. */
+export const ARCH_ZOOM = [1, 200] as const;
+const FIT_MARGIN = 2500;
+
+/** The drawing's area, and how to bring it up to date without the panels. */
+export interface Plan {
+  readonly A: ArchSheetState;
+  readonly area: HTMLElement;
+  paint(): void;
+}
+
+export function archFit({ A, area }: Pick<Plan, 'A' | 'area'>): PlanView {
+  const frame = grown(archBox(archLevel(A)) ?? archPlot(A.m), FIT_MARGIN);
+  const [[width, depth], [x, y]] = [sizeOf(frame), middleOf(frame)];
+  const k = Math.max(width / area.clientWidth, depth / Math.max(1, area.clientHeight));
+  return { k, x: x - (area.clientWidth * k) / 2, y: y - (area.clientHeight * k) / 2 };
+}
+
+/** Keeps the point `about` where it is; without one, the middle of the area. */
+export function archZoomTo({ A, area }: Plan, wanted: number, about?: Pt): void {
+  if (!A.view) return;
+  const { x, y, k: before } = A.view;
+  const [px, py] = about ?? [x + (area.clientWidth * before) / 2, y + (area.clientHeight * before) / 2];
+  const k = clamp(wanted, ...ARCH_ZOOM);
+  A.view = { k, x: px - ((px - x) * k) / before, y: py - ((py - y) * k) / before };
+}
+
+/** The plan point under the pointer. */
+export function archAt({ A, area }: Plan, event: MouseEvent): Pt {
+  const { x = 0, y = 0, k = 1 } = A.view ?? {};
+  const { left, top } = area.getBoundingClientRect();
+  const size = k / appZoom(area.ownerDocument);
+  return [x + (event.clientX - left) * size, y + (event.clientY - top) * size];
+}

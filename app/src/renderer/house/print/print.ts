@@ -1,0 +1,77 @@
+// The set of A3 sheets. It is always built in the main window, for a separate one has no bridge, and only paper shows it.
+import './print.css';
+import type { HouseModel } from '../../../shared/house/model.ts';
+import { studioDocTitle } from '../../../shared/studio-docs.ts';
+import { el } from '../../base/el.ts';
+import { t, uiLocale } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { NO_FIGURE } from '../names.ts';
+import { type ArchSheetState, archTell } from '../sheet-state.ts';
+import { archColorsApply } from '../show.ts';
+import { archPrintSheets, type Sheet } from './sheets.ts';
+
+/** The rule stands in the set, so that nothing else is ever printed on A3. */
+const PAPER = '@page { size: 420mm 297mm; margin: 0; }';
+const LAYOUT_MS = 50;
+
+function titleBlock(
+  { name, region }: HouseModel,
+  { title, scale }: Sheet,
+  number: number,
+  total: number,
+): HTMLElement {
+  const across = (look: string, text: string) =>
+    el('tr', look, Object.assign(el('td', '', text), { colSpan: 4 }));
+  const cells = (look: string, texts: string[]) => el('tr', look, ...texts.map((text) => el('td', '', text)));
+  return el(
+    'table',
+    'arch-stamp',
+    across('is-house', name || t('arch.newName')),
+    across('is-title', title),
+    cells(
+      'is-dim is-cells',
+      ['scale', 'sheet', 'sheets', 'date'].map((caption) => t(`arch.print.${caption}`)),
+    ),
+    cells('is-cells', [
+      scale ? `1:${scale}` : NO_FIGURE,
+      String(number),
+      String(total),
+      new Date().toLocaleDateString(uiLocale()),
+    ]),
+    across('is-dim', region ? `VARNOLT · ${region}` : 'VARNOLT'),
+  );
+}
+
+/** Answers the operation that takes the set away again. */
+export function archPrintMount({ m, show }: ArchSheetState): () => void {
+  const pages = archPrintSheets(m, show).map((sheet, index, { length }) => {
+    const frame = el(
+      'div',
+      'arch-frame',
+      el('div', 'arch-field', ...sheet.content),
+      titleBlock(m, sheet, index + 1, length),
+    );
+    return el('section', 'arch-leaf', frame);
+  });
+  const set = el('div', 'arch-print paper', el('style', '', PAPER), ...pages);
+  archColorsApply(set, show);
+  // A dialog that never reported its end has left its set behind.
+  document.querySelector('.arch-print')?.remove();
+  document.body.append(set);
+  return () => set.remove();
+}
+
+export function archPrint(A: ArchSheetState): void {
+  window.addEventListener('afterprint', archPrintMount(A), { once: true });
+  setTimeout(() => window.print(), LAYOUT_MS);
+}
+
+export async function archPdf(A: ArchSheetState): Promise<void> {
+  const remove = archPrintMount(A);
+  const title = A.m.name || studioDocTitle(A.S.file?.name ?? '');
+  const answer = await sundrel()
+    .exportChat({ title, doc: 'pdf', ext: 'pdf' })
+    .catch(() => undefined);
+  remove();
+  if (!answer?.ok && !answer?.canceled) archTell(A, t('chat.planDownloadFail'));
+}

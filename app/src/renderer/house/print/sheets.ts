@@ -1,0 +1,133 @@
+// The content of the printed set: drawings at their true scale, and the estimate in tables that fit a sheet.
+import { ARCH_ELEV_VIEWS, archElevFrame, type ElevName } from '../../../shared/house/drawings/elevation.ts';
+import { archElevFacade } from '../../../shared/house/drawings/facade.ts';
+import type { Drawing } from '../../../shared/house/drawings/figure.ts';
+import { archElevSection } from '../../../shared/house/drawings/section.ts';
+import { archUnfold } from '../../../shared/house/drawings/unfold.ts';
+import type { Lettering } from '../../../shared/house/drawings/upright.ts';
+import { archEstimate } from '../../../shared/house/estimate/estimate.ts';
+import { archBox, grown, sizeOf, sum, times } from '../../../shared/house/geometry.ts';
+import type { Box, HouseModel } from '../../../shared/house/model.ts';
+import { archPlot } from '../../../shared/house/site.ts';
+import { el } from '../../base/el.ts';
+import { t, uiLocale } from '../../base/i18n.ts';
+import { archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
+import { archStairVoids, levelParts } from '../plan/level-figures.ts';
+import { archSiteDraw } from '../plan/site-figures.ts';
+import { type ArchShow, archLevelName, archMoney, archNumber } from '../show.ts';
+import { drawingSvg, fixed } from '../svg.ts';
+import { captioned, roomTitle } from '../views/unfoldings.ts';
+
+/** The drawing field, in millimetres of paper. */
+const ARCH_PRINT_AREA = [380, 220] as const;
+const ARCH_PRINT_SCALES = [100, 200, 500];
+const ARCH_PRINT_ROWS = 44;
+const PLAN_MARGIN = 2000;
+/** Every text of a drawing is this high on paper, in millimetres; one of the plan's points is a quarter of one. */
+const LETTERS = 3;
+const POINT = 0.25;
+
+export interface Sheet {
+  readonly title: string;
+  /** The denominator; 0 for a table. */
+  readonly scale: number;
+  readonly content: readonly Element[];
+}
+
+/** The largest scale at which the windows fit the field side by side. */
+export function archPrintScale(...windows: Box[]): number {
+  const sizes = windows.map(sizeOf);
+  const [width, height] = [sum(sizes, ([w]) => w), Math.max(...sizes.map(([, h]) => h))];
+  return (
+    ARCH_PRINT_SCALES.find(
+      (scale) => width / scale <= ARCH_PRINT_AREA[0] && height / scale <= ARCH_PRINT_AREA[1],
+    ) ?? 1000
+  );
+}
+
+function archPrintFit(drawing: Drawing, look: string, scale: number): SVGElement {
+  const svg = drawingSvg(drawing, look);
+  const [width, height] = sizeOf(drawing.window).map((mm) => `${(mm / scale).toFixed(1)}mm`);
+  Object.assign(svg.style, { width, height });
+  svg.style.setProperty('--k', String(scale * POINT));
+  return svg;
+}
+
+function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string, withSite = false): Sheet {
+  const window = grown((withSite ? undefined : archBox(m.levels[lv])) ?? archPlot(m), PLAN_MARGIN);
+  const scale = archPrintScale(window);
+  const [k, below] = [scale * POINT, m.levels[lv - 1]];
+  const scene = { m, lv, stage: '', show: { ...show, dims: true, items: true } };
+  const level = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
+  const figures = withSite ? [archSiteDraw(m, true, k), ...level] : level;
+  return { title, scale, content: [archPrintFit({ window, figures }, 'fp', scale)] };
+}
+
+/** Drawings that share a sheet share a scale. They are measured bare first, since the size of their texts follows it. */
+function archPrintElev(...makers: ((lettering: Lettering) => Drawing)[]) {
+  const drawn = (size: number) => makers.map((make) => make({ locale: uiLocale(), size }));
+  const scale = archPrintScale(...drawn(LETTERS * 100).map(({ window }) => window));
+  return { scale, content: drawn(LETTERS * scale).map((drawing) => archPrintFit(drawing, 'el', scale)) };
+}
+
+function facadeSheet(m: HouseModel, key: string, names: ElevName[]): Sheet {
+  const makers = names.map(
+    (name) => (lettering: Lettering) => archElevFacade(m, archElevFrame(m), ARCH_ELEV_VIEWS[name], lettering),
+  );
+  const { scale, content } = archPrintElev(...makers);
+  const figures = content.map((svg, index) => captioned(svg, t(`arch.elev.${names[index]}`)));
+  return { title: t(`arch.print.facades.${key}`), scale, content: figures };
+}
+
+function archPrintEstimate(m: HouseModel, show: ArchShow): Sheet[] {
+  const { stages, total } = archEstimate(m);
+  const line = (look: string, cells: string[], tag: 'td' | 'th' = 'td') =>
+    el('tr', look, ...cells.map((text) => el(tag, '', text)));
+  const rows = stages.flatMap((stage, index) => {
+    if (stage.off || stage.rows.length === 0) return [];
+    const items = stage.rows.map((row) => {
+      const { name, unit, qty, price, sum: amount } = archRowTexts(m, show, row);
+      return line('', [name, unit, qty, price === undefined ? NO_FIGURE : archNumber(price, 2), amount]);
+    });
+    return [
+      line('is-stage', [
+        archStageTitle(stage.stage, index),
+        '',
+        '',
+        '',
+        archStageSum(stage.total, m.currency),
+      ]),
+      ...items,
+    ];
+  });
+  rows.push(line('is-total', [t('arch.est.total', { sum: archMoney(total, m.currency) }), '', '', '', '']));
+  return times(Math.ceil(rows.length / ARCH_PRINT_ROWS), (page) => {
+    const head = line(
+      '',
+      ['item', 'unit', 'qty', 'price', 'sum'].map((column) => t(`arch.est.${column}`)),
+      'th',
+    );
+    const own = rows.slice(page * ARCH_PRINT_ROWS, (page + 1) * ARCH_PRINT_ROWS);
+    return { title: t('arch.view.estimate'), scale: 0, content: [el('table', 'arch-bill', head, ...own)] };
+  });
+}
+
+export const archPrintSheets = (m: HouseModel, show: ArchShow): Sheet[] => [
+  archPrintPlan(m, show, 0, t('arch.print.site'), true),
+  ...m.levels.map((level, lv) =>
+    archPrintPlan(m, show, lv, t('arch.print.plan', { name: archLevelName(level, lv) })),
+  ),
+  facadeSheet(m, 'fb', ['front', 'back']),
+  facadeSheet(m, 'rl', ['right', 'left']),
+  {
+    title: t('arch.elev.section'),
+    ...archPrintElev((lettering) => archElevSection(m, archElevFrame(m), lettering)),
+  },
+  ...m.levels.flatMap((level) =>
+    level.rooms.map((room) => ({
+      title: roomTitle('arch.print.unfold', room, level),
+      ...archPrintElev((lettering) => archUnfold(m, level, room, lettering)),
+    })),
+  ),
+  ...archPrintEstimate(m, show),
+];

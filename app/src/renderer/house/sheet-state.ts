@@ -1,0 +1,178 @@
+// What the sheet knows of one house file besides the house: it lasts as long as the studio is open.
+import {
+  ARCH_FILE_BYTES,
+  archHouseOf,
+  archPassedLimit,
+  archSerialize,
+  parseArch,
+} from '../../shared/house/file.ts';
+import type { Scale, Snapped } from '../../shared/house/grid.ts';
+import { archFirstLevel } from '../../shared/house/layouts.ts';
+import {
+  ARCH_MAX,
+  type ElementType,
+  type HouseModel,
+  type Level,
+  type Owner,
+  type Pt,
+  rowOf,
+  type StairKind,
+} from '../../shared/house/model.ts';
+import { archLevelsParse } from '../../shared/house/read-levels.ts';
+import type { Camera } from '../../shared/house/scene/camera.ts';
+import { t } from '../base/i18n.ts';
+import { flashStatus } from '../base/toast.ts';
+import { studioSave } from '../studio/studio-save.ts';
+import type { StudioState } from '../studio/studio-state.ts';
+import { type ArchShow, archShow } from './show.ts';
+
+export const ARCH_VIEWS = ['plan', '3d', 'elev', 'unfold', 'setup', 'estimate'] as const;
+export type Tool = 'select' | 'wall' | 'room' | 'door' | 'window' | 'stairs' | 'item' | 'measure';
+
+/** The plan point at the drawing's top-left corner, and the millimetres in one screen point. */
+export interface PlanView {
+  k: number;
+  x: number;
+  y: number;
+}
+
+export interface ArchSheetState {
+  readonly S: StudioState;
+  readonly path: string;
+  /** The house of the last text that could be read. Editors change it in place and call `archSave`. */
+  m: HouseModel;
+  /** The text that `m` stands for; absent until one could be read. */
+  text?: string;
+  /** Counts the readings. Controls hold parts of `m`, so they are made anew after each. */
+  readings: number;
+  show: ArchShow;
+  tab: (typeof ARCH_VIEWS)[number];
+  lv: number;
+  sel?: { readonly type: ElementType; readonly id: string } | undefined;
+  sel3?: 'roof' | undefined;
+  view?: PlanView | undefined;
+  /** The open section of the stage panel; the plan shows its layer. */
+  stage: string;
+  tool: Tool;
+  wallT: number;
+  wallExt: boolean;
+  stairKind: StairKind;
+  itemKind: string;
+  /** The corners of the wall or room being drawn. */
+  draft: Pt[];
+  /** The snapped pointer, while a tool is in hand. */
+  cur?: Snapped | undefined;
+  measure?: [Pt, Pt] | undefined;
+  rulers: [Pt, Pt][];
+  v3?: { roof: boolean; upto: number; readonly V: Camera };
+  /** Brings the open tab and the sheet's head up to date. */
+  redraw(): void;
+}
+
+/** One tab of the sheet. It lives until `signal` is aborted. */
+export type ArchView = (
+  A: ArchSheetState,
+  signal: AbortSignal,
+) => { readonly root: HTMLElement; redraw(): void };
+
+const states = new WeakMap<StudioState, Map<string, ArchSheetState>>();
+
+export function archState(S: StudioState, path: string): ArchSheetState {
+  const ofStudio = states.get(S) ?? new Map<string, ArchSheetState>();
+  const A: ArchSheetState = ofStudio.get(path) ?? {
+    S,
+    path,
+    m: archHouseOf({}, archLevelsParse([{}])),
+    readings: 0,
+    show: archShow(),
+    tab: 'plan',
+    lv: 0,
+    stage: 'walls',
+    tool: 'select',
+    wallT: 200,
+    wallExt: false,
+    stairKind: 'straight',
+    itemKind: '',
+    draft: [],
+    rulers: [],
+    redraw() {},
+  };
+  states.set(S, ofStudio.set(path, A));
+  return A;
+}
+
+/** False when the text is no house; the last one then stays. */
+export function archRead(A: ArchSheetState, text: string): boolean {
+  const house = parseArch(text);
+  if (!house) return false;
+  A.m = house;
+  A.text = text;
+  A.readings += 1;
+  if (A.lv >= house.levels.length) {
+    A.lv = 0;
+    A.sel = undefined;
+  }
+  return true;
+}
+
+export const archLevel = ({ m, lv }: Pick<ArchSheetState, 'm' | 'lv'>): Level =>
+  m.levels[lv] ?? archFirstLevel(m);
+
+export const archScale = ({ view, show }: ArchSheetState): Scale => ({
+  k: view?.k ?? 1,
+  feet: show.unit === 'ft',
+});
+
+export const archTell = (A: ArchSheetState, text: string): void => flashStatus(text, A.S.sheet);
+
+/** Saves the changed house and shows it. What the next reading would lose is refused, and the house is as before. */
+export function archSave(A: ArchSheetState): boolean {
+  const { file } = A.S;
+  // A field may commit while the studio is already showing another document, or a broken text.
+  if (file?.path !== A.path || file.text !== A.text) return false;
+  const text = archSerialize(A.m);
+  const passed = new Blob([text]).size > ARCH_FILE_BYTES ? 'bytes' : archPassedLimit(A.m);
+  if (passed) {
+    archTell(A, t(`arch.limit.${passed}`, { n: rowOf(ARCH_MAX, passed) }));
+    archRead(A, file.text);
+  } else if (text !== file.text) {
+    A.text = text;
+    void studioSave(A.S, file, text);
+  }
+  A.redraw();
+  return !passed;
+}
+
+export function archSet(A: ArchSheetState, edit: () => void): void {
+  edit();
+  archSave(A);
+}
+
+/** Drops the selection and the outline in progress: they belong to what was shown before. */
+export function archOpenLevel(A: ArchSheetState, lv: number): void {
+  A.lv = lv;
+  A.sel = undefined;
+  A.draft = [];
+}
+
+export function archEditSelect(A: ArchSheetState, owner: Owner | undefined): void {
+  const element = owner?.type === 'roof' ? undefined : owner;
+  if (element && element.lv !== A.lv) archOpenLevel(A, element.lv);
+  A.sel = element && { type: element.type, id: element.id };
+  A.sel3 = owner?.type === 'roof' ? 'roof' : undefined;
+  A.redraw();
+}
+
+export const archIsSelected = ({ sel, sel3, lv }: ArchSheetState, owner: Owner | undefined): boolean =>
+  owner?.type === 'roof'
+    ? sel3 === 'roof' && !sel
+    : Boolean(owner && owner.lv === lv && owner.type === sel?.type && owner.id === sel.id);
+
+/** The selected element of the open level, when it is of this type and still there. */
+export function archSelected<T extends { id: string }>(
+  A: ArchSheetState,
+  type: ElementType,
+  list: readonly T[],
+): T | undefined {
+  return A.sel?.type === type ? list.find(({ id }) => id === A.sel?.id) : undefined;
+}

@@ -1,0 +1,174 @@
+// A house file in the studio: the head, the row of views, and the open view.
+import '../look/studio-kit.css';
+import './house.css';
+import './drawings.css';
+import { archSerialize } from '../../shared/house/file.ts';
+import { archStarter } from '../../shared/house/starter.ts';
+import { ask } from '../base/ask.ts';
+import { el } from '../base/el.ts';
+import { makeSwitch } from '../base/elements.ts';
+import { t, uiLang } from '../base/i18n.ts';
+import { menuRow } from '../base/menu-pop.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { studioNav, studioTabs, studioTools } from '../studio/studio-head.ts';
+import { studioCanUndo } from '../studio/studio-save.ts';
+import type { StudioFile, StudioState } from '../studio/studio-state.ts';
+import type { StudioSheet } from '../studio/studio-table.ts';
+import { openStudio, studioWide } from '../studio/studio-window.ts';
+import { arch3dView } from './3d/view.ts';
+import { archButton } from './controls.ts';
+import { archLayoutRow } from './layout-row.ts';
+import { archPlanView } from './plan/plan-view.ts';
+import { archPdf, archPrint } from './print/print.ts';
+import { refill } from './refill.ts';
+import { ARCH_VIEWS, type ArchSheetState, type ArchView, archRead, archState } from './sheet-state.ts';
+import { archColorsApply, archPaper, archShow } from './show.ts';
+import { archElevView } from './views/elevations.ts';
+import { archEstimateView } from './views/estimate.ts';
+import { archSetupView } from './views/setup.ts';
+import { archUnfoldView } from './views/unfoldings.ts';
+
+const brokenView: ArchView = () => ({
+  root: el('div', 'pane', el('p', 'empty-state', t('arch.broken'))),
+  redraw() {},
+});
+
+const VIEWS: Record<ArchSheetState['tab'] | 'broken', ArchView> = {
+  plan: archPlanView,
+  '3d': arch3dView,
+  elev: archElevView,
+  unfold: archUnfoldView,
+  setup: archSetupView,
+  estimate: archEstimateView,
+  broken: brokenView,
+};
+
+function viewsRow(A: ArchSheetState, onPaper: (on: boolean) => void): HTMLElement[] {
+  const { S } = A;
+  const tabs = ARCH_VIEWS.map((tab) => {
+    const made = archButton(tab, '', { text: t(`arch.view.${tab}`), hint: '' }, () => {
+      A.tab = tab;
+      A.redraw();
+    });
+    return Object.assign(made, { role: 'tab', ariaSelected: String(tab === A.tab) });
+  });
+  const paper = el('label', 'arch-paper', el('span', '', t('arch.paper')), makeSwitch(archPaper(), onPaper));
+  paper.title = t('arch.paper.hint');
+  const printLook = { sign: 'print', text: t('arch.print'), hint: t('arch.print.hint') } as const;
+  const print = archButton('print', 'btn small quiet', printLook, () => archPrint(A));
+  print.disabled = A.text === undefined;
+  const [chat, hint] = S.wide ? ['arch.chat.show', 'studio.narrow'] : ['arch.chat.hide', 'studio.wide'];
+  return [
+    Object.assign(el('nav', 'sections views', ...tabs), { role: 'tablist' }),
+    el('span', 'spacer'),
+    paper,
+    el('i', 'tool-sep'),
+    print,
+    archButton('chat', 'btn small quiet', { sign: 'ask', text: t(chat), hint: t(hint) }, () =>
+      studioWide(S, !S.wide),
+    ),
+  ];
+}
+
+/** The sheet of one file. It stays while the file is shown, so that focus, scrolling and the 3D scene outlive a redraw. */
+function mountSheet(A: ArchSheetState) {
+  const { S } = A;
+  const [layouts, views] = [el('div', 'arch-layouts'), el('div', 'studio-head')];
+  const body = el('div', 'studio-body');
+  const root = el('div', 'studio arch-sheet', views, body);
+  let open: (ReturnType<ArchView> & { key: string; life: AbortController }) | undefined;
+  let tools = { node: el('div', '') as HTMLElement, canUndo: false };
+  const setPaper = (on?: boolean) => body.classList.toggle('paper', archPaper(on));
+
+  function showTools(): void {
+    const node = studioTools(S);
+    tools.node.replaceWith(node);
+    tools = { node, canUndo: studioCanUndo(S) };
+  }
+
+  function showView(name: keyof typeof VIEWS): void {
+    const key = `${name} ${uiLang()}`;
+    if (open?.key !== key) {
+      open?.life.abort();
+      A.show = archShow();
+      const life = new AbortController();
+      open = { ...VIEWS[name](A, life.signal), key, life };
+      body.replaceChildren(open.root);
+    }
+    archColorsApply(body, A.show);
+    open.redraw();
+  }
+
+  A.redraw = () => {
+    const isRead = A.text !== undefined && S.file?.text === A.text;
+    if (tools.canUndo !== studioCanUndo(S)) showTools();
+    refill(layouts, isRead ? archLayoutRow(A) : []);
+    refill(views, viewsRow(A, setPaper));
+    showView(isRead ? A.tab : 'broken');
+  };
+  S.sheet.replaceChildren(root);
+  return {
+    A,
+    root,
+    draw(): void {
+      showTools();
+      setPaper();
+      root.before(
+        el(
+          'div',
+          'plan-sheet-head',
+          studioTabs(S, 'arch'),
+          studioNav(S),
+          layouts,
+          el('span', 'spacer'),
+          tools.node,
+        ),
+      );
+      A.redraw();
+    },
+    end(): void {
+      A.redraw = () => {};
+      open?.life.abort();
+    },
+  };
+}
+
+const mounted = new WeakMap<StudioState, ReturnType<typeof mountSheet>>();
+
+function leave(S: StudioState): void {
+  mounted.get(S)?.end();
+  mounted.delete(S);
+}
+
+export function renderArchSheet(S: StudioState, file: StudioFile): void {
+  const A = archState(S, file.path);
+  if (file.text !== A.text) archRead(A, file.text);
+  if (mounted.get(S)?.A !== A || mounted.get(S)?.root.parentNode !== S.sheet) leave(S);
+  const sheet = mounted.get(S) ?? mountSheet(A);
+  mounted.set(S, sheet);
+  sheet.draw();
+}
+
+/** The folder is listed afresh: a file that an agent has just written is never written over. */
+async function archNew(S: StudioState): Promise<void> {
+  const listing = await ask(() => sundrel().studioList(S.studio));
+  const taken = new Set(listing.ok ? listing.docs.map(({ name }) => name.toLowerCase()) : []);
+  let name = t('arch.newName');
+  for (let n = 2; taken.has(`${name}.arch.json`.toLowerCase()); n++) name = `${t('arch.newName')} ${n}`;
+  const path = `${S.studio}/${name}.arch.json`;
+  const written =
+    listing.ok && (await ask(() => sundrel().writeFile(path, archSerialize(archStarter(name, t))))).ok;
+  if (written) await openStudio(S.col, path);
+  else flashStatus(t('arch.newFail'), S.sheet);
+}
+
+export const houseSheet: StudioSheet = {
+  draw: renderArchSheet,
+  create: archNew,
+  leave,
+  menuItems(S, file) {
+    const A = archState(S, file.path);
+    return A.text === undefined ? [] : [menuRow(null, t('arch.pdf'), () => void archPdf(A))];
+  },
+};

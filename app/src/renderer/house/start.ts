@@ -1,0 +1,8 @@
+import { addStudioKind } from '../studio/studio-table.ts';
+
+export function startHouse(): void {
+  addStudioKind('arch', {
+    load: async () => (await import('./sheet.ts')).houseSheet,
+    rules: async () => [(await import('../../shared/house/ai-rule.ts')).ARCH_AI_RULE],
+  });
+}

@@ -1,0 +1,109 @@
+// The four facades and the section. On a facade things are selected, and doors and windows dragged.
+import { ARCH_ELEV_VIEWS, archElevFrame } from '../../../shared/house/drawings/elevation.ts';
+import { archElevFacade, archRefOwner } from '../../../shared/house/drawings/facade.ts';
+import { archElevSection } from '../../../shared/house/drawings/section.ts';
+import { archSlide } from '../../../shared/house/edits.ts';
+import { clamp, wallOf } from '../../../shared/house/geometry.ts';
+import type { Pt } from '../../../shared/house/model.ts';
+import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
+import { el } from '../../base/el.ts';
+import { appZoom } from '../../base/elements.ts';
+import { t, uiLocale } from '../../base/i18n.ts';
+import { sideNote } from '../controls.ts';
+import { archEditWrap, DRAG_FROM, travel } from '../panels/edit-wrap.ts';
+import {
+  type ArchSheetState,
+  type ArchView,
+  archEditSelect,
+  archIsSelected,
+  archLevel,
+  archSave,
+  archSelected,
+} from '../sheet-state.ts';
+import { drawingSvg } from '../svg.ts';
+import { captioned } from './unfoldings.ts';
+
+function drawSheets(A: ArchSheetState, sheets: HTMLElement): void {
+  const [frame, lettering] = [archElevFrame(A.m), { locale: uiLocale() }];
+  const drawings = [
+    ...Object.entries(ARCH_ELEV_VIEWS).map(
+      ([name, f]) => [name, archElevFacade(A.m, frame, f, lettering)] as const,
+    ),
+    ['section', archElevSection(A.m, frame, lettering)] as const,
+  ];
+  sheets.replaceChildren(
+    ...drawings.map(([name, drawing]) => captioned(drawingSvg(drawing, 'el'), t(`arch.elev.${name}`))),
+  );
+  for (const shape of sheets.querySelectorAll<SVGElement>('[data-ref]')) {
+    shape.classList.toggle('is-selected', archIsSelected(A, archRefOwner(shape.dataset.ref)));
+  }
+}
+
+/** The millimetres in one of the page's points; a drawing keeps its proportions in its box. */
+function scaleOf(svg: SVGSVGElement): number {
+  const [shown, seen] = [svg.getBoundingClientRect(), svg.viewBox.baseVal];
+  return Math.max(seen.width / shown.width, seen.height / shown.height) * appZoom(svg.ownerDocument);
+}
+
+/** Moves the selected opening by the pointer's travel. `ks` is how its wall runs on the sheet. */
+function openingDrag(A: ArchSheetState, scale: number, ks: number): ((way: Pt) => void) | undefined {
+  const level = archLevel(A);
+  const opening = archSelected(A, 'open', level.openings);
+  const wall = opening && wallOf(level, opening);
+  if (!wall) return undefined;
+  const { at, sill } = opening;
+  const highest = clamp(level.height - opening.h, ...ARCH_BOUNDS.sill);
+  return ([dx, dy]) => {
+    archSlide(wall, opening, at + (dx * scale) / ks);
+    if (opening.kind === 'window')
+      opening.sill = clamp(Math.round((sill - dy * scale) / 10) * 10, 0, highest);
+  };
+}
+
+export const archElevView: ArchView = (A) => {
+  const sheets = el('div', 'arch-sheets');
+  const { root, fillPanel } = archEditWrap(
+    A,
+    el('div', 'pane', el('div', 'pane-body', sheets, sideNote(t('arch.elev.note')))),
+  );
+  let held:
+    | {
+        press: PointerEvent;
+        ref?: string | undefined;
+        drag?: ((way: Pt) => void) | undefined;
+        isMoved?: true;
+      }
+    | undefined;
+
+  sheets.addEventListener('pointerdown', (press) => {
+    if (press.button !== 0) return;
+    const shape = (press.target as Element).closest<SVGElement>('[data-ref]');
+    const owner = archRefOwner(shape?.dataset.ref);
+    held = { press, ref: shape?.dataset.ref };
+    sheets.setPointerCapture(press.pointerId);
+    if (owner?.type !== 'open' || !shape?.ownerSVGElement) return;
+    const scale = scaleOf(shape.ownerSVGElement);
+    archEditSelect(A, owner);
+    held.drag = openingDrag(A, scale, Number(shape.dataset.ks));
+  });
+  sheets.addEventListener('pointermove', (event) => {
+    if (!held?.drag) return;
+    const way = travel(held.press, event);
+    if (!held.isMoved && Math.hypot(...way) <= DRAG_FROM) return;
+    held.isMoved = true;
+    held.drag(way);
+    drawSheets(A, sheets);
+  });
+  sheets.addEventListener('lostpointercapture', () => {
+    if (held?.isMoved) archSave(A);
+    else if (held && !held.drag) archEditSelect(A, archRefOwner(held.ref));
+    held = undefined;
+  });
+  return {
+    root,
+    redraw() {
+      drawSheets(A, sheets);
+      fillPanel();
+    },
+  };
+};

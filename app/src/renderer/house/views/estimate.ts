@@ -1,0 +1,131 @@
+// The Estimate tab: quantities by stage, with prices that can be typed.
+import {
+  ARCH_EST_FT,
+  archEstimate,
+  type EstimateRow,
+  type EstimateStage,
+  type HouseEstimate,
+} from '../../../shared/house/estimate/estimate.ts';
+import { roundTo } from '../../../shared/house/geometry.ts';
+import { ARCH_CURRENCY, ARCH_PRICE_MAX } from '../../../shared/house/model.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { archAsk } from '../ask.ts';
+import { archButton, sideNote, textInput } from '../controls.ts';
+import { archRowTexts, archStageSum, archStageTitle } from '../names.ts';
+import { archField, archParse } from '../panels/field.ts';
+import { keyed, refill } from '../refill.ts';
+import { type ArchSheetState, type ArchView, archSet } from '../sheet-state.ts';
+import { type ArchShow, archMoney, archNumber } from '../show.ts';
+
+const COLUMNS = { item: '', unit: '', qty: 'figure', price: 'figure', sum: 'figure', note: '' };
+
+const archEstArea = ({ unit }: ArchShow, area: number): string =>
+  unit === 'ft'
+    ? `${archNumber(area * ARCH_EST_FT.m2.k, 0)} ${t('arch.unit.ft2')}`
+    : `${archNumber(area, 1)} ${t('arch.unit.m2')}`;
+
+/** `k` is shown units in one unit of the file, in which every price is kept. */
+function setPrice(A: ArchSheetState, code: string, k: number, text: string): void {
+  const typed = archParse(text, 0, ARCH_PRICE_MAX / k);
+  if (typed === undefined) {
+    A.redraw();
+    return;
+  }
+  archSet(A, () => {
+    if (text.trim()) A.m.prices[code] = { price: roundTo(typed * k, 2), note: t('arch.est.manual') };
+    else delete A.m.prices[code];
+  });
+}
+
+function archEstimateRow(A: ArchSheetState, row: EstimateRow): HTMLElement {
+  const { name, unit, qty, sum, price, k } = archRowTexts(A.m, A.show, row);
+  const input = textInput(String(price ?? ''), (text) => setPrice(A, row.key, k, text));
+  Object.assign(input, {
+    inputMode: 'decimal',
+    placeholder: t('arch.est.noPrice'),
+    ariaLabel: `${t('arch.est.price')}: ${name}`,
+  });
+  const cells = [
+    el('td', '', name),
+    el('td', 'side-note', unit),
+    el('td', 'figure', qty),
+    el('td', '', el('span', 'field num', input)),
+    el('td', 'figure', sum),
+    el('td', 'side-note', row.note),
+  ];
+  return keyed(el('tr', row.work ? 'is-work' : '', ...cells), row.key);
+}
+
+function stageRows(
+  A: ArchSheetState,
+  { stage, off, rows, total, missing }: EstimateStage,
+  index: number,
+): HTMLElement[] {
+  if (off || rows.length === 0) return [];
+  const head = el(
+    'tr',
+    'subtotal',
+    Object.assign(el('th', '', archStageTitle(stage, index)), { colSpan: 4 }),
+    el('td', 'figure', archStageSum(total, A.m.currency)),
+    el('td', 'missing', missing ? t('arch.est.stageMissing', { n: missing }) : ''),
+  );
+  return [keyed(el('tbody', '', head, ...rows.map((row) => archEstimateRow(A, row))), stage)];
+}
+
+function table(A: ArchSheetState, { stages, total, missing }: HouseEstimate): HTMLElement {
+  const heads = Object.entries(COLUMNS).map(([column, look]) => el('th', look, t(`arch.est.${column}`)));
+  const unpriced = el('span', 'missing', missing ? ` · ${t('arch.est.missing', { n: missing })}` : '');
+  const sum = el('td', 'figure', t('arch.est.total', { sum: archMoney(total, A.m.currency) }), unpriced);
+  sum.colSpan = heads.length;
+  const bodies = stages.flatMap((stage, index) => stageRows(A, stage, index));
+  return el(
+    'table',
+    'data-table',
+    el('thead', '', el('tr', '', ...heads)),
+    ...bodies,
+    el('tfoot', '', el('tr', '', sum)),
+  );
+}
+
+function notes({ m, show }: ArchSheetState, { stages, total, works, area }: HouseEstimate): HTMLElement[] {
+  const split = {
+    mat: archMoney(total - works, m.currency),
+    work: archMoney(works, m.currency),
+    area: archEstArea(show, area),
+  };
+  const off = stages.filter((stage) => stage.off).map(({ stage }) => t(`arch.stage.${stage}`));
+  const texts = [
+    t('arch.est.split', split),
+    off.length > 0 ? t('arch.est.off', { list: off.join(', ') }) : '',
+    t('arch.est.disclaimer'),
+  ];
+  return texts.filter(Boolean).map((text) => sideNote(text));
+}
+
+function topRow(A: ArchSheetState): HTMLElement[] {
+  const field = (key: 'region' | 'currency', most: number, usual: string) => {
+    const store = (text: string) =>
+      archSet(A, () => Object.assign(A.m, { [key]: text.trim().slice(0, most) || usual }));
+    return archField(`arch.est.${key}`, `arch-${key}`, textInput(A.m[key], store));
+  };
+  const askLook = { text: t('arch.est.ask'), hint: t('mdoc.askHint') };
+  return [
+    field('region', 80, ''),
+    field('currency', 8, ARCH_CURRENCY),
+    el('span', 'spacer'),
+    archButton('ask', 'btn small primary', askLook, () => archAsk(A, 'prices')),
+  ];
+}
+
+export const archEstimateView: ArchView = (A) => {
+  const [top, body] = [el('div', 'pane-head'), el('div', 'pane-body')];
+  return {
+    root: el('div', 'pane arch-estimate', top, body),
+    redraw() {
+      const estimate = archEstimate(A.m);
+      refill(top, topRow(A));
+      refill(body, [table(A, estimate), ...notes(A, estimate)]);
+    },
+  };
+};

@@ -1,0 +1,67 @@
+// The Construction tab: a card for each stage of building.
+import { archEstimate, type EstimateStage } from '../../../shared/house/estimate/estimate.ts';
+import type { HouseModel } from '../../../shared/house/model.ts';
+import { ARCH_SETUP } from '../../../shared/house/setup.ts';
+import { archGround, archSiteGap } from '../../../shared/house/site.ts';
+import { el } from '../../base/el.ts';
+import { makeSwitch } from '../../base/elements.ts';
+import { t } from '../../base/i18n.ts';
+import { sideNote } from '../controls.ts';
+import { archRowTexts, archStageTitle, NO_FIGURE } from '../names.ts';
+import { archSetupFields } from '../panels/setup-field.ts';
+import { keyed, refill } from '../refill.ts';
+import { type ArchSheetState, type ArchView, archSet } from '../sheet-state.ts';
+import { archMoney, archNumber } from '../show.ts';
+
+function archSiteNote(house: HouseModel): HTMLElement {
+  const metres = (mm: number) => (Number.isFinite(mm) ? archNumber(Math.max(0, mm) / 1000, 2) : NO_FIGURE);
+  const [gap, { setback }] = [archSiteGap(house), house.site];
+  const text = t('arch.site.info', { drop: metres(archGround(house).drop), gap: metres(gap) });
+  return gap < setback
+    ? sideNote(`${text} ${t('arch.site.tooClose', { need: metres(setback) })}`, 'is-bad')
+    : sideNote(text);
+}
+
+function stageCard(
+  A: ArchSheetState,
+  { stage, off, rows, total }: EstimateStage,
+  index: number,
+): HTMLElement {
+  const count = (isCounted: boolean) =>
+    archSet(A, () => {
+      const others = A.m.build.off.filter((name) => name !== stage);
+      A.m.build.off = isCounted ? others : [...others, stage];
+    });
+  const head = el(
+    'header',
+    '',
+    el('h2', 'pane-title cut', archStageTitle(stage, index)),
+    el('span', 'job-price', total ? archMoney(total, A.m.currency) : ''),
+    el('label', 'arch-counted side-note', t('arch.setup.inEstimate'), makeSwitch(!off, count)),
+  );
+  const materials = rows
+    .filter(({ work }) => !work)
+    .map((row) => archRowTexts(A.m, A.show, row))
+    .map(({ name, qty, unit }) => `${name} — ${qty} ${unit}`);
+  const card = el(
+    'section',
+    off ? 'arch-card is-off' : 'arch-card',
+    head,
+    ...archSetupFields(A, ARCH_SETUP[stage]),
+  );
+  if (stage === 'site') card.append(archSiteNote(A.m));
+  if (materials.length > 0) card.append(sideNote(materials.join(' · '), 'arch-materials'));
+  return keyed(card, stage);
+}
+
+export const archSetupView: ArchView = (A) => {
+  const cards = el('div', 'arch-cards');
+  return {
+    root: el('div', 'pane', el('div', 'pane-body arch-page', sideNote(t('arch.setup.lead')), cards)),
+    redraw: () =>
+      refill(
+        cards,
+        archEstimate(A.m).stages.map((stage, index) => stageCard(A, stage, index)),
+      ),
+  };
+};

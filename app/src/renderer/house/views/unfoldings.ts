@@ -1,0 +1,33 @@
+import { archUnfold } from '../../../shared/house/drawings/unfold.ts';
+import type { Level, Room } from '../../../shared/house/model.ts';
+import { el } from '../../base/el.ts';
+import { t, uiLocale } from '../../base/i18n.ts';
+import { sideNote } from '../controls.ts';
+import type { ArchView } from '../sheet-state.ts';
+import { drawingSvg } from '../svg.ts';
+
+export const captioned = (drawing: SVGElement, caption: string): HTMLElement =>
+  el('figure', 'arch-figure', drawing, el('figcaption', '', caption));
+
+/** A level without a name leaves no dot behind the room's. */
+export const roomTitle = (key: string, room: Room, level: Level): string =>
+  t(key, { room: room.name || t('arch.room.unnamed'), level: level.name }).replace(/ · $/, '');
+
+export const archUnfoldView: ArchView = (A) => {
+  const page = el('div', 'pane-body arch-page');
+  return {
+    root: el('div', 'pane', page),
+    redraw() {
+      const sheets = A.m.levels.flatMap((level) =>
+        level.rooms.map((room) => {
+          const drawing = archUnfold(A.m, level, room, { locale: uiLocale() });
+          return captioned(drawingSvg(drawing, 'el'), roomTitle('arch.unfold.title', room, level));
+        }),
+      );
+      page.replaceChildren(
+        ...sheets,
+        sheets.length > 0 ? sideNote(t('arch.unfold.note')) : el('p', 'empty-state', t('arch.unfold.none')),
+      );
+    },
+  };
+};
