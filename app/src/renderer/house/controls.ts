@@ -69,9 +69,8 @@ export function archButton(
   if (look.sign) made.append(sign(look.sign));
   if (look.text) made.append(el('span', 'cut', look.text));
   if (look.on !== undefined) made.ariaPressed = String(look.on);
-  if (!look.text) return named(made, look.hint ?? '');
-  made.title = look.hint ?? look.text;
-  return made;
+  // A narrow sheet hides the words of some buttons; their names stay.
+  return Object.assign(named(made, look.text ?? look.hint ?? ''), { title: look.hint ?? look.text });
 }
 
 export type Choice = readonly [value: string, text: string];

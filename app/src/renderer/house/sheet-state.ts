@@ -34,6 +34,8 @@ export interface PlanView {
   k: number;
   x: number;
   y: number;
+  /** Until the person zooms or pans, the view follows the size of its area. */
+  isFitted?: true;
 }
 
 export interface ArchSheetState {

@@ -16,7 +16,7 @@ import { t } from '../../base/i18n.ts';
 import type { ArchSheetState } from '../sheet-state.ts';
 import { archFmtLen, archFmtLenU, archNumber } from '../show.ts';
 
-const ARCH_RULER_PX = { top: 20, left: 40 };
+export const ARCH_RULER_PX = { top: 20, left: 40 };
 /** The height of a label in screen points. */
 export const TEXT = 12;
 

@@ -20,6 +20,7 @@ import {
   archDir,
   archInward,
   archLen,
+  archNearWall,
   archNormal,
   dot,
   middleOf,
@@ -77,12 +78,28 @@ function labelSide(level: Level, wall: Wall, frame: Box): number {
   return away >= 0 ? 1 : -1;
 }
 
+/** Where along a partition its length is written: in the middle, unless a door or another wall is in the way. */
+function labelPlace(level: Level, wall: Wall, side: number, fs: number): number {
+  const length = archLen(wall);
+  if (wall.ext) return length / 2;
+  const joints = level.walls.flatMap(({ a, b }) => [a, b]).map((end) => archNearWall(wall, end));
+  const taken = [
+    ...joints.filter(({ d }) => d <= wall.t).map(({ s }) => ({ at: s, w: 0 })),
+    ...(side > 0 ? openingsOf(level, wall) : []),
+  ];
+  if (taken.every(({ at, w }) => Math.abs(at - length / 2) > w / 2 + 1.5 * fs)) return length / 2;
+  const [[from, to] = [0, length]] = archWallPieces({ ...wall, t: 0 }, taken).sort(
+    (one, other) => other[1] - other[0] - one[1] + one[0],
+  );
+  return (from + to) / 2;
+}
+
 /** The length, upright; an outer wall's stands in a dimension line with the draughtsman's slashes. */
-function wallLength(wall: Wall, side: number, show: ArchShow, fs: number): Figure {
+function wallLength(wall: Wall, side: number, place: number, show: ArchShow, fs: number): Figure {
   const [length, u, n] = [archLen(wall), archDir(wall), archNormal(wall)];
   const at = (s: number, off = 0) => moved(archAlong(wall, s), n, side * (wall.t / 2 + (1.2 + off) * fs));
   const degrees = (Math.atan2(u[1], u[0]) * 180) / Math.PI;
-  const [x, y] = at(length / 2);
+  const [x, y] = at(place);
   const text = archFmtLen(show, length);
   const turn = `rotate(${degrees >= 90 || degrees < -90 ? degrees + 180 : degrees} ${x} ${y})`;
   const figures = [label(text, [x, y], 0.9 * fs, undefined, { transform: turn })];
@@ -147,7 +164,8 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
   const walls = level.walls.filter(archLen).sort((one, other) => Number(one.ext) - Number(other.ext));
   const lengths = (show.dims && frame ? walls : []).map((wall) => {
     const side = labelSide(level, wall, frame as Box);
-    return part('wall', wall, [side, show.unit, fs], () => wallLength(wall, side, show, fs));
+    const place = labelPlace(level, wall, side, fs);
+    return part('wall', wall, [side, place, show.unit, fs], () => wallLength(wall, side, place, show, fs));
   });
   return [
     ...level.rooms.map((room) => part('room', room, 0, () => roomFloor(room))),

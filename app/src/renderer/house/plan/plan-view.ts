@@ -88,7 +88,13 @@ export const archPlanView: ArchView = (A, signal) => {
     refill(bar, archBottomBar(plan, settings));
   }
 
-  const watch = sizeWatch(showScale);
+  let size = '';
+  const watch = sizeWatch(() => {
+    const now = `${area.clientWidth} ${area.clientHeight}`;
+    if (size && size !== now && A.view?.isFitted) A.view = undefined;
+    size = now;
+    showScale();
+  });
   watch.observe(area);
   signal.addEventListener('abort', () => watch.disconnect());
   archPlanWire(plan, root, showScale);

@@ -4,6 +4,8 @@ import { archPlot } from '../../../shared/house/site.ts';
 import { appZoom } from '../../base/elements.ts';
 import { type ArchSheetState, archLevel, type PlanView } from '../sheet-state.ts';
 
+import { ARCH_RULER_PX } from './grid-figures.ts';
+
 /** Millimetres in a screen point, at the closest and the farthest. */
 export const ARCH_ZOOM = [1, 200] as const;
 const FIT_MARGIN = 2500;
@@ -18,8 +20,10 @@ export interface Plan {
 export function archFit({ A, area }: Pick<Plan, 'A' | 'area'>): PlanView {
   const frame = grown(archBox(archLevel(A)) ?? archPlot(A.m), FIT_MARGIN);
   const [[width, depth], [x, y]] = [sizeOf(frame), middleOf(frame)];
-  const k = Math.max(width / area.clientWidth, depth / Math.max(1, area.clientHeight));
-  return { k, x: x - (area.clientWidth * k) / 2, y: y - (area.clientHeight * k) / 2 };
+  const { left, top } = ARCH_RULER_PX;
+  const [wide, high] = [Math.max(1, area.clientWidth - left), Math.max(1, area.clientHeight - top)];
+  const k = Math.max(width / wide, depth / high);
+  return { k, x: x - (left + wide / 2) * k, y: y - (top + high / 2) * k, isFitted: true };
 }
 
 /** Keeps the point `about` where it is; without one, the middle of the area. */
