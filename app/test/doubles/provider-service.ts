@@ -74,6 +74,15 @@ export async function startProviderService(usual = 'Hello from the double.') {
       return json(response, { models: installed.map((name) => ({ name })) });
     if (provider === 'ollama' && path === '/api/ps')
       return json(response, { models: [...loaded].map((name) => ({ name, context_length: OLLAMA_WINDOW })) });
+    if (provider === 'deepseek' && path === '/user/balance')
+      return request.headers.authorization === `Bearer ${DOUBLE_KEY}`
+        ? json(response, {
+            balance_infos: [
+              { currency: 'USD', total_balance: '4.2' },
+              { currency: 'CNY', total_balance: '10' },
+            ],
+          })
+        : refuse(401, 'Authentication fails');
     requests.push({ provider, path, body });
     if (provider === 'ollama' && path === '/api/pull') return pull(String(body.model), response);
 

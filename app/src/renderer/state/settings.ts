@@ -17,7 +17,7 @@ export type SettingsTab = (typeof SETTINGS_TABS)[number];
 
 /** `tokens` stands under the guards, `peopleFeedback` in the service pane; `specialists` above the brain's switches. */
 type AdminPane = 'specialists' | 'design' | 'tokens' | 'peopleFeedback' | 'media' | 'releases';
-type AgentSection = 'money' | 'eleven' | 'mcp';
+type AgentSection = 'eleven' | 'mcp';
 /** `designSystem` is a row of the Appearance card; `mediaKeys` are cards among the keys of the Connections tab. */
 type SettingsRows = 'designSystem' | 'mediaKeys';
 

@@ -172,6 +172,40 @@ export const agentSettingsStrings: Strings = {
     en: 'Stronger; wants 16 GB of memory. About 5 GB',
     hy: 'Ավելի ուժեղ, պետք է 16 ԳԲ հիշողություն։ Մոտ 5 ԳԲ',
   },
+  'aimoney.title': { ru: 'Деньги', en: 'Money', hy: 'Գումար' },
+  'aimoney.account': { ru: 'Баланс и расход', en: 'Balance and spending', hy: 'Մնացորդ և ծախս' },
+  'aimoney.loading': { ru: 'Узнаю баланс…', en: 'Asking for the balance…', hy: 'Ճշտում եմ մնացորդը…' },
+  'aimoney.balance': { ru: 'На счёте: {sum}', en: 'On the account: {sum}', hy: 'Հաշվին՝ {sum}' },
+  'aimoney.noKey': {
+    ru: 'Баланс появится, когда вы вставите ключ.',
+    en: 'The balance shows once you paste a key.',
+    hy: 'Մնացորդը կերևա, երբ տեղադրեք բանալին։',
+  },
+  'aimoney.balanceSite': {
+    ru: 'Этот сервис показывает баланс только на своём сайте.',
+    en: 'This provider shows the balance only on its own site.',
+    hy: 'Այս ծառայությունը մնացորդը ցույց է տալիս միայն իր կայքում։',
+  },
+  'aimoney.balanceFail': {
+    ru: 'Не удалось узнать баланс.',
+    en: 'The balance could not be told.',
+    hy: 'Չհաջողվեց ճշտել մնացորդը։',
+  },
+  'aimoney.spent': {
+    ru: 'Потрачено здесь: сегодня {today}, за месяц {month} (считаем с {since}).',
+    en: 'Spent here: {today} today, {month} this month (counted since {since}).',
+    hy: 'Ծախսվել է այստեղ՝ այսօր {today}, այս ամիս {month} (հաշվվում է {since}-ից)։',
+  },
+  'aimoney.pricesHead': {
+    ru: 'Цены в долларах за миллион токенов',
+    en: 'Prices in dollars for a million tokens',
+    hy: 'Գները դոլարով՝ մեկ միլիոն թոքենի համար',
+  },
+  'aimoney.priceRow': {
+    ru: '{name}: запрос {in}, ответ {out}',
+    en: '{name}: input {in}, output {out}',
+    hy: '{name}՝ հարցում {in}, պատասխան {out}',
+  },
   'eleven.music': { ru: 'Музыка', en: 'Music', hy: 'Երաժշտություն' },
   'eleven.musicLen.title': { ru: 'Длина трека', en: 'Length of a track', hy: 'Կատարման տևողությունը' },
   'eleven.musicLen.hint': {

@@ -12,6 +12,7 @@ import { buildAgentAccountSection } from './account-section.ts';
 import { buildCustomItemsSection } from './custom-items.ts';
 import { buildProviderReadFsSection } from './file-access.ts';
 import { buildClaudeLimitsSection, buildCodexLimitsSection } from './limits-sections.ts';
+import { buildAgentMoneySection } from './money-section.ts';
 import { buildElevenMusicSection } from './music-length.ts';
 import { buildOllamaSection } from './ollama-section.ts';
 import { buildSkillsCatalogSection } from './skills-catalog.ts';
@@ -30,7 +31,7 @@ export function agentSectionsOf(agent: string, place: SettingsPlace): HTMLElemen
   const limits = LIMITS[engine]?.();
   (limits ?? account).append(buildAgentAccountLinks(engine) ?? '');
   const others = [
-    () => agentSections.get('money')?.(agent, place),
+    () => buildAgentMoneySection(agent),
     agent === 'elevenlabs' && (() => agentSections.get('eleven')?.(agent, place)),
     agent === 'elevenlabs' && buildElevenMusicSection,
     agent === 'ollama' && buildOllamaSection,

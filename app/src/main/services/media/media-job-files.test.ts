@@ -1,0 +1,145 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, linkSync, symlinkSync, utimesSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { t } from '../../core/i18n.ts';
+import { jsonAt, okOf, openStudio, put, spentToday, useMediaService } from './testing/studio.ts';
+
+const service = useMediaService();
+const CHEAP = { prompt: 'a cat', quality: '1k' };
+const DEAR = { prompt: 'a poster', model: 'nano-banana-pro', count: 3 };
+
+function openJobs(...keys: string[]) {
+  const studio = openStudio(service, ...keys);
+  const folder = join(studio.dir, 'Медиа', 'Задания');
+  return {
+    ...studio,
+    folder,
+    write: (name: string, job: object | string) => put(join(folder, name), job),
+    cards: async () => (await okOf(studio.mediaList(studio.dir))).jobs,
+    run: (jobPath: string, permit?: string, job = {}, id = 'run') =>
+      studio.mediaRun(id, studio.dir, job, { jobPath, permit }),
+  };
+}
+
+test('a cheap job runs by itself, a dear one only with its permit, and both files tell the outcome', async () => {
+  const { write, cards, run, project } = openJobs('wavespeed');
+  expect([await cards(), existsSync(join(project, 'Студия'))]).toEqual([[], false]);
+  const [cheap, dear] = [write('a.json', { ...CHEAP, why: ' Fast\n and  cheap ' }), write('b.json', DEAR)];
+  const [first, second] = await cards();
+  expect(first).toMatchObject({
+    auto: true,
+    why: 'Fast and cheap',
+    label: 'Seedream 5 Pro',
+    quote: { total: 0.045 },
+  });
+  expect([second?.auto, (await cards())[1]?.permit]).toEqual([undefined, second?.permit]);
+
+  // What the window passes beside the file is not the job.
+  const { files } = await okOf(run(cheap, '', { ...DEAR }));
+  expect(jsonAt(cheap)).toMatchObject({
+    ...CHEAP,
+    status: 'done',
+    price: 0.045,
+    files: files.map((file) => basename(file)),
+  });
+  expect(await run(dear)).toMatchObject({ needConfirm: true, quote: { total: 0.42 } });
+  expect([service.submits.length, jsonAt(dear)]).toEqual([1, DEAR]);
+  await okOf(run(dear, second?.permit));
+  expect([jsonAt(dear).price, spentToday(), await cards()]).toEqual([0.42, 0.465, []]);
+});
+
+test("the card's choice runs only when the file names it and the model fits the job", async () => {
+  const { write, cards, run } = openJobs('wavespeed');
+  const job = write('a.json', { ...DEAR, cheaper: 'seedream-5.5', better: 'constructor' });
+  expect((await cards())[0]?.alts).toMatchObject([
+    { tag: 'cheaper', auto: true, label: 'Seedream 5.5', quote: { total: 0.081 } },
+  ]);
+  expect(await run(job, '', { model: 'qwen-image' })).toMatchObject({ needConfirm: true });
+  expect(await run(job, '', { model: 'seedream-5.5' })).toMatchObject({ ok: true, paid: 0.081 });
+});
+
+test('one job started twice is sent once, whatever becomes of its file meanwhile', async () => {
+  const { write, cards, run, mediaJobCancel, dir } = openJobs('wavespeed');
+  const job = write('a.json', CHEAP);
+  const poll = service.hold('poll');
+  const [first, second] = [run(job), run(job, '', {}, 'other view')];
+  expect(await second).toMatchObject({ ok: false, taken: true });
+  await poll.reached;
+  for (const rewritten of [{ ...CHEAP, status: 'running' }, CHEAP]) {
+    write('a.json', rewritten);
+    expect([await cards(), jsonAt(job)]).toEqual([[], rewritten]);
+    expect(await run(job, '', {}, 'third view')).toMatchObject({ taken: true });
+  }
+  poll.release();
+  await okOf(first);
+  expect(await run(job)).toMatchObject({ taken: true });
+  await okOf(mediaJobCancel(dir, job));
+  expect([service.submits.length, jsonAt(job).status]).toEqual([1, 'done']);
+});
+
+test('a job that quitting cut short comes back after an hour, and never runs by itself', async () => {
+  const { write, cards, run, quit } = openJobs('wavespeed');
+  const job = write('a.json', CHEAP);
+  const poll = service.hold('poll');
+  const running = run(job);
+  await poll.reached;
+  quit();
+  await running;
+  poll.release();
+  expect([jsonAt(job).status, spentToday(), await cards()]).toEqual(['running', 0.045, []]);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
+  const [card] = await cards();
+  expect([card?.retry, card?.auto, jsonAt(job).error]).toEqual([
+    true,
+    undefined,
+    t('main.mstudio.interrupted'),
+  ]);
+  await okOf(run(job, card?.permit));
+  expect(await cards()).toEqual([]);
+});
+
+test('a missing key and a limit leave a job to be listed again; its own fault and Cancel end it', async () => {
+  const { write, cards, run, mediaLimits, mediaJobCancel, dir, signIn } = openJobs();
+  const [good, bad] = [write('a.json', CHEAP), write('b.json', { kind: 'upscale' })];
+  expect(await run(good)).toMatchObject({ noKey: true });
+  signIn();
+  await mediaLimits({ daily: 0.01 });
+  expect(await run(good)).toMatchObject({ limit: true });
+  expect(await cards()).toMatchObject([
+    { permit: '' },
+    { error: t('main.mstudio.noSource'), job: { kind: 'upscale' } },
+  ]);
+  await run(bad);
+  await okOf(mediaJobCancel(dir, good));
+  expect([jsonAt(good).status, jsonAt(bad).status, await cards()]).toEqual(['canceled', 'failed', []]);
+});
+
+test('what is no job file of this chat is neither listed nor run', async () => {
+  const { write, cards, run, folder, project } = openJobs('wavespeed');
+  const foreign = put(join(tempFolder(), 'foreign.json'), CHEAP);
+  const files = [
+    write('half.json', '{"prompt": "a c'),
+    write('list.json', [CHEAP]),
+    write('big.json', JSON.stringify(CHEAP).padEnd(20 * 1024 + 1)),
+    write('below/a.json', CHEAP),
+    put(join(project, 'Студия/Другой/Медиа/Задания/a.json'), CHEAP),
+    ...['link', 'twin', 'pipe'].map((name) => join(folder, `${name}.json`)),
+  ];
+  symlinkSync(foreign, join(folder, 'link.json'));
+  linkSync(foreign, join(folder, 'twin.json'));
+  execFileSync('mkfifo', [join(folder, 'pipe.json')]);
+  expect(await cards()).toEqual([]);
+  for (const file of files)
+    expect(await run(file), file).toEqual({ ok: false, error: t('main.mstudio.badJob') });
+  expect([service.submits, jsonAt(foreign)]).toEqual([[], CHEAP]);
+});
+
+test("a chat's 61st job is seen among the finished ones", async () => {
+  const { write, cards } = openJobs('wavespeed');
+  for (let n = 0; n < 60; n++) utimesSync(write(`job ${n}.json`, { ...CHEAP, status: 'done' }), n + 1, n + 1);
+  write('zebra.json', CHEAP);
+  expect((await cards()).map(({ name }) => name)).toEqual(['zebra.json']);
+});

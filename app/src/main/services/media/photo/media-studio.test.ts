@@ -1,0 +1,81 @@
+import { readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { makeMedia } from '../../../../../test/clips.ts';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { t } from '../../../core/i18n.ts';
+import { pictureSize } from '../media-picture.ts';
+import { okOf, openStudio, put, useMediaService } from '../testing/studio.ts';
+
+const service = useMediaService();
+const picture = (path: string, size = '32x32') => makeMedia(path, { picture: `color=red:s=${size}` });
+
+test('own photos are taken by their bytes, twenty at a time, and references up to four', async () => {
+  const { dir, person, mediaImport, mediaAddRefs, mediaDropRef, mediaList } = openStudio(service);
+  const own = picture(join(tempFolder(), 'own.png'));
+  const misnamed = put(join(tempFolder(), 'own.jpg'), readFileSync(own));
+  const fake = put(join(tempFolder(), 'fake.jpg'), 'This is no picture at all');
+  expect(await mediaImport(dir, [fake, 'own.png'])).toEqual({
+    ok: false,
+    error: t('main.mstudio.importNone'),
+  });
+  expect(await mediaImport(dir)).toEqual({ ok: false, canceled: true });
+  const { files } = await okOf(mediaImport(dir, Array(25).fill(misnamed)));
+  expect([files.length, basename(files[0] ?? '')]).toEqual([
+    20,
+    expect.stringMatching(/^\d+-[0-9a-f]{4}-1\.png$/),
+  ]);
+  expect((await okOf(mediaList(dir))).items[0]?.meta).toMatchObject({ kind: 'import', price: 0 });
+
+  person.showOpenDialog.mockResolvedValue({ canceled: false, filePaths: [own, fake, own, own, own] });
+  expect(await mediaAddRefs(dir)).toMatchObject({ refs: { length: 3 }, skipped: 2 });
+  const { refs } = await okOf(mediaAddRefs(dir));
+  expect(await mediaAddRefs(dir)).toEqual({ ok: false, error: t('main.mstudio.refsFull', { n: 4 }) });
+  expect(await mediaDropRef(dir, files[0] ?? '')).toEqual({ ok: false });
+  await okOf(mediaDropRef(dir, refs[0]?.path ?? ''));
+  expect(person.trashItem.mock.calls).toEqual([[refs[0]?.path]]);
+});
+
+test('a thumbnail is made once for each version of a picture, and never larger than it', async () => {
+  const { library, mediaThumb } = openStudio(service);
+  const file = picture(join(library, 'a.png'), '720x360');
+  async function sizeOf(full?: boolean) {
+    const url = (await mediaThumb(file, full))?.url;
+    return (
+      url && pictureSize(put(join(tempFolder(), 'a.jpg'), Buffer.from(url.split(',')[1] ?? '', 'base64')))
+    );
+  }
+  utimesSync(file, 1, 1);
+  expect([await sizeOf(), await sizeOf(true)]).toEqual([
+    { width: 360, height: 180 },
+    { width: 720, height: 360 },
+  ]);
+  writeFileSync(file, 'no picture any more');
+  utimesSync(file, 1, 1);
+  expect(await sizeOf()).toMatchObject({ width: 360 });
+  utimesSync(file, 2, 2);
+  expect(await sizeOf()).toBeUndefined();
+});
+
+test("only a library's picture is shown, copied or trashed", async () => {
+  const { dir, project, data, library, person, mediaThumb, mediaSaveAs, mediaTrash } = openStudio(service);
+  const file = picture(join(library, 'a.png'));
+  symlinkSync(picture(join(tempFolder(), 'private.png')), join(library, 'link.png'));
+  for (const other of [
+    join(library, 'link.png'),
+    picture(join(project, 'Медиа/a.png')),
+    put(join(library, 'a.txt'), ''),
+  ])
+    expect([await mediaThumb(other), await mediaSaveAs(other), await mediaTrash(dir, other)]).toEqual([
+      null,
+      { ok: false },
+      { ok: false },
+    ]);
+  expect(await mediaTrash(join(project, 'other/Студия/Чат'), file)).toEqual({ ok: false });
+
+  person.showSaveDialog.mockResolvedValue({ canceled: false, filePath: join(data, 'copy.png') });
+  expect(readFileSync((await okOf(mediaSaveAs(file))).path)).toEqual(readFileSync(file));
+  expect(person.showSaveDialog).toHaveBeenCalledWith({ defaultPath: join(data, 'downloads', 'a.png') });
+  person.trashItem.mockRejectedValue(new Error('No trash here'));
+  expect(await mediaTrash(dir, file)).toEqual({ ok: false, error: 'No trash here' });
+});
