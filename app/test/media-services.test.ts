@@ -21,6 +21,8 @@ test('media windows answer, money is counted, and a crash at any step of a run s
     chats.close();
   });
   const { page } = workspace;
+  await page.evaluate(() => localStorage.setItem('ui:lang', 'en'));
+  await workspace.reload();
   for (const id of ['wavespeed', 'fal', 'elevenlabs', 'deepseek'])
     await page.evaluate(
       ([provider = '', key = '']) => window.sundrel.saveProviderKey(provider, key),

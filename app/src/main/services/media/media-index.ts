@@ -1,6 +1,7 @@
 // The index of a library folder holds every caption and all lyrics, so one that can't be parsed is never overwritten.
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { codeOf } from '../../../shared/errors.ts';
 import { isRecord, parseRecord, recordOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
@@ -20,9 +21,15 @@ export const storedRecord = (file: string): Record<string, unknown> | undefined 
 
 /** The record that a write builds on. What can't be read is moved out of that write's way. */
 export function recordToChange(file: string): Record<string, unknown> {
-  const stored = storedRecord(file);
-  if (!stored) setAside(file);
-  return stored ?? {};
+  try {
+    const stored = parseRecord(readPlainFile(file).toString());
+    if (stored) return stored;
+  } catch (error) {
+    // The file is not to blame for these, and may be read the next time.
+    if (['EMFILE', 'ENFILE', 'EIO', 'ENOMEM'].includes(codeOf(error))) throw error;
+  }
+  setAside(file);
+  return {};
 }
 
 const asIndex = <Meta>(stored: Record<string, unknown> = {}): MediaIndex<Meta> => ({

@@ -10,6 +10,7 @@ import { t } from '../../../core/i18n.ts';
 import { saveProviderKey } from '../../providers/provider-keys.ts';
 import { okOf, openStudio, put, type Studio, spentToday, useMediaService } from '../testing/studio.ts';
 import { normalizeJob, photoCatalog, quoteJob } from './photo-models.ts';
+import { toStore } from './photo-run.ts';
 
 const service = useMediaService();
 const CAT = { prompt: 'a cat', quality: '1k' } as const;
@@ -213,4 +214,17 @@ test('a result that may not be written is told as such, and stays paid', async (
   put(join(studio.library, '..', 'note.txt'), '');
   symlinkSync(tempFolder(), studio.library);
   expect(await run(studio, CAT)).toMatchObject({ ok: false, error: t('main.mstudio.saveFail'), paid: 0.045 });
+});
+
+test('a PNG above 8 MiB is stored as JPEG, unless it is a cutout or no picture after all', async () => {
+  const png = readFileSync(picture(tempFolder(), 'a.png'));
+  const stored = async (head: Buffer, kind: string) => {
+    const buf = Buffer.concat([head], 9 * 2 ** 20);
+    return (await toStore({ buf, mime: 'image/png', ext: 'png' }, { job: normalizeJob({ kind }) })).ext;
+  };
+  expect([
+    await stored(png, 'create'),
+    await stored(png, 'cutout'),
+    await stored(png.subarray(0, 12), 'create'),
+  ]).toEqual(['jpg', 'png', 'png']);
 });

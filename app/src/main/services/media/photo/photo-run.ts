@@ -26,7 +26,10 @@ export type PhotosMade = PhotoOutcome & { readonly ok: true };
 export type PhotosFailed = RunFailure & Partial<PhotoOutcome>;
 
 /** A large PNG is stored as JPEG, unless its transparency is the point or it can't be decoded. */
-async function toStore(picture: TypedBytes, { job }: PhotoPlan): Promise<Pick<TypedBytes, 'buf' | 'ext'>> {
+export async function toStore(
+  picture: TypedBytes,
+  { job }: Pick<PhotoPlan, 'job'>,
+): Promise<Pick<TypedBytes, 'buf' | 'ext'>> {
   if (picture.ext !== 'png' || picture.buf.length <= LARGE_PNG_BYTES || job.kind === 'cutout') return picture;
   const jpeg = await inWorkFolder((folder) => {
     const file = join(folder, 'large.png');
