@@ -177,7 +177,7 @@ export async function wsUpload(
         redirect: 'manual',
         method: method === 'POST' ? 'POST' : 'PUT',
         headers: recordOf(headers) as Record<string, string>,
-        body: bytes,
+        body: bytes as Uint8Array<ArrayBuffer>,
       }),
     );
     if (sent.ok) return { ok: true, url };
