@@ -1,5 +1,5 @@
 import { uiLang } from '../core/i18n.ts';
-import { agentConduct } from '../services/access/conduct.ts';
+import { agentConduct, type DesignDefault } from '../services/access/conduct.ts';
 import { getPolicy } from '../services/access/perm-policy.ts';
 import { sealPayload } from '../services/brain/core-gateway.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
@@ -55,9 +55,9 @@ const neighbours = {
   record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf },
 };
 
-export function wireEngines(workspace: Workspace, tasks: TaskRuntime, tools: Tools) {
-  const claude = wireClaude(workspace, tasks);
-  const codex = wireCodex(tasks, tools);
+export function wireEngines(workspace: Workspace, tasks: TaskRuntime, design: DesignDefault, tools: Tools) {
+  const claude = wireClaude(workspace, tasks, design);
+  const codex = wireCodex(tasks, design, tools);
   claude.register(workspace.registry);
   codex.register(workspace.registry);
   customizations.register(workspace.registry);
@@ -66,8 +66,8 @@ export function wireEngines(workspace: Workspace, tasks: TaskRuntime, tools: Too
 
 export type Engines = ReturnType<typeof wireEngines>;
 
-function wireClaude({ getEnabledRoots }: Workspace, tasks: TaskRuntime) {
-  const promptDeps = { getPolicy, getEnabledRoots, isChatAttachment: files.isChatAttachment };
+function wireClaude({ getEnabledRoots }: Workspace, tasks: TaskRuntime, design: DesignDefault) {
+  const promptDeps = { getPolicy, getEnabledRoots, isChatAttachment: files.isChatAttachment, design };
   const launchDeps = { loadClaudeBundle, conduct: () => agentConduct(uiLang()) };
   return createClaude<OutboxRecord>({
     ...neighbours,
@@ -91,7 +91,7 @@ function wireClaude({ getEnabledRoots }: Workspace, tasks: TaskRuntime) {
   });
 }
 
-const wireCodex = (tasks: TaskRuntime, { toolServers }: Tools) =>
+const wireCodex = (tasks: TaskRuntime, design: DesignDefault, { toolServers }: Tools) =>
   createCodex<OutboxRecord>({
     ...neighbours,
     door: throat,
@@ -101,6 +101,7 @@ const wireCodex = (tasks: TaskRuntime, { toolServers }: Tools) =>
     createTurnTools: tasks.createTurnTools,
     launch: launchCodexServer,
     serverSettings,
+    design,
     seal: sealPayload,
     observeControlShadowCodexRoute,
   });

@@ -1,3 +1,5 @@
+import { validBrand } from '../services/design/colour-scale.ts';
+import { buildStarter } from '../services/design/design-starter.ts';
 import { hasSkippedSegment, isAllowedPath, writeDenyReason } from '../services/files/path-belt.ts';
 import * as studio from '../services/studio/studio.ts';
 import type { Workspace } from './workspace.ts';
@@ -17,4 +19,5 @@ export function wireStudio({ shell, registry, getMainWindow }: Workspace): void 
     },
   };
   studio.register(registry, deps);
+  studio.registerStarter(registry, { ...deps, validBrand, buildStarter });
 }

@@ -9,6 +9,7 @@ import { type CompactionRequest, claudeBridge } from './claude.ts';
 import { codexBridge } from './codex.ts';
 import { connectionsBridge } from './connections.ts';
 import type { Bridge } from './contract.ts';
+import { designBridge } from './design.ts';
 import { detachBridge } from './detach.ts';
 import { docsBridge } from './docs.ts';
 import { enginesBridge } from './engines.ts';
@@ -50,6 +51,7 @@ export const bridge = {
   ...claudeBridge,
   ...codexBridge,
   ...connectionsBridge,
+  ...designBridge,
   ...detachBridge,
   ...docsBridge,
   ...enginesBridge,

@@ -13,6 +13,8 @@ import { composerBarStrings } from './composer-bar.ts';
 import { computerStrings } from './computer.ts';
 import { connectionsStrings } from './connections.ts';
 import { contextRingStrings } from './context-ring.ts';
+import { designStrings } from './design.ts';
+import { designWordsStrings } from './design-words.ts';
 import { documentsStrings } from './documents.ts';
 import { doorStrings } from './door.ts';
 import { editsStrings } from './edits.ts';
@@ -99,6 +101,8 @@ export const AREAS: readonly Strings[] = [
   contextRingStrings,
   ownSkillsStrings,
   reactionsStrings,
+  designStrings,
+  designWordsStrings,
   documentsStrings,
   editsStrings,
   doorStrings,

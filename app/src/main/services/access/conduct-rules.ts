@@ -112,7 +112,12 @@ export const DESIGN_HEAD =
   'lineHeight), then "spacing", "radius", "border" (line widths), "size", "shadow", "opacity", "motion", "layer" and ' +
   '"layout", each with "tokens", "icons" with "viewBox", one "stroke" for all and "tokens" [{name, paths}], and ' +
   '"components" with "tokens" [{name, kind, props}]. A value is one text or an object of theme id to text; "{name}" ' +
-  'refers to another token. (2) Any design starts from a design system: take the one that applies, or make one first, ' +
+  'refers to another token. Colours come in two layers: palette steps ("brand-500", "gray-950", one value each) and ' +
+  'roles that refer to them in the themes "dark" and "light". The editor finds roles by name: bg, surface, text, ' +
+  'text-dim, line, accent, on-accent, focus, selected, danger, success, warning, info; also the line width hairline, ' +
+  'the opacity disabled, radius-md, radius-lg, shadow-1 and the text styles H3, Body, Caption. A component (kind ' +
+  'button, input, card, switch, checkbox, tab, badge, tooltip, toast, menu, link) refers to roles in its props (bg, ' +
+  'text, border, radius, height, padX, font) and overrides them in "states" (hover, press, focus, disabled). (2) Any design starts from a design system: take the one that applies, or make one first, ' +
   'and use only its tokens and icons.';
 
 export const DESIGN_DEFAULT =

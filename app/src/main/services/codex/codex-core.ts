@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import type { DesignDefault } from '../access/conduct.ts';
 import type { ShownAnswer } from '../control/control-answer-road.ts';
 import type { EngineNeighbours } from '../engines/engine-neighbours.ts';
 import type { TurnBinding, TurnTools } from '../tasks/tools/turn-tools.ts';
@@ -32,6 +33,7 @@ export interface CodexPorts extends EngineNeighbours<'codex', CodexIds> {
     request: CodexAskRequest,
     channel: string,
   ): CodexAskRequest | undefined;
+  readonly design?: DesignDefault;
   readonly evidence?: TurnEvidence;
   /** Without a door nothing that an agent asks for is allowed; without cards nothing that needs the person. */
   readonly door?: ActionDoor;

@@ -3,7 +3,7 @@ import type { LevelId } from '../../../../shared/channels/access.ts';
 import { fileBlocks } from '../../../../shared/compose-core.ts';
 import { t } from '../../../core/i18n.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
-import { designHint } from '../../access/conduct.ts';
+import { type DesignDefault, designHint } from '../../access/conduct.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
 import { taskRoadRule } from '../../tasks/tools/tool-catalog.ts';
@@ -18,6 +18,7 @@ interface PromptDeps {
   getEnabledRoots(): readonly string[];
   /** The chat's own copies of attached pictures lie there. */
   isChatAttachment(path: string): boolean;
+  readonly design?: DesignDefault;
 }
 
 /** The turn's text around the person's words, and the rights that the whole run lives by. */
@@ -54,7 +55,7 @@ function words(deps: PromptDeps, { prompt, opts }: ClaudeTurnPayload, level: Lev
   const folders =
     roots.length > 0 ? `Enabled folders:\n${roots.join('\n')}` : 'No project folder is enabled.';
   const road = level !== 'plan' && roots.length > 0 && taskRoadRule(deps.getPolicy('claude') !== 'ask');
-  const context = [...rules[level], road, folders, turnHint(), designHint(prompt)]
+  const context = [...rules[level], road, folders, turnHint(), designHint(prompt, deps.design)]
     .filter(Boolean)
     .join('\n\n');
   return `<workspace>\n${context}\n</workspace>\n\n${carryInto('claude', opts.instanceId, prompt)}`;

@@ -178,7 +178,7 @@ async function startTurn(
     const advised = carryInto(agent, turn.instanceId, prompt);
     const params = {
       threadId,
-      input: [{ type: 'text', text: turnText(agent, advised, opts, thread) }, ...images],
+      input: [{ type: 'text', text: turnText(agent, advised, opts, thread, core.ports.design) }, ...images],
       approvalPolicy: startMode.approval,
       ...(opts.model && { model: opts.model }),
       ...(opts.effort && { effort: opts.effort }),

@@ -5,6 +5,7 @@ import { uiLang } from '../../../core/i18n.ts';
 import {
   agentConduct,
   autonomyRule,
+  type DesignDefault,
   deliveryRules,
   designHint,
   readAnywhereRule,
@@ -59,11 +60,12 @@ export function turnText(
   prompt: string,
   { attachments = [], history }: CodexAskOpts,
   given: { readonly isNewThread: boolean; readonly rules: string },
+  design: DesignDefault | undefined,
 ): string {
   return [
     given.rules,
     role === 'gpt' && deliveryRules(uiLang()),
-    designHint(prompt),
+    designHint(prompt, design),
     given.isNewThread && buildHistoryBlock(history),
     ...fileBlocks(attachments),
     prompt,

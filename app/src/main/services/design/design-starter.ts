@@ -1,0 +1,52 @@
+// A whole design system from a name and one colour. Only the palette and the text on the accent are computed.
+import { type DesignSystemDoc, dsTokens, ownValue, recordsOf } from '../../../shared/design/document.ts';
+import { dsToday } from '../../../shared/design/edits.ts';
+import { unbraced } from '../../../shared/design/form.ts';
+import { recordOf } from '../../../shared/values.ts';
+import { colorScale, contrast, grayScale } from './colour-scale.ts';
+import { readFields, shippedFile } from './design-data.ts';
+
+const STATUS = { red: '#e5484d', amber: '#f5a524', green: '#30a46c', blue: '#3e7bfa' };
+const WHITE = '#ffffff';
+
+function paletteOf(brand: string): Map<string, string> {
+  const families = [
+    ['brand', colorScale(brand)] as const,
+    ['gray', grayScale()] as const,
+    ...Object.entries(STATUS).map(([family, base]) => [family, colorScale(base)] as const),
+  ];
+  const steps = families.flatMap(([family, scale]) =>
+    scale.map(({ step, value }) => [`${family}-${step}`, value] as const),
+  );
+  return new Map([['white', WHITE], ['black', '#000000'], ...steps]);
+}
+
+/** White or the darkest grey, whichever reads better. */
+function textOn(accent: unknown, palette: ReadonlyMap<string, string>): string {
+  const [ground, dark = ''] = [palette.get(unbraced(accent)), palette.get('gray-950')];
+  return ground && contrast(ground, WHITE) >= contrast(ground, dark) ? '{white}' : '{gray-950}';
+}
+
+export function buildStarter(name: string, brand: string, description: string): DesignSystemDoc {
+  const starter = readFields(shippedFile('starter.json'));
+  const library = readFields(shippedFile('library.json'));
+  const palette = paletteOf(brand);
+  const primitives = [...palette].map(([name, value]) => ({ name, value, layer: 'primitive' }));
+  const roles = dsTokens(starter, 'color').map((role) => Object.assign(role, { layer: 'semantic' }));
+  const [accent, onAccent] = ['accent', 'on-accent'].map((each) => roles.find((role) => role.name === each));
+  if (accent && onAccent) {
+    const on = (theme: string) => textOn(ownValue(accent.value, theme), palette);
+    onAccent.value = { dark: on('dark'), light: on('light') };
+  }
+  const meta = recordOf(library.meta);
+  return {
+    ...starter,
+    name,
+    description,
+    color: { ...recordOf(starter.color), tokens: [...primitives, ...roles] },
+    sections: { tokens: library.sections },
+    patterns: { tokens: library.patterns },
+    guide: library.guide,
+    meta: { ...meta, changelog: recordsOf(meta.changelog).map((entry) => ({ ...entry, date: dsToday() })) },
+  };
+}

@@ -1,0 +1,17 @@
+import { userDataDir } from '../core/user-data.ts';
+import { createDesignDefault } from '../services/design/design-default.ts';
+import { writeFileAtomic } from '../services/files/atomic-write.ts';
+import type { Account } from './account.ts';
+import type { Workspace } from './workspace.ts';
+
+/** Gives the default design system, which the agents are told of. */
+export function wireDesign({ registry, tellPage }: Workspace, { isOwner }: Account) {
+  const design = createDesignDefault({
+    getUserDataDir: () => userDataDir(),
+    isOwner,
+    send: tellPage,
+    writeWhole: writeFileAtomic,
+  });
+  design.register(registry);
+  return design;
+}
