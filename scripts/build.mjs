@@ -141,7 +141,8 @@ export async function build() {
     // A worklet is a file of its own, and shares no part with the page.
     bundle({
       ...common,
-      entryPoints: [`${RENDERER}/voice/capture-worklet.ts`],
+      entryPoints: [`${RENDERER}/voice/capture-worklet.ts`, `${RENDERER}/video/monitor/scrub-worklet.ts`],
+      entryNames: '[name]',
       outdir: 'dist/renderer',
       target: 'chrome130',
     }),

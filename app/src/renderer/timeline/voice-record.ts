@@ -12,7 +12,7 @@ export const VTL_REC_MAX = 300;
 const WAV_RATE = 48_000;
 const FAILED = 'mvideo.tl.recFail';
 
-async function openMicrophone(): Promise<MediaStream | null> {
+export async function openMicrophone(): Promise<MediaStream | null> {
   if ((await ensureMicAccess()) === 'denied') return null;
   return navigator.mediaDevices.getUserMedia({ audio: micAudioConstraints() }).catch(() => null);
 }

@@ -12,7 +12,6 @@ export function videoPaintMain(H: VideoHost): void {
     return;
   }
   // The monitor never leaves its place: a player that is taken off the page stops.
-  const monitor = videoProgram(H);
+  const monitor = videoProgram(H, main);
   for (const other of [...main.children]) if (other !== monitor) other.remove();
-  if (monitor.parentElement !== main) main.append(monitor);
 }

@@ -5,8 +5,14 @@ import { cutTrimHistory } from '../../shared/montage/history.ts';
 import { mediaPaintHead, mediaShow } from '../media/media-view.ts';
 import type { MediaSection } from '../media/section-table.ts';
 import { type StudioState, studioLive } from '../studio/studio-state.ts';
-import { videoAiSync, videoPaintTimeline, videoTimelineHead } from '../timeline/index.ts';
+import { videoAiSync, videoPaintTimeline } from '../timeline/index.ts';
 import { videoSavePrefs } from './cut-file.ts';
+import { progTexts } from './monitor/captions.ts';
+import { progPause, progPlay, progSeek, progShow } from './monitor/playback.ts';
+import { progSilence } from './monitor/program.ts';
+import { progScrub, progTwoUpOff, vtlEdgeLook, vtlShuttle } from './monitor/scrub.ts';
+import { scrubSound } from './monitor/scrub-engine.ts';
+import { vtlShootMenu } from './shoot/shoot.ts';
 import { videoPaintMain } from './video-middle.ts';
 import { videoReload } from './video-reload.ts';
 import { videoArrange, videoSplitApply, videoTlFit } from './video-split.ts';
@@ -23,6 +29,7 @@ function videoCutChanged(H: VideoHost): void {
   H.progPause();
   cutTrimHistory(H.V);
   videoSavePrefs(H.V);
+  H.progSeek(H.V.prog.T);
   paintAll(H);
   videoAiSync(H);
 }
@@ -38,29 +45,32 @@ function makeHost(S: StudioState): VideoHost {
     videoCutChanged: () => videoCutChanged(H),
     videoSavePrefs: () => videoSavePrefs(V),
     videoReload: () => videoReload(H),
+    videoPaint: () => paintAll(H),
     videoPaintMain: () => videoPaintMain(H),
     mediaPaintHead: () => mediaPaintHead(S),
-    videoTlFit: () => videoTlFit(H),
+    // After every paint of the timeline, whose selection and tool also show on the monitor's frame.
+    videoTlFit() {
+      videoTlFit(H);
+      progShow(H);
+    },
     // It stands between the panes, not inside the timeline.
     videoSplitHandle: () => null,
 
     // The monitor
-    sourcePlayer: () => null,
-    progSeek(T) {
-      V.prog.T = Math.max(0, T);
-      videoTimelineHead(H);
-    },
-    progScrub: (T) => H.progSeek(T),
-    progPlay() {},
-    progPause() {},
-    progTexts() {},
-    progTwoUpOff() {},
-    scrubWarm() {},
-    vtlEdgeLook() {},
-    vtlShuttle() {},
-    vtlShootMenu() {},
-    vtlShootStop() {},
-    vtlShootGhost() {},
+    sourcePlayer: () => (V.player?.video.isConnected ? V.player.video : null),
+    progShow: () => progShow(H),
+    progSeek: (T) => progSeek(H, T),
+    progScrub: (T) => progScrub(H, T),
+    progPlay: () => progPlay(H),
+    progPause: () => progPause(H),
+    progTexts: () => progTexts(H),
+    progTwoUpOff: () => progTwoUpOff(H),
+    scrubWarm: () => scrubSound(V),
+    vtlEdgeLook: (_, item, mode) => vtlEdgeLook(H, item, mode),
+    vtlShuttle: (dir) => vtlShuttle(H, dir),
+    vtlShootMenu: (anchor) => vtlShootMenu(H, anchor),
+    vtlShootStop: () => V.shoot?.stop(),
+    vtlShootGhost: (layer) => layer.append(V.saving?.ghost ?? ''),
 
     // The panels
     videoPaintPanel: () => videoSplitApply(H),
@@ -86,7 +96,7 @@ export const videoSection: MediaSection = {
   paint: (S) => void (videoState(S).dirs ? paintAll : videoReload)(videoHost(S)),
   arrange: (S, parts) => videoArrange(videoHost(S), parts),
   folders: (S) => Object.values(videoState(S).dirs ?? {}),
-  leave: (S) => videoHost(S).progPause(),
+  leave: (S) => progSilence(videoHost(S)),
   takePhoto(S, { name }) {
     Object.assign(videoState(S), { toCut: name, tab: 'media', sel: null });
     void mediaShow(S, 'video');

@@ -60,7 +60,11 @@ export interface VideoState extends TimelineState {
  */
 export interface VideoHost extends TimelineHost {
   readonly V: VideoState;
+  /** Repaints the middle, the timeline and the panels. */
+  videoPaint(): void;
   videoPaintMain(): void;
+  /** Draws the monitor's frame again after a change of the montage that is no undo step yet. */
+  readonly progShow: () => void;
 }
 
 declare module '../media/media-state.ts' {

@@ -1,7 +1,83 @@
+// The monitor in the middle of the section: the film, or one video of the bin.
+import './monitor.css';
+import { cutFrame } from '../../../shared/montage/layout.ts';
+import { CUT_OVER_LANES } from '../../../shared/montage/limits.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { mediaNote } from '../../media-kit/menu.ts';
-import type { VideoHost } from '../video-state.ts';
+import { vtlShootView } from '../shoot/shoot-views.ts';
+import { progGradeRelease } from '../video-gl.ts';
+import { type VideoHost, videoItem } from '../video-state.ts';
+import { progBar } from './bar.ts';
+import { layersOf, type ProgramEls } from './elements.ts';
+import { layerUnload, makeLayer } from './layer.ts';
+import { progPause, progShow } from './playback.ts';
+import { unload } from './players.ts';
+import { scrubStopAll } from './scrub-engine.ts';
+import { progAudioRelease } from './sound.ts';
+import { sourceRow, videoPlayer } from './source-view.ts';
 
-export const videoProgram = (_H: VideoHost): HTMLElement =>
-  el('div', 'vid-prog', mediaNote(t('mvideo.empty')));
+const boxes = new WeakMap<VideoHost, HTMLElement>();
+
+function makeElements(H: VideoHost): ProgramEls {
+  const layer = (className: string) => makeLayer(H, className);
+  const [main, tr, pip] = [layer('is-v1'), layer('is-v1'), layer('is-pip')];
+  const overs = Array.from({ length: CUT_OVER_LANES }, () => layer('is-over'));
+  const halves = { out: layer(''), in: layer('') };
+  const half = (side: 'out' | 'in') =>
+    el('div', '', halves[side].box, el('small', '', t(`mvideo.two.${side}`)));
+  const two = { ...halves, box: el('div', 'vid-two', half('out'), half('in')) };
+  for (const { video } of [pip, two.out, two.in]) video.muted = true;
+  const [veil, texts] = [el('div', 'vid-veil'), el('div', 'vid-captions')];
+  const above = [...overs, pip].map(({ box }) => box);
+  const frame = el('div', 'stage-frame vid-frame', main.box, tr.box, veil, ...above, texts, two.box);
+  el('div', 'stage', frame);
+  return { frame, main, tr, waitingSince: null, veil, overs, pip, texts, two, bar: progBar(H, frame) };
+}
+
+function filmParts(H: VideoHost): Element[] {
+  const { V } = H;
+  V.progEl ??= makeElements(H);
+  const { frame, bar } = V.progEl;
+  frame.style.setProperty('--ratio', cutFrame(V.cut).join(' / '));
+  frame.classList.toggle('no-video', V.cut.hide.v);
+  frame.classList.toggle('no-captions', V.cut.hide.t);
+  return [frame.parentElement ?? frame, bar.box];
+}
+
+/** Nothing may sound on where nobody can stop it. */
+export function progSilence(H: VideoHost): void {
+  progPause(H);
+  scrubStopAll();
+  H.V.player?.video.pause();
+}
+
+function release(H: VideoHost): void {
+  const { V } = H;
+  progSilence(H);
+  progAudioRelease(V);
+  if (V.player) unload(V.player.video);
+  for (const layer of V.progEl ? layersOf(V.progEl) : []) {
+    layerUnload(layer);
+    progGradeRelease(layer);
+  }
+}
+
+/** Brings the monitor up to date. What stays is not taken off the page, so playback goes on across a repaint. */
+export function videoProgram(H: VideoHost, column: HTMLElement): HTMLElement {
+  const { V } = H;
+  if (!boxes.has(H)) H.S.signal.addEventListener('abort', () => release(H));
+  const box = boxes.get(H) ?? el('div', 'vid-prog');
+  boxes.set(H, box);
+  if (box.parentElement !== column) column.append(box);
+  const [isFilm, item] = [V.cut.clips.length > 0 && !V.source, videoItem(V, V.cur)];
+  if (!isFilm && V.progEl?.frame.isConnected) progPause(H);
+  const source = () => (item ? [sourceRow(H, item), videoPlayer(H, item)] : [mediaNote(t('mvideo.empty'))]);
+  const parts = [...(isFilm ? filmParts(H) : source()), ...vtlShootView(V)];
+  for (const child of [...box.children]) if (!parts.includes(child)) child.remove();
+  for (const [index, part] of parts.entries())
+    if (part.parentElement !== box) box.insertBefore(part, box.children[index] ?? null);
+  box.classList.toggle('is-film', isFilm);
+  progShow(H);
+  return box;
+}

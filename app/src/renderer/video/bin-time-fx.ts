@@ -1,0 +1,63 @@
+// The Properties rows of a V1 clip for reverse, the freeze frame and the picture in a corner.
+import { fileNamed } from '../../shared/montage/layout.ts';
+import type { Clip } from '../../shared/montage/record.ts';
+import { VIDEO_HOLDS, VIDEO_PIP_CORNERS, VIDEO_PIP_SIZES } from '../../shared/video/video-time.ts';
+import { t } from '../base/i18n.ts';
+import { soundLine, soundPick, soundSeg } from '../media-kit/widgets.ts';
+import { type VideoHost, videoLabel, videoTitleOf } from './video-state.ts';
+
+/** Makes one undo step of an edit, with all that follows it. */
+type Change = (edit: () => void) => unknown;
+
+export function binTimeFx({ S, V }: VideoHost, clip: Clip, change: Change): HTMLElement[] {
+  const set = (patch: Partial<Clip['fx']>) => void change(() => void Object.assign(clip.fx, patch));
+  const hinted = (name: string, control: Node) =>
+    soundLine(t(`mvideo.fx.${name}`), control, t(`mvideo.fx.${name}Hint`));
+  const { rev, hold, pip } = clip.fx;
+  const rows: HTMLElement[] = [];
+  if (!clip.image) {
+    const onOff = (on: boolean) => t(on ? 'msound.on' : 'msound.off');
+    const seconds = (n: number) => (n ? t('mvideo.sec', { n }) : t('mvideo.fx.no'));
+    rows.push(
+      hinted(
+        'rev',
+        soundSeg([false, true], rev, onOff, (on) => set({ rev: on })),
+      ),
+      hinted(
+        'hold',
+        soundPick(S, VIDEO_HOLDS, hold, seconds, (n) => set({ hold: n })),
+      ),
+    );
+  }
+
+  const keys = ['', ...V.items.map(({ name }) => `v:${name}`), ...V.photos.map(({ name }) => `i:${name}`)];
+  const label = (key: string) => {
+    const name = key.slice(2);
+    if (key.startsWith('i:')) return t('mvideo.pip.photo', { name: videoTitleOf({ name, path: '' }) });
+    const item = fileNamed(V.items, name);
+    return item ? videoLabel(item) : name || t('mvideo.fx.no');
+  };
+  const pick = (key: string) =>
+    set({
+      pip: key ? { corner: 'tr', size: 33, ...pip, name: key.slice(2), image: key.startsWith('i:') } : null,
+    });
+  const shown = keys.find((key) => pip && key === `${pip.image ? 'i' : 'v'}:${pip.name}`) ?? '';
+  rows.push(hinted('pip', soundPick(S, keys, shown, label, pick)));
+  if (!pip) return rows;
+
+  const corners = soundPick(
+    S,
+    VIDEO_PIP_CORNERS,
+    pip.corner,
+    (corner) => t(`mvideo.pip.${corner}`),
+    (corner) => set({ pip: { ...pip, corner } }),
+  );
+  const sizes = soundPick(
+    S,
+    VIDEO_PIP_SIZES,
+    pip.size,
+    (size) => `${size}%`,
+    (size) => set({ pip: { ...pip, size } }),
+  );
+  return [...rows, soundLine(t('mvideo.fx.pipCorner'), corners), soundLine(t('mvideo.fx.pipSize'), sizes)];
+}

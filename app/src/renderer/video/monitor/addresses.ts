@@ -1,0 +1,52 @@
+// Where a player finds a file of the studio. A video is streamed from disk; only sound files lie in memory.
+import { ask } from '../../base/ask.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { progBytes } from '../../timeline/index.ts';
+import type { VideoState } from '../video-state.ts';
+
+export type FileKind = 'video' | 'image' | 'audio';
+
+declare module '../video-state.ts' {
+  interface VideoState {
+    /** By path: the addresses of videos, and of the sounds in memory, oldest first. */
+    urls?: Map<string, string>;
+    blobs?: Map<string, Promise<string>>;
+  }
+}
+
+async function videoAddress(V: VideoState, path: string): Promise<string> {
+  V.urls ??= new Map();
+  const known = V.urls.get(path);
+  if (known) return known;
+  const answer = await ask(() => sundrel().videoUrl(path));
+  if (!answer.ok) return '';
+  V.urls.set(path, answer.url);
+  return answer.url;
+}
+
+async function readSound(V: VideoState, path: string): Promise<string> {
+  const answer = await sundrel().soundAudio(path);
+  if (answer.ok) return URL.createObjectURL(new Blob([progBytes(answer.dataBase64)], { type: answer.mime }));
+  V.blobs?.delete(path);
+  if (answer.error) flashStatus(answer.error);
+  return '';
+}
+
+async function address(V: VideoState, path: string, kind: FileKind): Promise<string> {
+  if (kind === 'video') return videoAddress(V, path);
+  if (kind === 'image') return (await sundrel().mediaThumb(path, true))?.url ?? '';
+  V.blobs ??= new Map();
+  const blob = V.blobs.get(path) ?? readSound(V, path);
+  V.blobs.set(path, blob);
+  return blob;
+}
+
+/** Empty when the file can't be had. */
+export const progBlob = (V: VideoState, path: string, kind: FileKind): Promise<string> =>
+  address(V, path, kind).catch(() => '');
+
+export function releaseBlob(V: VideoState, path: string): void {
+  V.blobs?.get(path)?.then(URL.revokeObjectURL, () => {});
+  V.blobs?.delete(path);
+}

@@ -1,0 +1,80 @@
+// The row under the monitor's frame.
+import { cutLayout, type Layout } from '../../../shared/montage/layout.ts';
+import { CUT_RATIOS } from '../../../shared/montage/limits.ts';
+import { progCode } from '../../../shared/montage/timecode.ts';
+import { button, named } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { svgIcon } from '../../base/icons.ts';
+import { mediaMenu, mediaMenuItem, soundAlignRight } from '../../media-kit/menu.ts';
+import { soundDropBtn } from '../../media-kit/widgets.ts';
+import { VTL_ICON, vtlEdit } from '../../timeline/index.ts';
+import { vidMeterEl, vidMeterPaint } from '../video-meter.ts';
+import type { VideoHost } from '../video-state.ts';
+import type { ProgramEls } from './elements.ts';
+
+const ICONS = {
+  start: ['M6 6v12M18 6.5v11L9.5 12z'],
+  frameBack: ['M14 7l-5 5 5 5'],
+  play: VTL_ICON.play,
+  pause: VTL_ICON.pause,
+  frameFwd: ['M10 7l5 5-5 5'],
+  end: ['M18 6v12M6 6.5v11l8.5-5.5z'],
+  full: ['M4.5 9V4.5H9M15 4.5h4.5V9M19.5 15v4.5H15M9 19.5H4.5V15'],
+} as const;
+
+function setFace(control: HTMLElement, name: keyof typeof ICONS): HTMLElement {
+  if (control.dataset.act === name) return control;
+  control.dataset.act = name;
+  control.replaceChildren(svgIcon(ICONS[name]));
+  return named(control, t(`mvideo.prog.${name}`));
+}
+
+function ratioMenu(H: VideoHost, anchor: HTMLElement): void {
+  const fill = (menu: HTMLElement, close: () => void) => {
+    const pick = (ratio: string) => () => {
+      close();
+      vtlEdit(H, () => Object.assign(H.V.cut, { ratio, ratioSet: true }));
+    };
+    menu.append(...CUT_RATIOS.map((ratio) => mediaMenuItem(ratio, '', ratio === H.V.cut.ratio, pick(ratio))));
+  };
+  soundAlignRight(H.S, anchor, mediaMenu(H.S, anchor, fill));
+}
+
+export function progBar(H: VideoHost, frame: HTMLElement): ProgramEls['bar'] {
+  const { V } = H;
+  const control = (name: keyof typeof ICONS, press: () => void) => setFace(button('iconbtn', press), name);
+  const seeker = (name: keyof typeof ICONS, second: () => number) =>
+    control(name, () => {
+      H.progPause();
+      H.progSeek(second());
+    });
+  const play = control('play', () => (V.prog.playing || V.prog.shuttle ? H.progPause() : H.progPlay()));
+  play.classList.add('active');
+  const [code, total, meter] = [el('output', ''), el('span', ''), vidMeterEl()];
+  code.ariaLive = 'off';
+  const ratio = soundDropBtn('quiet', '', t('mvideo.prog.formatHint'), (anchor) => ratioMenu(H, anchor));
+  const transport = [
+    seeker('start', () => 0),
+    seeker('frameBack', () => V.prog.T - 1 / V.cut.fps),
+    play,
+    seeker('frameFwd', () => V.prog.T + 1 / V.cut.fps),
+    seeker('end', () => cutLayout(V).total - 1 / V.cut.fps),
+  ];
+  const full = control('full', () => void frame.parentElement?.requestFullscreen().catch(() => {}));
+  const groups = [[el('span', 'timecode', code, total)], transport, [meter, ratio, full]];
+  const box = el('div', 'toolbar centred vid-bar', ...groups.map((group) => el('div', '', ...group)));
+  return { box, code, total, play, meter, ratio };
+}
+
+function setText(element: Element | null, text: string): void {
+  if (element && element.textContent !== text) element.textContent = text;
+}
+
+export function paintBar({ V }: VideoHost, bar: ProgramEls['bar'], L: Layout): void {
+  setText(bar.code, progCode(V.prog.T, V.cut.fps));
+  setText(bar.total, ` / ${progCode(L.total, V.cut.fps)}`);
+  setText(bar.ratio.firstElementChild, V.cut.ratio);
+  setFace(bar.play, V.prog.playing || V.prog.shuttle ? 'pause' : 'play');
+  vidMeterPaint(bar.meter, V.prog.playing);
+}

@@ -1,0 +1,36 @@
+// A drag on the monitor's frame changes the montage as it goes, and is one undo step at its end.
+import { cutCommit, cutRestore, cutText, LOCKED } from '../../../shared/montage/history.ts';
+import { cutLocked } from '../../../shared/montage/lanes.ts';
+import { t } from '../../base/i18n.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { follow, settle } from '../../timeline/index.ts';
+import type { VideoHost } from '../video-state.ts';
+
+/** A hand that only clicks moves this far too. */
+const STILL_PX = 3;
+
+export function frameDrag(
+  H: VideoHost,
+  press: PointerEvent,
+  lane: string,
+  change: (pointer: PointerEvent) => void,
+): void {
+  const { V } = H;
+  const [before, isLocked] = [cutText(V), cutLocked(V.cut, lane)];
+  let hasMoved = false;
+  press.preventDefault();
+  press.stopPropagation();
+  follow(H, press, {
+    move(pointer) {
+      hasMoved ||= Math.hypot(pointer.clientX - press.clientX, pointer.clientY - press.clientY) > STILL_PX;
+      if (!hasMoved || isLocked) return;
+      change(pointer);
+      H.progShow();
+    },
+    end(cancelled) {
+      if (cancelled) cutRestore(V, before);
+      else if (hasMoved && isLocked) flashStatus(t(LOCKED), H.S.sheet);
+      if (!settle(H, cutCommit(V, before))) H.videoPaint();
+    },
+  });
+}

@@ -1,0 +1,117 @@
+// One picture of the monitor: a box with a player and a photo, of which one shows a file of the studio.
+import { fileNamed } from '../../../shared/montage/layout.ts';
+import { pictureAt, progFilter } from '../../../shared/montage/preview.ts';
+import type { Clip, OverClip } from '../../../shared/montage/record.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { type GradeHost, type GradeLayer, type LutCache, progGrade } from '../video-gl.ts';
+import { vidMeterHook, vidVolume } from '../video-meter.ts';
+import type { VideoHost } from '../video-state.ts';
+import { progBlob } from './addresses.ts';
+import { makeVideo, unload } from './players.ts';
+
+declare module '../video-state.ts' {
+  interface VideoState {
+    lutCache?: LutCache;
+  }
+}
+
+export interface Layer extends GradeLayer {
+  readonly box: HTMLElement;
+  readonly note: HTMLElement;
+  /** The clip that it is set for. */
+  id: string;
+  /** The file that it is to show, and how far that has come. */
+  path: string;
+  image: boolean;
+  state: 'asked' | 'set' | 'missing';
+}
+
+export type Picture = { readonly name: string; readonly image: boolean };
+
+/** Whatever arrives late (an address, a file's head, the end of a seek) has the monitor drawn again. */
+export function makeLayer(H: VideoHost, className: string): Layer {
+  const [video, img] = [makeVideo('vid-pic'), el('img', 'vid-pic')];
+  Object.assign(img, { alt: '', draggable: false });
+  const note = el('span', 'vid-no-preview', t('mvideo.prog.noPreview'));
+  const box = el('div', `vid-layer ${className}`, video, img, note);
+  box.hidden = true;
+  for (const event of ['loadedmetadata', 'loadeddata', 'seeked', 'error'])
+    video.addEventListener(event, H.progShow);
+  for (const event of ['load', 'error']) img.addEventListener(event, H.progShow);
+  return { box, video, img, note, id: '', path: '', image: false, state: 'missing' };
+}
+
+export const pathOf = ({ V }: VideoHost, { name, image }: Picture): string =>
+  fileNamed(image ? V.photos : V.items, name)?.path ?? '';
+
+export const hasFailed = ({ state, image, img, video }: Layer): boolean =>
+  state === 'missing' || (state === 'set' && (image ? img.complete && !img.naturalWidth : !!video.error));
+
+/** Whether it shows the frame that was asked of it, or never will. */
+export function isSettled(layer: Layer): boolean {
+  const { state, image, img, video } = layer;
+  if (state === 'asked') return false;
+  return (
+    hasFailed(layer) || (image ? img.complete : video.readyState >= video.HAVE_CURRENT_DATA && !video.seeking)
+  );
+}
+
+async function open(H: VideoHost, layer: Layer): Promise<void> {
+  const { path, image } = layer;
+  const url = await progBlob(H.V, path, image ? 'image' : 'video');
+  if (layer.path !== path || !H.live()) return;
+  layer.state = url ? 'set' : 'missing';
+  if (url) (image ? layer.img : layer.video).src = url;
+  else H.progShow();
+}
+
+/** Gives the layer a file; a file that it has stays loaded. True when its player can be positioned. */
+export function layerLoad(H: VideoHost, layer: Layer, picture: Picture): boolean {
+  const [path, { video, img, note }] = [pathOf(H, picture), layer];
+  if (path !== layer.path) {
+    video.pause();
+    Object.assign(layer, { path, image: picture.image, state: path ? 'asked' : 'missing' });
+    if (path) void open(H, layer);
+  }
+  const isThere = layer.state === 'set' && !hasFailed(layer);
+  const isPlayer = isThere && !layer.image;
+  video.toggleAttribute('hidden', !isPlayer);
+  img.toggleAttribute('hidden', !isThere || !layer.image);
+  // A picture that this browser can't decode raises no error: the file plays as sound alone.
+  note.toggleAttribute('hidden', !(isPlayer && video.readyState >= video.HAVE_METADATA && !video.videoWidth));
+  return isPlayer;
+}
+
+export function layerHide(layer: Layer): void {
+  layer.box.toggleAttribute('hidden', true);
+  if (!layer.video.paused) layer.video.pause();
+}
+
+export function layerUnload(layer: Layer): void {
+  Object.assign(layer, { id: '', path: '', state: 'missing' });
+  unload(layer.video);
+  layer.img.removeAttribute('src');
+}
+
+function gradeHost({ V, progShow }: VideoHost): GradeHost {
+  V.lutCache ??= new Map();
+  return { dir: V.studio, lutCache: V.lutCache, redraw: progShow };
+}
+
+/** Place, colour and volume of a clip at its second `rel`; `share` is its part in a crossfade, or 0 when unheard. */
+export function progMove(
+  H: VideoHost,
+  layer: Layer,
+  c: Clip | OverClip,
+  rel: number,
+  len: number,
+  share: number,
+) {
+  const { transform, opacity, volume } = pictureAt(c, rel, len);
+  const { video, img } = layer;
+  Object.assign((c.image ? img : video).style, { transform, opacity, filter: progFilter(c.fx) });
+  progGrade(gradeHost(H), layer, layer.state === 'set' && !hasFailed(layer) ? c : null);
+  if (H.V.prog.playing) vidMeterHook(video);
+  vidVolume(video, volume * share);
+}

@@ -1,0 +1,69 @@
+// The page's own players follow the monitor's clock: they run by themselves and are corrected to it.
+import { el } from '../../base/el.ts';
+
+/** A seek under the hand gets this long to finish before the next one replaces it. */
+const HAND_SEEK_MS = 400;
+const SYNC_PAUSE_MS = 1000;
+/** How far off a player may be when it starts, and while it runs. */
+const START_SLACK = 0.05;
+const DRIFT = 0.25;
+/** A player that is started at its file's end begins again at 0. */
+const END_MARGIN = 0.02;
+
+/** The second that each player was last held on, and when it was last sought. */
+const held = new WeakMap<HTMLMediaElement, number>();
+const soughtAt = new WeakMap<HTMLMediaElement, number>();
+
+const sinceSeek = (player: HTMLMediaElement) => performance.now() - (soughtAt.get(player) ?? -Infinity);
+
+function seek(player: HTMLMediaElement, second: number): void {
+  soughtAt.set(player, performance.now());
+  player.currentTime = second;
+}
+
+/** Its frames may be drawn into a canvas. */
+export function makeVideo(className: string): HTMLVideoElement {
+  const video = Object.assign(el('video', className), {
+    crossOrigin: 'anonymous',
+    playsInline: true,
+    preload: 'auto',
+  });
+  // A new file, and a move into another window, start at 0.
+  video.addEventListener('loadedmetadata', () => held.delete(video));
+  return video;
+}
+
+export function unload(player: HTMLMediaElement): void {
+  player.removeAttribute('src');
+  player.load();
+}
+
+/**
+ * Holds a player on a second. While a seek is under way no other starts, or a fast hand would never see a
+ * frame: the caller asks again at `seeked`. `patient` waits however long that takes.
+ */
+export function progStill(player: HTMLMediaElement, second: number, patient = false): void {
+  if (!player.paused) player.pause();
+  if (player.readyState < player.HAVE_METADATA || held.get(player) === second) return;
+  if (player.seeking && (patient || sinceSeek(player) < HAND_SEEK_MS)) return;
+  held.set(player, second);
+  // A hair past the second, so that rounding doesn't show the frame before.
+  seek(player, Math.min(second + 0.001, player.duration - END_MARGIN));
+}
+
+/** Lets a player run through `second`. After a `jump` of the clock it is corrected at once. */
+export function progSync(player: HTMLMediaElement, second: number, jump = false): void {
+  if (player.readyState < player.HAVE_METADATA || player.error) return;
+  const left = player.duration - second;
+  if (left <= END_MARGIN || (player.ended && left < DRIFT)) return;
+  held.delete(player);
+  const off = Math.abs(player.currentTime - second);
+  if (player.paused) {
+    if (off > START_SLACK) seek(player, second);
+    player.play().catch(() => {});
+    return;
+  }
+  const isSteady = !player.seeking && player.readyState >= player.HAVE_FUTURE_DATA;
+  if (jump ? off > 2 * START_SLACK : isSteady && off >= DRIFT && sinceSeek(player) >= SYNC_PAUSE_MS)
+    seek(player, second);
+}

@@ -1,0 +1,94 @@
+// Voice, music and own tracks. A piece gets a player shortly before it sounds, and hands it on afterwards.
+import { type DuePiece, soundsAt } from '../../../shared/montage/preview.ts';
+import type { SoundingPiece } from '../../../shared/montage/tracks.ts';
+import { vidMeterHook, vidVolume } from '../video-meter.ts';
+import type { VideoState } from '../video-state.ts';
+import { progBlob, releaseBlob } from './addresses.ts';
+import { progStill, progSync, unload } from './players.ts';
+
+/** Sound files in memory, unless more are sounding at once. */
+const PROG_BLOBS_MAX = 8;
+const AHEAD_SEC = 1.5;
+
+interface PiecePlayer {
+  readonly audio: HTMLAudioElement;
+  /** The piece that has it; empty while it is spare. */
+  id: string;
+  /** Its file, which it keeps while it is spare. */
+  path: string;
+  isOpen: boolean;
+}
+
+declare module '../video-state.ts' {
+  interface VideoState {
+    audios?: PiecePlayer[];
+  }
+}
+
+function close(player: PiecePlayer): void {
+  Object.assign(player, { id: '', path: '', isOpen: false });
+  unload(player.audio);
+}
+
+function releaseOldest(V: VideoState, players: readonly PiecePlayer[], keep: number): void {
+  for (const path of V.blobs?.keys() ?? []) {
+    if ((V.blobs?.size ?? 0) <= keep) return;
+    const holders = players.filter((player) => player.path === path);
+    if (holders.some(({ id }) => id)) continue;
+    holders.forEach(close);
+    releaseBlob(V, path);
+  }
+}
+
+async function open(V: VideoState, player: PiecePlayer, { path, kind }: DuePiece): Promise<void> {
+  Object.assign(player, { path, isOpen: false });
+  const url = await progBlob(V, path, kind);
+  if (player.path !== path || !url) return;
+  player.audio.src = url;
+  player.isOpen = true;
+}
+
+function playerFor(V: VideoState, players: PiecePlayer[], piece: DuePiece): PiecePlayer {
+  const own = players.find(({ id }) => id === piece.x.id);
+  if (own) return own;
+  let player = players.find(({ id, path }) => !id && path === piece.path) ?? players.find(({ id }) => !id);
+  if (!player) {
+    const audio = Object.assign(new Audio(), { crossOrigin: 'anonymous', preload: 'auto' });
+    vidMeterHook(audio);
+    player = { audio, id: '', path: '', isOpen: false };
+    players.push(player);
+  }
+  player.id = piece.x.id;
+  if (player.path !== piece.path || !player.isOpen || player.audio.error) void open(V, player, piece);
+  return player;
+}
+
+/** Keeps the pieces in step with the playhead while the film plays. */
+export function progAudio(V: VideoState, list: readonly SoundingPiece[], jump: boolean): void {
+  V.audios ??= [];
+  const due = soundsAt(V, list, V.prog.T, AHEAD_SEC);
+  for (const player of V.audios) {
+    if (!player.id || due.some(({ x, path }) => x.id === player.id && path === player.path)) continue;
+    player.id = '';
+    player.audio.pause();
+  }
+  for (const piece of due) {
+    const { audio, isOpen } = playerFor(V, V.audios, piece);
+    vidVolume(audio, piece.volume);
+    if (isOpen && piece.inside) progSync(audio, piece.second, jump);
+    else if (isOpen) progStill(audio, piece.second);
+  }
+  releaseOldest(V, V.audios, PROG_BLOBS_MAX);
+}
+
+export function progAudioPause(V: VideoState): void {
+  for (const player of V.audios ?? []) {
+    player.id = '';
+    player.audio.pause();
+  }
+}
+
+export function progAudioRelease(V: VideoState): void {
+  V.audios?.forEach(close);
+  releaseOldest(V, [], 0);
+}

@@ -1,0 +1,62 @@
+// One video of the bin by itself, unedited, in a plain player.
+import type { VideoFile } from '../../../shared/montage/record.ts';
+import { button } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { vtlPaintTools, vtlSrcBar } from '../../timeline/index.ts';
+import type { VideoHost } from '../video-state.ts';
+import { progBlob } from './addresses.ts';
+import { makeVideo, unload } from './players.ts';
+
+interface SourcePlayer {
+  readonly stage: HTMLElement;
+  readonly video: HTMLVideoElement;
+  path: string;
+  /** Where it stood, for when a move into another window loads it anew. */
+  t: number;
+}
+
+declare module '../video-state.ts' {
+  interface VideoState {
+    player?: SourcePlayer;
+  }
+}
+
+function makePlayer(H: VideoHost): SourcePlayer {
+  const video = Object.assign(makeVideo('vid-source'), { controls: true, preload: 'metadata' });
+  const note = el('span', 'vid-no-preview', t('mvideo.prog.noPreview'));
+  const player = { stage: el('div', 'stage', video, note), video, path: '', t: 0 };
+  note.hidden = true;
+  for (const event of ['play', 'pause']) video.addEventListener(event, () => vtlPaintTools(H));
+  video.addEventListener('timeupdate', () => {
+    if (video.readyState >= video.HAVE_METADATA) player.t = video.currentTime;
+  });
+  video.addEventListener('emptied', () => note.toggleAttribute('hidden', true));
+  video.addEventListener('loadedmetadata', () => {
+    note.hidden = video.videoWidth > 0;
+    if (player.t) video.currentTime = player.t;
+  });
+  return player;
+}
+
+/** The same element for every paint, so that none sends the video back to its start. */
+export function videoPlayer(H: VideoHost, { path }: VideoFile): HTMLElement {
+  H.V.player ??= makePlayer(H);
+  const { player } = H.V;
+  if (player.path === path && !player.video.error) return player.stage;
+  unload(player.video);
+  Object.assign(player, { path, t: 0 });
+  void progBlob(H.V, path, 'video').then((url) => {
+    if (url && player.path === path) player.video.src = url;
+  });
+  return player.stage;
+}
+
+export function sourceRow(H: VideoHost, item: VideoFile): HTMLElement {
+  const back = () => {
+    H.V.source = false;
+    H.videoPaint();
+  };
+  const toProgram = H.V.cut.clips.length > 0 ? button('btn small', back, t('mvideo.prog.toProgram')) : '';
+  return el('div', 'vid-source-row', toProgram, vtlSrcBar(H, item));
+}

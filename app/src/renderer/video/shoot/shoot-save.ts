@@ -1,0 +1,49 @@
+// A finished recording becomes a video of the studio, and lies on V1 where it began.
+import type { RecordingSaved } from '../../../shared/channels/video.ts';
+import { t, uiLocale } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { flashDismiss, flashStatus } from '../../base/toast.ts';
+import { vtlPut, vtlShow } from '../../timeline/index.ts';
+import { type VideoHost, videoItem } from '../video-state.ts';
+import { type ShootRecord, type ShootSaving, shootSaving } from './shoot-views.ts';
+
+const FAILURE_MS = 30_000;
+
+async function convert({ V }: VideoHost, rec: ShootRecord, saving: ShootSaving): Promise<RecordingSaved> {
+  const at = new Date().toLocaleTimeString(uiLocale(), { hour: '2-digit', minute: '2-digit' });
+  const title = t(`mvideo.shoot.title.${rec.mode}`, { at });
+  const unsubscribe = sundrel().onVideoProgress((event) => {
+    if (event.id === saving.id && event.type === 'pct') saving.show(event.pct);
+  });
+  return sundrel()
+    .videoSaveRecord(V.studio, rec.token, title, rec.sec + 1, saving.id, rec.copy)
+    .catch((): RecordingSaved => ({ ok: false }))
+    .finally(unsubscribe);
+}
+
+async function place(H: VideoHost, file: string, at: number): Promise<void> {
+  await H.videoReload();
+  const item = videoItem(H.V, file);
+  if (!item || !H.live()) return;
+  Object.assign(H.V, { cur: file, fitNext: true });
+  vtlPut(H, { kind: 'video', name: item.name }, 'v', at);
+}
+
+/** It lands in the studio's folder even when the studio was closed meanwhile. A failure is told then too. */
+export async function vtlShootSave(H: VideoHost, rec: ShootRecord, still: HTMLCanvasElement): Promise<void> {
+  const saving = shootSaving(still, rec);
+  H.V.saving = saving;
+  H.videoPaint();
+  vtlShow(H, rec.at);
+  await rec.sent;
+  if (rec.size > 0) flashStatus(t('mvideo.shoot.saving'), H.live() ? H.S.sheet : null);
+  const saved = await convert(H, rec, saving);
+  if (saved.ok) await place(H, saved.file, rec.at);
+  else {
+    // The bin lists no raw recordings.
+    if (saved.kept) void sundrel().exportReveal(saved.kept);
+    flashDismiss(saved.error || t('mvideo.tl.recFail'), FAILURE_MS, t('docs.dismiss'));
+  }
+  if (H.V.saving === saving) H.V.saving = null;
+  H.videoPaint();
+}

@@ -1,0 +1,145 @@
+// What the monitor shows and plays at a moment of the montage, as plain numbers and style texts.
+import { clamp, printed } from '../video/numbers.ts';
+import { kfValue } from '../video/video-kf.ts';
+import { frameCss } from '../video/video-motion.ts';
+import { speedNow } from '../video/video-speed.ts';
+import { cutFadeAt } from './keyframes.ts';
+import { cutHears, cutOverKey } from './lanes.ts';
+import { cutAudioLen, cutMoving, cutOverLen, type LaidClip, type Layout } from './layout.ts';
+import { type Clip, type ClipFx, type CutFiles, isClip, type OverClip } from './record.ts';
+import type { SoundingPiece } from './tracks.ts';
+
+/** The share of its volume that the music keeps under a voice. */
+export const PROG_DUCK = 0.3;
+/** The soft edge of `smoothleft`, in per cent of the frame. */
+const TRANS_SOFT = 12;
+/** At this radius the circle just passes the corners. */
+const CIRCLE_REACH = 71;
+
+const LOOKS: Readonly<Record<string, string>> = {
+  bw: 'grayscale(1)',
+  warm: 'sepia(0.25) saturate(1.1)',
+  cold: 'hue-rotate(-12deg) saturate(0.9)',
+  vintage: 'sepia(0.45) contrast(1.05)',
+  vivid: 'saturate(1.35) contrast(1.06)',
+  contrast: 'contrast(1.25)',
+};
+
+const n = (value: number) => printed(value, 3);
+
+/** The style filter that comes nearest to a clip's colour in the film. */
+export const progFilter = ({ bright, contrast, sat, look, warm }: ClipFx): string =>
+  [
+    bright && `brightness(${n(1 + bright / 100)})`,
+    contrast && `contrast(${n(1 + contrast / 100)})`,
+    sat && `saturate(${n(1 + sat / 50)})`,
+    LOOKS[look],
+    warm > 0 && `sepia(${n(warm / 160)})`,
+    warm < 0 && `hue-rotate(${printed(warm / 4, 1)}deg) saturate(${n(1 + warm / 300)})`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+
+/** The clip's speed at its second `rel`, as far as a player can go. */
+export const progRate = (V: CutFiles, c: Clip, rel: number): number =>
+  clamp(speedNow(c, rel, cutMoving(V, c)), 0.0625, 16);
+
+/** No player runs backwards: a reversed clip and a freeze frame are shown frame by frame, without sound. */
+export const progStillAt = (V: CutFiles, c: Clip, rel: number): boolean =>
+  !c.image && (c.fx.rev || rel > cutMoving(V, c));
+
+/** A picture's place, opacity and volume at its second `rel`. Only the clips of V1 fade. */
+export function pictureAt(c: Clip | OverClip, rel: number, len: number) {
+  const [zoom, px, py, rot] = [
+    kfValue(c, 'zoom', rel),
+    kfValue(c, 'px', rel),
+    kfValue(c, 'py', rel),
+    kfValue(c, 'rot', rel),
+  ];
+  const fade = isClip(c) ? cutFadeAt({ fi: c.fx.fadeIn, fo: c.fx.fadeOut }, rel, len) : 1;
+  return {
+    transform: frameCss({ ...c.fx, zoom, px, py, rot }, rel / len),
+    fade,
+    opacity: (kfValue(c, 'opacity', rel) / 100) * fade,
+    volume: (kfValue(c, 'vol', rel) / 100) * fade,
+  };
+}
+
+/** The clip that an overlay lane shows at T: of several, the last in the list. */
+export const overAt = (V: CutFiles, ln: number, T: number): OverClip | undefined =>
+  V.cut.mute[cutOverKey({ ln })]
+    ? undefined
+    : V.cut.over.findLast((x) => x.ln === ln && !x.off && T >= x.at && T < x.at + cutOverLen(V, x));
+
+export interface Transition {
+  readonly inc: LaidClip;
+  readonly out: LaidClip;
+  /** From 0 at its start to 1 at its end. */
+  readonly p: number;
+  readonly type: string;
+}
+
+export function transAt({ clips }: Layout, T: number): Transition | undefined {
+  const index = clips.findIndex(({ start, cut }) => T >= start && T < start + cut);
+  const [out, inc] = [clips[index - 1], clips[index]];
+  return out && inc && { inc, out, p: (T - inc.start) / inc.cut, type: out.c.tr.type };
+}
+
+export const TRANS_NONE = { opacity: 1, clipPath: '', transform: '', mask: '', veil: 0, white: false };
+export type TransLook = typeof TRANS_NONE;
+
+function transChange(type: string, p: number): Partial<TransLook> {
+  const q = n((1 - p) * 100);
+  const edge = p * (100 + TRANS_SOFT);
+  switch (type) {
+    case 'fadeblack':
+    case 'fadewhite':
+      return { opacity: p < 0.5 ? 0 : 1, veil: 1 - Math.abs(1 - 2 * p), white: type === 'fadewhite' };
+    case 'slideleft':
+      return { transform: `translateX(${q}%)` };
+    case 'slideright':
+      return { transform: `translateX(-${q}%)` };
+    case 'wipeleft':
+      return { clipPath: `inset(0 0 0 ${q}%)` };
+    case 'wiperight':
+      return { clipPath: `inset(0 ${q}% 0 0)` };
+    case 'circleopen':
+      return { clipPath: `circle(${n(p * CIRCLE_REACH)}% at 50% 50%)` };
+    case 'smoothleft':
+      return { mask: `linear-gradient(to left, black ${n(edge - TRANS_SOFT)}%, transparent ${n(edge)}%)` };
+    case 'radial':
+      return { mask: `conic-gradient(black ${n(p * 360)}deg, transparent 0)` };
+    default:
+      return { opacity: p };
+  }
+}
+
+/** The look of the incoming clip at the share `p` of a transition. */
+export const transCss = (type: string, p: number): TransLook => ({ ...TRANS_NONE, ...transChange(type, p) });
+
+export interface DuePiece extends SoundingPiece {
+  /** The second of its file; for a piece that is yet to start, its first. */
+  readonly second: number;
+  readonly inside: boolean;
+  readonly volume: number;
+}
+
+/** The heard pieces that sound at T, or start within `ahead` seconds. */
+export function soundsAt(V: CutFiles, list: readonly SoundingPiece[], T: number, ahead: number): DuePiece[] {
+  const due = list.filter(
+    ({ x, track }) => !x.off && T + ahead >= x.at && T < x.at + cutAudioLen(V, x) && cutHears(V.cut, track),
+  );
+  const isDucked = V.cut.duck && due.some(({ x, track }) => track === 'a1' && T >= x.at);
+  return due.map((piece) => {
+    const { x, track, gain } = piece;
+    const rel = Math.max(0, T - x.at);
+    const share = cutFadeAt(x, rel, cutAudioLen(V, x)) * (isDucked && track === 'a2' ? PROG_DUCK : 1);
+    return { ...piece, second: x.from + rel, inside: T >= x.at, volume: (x.vol / 100) * gain * share };
+  });
+}
+
+const SHUTTLE_MAX = 4;
+
+/** The rate after J (-1), K (0) or L (1): a key in the running direction doubles it. */
+export const shuttleNext = (rate: number, dir: -1 | 0 | 1): number =>
+  rate * dir > 0 ? clamp(rate * 2, -SHUTTLE_MAX, SHUTTLE_MAX) : dir;
