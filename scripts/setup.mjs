@@ -23,6 +23,8 @@ const PROGRAMS = [
   { names: ['xdg-open'], debian: 'xdg-utils', needed: false },
   { names: ['git'], debian: 'git', needed: false },
   { names: ['ffmpeg'], debian: 'ffmpeg', needed: false },
+  // Reads a studio's archive in the tests.
+  { names: ['unzip'], debian: 'unzip', needed: false },
   // The certificate of the media providers' double, in the tests and the demo.
   { names: ['openssl'], debian: 'openssl', needed: false },
   {

@@ -21,3 +21,10 @@ export async function addProject(page: Page): Promise<void> {
   await page.locator('.proj-ed .primary').click();
   await page.locator('.proj').first().waitFor();
 }
+
+/** Starts a chat with this agent ("Claude") in the first project, by the project's own menu. */
+export async function newChatInProject(page: Page, agentName: string): Promise<void> {
+  await page.locator('.proj-row').first().hover();
+  await page.locator('.proj-row button:has([href="#newchat"])').first().click();
+  await page.locator('.menu-pop .menu-row', { hasText: agentName }).first().click();
+}

@@ -142,8 +142,8 @@ export async function agentAtWork(
     edit: (name: string, old_text: string, new_text: string) =>
       tool('file_edit', { path: at(name), old_text, new_text }),
 
-    async setMode(value: PermMode): Promise<void> {
-      const changed = page.evaluate((change) => window.sundrel.permSet(change), { agent, value });
+    async setMode(value: PermMode, whose: string = agent): Promise<void> {
+      const changed = page.evaluate((change) => window.sundrel.permSet(change), { agent: whose, value });
       // The page goes with the click, which the driver may take for a failure.
       await (await workspace.dialog())
         .locator('.btn:not(.primary)')

@@ -90,14 +90,7 @@ export function mediaMenuItem(
   on: boolean,
   onPick: () => void,
 ): HTMLButtonElement {
-  const tick = el('span', 'sign check', on ? '✓' : '');
-  const item = button(
-    'menu-row',
-    onPick,
-    el('span', 'cut', label),
-    sub ? el('span', 'side-note', sub) : '',
-    tick,
-  );
+  const item = button('menu-row', onPick, el('span', 'cut', label), sub ? el('span', 'side-note', sub) : '');
   item.role = 'menuitemradio';
   item.ariaChecked = String(on);
   return item;

@@ -47,6 +47,8 @@ export const JOB_EXAMPLES: readonly JobExample[] = [
       'A song. "voice": male, female, duet or none (an instrumental, without lyrics); "lyrics" have headings such as [Verse] and [Chorus], in a duet followed by (m), (f) or (both); "length" in seconds, 0 leaves it to the model',
     job: {
       kind: 'song',
+      model: 'minimax-2.6',
+      why: 'Sings the words clearly',
       title: 'Warm clay',
       style: 'acoustic folk, fingerpicked guitar, unhurried',
       voice: 'female',
@@ -89,12 +91,14 @@ export const JOB_EXAMPLES: readonly JobExample[] = [
       'A clip from a text, or from the library picture named in "image". "prompt" is English: what moves, and how the camera does; "duration", "ratio" and "resolution" are among those of the model\'s line',
     job: {
       kind: 'video',
+      model: 'veo-lite',
+      why: 'Steady camera moves at a low price',
       title: 'Steam',
       prompt: 'Steam rises from a cup, the camera slowly moves closer',
       ratio: '16:9',
-      duration: 5,
+      duration: 6,
       resolution: '720p',
-      audio: false,
+      audio: true,
     },
   },
   {

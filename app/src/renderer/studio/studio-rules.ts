@@ -16,7 +16,7 @@ const CLOSING = [
 /** No guard is switched off for a studio: this is how a file gets past them. */
 const THROUGH_THE_GUARDS = [
   '- Write Studio files only with the varnolt_file_ tools: other edit tools and shell commands do not reach the folder.',
-  "- If you have no tool that lists a folder, just write: a held write names the folder's files, and the same write then passes.",
+  "- The first new file or folder in a folder that you have not listed is held once, with that folder's names: read them, then make the same call again.",
   '- Read a document before you change it, and read one document of its kind before you add another.',
   '- Keep a page under 800 lines. When an edit would take a text past 500 words, go on in a new document instead.',
   '- Name every new file in your answer: a .json file that the answer does not name counts as an orphan.',

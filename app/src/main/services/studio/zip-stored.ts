@@ -2,6 +2,9 @@
 import { crc32 } from 'node:zlib';
 
 const VERSION = 20;
+/** Debian's `unzip` reads the names of an archive made on DOS in a code page, whatever the flag says. */
+const MADE_ON_UNIX = 0x0300;
+const PLAIN_FILE = 0o100644 * 0x10000;
 const UTF8_NAMES = 0x0800;
 
 type Field = readonly [bytes: 2 | 4, value: number];
@@ -22,10 +25,10 @@ export function zipStored(files: readonly { name: string; data: Uint8Array }[], 
     const title = Buffer.from(name);
     const flags = record([2, VERSION], [2, UTF8_NAMES], [2, 0], [2, time], [2, date]);
     const sizes = record([4, crc32(data)], [4, data.length], [4, data.length], [2, title.length], [2, 0]);
-    const place = record([2, 0], [2, 0], [2, 0], [4, 0], [4, offset]);
+    const place = record([2, 0], [2, 0], [2, 0], [4, PLAIN_FILE], [4, offset]);
     const entry = Buffer.concat([record([4, 0x04034b50]), flags, sizes, title, data]);
     entries.push(entry);
-    listed.push(record([4, 0x02014b50], [2, VERSION]), flags, sizes, place, title);
+    listed.push(record([4, 0x02014b50], [2, MADE_ON_UNIX + VERSION]), flags, sizes, place, title);
     offset += entry.length;
   }
   const directory = Buffer.concat(listed);

@@ -1,4 +1,5 @@
 import './photo.css';
+import type { PhotoItem } from '../../../shared/media/photo.ts';
 import { ask } from '../../base/ask.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaNoteSpend } from '../../media-kit/money.ts';
@@ -15,6 +16,15 @@ import { choosePicture, mediaBusy, mediaItem, photoState } from './photo-state.t
 /** The latest listing that each studio asked for. An earlier one may lack a picture that was chosen since. */
 const listings = new WeakMap<StudioState, unknown>();
 
+/** The captions lie in the project, where anybody may have edited them: one that isn't whole counts as none. */
+function checked(item: PhotoItem): PhotoItem {
+  const { prompt, model, source, ratio, quality, price = 0 } = item.meta ?? {};
+  const texts = [prompt, model, source, ratio, quality];
+  const isWhole =
+    Number.isFinite(price) && texts.every((text) => text === undefined || typeof text === 'string');
+  return isWhole ? item : { ...item, meta: null };
+}
+
 async function reload(S: StudioState): Promise<void> {
   const P = photoState(S);
   const asked = ask(() => sundrel().mediaList(S.studio), 'studio.projectOff');
@@ -22,7 +32,8 @@ async function reload(S: StudioState): Promise<void> {
   const listing = await asked;
   if (!mediaShows(S, 'photo') || listings.get(S) !== asked) return;
   if (listing.ok) {
-    const { items, refs, keys, photo, dir, refsDir, jobsDir, spend } = listing;
+    const items = listing.items.map(checked);
+    const { refs, keys, photo, dir, refsDir, jobsDir, spend } = listing;
     Object.assign(P, { items, refs, keys, catalog: photo, dirs: [dir, refsDir, jobsDir], error: '' });
     mediaState(S).spend = mediaNoteSpend(spend);
   } else Object.assign(P, { items: [], refs: [], error: listing.error });

@@ -1,10 +1,7 @@
 import type { Attachment, Quote } from '../windows.ts';
 
-export interface StudioQuotes {
-  readonly quotes: Promise<readonly Quote[]>;
-  /** The message did not leave, so the studio's rules are still to be told. */
-  onRefused(): void;
-}
+/** `onRefused`: the message did not leave, so the studio's rules are still to be told. */
+export type StudioQuotes = { readonly quotes: Promise<readonly Quote[]>; onRefused(): void };
 
 export interface StudioCalls {
   /** Adds its number to the card of a document of the chat's studio. */

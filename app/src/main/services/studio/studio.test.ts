@@ -1,0 +1,136 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { siteFiles } from './site-files.ts';
+import { register, registerStarter, type StarterDeps } from './studio.ts';
+import { folderName, listDocs } from './studio-folder.ts';
+
+function write(dir: string, ...names: string[]): void {
+  for (const name of names) {
+    mkdirSync(dirname(join(dir, name)), { recursive: true });
+    writeFileSync(join(dir, name), `text of ${name}`);
+  }
+}
+
+function studioService(savePath?: string) {
+  const project = tempFolder();
+  const opened: string[] = [];
+  const channels = new Map<string, (event: unknown, ...args: never[]) => unknown>();
+  const registry = { handle: channels.set.bind(channels), on() {}, validateSender: () => true };
+  const deps: StarterDeps = {
+    isAllowedPath: (path) => path.startsWith(project),
+    hasSkippedSegment: (path) => path.includes('.git'),
+    writeDenyReason: (path) => (path.includes('secret') ? 'denied' : ''),
+    pickSavePath: async () => savePath,
+    openPath: async (path) => void opened.push(path),
+    validBrand: (brand) => brand === '#123456',
+    buildStarter: (name, brand) => ({ name, brand }),
+  };
+  register(registry, deps);
+  registerStarter(registry, deps);
+  const call = (name: string, ...args: unknown[]) =>
+    channels.get(`studio:${name}`)?.({}, ...(args as never[]));
+  return { project, opened, call };
+}
+
+const namesIn = (dir: string) => listDocs(dir)?.map(({ name }) => name);
+
+test.each([
+  ['Привет! Давай…', 'Привет Давай'],
+  ['Лендинг для кофейни «Утро» — версия 2, черновик для клиента', 'Лендинг для кофейни Утро версия 2'],
+  [`${'a'.repeat(35)} bbbb cccc`, 'a'.repeat(35)],
+  ['x'.repeat(50), 'x'.repeat(40)],
+  ['../../etc', 'etc'],
+  ['?!', 'Чат'],
+  [undefined, 'Чат'],
+])('the chat %j gets the folder %j', (name, folder) => expect(folderName(name)).toBe(folder));
+
+test('every chat gets a folder of its own, and only inside an enabled project', async () => {
+  const { project, call } = studioService();
+  const made = [];
+  for (let n = 0; n < 100; n += 1) made.push(await call('create', project, 'Сайт'));
+  expect([made[0], made[1], made[99]]).toEqual([
+    { ok: true, dir: join(project, 'Студия', 'Сайт') },
+    { ok: true, dir: join(project, 'Студия', 'Сайт 2') },
+    { ok: false, error: 'busy' },
+  ]);
+  for (const [dir, name] of [
+    [tempFolder(), 'a'],
+    [project, 'secret'],
+    [7, 'a'],
+  ])
+    expect(await call('create', dir, name)).toEqual({ ok: false, error: 'projectOff' });
+  expect(await call('list', join(project, 'gone'))).toEqual({ ok: true, gone: true, docs: [] });
+});
+
+test('a document keeps its number when it is saved anew, and a link in place of the order is never written through', () => {
+  const dir = tempFolder();
+  write(dir, 'b.design.json', 'notes.json', '.notes.md', 'logo.png', 'sub.md/inner.md');
+  writeFileSync(join(dir, '.order.json'), '[1, 2');
+  expect(listDocs(dir)).toMatchObject([{ name: 'b.design.json', kind: 'design' }]);
+  write(dir, 'z.MD');
+  listDocs(dir);
+  write(dir, 'a.htm', 'saved');
+  renameSync(join(dir, 'saved'), join(dir, 'b.design.json'));
+  expect(namesIn(dir)).toEqual(['b.design.json', 'z.MD', 'a.htm']);
+  rmSync(join(dir, 'z.MD'));
+  listDocs(dir);
+  expect(readFileSync(join(dir, '.order.json'), 'utf8')).toBe('["b.design.json","a.htm"]');
+
+  rmSync(join(dir, '.order.json'));
+  symlinkSync(join(dir, 'notes.json'), join(dir, '.order.json'));
+  expect(namesIn(dir)).toHaveLength(2);
+  expect(readFileSync(join(dir, 'notes.json'), 'utf8')).toBe('text of notes.json');
+});
+
+test('only a listed page opens, and a new design system overwrites none', async () => {
+  const { project, call, opened } = studioService();
+  write(project, 'index.html', 'plan.md', 'sub/run.html');
+  for (const name of ['index.html', 'plan.md', 'sub/run.html'])
+    await call('open-page', project, join(project, name));
+  expect(opened.map((path) => basename(path))).toEqual(['index.html']);
+  expect(await call('design-new', project, 'Моя', 'red')).toEqual({ ok: false, error: 'color' });
+  await call('design-new', project, 'Моя', '#123456');
+  const path = join(project, 'Моя 2.design.json');
+  expect(await call('design-new', project, 'Моя', '#123456')).toEqual({ ok: true, path });
+  expect(readFileSync(path, 'utf8')).toBe('{\n  "name": "Моя 2",\n  "brand": "#123456"\n}\n');
+});
+
+test('the archive holds the documents but for a refused one, and unzip reads it', async () => {
+  const out = tempFolder();
+  const archive = join(out, 'studio.zip');
+  const { project, call } = studioService(archive);
+  expect(await call('zip', project)).toEqual({ ok: false, error: 'empty' });
+  write(project, 'План.md', 'index.html', 'secret.md', 'logo.png');
+  expect(await call('zip', project)).toEqual({ ok: true, path: archive });
+  execFileSync('unzip', ['-q', archive, '-d', out], { env: { ...process.env, LC_ALL: 'C.UTF-8' } });
+  expect(namesIn(out)?.sort()).toEqual(['index.html', 'План.md']);
+  expect(readFileSync(join(out, 'План.md'), 'utf8')).toBe('text of План.md');
+
+  const canceled = studioService();
+  write(canceled.project, 'a.md');
+  expect(await canceled.call('zip', canceled.project)).toEqual({ ok: false, canceled: true });
+});
+
+test('a site is the pages and their folders, three levels deep and at most 300 files', () => {
+  const dir = tempFolder();
+  const taken = ['assets/x.design.json', 'css/site.css', 'img/a/b/logo.png', 'index.html'];
+  write(
+    dir,
+    ...taken,
+    'img/a/b/c/deep.png',
+    'docs/a.html',
+    'x.design.json',
+    'plan.md',
+    '.order.json',
+    'secret.json',
+  );
+  const site = () => siteFiles(dir, (path) => path.endsWith('secret.json'))?.map(({ rel }) => rel);
+  expect(site()?.sort()).toEqual(taken);
+  write(dir, ...Array.from({ length: 296 }, (_, n) => `js/${n}.js`));
+  expect(site()).toHaveLength(300);
+  write(dir, 'one-more.txt');
+  expect(site()).toBeUndefined();
+});

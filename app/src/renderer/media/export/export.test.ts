@@ -1,0 +1,113 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import type { ExportInfo } from '../../../shared/video/video-library.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { openStudio } from '../../studio/studio-window.ts';
+import { one, openStudioPage, press, textsOf } from '../../studio/testing/studio-page.ts';
+import { mediaShow } from '../media-view.ts';
+import { addMediaSection, type ExportFilm } from '../section-table.ts';
+import {
+  customSide,
+  type ExportPlan,
+  exportBytes,
+  exportMb,
+  exportPrefs,
+  exportSize,
+} from './export-choices.ts';
+import { mediaExportOpen } from './export-window.ts';
+
+const INFO = {
+  width: 1920,
+  height: 1080,
+  duration: 10,
+  video: true,
+  audio: true,
+  lead: 0,
+  srt: false,
+  srtFile: false,
+  dest: '/out',
+} as ExportInfo;
+const planOf = (change: Partial<ExportPlan>): ExportPlan => ({
+  ...exportPrefs(),
+  tab: 'video',
+  info: INFO,
+  ...change,
+});
+
+test.each<[Partial<ExportPlan>, number[]]>([
+  [{ preset: 'post', res: '720p' }, [720, 900]],
+  [{ preset: 'telegram', res: '4k' }, [3840, 2160]],
+  [{ preset: 'wide', res: '4k' }, [4096, 1756]],
+  [{ preset: 'source', info: { ...INFO, width: 8192, height: 2048 } }, [4096, 1024]],
+  [{ preset: 'custom', cw: customSide(1081), ch: customSide(15) }, [1082, 16]],
+])('the promised frame is one that the exporter makes: %j', (change, size) => {
+  expect(exportSize(planOf(change))).toEqual(size);
+});
+
+test('stored choices outside the lists fall back, and the estimate follows from them', () => {
+  localStorage.setItem('ui:lang', 'en');
+  localStorage.setItem(
+    'vnt.exportPrefs',
+    JSON.stringify({ preset: 'x', res: 8, fps: 25, format: { video: 'avi' }, cw: 'wide' }),
+  );
+  expect(exportPrefs()).toMatchObject({
+    preset: 'story',
+    res: '1080p',
+    fps: 30,
+    format: { video: 'mp4' },
+    cw: 1080,
+  });
+  expect([exportBytes(planOf({})), 1, 25e6, 1.26e9].map(exportMb)).toEqual([
+    '4.2 MB',
+    '0.1 MB',
+    '25 MB',
+    '1.3 GB',
+  ]);
+});
+
+test('a film goes in one pass as MP4; for another type it is assembled once, and a failure brings the window back', async () => {
+  let progress = (_event: object) => {};
+  let finish = (_answer: object) => {};
+  const exportRun = vi.fn((..._args: unknown[]) => new Promise((resolve) => (finish = resolve)));
+  const onVideoProgress = (listen: typeof progress) => {
+    progress = listen;
+    return () => {};
+  };
+  const { col } = openStudioPage({
+    exportRun,
+    onVideoProgress,
+    exportInfo: async () => ({ ok: true, ...INFO }),
+  });
+  const done = { ok: true, path: '/out/Film.mp4', size: 2e6 } as const;
+  const render = vi.fn<ExportFilm['render']>(async (_id, exp) =>
+    exp ? done : { ok: true, file: '/lib/film.mp4' },
+  );
+  const film = { dur: 10, width: 1080, height: 1920, key: () => 'montage', render };
+  const exportSource = () => ({ path: '/lib/clip.mp4', at: 0, name: 'Film', film });
+  addMediaSection('video', async () => ({ reload: async () => {}, paint() {}, exportSource }));
+  const S = (await openStudio(col)) as StudioState;
+  await mediaShow(S, 'video');
+  await vi.waitUntil(() => one('.media-export'));
+  HTMLElement.prototype.animate = () => ({}) as Animation;
+  await mediaExportOpen(S);
+  press('Save');
+  await expect.poll(() => one('.media-export').title).toBe('Saved: Film.mp4, 2.0 MB');
+  await mediaExportOpen(S);
+  expect(one<HTMLButtonElement>('.export-foot .primary').disabled).toBe(true);
+
+  press('MP4');
+  press('WebM');
+  press('Save');
+  await vi.waitUntil(() => exportRun.mock.lastCall);
+  progress({ id: exportRun.mock.lastCall?.[0], type: 'pct', pct: 0.5 });
+  expect([one('.export-layer'), one('.media-export').title]).toEqual([null, 'Saving… 80 %']);
+  finish({ ok: false, error: 'Disk full' });
+  await expect.poll(() => textsOf('.export-summary')).toEqual(['Disk full']);
+  press('Save');
+  finish({ ok: false, stopped: true });
+  await expect.poll(() => S.media?.expRun).toBeNull();
+  expect([render.mock.calls.length, exportRun.mock.lastCall?.[2]]).toMatchObject([
+    2,
+    { src: '/lib/film.mp4', format: 'webm' },
+  ]);
+});

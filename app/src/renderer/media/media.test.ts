@@ -1,0 +1,251 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import photos from '../../../data/media/photos.json' with { type: 'json' };
+import { QUALITIES, TOOL_KINDS } from '../../shared/media/photo.ts';
+import type { PriceTableRow } from '../../shared/media/price-lists.ts';
+import { STRINGS } from '../../shared/strings-dict.ts';
+import { EXPORT_FITS, EXPORT_FORMATS, EXPORT_QUALITY } from '../../shared/video/video-library.ts';
+import { mediaJobNote } from '../media-kit/job-notes.ts';
+import type { StudioState } from '../studio/studio-state.ts';
+import { openStudio } from '../studio/studio-window.ts';
+import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
+import { mediaPricesChanged, mediaSendQuotes, studioTakeAtts } from './chat-quotes.ts';
+import { DEV_KINDS } from './docs/dev-panel.ts';
+import { DOC_SECTIONS } from './docs/docs-section.ts';
+import { EXPORT_PRESETS } from './export/export-choices.ts';
+import { mediaPrefs } from './media-state.ts';
+import { mediaReload, mediaShow } from './media-view.ts';
+import { buildMediaPricesPane, MPRICE_GROUPS } from './owner/owner-panes.ts';
+import { MPRICE_UNIT } from './owner/price-table.ts';
+import { AREAS, SKIN_ACTIONS, SKIN_STRENGTHS } from './photo/edit-prompts.ts';
+import { FORMATS } from './photo/formats.ts';
+import { photoState } from './photo/photo-state.ts';
+import { maskSize, mediaFit, miniMap, toPicture, zoomedAt } from './photo/zoom-math.ts';
+
+const picture = (name: string) => ({
+  name,
+  path: `/lib/${name}`,
+  mtimeMs: 1,
+  meta: { kind: 'create', prompt: name, ratio: '3:4', quality: '1k' },
+});
+const jobOf = (name: string, more: object = {}) => ({
+  path: `/jobs/${name}`,
+  job: { prompt: name },
+  quote: null,
+  alts: [],
+  ...more,
+});
+
+async function openPhoto(items: object[]) {
+  const listing = {
+    ok: true,
+    items,
+    refs: [],
+    jobs: [] as object[],
+    spend: {},
+    photo: { tools: {}, models: [] as object[] },
+  };
+  const mediaRun = vi.fn(async (..._args: unknown[]) => ({ ok: true, files: [], errors: [] }));
+  const mediaList = async () => structuredClone(listing);
+  const { col } = openStudioPage({
+    mediaRun,
+    mediaList,
+    mediaQuote: async () => ({ ok: false }),
+    onMediaProgress: () => () => {},
+  });
+  const S = (await openStudio(col, null, 'media')) as StudioState;
+  await vi.waitUntil(() => one('.photo-canvas'), 20_000);
+  const change = (patch: object) => Object.assign(listing, patch) && mediaReload(S);
+  return { S, mediaRun, change };
+}
+
+function type(text: string): HTMLInputElement {
+  const field = Object.assign(one<HTMLInputElement>('[data-focus="request"]'), { value: text });
+  field.dispatchEvent(new Event('input'));
+  return field;
+}
+
+test("an agent's job runs once, and leaves the person's description, caret and focus alone", async () => {
+  const { mediaRun, change } = await openPhoto([picture('a.png')]);
+  press('New');
+  type('A blue vase').setSelectionRange(2, 6);
+  await change({ jobs: [jobOf('dear', { permit: 'p' })] });
+  expect(document.activeElement).toMatchObject({ value: 'A blue vase', selectionStart: 2, selectionEnd: 6 });
+  one('.input').focus();
+  await change({ jobs: [jobOf('dear', { why: 'Rewritten' }), jobOf('A blue vase', { auto: true })] });
+  await vi.waitUntil(() => one('.photo-start'));
+  await change({});
+  expect([mediaRun.mock.calls.length, document.activeElement?.className]).toEqual([1, 'input']);
+  expect([one<HTMLInputElement>('.media-area').value, one('.job-text div').textContent]).toEqual([
+    'A blue vase',
+    'Rewritten',
+  ]);
+  await change({ jobs: [] });
+  expect(textsOf('.job')).toEqual([]);
+});
+
+test("an edit names its part and has the picture's own format; a deleted picture gives way to the newest", async () => {
+  const { S, mediaRun, change } = await openPhoto(['a.png', 'b.png', 'c.png'].map(picture));
+  await change({ items: ['a.png', 'b.png'].map(picture) });
+  press('Face');
+  press('Lips');
+  type(' darker ');
+  press('Do it');
+  const sent = () => mediaRun.mock.lastCall?.[2];
+  expect(sent()).toMatchObject({
+    prompt: 'Edit only the lips: darker',
+    source: 'b.png',
+    ratio: '3:4',
+    quality: '1k',
+    count: 1,
+    face: false,
+  });
+  expect(one<HTMLButtonElement>('[data-focus="upscale"]').disabled).toBe(true);
+  await vi.waitUntil(() => !one('.photo-run'));
+  press('Skin');
+  press('Strong');
+  press('Remove shine');
+  expect(sent()).toMatchObject({
+    prompt: expect.stringMatching(/skin, strongly: remove oily shine.*every mole/),
+  });
+  await vi.waitUntil(() => !one('.photo-run'));
+  press('Fix');
+  press('Try on');
+  press('a.png');
+  expect(sent()).toEqual({ kind: 'tryon', source: 'b.png', garments: ['a.png'] });
+
+  const late = change({ items: [] });
+  await mediaShow(S, 'docs');
+  await late;
+  expect([photoState(S).items.length, one('.photo-canvas')]).toEqual([2, null]);
+});
+
+test('broken preferences and captions give the defaults, a model its own formats, and the counter its two levels', async () => {
+  const { S, change } = await openPhoto([{ ...picture('a.png'), meta: { prompt: 7, price: 'dear' } }]);
+  localStorage.setItem(
+    'vnt.mediaPrefs',
+    JSON.stringify({ ratio: 5, count: '3', face: 0, section: 'x', model: 'm'.repeat(50) }),
+  );
+  expect(mediaPrefs()).toEqual({
+    ratio: '9:16',
+    quality: '2k',
+    count: 2,
+    face: true,
+    section: 'photo',
+    model: 'm'.repeat(40),
+  });
+  await change({ photo: { models: [{ id: 'm', label: 'M', res: {}, ratios: ['3:4', '1:1'] }] } });
+  press('Format');
+  expect([S.media?.ratio, textsOf('.media-menu .cut')]).toEqual(['1:1', ['Square 1:1', '3:4']]);
+  const levels = [];
+  for (const [today, daily] of [
+    [2.09, 3],
+    [2.1, 3],
+    [2.7, 3],
+    [1, 0],
+  ]) {
+    await change({ spend: { owner: true, today, daily, threshold: 0 } });
+    levels.push(one('.media-spend').classList[2]);
+  }
+  expect([levels, one('.media-menu')]).toEqual([[undefined, 'warn', 'high', undefined], null]);
+});
+
+test('zooming holds the point under the pointer and ends at 400 %', () => {
+  const [size, canvas, at] = [
+    { w: 4096, h: 2304 },
+    { w: 1072, h: 800 },
+    { x: 300, y: 400 },
+  ];
+  const fit = mediaFit(size, canvas);
+  const near = zoomedAt(fit, 9, at);
+  expect([fit.scale, near.scale, toPicture(near, at)]).toEqual([0.25, 4, toPicture(fit, at)]);
+  expect(miniMap(size, canvas, near)).toMatchObject({
+    size: { w: 112, h: 63 },
+    rect: { w: (112 * 268) / 4096 },
+  });
+  expect([maskSize(size), maskSize(canvas)]).toEqual([{ w: 1536, h: 864 }, canvas]);
+});
+
+test('the agent hears of its last ten jobs, of new prices once, and where the attachments went', async () => {
+  const guide = { photo: ['seedream $0.09'], song: [], voice: [], video: [] };
+  const take = (file: string) => async () => ({ ok: true, files: [file] });
+  const { chat, col } = openStudioPage({
+    mediaGuide: async () => guide,
+    mediaImport: take('/lib/1.png'),
+    soundImport: take('/lib/2.mp3'),
+  });
+  expect(await mediaSendQuotes(chat, true)).toEqual([]);
+  for (let n = 0; n <= 10; n += 1)
+    mediaJobNote({ col, studio: STUDIO }, { jobPath: `/jobs/${n}.json` }, { ok: false, stopped: n < 10 });
+  mediaPricesChanged();
+  const [notes = '', prices] = await mediaSendQuotes(chat, false);
+  expect(notes.split('\n').slice(1)).toMatchObject({
+    length: 10,
+    0: '- 1.json — stopped by the user',
+    9: '- 10.json — failed: unknown error',
+  });
+  expect([prices, await mediaSendQuotes(chat, false)]).toEqual([
+    expect.stringContaining('\n  seedream $0.09'),
+    [],
+  ]);
+
+  const atts = ['a.PNG', 'b.pdf', 'c.mp3', 'refused.mp4'].map(
+    (name) => ({ name, kind: 'file', path: `/up/${name}` }) as const,
+  );
+  const [quote] = await studioTakeAtts(STUDIO, [
+    ...atts,
+    { name: 'd.png', kind: 'text', content: '' } as never,
+  ]);
+  expect(quote?.text.split('\n').slice(1)).toEqual(['- «a.PNG» → `/lib/1.png`', '- «c.mp3» → `/lib/2.mp3`']);
+});
+
+test("the owner's table prices by the provider that serves, and only an accepted markup counts", async () => {
+  const row = { group: 'models', name: 'M', unit: 'img', am: 0.03 } as const;
+  const photo: PriceTableRow[] = [
+    { ...row, cond: { res: '1k' }, ws: 0.045, via: 'wavespeed' },
+    { ...row, cond: {}, ws: null, via: '' },
+  ];
+  const mediaPrices = async (patch?: { photo: number }) => ({
+    ok: patch?.photo !== 5,
+    muls: [1, 2, 5],
+    markup: { photo: 2, ...patch },
+    table: { photo },
+  });
+  openStudioPage({ mediaPrices, mediaLimits: async () => null });
+  document.body.append((await buildMediaPricesPane()) ?? '');
+  expect(textsOf('td')).toEqual([
+    ...['M', '1K · a picture', '$0.045', '$0.03', 'WaveSpeed', '$0.09', '9 credits', '$0.045'],
+    ...['', 'a picture', '—', '$0.03', 'off', '—', '—', '—'],
+  ]);
+  const changed = vi.fn();
+  window.addEventListener('media-markup', changed);
+  press('×4');
+  press('No markup');
+  await expect.poll(() => textsOf('td')[5]).toBe('$0.045');
+  expect(changed).toHaveBeenCalledOnce();
+});
+
+test('every composed key has its words in three languages', () => {
+  const asks = Object.values(DOC_SECTIONS).flatMap((section) => section.asks);
+  const families: Record<string, readonly string[]> = {
+    'mstudio.m.': Object.keys(photos.models),
+    'mstudio.q.': QUALITIES,
+    'mstudio.act.': TOOL_KINDS,
+    'mstudio.area.': Object.keys(AREAS),
+    'mstudio.part.': Object.values(AREAS).flatMap(Object.keys),
+    'mstudio.skin.': Object.keys({ ...SKIN_ACTIONS, ...SKIN_STRENGTHS }),
+    '': FORMATS.flatMap(({ key }) => key ?? []),
+    'mexport.p.': EXPORT_PRESETS,
+    'mexport.f.': Object.values(EXPORT_FORMATS).flat(),
+    'mexport.fit.': EXPORT_FITS,
+    'mexport.q.': EXPORT_QUALITY,
+    'mprices.': [...MPRICE_GROUPS, ...Object.values(MPRICE_UNIT)],
+    ...Object.fromEntries(['title', 'empty'].map((name) => [`mdoc.${name}.`, Object.keys(DOC_SECTIONS)])),
+    ...Object.fromEntries(['ask', 'prompt'].map((name) => [`mdoc.${name}.`, asks])),
+    ...Object.fromEntries(
+      ['kind', 'kindd', 'prompt'].map((name) => [`dev.${name}.`, Object.keys(DEV_KINDS)]),
+    ),
+  };
+  const keys = Object.entries(families).flatMap(([family, names]) => names.map((name) => family + name));
+  expect(keys.filter((key) => Object.keys(STRINGS[key] ?? {}).length < 3)).toEqual([]);
+});

@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { openPlanWindow } from '../plan/plan-window.ts';
+import { performSend } from '../send/perform-send.ts';
+import { projects } from '../state/projects.ts';
+import { studioHas, studioRebase } from './studio-folder.ts';
+import { studioRedo, studioSave, studioUndo } from './studio-save.ts';
+import type { StudioFile, StudioState } from './studio-state.ts';
+import { openStudio } from './studio-window.ts';
+import { addTask, dropTask, studioTaskLines, tickTask } from './task-lines.ts';
+import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
+
+async function openPlan(text: string) {
+  const page = openStudioPage();
+  page.write('plan.md', text);
+  const S = (await openStudio(page.col)) as StudioState;
+  return { ...page, S, file: S.file as StudioFile };
+}
+
+test('task lines are those that the renderer draws as tasks', () => {
+  const tasks = ['* [ ] star', '  - [х] indented', '- [] empty'];
+  const others = [
+    '-[ ] tight',
+    '- [ ]tight',
+    '- [ ] ',
+    '1. [ ] numbered',
+    '````',
+    '```',
+    '- [ ] code',
+    '````',
+  ];
+  expect(studioTaskLines([...tasks, ...others, '- [~] after'])).toEqual([0, 1, 2, 11]);
+});
+
+test.each([
+  [tickTask('- [~] a\n', 0, '- [~] a'), '- [x] a\n'],
+  [tickTask('- [X] a [x]\r\n', 0, '- [X] a [x]\r'), '- [ ] a [x]\r\n'],
+  [dropTask('- [ ] b\n- [ ] c', 0, '- [ ] a'), '- [ ] b\n- [ ] c'],
+  [dropTask('- [ ] b\n- [ ] c', 1, '- [ ] b'), '- [ ] c'],
+  [addTask('- [ ] a\n\nText\n\n', 'b'), '- [ ] a\n- [ ] b\n\nText\n'],
+  [addTask('Text', 'b'), 'Text\n- [ ] b\n'],
+])('a change touches only its own item, also when the lines have moved: %j', (changed, wanted) => {
+  expect(changed).toBe(wanted);
+});
+
+test('two quick ticks are both written, and a new change ends redo', async () => {
+  const { S, file, read } = await openPlan('- [ ] a\n- [ ] b\n');
+  for (const box of document.querySelectorAll<HTMLElement>('.md-task-box')) box.click();
+  await file.flush?.();
+  expect([read('plan.md'), textsOf('.toast')]).toEqual(['- [x] a\n- [x] b\n', []]);
+  studioUndo(S);
+  studioUndo(S);
+  studioRedo(S);
+  expect(file.text).toBe('- [x] a\n- [ ] b\n');
+  await studioSave(S, file, 'new', true);
+  studioRedo(S);
+  expect(file.text).toBe('new');
+});
+
+test('a burst of typing is one step, and is written when a plan takes the window', async () => {
+  const { S, file, read, col, listeners } = await openPlan('old');
+  for (const text of ['n', 'ne', 'new']) void studioSave(S, file, text);
+  expect([read('plan.md'), S.history.get(file.path)]).toEqual(['old', ['old']]);
+  openPlanWindow(col);
+  expect([S.signal.aborted, file.timer, listeners.size]).toEqual([true, 0, 0]);
+  await file.flush?.();
+  expect(read('plan.md')).toBe('new');
+});
+
+test('a new document shows at once, but not under the caret', async () => {
+  const { write, listeners, S } = await openPlan('old');
+  const changed = (dir: string) => listeners.forEach((listen) => void listen({ root: '/shop', dirs: [dir] }));
+  one('.studio-edit-btn').click();
+  await expect.poll(() => document.activeElement).toBe(one('.studio-edit'));
+  write('next.md', 'Next');
+  changed(STUDIO);
+  await expect.poll(() => S.stale).toBe(true);
+  expect(one<HTMLTextAreaElement>('.studio-edit').value).toBe('old');
+  one('.input').focus();
+  await expect.poll(() => textsOf('.studio-pos')).toEqual(['2 of 2']);
+});
+
+test('the rules go once, and again after a refused send or a move of the project', async () => {
+  const { col, bridge, chat } = openStudioPage({ mediaGuide: async () => null });
+  const carriesRules = async () => {
+    await performSend(col, { text: 'Hello', atts: [], quotes: [] });
+    return JSON.stringify(bridge.submitted.at(-1)).includes(`Studio folder: \`${chat.studio}\``);
+  };
+  const { submit } = bridge;
+  bridge.submit = async () => ({ ok: false, reason: 'disk' }) as never;
+  await carriesRules();
+  bridge.submit = submit;
+  expect([await carriesRules(), await carriesRules()]).toEqual([true, false]);
+
+  projects.push({ ...projects[0], path: '/moved' } as (typeof projects)[number]);
+  chat.project = '/moved';
+  expect(studioRebase(col)).toBe(STUDIO);
+  projects.shift();
+  expect([await carriesRules(), chat.studio]).toEqual([true, '/moved/Студия/Fair']);
+  const paths = ['/a.md', '/sub/a.md', ' 2/a.md', '/a.png'];
+  expect(paths.map((rest) => studioHas(col, chat.studio + rest))).toEqual([true, false, false, false]);
+});

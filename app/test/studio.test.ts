@@ -1,0 +1,175 @@
+// Real agents write a chat's documents through the guards, and the person works on them beside the chat.
+import { readFileSync, writeFileSync } from 'node:fs';
+import { expect, onTestFinished, test } from 'vitest';
+import { newChatInProject } from './add-project.ts';
+import { AGENTS, agentAtWork } from './agents-at-work.ts';
+import { installRealCodex } from './doubles/codex-program.ts';
+import { startCodexService } from './doubles/codex-service.ts';
+import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
+import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
+
+const REAL = '.composer-row:not(.composer-ghost)';
+const PLAN = '# Q1: the fair\n\n- [ ] Fire the vases\n- [~] Print prices\n\n```\n- [ ] no task\n```\n';
+const PAGE =
+  '<!doctype html><title>Pottery</title><style>body{margin:32px}</style><h1>Warm clay</h1><p><a href="https://example.org/">Visit the   workshop</a></p>\n';
+
+test.runIf(AGENTS.length === 2)(
+  'a studio shows what its agent writes, saves what the person changes, and keeps apart from other chats',
+  async () => {
+    const { workspace, service, setMode, tool, read, at, home, data } = await agentAtWork('claude', {
+      'README.md': '# Pottery\n',
+    });
+    const codex = await startCodexService();
+    onTestFinished(() => codex.close());
+    installRealCodex(home, codex.url);
+    const keyed = await startProviderService();
+    onTestFinished(() => keyed.close());
+    keyed.pointAt(data);
+    const { page } = workspace;
+    const errors: string[] = [];
+    page.on('pageerror', (error) => errors.push(error.message));
+    await setMode('auto');
+    const colOf = (agent: string) => page.locator(`.agent-col[data-instance-id="${agent}-1"]`);
+    const enter = async (agent: string, text: string) => {
+      await colOf(agent).locator(`${REAL} .input`).fill(text);
+      await colOf(agent).locator(`${REAL} .input`).press('Enter');
+    };
+    const say = async (agent: string, text: string, ...calls: ScriptedCall[]) => {
+      const answers = () => colOf(agent).locator('.answer-foot').count();
+      const before = await answers();
+      await enter(agent, calls.length > 0 ? `${text}\n${toolScript(...calls)}` : text);
+      await expect.poll(answers, { timeout: 90_000 }).toBe(before + 1);
+    };
+    const told = () => JSON.stringify(service.requests.at(-1));
+    const studio = page.locator('.plan-window');
+    const position = () => studio.locator('.studio-pos').textContent();
+    const [plan, site] = [at('Студия/Мой сайт/plan.md'), at('Студия/Мой сайт/index.html')];
+    const onDisk = () => readFileSync(plan, 'utf8');
+
+    await enter('claude', '/студия');
+    await page.locator('.toast', { hasText: 'Start a chat first' }).waitFor();
+    await newChatInProject(page, 'Claude');
+    await say('claude', 'Мой сайт');
+    await enter('claude', '/студия');
+    await studio.locator('.empty-state').waitFor();
+    await workspace.shot('studio-empty');
+    await say(
+      'claude',
+      'Write a plan and a page',
+      // The first new file in a folder is held once, with the folder's names.
+      ...Array(2).fill(tool('file_create', { path: plan, content: PLAN })),
+      { ...tool('file_create', { path: site, content: PAGE }), thenSay: `See \`${plan}\` and \`${site}\`.` },
+    );
+    expect(told()).toMatch(/This chat has a Studio.*counts as an orphan/);
+    await expect.poll(position).toMatch(/ of 2/);
+    expect(await colOf('claude').locator('.bubble-quote').last().textContent()).toContain(
+      '▣ Studio · Мой сайт',
+    );
+    await expect
+      .poll(() => colOf('claude').locator('.file-card-studio').allTextContents())
+      .toEqual(['Studio · document 1', 'Studio · document 2']);
+
+    await studio.locator('.file-card').nth(1).click();
+    await studio.locator('.studio-pick-btn').click();
+    const pickLink = async () => {
+      await studio.frameLocator('iframe').locator('a').click();
+      return studio.locator('.studio-pick').count();
+    };
+    await expect.poll(pickLink).toBe(1);
+    await page.keyboard.type('Make it a button');
+    await workspace.shot('studio-page');
+    await page.keyboard.press('Enter');
+    await expect.poll(() => colOf('claude').locator('.answer-foot').count(), { timeout: 90_000 }).toBe(3);
+    expect(told()).toMatch(/element <a>: \\"Visit the workshop\\".*the Studio rules above/);
+    expect([told().includes('data-vnt-pick'), told().split('This chat has a Studio').length]).toEqual([
+      false,
+      2,
+    ]);
+
+    await studio.locator('.studio-prev-btn').click();
+    await studio.locator('.studio-md .md-task-box').first().click();
+    await expect.poll(onDisk).toContain('- [x] Fire the vases');
+    await studio.locator('.studio-add input').fill('  Book   a table ');
+    await page.keyboard.press('Enter');
+    await expect.poll(onDisk).toContain('- [~] Print prices\n- [ ] Book a table\n');
+    const own = onDisk();
+    await say(
+      'claude',
+      'Reword it',
+      read('Студия/Мой сайт/plan.md'),
+      tool('file_edit', { path: plan, old_text: 'Print', new_text: 'Write' }),
+    );
+    await studio.locator('.studio-md .md-task', { hasText: 'Write prices' }).hover();
+    await workspace.shot('studio-plan');
+    await studio.locator('.studio-undo-btn').click();
+    await expect.poll(onDisk).toBe(own);
+
+    // Typing wins over a redraw, and the disk over the typing: undo brings the words back.
+    await studio.locator('.studio-edit-btn').click();
+    await studio.locator('.studio-edit').focus();
+    writeFileSync(plan, '# From outside\n');
+    await studio.locator('.studio-edit').fill('# Typed meanwhile\n');
+    await expect.poll(() => studio.locator('.studio-edit').inputValue()).toBe('# From outside\n');
+    await studio.locator('.studio-undo-btn').click();
+    await expect.poll(onDisk).toBe('# Typed meanwhile\n');
+    await studio.locator('.studio-edit-btn').click();
+
+    writeFileSync(plan, `# Long\n\n\`\`\`\n${'word '.repeat(41_000)}`);
+    await studio.getByText('only its beginning is shown').waitFor();
+    expect(await studio.locator('.studio-edit-btn, .studio-undo-btn, .studio-add').count()).toBe(0);
+    writeFileSync(plan, PLAN);
+    await studio.locator('.studio-undo-btn').click();
+    await expect.poll(onDisk).toBe('# Typed meanwhile\n');
+    writeFileSync(plan, PLAN);
+
+    await studio.locator('[data-section="dev"]').click();
+    await studio.frameLocator('.dev-browser iframe').getByText('Warm clay').waitFor();
+    await studio
+      .locator('.dev-panel')
+      .getByRole('button', { name: /^Front/ })
+      .click();
+    await studio.locator('.dev-kind').nth(1).click();
+    expect(await colOf('claude').locator(`${REAL} .input`).inputValue()).toMatch(
+      /^Work as the specialist .*landing page/,
+    );
+    await workspace.shot('studio-dev');
+    await studio.locator('[data-section="docs"]').click();
+    await studio.locator('.doc-tile').waitFor();
+    await workspace.shot('studio-docs');
+    await studio.locator('.doc-tile').click();
+    await expect.poll(position).toBe('1 of 2');
+    await studio.locator('.win-dot-close').click();
+    await colOf('claude').locator('.file-card').nth(1).click();
+    await expect.poll(position).toBe('2 of 2');
+    await studio.locator('.win-dot-close').click();
+
+    // Files of the same names and headings in other chats are no twins.
+    await page.evaluate((key) => window.sundrel.saveProviderKey('deepseek', key), DOUBLE_KEY);
+    for (const [agent, name, double] of [
+      ['codex', 'Codex', codex],
+      ['deepseek', 'DeepSeek', keyed],
+    ] as const) {
+      await setMode('auto', agent);
+      await newChatInProject(page, name);
+      await say(agent, `Сайт ${name}`);
+      await enter(agent, '/студия');
+      await studio.locator('.empty-state').waitFor();
+      const create = (file: string, content: string) => ({
+        name: 'varnolt_file_create',
+        input: { path: at(`Студия/Сайт ${name}/${file}`), content },
+      });
+      await say(
+        agent,
+        'The same here',
+        create('plan.md', PLAN),
+        create('plan.md', PLAN),
+        create('index.html', PAGE),
+      );
+      expect(JSON.stringify(double.requests.at(-1))).toContain('This chat has a Studio');
+      await expect.poll(position).toMatch(/ of 2/);
+      await studio.locator('.win-dot-close').click();
+    }
+    expect(errors).toEqual([]);
+  },
+  240_000,
+);
