@@ -66,7 +66,7 @@ export async function openPage(
 }
 
 /** Runs in the page. */
-function addCostOf(): void {
+export function addCostOf(): void {
   const RUNS = 40;
   const pause = (ms: number) => new Promise((over) => setTimeout(over, ms));
   /** From the start of a frame's work to its end. */

@@ -88,12 +88,10 @@ function vtlDrag(H: TimelineHost, press: PointerEvent, sel: Selection, item: Cut
   follow(H, press, { move, end });
 }
 
-/** The second press on a caption, soon after the first. */
-function isDoublePress(H: TimelineHost, { timeStamp }: PointerEvent, id: string): boolean {
-  const view = viewOf(H);
-  const again = view.tap?.id === id && timeStamp - view.tap.t < DOUBLE_PRESS_MS;
-  view.tap = again ? null : { id, t: timeStamp };
-  return again;
+/** Whether this is the second press on a caption, soon after the first. */
+export function pressedJustNow(H: TimelineHost, { timeStamp }: PointerEvent, id: string): boolean {
+  const { tap } = viewOf(H);
+  return tap?.id === id && timeStamp - tap.t < DOUBLE_PRESS_MS;
 }
 
 export function blockPress(H: TimelineHost, press: PointerEvent, sel: Selection, mode: DragMode): void {
@@ -105,7 +103,9 @@ export function blockPress(H: TimelineHost, press: PointerEvent, sel: Selection,
   H.progPause();
   const [T, item] = [pointerTime(H, press), cutFind(V, sel)];
   if (!item) return;
-  if (isCaption(item) && isDoublePress(H, press, sel.id)) {
+  const twice = pressedJustNow(H, press, sel.id);
+  viewOf(H).tap = isCaption(item) && !twice ? { id: sel.id, t: press.timeStamp } : null;
+  if (twice) {
     // At the release: the press itself would take the focus from the field again.
     follow(H, press, { end: (cancelled) => cancelled || vtlTextEdit(H, sel.id) });
   } else if (V.tool === 'fwd' || V.tool === 'fwd1') vtlSelForward(H, T, V.tool === 'fwd1' ? sel.track : null);

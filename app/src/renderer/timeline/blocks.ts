@@ -84,7 +84,7 @@ function vtlBlock(H: TimelineHost, block: Block, lane: LaneDrawing): Drawn | fal
   const { item, len } = block;
   const { pps } = lane;
   const key = selKey({ track: lane.track, id: item.id });
-  const { carried } = viewOf(H);
+  const { carried, left } = viewOf(H);
   const isCarried = !!carried && selKey(carried.sel) === key;
   const at = block.start + (isCarried ? carried.dt : 0);
   if (at * pps > lane.to || (at + len) * pps < lane.from) return false;
@@ -101,7 +101,11 @@ function vtlBlock(H: TimelineHost, block: Block, lane: LaneDrawing): Drawn | fal
     make: () => el('div', ''),
     update(element) {
       setAttributes(element, {
-        class: classes('tl-clip', { 'is-disabled': !isCaption(item) && item.off, 'is-carried': isCarried }),
+        class: classes('tl-clip', {
+          'is-disabled': !isCaption(item) && item.off,
+          'is-carried': isCarried,
+          'is-begun': at * pps < left,
+        }),
         title,
         role: 'option',
         'data-sel': key,

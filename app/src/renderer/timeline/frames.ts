@@ -5,17 +5,25 @@ import { type Clip, isClip, type OverClip, type VideoFile } from '../../shared/m
 import { clamp } from '../../shared/video/numbers.ts';
 import { el } from '../base/el.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { type Drawn, drawn, setVars } from './drawn.ts';
+import { type Drawn, drawn, setVars, sync } from './drawn.ts';
 import type { TimelineHost } from './host.ts';
-import { zoomOf } from './pointer.ts';
 import { type Drawing, repaint, type Strip, viewOf } from './view.ts';
 
 const TILE_MIN_PX = 24;
 
-async function decoded(url: string): Promise<HTMLImageElement> {
-  const image = Object.assign(new Image(), { src: url });
-  await image.decode();
-  return image;
+/** A data address is long, and every tile's style would hold a copy; a blob's address is short. */
+function shortAddress(H: TimelineHost, dataUrl: string): string {
+  const [, type = '', base64 = ''] = /^data:([^;]*);base64,(.*)$/.exec(dataUrl) ?? [];
+  const url = URL.createObjectURL(new Blob([progBytes(base64)], { type }));
+  H.S.signal.addEventListener('abort', () => URL.revokeObjectURL(url));
+  return url;
+}
+
+export function progBytes(base64: string): Uint8Array<ArrayBuffer> {
+  const text = atob(base64);
+  const bytes = new Uint8Array(text.length);
+  for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);
+  return bytes;
 }
 
 /** What the store holds for a path. It is asked for once; a failure is not tried again. */
@@ -41,15 +49,17 @@ function videoStripLoad(H: TimelineHost, { path }: VideoFile): Strip | null {
   if (!H.V.ffmpeg) return null;
   return askedOnce(H, viewOf(H).strips, path, async () => {
     const strip = await sundrel().videoStrip(path);
-    return strip && { n: strip.n, w: strip.w, h: strip.h, image: await decoded(strip.url) };
+    return strip && { ...strip, url: shortAddress(H, strip.url) };
   });
 }
 
 const still = (H: TimelineHost, path: string, address: () => Promise<string | undefined>) =>
   askedOnce(H, viewOf(H).stills, path, async () => {
     const url = await address();
-    const image = url ? await decoded(url) : null;
-    return image && { image, n: 1, w: image.naturalWidth, h: image.naturalHeight };
+    if (!url) return null;
+    const image = Object.assign(new Image(), { src: shortAddress(H, url) });
+    await image.decode();
+    return { url: image.src, n: 1, w: image.naturalWidth, h: image.naturalHeight };
   });
 
 function pictureOf(H: TimelineHost, c: Clip | OverClip): Strip | null {
@@ -93,7 +103,7 @@ export function videoRatioFromClip(H: TimelineHost): void {
 export function vtlShot(H: TimelineHost, c: Clip | OverClip, shown: Drawing, height: number): Drawn | false {
   const strip = height >= 8 && pictureOf(H, c);
   if (!strip) return false;
-  const { image, n, w, h } = strip;
+  const { url, n, w, h } = strip;
   const tile = Math.max(TILE_MIN_PX, Math.round((height * w) / h));
   const first = Math.floor(shown.from / tile);
   const duration = cutSrcLen(H.V, c);
@@ -102,24 +112,16 @@ export function vtlShot(H: TimelineHost, c: Clip | OverClip, shown: Drawing, hei
     const second = isClip(c) ? cutSrcAt(H.V, c, rel) : c.from + rel;
     return duration ? clamp(Math.floor((second / duration) * n), 0, n - 1) : 0;
   });
-  const width = frames.length * tile;
   return drawn({
     key: 'film',
-    look: [c.name, n, tile, height, first, ...frames].join(),
-    make() {
-      const canvas = el('canvas', 'tl-film');
-      const scale = devicePixelRatio * zoomOf(H);
-      Object.assign(canvas, { width: Math.ceil(width * scale), height: Math.ceil(height * scale) });
-      setVars(canvas, { left: `${first * tile}px`, width: `${width}px` });
-      const pen = canvas.getContext('2d');
-      pen?.scale(scale, scale);
-      // A narrow frame fills its tile with its middle.
-      const frameWidth = image.naturalWidth / n;
-      const taken = Math.min(image.naturalHeight, (frameWidth * height) / tile);
-      const top = (image.naturalHeight - taken) / 2;
-      for (const [index, frame] of frames.entries())
-        pen?.drawImage(image, frame * frameWidth, top, frameWidth, taken, index * tile, 0, tile - 1, height);
-      return canvas;
+    look: url,
+    make: () => el('div', 'tl-film'),
+    update(film) {
+      setVars(film, { strip: `url("${url}")`, n, tile: `${tile}px`, left: `${first * tile}px` });
+      const tiles = frames.map((frame, index) =>
+        drawn({ key: String(index), make: () => el('i', ''), update: (one) => setVars(one, { frame }) }),
+      );
+      sync(film, tiles);
     },
   });
 }

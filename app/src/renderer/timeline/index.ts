@@ -13,5 +13,5 @@ export { videoPaintTimeline, vtlNeed } from './timeline.ts';
 export { vtlPaintTools } from './tools.ts';
 export { settle, VTL_DRAG_TYPE, VTL_LENGTHS, VTL_PAD, vtlEdit, vtlLenLabel } from './view.ts';
 export { openMicrophone, vtlRecord } from './voice-record.ts';
-export { progBytes } from './waves.ts';
+export { progBytes } from './frames.ts';
 export { videoTimelineHead, vtlScroller, vtlShow } from './zoom.ts';

@@ -6,7 +6,7 @@ import { cutSelect } from '../../shared/montage/selection.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
 import { parseRecord, textOf } from '../../shared/values.ts';
 import { vtlPut, vtlSelForward, vtlSoundImport } from './actions.ts';
-import { blockPress } from './block-drag.ts';
+import { blockPress, pressedJustNow } from './block-drag.ts';
 import { vtlTextNew } from './caption-field.ts';
 import { fadeDrag } from './fades.ts';
 import type { TimelineHost } from './host.ts';
@@ -15,14 +15,23 @@ import { follow, pointerTime } from './pointer.ts';
 import { vtlRangeDrag, vtlRangeGrip } from './range-marks.ts';
 import { say, selectionChanged, VTL_DRAG_TYPE } from './view.ts';
 
-const under = (event: Event, selector: string) => (event.target as Element).closest<HTMLElement>(selector);
+const onPlayhead = ({ target }: Event) => (target as Element).matches('.tl-playhead');
+
+/** Looks through the playhead, which every click brings under the pointer. */
+function under(event: MouseEvent, selector: string): HTMLElement | null {
+  const target = event.target as Element;
+  const hits = onPlayhead(event)
+    ? target.ownerDocument.elementsFromPoint(event.clientX, event.clientY)
+    : [target];
+  return hits.find((hit) => !hit.matches('.tl-playhead'))?.closest<HTMLElement>(selector) ?? null;
+}
 
 function selectionOf(tag: string | undefined): Selection | undefined {
   const colon = tag?.indexOf(':') ?? -1;
   return tag && colon > 0 ? { track: tag.slice(0, colon), id: tag.slice(colon + 1) } : undefined;
 }
 
-const blockUnder = (event: Event) => selectionOf(under(event, '[data-sel]')?.dataset.sel);
+const blockUnder = (event: MouseEvent) => selectionOf(under(event, '[data-sel]')?.dataset.sel);
 
 /** The playhead follows the pointer, with its frame and a short piece of its sound. */
 function scrub(H: TimelineHost, press: PointerEvent, withTip: boolean): void {
@@ -61,18 +70,20 @@ function jointPress(H: TimelineHost, press: PointerEvent, joint: HTMLElement): v
   if (c) blockPress(H, press, { track: 'v', id: c.id }, onLeft ? 'right' : 'left');
 }
 
+/** The playhead is taken, unless the press is plainly meant for the block beneath it. */
+const takesPlayhead = (H: TimelineHost, press: PointerEvent, sel?: Selection) =>
+  onPlayhead(press) && !(sel && (press.ctrlKey || press.metaKey || pressedJustNow(H, press, sel.id)));
+
 function onPress(H: TimelineHost, press: PointerEvent): void {
   const { V } = H;
-  const [joint, handle, sel] = [
-    V.tool === 'trim' && under(press, '.tl-joint'),
-    under(press, '.tl-handle'),
-    blockUnder(press),
-  ];
-  if (press.button !== 0 || (!joint && under(press, 'button, textarea, .tl-ghost'))) return;
+  const [joint, handle, sel] = [under(press, '.tl-joint'), under(press, '.tl-handle'), blockUnder(press)];
   const [part, item] = [under(press, '[data-part]')?.dataset.part, cutFind(V, sel)];
-  if (under(press, '.tl-range-grip')) vtlRangeGrip(H, press, part);
+  const onControl = !onPlayhead(press) && under(press, 'button, textarea, .tl-ghost');
+  if (press.button !== 0 || (onControl && !(joint && V.tool === 'trim'))) return;
+  if (joint && onPlayhead(press)) joint.click();
+  else if (under(press, '.tl-range-grip')) vtlRangeGrip(H, press, part);
   else if (V.tool === 'range' || press.shiftKey) vtlRangeDrag(H, press);
-  else if (under(press, '.tl-playhead')) scrub(H, press, true);
+  else if (takesPlayhead(H, press, sel)) scrub(H, press, true);
   else if (joint) jointPress(H, press, joint);
   else if (handle && item && isAudio(item)) fadeDrag(H, press, item, handle);
   else if (sel) blockPress(H, press, sel, part === 'left' || part === 'right' ? part : 'move');
@@ -122,12 +133,8 @@ export function listenToLanes(H: TimelineHost, lanes: HTMLElement): void {
     if (sel) vtlCtxMenu(H, event, sel);
   });
   lanes.addEventListener('dblclick', (event) => {
-    // The first click has brought the playhead under the pointer, so the lane is found by its place.
-    const lane = lanes.querySelector('[data-lane="t"]');
-    const onLane = lanes.ownerDocument
-      .elementsFromPoint(event.clientX, event.clientY)
-      .find((hit) => !hit.matches('.tl-playhead'));
-    if (onLane === lane && !lanes.querySelector('textarea')) vtlTextNew(H, pointerTime(H, event));
+    const onLane = under(event, '.tl-clip, [data-lane="t"]')?.matches('.tl-lane');
+    if (onLane && !lanes.querySelector('textarea')) vtlTextNew(H, pointerTime(H, event));
   });
   takeDrops(H, lanes);
 }

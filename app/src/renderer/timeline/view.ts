@@ -22,7 +22,7 @@ export type Parts = Readonly<Record<PartName | 'band' | 'playhead' | 'hover' | '
 
 /** `n` frames side by side, of a video that is `w` by `h`. */
 export interface Strip {
-  image: HTMLImageElement;
+  url: string;
   n: number;
   w: number;
   h: number;

@@ -5,7 +5,7 @@ import { clamp } from '../../shared/video/numbers.ts';
 import { kfHas } from '../../shared/video/video-kf.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { type Drawn, drawn, pathPicture, setVars } from './drawn.ts';
-import { askedOnce } from './frames.ts';
+import { askedOnce, progBytes } from './frames.ts';
 import type { TimelineHost } from './host.ts';
 import { type Drawing, viewOf } from './view.ts';
 
@@ -15,13 +15,6 @@ const BAR_STEP = 3;
 const WAVE_H = 36;
 /** Loudness needs no more, and an hour of sound at its own rate would take a gigabyte. */
 const READ_RATE = 8000;
-
-export function progBytes(base64: string): Uint8Array<ArrayBuffer> {
-  const text = atob(base64);
-  const bytes = new Uint8Array(text.length);
-  for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);
-  return bytes;
-}
 
 async function videoPeaks(path: string): Promise<Float32Array | null> {
   const answer = await sundrel().videoPeaks(path);
