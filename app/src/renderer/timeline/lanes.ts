@@ -12,11 +12,11 @@ import type { TimelineHost } from './host.ts';
 import { vtlAddMenu } from './menus.ts';
 import { drawBand } from './range-marks.ts';
 import { vtlRuler } from './ruler.ts';
-import { type Parts, viewOf } from './view.ts';
+import { type Parts, VTL_PAD, viewOf } from './view.ts';
 import { placeHead } from './zoom.ts';
 
 /** The drawn pixels begin and end on these steps, so that most scrolling changes nothing. */
-const STEP_PX = 256;
+const STEP_PX = 128;
 
 function vtlLane(H: TimelineHost, parts: Parts, L: Layout, lane: LaneDrawing): Drawn {
   const [{ cut }, { track }] = [H.V, lane];
@@ -60,7 +60,8 @@ const dropLane = (): Drawn =>
     },
   });
 
-export function vtlRedrawBody(H: TimelineHost): void {
+/** All is read before anything is written, and the scroll is set last: so the page is laid out only once. */
+export function vtlRedrawBody(H: TimelineHost, scrollTo?: number): void {
   const [{ V }, view] = [H, viewOf(H)];
   const { parts } = view;
   if (!parts || V.tlOff) return;
@@ -68,11 +69,13 @@ export function vtlRedrawBody(H: TimelineHost): void {
   const { L, end } = cutSpan(V);
   // Lanes that shrank during a drag would scroll away under the pointer.
   const length = Math.max(end + 10, 30, view.cancelDrag ? view.length : 0);
+  const width = parts.scroll.clientWidth;
+  const left = Math.max(0, Math.min(scrollTo ?? parts.scroll.scrollLeft, length * pps + 2 * VTL_PAD - width));
+  Object.assign(view, { end, length, left, width });
   setVars(parts.body, { pps });
-  parts.lanes.style.width = `calc(${length} * var(--sec) + 24px)`;
-  Object.assign(view, { end, length, left: parts.scroll.scrollLeft, width: parts.scroll.clientWidth });
-  const from = Math.max(0, Math.floor(view.left / STEP_PX - 0.5) * STEP_PX);
-  const to = Math.ceil((view.left + view.width) / STEP_PX + 0.5) * STEP_PX;
+  parts.lanes.style.width = `${length * pps + 2 * VTL_PAD}px`;
+  const from = Math.max(0, Math.floor(left / STEP_PX - 0.5) * STEP_PX);
+  const to = Math.ceil((left + width) / STEP_PX + 0.5) * STEP_PX;
   const selected = new Set([V.sel, ...(V.multi ?? [])].flatMap((sel) => (sel ? selKey(sel) : [])));
   setAttributes(parts.body, { 'data-tool': V.tool });
   vtlRuler(H, parts.ruler, { from, to, pps });
@@ -84,4 +87,7 @@ export function vtlRedrawBody(H: TimelineHost): void {
   ]);
   drawBand(H);
   placeHead(H, parts.playhead, parts.code);
+  if (scrollTo === undefined) return;
+  parts.scroll.scrollLeft = left;
+  view.left = parts.scroll.scrollLeft;
 }

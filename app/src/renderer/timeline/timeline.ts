@@ -18,7 +18,7 @@ import { drawBand } from './range-marks.ts';
 import { vtlCodeEdit, vtlHover } from './ruler.ts';
 import { vtlPaintTools } from './tools.ts';
 import { type Parts, viewOf } from './view.ts';
-import { fittingZoom, scrollTo, vtlWheelZoom } from './zoom.ts';
+import { fittingZoom, vtlWheelZoom } from './zoom.ts';
 
 function makeParts(H: TimelineHost): Parts {
   const div = (className: string, ...children: Node[]) => el('div', className, ...children);
@@ -57,7 +57,7 @@ function mount(H: TimelineHost, container: HTMLElement): Parts {
   container.replaceChildren(parts.tools, parts.bar, parts.body, H.videoSplitHandle() ?? '');
   parts.scroll.scrollLeft = left;
   view.paint = () => videoPaintTimeline(H);
-  view.draw = () => vtlRedrawBody(H);
+  view.draw = (scrollTo) => vtlRedrawBody(H, scrollTo);
   view.paintRange = () => {
     const { hidden } = parts.bar;
     drawBand(H);
@@ -81,7 +81,7 @@ export function videoPaintTimeline(H: TimelineHost): void {
   const width = V.fitNext && V.dirs ? parts.scroll.clientWidth : 0;
   if (width > 0) {
     Object.assign(V, { fitNext: false, pps: fittingZoom(H, width) });
-    scrollTo(H, 0);
+    vtlRedrawBody(H, 0);
   } else vtlRedrawBody(H);
   vtlPaintTools(H);
   parts.ghost.replaceChildren();

@@ -39,7 +39,7 @@ export interface TimelineView {
   parts?: Parts;
   /** Painting imports the handlers, so they reach it through these: everything, the lanes, the red lines. */
   paint(): void;
-  draw(): void;
+  draw(scrollTo?: number): void;
   paintRange(): void;
   /** The film's end and the lanes' length in seconds, and the visible pixels, as of the last drawing. */
   end: number;

@@ -11,21 +11,12 @@ import { repaint, VTL_PAD, VTL_ZOOM, viewOf } from './view.ts';
 export const vtlScroller = (H: TimelineHost): HTMLElement | undefined =>
   H.V.tlOff ? undefined : viewOf(H).parts?.scroll;
 
-export function scrollTo(H: TimelineHost, left: number): void {
-  const scroll = vtlScroller(H);
-  if (!scroll) return;
-  // The lanes must have their new width before the browser takes the place.
-  setVars(viewOf(H).parts?.body ?? scroll, { pps: H.V.pps });
-  scroll.scrollLeft = Math.max(0, left);
-  viewOf(H).draw();
-}
-
 /** Scrolls so that second T is in view. */
 export function vtlShow(H: TimelineHost, T: number): void {
   const scroll = vtlScroller(H);
   if (!scroll) return;
   const x = VTL_PAD + T * H.V.pps;
-  if (x < scroll.scrollLeft + 20 || x > scroll.scrollLeft + scroll.clientWidth - 40) scrollTo(H, x - 40);
+  if (x < scroll.scrollLeft + 20 || x > scroll.scrollLeft + scroll.clientWidth - 40) viewOf(H).draw(x - 40);
 }
 
 export function fittingZoom(H: TimelineHost, width: number): number {
@@ -46,7 +37,7 @@ export function vtlZoomBy(H: TimelineHost, k: number, x?: number): void {
   const anchor = x ?? scroll.clientWidth / 2;
   const T = (scroll.scrollLeft + anchor - VTL_PAD) / V.pps;
   V.pps = pps;
-  scrollTo(H, T * pps + VTL_PAD - anchor);
+  viewOf(H).draw(T * pps + VTL_PAD - anchor);
   showZoom(H);
 }
 
@@ -83,5 +74,5 @@ export function videoTimelineHead(H: TimelineHost): void {
   placeHead(H, parts.playhead, parts.code);
   const x = VTL_PAD + V.prog.T * V.pps;
   const last = 2 * VTL_PAD + end * V.pps - width;
-  if (V.prog.playing && x > left + width - 40 && left < last - 1) scrollTo(H, Math.min(x - 60, last));
+  if (V.prog.playing && x > left + width - 40 && left < last - 1) viewOf(H).draw(Math.min(x - 60, last));
 }
