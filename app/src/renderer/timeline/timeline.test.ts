@@ -63,7 +63,7 @@ const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toa
 test('only what is in view is drawn, and an edit keeps the other elements', () => {
   const { H, V, scroll, find } = open({ clips: Array.from({ length: 300 }, (_, n) => clip(`c${n}`, 12)) });
   V.pps = 240;
-  scroll.scrollLeft = 1801 * 240;
+  scroll.scrollLeft = 1799 * 240;
   scroll.dispatchEvent(new Event('scroll'));
   const before = find('[data-sel]');
   expect(before.map(({ title }) => title.split(' · ')[0])).toEqual(['Scene 150', 'Scene 151']);
