@@ -10,7 +10,7 @@ export function offerProject(project: string, tree: Record<string, string>): Nod
   const tools = tempFolder();
   writeTree(project, tree);
   execFileSync('git', ['init', '-q'], { cwd: project });
-  writeFileSync(join(tools, 'zenity'), `#!/bin/sh\necho '${project}'\n`, { mode: 0o755 });
+  writeFileSync(join(tools, 'zenity'), `#!/bin/sh\necho "${project}"\n`, { mode: 0o755 });
   return { PATH: `${tools}:${process.env.PATH}`, TMPDIR: tempFolder() };
 }
 

@@ -23,6 +23,8 @@ export function makeMedia(path: string, { picture, sound, seconds = 1, more = []
   const sources = [picture, sound].flatMap((source) => (source ? ['-f', 'lavfi', '-i', source] : []));
   const video = [
     ...['-vf', 'scale=out_color_matrix=bt709,format=yuv420p', '-colorspace', 'bt709'],
+    // A browser heeds the colours' coding only when all of it is stated.
+    ...['-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'],
     ...['-preset', 'ultrafast', '-crf', '8'],
   ];
   const still = /\.(png|jpe?g|webp)$/i.test(path);

@@ -82,7 +82,12 @@ function addColourLayer(host: GradeHost, layer: GradeLayer): void {
   layer.gl = { canvas, drawer: gradeGl(canvas) };
   // A paused frame shows graded after a seek or a load, and masked by the size that the load told.
   const again = () => layer.glOn && progGrade(host, layer, layer.glClip ?? null);
-  for (const event of ['seeked', 'loadeddata']) video.addEventListener(event, again);
+  for (const event of ['seeked', 'loadeddata'])
+    video.addEventListener(event, () => {
+      again();
+      // The frame itself may come a moment after its event.
+      video.requestVideoFrameCallback(again);
+    });
   img.addEventListener('load', again);
   canvas.addEventListener('webglcontextrestored', again);
 }

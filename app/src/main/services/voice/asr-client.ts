@@ -12,7 +12,7 @@ import { t } from '../../core/i18n.ts';
 import { lineReader } from '../../core/line-reader.ts';
 import { log, warn } from '../../core/log.ts';
 import { buildEnv } from '../../core/safe/index.ts';
-import { tiedToParent } from './orphans.ts';
+import { tiedToParent } from '../../core/tied-to-parent.ts';
 import { recognizeTimeoutMs, timeoutText } from './whisper-request.ts';
 
 export type AsrResult =

@@ -6,7 +6,7 @@ import { promisify } from 'node:util';
 import { messageOf } from '../../../shared/errors.ts';
 import { parseRecord, textOf } from '../../../shared/values.ts';
 import { toPcm16 } from '../../../shared/voice/samples.ts';
-import { tiedToParent } from './orphans.ts';
+import { tiedToParent } from '../../core/tied-to-parent.ts';
 
 const PROGRAM = 'pocketsphinx_continuous';
 /** How Node, and how `setpriv`, says that a program isn't there. */

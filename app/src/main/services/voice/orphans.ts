@@ -1,15 +1,8 @@
 // No engine may outlive the workspace: the server holds gigabytes.
 import { execFile } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { promisify } from 'node:util';
 import { buildEnv } from '../../core/safe/build-env.ts';
 import { ENGINE_REL } from './whisper-files.ts';
-
-const SETPRIV = '/usr/bin/setpriv';
-
-/** On Linux the system ends such a program with its parent, even after `kill -9`. */
-export const tiedToParent = (program: string, args: readonly string[]): [string, string[]] =>
-  existsSync(SETPRIV) ? [SETPRIV, ['--pdeathsig', 'TERM', program, ...args]] : [program, [...args]];
 
 interface ProcessRow {
   readonly pid: number;

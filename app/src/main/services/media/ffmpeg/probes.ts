@@ -7,7 +7,7 @@ import { input } from './file-heads.ts';
 import { PROBE_MS, run } from './runner.ts';
 
 const ENTRIES =
-  'format=duration:stream=codec_type,width,height,start_time,color_space:stream_side_data=rotation';
+  'format=duration:stream=codec_type,width,height,duration,start_time,color_space:stream_side_data=rotation';
 const PROBES_AT_ONCE = 40;
 const durations = new Map<string, number>();
 
@@ -30,7 +30,8 @@ export async function info(file: string, stop?: AbortSignal): Promise<MediaInfo 
   );
   return {
     lead: Math.abs(lead) < 5 ? lead : 0,
-    duration: num(recordOf(answer.format).duration),
+    // A header can claim less than its streams hold.
+    duration: Math.max(...[answer.format, video, audio].map((part) => num(recordOf(part).duration))),
     width: num(turned ? video?.height : video?.width),
     height: num(turned ? video?.width : video?.height),
     matrix: matrixOf(video?.color_space, num(video?.height)),

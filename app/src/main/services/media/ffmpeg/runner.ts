@@ -3,6 +3,7 @@ import { delimiter, isAbsolute, join } from 'node:path';
 import { attempt } from '../../../core/attempt.ts';
 import { isExecutable, isExistingFile } from '../../../core/look-up.ts';
 import { buildEnv } from '../../../core/safe/index.ts';
+import { tiedToParent } from '../../../core/tied-to-parent.ts';
 
 const BIN_DIRS = ['/opt/homebrew/bin', '/usr/local/bin', '/usr/bin'];
 export const RUN_MS = 600_000;
@@ -81,7 +82,11 @@ export function run(
   if (stop?.aborted) return Promise.resolve({ ok: false, stopped: true, error: '' });
   return new Promise((resolve) => {
     const all = onTime ? ['-progress', 'pipe:1', '-nostats', ...args] : args;
-    const child = spawn(path, all, { cwd, env: buildEnv(), stdio: ['ignore', 'pipe', 'pipe'] });
+    const child = spawn(...tiedToParent(path, all), {
+      cwd,
+      env: buildEnv(),
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
     running.add(child);
     const output: Buffer[] = [];
     let outputSize = 0;

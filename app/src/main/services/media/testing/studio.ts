@@ -96,6 +96,9 @@ export function openStudio(service: MediaService, ...keys: string[]) {
     sender,
     streams,
     person,
+    /** For the services that build on these. */
+    registry,
+    desk,
     quit: photos.abortAll,
     /** With the settings that the account service handed out. */
     signIn(settings: object = {}, more: Partial<MediaAccount> = {}): void {

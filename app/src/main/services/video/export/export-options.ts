@@ -100,7 +100,7 @@ export async function videoArgs(
   const { video, audio } = await encodingOf(options);
   return [
     ...graph(
-      `${fitFilter(options)},fps=${options.fps}${subtitles && `,subtitles=${subtitles}`},format=yuv420p`,
+      `fps=${options.fps},${fitFilter(options)}${subtitles && `,subtitles=${subtitles}`},format=yuv420p`,
     ),
     ...video,
     ...(audio && facts.audio ? ['-map', '0:a:0', ...audio] : ['-an']),

@@ -35,7 +35,7 @@ export function createGraph(folder: string) {
 
   function end({ from, filters }: Chain, labels: readonly string[]): void {
     const list = (names: readonly string[]) => names.map((name) => `[${name}]`).join('');
-    lines.push(list(from) + filters.join(',') + list(labels));
+    lines.push(list(from) + (filters.join(',') || 'null') + list(labels));
   }
 
   function label(chain: Chain): string {

@@ -1,0 +1,234 @@
+// Exports, and the montage as the window sends it.
+import { readdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { framesOf, makeClip, makeMedia, soundOf } from '../../../../test/clips.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import type { ExportRequest } from '../../../shared/video/video-library.ts';
+import { t } from '../../core/i18n.ts';
+import { info } from '../media/media-ffmpeg.ts';
+import { jsonAt, okOf, put, useMediaService } from '../media/testing/studio.ts';
+import { specOf } from './montage-intake.ts';
+import { expectNear, flat } from './testing/films.ts';
+import { openVideoStudio } from './testing/video-studio.ts';
+
+const service = useMediaService();
+const BROWN = [180, 110, 60] as const;
+const HOSTILE = `-Bob's 50%d, [a];x=y:z`;
+const caption = readFileSync(
+  makeMedia(join(tempFolder(), 'text.png'), {
+    picture: 'color=white:s=1280x180,format=rgba,pad=1280:720:0:0:black@0',
+  }),
+).toString('base64');
+
+function studio() {
+  const s = openVideoStudio(service);
+  const src = makeMedia(join(s.d.video, `${HOSTILE}.mp4`), { picture: flat([...BROWN]), sound: 'sine=440' });
+  const exported = (request: ExportRequest) =>
+    okOf(s.exportRun('e', s.dir, { src, w: 64, h: 96, name: HOSTILE, ...request }));
+  return { ...s, src, exported, exports: join(s.dir, 'Экспорт') };
+}
+
+test('every format comes out in its size, its colours and with its sound', async () => {
+  const s = studio();
+  for (const [request, audio, corner] of [
+    [{ format: 'avi', w: 63 }, true, BROWN],
+    [{ format: 'mov', fit: 'contain', audio: false }, false, [0, 0, 0]],
+    [{ format: 'webm', fit: 'blur', quality: 'normal' }, true, BROWN],
+    [{ format: 'gif', fps: 60 }, false, BROWN],
+    [{ tab: 'photo', at: 100 }, false, BROWN],
+    [{ tab: 'photo', format: 'png', fit: 'blur' }, false, BROWN],
+  ] as const) {
+    const { path, size } = await s.exported(request);
+    const bytes = readFileSync(path);
+    const frames = framesOf(put(join(s.project, `copy${path.slice(path.lastIndexOf('.'))}`), bytes));
+    expect([await info(path), size]).toMatchObject([{ width: 64, height: 96, audio }, bytes.length]);
+    expect(frames).toHaveLength('tab' in request ? 1 : request.format === 'gif' ? 15 : 30);
+    expectNear(
+      [...(frames[0]?.at(0.5, 0.5) ?? []), ...(frames[0]?.at(0.1, 0.05) ?? [])],
+      [...BROWN, ...corner],
+      6,
+      path,
+    );
+  }
+  for (const format of ['mp3', 'm4a', 'wav'])
+    expect(soundOf((await s.exported({ tab: 'audio', format })).path).level(440, 0.2, 0.8)).toBeCloseTo(
+      0.125,
+      1,
+    );
+  const name = `-Bob's 50%d, [a];x=y z`;
+  expect(readdirSync(s.exports).sort()).toEqual([
+    ...['gif', 'jpg', 'mov', 'mp4', 'png', 'webm'].map((ext) => `${name} 64x96.${ext}`),
+    ...['m4a', 'mp3', 'wav'].map((ext) => `${name}.${ext}`),
+  ]);
+  expect(s.events[0]).toMatchObject({ id: 'e', type: 'pct' });
+});
+
+test('subtitles are burned in whatever the file is called', async () => {
+  const s = studio();
+  put(s.src.replace(/mp4$/, 'srt'), "1\n00:00:00,500 --> 00:00:01,000\nit's 50%: [a],b\n");
+  expect(await s.exportInfo(s.dir, s.src)).toMatchObject({
+    srt: true,
+    srtFile: true,
+    width: 320,
+    dest: s.exports,
+  });
+  const frames = framesOf((await s.exported({ w: 320, h: 240, subs: 'burn' })).path);
+  const text = [5, 20].map((k) => frames[k]?.boxOf(([, , blue]) => blue > 150).bottom ?? 0);
+  expect([text[0], (text[1] ?? 0) > 0.8]).toEqual([0, true]);
+});
+
+test('an export replaces no file, goes only where it may, and leaves nothing when it fails', async () => {
+  const s = studio();
+  for (let n = 1; n <= 99; n++) put(join(s.exports, n > 1 ? `a ${n}.wav` : 'a.wav'), '');
+  const dest = tempFolder();
+  const sound = { src: s.src, tab: 'audio', format: 'wav', name: 'a', dest } as const;
+  const both = await Promise.all(['1', '2'].map((id) => okOf(s.exportRun(id, s.dir, sound))));
+  expect(both.map(({ path }) => path).sort()).toEqual(
+    ['a 100.wav', 'a 101.wav'].map((name) => join(s.exports, name)),
+  );
+  s.person.showOpenDialog.mockResolvedValueOnce({ canceled: false, filePaths: [dest] });
+  await s.exportPickDir();
+  expect((await s.exported(sound)).path).toBe(join(dest, 'a.wav'));
+  expect([await s.exportReveal(join(dest, 'a.wav')), await s.exportReveal('a.wav')]).toEqual([true, false]);
+
+  const song = makeMedia(join(s.d.sound, 'song.mp3'), { sound: 'sine' });
+  const playlist = put(
+    join(s.d.video, 'list.mp4'),
+    `ffconcat version 1.0\nfile ${basename(makeClip(join(s.d.video, 'b.mp4')))}\n`,
+  );
+  const link = join(s.d.sound, 'link.wav');
+  symlinkSync(join(dest, 'a.wav'), link);
+  const badFile = { ok: false, error: t('main.mexport.badFile') };
+  expect(
+    await Promise.all([song, playlist, link].map((src) => s.exportRun(src, s.dir, { src, dest }))),
+  ).toEqual([badFile, badFile, { ok: false }]);
+
+  vi.spyOn(s.sender, 'send').mockImplementation(() => void s.exportStop('long'));
+  const long = makeMedia(join(s.d.video, 'long.mp4'), { picture: 'color=s=16x16:r=1', seconds: 3000 });
+  expect(await s.exportRun('long', s.dir, { src: long, w: 320, h: 240, dest })).toEqual({
+    ok: false,
+    stopped: true,
+  });
+  expect([readdirSync(dest), await s.exportStop('long')]).toEqual([['a.wav'], false]);
+});
+
+test('every field of a montage job is checked, and what is not in the studio is left out', async () => {
+  const s = studio();
+  const name = basename(s.src);
+  makeMedia(join(s.d.media, 'a.png'), { picture: 'color=s=33x17' });
+  makeMedia(join(s.d.sound, 'a.wav'), { sound: 'sine', seconds: 2 });
+  symlinkSync(makeClip(join(tempFolder(), 'private.mp4')), join(s.d.video, 'link.mp4'));
+  const photo = { name: 'a.png', image: true };
+  const job = {
+    ratio: 'wide',
+    res: 'constructor',
+    fps: 25,
+    range: { a: 5, b: 5 },
+    clips: [
+      null,
+      { name: 'gone.mp4' },
+      { name: 'link.mp4' },
+      {
+        name: `/etc/${name}`,
+        from: 9,
+        speed: '12',
+        tr: { type: 'fade', dur: 5 },
+        fx: { lut: 'gone.cube', pip: photo },
+      },
+      { ...photo, speed: 2, tr: { type: 'fade:x', dur: 1 }, fx: { pip: { name: 'gone.mp4' } } },
+      { ...photo, to: 90 },
+      { ...photo, to: 0.2 },
+    ],
+    over: Array(40).fill({ name, at: -1 }),
+    overlays: [{ png: 'AAAA' }, { png: 7 }, { png: caption, anim: 'spin', dur: 0 }],
+    voice: [{ name: 'a.wav' }, { name }],
+    extra: Array(400).fill({ name, src: 'video', vol: 900, fi: 99 }),
+  };
+  const spec = await specOf(s.d, job, new AbortController().signal);
+  expect(spec).toMatchObject({
+    w: 1920,
+    h: 1080,
+    fps: 30,
+    range: null,
+    duck: true,
+    clips: [
+      { from: 0.8, to: 1, speed: 10, vol: 100, tr: { dur: 2 }, lutFile: '', pip: { video: null } },
+      { to: 3, speed: 1, vol: 0, tr: null, pip: undefined },
+      { to: 60 },
+      { to: 0.2 },
+    ],
+    over: Array(30).fill({ at: 0, to: 1, vol: 100 }),
+    overlays: [{ anim: '', dur: 0.2 }],
+    voice: [{ to: 2, vol: 0 }],
+    extra: Array(400).fill({ vol: 200, fi: 10 }),
+  });
+});
+
+test('a montage becomes a video of the library, or an export whose blurred fill shows no caption', async () => {
+  const s = studio();
+  makeMedia(join(s.d.media, '%d.png'), { picture: 'color=blue:s=33x17,format=rgb24' });
+  const job = {
+    res: '720p',
+    clips: [
+      { name: basename(s.src), to: 0.2 },
+      { name: '%d.png', image: true, to: 0.2 },
+    ],
+    overlays: [{ png: caption, at: 0, dur: 0.2 }],
+  };
+  const built = await okOf(s.videoMontage('m', s.dir, { ...job, exp: { format: 'webm' } }));
+  const file = 'file' in built ? built.file : '';
+  expect(await info(file)).toMatchObject({ width: 1280, height: 720, matrix: 'bt709', audio: true });
+  expect(jsonAt(s.d.index).items).toEqual({
+    [basename(file)]: expect.objectContaining({
+      kind: 'montage',
+      title: t('main.mvideo.montageTitle', { n: 2 }),
+      ratio: '16:9',
+      clips: 2,
+      duration: 0.4,
+    }),
+  });
+
+  const exp = { w: 64, h: 128, fit: 'blur', fps: 60, audio: false, format: 'mov', name: 'Film' };
+  const exported = await okOf(s.videoMontage('m', s.dir, { ...job, exp }));
+  const path = 'path' in exported ? exported.path : '';
+  expect([basename(path), dirname(path), (await info(path))?.audio]).toEqual([
+    'Film 64x128.mov',
+    s.exports,
+    false,
+  ]);
+  const frames = framesOf(path);
+  expect(frames).toHaveLength(24);
+  expectNear(
+    [0.05, 0.39].flatMap((y) => frames[0]?.at(0.5, y) ?? []),
+    [...BROWN, 255, 255, 255],
+    12,
+  );
+  expectNear(frames[23]?.at(0.5, 0.5) ?? [], [0, 0, 255], 6);
+});
+
+test('a montage that is refused, fails or is stopped leaves nothing behind', async () => {
+  const s = studio();
+  const clips = [{ name: basename(s.src) }];
+  put(join(s.d.video, 'LUT', 'bad.cube'), 'no table');
+  const before = s.videoFiles();
+  const errorOf = async (job: unknown) => {
+    const answer = await s.videoMontage('m', s.dir, job as object);
+    return answer.ok ? '' : answer.error;
+  };
+  expect(await errorOf(null)).toBe(t('main.mvideo.noClips'));
+  expect(await errorOf({ clips, ratio: '9999:1' })).toBe(t('main.mvideo.badRatio'));
+  expect(await errorOf({ clips, range: { a: 5, b: 9 } })).toBe(t('main.mvideo.emptyRange'));
+  expect(await errorOf({ clips: [{ ...clips[0], fx: { lut: 'bad.cube' } }] })).toContain(
+    t('main.mvideo.ffFail', { error: '' }),
+  );
+
+  const early = s.videoMontage('m', s.dir, { clips });
+  expect([await s.videoStop('m'), await early]).toEqual([true, { ok: false, stopped: true }]);
+  vi.spyOn(s.sender, 'send').mockImplementation(() => void s.videoStop('m'));
+  const hour = { res: '720p', ratio: '1:1', clips: [{ ...clips[0], gap: 3600 }] };
+  expect([await s.videoMontage('m', s.dir, hour), s.videoFiles()]).toEqual([
+    { ok: false, stopped: true },
+    before,
+  ]);
+});

@@ -1,0 +1,303 @@
+import {
+  existsSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  truncateSync,
+  utimesSync,
+} from 'node:fs';
+import { basename, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../test/clips.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { FIX_MODES } from '../../../shared/video/video-library.ts';
+import { t } from '../../core/i18n.ts';
+import { info } from '../media/media-ffmpeg.ts';
+import { jsonAt, okOf, put, useMediaService } from '../media/testing/studio.ts';
+import { pausesIn } from './media-video-fix.ts';
+import { openVideoStudio } from './testing/video-studio.ts';
+
+const service = useMediaService();
+const outside = tempFolder();
+const CLIP = readFileSync(makeClip(join(outside, 'Holiday.mov')));
+const NO = { ok: false };
+
+function aged(file: string): string {
+  utimesSync(file, 1000, 1000);
+  return file;
+}
+
+test('the listing measures its videos, waits for a file being copied in, and trusts no field of the index', async () => {
+  const s = openVideoStudio(service);
+  expect(await okOf(s.videoList(s.dir))).toMatchObject({ items: [], music: [], key: false, ffmpeg: true });
+  expect(existsSync(s.d.video)).toBe(false);
+
+  aged(put(join(s.d.video, 'b.mp4'), CLIP));
+  ffmpeg(
+    '-i',
+    join(outside, 'Holiday.mov'),
+    '-c',
+    'copy',
+    '-movflags',
+    'frag_keyframe+empty_moov',
+    join(s.d.video, 'a.mp4'),
+  );
+  put(join(s.d.video, 'copying.mp4'), CLIP);
+  put(s.d.index, { items: { 'a.mp4': { title: { a: 1 }, kind: 'video', duration: 'x', subs: 7 } } });
+  makeMedia(join(s.d.sound, 'song.wav'), { sound: 'sine', seconds: 2 });
+  const { items, pending, music } = await okOf(s.videoList(s.dir));
+  expect(items.map(({ name, meta }) => [name, meta])).toEqual([
+    ['b.mp4', { duration: 1 }],
+    ['a.mp4', { kind: 'video', duration: expect.closeTo(1, 0) }],
+  ]);
+  expect([pending, jsonAt(s.d.index).items['b.mp4']]).toEqual([true, { duration: 1 }]);
+  expect(music).toMatchObject([{ name: 'song.wav', title: 'song', duration: 2, kind: '' }]);
+  expect(await s.videoList(join(outside, 'Студия', 'Чат'))).toEqual({
+    ok: false,
+    error: t('studio.projectOff'),
+  });
+});
+
+test('only real videos are imported, twenty at most, and trashed only from their own folder', async () => {
+  const s = openVideoStudio(service);
+  const [real, fake] = [
+    join(outside, 'Holiday.mov'),
+    put(join(outside, 'fake.mp4'), 'no video, only some text'),
+  ];
+  expect(await s.videoImport(s.dir, [fake, outside, 'Holiday.mov'])).toEqual({
+    ok: false,
+    error: t('main.mvideo.badFile'),
+  });
+  expect(await s.videoImport(s.dir)).toEqual({ ok: false, canceled: true });
+  const [named = ''] = (await okOf(s.videoImport(s.dir, [real], ' My trip.mov'))).files;
+  const { files } = await okOf(s.videoImport(s.dir, Array(25).fill(real), 'ignored'));
+  const { items } = await okOf(s.videoList(s.dir));
+  expect([files.length, s.videoFiles().length, readFileSync(named).equals(CLIP)]).toEqual([20, 21, true]);
+  expect(items.find(({ path }) => path === named)?.meta).toMatchObject({
+    kind: 'import',
+    title: 'My trip',
+    duration: 1,
+  });
+  expect(items.filter(({ meta }) => meta.title === 'Holiday')).toHaveLength(20);
+
+  const elsewhere = put(join(s.project, 'other', 'Студия', 'x', 'Видео', 'a.mp4'), CLIP);
+  expect([await s.videoTrash(s.dir, elsewhere), await s.videoTrash(s.dir, named)]).toEqual([
+    NO,
+    { ok: true },
+  ]);
+  expect(s.person.trashItem.mock.calls).toEqual([[named]]);
+});
+
+test('a video is streamed by ranges under a key, and no link leads a player elsewhere', async () => {
+  const s = openVideoStudio(service);
+  const file = put(
+    join(s.d.video, 'a.mp4'),
+    Uint8Array.from({ length: 250 }, (_, i) => i),
+  );
+  const { url } = await okOf(s.videoUrl(file));
+  expect(await s.videoUrl(file)).toEqual({ ok: true, url });
+  for (const [range, status, told, first, length] of [
+    ['bytes=7-7', 206, 'bytes 7-7/250', 7, 1],
+    ['bytes=200-999', 206, 'bytes 200-249/250', 200, 50],
+    ['bytes=-500', 206, 'bytes 0-249/250', 0, 250],
+    ['bytes=-0', 416, 'bytes */250', undefined, 0],
+    ['bytes=250-', 416, 'bytes */250', undefined, 0],
+    ['bytes=0-1,5-6', 200, null, 0, 250],
+  ] as const) {
+    const answer = await s.stream(url, range);
+    const body = new Uint8Array(await answer.arrayBuffer());
+    expect([answer.status, answer.headers.get('content-range'), body[0], body.length]).toEqual([
+      status,
+      told,
+      first,
+      length,
+    ]);
+  }
+  expect((await s.stream('made-up')).status).toBe(404);
+  for (const target of [join(outside, 'Holiday.mov'), put(join(s.project, '.env'), 'KEY=1')]) {
+    rmSync(file);
+    symlinkSync(target, file);
+    expect([(await s.stream(url)).status, await s.videoUrl(file), await s.videoPoster(file)]).toEqual([
+      404,
+      NO,
+      null,
+    ]);
+  }
+});
+
+test('poster, strip and waveform are made once for each version of a video', async () => {
+  const s = openVideoStudio(service);
+  const sound = `aevalsrc='if(lt(t,0.5),0.2,0.8)*sin(2*PI*400*t)'`;
+  const file = aged(
+    makeMedia(join(s.d.video, `-50%d "it's".mp4`), { picture: 'testsrc2=s=160x90', sound, seconds: 2 }),
+  );
+  const [poster, again, strip, peaks] = await Promise.all([
+    s.videoPoster(file),
+    s.videoPoster(file),
+    s.videoStrip(file),
+    s.videoPeaks(file),
+  ]);
+  expect([poster, strip]).toEqual([
+    again,
+    { url: expect.stringMatching(/^data:image\/jpeg/), n: 24, w: 160, h: 90 },
+  ]);
+  const bytes = Buffer.from(peaks?.data ?? '', 'base64');
+  expect([bytes.length / 200, (bytes[50] ?? 0) / (bytes[250] ?? 0)]).toEqual([
+    expect.closeTo(2, 1),
+    expect.closeTo(0.25, 1),
+  ]);
+  const chunks = await Promise.all([1.7, 45].map((second) => s.videoScrubPcm(file, second)));
+  expect(chunks.map((chunk) => (chunk?.data.length ?? -1) / 64_000)).toEqual([expect.closeTo(1, 1), 0]);
+
+  const cover = join(s.d.video, '.posters', `${basename(file)}.cover2.jpg`);
+  utimesSync(cover, 2000, 2000);
+  expect([await s.videoPoster(file), statSync(cover).mtimeMs]).toEqual([poster, 2_000_000]);
+  utimesSync(
+    makeMedia(file, { picture: 'color=red:s=160x90' }),
+    Date.now() / 1000 + 9,
+    Date.now() / 1000 + 9,
+  );
+  expect(await s.videoPoster(file)).not.toBe(poster);
+  expect([(await s.videoPeaks(file))?.data, (await s.videoScrubPcm(file, 0))?.data.length]).toEqual(['', 0]);
+});
+
+test('the montage keeps its previous save, and a damaged file never replaces that', async () => {
+  const s = openVideoStudio(service);
+  const folder = join(s.d.cut, 'Шкала');
+  expect(await s.videoLoadCut(s.dir)).toEqual({ ok: true, text: '' });
+  for (const text of ['{"v":1}', '{"v":2}', '{"v":2}']) await okOf(s.videoSaveCut(s.dir, text));
+  expect(await s.videoLoadCut(s.dir)).toEqual({ ok: true, text: '{"v":2}' });
+  truncateSync(join(folder, 'montage.json'), 3);
+  expect(await s.videoLoadCut(s.dir)).toEqual({ ok: true, text: '{"v":1}' });
+  await okOf(s.videoSaveCut(s.dir, '{"v":3}'));
+  await okOf(s.videoSaveTimeline(s.dir, '{"v":4}'));
+  expect(
+    readdirSync(folder)
+      .map((name) => readFileSync(join(folder, name), 'utf8'))
+      .sort(),
+  ).toEqual(['{"v', '{"v":1}', '{"v":3}', '{"v":4}']);
+  expect(await s.videoSaveCut(s.dir, ' '.repeat(8 * 2 ** 20 + 1))).toEqual(NO);
+  expect(await s.videoSaveTimeline(outside, '{}')).toEqual(NO);
+});
+
+test('LUT files come in under safe names, and only they are read', async () => {
+  const s = openVideoStudio(service);
+  const filePaths = ['my look (final).cube', '..тень.CUBE', 'notes.txt', `${'x'.repeat(130)}.cube`].map(
+    (name) => put(join(outside, name), name),
+  );
+  s.person.showOpenDialog.mockResolvedValueOnce({ canceled: false, filePaths });
+  const items = ['my look _final_.cube', 'тень.CUBE', `${'x'.repeat(120)}.cube`];
+  expect(await s.videoLutImport(s.dir)).toEqual({ ok: true, items });
+  expect((await okOf(s.videoLuts(s.dir))).items.toSorted()).toEqual(items.toSorted());
+  expect(await s.videoLutText(s.dir, '../../тень.CUBE')).toEqual({ ok: true, text: '..тень.CUBE' });
+  symlinkSync(join(outside, 'notes.txt'), join(s.d.video, 'LUT', 'link.cube'));
+  expect([await s.videoLutText(s.dir, 'link.cube'), await s.videoLutImport(s.dir)]).toEqual([
+    NO,
+    { ok: false, canceled: true },
+  ]);
+});
+
+test('a recording is written piece by piece and becomes a clip as long as its counter; else it is kept', async () => {
+  const s = openVideoStudio(service);
+  async function record(bytes: Uint8Array, seconds: number, copy: boolean) {
+    const { token } = await okOf(s.videoRecOpen(s.dir));
+    const pieces = [bytes.subarray(0, 500), bytes.subarray(500)];
+    expect(await Promise.all(pieces.map((piece) => s.videoRecChunk(token, piece)))).toEqual([true, true]);
+    const saved = await s.videoSaveRecord(s.dir, token, 'Take', seconds, 'rec', copy);
+    expect([
+      await s.videoRecChunk(token, bytes),
+      await s.videoSaveRecord(s.dir, token, '', 1, '', false),
+    ]).toEqual([false, NO]);
+    return saved;
+  }
+  // Odd sizes, and a codec that no MP4 takes: the move fails and the picture is encoded anew.
+  const screen = ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=81x61:r=5:d=1', '-c:v', 'libvpx', '-f', 'webm', '-');
+  const { file } = await okOf(record(screen, 2.2, true));
+  expect(await info(file)).toMatchObject({ width: 80, height: 60, duration: 3 });
+  expect(jsonAt(s.d.index).items[basename(file)]).toMatchObject({
+    kind: 'shoot',
+    title: 'Take',
+    duration: 3,
+    price: 0,
+  });
+  expect(s.events.at(-1)).toMatchObject({ id: 'rec', type: 'pct' });
+
+  expect(await record(new Uint8Array(), 1, false)).toEqual(NO);
+  const broken = await record(Buffer.alloc(900, 'x'), 1, true);
+  const kept = (!broken.ok && broken.kept) || '';
+  expect([s.videoFiles(), statSync(kept).size]).toEqual([[basename(file), basename(kept)].sort(), 900]);
+
+  const { token } = await okOf(s.videoRecOpen(s.dir));
+  const raw = join(s.d.video, s.videoFiles().find((name) => !statSync(join(s.d.video, name)).size) ?? '');
+  rmSync(raw);
+  symlinkSync('/dev/full', raw);
+  expect(await s.videoRecChunk(token, screen)).toBe(false);
+  rmSync(raw);
+  expect([await s.videoRecChunk(token, screen), existsSync(raw)]).toEqual([false, false]);
+});
+
+test('a repair is made once, and is as long as its source', async () => {
+  const s = openVideoStudio(service);
+  const name = `Bob's, [1].mp4`;
+  makeMedia(join(s.d.video, name), { picture: 'testsrc2=s=160x90:r=10', sound: 'sine=30' });
+  for (const mode of FIX_MODES) {
+    const [first, second] = await Promise.all([
+      okOf(s.videoFix(s.dir, name, mode)),
+      s.videoFix(s.dir, name, mode),
+    ]);
+    expect([second, await s.videoFix(s.dir, `../${name}`, mode)]).toEqual([
+      { ok: false, busy: true },
+      { ...first, again: true },
+    ]);
+    const copy = join(s.d.video, first.name);
+    expect([framesOf(copy).length, soundOf(copy).level(30, 0.2, 0.8) < 0.04]).toEqual([10, mode === 'voice']);
+    expect(jsonAt(s.d.index).items[first.name]).toMatchObject({
+      kind: 'fix',
+      fix: mode,
+      fixOf: name,
+      title: "Bob's, [1]",
+    });
+  }
+  makeMedia(join(s.d.video, 'mute.mp4'), { picture: 'color=s=16x16' });
+  expect(await s.videoFix(s.dir, 'mute.mp4', 'voice')).toEqual({
+    ok: false,
+    error: t('main.mvideo.fixNoAudio'),
+  });
+  expect([await s.videoFix(s.dir, name, 'x' as never), s.videoFiles().length]).toEqual([NO, 5]);
+});
+
+test('pauses are found in the seconds of the file, and a cleaned sound takes over its entry', async () => {
+  const s = openVideoStudio(service);
+  makeMedia(join(s.d.sound, 'take.wav'), {
+    sound: `aevalsrc='(between(t,1,2)+gt(t,3))*sin(3000*t)'`,
+    seconds: 4,
+  });
+  const pauses = async (from?: number, to?: number) =>
+    (await okOf(s.videoSilences(s.dir, 'sound', 'take.wav', from, to))).list
+      .flat()
+      .map((second) => Math.round(second * 10) / 10);
+  expect([await pauses(), await pauses(1.5, 2.8)]).toEqual([
+    [0, 1, 2, 3],
+    [2, 2.8],
+  ]);
+  const report =
+    'lavfi.silence_end=1\nlavfi.silence_start=2.5e-05\nlavfi.silence_end=1\nlavfi.silence_start=6';
+  expect([pausesIn(report, 0, 0), pausesIn(report, 12, 20)[1]]).toEqual([[[0.000025, 1]], [18, 20]]);
+
+  put(join(s.d.sound, '.sound.json'), { items: { 'take.wav': { title: 'Take' } } });
+  put(join(s.d.sound, 'broken.mp3'), 'no sound');
+  const clean = { ok: true, name: 'take-clean.wav' };
+  expect(await s.videoCleanSound(s.dir, 'take.wav')).toEqual(clean);
+  for (const name of ['take.wav', clean.name])
+    expect(await s.videoCleanSound(s.dir, name)).toEqual({ ...clean, again: true });
+  expect(jsonAt(join(s.d.sound, '.sound.json')).items[clean.name]).toMatchObject({
+    title: 'Take',
+    fixOf: 'take.wav',
+  });
+  expect([(await s.videoCleanSound(s.dir, 'broken.mp3')).ok, readdirSync(s.d.sound).length]).toEqual([
+    false,
+    4,
+  ]);
+});

@@ -1,0 +1,37 @@
+// The Video section on its channels, beside the other media services.
+import { readdirSync } from 'node:fs';
+import { vi } from 'vitest';
+import type { MediaService } from '../../../../../test/doubles/media-service.ts';
+import type { MediaAnswer } from '../../../core/device-types.ts';
+import { openStudio } from '../../media/testing/studio.ts';
+import { registerVideo } from '../media-video.ts';
+import { dirsOf } from '../video-folders.ts';
+
+export function openVideoStudio(service: MediaService, ...keys: string[]) {
+  const studio = openStudio(service, ...keys);
+  let answer: MediaAnswer = () => Response.error();
+  const shell = {
+    mediaAccess: async () => 'granted' as const,
+    openPrivacy: async () => false,
+    showItemInFolder: vi.fn(async () => {}),
+    media: {
+      address: (key: string) => key,
+      handle(given: MediaAnswer) {
+        answer = given;
+      },
+    },
+  };
+  registerVideo(studio.registry, { desk: studio.desk, shell });
+  const d = dirsOf(studio.dir);
+  return {
+    ...studio,
+    d,
+    shell,
+    stream: async (key: string, range?: string) => answer(key, range),
+    /** Everything in the Video folder but its index, hidden files too. */
+    videoFiles: () =>
+      readdirSync(d.video)
+        .filter((name) => name !== '.video.json')
+        .sort(),
+  };
+}
