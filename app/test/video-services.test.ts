@@ -77,7 +77,7 @@ test('the live colour view shows what the film will show', async () => {
       const address = await window.sundrel.videoUrl(source);
       const video = Object.assign(document.createElement('video'), {
         crossOrigin: 'anonymous',
- preload: 'auto',
+        preload: 'auto',
         src: address.ok ? address.url : '',
       });
       video.style.cssText = 'position:fixed;width:400px;height:200px;opacity:0.5';

@@ -21,11 +21,12 @@ export function openVideoStudio(service: MediaService, ...keys: string[]) {
       },
     },
   };
-  registerVideo(studio.registry, { desk: studio.desk, shell });
+  const { abortAll } = registerVideo(studio.registry, { desk: studio.desk, shell });
   const d = dirsOf(studio.dir);
   return {
     ...studio,
     d,
+    quit: abortAll,
     shell,
     stream: async (key: string, range?: string) => answer(key, range),
     /** Everything in the Video folder but its index, hidden files too. */
