@@ -168,8 +168,10 @@ test('every field of a montage job is checked, and what is not in the studio is 
 test('a montage becomes a video of the library, or an export whose blurred fill shows no caption', async () => {
   const s = studio();
   makeMedia(join(s.d.media, '%d.png'), { picture: 'color=blue:s=33x17,format=rgb24' });
+  makeMedia(join(s.d.media, 'line.png'), { picture: 'color=s=8000x2' });
   const job = {
     res: '720p',
+    over: [{ name: 'line.png', image: true, to: 0.2 }],
     clips: [
       { name: basename(s.src), to: 0.2 },
       { name: '%d.png', image: true, to: 0.2 },

@@ -13,7 +13,7 @@ import {
 import { input, videoEncoder } from '../../media/media-ffmpeg.ts';
 import { num } from '../../media/media-util.ts';
 import { FAST_START } from '../encoding.ts';
-import { convert } from '../render/look.ts';
+import { convert, sizeInside } from '../render/look.ts';
 import type { Encoding, FilmFinal } from '../render/render-spec.ts';
 
 /** `bits` are those of each pixel and frame, for the encoders without a constant quality. */
@@ -48,7 +48,7 @@ export function optsOf(request: unknown) {
 
 function fitOf({ w, h, fit }: ExportOptions): Pick<FilmFinal, 'fit' | 'blur'> {
   const cover = [`scale=${w}:${h}:force_original_aspect_ratio=increase`, `crop=${w}:${h}`];
-  const inside = `scale=${w}:${h}:force_original_aspect_ratio=decrease`;
+  const inside = `scale=${sizeInside(w, h)}`;
   if (fit === 'cover') return { fit: cover, blur: null };
   if (fit === 'contain')
     return { fit: [inside, `pad=${w}:${h}:(ow-iw)/2:(oh-ih)/2:color=black`], blur: null };

@@ -24,6 +24,10 @@ export function convert(format: string, source: RenderSource['video'] = null, si
   return [`scale=${size}${from}${to}`, `format=${format}`];
 }
 
+/** For `scale`: the largest size of the picture's shape within w × h. ffmpeg's own way makes a thin one 0 high. */
+export const sizeInside = (w: number, h: number): string =>
+  `'clip(round(${h}*a),2,${w})':'clip(round(${w}/a),2,${h})'`;
+
 export const FILM_TO_RGB = ['scale=in_color_matrix=bt709:in_range=tv', 'format=gbrp'];
 
 export const fieldOf = (format: PixelFormat): string => (format === 'gbrap' ? 'black@0' : 'black');
@@ -53,7 +57,7 @@ export function withLook(
   { w, h }: FrameSize,
 ): Chain {
   const { fx, video } = piece;
-  const inside = `${w}:${h}:force_original_aspect_ratio=decrease`;
+  const inside = sizeInside(w, h);
   const framed = [
     ...(fx.mirror ? ['hflip'] : []),
     `pad=${w}:${h}:(ow-iw)/2:(oh-ih)/2:color=${fieldOf(format)}`,

@@ -3,8 +3,10 @@ import { readdirSync } from 'node:fs';
 import { vi } from 'vitest';
 import type { MediaService } from '../../../../../test/doubles/media-service.ts';
 import type { MediaAnswer } from '../../../core/device-types.ts';
+import type { Registry } from '../../../core/serve.ts';
 import { openStudio } from '../../media/testing/studio.ts';
 import { registerVideo } from '../media-video.ts';
+import type { RecorderEvent } from '../media-video-rec.ts';
 import { dirsOf } from '../video-folders.ts';
 
 export function openVideoStudio(service: MediaService, ...keys: string[]) {
@@ -21,7 +23,10 @@ export function openVideoStudio(service: MediaService, ...keys: string[]) {
       },
     },
   };
-  const { abortAll } = registerVideo(studio.registry, { desk: studio.desk, shell });
+  const { abortAll } = registerVideo(studio.registry as Registry<RecorderEvent>, {
+    desk: studio.desk,
+    shell,
+  });
   const d = dirsOf(studio.dir);
   return {
     ...studio,
