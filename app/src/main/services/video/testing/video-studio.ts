@@ -23,7 +23,7 @@ export function openVideoStudio(service: MediaService, ...keys: string[]) {
       },
     },
   };
-  const { abortAll } = registerVideo(studio.registry as Registry<RecorderEvent>, {
+  const { abortAll } = registerVideo(studio.registry as unknown as Registry<RecorderEvent>, {
     desk: studio.desk,
     shell,
   });
