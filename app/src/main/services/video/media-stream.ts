@@ -17,6 +17,20 @@ function rangeOf(header: string | undefined, size: number): { start: number; end
   return last ? { start: Math.max(0, size - Number(last)), end: size - 1 } : undefined;
 }
 
+/** Read only as far as the player takes it; a player that leaves closes the file. */
+function bytesOf(file: string, start: number, end: number): ReadableStream<Uint8Array> {
+  const stream = createReadStream(file, { start, end, highWaterMark: 2 ** 18 });
+  const chunks = stream[Symbol.asyncIterator]();
+  return new ReadableStream({
+    async pull(controller) {
+      const { done, value } = await chunks.next();
+      if (done) controller.close();
+      else controller.enqueue(value);
+    },
+    cancel: () => void stream.destroy(),
+  });
+}
+
 function answer(file: string | undefined, header: string | undefined): Response {
   // Judged anew for every range: the project may have been switched off, or the file replaced by a link.
   const size = okVideo(file) ? orElse(() => statSync(file).size, 0) : 0;
@@ -33,8 +47,7 @@ function answer(file: string | undefined, header: string | undefined): Response 
     'Accept-Ranges': 'bytes',
     'Cache-Control': 'no-store',
   };
-  const body = createReadStream(file, { start, end, highWaterMark: 2 ** 18 });
-  return new Response(body, { status: range ? 206 : 200, headers });
+  return new Response(bytesOf(file, start, end), { status: range ? 206 : 200, headers });
 }
 
 export function registerStream<Event>(registry: Registry<Event>, media: MediaAddresses): void {
