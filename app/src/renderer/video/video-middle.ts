@@ -1,17 +1,32 @@
 // The middle column: the monitor, with cards above it and the chosen clip's details and the runs below.
-import { mediaNote } from '../media-kit/menu.ts';
+
+import { el } from '../base/el.ts';
+import { mediaMenuCheck, mediaNote } from '../media-kit/menu.ts';
+import { videoInfo } from './clip-info.ts';
 import { videoProgram } from './monitor/program.ts';
-import { type VideoHost, videoParts } from './video-state.ts';
+import { progPickMode } from './properties/eyedropper.ts';
+import { repaintPane } from './properties/rows.ts';
+import { videoCards } from './runs/jobs.ts';
+import { videoRunStrip } from './runs/run-views.ts';
+import { type VideoHost, videoItem, videoParts } from './video-state.ts';
 
 export function videoPaintMain(H: VideoHost): void {
-  const main = videoParts(H)?.main;
+  const [{ V }, main] = [H, videoParts(H)?.main];
   if (!main) return;
-  if (H.V.error) {
+  if (V.error) {
     H.progPause();
-    main.replaceChildren(mediaNote(H.V.error));
+    main.replaceChildren(mediaNote(V.error));
     return;
   }
   // The monitor never leaves its place: a player that is taken off the page stops.
   const monitor = videoProgram(H, main);
-  for (const other of [...main.children]) if (other !== monitor) other.remove();
+  const item = (V.source || V.cut.clips.length === 0) && videoItem(V, V.cur);
+  const runs = [...V.running].map(([id, run]) => videoRunStrip(run, id));
+  repaintPane(main, () => {
+    for (const other of [...main.children]) if (other !== monitor) other.remove();
+    monitor.before(el('div', 'vid-stack', ...videoCards(H)));
+    monitor.after(...(item ? [videoInfo(H, item)] : []), el('div', 'vid-stack is-runs', ...runs));
+  });
+  mediaMenuCheck(H.S);
+  progPickMode(H);
 }

@@ -13,6 +13,7 @@ import { mediaSkeleton } from '../media/media-view.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
 import { settle, videoPaintTimeline } from '../timeline/index.ts';
 import { videoCutRead } from './cut-file.ts';
+import { videoCheckJobs } from './runs/jobs.ts';
 import { type VideoHost, type VideoState, videoItem } from './video-state.ts';
 
 const PENDING_MS = 5500;
@@ -109,6 +110,7 @@ async function reload(H: VideoHost, turn: object): Promise<void> {
   if (!videoItem(V, V.cur)) V.cur = V.items.at(-1)?.path ?? null;
   paintChanges(H);
   if (photo) settle(H, cutAddClip(V, photo, 'image'));
+  if (listing.ok) videoCheckJobs(H, listing.jobs);
 }
 
 /** Also behind another section, where only the painting is left out: what was paid for or recorded must arrive. */

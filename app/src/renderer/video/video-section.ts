@@ -6,16 +6,22 @@ import { mediaPaintHead, mediaShow } from '../media/media-view.ts';
 import type { MediaSection } from '../media/section-table.ts';
 import { type StudioState, studioLive } from '../studio/studio-state.ts';
 import { videoAiSync, videoPaintTimeline } from '../timeline/index.ts';
+import { videoHeadPick, videoHeadRefresh } from './bin/film-tabs.ts';
+import { videoPosterLoad } from './bin/pictures.ts';
 import { videoSavePrefs } from './cut-file.ts';
 import { progTexts } from './monitor/captions.ts';
 import { progPause, progPlay, progSeek, progShow } from './monitor/playback.ts';
 import { progSilence } from './monitor/program.ts';
 import { progScrub, progTwoUpOff, vtlEdgeLook, vtlShuttle } from './monitor/scrub.ts';
 import { scrubSound } from './monitor/scrub-engine.ts';
+import { videoImport, videoWireDrop } from './runs/import.ts';
+import { videoExportSource, videoMontage } from './runs/render.ts';
 import { vtlShootMenu } from './shoot/shoot.ts';
 import { videoPaintMain } from './video-middle.ts';
+import { videoPaintPanel } from './video-panel.ts';
 import { videoReload } from './video-reload.ts';
-import { videoArrange, videoSplitApply, videoTlFit } from './video-split.ts';
+import { videoPaintSide, videoSide, videoSideApply, videoSideSwitch, videoWide } from './video-side.ts';
+import { videoArrange, videoTlFit } from './video-split.ts';
 import { type VideoHost, videoLabel, videoParts, videoState } from './video-state.ts';
 
 function paintAll(H: VideoHost): void {
@@ -31,6 +37,7 @@ function videoCutChanged(H: VideoHost): void {
   videoSavePrefs(H.V);
   H.progSeek(H.V.prog.T);
   paintAll(H);
+  videoHeadRefresh(H);
   videoAiSync(H);
 }
 
@@ -73,12 +80,12 @@ function makeHost(S: StudioState): VideoHost {
     vtlShootGhost: (layer) => layer.append(V.saving?.ghost ?? ''),
 
     // The panels
-    videoPaintPanel: () => videoSplitApply(H),
-    videoPaintSide() {},
-    videoSide() {},
-    videoPosterLoad() {},
-    videoImport() {},
-    videoMontage() {},
+    videoPaintPanel: () => videoPaintPanel(H),
+    videoPaintSide: () => videoPaintSide(H),
+    videoSide: (side) => videoSide(H, side),
+    videoPosterLoad: (item) => void videoPosterLoad(H, item),
+    videoImport: (files, toCut) => videoImport(H, files, toCut),
+    videoMontage: (range) => videoMontage(H, range),
   };
   return H;
 }
@@ -94,9 +101,22 @@ export function videoHost(S: StudioState): VideoHost {
 export const videoSection: MediaSection = {
   reload: (S) => videoReload(videoHost(S)),
   paint: (S) => void (videoState(S).dirs ? paintAll : videoReload)(videoHost(S)),
-  arrange: (S, parts) => videoArrange(videoHost(S), parts),
+  arrange(S, parts) {
+    videoArrange(videoHost(S), parts);
+    videoWireDrop(videoHost(S), parts.main);
+  },
+  head(S) {
+    const H = videoHost(S);
+    return { start: videoHeadPick(H), end: videoSideSwitch(H), after: () => videoSideApply(H) };
+  },
+  exportSource: (S, choice) => videoExportSource(videoHost(S), choice),
   folders: (S) => Object.values(videoState(S).dirs ?? {}),
-  leave: (S) => progSilence(videoHost(S)),
+  leave(S) {
+    const H = videoHost(S);
+    H.V.endDrag?.();
+    progSilence(H);
+    videoWide(H, false);
+  },
   takePhoto(S, { name }) {
     Object.assign(videoState(S), { toCut: name, tab: 'media', sel: null });
     void mediaShow(S, 'video');

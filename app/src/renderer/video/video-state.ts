@@ -1,15 +1,37 @@
 // The Video section of one studio: what it remembers, and how its modules reach each other.
-import type { MediaJobCard } from '../../shared/media/runs.ts';
+import type { MediaJobCard, Quote } from '../../shared/media/runs.ts';
 import { CUT_TEXT_SIZE, CUT_TEXT_Y } from '../../shared/montage/limits.ts';
-import type { Caption, VideoFile } from '../../shared/montage/record.ts';
+import type { Caption, Selection, VideoFile } from '../../shared/montage/record.ts';
 import type { VideoDraft } from '../../shared/video/video-draft.ts';
-import type { VideoCatalog, VideoJob } from '../../shared/video/video-jobs.ts';
+import type { EditKind, VideoCatalog, VideoJob } from '../../shared/video/video-jobs.ts';
 import type { MusicItem, VideoListItem } from '../../shared/video/video-library.ts';
 import { t } from '../base/i18n.ts';
 import { type MediaParts, mediaShows, mediaState } from '../media/media-state.ts';
+import type { RunRecord } from '../media-kit/progress.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import type { TimelineHost, TimelineState } from '../timeline/index.ts';
 import { type VideoTab, videoPrefs } from './video-prefs.ts';
+
+/** What the window reads of a job. `clip` is the clip of the timeline that is to take the result. */
+export interface VideoOrder {
+  readonly kind: string;
+  readonly prompt?: string;
+  readonly clip?: Selection | undefined;
+}
+
+export interface VideoRun extends RunRecord {
+  readonly job: VideoOrder;
+}
+
+/** The form of an AI edit of the chosen video. */
+export interface OpenEdit {
+  readonly kind: EditKind;
+  readonly clip?: Selection | undefined;
+  prompt: string;
+  duration: number;
+  target: string;
+  lang: string;
+}
 
 /** A module adds its own fields with `declare module './video-state.ts' { interface VideoState { … } }`. */
 export interface VideoState extends TimelineState {
@@ -27,12 +49,13 @@ export interface VideoState extends TimelineState {
   /** The name of a photo that the next reload puts at the end of V1. */
   toCut: string;
 
-  /** Agents' jobs that wait for the person, and the paths of all that were taken up. */
+  /** Agents' jobs that wait for the person, and by path what all that were taken up said. */
   jobs: MediaJobCard<VideoJob>[];
-  seen: Set<string>;
-  running: Map<string, unknown>;
-  confirm: object | null;
-  edit: object | null;
+  seen: Map<string, string>;
+  running: Map<string, VideoRun>;
+  /** A price that waits for the person's yes. */
+  confirm: { readonly job: VideoOrder; readonly quote: Quote | undefined; run(): unknown } | null;
+  edit: OpenEdit | null;
   promptBusy: boolean;
   scenesBusy: boolean;
 
@@ -43,9 +66,9 @@ export interface VideoState extends TimelineState {
   /** The height in pixels that the timeline's lanes need. */
   tlNeed?: number;
   draft: VideoDraft;
-  /** The unfolded blocks of the create panel. */
+  /** The unfolded blocks of the create panel and the Properties. */
   open: Record<string, boolean>;
-  textDraft: Pick<Caption, 'text' | 'x' | 'y' | 'size' | 'color' | 'plate' | 'bold' | 'dur'>;
+  textDraft: Omit<Caption, 'id' | 'grp' | 'at'>;
 
   /** The window's storage held a montage of this studio, which then wins over the file. */
   cutLocal: boolean;
@@ -90,7 +113,7 @@ export function videoState(S: StudioState): VideoState {
     cur: null,
     toCut: '',
     jobs: [],
-    seen: new Set(),
+    seen: new Map(),
     running: new Map(),
     confirm: null,
     edit: null,
@@ -117,6 +140,8 @@ export function videoState(S: StudioState): VideoState {
       plate: false,
       bold: true,
       dur: 3,
+      anim: '',
+      out: '',
     },
     cutRead: false,
   };

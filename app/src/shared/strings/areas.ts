@@ -76,7 +76,12 @@ import { turnsStrings } from './turns.ts';
 import { updateWindowStrings } from './update-window.ts';
 import { updatesStrings } from './updates.ts';
 import { versionsStrings } from './versions.ts';
+import { videoBinStrings } from './video-bin.ts';
+import { videoCreateStrings } from './video-create.ts';
+import { videoModelsStrings } from './video-models.ts';
 import { videoMonitorStrings } from './video-monitor.ts';
+import { videoPropertiesStrings } from './video-properties.ts';
+import { videoRunsStrings } from './video-runs.ts';
 import { videoServicesStrings } from './video-services.ts';
 import { viewerStrings } from './viewer.ts';
 import { voiceStrings } from './voice.ts';
@@ -159,6 +164,11 @@ export const AREAS: readonly Strings[] = [
   timeAgoStrings,
   terminalStrings,
   timelineStrings,
+  videoBinStrings,
+  videoPropertiesStrings,
+  videoCreateStrings,
+  videoRunsStrings,
+  videoModelsStrings,
   videoMonitorStrings,
   toolsStrings,
   turnsStrings,

@@ -1,13 +1,11 @@
 // The Properties rows of a V1 clip for reverse, the freeze frame and the picture in a corner.
-import { fileNamed } from '../../shared/montage/layout.ts';
-import type { Clip } from '../../shared/montage/record.ts';
-import { VIDEO_HOLDS, VIDEO_PIP_CORNERS, VIDEO_PIP_SIZES } from '../../shared/video/video-time.ts';
-import { t } from '../base/i18n.ts';
-import { soundLine, soundPick, soundSeg } from '../media-kit/widgets.ts';
-import { type VideoHost, videoLabel, videoTitleOf } from './video-state.ts';
-
-/** Makes one undo step of an edit, with all that follows it. */
-type Change = (edit: () => void) => unknown;
+import { fileNamed } from '../../../shared/montage/layout.ts';
+import type { Clip } from '../../../shared/montage/record.ts';
+import { VIDEO_HOLDS, VIDEO_PIP_CORNERS, VIDEO_PIP_SIZES } from '../../../shared/video/video-time.ts';
+import { t } from '../../base/i18n.ts';
+import { soundLine, soundPick, soundSeg } from '../../media-kit/widgets.ts';
+import { type VideoHost, videoLabel, videoTitleOf } from '../video-state.ts';
+import type { Change } from './rows.ts';
 
 export function binTimeFx({ S, V }: VideoHost, clip: Clip, change: Change): HTMLElement[] {
   const set = (patch: Partial<Clip['fx']>) => void change(() => void Object.assign(clip.fx, patch));

@@ -1,0 +1,138 @@
+// What holds for the whole film: the Layouts and Project tabs, and the format button of the head.
+import { cutAddText } from '../../../shared/montage/edits.ts';
+import { cutFrame, cutLayout, cutSpan } from '../../../shared/montage/layout.ts';
+import {
+  CUT_FPS,
+  CUT_MAX,
+  CUT_PRESETS,
+  CUT_RATIOS,
+  CUT_RES,
+  CUT_TEXT_SIZE,
+  CUT_TEXT_Y,
+} from '../../../shared/montage/limits.ts';
+import type { Cut } from '../../../shared/montage/record.ts';
+import { cutSelect } from '../../../shared/montage/selection.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import { mediaMenu, mediaMenuItem, mediaMenuSep, soundAlignRight } from '../../media-kit/menu.ts';
+import { soundTime } from '../../media-kit/sound-wav.ts';
+import { soundDropBtn, soundPick } from '../../media-kit/widgets.ts';
+import { vtlEdit } from '../../timeline/index.ts';
+import { binHint, binLine, binOnOff, changeOf, say } from '../properties/rows.ts';
+import { type VideoHost, videoParts } from '../video-state.ts';
+import { choiceCard } from './choice-card.ts';
+
+const RATIO_LAYOUTS = { wide: '16:9', reel: '9:16', square: '1:1', feed: '4:5' };
+const CAPTION_LAYOUTS = ['intro', 'outro', 'lower'] as const;
+const OUTRO_SEC = 3;
+const TITLE_MAX = 80;
+
+const FORMAT_FIELDS = [
+  { field: 'ratio', values: CUT_RATIOS, label: String },
+  { field: 'res', values: CUT_RES, label: String },
+  { field: 'fps', values: CUT_FPS, label: (n: unknown) => t('mexport.fpsShort', { n }) },
+] as const;
+
+/** A ratio that was chosen is no longer set by the first clip. */
+const setFilm = (H: VideoHost, fields: Partial<Cut>) =>
+  changeOf(H)(() => Object.assign(H.V.cut, fields, fields.ratio ? { ratioSet: true } : {}));
+
+function addTitle(H: VideoHost, layout: (typeof CAPTION_LAYOUTS)[number]): void {
+  const { V } = H;
+  if (V.cut.texts.length >= CUT_MAX.texts) return void say(H, t('mvideo.lay.full'));
+  const large = { y: CUT_TEXT_Y.center, size: CUT_TEXT_SIZE.l, plate: false };
+  const fields = {
+    intro: { ...large, at: 0 },
+    outro: { ...large, at: Math.max(0, cutLayout(V).total - OUTRO_SEC) },
+    lower: { y: CUT_TEXT_Y.bottom, size: CUT_TEXT_SIZE.m, plate: true, at: V.prog.T },
+  }[layout];
+  vtlEdit(H, () => {
+    const caption = cutAddText(V, (layout === 'intro' && V.cut.title) || t(`mvideo.lay.${layout}Text`));
+    if (!caption) return false;
+    cutSelect(V, { track: 't', id: Object.assign(caption, fields).id });
+    V.tab = 'text';
+    return true;
+  });
+}
+
+export function binLayouts(H: VideoHost): Node[] {
+  const card = (id: string, isOn: boolean | null, onPress: () => void) =>
+    choiceCard(`lay-${id}`, [t(`mvideo.lay.${id}`), t(`mvideo.lay.${id}Hint`)], isOn, onPress);
+  const cards = [
+    ...Object.entries(RATIO_LAYOUTS).map(([id, ratio]) =>
+      card(id, H.V.cut.ratio === ratio, () => setFilm(H, { ratio })),
+    ),
+    ...CAPTION_LAYOUTS.map((id) => card(id, null, () => addTitle(H, id))),
+  ];
+  return [binHint(t('mvideo.lay.hint')), el('div', 'bin-cards', ...cards)];
+}
+
+export function binProject(H: VideoHost): Node[] {
+  const { cut } = H.V;
+  const name = el('input', '');
+  Object.assign(name, { value: cut.title, maxLength: TITLE_MAX, placeholder: t('mvideo.proj.namePh') });
+  name.addEventListener('change', () => setFilm(H, { title: name.value.trim().slice(0, TITLE_MAX) }));
+  const pickers = FORMAT_FIELDS.map(({ field, values, label }) => {
+    const pick = (value: unknown) => setFilm(H, { [field]: value });
+    return binLine(`mvideo.proj.${field}`, soundPick<unknown>(H.S, values, cut[field], label, pick));
+  });
+  const { L, end } = cutSpan(H.V);
+  const sum = { clips: L.clips.length, texts: cut.texts.length, sound: cut.voice.length + cut.music.length };
+  return [
+    binLine('mvideo.proj.name', el('span', 'field', name)),
+    ...pickers,
+    binLine(
+      'mvideo.proj.duck',
+      binOnOff(cut.duck, (duck) => setFilm(H, { duck })),
+      'mvideo.tl.duck',
+    ),
+    binLine(
+      'mvideo.proj.loud',
+      binOnOff(cut.loud, (loud) => setFilm(H, { loud })),
+      'mvideo.proj.loudHint',
+    ),
+    binHint(t('mvideo.proj.sum', { ...sum, len: soundTime(end) })),
+  ];
+}
+
+function fillFormatMenu(H: VideoHost, menu: HTMLElement, close: () => void): void {
+  const { cut } = H.V;
+  const item = (label: string, sub: string, fields: Partial<Cut>) => {
+    const isOn = Object.entries(fields).every(([field, value]) => cut[field as keyof Cut] === value);
+    return mediaMenuItem(label, sub, isOn, () => {
+      close();
+      setFilm(H, fields);
+    });
+  };
+  menu.classList.add('vid-formats');
+  mediaMenuSep(menu, t('mvideo.preset.title'));
+  for (const { id, ...format } of CUT_PRESETS)
+    menu.append(item(t(`mvideo.preset.${id}`), `${format.ratio} · ${format.res} · ${format.fps}`, format));
+  for (const { field, values, label } of FORMAT_FIELDS) {
+    mediaMenuSep(menu, t(`mvideo.proj.${field}`));
+    menu.append(
+      el('div', 'vid-format-values', ...values.map((value) => item(label(value), '', { [field]: value }))),
+    );
+  }
+}
+
+export function videoHeadPick(H: VideoHost): HTMLElement {
+  const { S, V } = H;
+  const [[w, h], { res, fps }] = [cutFrame(V.cut), V.cut];
+  const open = (anchor: HTMLElement) =>
+    soundAlignRight(
+      S,
+      anchor,
+      mediaMenu(S, anchor, (menu, close) => fillFormatMenu(H, menu, close)),
+    );
+  const hint = t('mvideo.head.sizeHint', { w, h, fps });
+  return focusKey(soundDropBtn('quiet vid-format', `${res} · ${fps}`, hint, open), 'format');
+}
+
+/** Keeps the button itself: it may have the focus, or an open menu. */
+export function videoHeadRefresh(H: VideoHost): void {
+  const [shown, fresh] = [videoParts(H)?.head.querySelector<HTMLElement>('.vid-format'), videoHeadPick(H)];
+  if (shown && shown.title !== fresh.title)
+    Object.assign(shown, { title: fresh.title }).replaceChildren(...fresh.childNodes);
+}

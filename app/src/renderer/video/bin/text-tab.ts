@@ -1,0 +1,172 @@
+// The Text tab: the form of the selected caption, or of the next one.
+import { cutAddText, cutRemove } from '../../../shared/montage/edits.ts';
+import { cutCommit, cutText, cutTrimHistory } from '../../../shared/montage/history.ts';
+import { cutLocked } from '../../../shared/montage/lanes.ts';
+import { CUT_TEXT_PX } from '../../../shared/montage/limits.ts';
+import { cutSelect } from '../../../shared/montage/selection.ts';
+import { clamp } from '../../../shared/video/numbers.ts';
+import { TEXT_ANIMS } from '../../../shared/video/video-textfx.ts';
+import { button, named } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { soundArea, soundPick } from '../../media-kit/widgets.ts';
+import { settle, videoAiSync, videoPaintTimeline, vtlEdit } from '../../timeline/index.ts';
+import {
+  binActs,
+  binButton,
+  binColorField,
+  binLine,
+  binNumber,
+  binSec,
+  binSlider,
+  binSwitch,
+  changeOf,
+  percent,
+  refuseLocked,
+  seconds,
+} from '../properties/rows.ts';
+import type { VideoHost, VideoState } from '../video-state.ts';
+
+const BIN_COLORS = ['#ffffff', '#111111', '#ffd23f', '#ff5a5f', '#4cc9f0', '#80ed99'];
+const BIN_TEXT_DURS = [1, 2, 3, 4, 5, 8, 10, 15];
+const BIN_PLACES = [0, 0.5, 1];
+const PLACE_NAMES = { x: ['left', 'centre', 'right'], y: ['top', 'middle', 'bottom'] };
+const TEXT_MAX = 300;
+
+type Form = VideoState['textDraft'];
+type SetFields = (fields: Partial<Form>) => void;
+
+/** Halfway between two places counts for the lower one. */
+const nearestPlace = (share: number) => (share <= 0.25 ? 0 : share <= 0.75 ? 0.5 : 1);
+
+function binPlaces(form: Form, set: SetFields): HTMLElement {
+  const places = BIN_PLACES.flatMap((y, row) =>
+    BIN_PLACES.map((x, column) => {
+      const words = [PLACE_NAMES.y[row], PLACE_NAMES.x[column]].map((name) => t(`mvideo.text.at.${name}`));
+      const place = named(
+        button('', () => set({ x, y })),
+        words.join(', '),
+      );
+      place.ariaPressed = String(x === nearestPlace(form.x) && y === nearestPlace(form.y));
+      return place;
+    }),
+  );
+  return el('div', 'pick small grid bin-places', ...places);
+}
+
+function binSize(H: VideoHost, form: Form, set: SetFields): HTMLElement {
+  const range = { ...CUT_TEXT_PX, step: 0.5, lane: 't' };
+  const slide = (size: number) => Object.assign(form, { size });
+  const row = binSlider(H, t('mvideo.text.size'), range, form.size, percent, slide);
+  const field = binNumber(form.size, { ...range, min: 0 }, '%', (size) =>
+    set({ size: clamp(size || form.size, range.min, range.max) }),
+  );
+  const [slider, typed] = [row.querySelector('input'), field.querySelector('input')];
+  if (typed) typed.ariaLabel = t('mvideo.text.size');
+  slider?.addEventListener('input', () => Object.assign(typed ?? {}, { value: slider.value }));
+  row.querySelector('output')?.replaceWith(field);
+  row.classList.add('bin-size');
+  return row;
+}
+
+function binColors(on: string, pick: (color: string) => void): HTMLElement {
+  const swatches = BIN_COLORS.map((color) => {
+    const swatch = named(
+      button('swatch', () => pick(color)),
+      color,
+    );
+    swatch.style.setProperty('--colour', color);
+    swatch.ariaPressed = String(color === on);
+    return swatch;
+  });
+  return el('div', 'swatches', ...swatches, binColorField(t('mvideo.text.ownColor'), on, pick));
+}
+
+/** All typing until the form is rebuilt is one undo step, and rebuilds nothing: the field keeps the focus. */
+function typeInto(H: VideoHost, caption: Form): (text: string) => void {
+  const { V } = H;
+  let step: string | undefined;
+  return (text) => {
+    if (refuseLocked(H, 't')) return H.videoPaintPanel();
+    const before = step !== undefined && V.hist.at(-1) === step ? null : cutText(V);
+    caption.text = text;
+    if (before !== null && cutCommit(V, before)) step = before;
+    cutTrimHistory(V);
+    H.videoSavePrefs();
+    H.progTexts();
+    videoPaintTimeline(H);
+    videoAiSync(H);
+  };
+}
+
+function addCaption(H: VideoHost): void {
+  const { V } = H;
+  const text = V.textDraft.text.trim();
+  if (!text) return;
+  const added = vtlEdit(H, () => {
+    const caption = cutAddText(V, text);
+    if (caption) cutSelect(V, { track: 't', id: Object.assign(caption, V.textDraft, { text }).id });
+    return !!caption;
+  });
+  if (added) V.textDraft.text = '';
+}
+
+function captionButtons(H: VideoHost, id: string): HTMLElement[] {
+  const done = () => {
+    cutSelect(H.V);
+    H.videoPaintPanel();
+    videoPaintTimeline(H);
+  };
+  const remove = () => {
+    const isRemoved = cutRemove(H.V, { track: 't', id });
+    if (isRemoved) cutSelect(H.V);
+    settle(H, isRemoved);
+  };
+  const buttons = [binButton('mvideo.text.done', done), binButton('mvideo.tl.remove', remove)];
+  buttons[1]?.classList.add('danger');
+  return buttons;
+}
+
+export function binText(H: VideoHost): Node[] {
+  const { S, V } = H;
+  const caption = V.sel?.track === 't' ? V.cut.texts.find(({ id }) => id === V.sel?.id) : undefined;
+  const form = caption ?? V.textDraft;
+  const set: SetFields = (fields) => {
+    if (caption) return changeOf(H)(() => Object.assign(caption, fields));
+    Object.assign(form, fields);
+    H.videoPaintPanel();
+  };
+  const onInput = caption ? typeInto(H, caption) : (text: string) => void Object.assign(form, { text });
+  const area = soundArea(form.text, 3, t('mvideo.text.ph'), onInput);
+  Object.assign(area, { maxLength: TEXT_MAX, readOnly: !!caption && cutLocked(V.cut, 't') });
+  const animation = (field: 'anim' | 'out') =>
+    soundPick(
+      S,
+      TEXT_ANIMS,
+      form[field],
+      (anim) => t(`mvideo.text.anim.${anim || 'none'}`),
+      (anim) => set({ [field]: anim }),
+    );
+  const durations = [...new Set([...BIN_TEXT_DURS, form.dur])].sort((a, b) => a - b);
+  const add = binButton('mvideo.text.add', () => addCaption(H), 'mvideo.text.addHint');
+  add.classList.add('primary');
+  return [
+    binSec(t(caption ? 'mvideo.text.edit' : 'mvideo.text.new')),
+    area,
+    binLine('mvideo.text.pos', binPlaces(form, set), 'mvideo.text.dragHint'),
+    binSize(H, form, set),
+    binLine(
+      'mvideo.text.color',
+      binColors(form.color, (color) => set({ color })),
+    ),
+    binSwitch('mvideo.text.plate', form.plate, (plate) => set({ plate })),
+    binSwitch('mvideo.text.bold', form.bold, (bold) => set({ bold })),
+    binLine('mvideo.text.anim', animation('anim'), 'mvideo.text.animHint'),
+    binLine('mvideo.text.out', animation('out')),
+    binLine(
+      'mvideo.text.dur',
+      soundPick(S, durations, form.dur, seconds, (dur) => set({ dur })),
+    ),
+    binActs(...(caption ? captionButtons(H, caption.id) : [add])),
+  ];
+}

@@ -1,0 +1,101 @@
+// The Media tab: the studio's videos, photos and sounds, to be viewed, dragged or added to the film.
+import type { BinItem } from '../../../shared/montage/put.ts';
+import type { PhotoFile, SoundFile, VideoFile } from '../../../shared/montage/record.ts';
+import { videoVoiceKind } from '../../../shared/montage/used-files.ts';
+import { iconButton } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import { soundTime } from '../../media-kit/sound-wav.ts';
+import { VTL_DRAG_TYPE, vtlPut } from '../../timeline/index.ts';
+import { binHint, binSec } from '../properties/rows.ts';
+import { videoPendingTile } from '../runs/run-views.ts';
+import { type Trash, videoShowSource, videoTrash } from '../source-clip.ts';
+import { type VideoHost, videoLabel } from '../video-state.ts';
+import { photoPicture, posterPicture } from './pictures.ts';
+
+/** Makes `entry` draggable, and gives its two buttons. */
+function binEntry(H: VideoHost, entry: HTMLElement, item: PhotoFile, src: BinItem, trash: Trash) {
+  const [lane, hint] =
+    src.kind !== 'audio' ? ['v-end', 'add'] : src.voice ? ['a1', 'addVoice'] : ['a2', 'addMusic'];
+  Object.assign(focusKey(entry, item.path), { draggable: true, tabIndex: 0 }).dataset.name = item.name;
+  entry.addEventListener('dragstart', ({ dataTransfer }) => {
+    dataTransfer?.setData(VTL_DRAG_TYPE, JSON.stringify(src));
+    if (dataTransfer) dataTransfer.effectAllowed = 'copy';
+  });
+  const act = (sign: string, key: string, action: () => unknown) => {
+    const press = (event: Event) => {
+      event.stopPropagation();
+      action();
+    };
+    const made = iconButton(sign, t(key), press, src.kind === 'audio' ? 'row-btn on-hover' : 'row-btn');
+    made.dataset.act = sign === 'plus' ? 'add' : 'trash';
+    return made;
+  };
+  return [
+    act('plus', `mvideo.bin.${hint}`, () => vtlPut(H, src, lane)),
+    act('close', 'mvideo.trash', () => videoTrash(H, item, trash)),
+  ];
+}
+
+function binTile(picture: HTMLElement, hint: string, open: () => unknown): HTMLElement {
+  const tile = Object.assign(el('div', 'thumb', picture), { title: hint });
+  tile.addEventListener('click', open);
+  tile.addEventListener('keydown', (event) => event.key === 'Enter' && event.target === tile && open());
+  return tile;
+}
+
+function videoTile(H: VideoHost, item: VideoFile): HTMLElement {
+  const [picture, label] = [posterPicture(H, item), videoLabel(item)];
+  const tile = binTile(picture, label, () => videoShowSource(H, item));
+  const acts = binEntry(H, tile, item, { kind: 'video', name: item.name }, sundrel().videoTrash);
+  if (item.meta?.duration) picture.append(el('span', 'thumb-time', soundTime(item.meta.duration)));
+  picture.append(el('span', 'thumb-acts', ...acts));
+  tile.append(el('div', 'cut', label));
+  tile.ariaSelected = String(H.V.source && H.V.cur === item.path);
+  return tile;
+}
+
+function photoTile(H: VideoHost, item: PhotoFile): HTMLElement {
+  const [picture, src] = [photoPicture(H, item), { kind: 'image', name: item.name }];
+  const tile = binTile(picture, t('mvideo.bin.photoHint'), () => vtlPut(H, src, 'v-end'));
+  picture.append(el('span', 'thumb-acts', ...binEntry(H, tile, item, src, sundrel().mediaTrash)));
+  return tile;
+}
+
+function binSound(H: VideoHost, item: SoundFile): HTMLElement {
+  const voice = videoVoiceKind(item.kind);
+  const [kind, word] = voice
+    ? ['voice', 'mvideo.tl.voice']
+    : item.kind === 'sfx'
+      ? ['sound', 'mvideo.bin.sfx']
+      : ['music', 'mvideo.tl.music'];
+  const row = el(
+    'div',
+    'media-row',
+    el('span', '', t(word)),
+    Object.assign(el('span', 'cut', item.title), { title: item.title }),
+    el('span', 'side-note', item.duration ? soundTime(item.duration) : ''),
+  );
+  row.dataset.media = kind;
+  row.append(...binEntry(H, row, item, { kind: 'audio', name: item.name, voice }, sundrel().soundTrash));
+  return row;
+}
+
+export function binMedia(H: VideoHost): (Node | string)[] {
+  const { items, photos, music, running } = H.V;
+  const clips = [
+    ...[...running].map(([id, run]) => videoPendingTile(run, id)),
+    ...items.toReversed().map((item) => videoTile(H, item)),
+  ];
+  const pictures = el('div', 'thumbs', ...photos.toReversed().map((item) => photoTile(H, item)));
+  return [
+    binSec(t('mvideo.bin.clips', { n: items.length })),
+    clips.length ? el('div', 'thumbs', ...clips) : binHint(t('mvideo.bin.noClips')),
+    ...(photos.length ? [binSec(t('mvideo.bin.photos', { n: photos.length })), pictures] : []),
+    binSec(t('mvideo.bin.sound', { n: music.length })),
+    music.length ? '' : binHint(t('mvideo.bin.noSound')),
+    ...music.toReversed().map((item) => binSound(H, item)),
+  ];
+}

@@ -1,0 +1,83 @@
+// Under the Source view: what the chosen video is, and what can be done with it.
+import { cutAddClip } from '../../shared/montage/edits.ts';
+import type { EditKind } from '../../shared/video/video-jobs.ts';
+import type { VideoListItem } from '../../shared/video/video-library.ts';
+import { button, named } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { svgIcon } from '../base/icons.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { mediaMenu, mediaMenuItem } from '../media-kit/menu.ts';
+import { soundTime } from '../media-kit/sound-wav.ts';
+import { STUDIO_ICON } from '../studio/studio-icons.ts';
+import { settle, VTL_ICON } from '../timeline/index.ts';
+import { videoEditForm } from './edit-form.ts';
+import { binActs, binButton, say } from './properties/rows.ts';
+import { newEdit, videoTrash } from './source-clip.ts';
+import { type VideoHost, videoTitleOf } from './video-state.ts';
+
+const VIDEO_EDITS: readonly EditKind[] = ['extend', 'upscale', 'restyle', 'sound', 'nobg'];
+const VIDEO_EDITS_MORE: readonly EditKind[] = ['subs', 'dub'];
+
+function videoMetaLine({ meta }: VideoListItem): string {
+  const { kind, duration, model, resolution, ratio } = meta;
+  const facts = [duration && soundTime(duration), model, resolution, kind === 'video' && ratio];
+  return [t(`mvideo.kind.${kind || 'import'}`), ...facts].filter(Boolean).join(' · ');
+}
+
+function toggleEdit(H: VideoHost, kind: EditKind): void {
+  H.V.edit = H.V.edit?.kind === kind ? null : newEdit(kind);
+  H.videoPaintMain();
+}
+
+function editButton(H: VideoHost, kind: EditKind): HTMLElement {
+  const disabled = kind === 'sound' && !H.V.ffmpeg;
+  const hint = disabled ? 'mvideo.noFfmpeg' : `mvideo.actHint.${kind}`;
+  const made = binButton(`mvideo.act.${kind}`, () => toggleEdit(H, kind), hint);
+  return Object.assign(made, { disabled, ariaPressed: String(H.V.edit?.kind === kind) });
+}
+
+function moreButton(H: VideoHost): HTMLElement {
+  const open = VIDEO_EDITS_MORE.find((kind) => kind === H.V.edit?.kind);
+  const fill = (menu: HTMLElement, close: () => void) => {
+    for (const kind of VIDEO_EDITS_MORE) {
+      const item = mediaMenuItem(t(`mvideo.act.${kind}`), '', kind === open, () => {
+        close();
+        toggleEdit(H, kind);
+      });
+      menu.append(Object.assign(item, { title: t(`mvideo.actHint.${kind}`) }));
+    }
+  };
+  const made: HTMLElement = binButton(`mvideo.act.${open ?? 'more'}`, () => mediaMenu(H.S, made, fill));
+  return Object.assign(made, { ariaHasPopup: 'menu', ariaPressed: String(!!open) });
+}
+
+async function saveCopy(H: VideoHost, { path }: VideoListItem): Promise<void> {
+  const answer = await sundrel().videoSaveAs(path);
+  if (answer.ok || !answer.canceled) say(H, t(answer.ok ? 'mvideo.saved' : 'mvideo.saveFail'));
+}
+
+export function videoInfo(H: VideoHost, item: VideoListItem): HTMLElement {
+  const { V } = H;
+  const title = videoTitleOf(item);
+  const sign = (paths: readonly string[], hint: string, onPress: () => unknown) =>
+    named(button('iconbtn', onPress, svgIcon(paths)), hint);
+  const name = Object.assign(el('b', 'cut', title), { title: item.meta.prompt || title });
+  const head = el(
+    'div',
+    'vid-info-head',
+    el('div', 'job-text', name, videoMetaLine(item)),
+    sign(STUDIO_ICON.download, `${t('common.save')} · ${title}`, () => saveCopy(H, item)),
+    sign(VTL_ICON.trash, t('mvideo.trash'), () => videoTrash(H, item, sundrel().videoTrash)),
+  );
+  const toCut = V.cut.clips.some((clip) => clip.name === item.name)
+    ? el('span', 'side-note', t('mvideo.act.inCut'))
+    : binButton('mvideo.act.cut', () => settle(H, cutAddClip(V, item, 'video')), 'mvideo.actHint.cut');
+  const acts = binActs(
+    ...VIDEO_EDITS.map((kind) => editButton(H, kind)),
+    moreButton(H),
+    el('span', 'spacer'),
+    toCut,
+  );
+  return el('div', 'vid-info', head, acts, V.edit ? videoEditForm(H, item, V.edit) : '');
+}

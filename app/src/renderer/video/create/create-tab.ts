@@ -1,0 +1,85 @@
+// The Create tab: a clip from words, from a photo as its first frame, or a singing portrait.
+import type { PhotoFile } from '../../../shared/montage/record.ts';
+import type { VideoCatalogModel } from '../../../shared/video/video-jobs.ts';
+import { button, named } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import { mediaMoney } from '../../media-kit/money.ts';
+import { type PanelUi, soundCard, soundModelBtn, soundSeg } from '../../media-kit/widgets.ts';
+import { projectBaseName } from '../../state/projects.ts';
+import { photoPicture } from '../bin/pictures.ts';
+import { binActs, binButton, binHint } from '../properties/rows.ts';
+import { imported } from '../runs/import.ts';
+import type { VideoHost } from '../video-state.ts';
+import { setDraft } from './draft.ts';
+import { videoPromptBody } from './prompt-block.ts';
+import { videoMoreBody } from './settings-block.ts';
+import { talkBody } from './talk-block.ts';
+
+const VIDEO_PHOTOS_MAX = 24;
+const SOURCES = ['text', 'photo', 'talk'] as const;
+
+const lowestPrice = ({ flat, res }: VideoCatalogModel): string =>
+  t(flat ? 'mvideo.perClip' : 'mvideo.perSec', {
+    price: mediaMoney(Math.min(...Object.values(flat?.t2v ?? res))),
+  });
+
+function modelButton(H: VideoHost, ui: PanelUi): HTMLElement {
+  const { cat, draft } = H.V;
+  const choice = {
+    items: (cat?.models ?? []).filter(({ t2v }) => t2v || draft.from !== 'text'),
+    on: draft.model,
+    head: t('mvideo.modelFor'),
+    price: lowestPrice,
+    pick: (model: string) => void Object.assign(H.V.draft, { model }),
+  };
+  return focusKey(soundModelBtn(H.S, choice, ui), 'model');
+}
+
+async function videoAddPhoto(H: VideoHost): Promise<void> {
+  const file = (await imported(H, sundrel().mediaImport(H.V.studio))).at(-1);
+  if (file) setDraft(H, { image: projectBaseName(file) });
+}
+
+function frameTile(H: VideoHost, photo: PhotoFile & { meta?: { prompt?: string } | null }): HTMLElement {
+  const isOn = H.V.draft.image === photo.name;
+  const tile = button('thumb', () => setDraft(H, { image: isOn ? '' : photo.name }), photoPicture(H, photo));
+  tile.ariaPressed = String(isOn);
+  return focusKey(named(tile, photo.meta?.prompt || photo.name), photo.path);
+}
+
+function videoFrameBody(H: VideoHost): HTMLElement {
+  const tiles = H.V.photos.slice(-VIDEO_PHOTOS_MAX).map((photo) => frameTile(H, photo));
+  return el(
+    'div',
+    '',
+    tiles.length ? el('div', 'thumbs vid-frames', ...tiles.reverse()) : binHint(t('mvideo.noPhotos')),
+    binActs(binButton('mvideo.addPhoto', () => videoAddPhoto(H), 'mvideo.addPhotoHint')),
+  );
+}
+
+export function videoCreateForm(H: VideoHost): (Node | string)[] {
+  const { from } = H.V.draft;
+  const ui: PanelUi = {
+    open: H.V.open,
+    block: 'mvideo.block.',
+    hint: 'mvideo.m.',
+    repaint: () => setDraft(H),
+  };
+  const block = (key: string, body: Node, note = '') => soundCard(H.S, key, body, note, ui);
+  const source = soundSeg(
+    SOURCES,
+    from,
+    (name) => t(`mvideo.from.${name}`),
+    (name) => setDraft(H, { from: name }),
+  );
+  return [
+    el('div', 'vid-source', source, from === 'talk' ? '' : modelButton(H, ui)),
+    from === 'text' ? '' : block('frame', videoFrameBody(H)),
+    from === 'talk' ? block('talk', talkBody(H)) : '',
+    block('prompt', videoPromptBody(H), t('msound.fromChat')),
+    from === 'talk' ? '' : block('more', videoMoreBody(H)),
+  ];
+}

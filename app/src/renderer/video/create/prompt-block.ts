@@ -1,0 +1,74 @@
+// The description of the clip, with its improvement by a model and the camera hints.
+import { button, named } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { soundArea } from '../../media-kit/widgets.ts';
+import { binActs, say } from '../properties/rows.ts';
+import { type VideoHost, videoParts } from '../video-state.ts';
+import { setDraft } from './draft.ts';
+import { videoPaintGo } from './go-button.ts';
+
+const PROMPT_MAX = 2500;
+/** What each chip adds: the words that video models know, in whatever language the chip is shown. */
+const VIDEO_CAMS = {
+  dolly: 'slow dolly in',
+  orbit: 'camera orbits around the subject',
+  handheld: 'handheld camera',
+  drone: 'aerial drone shot',
+  closeup: 'close-up',
+  slowmo: 'slow motion',
+  timelapse: 'time-lapse',
+  static: 'static locked-off shot',
+};
+const PLACEHOLDERS = { text: 'mvideo.promptPh', photo: 'mvideo.promptPhotoPh', talk: 'mvideo.promptTalkPh' };
+
+async function videoPromptAi(H: VideoHost): Promise<void> {
+  const { V } = H;
+  const { from, prompt } = V.draft;
+  V.promptBusy = true;
+  H.videoPaintPanel();
+  const question = (from === 'photo' ? 'Start from this photo. ' : '') + prompt.trim();
+  const answer = await sundrel()
+    .cleanText(question, 'video')
+    .catch(() => null);
+  V.promptBusy = false;
+  if (!H.live()) return;
+  const text = answer?.ok ? answer.text.trim().slice(0, PROMPT_MAX) : '';
+  const reason = answer && !answer.ok && answer.error ? `: ${answer.error}` : '.';
+  if (!text) say(H, t('improve.failed') + reason);
+  // Words that were typed meanwhile are not thrown away.
+  setDraft(H, text && V.draft.prompt === prompt ? { prompt: text } : {});
+}
+
+export function videoPromptBody(H: VideoHost): HTMLElement {
+  const { V } = H;
+  const improve = named(
+    button('btn small', () => videoPromptAi(H), '✦'),
+    t('mvideo.promptAi'),
+  );
+  Object.assign(improve, {
+    disabled: V.promptBusy || !V.draft.prompt.trim(),
+    ariaBusy: String(V.promptBusy),
+  });
+  const store = (prompt: string) => {
+    V.draft.prompt = prompt;
+    improve.disabled = V.promptBusy || !prompt.trim();
+    H.videoSavePrefs();
+    const go = videoParts(H)?.lib.querySelector<HTMLButtonElement>('.vid-go');
+    if (go) void videoPaintGo(H, go);
+  };
+  const area = soundArea(V.draft.prompt, 5, t(PLACEHOLDERS[V.draft.from]), store);
+  area.maxLength = PROMPT_MAX;
+  const chips = Object.entries(V.draft.from === 'talk' ? {} : VIDEO_CAMS).map(([name, words]) => {
+    const add = () => {
+      area.value = [area.value.replace(/[,.\s]+$/, ''), words]
+        .filter(Boolean)
+        .join(', ')
+        .slice(0, PROMPT_MAX);
+      store(area.value);
+    };
+    return Object.assign(button('btn small', add, t(`mvideo.cam.${name}`)), { title: words });
+  });
+  return el('div', '', area, binActs(improve, ...chips));
+}

@@ -1,0 +1,65 @@
+// The singing portrait: which piece of which song the person in the photo sings.
+import { TALK_MAX, TALK_MIN, TALK_RES } from '../../../shared/video/video-draft.ts';
+import { songLength, TALK_DEF } from '../../../shared/video/video-orders.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { soundPick, soundSeg } from '../../media-kit/widgets.ts';
+import { projectBaseName } from '../../state/projects.ts';
+import { binActs, binButton, binHint, binLine, binNumber } from '../properties/rows.ts';
+import { imported } from '../runs/import.ts';
+import type { VideoHost } from '../video-state.ts';
+import { fixedValue, setDraft } from './draft.ts';
+
+async function talkAddSong(H: VideoHost): Promise<void> {
+  const file = (await imported(H, sundrel().soundImport(H.V.studio))).at(-1);
+  if (file) setDraft(H, { song: projectBaseName(file), at: 0 });
+}
+
+function songRow(H: VideoHost): HTMLElement {
+  const titles = new Map(H.V.music.map(({ name, title }) => [name, title]));
+  if (titles.size === 0) return binHint(t('mvideo.talk.noSong'));
+  const label = (name: string) => titles.get(name) ?? t('mvideo.talk.pick');
+  const picker = soundPick(H.S, [...titles.keys()], H.V.draft.song, label, (song) =>
+    setDraft(H, { song, at: 0 }),
+  );
+  return binLine('mvideo.talk.song', picker);
+}
+
+/** "To the end" may mean less than the person expects. */
+function warning({ V: { draft, music } }: VideoHost): HTMLElement | '' {
+  const dur = songLength(music, draft.song);
+  if (draft.talkLen || !music.some(({ name }) => name === draft.song)) return '';
+  if (!dur) return binHint(t('mvideo.talk.lenUnknown', { n: TALK_DEF }));
+  return dur - draft.at > TALK_MAX ? binHint(t('mvideo.talk.lenCap', { n: TALK_MAX / 60 })) : '';
+}
+
+export function talkBody(H: VideoHost): HTMLElement {
+  const { draft, music } = H.V;
+  const whole = (field: 'at' | 'talkLen', min: number, max: number) =>
+    binNumber(draft[field], { min, max }, t('mvideo.tl.s'), (value) =>
+      setDraft(H, { [field]: Math.round(value) }),
+    );
+  const mode = soundSeg(
+    ['end', 'sec'],
+    draft.talkLen ? 'sec' : 'end',
+    (name) => t(`mvideo.talk.len.${name}`),
+    (name) => setDraft(H, { talkLen: name === 'end' ? 0 : draft.talkLen || TALK_DEF }),
+  );
+  const length = el('span', 'bin-pair', mode, draft.talkLen ? whole('talkLen', TALK_MIN, TALK_MAX) : '');
+  const latest = Math.floor(songLength(music, draft.song) || TALK_MAX);
+  return el(
+    'div',
+    '',
+    binLine('mvideo.talk.model', fixedValue('InfiniteTalk'), 'mvideo.talk.modelHint'),
+    songRow(H),
+    binActs(binButton('mvideo.talk.addSong', () => talkAddSong(H), 'mvideo.talk.addSongHint')),
+    binLine('mvideo.talk.from', whole('at', 0, latest), 'mvideo.talk.fromHint'),
+    binLine('mvideo.length', length, 'mvideo.talk.lenHint'),
+    warning(H),
+    binLine(
+      'mvideo.quality',
+      soundSeg(TALK_RES, draft.talkRes, String, (talkRes) => setDraft(H, { talkRes })),
+    ),
+  );
+}

@@ -1,0 +1,71 @@
+// The settings and the price of an AI edit of a finished video.
+import type { VideoFile } from '../../shared/montage/record.ts';
+import { ask } from '../base/ask.ts';
+import { button } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { mediaMoney } from '../media-kit/money.ts';
+import { soundArea, soundSeg } from '../media-kit/widgets.ts';
+import { binActs, binButton, binHint, binLine, seconds } from './properties/rows.ts';
+import { videoRun } from './runs/run.ts';
+import type { OpenEdit, VideoHost } from './video-state.ts';
+
+const VIDEO_DUB_TOP = ['en', 'ru', 'es', 'de', 'fr', 'tr', 'zh', 'ar'];
+const WITH_WORDS = ['extend', 'restyle', 'sound'];
+
+function settings(H: VideoHost, edit: OpenEdit): HTMLElement | '' {
+  const row = <Field extends keyof OpenEdit>(
+    key: string,
+    field: Field,
+    values: readonly OpenEdit[Field][],
+    label: (value: OpenEdit[Field]) => string,
+  ) =>
+    binLine(
+      key,
+      soundSeg(values, edit[field], label, (value) => {
+        edit[field] = value;
+        H.videoPaintMain();
+      }),
+    );
+  if (edit.kind === 'extend')
+    return row('mvideo.length', 'duration', H.V.cat?.edits.extend.durations ?? [5], seconds);
+  if (edit.kind === 'upscale')
+    return row('mvideo.quality', 'target', ['1080p', '4k'], (size) => size.replace('k', 'K'));
+  if (edit.kind === 'dub') return row('mvideo.lang', 'lang', VIDEO_DUB_TOP, (lang) => lang.toUpperCase());
+  return edit.kind === 'restyle' ? binHint(t('mvideo.restyleNote')) : '';
+}
+
+export function videoEditForm(H: VideoHost, item: VideoFile, edit: OpenEdit): HTMLElement {
+  const [{ V }, { kind }] = [H, edit];
+  const job = () => ({ ...edit, video: item.name });
+  const go = button('btn small primary', () => videoRun(H, job()), t('mvideo.edit.go', { price: '…' }));
+  let isPriced = false;
+  const check = () => {
+    go.disabled = !isPriced || !V.key || (kind === 'restyle' && !edit.prompt.trim());
+  };
+  check();
+  // The price doesn't depend on the words, but a restyle without any is not quoted.
+  void ask(() => sundrel().videoQuote(V.studio, { ...job(), prompt: '.' })).then((quote) => {
+    isPriced = quote.ok;
+    go.textContent = t('mvideo.edit.go', { price: quote.ok ? mediaMoney(quote.total) : '—' });
+    go.title = !quote.ok ? quote.error : V.key ? '' : t('mstudio.start.noKey');
+    check();
+  });
+  const onInput = (prompt: string) => {
+    edit.prompt = prompt;
+    check();
+  };
+  const cancel = binButton('mvideo.edit.cancel', () => {
+    V.edit = null;
+    H.videoPaintMain();
+  });
+  cancel.classList.add('quiet');
+  return el(
+    'div',
+    'vid-edit',
+    el('div', 'job-text', el('b', '', t(`mvideo.edit.${kind}`)), t(`mvideo.actHint.${kind}`)),
+    WITH_WORDS.includes(kind) ? soundArea(edit.prompt, 2, t(`mvideo.editPh.${kind}`), onInput) : '',
+    binActs(settings(H, edit), el('span', 'spacer'), cancel, go),
+  );
+}

@@ -1,0 +1,177 @@
+// The Properties of one clip or sound piece: which it is, and which rows it gets.
+
+import { FADE_STEPS } from '../../../shared/montage/keyframes.ts';
+import { cutFind } from '../../../shared/montage/lanes.ts';
+import { fileNamed } from '../../../shared/montage/layout.ts';
+import {
+  type AudioPiece,
+  type Clip,
+  type CutItem,
+  isAudio,
+  isCaption,
+  isClip,
+  type OverClip,
+  type Selection,
+} from '../../../shared/montage/record.ts';
+import { vtlUnderHead } from '../../../shared/montage/selection.ts';
+import { VIDEO_MOTION_AMTS } from '../../../shared/video/video-motion.ts';
+import { button } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import {
+  vtlAudioName,
+  vtlClipActList,
+  vtlPictureName,
+  vtlSilenceBtn,
+  withKey,
+} from '../../timeline/index.ts';
+import { newEdit, videoShowSource } from '../source-clip.ts';
+import type { VideoHost, VideoState } from '../video-state.ts';
+import { binFixActs, vtlCleanBtn } from './fixes.ts';
+import { binGrade, binGradeBlend } from './grade-rows.ts';
+import { binColorFx, binKfSlider, binPosFx, fxSlider } from './picture-rows.ts';
+import {
+  binActs,
+  binButton,
+  binHint,
+  binLine,
+  binSec,
+  binTitle,
+  binVol,
+  changeOf,
+  percent,
+  shownLane,
+} from './rows.ts';
+import { binTimeFx } from './time-fx.ts';
+import { binFade, binLength, binSpeed, binStart } from './time-rows.ts';
+
+const BIN_FADES = [0, 0.3, 0.5, 1, 1.5, 2, 3];
+/** The groups that start unfolded. */
+const FIRST_OPEN = ['mvideo.fx.gPos', 'mvideo.fx.gMove', 'mvideo.fx.gTime'];
+
+/** The V1 clip under the playhead, else the first one. */
+export function clipInSight(V: VideoState): Selection | null {
+  const [first] = V.cut.clips;
+  return vtlUnderHead(V) ?? (first ? { track: 'v', id: first.id } : null);
+}
+
+export const clipTitle = (H: VideoHost, clip: Clip): HTMLElement =>
+  binTitle(t('mvideo.fx.clip', { name: vtlPictureName(H, clip) }));
+
+function binClipActs(H: VideoHost, sel: Selection, item: CutItem): HTMLElement {
+  const row = binActs();
+  const entries = vtlClipActList(H, sel, item, () => row.lastElementChild as HTMLElement);
+  for (const [at, { label, sub, pick }] of entries.entries()) {
+    const made = focusKey(
+      button('btn small', () => pick(), label),
+      `act-${at}`,
+    );
+    row.append(Object.assign(made, { title: withKey(label, sub ?? '') }));
+  }
+  return row;
+}
+
+const binVolume = (H: VideoHost, clip: Clip | OverClip) =>
+  binKfSlider(H, clip, 'vol', percent, { step: 5 }, false);
+
+function aiButtons(H: VideoHost, clip: Clip): HTMLElement[] {
+  const video = !clip.image && fileNamed(H.V.items, clip.name);
+  if (!video) return [];
+  return [
+    binActs(
+      binButton('mvideo.fx.subs', () => videoShowSource(H, video, newEdit('subs')), 'mvideo.fx.subsHint'),
+      binButton('mvideo.fx.openAi', () => videoShowSource(H, video), 'mvideo.fx.openAiHint'),
+    ),
+  ];
+}
+
+function clipRows(H: VideoHost, sel: Selection, clip: Clip): HTMLElement[] {
+  const { fx } = clip;
+  const motion = () => [
+    binSec(t('mvideo.fx.gMove')),
+    fxSlider(H, 'mvideo.move.amt', { list: VIDEO_MOTION_AMTS }, fx, 'moveAmt', percent),
+  ];
+  const ofVideo = () => [
+    binSec(t('mvideo.fx.gSpeed')),
+    ...binSpeed(H, clip),
+    // An unlinked sound has its own volume on its own track.
+    ...(clip.alink ? [] : [binVolume(H, clip)]),
+    ...binFixActs(H, sel, clip),
+  ];
+  return [
+    clipTitle(H, clip),
+    ...binPosFx(H, clip, 100),
+    ...(fx.move ? motion() : []),
+    ...binColorFx(H, clip),
+    ...binGrade(H, sel, clip),
+    ...(clip.image ? [] : ofVideo()),
+    binSec(t('mvideo.fx.gTime')),
+    binLength(H, clip),
+    ...binTimeFx(H, clip, changeOf(H)),
+    binFade(H, 'fadeIn', BIN_FADES, fx, 'fadeIn'),
+    binFade(H, 'fadeOut', BIN_FADES, fx, 'fadeOut'),
+    ...aiButtons(H, clip),
+  ];
+}
+
+const binOverFx = (H: VideoHost, sel: Selection, clip: OverClip): HTMLElement[] => [
+  binTitle(t('mvideo.v2.clip', { key: sel.track.toUpperCase(), name: vtlPictureName(H, clip) })),
+  binStart(H, clip),
+  binLength(H, clip),
+  ...binPosFx(H, clip, 10),
+  ...binColorFx(H, clip),
+  binGradeBlend(H, clip),
+  ...binGrade(H, sel, clip),
+  ...(clip.image ? [] : [...binFixActs(H, sel, clip), binSec(t('mvideo.fx.gSpeed')), binVolume(H, clip)]),
+];
+
+function soundRows(H: VideoHost, sel: Selection, piece: AudioPiece): HTMLElement[] {
+  const title = { a1: 'mvideo.fx.voice', a2: 'mvideo.fx.music' }[sel.track] ?? 'mvideo.tk.clip';
+  const steps = (value: number) => [...new Set([...FADE_STEPS, value])].sort((a, b) => a - b);
+  return [
+    binTitle(t(title, { name: vtlAudioName(H, piece) })),
+    binStart(H, piece),
+    binLength(H, piece),
+    binLine(
+      'mvideo.fx.vol',
+      binVol(H, piece.vol, (vol) => changeOf(H)(() => Object.assign(piece, { vol }))),
+    ),
+    binFade(H, 'fadeIn', steps(piece.fi), piece, 'fi'),
+    binFade(H, 'fadeOut', steps(piece.fo), piece, 'fo'),
+    binActs(vtlSilenceBtn(H, sel), vtlCleanBtn(H, sel, piece)),
+  ];
+}
+
+/** A closed group says what is set inside. */
+function group({ open }: VideoState, title: string, rows: readonly HTMLElement[]): HTMLElement {
+  const note = el('span', 'side-note', rows.flatMap(({ dataset }) => dataset.set ?? []).join(', '));
+  const head = focusKey(el('summary', '', el('span', 'cut', title), note), `group-${title}`);
+  const made = el('details', 'props', head, ...rows);
+  made.open = open[title] ?? FIRST_OPEN.some((key) => t(key) === title);
+  head.addEventListener('click', () => Object.assign(open, { [title]: !made.open }));
+  return made;
+}
+
+function grouped(V: VideoState, rows: readonly HTMLElement[]): HTMLElement[] {
+  const starts = rows.flatMap((row, at) => (row.matches('.list-title') ? [at] : []));
+  const groups = starts.map((at, n) =>
+    group(V, rows[at]?.textContent ?? '', rows.slice(at + 1, starts[n + 1])),
+  );
+  return [...rows.slice(0, starts[0]), ...groups];
+}
+
+/** A selected caption or transition stays selected while the column shows a clip. */
+export function binFx(H: VideoHost): HTMLElement[] {
+  const { V } = H;
+  const sel = /^(v[2-4]?|a\d)$/.test(V.sel?.track ?? '') && cutFind(V, V.sel) ? V.sel : clipInSight(V);
+  const item = cutFind(V, sel);
+  if (!sel || !item || isCaption(item)) return [binHint(t('mvideo.fx.pick'))];
+  shownLane.set(V, sel.track);
+  const rows = isAudio(item)
+    ? soundRows(H, sel, item)
+    : isClip(item)
+      ? clipRows(H, sel, item)
+      : binOverFx(H, sel, item);
+  return [binClipActs(H, sel, item), ...grouped(V, rows)];
+}

@@ -1,0 +1,82 @@
+// Repairs. The main process makes a processed copy of the whole file, and the clip then uses that.
+import type { Repaired } from '../../../shared/channels/video.ts';
+import { cutSwapFile } from '../../../shared/montage/ai-results.ts';
+import { cutFind } from '../../../shared/montage/lanes.ts';
+import { fileNamed } from '../../../shared/montage/layout.ts';
+import { type AudioPiece, isCaption, type Selection, type Stretch } from '../../../shared/montage/record.ts';
+import { FIX_MODES, type FixMode } from '../../../shared/video/video-library.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { vtlEdit, vtlSilenceBtn } from '../../timeline/index.ts';
+import { newEdit, videoShowSource } from '../source-clip.ts';
+import type { VideoHost } from '../video-state.ts';
+import { binActs, binButton, binSec, refuseLocked, say } from './rows.ts';
+
+declare module '../video-state.ts' {
+  interface VideoState {
+    /** The item's id and the mode of the one fix that runs. */
+    fixing?: string;
+  }
+}
+
+/** Edits made meanwhile stay: the item is looked up again, and left alone when it has another file by now. */
+async function vtlFix(
+  H: VideoHost,
+  sel: Selection,
+  { id, name }: Stretch,
+  mode: FixMode,
+  isSoundFile: boolean,
+) {
+  const { V } = H;
+  if (V.fixing || refuseLocked(H, sel.track)) return;
+  V.fixing = id + mode;
+  H.videoPaintSide();
+  const call = isSoundFile
+    ? sundrel().videoCleanSound(V.studio, name)
+    : sundrel().videoFix(V.studio, name, mode);
+  const copy = await call.catch((): Repaired => ({ ok: false }));
+  V.fixing = '';
+  if (!H.live()) return;
+  H.videoPaintSide();
+  if (!copy.ok) return say(H, copy.busy ? t('mvideo.fix.busy') : copy.error || t('mvideo.fix.fail'));
+  await H.videoReload();
+  const item = cutFind(V, sel);
+  if (!H.live() || !item || isCaption(item) || item.name !== name) return;
+  if (copy.name === name || vtlEdit(H, () => cutSwapFile(V.cut, item, copy.name)))
+    say(H, t(`mvideo.fix.done.${mode}`));
+}
+
+function fixButton(
+  H: VideoHost,
+  sel: Selection,
+  item: Stretch,
+  mode: FixMode,
+  hint: string,
+  isSoundFile = false,
+) {
+  const { fixing } = H.V;
+  const isBusy = fixing === item.id + mode;
+  const made = binButton(
+    `mvideo.fix.${isBusy ? 'busy' : mode}`,
+    () => vtlFix(H, sel, item, mode, isSoundFile),
+    hint,
+  );
+  return Object.assign(made, { disabled: !!fixing && !isBusy, ariaBusy: String(isBusy) });
+}
+
+export const vtlCleanBtn = (H: VideoHost, sel: Selection, piece: AudioPiece): HTMLElement =>
+  fixButton(H, sel, piece, 'voice', 'mvideo.fix.soundHint', piece.src === 'sound');
+
+function binNobg(H: VideoHost, sel: Selection, { name }: Stretch): void {
+  const video = fileNamed(H.V.items, name);
+  if (video && !refuseLocked(H, sel.track)) videoShowSource(H, video, newEdit('nobg', sel));
+}
+
+export const binFixActs = (H: VideoHost, sel: Selection, clip: Stretch): HTMLElement[] => [
+  binSec(t('mvideo.fix.sec')),
+  binActs(
+    ...FIX_MODES.map((mode) => fixButton(H, sel, clip, mode, `mvideo.fix.${mode}Hint`)),
+    sel.track === 'v' ? vtlSilenceBtn(H, sel) : '',
+    binButton('mvideo.fix.nobg', () => binNobg(H, sel, clip), 'mvideo.actHint.nobg'),
+  ),
+];

@@ -1,0 +1,183 @@
+// The controls that the Properties column and the tabs are made of. Each change is one undo step.
+import { cutCommit, cutText, LOCKED } from '../../../shared/montage/history.ts';
+import { cutLocked } from '../../../shared/montage/lanes.ts';
+import { clamp } from '../../../shared/video/numbers.ts';
+import { button, named } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t, uiLocale } from '../../base/i18n.ts';
+import { flashStatus } from '../../base/toast.ts';
+import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
+import { soundLine, soundPick, soundSeg, soundSwitch } from '../../media-kit/widgets.ts';
+import { settle, vtlEdit } from '../../timeline/index.ts';
+import type { VideoHost, VideoState } from '../video-state.ts';
+
+declare module '../video-state.ts' {
+  interface VideoState {
+    /** Ends the drag of a slider. While it lasts no panel is rebuilt: the slider would leave the hand. */
+    endDrag?: (() => void) | null;
+  }
+}
+
+/** Makes an edit of the montage one undo step, and shows it. */
+export type Change = (edit: () => unknown) => void;
+export const changeOf =
+  (H: VideoHost): Change =>
+  (edit) =>
+    void vtlEdit(H, () => void edit());
+
+/** The keyboard keeps its place across a repaint. A control that the pointer used gives the keys back to the timeline. */
+export function repaintPane(pane: HTMLElement, repaint: () => void): void {
+  pane.querySelector<HTMLElement>(':focus:not(:focus-visible)')?.blur();
+  keepFocus(pane, repaint);
+}
+
+export const say = (H: VideoHost, text: string): void => flashStatus(text, H.S.sheet);
+
+/** Says so when the lane is locked. */
+export function refuseLocked(H: VideoHost, lane: string): boolean {
+  const isLocked = cutLocked(H.V.cut, lane);
+  if (isLocked) say(H, t(LOCKED));
+  return isLocked;
+}
+
+export const percent = (value: number): string => `${value}%`;
+export const signed = (value: number): string => (value > 0 ? `+${value}` : String(value));
+export const seconds = (value: number): string =>
+  t('mvideo.sec', { n: (Math.round(value * 10) / 10).toLocaleString(uiLocale()) });
+
+/** In the Properties column the rows up to the next title become a group that folds. */
+export const binSec = (text: string): HTMLElement => el('div', 'list-title', text);
+export const binTitle = (text: string): HTMLElement =>
+  Object.assign(el('h2', 'pane-title cut', text), { title: text });
+export const binHint = (text: string): HTMLElement => el('p', 'side-note bin-hint', text);
+export const binActs = (...buttons: (Node | string)[]): HTMLElement => el('div', 'pane-acts', ...buttons);
+
+export function binButton(key: string, onPress: () => unknown, hint = ''): HTMLButtonElement {
+  const made = focusKey(button('btn small', onPress, t(key)), key);
+  if (hint) made.title = t(hint);
+  return made;
+}
+
+/** A row named by the dictionary text `key`. */
+export function binLine(key: string, control: HTMLElement, hint?: string): HTMLElement {
+  const row = soundLine(t(key), control, hint && t(hint));
+  row.dataset.row = key;
+  for (const [at, part] of [...row.querySelectorAll<HTMLElement>('input, button')].entries()) {
+    focusKey(part, `${key}-${at}`);
+    if (part.matches('input')) part.ariaLabel ||= t(key);
+  }
+  return row;
+}
+
+export const binOnOff = (on: boolean, set: (on: boolean) => void): HTMLElement =>
+  soundSeg([false, true], on, (value) => t(value ? 'msound.on' : 'msound.off'), set);
+
+export const binSwitch = (key: string, on: boolean, set: (on: boolean) => void, hint?: string): HTMLElement =>
+  binLine(key, soundSwitch(on, set), hint);
+
+const VOLUMES = [0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100, 120, 150, 200];
+const LEVELS = [-50, -40, -30, -20, -10, 0, 10, 20, 30, 40, 50];
+
+export const binVol = (H: VideoHost, value: number, set: (value: number) => void): HTMLElement =>
+  soundPick(H.S, VOLUMES, value, percent, set);
+export const binLevel = (H: VideoHost, value: number, set: (value: number) => void): HTMLElement =>
+  soundPick(H.S, LEVELS, value, signed, set);
+
+export interface Range {
+  readonly min?: number;
+  readonly max: number;
+  readonly step?: number;
+}
+
+/** What is typed is clamped, never refused; an entry that is no number counts as 0. */
+export function binNumber(
+  value: number,
+  range: Range,
+  unit: string,
+  set: (value: number) => void,
+): HTMLElement {
+  const { min = 0, max, step = 1 } = range;
+  const input = Object.assign(el('input', ''), { type: 'number', min, max, step });
+  const show = (shown: number) => {
+    input.value = String(Number(shown.toFixed(step < 0.1 ? 2 : 1)));
+  };
+  show(value);
+  input.addEventListener('change', () => {
+    const typed = Number(input.value) || 0;
+    // An edit repaints the field; when it changes nothing, the old value stands.
+    show(value);
+    // After Tab has moved the focus on, so that the repaint finds where it is.
+    setTimeout(() => set(clamp(typed, min, max)));
+  });
+  return el('span', 'field num', input, el('span', '', unit));
+}
+
+export function binColorField(name: string, color: string, set: (color: string) => void): HTMLElement {
+  const field = named(Object.assign(el('input', 'bin-colour'), { type: 'color', value: color }), name);
+  field.addEventListener('change', () => set(field.value.toLowerCase()));
+  return field;
+}
+
+export type SliderRange = (Range | { readonly list: readonly number[] }) & {
+  /** The value that changes nothing; a folded group names the others. */
+  readonly def?: number;
+  /** The lane of what the slider changes, when that isn't the clip of the Properties. */
+  readonly lane?: string;
+};
+
+/** The lane of the clip whose Properties are shown. */
+export const shownLane = new WeakMap<VideoState, string>();
+
+/** A drag is one undo step. While a `live` one lasts, only the record and the Program's frame follow it. */
+export function binSlider(
+  H: VideoHost,
+  label: string,
+  range: SliderRange,
+  value: number,
+  format: (value: number) => string,
+  apply: (value: number) => void,
+  live = true,
+): HTMLElement {
+  const { V } = H;
+  const list = 'list' in range ? range.list : null;
+  const { min = 0, max, step = 1 } = 'list' in range ? ({ max: range.list.length - 1 } as Range) : range;
+  const input = Object.assign(el('input', 'slider vid-slide-range'), {
+    type: 'range',
+    min,
+    max,
+    step,
+    ariaLabel: label,
+  });
+  const output = el('output', '');
+  const held = () => (list ? (list[Number(input.value)] ?? value) : Number(input.value));
+  const show = (shown: number) => {
+    output.value = input.ariaValueText = format(shown);
+    input.style.setProperty('--part', String((Number(input.value) - min) / (max - min)));
+  };
+  input.value = String(list ? Math.max(0, list.indexOf(value)) : value);
+  if (min < 0) input.style.setProperty('--from', String(-min / (max - min)));
+  show(value);
+
+  let before: string | null = null;
+  const end = () => {
+    if (before === null) return;
+    const start = before;
+    V.endDrag = before = null;
+    apply(held());
+    if (!settle(H, cutCommit(V, start))) H.videoPaintPanel();
+  };
+  input.addEventListener('input', () => {
+    if (before === null) H.progPause();
+    before ??= cutText(V);
+    V.endDrag = end;
+    show(held());
+    if (!live || cutLocked(V.cut, range.lane ?? shownLane.get(V) ?? '')) return;
+    apply(held());
+    H.progShow();
+  });
+  // A drag that comes back to where it began sends no change.
+  for (const type of ['change', 'pointerup', 'pointercancel', 'blur']) input.addEventListener(type, end);
+  const row = el('div', 'prop', el('span', '', label), focusKey(input, `slider-${label}`), output);
+  if (value !== (range.def ?? (list || min > 0 ? value : 0))) row.dataset.set = `${label} ${format(value)}`;
+  return row;
+}

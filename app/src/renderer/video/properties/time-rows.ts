@@ -1,0 +1,93 @@
+// When an item plays, which stretch of its file, how fast, and how it fades.
+import { cutAudioLen, cutTo, fileNamed } from '../../../shared/montage/layout.ts';
+import { CUT_MIN_SEC, CUT_PHOTO_MAX, CUT_TIME_MAX } from '../../../shared/montage/limits.ts';
+import { type Clip, isAudio, type Piece } from '../../../shared/montage/record.ts';
+import { SPEED_MAX, SPEED_STEPS, speedNum, speedRamp } from '../../../shared/video/video-speed.ts';
+import { el } from '../../base/el.ts';
+import { t, uiLocale } from '../../base/i18n.ts';
+import { soundPick } from '../../media-kit/widgets.ts';
+import type { VideoHost, VideoState } from '../video-state.ts';
+import { binLine, binNumber, binSlider, binSwitch, changeOf, seconds } from './rows.ts';
+
+const STILL_MIN = 0.5;
+/** Bounds the trim fields of a file whose length isn't known. */
+const UNKNOWN_SOURCE_SEC = 600;
+
+const secondsField = (
+  H: VideoHost,
+  value: number,
+  max: number,
+  set: (value: number) => unknown,
+  step = 0.1,
+) => binNumber(value, { max, step }, t('mvideo.tl.s'), (typed) => changeOf(H)(() => set(typed)));
+
+export const binStart = (H: VideoHost, piece: Piece): HTMLElement =>
+  binLine(
+    'mvideo.fx.at',
+    secondsField(H, piece.at, CUT_TIME_MAX, (at) => Object.assign(piece, { at })),
+  );
+
+function sourceLength(V: VideoState, item: Clip | Piece): number {
+  const isSound = isAudio(item) && item.src === 'sound';
+  const known = isSound
+    ? fileNamed(V.music, item.name)?.duration
+    : fileNamed(V.items, item.name)?.meta.duration;
+  return known || UNKNOWN_SOURCE_SEC;
+}
+
+/** A photo's length, or the two ends of a file's stretch. */
+export function binLength(H: VideoHost, item: Clip | Piece): HTMLElement {
+  const { V } = H;
+  const end = isAudio(item) ? item.from + cutAudioLen(V, item) : cutTo(V, item);
+  if (!isAudio(item) && item.image) {
+    const hold = (length: number) => Object.assign(item, { from: 0, to: Math.max(STILL_MIN, length) });
+    return binLine('mvideo.fx.still', secondsField(H, end - item.from, CUT_PHOTO_MAX, hold, STILL_MIN));
+  }
+  const max = sourceLength(V, item);
+  const fields = el(
+    'span',
+    'bin-pair',
+    secondsField(H, item.from, max, (from) =>
+      Object.assign(item, { from: Math.max(0, Math.min(from, end - CUT_MIN_SEC)) }),
+    ),
+    secondsField(H, end, max, (to) => Object.assign(item, { to: Math.max(to, item.from + CUT_MIN_SEC) })),
+  );
+  return binLine('mvideo.fx.trim', fields, isAudio(item) ? undefined : 'mvideo.fx.trimHint');
+}
+
+export function binFade<Field extends string>(
+  H: VideoHost,
+  name: 'fadeIn' | 'fadeOut',
+  steps: readonly number[],
+  record: Record<NoInfer<Field>, number>,
+  field: Field,
+): HTMLElement {
+  const label = (length: number) => (length ? seconds(length) : t('mvideo.fx.no'));
+  const set = (length: number) => changeOf(H)(() => Object.assign(record, { [field]: length }));
+  return binLine(`mvideo.fx.${name}`, soundPick(H.S, steps, record[field], label, set));
+}
+
+export function binSpeed(H: VideoHost, clip: Clip): HTMLElement[] {
+  const change = changeOf(H);
+  const setRamp = (ramp: number) => Object.assign(clip, { ramp: speedRamp(ramp, clip.speed) });
+  const setSpeed = (speed: number) => {
+    clip.speed = speedNum(speed);
+    setRamp(clip.ramp);
+  };
+  const slider = (key: string, value: number, apply: (speed: number) => void) => {
+    const off = (step: number) => Math.round(Math.abs(step - value) * 1000);
+    const [nearest = 1] = SPEED_STEPS.toSorted((a, b) => off(a) - off(b));
+    const times = (speed: number) => `${speed.toLocaleString(uiLocale())}×`;
+    return binSlider(H, t(key), { list: SPEED_STEPS, def: 1 }, nearest, times, apply, false);
+  };
+  const exact = binNumber(clip.speed, { max: SPEED_MAX, step: 0.01 }, '×', (speed) =>
+    change(() => setSpeed(speed)),
+  );
+  const toggle = (on: boolean) => change(() => setRamp(on ? clip.speed * (clip.speed < 2 ? 2 : 0.5) : 0));
+  return [
+    slider('mvideo.fx.speed', clip.speed, setSpeed),
+    binLine('mvideo.fx.speedExact', exact),
+    binSwitch('mvideo.fx.ramp', clip.ramp > 0, toggle, 'mvideo.fx.rampHint'),
+    ...(clip.ramp ? [slider('mvideo.fx.rampEnd', clip.ramp, setRamp)] : []),
+  ];
+}

@@ -1,0 +1,51 @@
+// The person's own files, from the system's dialog or dropped on the middle.
+import type { MediaAnswer } from '../../../shared/media/runs.ts';
+import { cutAddClip } from '../../../shared/montage/edits.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { projectBaseName } from '../../state/projects.ts';
+import { settle } from '../../timeline/index.ts';
+import { say } from '../properties/rows.ts';
+import type { VideoHost } from '../video-state.ts';
+
+/** The paths of the files that came, once the lists hold them. */
+export async function imported(
+  H: VideoHost,
+  call: Promise<MediaAnswer<{ readonly files: readonly string[] }>>,
+): Promise<readonly string[]> {
+  const answer = await call;
+  if (!H.live()) return [];
+  if (answer.ok) await H.videoReload();
+  else if (answer.error) say(H, answer.error);
+  return answer.ok && H.live() ? answer.files : [];
+}
+
+export async function videoImport(H: VideoHost, dropped: File[] | null, toCut: boolean): Promise<void> {
+  const { V } = H;
+  const files = await imported(H, sundrel().videoImport(V.studio, dropped ?? undefined));
+  if (files.length === 0) return;
+  V.cur = files.at(-1) ?? null;
+  say(H, t('mvideo.imported', { n: files.length }));
+  const before = V.cut.clips.length;
+  if (toCut) files.every((file) => cutAddClip(V, { name: projectBaseName(file) }, 'video'));
+  if (settle(H, V.cut.clips.length > before)) return;
+  H.videoPaintMain();
+  H.videoPaintPanel();
+}
+
+export function videoWireDrop(H: VideoHost, middle: HTMLElement): void {
+  const onFiles = (type: 'dragover' | 'drop', action?: (files: FileList) => void) =>
+    middle.addEventListener(type, (event) => {
+      if (!event.dataTransfer?.types.includes('Files')) return;
+      // The window around would take the files for attachments of its chat.
+      event.preventDefault();
+      event.stopPropagation();
+      middle.classList.toggle('is-drop', type === 'dragover');
+      action?.(event.dataTransfer.files);
+    });
+  onFiles('dragover');
+  onFiles('drop', (files) => void videoImport(H, [...files], false));
+  middle.addEventListener('dragleave', ({ relatedTarget }) => {
+    if (!middle.contains(relatedTarget as Node | null)) middle.classList.remove('is-drop');
+  });
+}

@@ -1,0 +1,102 @@
+// The agents' job files: they fill the form, edit the film, run by themselves or wait on a card.
+import type { MediaJobCard } from '../../../shared/media/runs.ts';
+import { cutPush } from '../../../shared/montage/history.ts';
+import { cutNormalize } from '../../../shared/montage/normalize.ts';
+import { cutSelect } from '../../../shared/montage/selection.ts';
+import { videoFit } from '../../../shared/video/video-draft.ts';
+import type { VideoJob } from '../../../shared/video/video-jobs.ts';
+import { draftOfJob } from '../../../shared/video/video-orders.ts';
+import { ask } from '../../base/ask.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { mediaAiCard, mediaCard } from '../../media-kit/cards.ts';
+import { videoAiApply } from '../../timeline/index.ts';
+import { say } from '../properties/rows.ts';
+import type { VideoHost } from '../video-state.ts';
+import { videoRun } from './run.ts';
+import { videoJobLine } from './run-views.ts';
+
+type Entry = MediaJobCard<VideoJob>;
+
+const mark = ({ V }: VideoHost, { path }: Entry, status: 'applied' | 'failed' | 'canceled') =>
+  ask(() => sundrel().videoJobMark(V.studio, path, status));
+
+const editsFilm = ({ job }: Entry) => job?.kind === 'timeline' || job?.kind === 'montage';
+
+function editFilm(H: VideoHost, entry: Entry): void {
+  const [{ V }, { job }] = [H, entry];
+  V.endDrag?.();
+  if (job.kind === 'montage') {
+    cutPush(V);
+    cutSelect(V);
+    Object.assign(V, { cut: cutNormalize(job.cut), source: false });
+  }
+  const changed = job.kind !== 'timeline' || videoAiApply(H, job);
+  void mark(H, entry, changed ? 'applied' : 'failed');
+  H.videoCutChanged();
+  if (changed && V.ffmpeg && (job.kind !== 'timeline' || job.render)) H.videoMontage();
+}
+
+/** False for a job that needs the person's yes. */
+function takeUp(H: VideoHost, entry: Entry): boolean {
+  const [{ V }, { job }] = [H, entry];
+  if ((job?.kind === 'video' || job?.kind === 'talk') && job.draft) {
+    Object.assign(V, { draft: draftOfJob(V.draft, job), tab: 'create', libOff: false });
+    videoFit(V);
+    H.videoSavePrefs();
+    void mark(H, entry, 'applied');
+    H.videoPaintPanel();
+    say(H, t('mvideo.draftApplied'));
+  } else if (editsFilm(entry) && !entry.error) editFilm(H, entry);
+  else if (entry.auto) void videoRun(H, job, { jobPath: entry.path });
+  else return false;
+  return true;
+}
+
+/** Takes each job file up once. A card that waits follows its file: what it shows is what Do pays for. */
+export function videoCheckJobs(H: VideoHost, listed: readonly Entry[]): void {
+  const { V } = H;
+  const waiting = new Map(V.jobs.map((entry) => [entry.path, entry]));
+  // An edit of a film that wasn't read yet would be written over it.
+  for (const entry of listed.filter((each) => V.cutRead || !editsFilm(each))) {
+    const { path, job, quote, error, why } = entry;
+    const [before, now] = [V.seen.get(path), JSON.stringify([job, quote, error, why])];
+    V.seen.set(path, now);
+    if (before === undefined ? !takeUp(H, entry) : before !== now && waiting.has(path))
+      waiting.set(path, entry);
+  }
+  const cards = [...waiting.values()].filter((entry) => listed.some(({ path }) => path === entry.path));
+  if (cards.length === V.jobs.length && cards.every((entry, at) => entry === V.jobs[at])) return;
+  V.jobs = cards;
+  H.videoPaintMain();
+}
+
+function jobCard(H: VideoHost, entry: Entry): HTMLElement {
+  const drop = () => {
+    H.V.jobs = H.V.jobs.filter(({ path }) => path !== entry.path);
+  };
+  const cancel = async () => {
+    await mark(H, entry, 'canceled');
+    drop();
+    H.videoPaintMain();
+  };
+  const run = () => {
+    drop();
+    return videoRun(H, entry.job, { jobPath: entry.path, permit: entry.permit });
+  };
+  const title = t(entry.retry ? 'mstudio.retryTitle' : 'mvideo.aiJob');
+  return mediaAiCard(title, entry, entry.job ? videoJobLine(entry.job) : '', cancel, run, H.videoPaintMain);
+}
+
+/** The price card, then the agents' jobs. */
+export function videoCards(H: VideoHost): HTMLElement[] {
+  const { confirm, jobs } = H.V;
+  const cancel = () => {
+    H.V.confirm = null;
+    H.videoPaintMain();
+  };
+  const price =
+    confirm &&
+    mediaCard(t('mstudio.confirm.title'), videoJobLine(confirm.job), confirm.quote, cancel, confirm.run);
+  return [...(price ? [price] : []), ...jobs.map((entry) => jobCard(H, entry))];
+}

@@ -1,0 +1,33 @@
+// What an AI edit brings back into the film.
+import { cutSubtitles, cutSwapFile } from '../../../shared/montage/ai-results.ts';
+import { cutFind } from '../../../shared/montage/lanes.ts';
+import { CUT_MAX } from '../../../shared/montage/limits.ts';
+import type { Selection } from '../../../shared/montage/record.ts';
+import type { SubtitleLine } from '../../../shared/video/video-jobs.ts';
+import { t } from '../../base/i18n.ts';
+import { projectBaseName } from '../../state/projects.ts';
+import { settle, vtlEdit } from '../../timeline/index.ts';
+import { say } from '../properties/rows.ts';
+import type { VideoHost } from '../video-state.ts';
+
+/** The model leaves the background plain green. */
+const NOBG_KEY = { color: '#00ff00', sim: 30, soft: 10 };
+
+export function videoSubsToCut(H: VideoHost, file: string, subs: readonly SubtitleLine[]): void {
+  const { changed, added, lost } = cutSubtitles(H.V, projectBaseName(file), subs);
+  const isRefused = !!H.V.refusal;
+  settle(H, changed);
+  if (!isRefused)
+    say(H, t(lost ? 'mvideo.subsCut' : 'mvideo.subsDone', { n: added, lost, max: CUT_MAX.texts }));
+}
+
+export function vtlNobgToCut(H: VideoHost, sel: Selection, file: string): void {
+  const clip = cutFind(H.V, sel);
+  if (!clip || !('fx' in clip)) return;
+  const isDone = vtlEdit(H, () => {
+    cutSwapFile(H.V.cut, clip, projectBaseName(file));
+    clip.fx.key = { ...NOBG_KEY };
+    H.V.source = false;
+  });
+  if (isDone) say(H, t('mvideo.nobg.done'));
+}

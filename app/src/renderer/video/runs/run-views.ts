@@ -1,0 +1,37 @@
+// How a run shows while it lasts: a strip in the middle, and a tile in the bin.
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { mediaStopBtn } from '../../media-kit/cards.ts';
+import { soundTime } from '../../media-kit/sound-wav.ts';
+import type { VideoOrder, VideoRun } from '../video-state.ts';
+
+const LINE_MAX = 140;
+
+export function videoJobLine({ kind, prompt = '' }: VideoOrder): string {
+  const words = prompt.replace(/\s+/g, ' ').trim();
+  const line = [kind !== 'video' && t(`mvideo.act.${kind}`), words].filter(Boolean).join(' · ');
+  return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
+}
+
+export const videoRunText = ({ stage, sec }: VideoRun): string =>
+  t(`mvideo.run.${stage}`) + (sec > 0 ? ` · ${soundTime(sec)}` : '');
+
+const stopButton = (run: VideoRun, id: string) =>
+  mediaStopBtn(
+    '',
+    () => run.paid === true,
+    () => void sundrel().videoStop(id),
+  );
+
+export function videoRunStrip(run: VideoRun, id: string): HTMLElement {
+  run.strip = el('span', '', videoRunText(run));
+  const text = el('div', 'job-text', el('b', 'cut', videoJobLine(run.job)), run.strip);
+  return el('div', 'job vid-run', el('i', 'dot'), text, stopButton(run, id));
+}
+
+export function videoPendingTile(run: VideoRun, id: string): HTMLElement {
+  run.el = el('div', 'cut', videoRunText(run));
+  const tile = el('div', 'thumb', el('div', 'thumb-pic', el('i', 'dot'), stopButton(run, id)), run.el);
+  return Object.assign(tile, { ariaBusy: 'true', title: videoJobLine(run.job) });
+}

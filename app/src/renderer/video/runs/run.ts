@@ -1,0 +1,76 @@
+// A generation or an AI edit. The main process prices it, and says whether the person must be asked.
+import { messageOf } from '../../../shared/errors.ts';
+import type { RunOptions } from '../../../shared/media/runs.ts';
+import type { VideoRunResult, WorkFailure } from '../../../shared/video/video-library.ts';
+import { t } from '../../base/i18n.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { mediaState } from '../../media/media-state.ts';
+import { mediaJobNote } from '../../media-kit/job-notes.ts';
+import { mediaMenuClose } from '../../media-kit/menu.ts';
+import { mediaNoteSpend } from '../../media-kit/money.ts';
+import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
+import { vtlPaintTools } from '../../timeline/index.ts';
+import { say } from '../properties/rows.ts';
+import type { VideoHost, VideoOrder } from '../video-state.ts';
+import { videoSubsToCut, vtlNobgToCut } from './results.ts';
+import { videoRunText } from './run-views.ts';
+
+function paintRuns(H: VideoHost): void {
+  H.videoPaintMain();
+  H.videoPaintPanel();
+  vtlPaintTools(H);
+}
+
+/** Shows `call` as a run, with its progress and its Stop, until it answers. */
+export async function whileRunning<Answer>(
+  H: VideoHost,
+  job: VideoOrder,
+  stage: string,
+  call: (id: string) => Promise<Answer>,
+): Promise<Answer | { ok: false; error: string }> {
+  const [{ S, V }, id] = [H, mediaRunId('v')];
+  V.running.set(id, { job, stage, sec: 0 });
+  paintRuns(H);
+  const unlisten = mediaListenProgress(sundrel().onVideoProgress, new Map([[id, S]]), () => V, videoRunText);
+  try {
+    return await call(id);
+  } catch (error) {
+    return { ok: false, error: messageOf(error) };
+  } finally {
+    unlisten();
+    V.running.delete(id);
+    paintRuns(H);
+  }
+}
+
+/** A Stop needs no words. */
+export function sayFailure(H: VideoHost, { stopped, error }: WorkFailure): void {
+  if (!stopped) say(H, error || t('improve.failed'));
+}
+
+/** Gives nothing when the studio was closed meanwhile. */
+export async function videoRun(
+  H: VideoHost,
+  job: VideoOrder,
+  opts: RunOptions = {},
+): Promise<VideoRunResult | undefined> {
+  const [{ S, V }, M] = [H, mediaState(H.S)];
+  mediaMenuClose(S);
+  Object.assign(V, { confirm: null, edit: null });
+  const answer: VideoRunResult = await whileRunning(H, job, 'make', (id) =>
+    sundrel().videoRun(id, V.studio, job, opts),
+  );
+  mediaJobNote(S, opts, answer);
+  if (!H.live()) return undefined;
+  M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
+  if (answer.ok) V.cur = answer.file;
+  else if (answer.needConfirm) {
+    const again = () => videoRun(H, job, { ...opts, permit: answer.permit });
+    V.confirm = { job, quote: answer.quote, run: again };
+  } else if (!answer.taken) sayFailure(H, answer);
+  await H.videoReload();
+  if (!H.live()) return undefined;
+  if (answer.ok && answer.subs) videoSubsToCut(H, answer.file, answer.subs);
+  if (answer.ok && job.kind === 'nobg' && job.clip) vtlNobgToCut(H, job.clip, answer.file);
+  return answer;
+}

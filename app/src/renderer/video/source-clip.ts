@@ -1,0 +1,38 @@
+// What the bin, the Properties and a video's details all do with one file of the studio.
+import type { MediaAnswer } from '../../shared/media/runs.ts';
+import type { PhotoFile, Selection, VideoFile } from '../../shared/montage/record.ts';
+import { videoInCut } from '../../shared/montage/used-files.ts';
+import type { EditKind } from '../../shared/video/video-jobs.ts';
+import { t } from '../base/i18n.ts';
+import { say } from './properties/rows.ts';
+import type { OpenEdit, VideoHost } from './video-state.ts';
+
+export type Trash = (studio: string, path: string) => Promise<MediaAnswer>;
+
+export const newEdit = (kind: EditKind, clip?: Selection): OpenEdit => ({
+  kind,
+  clip,
+  prompt: '',
+  duration: 5,
+  target: '1080p',
+  lang: kind === 'dub' ? 'en' : '',
+});
+
+/** Shows a video unedited in the middle, with the form of an AI edit or without. */
+export function videoShowSource(H: VideoHost, item: VideoFile, edit: OpenEdit | null = null): void {
+  H.progPause();
+  Object.assign(H.V, { cur: item.path, source: true, edit });
+  H.videoPaintMain();
+  H.videoPaintPanel();
+}
+
+/** Into the system's trash, and never a file that the film uses. */
+export async function videoTrash(H: VideoHost, item: PhotoFile, trash: Trash): Promise<void> {
+  const { V } = H;
+  if (videoInCut(V, item.name)) return say(H, t('mvideo.bin.inUse'));
+  const answer = await trash(V.studio, item.path);
+  if (!H.live()) return;
+  if (!answer.ok) return void (answer.error && say(H, answer.error));
+  if (V.cur === item.path) Object.assign(V, { cur: null, edit: null });
+  await H.videoReload();
+}

@@ -1,0 +1,108 @@
+// The left panel: a rail of tabs, and the pane of the open one.
+import './panels.css';
+import { button } from '../base/buttons.ts';
+import { el, icon } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { svgIcon } from '../base/icons.ts';
+import { focusKey } from '../media-kit/keep-focus.ts';
+import { mediaMenuCheck } from '../media-kit/menu.ts';
+import { binLayouts, binProject } from './bin/film-tabs.ts';
+import { binColor, binMotion } from './bin/look-tabs.ts';
+import { binText } from './bin/text-tab.ts';
+import { binMedia } from './bin/tiles.ts';
+import { binTrans } from './bin/transitions-tab.ts';
+import { videoCreateForm } from './create/create-tab.ts';
+import { videoGoButton } from './create/go-button.ts';
+import { binButton, repaintPane } from './properties/rows.ts';
+import { VIDEO_RAIL_ICON } from './rail-icons.ts';
+import { VIDEO_TABS, type VideoTab } from './video-prefs.ts';
+import { videoPaintSide } from './video-side.ts';
+import { type VideoHost, videoParts } from './video-state.ts';
+
+declare module './video-state.ts' {
+  interface VideoState {
+    tabShown?: VideoTab;
+  }
+}
+
+const BODIES: Readonly<Record<VideoTab, (H: VideoHost) => (Node | string)[]>> = {
+  media: binMedia,
+  create: videoCreateForm,
+  motion: binMotion,
+  layouts: binLayouts,
+  text: binText,
+  trans: binTrans,
+  color: binColor,
+  project: binProject,
+};
+
+/** What a pane of the Media tab was built from. Edits don't change that, and there may be hundreds of tiles. */
+const builtFrom = new WeakMap<Element, readonly unknown[]>();
+
+function videoRail(H: VideoHost): HTMLElement {
+  const { V } = H;
+  const tabs = VIDEO_TABS.map((tab) => {
+    const open = () => {
+      Object.assign(V, { tab, libOff: V.tab === tab && !V.libOff });
+      H.videoSavePrefs();
+      videoPaintPanel(H);
+    };
+    const made = focusKey(
+      button('', open, svgIcon(VIDEO_RAIL_ICON[tab]), t(`mvideo.rail.${tab}`)),
+      `tab-${tab}`,
+    );
+    const hint = tab === 'create' ? t('mvideo.makeAiHint') : tab === V.tab ? t('mvideo.rail.foldHint') : '';
+    made.dataset.tab = tab;
+    return Object.assign(made, { role: 'tab', ariaSelected: String(tab === V.tab), title: hint });
+  });
+  return Object.assign(el('nav', 'rail', ...tabs), { role: 'tablist', ariaOrientation: 'vertical' });
+}
+
+function paneHead(H: VideoHost): HTMLElement {
+  const head = el('div', 'pane-head', el('h2', 'pane-title cut', t(`mvideo.rail.${H.V.tab}`)));
+  if (H.V.tab !== 'media') return head;
+  const own = binButton('mvideo.ownVideo', () => H.videoImport(null, false), 'mvideo.dropHint');
+  own.prepend(icon('plus'));
+  head.append(own);
+  return head;
+}
+
+function paintPane(H: VideoHost, lib: HTMLElement): void {
+  const { V } = H;
+  const shown = lib.querySelector<HTMLElement>('.vid-pane');
+  if (V.libOff) return void shown?.remove();
+  const same = shown?.dataset.tab === V.tab ? shown : null;
+  const sources = [
+    V.items,
+    V.photos,
+    V.music,
+    [...V.running.keys()].join(),
+    V.source && V.cur,
+    t('mvideo.trash'),
+  ];
+  if (same && V.tab === 'media' && builtFrom.get(same)?.every((each, at) => each === sources[at])) return;
+  const scrolled = same?.querySelector('.pane-body')?.scrollTop ?? 0;
+  const body = el('div', 'pane-body', ...BODIES[V.tab](H));
+  const pane = el('div', 'pane vid-pane', paneHead(H), body);
+  if (V.tab === 'create') pane.append(el('div', 'vid-foot', videoGoButton(H)));
+  pane.dataset.tab = V.tab;
+  builtFrom.set(pane, sources);
+  shown?.remove();
+  lib.append(pane);
+  if (scrolled) body.scrollTop = scrolled;
+}
+
+export function videoPaintPanel(H: VideoHost): void {
+  const [{ S, V }, lib] = [H, videoParts(H)?.lib];
+  if (!lib || V.endDrag) return;
+  // A tab that was opened from elsewhere unfolds the panel.
+  if (V.tabShown && V.tabShown !== V.tab) V.libOff = false;
+  V.tabShown = V.tab;
+  repaintPane(lib, () => {
+    lib.querySelector('.rail')?.remove();
+    lib.prepend(videoRail(H));
+    paintPane(H, lib);
+  });
+  mediaMenuCheck(S);
+  videoPaintSide(H);
+}

@@ -1,0 +1,43 @@
+// How subtitles and processed copies of a file enter the montage.
+import type { SubtitleLine } from '../video/video-jobs.ts';
+import { cutAddClip } from './edits.ts';
+import { cutStep } from './history.ts';
+import { cutLayout, cutRate, cutTo, fileNamed } from './layout.ts';
+import { CUT_MAX, CUT_MIN_SEC, CUT_TEXT_SIZE, CUT_TEXT_Y } from './limits.ts';
+import { newCaption } from './normalize.ts';
+import type { Cut, CutState, Stretch } from './record.ts';
+
+const SUBTITLE = {
+  x: 0.5,
+  y: CUT_TEXT_Y.bottom,
+  size: CUT_TEXT_SIZE.m,
+  color: '#ffffff',
+  plate: true,
+  bold: true,
+};
+
+/** The copy is as long as the file, so all times stay. A clip's unlinked sound goes along. */
+export function cutSwapFile(cut: Cut, item: Stretch, name: string): void {
+  for (const piece of cut.tracks.flatMap(({ items }) => items))
+    if (piece.src === 'video' && piece.link === item.id && piece.name === item.name) piece.name = name;
+  item.name = name;
+}
+
+/** One step: captions under every V1 clip of the video `name`, which is put there first when it has none. */
+export function cutSubtitles(V: CutState, name: string, lines: readonly SubtitleLine[]) {
+  const count = { added: 0, lost: 0 };
+  const changed = cutStep(V, () => {
+    const isOwn = (clip: { name: string; image: boolean }) => clip.name === name && !clip.image;
+    if (!V.cut.clips.some(isOwn) && fileNamed(V.items, name)) cutAddClip(V, { name }, 'video');
+    for (const { c, start } of cutLayout(V).clips.filter((laid) => isOwn(laid.c)))
+      for (const line of lines) {
+        const [from, to] = [Math.max(line.start, c.from), Math.min(line.end, cutTo(V, c))];
+        if (to - from < CUT_MIN_SEC) continue;
+        const [at, dur] = [start + (from - c.from) / cutRate(c), (to - from) / cutRate(c)];
+        const isFull = V.cut.texts.length >= CUT_MAX.texts;
+        count[isFull ? 'lost' : 'added'] += 1;
+        if (!isFull) V.cut.texts.push(newCaption({ ...SUBTITLE, text: line.text, at, dur }));
+      }
+  });
+  return { changed, ...count };
+}
