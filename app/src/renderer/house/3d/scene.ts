@@ -64,10 +64,10 @@ export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
   occlusion.updateGtaoMaterial({ radius: 0.6, distanceExponent: 1.5, thickness: 1, scale: 1.2 });
   for (const pass of [new RenderPass(scene, camera), occlusion, new OutputPass()]) composer.addPass(pass);
   let size = '';
+  let isLit = false;
 
-  daylight.bake();
   canvas.addEventListener('webglcontextrestored', () => {
-    daylight.bake();
+    isLit = false;
     renderer.shadowMap.needsUpdate = true;
     askDraw();
   });
@@ -104,6 +104,8 @@ export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
       const [width, height] = [canvas.clientWidth, canvas.clientHeight];
       if (!width || !height) return;
       fit(width, height);
+      if (!isLit) daylight.bake();
+      isLit = true;
       camera.position.copy(yUp(arch3dCam(V).eye));
       camera.lookAt(yUp(V.target));
       // The near plane goes with the distance, or floors and lawns would flicker through each other from afar.

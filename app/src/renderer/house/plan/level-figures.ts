@@ -116,7 +116,7 @@ function wallLength(wall: Wall, side: number, place: number, show: ArchShow, fs:
       lines([slash(0), slash(length)], 'heavy'),
     );
   }
-  return group('fp-dim', figures);
+  return group(wall.ext ? 'fp-dim is-outer' : 'fp-dim', figures);
 }
 
 function archDrawOpening({ kind, at, w }: Opening, wall: Wall): Figure {

@@ -6,8 +6,9 @@ import { archElevSection } from '../../../shared/house/drawings/section.ts';
 import { archUnfold } from '../../../shared/house/drawings/unfold.ts';
 import type { Lettering } from '../../../shared/house/drawings/upright.ts';
 import { archEstimate } from '../../../shared/house/estimate/estimate.ts';
-import { archBox, grown, sizeOf, sum, times } from '../../../shared/house/geometry.ts';
-import type { Box, HouseModel } from '../../../shared/house/model.ts';
+import { archItemRect } from '../../../shared/house/furniture.ts';
+import { archBox, archInPoly, cornersOf, grown, sizeOf, sum, times } from '../../../shared/house/geometry.ts';
+import type { Box, HouseModel, Item } from '../../../shared/house/model.ts';
 import { archPlot } from '../../../shared/house/site.ts';
 import { el } from '../../base/el.ts';
 import { t, uiLocale } from '../../base/i18n.ts';
@@ -57,10 +58,21 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
   const window = grown((withSite ? undefined : archBox(m.levels[lv])) ?? archPlot(m), PLAN_MARGIN);
   const scale = archPrintScale(window);
   const [k, below] = [scale * POINT, m.levels[lv - 1]];
-  const scene = { m, lv, stage: '', show: { ...show, dims: true, items: true } };
+  // A terrace or a tree that the window would cut through is left to the site plan.
+  const isSeenWhole = (item: Item) =>
+    cornersOf(archItemRect(item)).every((p) => archInPoly(cornersOf(window), p));
+  const levels = m.levels.map((own) => ({
+    ...own,
+    items: own.items.filter((item) => withSite || isSeenWhole(item)),
+  }));
+  const scene = { m: { ...m, levels }, lv, stage: '', show: { ...show, dims: true, items: true } };
   const level = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
   const figures = withSite ? [archSiteDraw(m, true, k), ...level] : level;
-  return { title, scale, content: [archPrintFit({ window, figures }, 'fp', scale)] };
+  return {
+    title,
+    scale,
+    content: [archPrintFit({ window, figures }, withSite ? 'fp is-site' : 'fp', scale)],
+  };
 }
 
 /** Drawings that share a sheet share a scale. They are measured bare first, since the size of their texts follows it. */
@@ -76,7 +88,7 @@ function facadeSheet(m: HouseModel, key: string, names: ElevName[]): Sheet {
   );
   const { scale, content } = archPrintElev(...makers);
   const figures = content.map((svg, index) => captioned(svg, t(`arch.elev.${names[index]}`)));
-  return { title: t(`arch.print.facades.${key}`), scale, content: figures };
+  return { title: t(`arch.print.facades.${key}`), scale, content: [el('div', 'arch-pair', ...figures)] };
 }
 
 function archPrintEstimate(m: HouseModel, show: ArchShow): Sheet[] {

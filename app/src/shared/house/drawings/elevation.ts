@@ -1,7 +1,7 @@
 // What a facade and the section share: the roof's measures, the view's axes, the ground and the marks.
 import { archBox, archFloorOf, cornersOf, dot, grown, moved, radians, sizeOf, times } from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
-import type { Box, HouseModel, Level, Pt } from '../model.ts';
+import type { Box, HouseModel, Level, Pt, Wall } from '../model.ts';
 import { archGround } from '../site.ts';
 import type { Drawing, Figure } from './figure.ts';
 import { archElevDim, archElevMarks, archElevWindow, type Lettering, strokes } from './upright.ts';
@@ -47,6 +47,11 @@ export function archElevFrame(house: HouseModel): ElevFrame {
   const half = Math.min(width, depth) / 2;
   const rise = type === 'flat' ? ARCH_FLAT_ROOF : half * Math.tan(radians(pitch));
   return { levels, eave, rb, alongX: width >= depth, half, ridge: eave + (rb ? rise : 0) };
+}
+
+export function farthestFirst(f: Pt): (one: Wall, other: Wall) => number {
+  const depthOf = ({ a, b }: Wall) => dot(a, f) + dot(b, f);
+  return (one, other) => depthOf(other) - depthOf(one);
 }
 
 /** The least and the greatest position of a box along an axis. */

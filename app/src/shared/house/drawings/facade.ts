@@ -1,6 +1,13 @@
 import { archAlong, archDir, dot, openingsOf, radians } from '../geometry.ts';
 import { type HouseModel, type Owner, type Pt, rowOf } from '../model.ts';
-import { ARCH_FLAT_ROOF, archElevSight, EDGE_ON, type ElevFrame, type Sight } from './elevation.ts';
+import {
+  ARCH_FLAT_ROOF,
+  archElevSight,
+  EDGE_ON,
+  type ElevFrame,
+  farthestFirst,
+  type Sight,
+} from './elevation.ts';
 import { type Drawing, type Figure, group } from './figure.ts';
 import { finishRows, type Lettering, openingFigure, panel, shape, strokes } from './upright.ts';
 
@@ -36,9 +43,7 @@ function walls(house: HouseModel, frame: ElevFrame, f: Pt, { r }: Sight): Figure
       storey.level.walls.map((wall) => ({ ...storey, lv, wall, ks: dot(archDir(wall), r) })),
     )
     .filter(({ wall, ks }) => wall.ext && Math.abs(ks) >= EDGE_ON)
-    .sort(
-      (one, other) => dot(other.wall.a, f) + dot(other.wall.b, f) - dot(one.wall.a, f) - dot(one.wall.b, f),
-    )
+    .sort((one, other) => farthestFirst(f)(one.wall, other.wall))
     .flatMap(({ level, lv, wall, ks, z0, z1 }) => {
       const [ua, ub, k] = [dot(wall.a, r), dot(wall.b, r), Math.abs(ks)];
       const [u0, u1] = [Math.min(ua, ub) - (wall.t / 2) * k, Math.max(ua, ub) + (wall.t / 2) * k];

@@ -9,6 +9,7 @@ import {
   archElevSpan,
   EDGE_ON,
   type ElevFrame,
+  farthestFirst,
   type Sight,
 } from './elevation.ts';
 import type { Drawing, Figure } from './figure.ts';
@@ -20,8 +21,9 @@ const PILE_LENGTH = 2500;
 
 type Storey = ElevFrame['levels'][number];
 
+/** The farthest first, so that a nearer wall hides the doors and windows behind it. */
 function beyond({ level, z0, z1 }: Storey, f: Pt, { r, depth }: Sight): Figure[] {
-  return level.walls.flatMap((wall) => {
+  return level.walls.toSorted(farthestFirst(f)).flatMap((wall) => {
     const k = Math.abs(dot(archDir(wall), r));
     if (k < EDGE_ON || Math.min(dot(wall.a, f), dot(wall.b, f)) <= depth) return [];
     const openings = openingsOf(level, wall).map(({ at, w, h, sill }) => {
@@ -97,7 +99,8 @@ export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: 
   const sight = archElevSight(house, frame, f, 'middle', lettering);
   const { type, depth, slabT } = house.foundation;
   const figures = [
-    ...frame.levels.flatMap((storey) => [...beyond(storey, f, sight), ...cut(house, storey, f, sight)]),
+    ...frame.levels.flatMap((storey) => beyond(storey, f, sight)),
+    ...frame.levels.flatMap((storey) => cut(house, storey, f, sight)),
     panel('el-cut is-concrete', sight.hu0, sight.hu1, -(type === 'slab' ? slabT : ARCH_SLAB), 0),
     ...roof(house, frame, sight),
   ];

@@ -78,7 +78,7 @@ export function archUnfold(house: HouseModel, level: Level, room: Room, letterin
   const [sides, { height }] = [archSides(room.pts), level];
   const [across, up] = rowOf(ARCH_UNFOLD_FIN, room.walls ?? house.build.interior.walls) ?? [0, 0];
   const total = sum(sides, archLen) + ARCH_UNFOLD_GAP * (sides.length - 1);
-  const size = lettering.size ?? Math.max(total, height) / 34;
+  const size = lettering.size ?? Math.max(total, 4 * height) / 68;
   let next = 0;
   const figures = sides.flatMap(({ a, b }, index): Figure[] => {
     const [u0, u1] = [next, next + archLen({ a, b })];

@@ -42,10 +42,14 @@ export const archElevWindow = ({ u0, u1, z0, z1 }: Extent, size: number): Box =>
 });
 
 export function archElevMarks(u: number, heights: number[], size: number, locale: string): Figure {
-  const marks = [...new Set(heights.map(Math.round))].flatMap((z) => [
+  const levels = [...new Set(heights.map(Math.round))];
+  // A mark close under another one is written below its line.
+  const baseline = (z: number) =>
+    levels.some((other) => other > z && other - z < 1.15 * size) ? z - size : z + 0.3 * size;
+  const marks = levels.flatMap((z) => [
     shape('el-mark', u, z, u - size / 2, z + 0.6 * size, u + size / 2, z + 0.6 * size),
     strokes('el-mark-line', [u - size, z, u + MARK_LENGTH * size, z]),
-    words(archMark(z, locale), u + 0.8 * size, z + 0.3 * size, size, 'from-left'),
+    words(archMark(z, locale), u + 0.8 * size, baseline(z), size, 'from-left'),
   ]);
   return group('el-marks', marks);
 }

@@ -15,6 +15,8 @@ export interface Face {
 /** Adds one face, which belongs to the owner that the function was made for. */
 export type Quad = (pts: Vec[], n: Vec, mat: string) => void;
 
+const END_INSET = 4;
+
 export const UP: Vec = [0, 0, 1];
 export const lifted = (points: readonly Pt[], z: number): Vec[] => points.map(([x, y]) => [x, y, z]);
 export const upright = (p: Pt, q: Pt, z0: number, z1: number): Vec[] => [
@@ -47,8 +49,10 @@ export function prism(
   const [[ux, uy], [mx, my]] = [archDir(wall), archNormal(wall)];
   quad(upright(a, b, z0, z1), [mx, my, 0], mat);
   quad(upright(d, c, z0, z1), [-mx, -my, 0], mat);
-  quad(upright(a, d, z0, z1), [-ux, -uy, 0], mat);
-  quad(upright(b, c, z0, z1), [ux, uy, 0], mat);
+  // An end that reached the sides would show through them as a seam where two pieces meet.
+  const [e, f, g, h] = archBand(wall, s0, s1, wall.t - 2 * END_INSET);
+  quad(upright(e, h, z0, z1), [-ux, -uy, 0], mat);
+  quad(upright(f, g, z0, z1), [ux, uy, 0], mat);
   quad(lifted([a, b, c, d], z1), UP, mat);
 }
 

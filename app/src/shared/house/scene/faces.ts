@@ -2,6 +2,7 @@ import { ARCH_FLAT_ROOF, archElevFrame } from '../drawings/elevation.ts';
 import { archKindOf } from '../furniture.ts';
 import {
   archAlong,
+  archBand,
   archCentroid,
   archFloorOf,
   archLen,
@@ -14,6 +15,7 @@ import {
   openingsOf,
   radians,
 } from '../geometry.ts';
+import { archTopLevel } from '../layouts.ts';
 import {
   type ElementType,
   type HouseModel,
@@ -25,7 +27,7 @@ import {
   type Stair,
   type Wall,
 } from '../model.ts';
-import { archGround } from '../site.ts';
+import { archGround, type Ground } from '../site.ts';
 import { archStairParts, archStairSteps } from '../stairs.ts';
 import { archVariant } from '../variants.ts';
 import { arch3dShaper, type Face, lifted, prism, type Quad, UP, upright, type Vec } from './face.ts';
@@ -36,6 +38,7 @@ import { OUTDOOR_SHAPES } from './outdoor-shapes.ts';
 const BAR = 60;
 /** A floor lies this far above the top of the walls below it. */
 const FLOORING = 2;
+const GROUND_COVERS = ['lawn', 'path', 'parking', 'flowerbed', 'pond'];
 
 export interface Shown {
   readonly roof: boolean;
@@ -81,6 +84,8 @@ function wallFaces(level: Level, wall: Wall, base: number, mat: string, quadFor:
     const pane = upright(archAlong(wall, c0), archAlong(wall, c1), z0, z1);
     quad(pane, [...archNormal(wall), 0], kind === 'window' ? 'glass' : 'door');
     arch3dFrame(quad, wall, [c0, c1, z0, z1], kind);
+    // The rooms' floors end at the wall; without a threshold the lawn would show in the doorway.
+    if (sill < 1) quad(lifted(archBand(wall, c0, c1, wall.t), base + FLOORING / 2), UP, 'floor');
   }
   prism(own, wall, s, archLen(wall) + wall.t / 2, base, ceiling, mat);
 }
@@ -107,6 +112,18 @@ function itemFaces(item: Item, base: number, quad: Quad): void {
   shape?.({ ...shaper, full, w, d, h: archKindOf(kind)?.h || 2500, x0, x1, y0, y1 });
 }
 
+/** What covers the ground follows its slope; everything else stands level, at the height of its centre. */
+function outdoorFaces(item: Item, { z }: Ground, quad: Quad): void {
+  const draped: Quad = (pts, n, mat) =>
+    quad(
+      pts.map(([x, y, up]) => [x, y, up + z([x, y])]),
+      n,
+      mat,
+    );
+  if (GROUND_COVERS.includes(item.kind)) itemFaces(item, 0, draped);
+  else itemFaces(item, z([item.x, item.y]), quad);
+}
+
 function arch3dRoof(house: HouseModel, quad: Quad): void {
   const { rb, eave, ridge, half, alongX } = archElevFrame(house);
   if (!rb) return;
@@ -123,12 +140,21 @@ function arch3dRoof(house: HouseModel, quad: Quad): void {
   const [start, end] = [at(a0 + inset, (b0 + b1) / 2, ridge), at(a1 - inset, (b0 + b1) / 2, ridge)];
   quad([at(a0, b0, eave), at(a1, b0, eave), end, start], at(0, -sin, cos), cover);
   quad([at(a1, b1, eave), at(a0, b1, eave), start, end], at(0, sin, cos), cover);
+  // A gable stands on its wall, and the slopes reach over it.
+  const thickest = Math.max(0, ...archTopLevel(house).walls.map(({ ext, t }) => (ext ? t : 0)));
+  const verge = Math.max(0, house.roof.overhang - thickest / 2);
   for (const [a, apex, side] of [
     [a0, start, -1],
     [a1, end, 1],
   ] as const) {
-    const normal = isHip ? at(side * sin, 0, cos) : at(side, 0, 0);
-    quad([at(a, b0, eave), at(a, b1, eave), apex], normal, isHip ? cover : facadeMaterial(house));
+    const face = a - side * verge;
+    if (isHip) quad([at(a, b0, eave), at(a, b1, eave), apex], at(side * sin, 0, cos), cover);
+    else
+      quad(
+        [at(face, b0, eave), at(face, b1, eave), at(face, (b0 + b1) / 2, ridge)],
+        at(side, 0, 0),
+        facadeMaterial(house),
+      );
   }
 }
 
@@ -157,8 +183,9 @@ export function arch3dFaces(house: HouseModel, shown: Shown): Face[] {
       wallFaces(level, wall, base, wall.ext ? outer : 'inner', quadFor);
     for (const stair of level.stairs) stairFaces(level, stair, base, quadFor('stair', stair.id));
     for (const item of level.items) {
-      const isOutdoors = lv === 0 && archKindOf(item.kind)?.group === 'site';
-      itemFaces(item, isOutdoors ? ground.z([item.x, item.y]) : base + FLOORING, quadFor('item', item.id));
+      const quad = quadFor('item', item.id);
+      if (lv === 0 && archKindOf(item.kind)?.group === 'site') outdoorFaces(item, ground, quad);
+      else itemFaces(item, base + FLOORING, quad);
     }
   }
   if (shown.roof && count === house.levels.length) arch3dRoof(house, quadOf({ type: 'roof' }));
