@@ -1,5 +1,5 @@
 // Bundles the main process and the window's page into dist/.
-import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { needWriting } from './need-writing.mjs';
@@ -83,6 +83,12 @@ function copyFonts() {
   }
 }
 
+/** Photos of the house planner's materials, where somebody has added some; without them it paints its own. */
+function copyHousePhotos() {
+  const from = 'app/assets/arch3d';
+  if (existsSync(from)) cpSync(from, 'dist/renderer/assets/arch3d', { recursive: true });
+}
+
 export async function build() {
   needWriting('.', 'dist');
   const { build: bundle, stop, transform } = await import('esbuild');
@@ -103,6 +109,7 @@ export async function build() {
   cpSync('app/src/renderer/index.html', 'dist/renderer/index.html');
   cpSync('app/src/renderer/look', 'dist/renderer/look', { recursive: true });
   copyFonts();
+  copyHousePhotos();
   await Promise.all([
     // What comes by import() is read only then. The parts lie beside the entry: modules find the program's folder by their own.
     bundle({

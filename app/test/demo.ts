@@ -32,6 +32,10 @@ console.log(
   'Marks in a message choose the answer: @@think  @@slow  @@long 20  @@cut  @@fail 500  @@tool {"name":"Read","input":{"file_path":"/etc/hostname"}}',
 );
 
+console.log(
+  "In a project's chat with Claude, open the studio with /студия and send @@house for a furnished house.",
+);
+
 const env = { ...process.env, ...mediaService.env, HOME: home, VARNOLT_USER_DATA: join(folder, 'data') };
 const child = spawn(process.execPath, ['--enable-source-maps', 'dist/main.mjs'], { stdio: 'inherit', env });
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => child.kill(signal));

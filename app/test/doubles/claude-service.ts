@@ -1,6 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
 import { createPace, type Pace } from './pace.ts';
+import { sampleHouseScript } from './sample-house.ts';
 import { finalAnswerOf, nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
 
 /** One piece of an answer of the service. */
@@ -50,6 +51,9 @@ const userParts = (messages: Request['messages']) =>
       typeof content === 'string' ? [{ type: 'text', text: content }] : content,
     );
 
+const scriptTexts = (parts: readonly Content[]): string[] =>
+  parts.map(({ text = '' }) => (text.includes('@@house') ? sampleHouseScript(JSON.stringify(parts)) : text));
+
 function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefined {
   // A message sent in mid-turn comes inside the next result.
   const parts = userParts(messages).flatMap((part): Content[] => {
@@ -60,13 +64,14 @@ function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefin
     ({ text }) => text?.includes('@@') && !text.startsWith('<system-reminder>'),
   );
   const made = parts.slice(asked).filter(({ type }) => type === 'tool_result');
-  return nextCallOf(parts[asked]?.text ?? '', made);
+  return nextCallOf(scriptTexts(parts)[asked] ?? '', made);
 }
 
 /**
  * A loopback double of the model service behind Claude Code. A mark in the newest message chooses the answer:
  * `@@think`, `@@slow WORDS`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`,
- * `@@tool {"name":"Bash","input":{...}}`, `@@tools [...]` (several in a row); anything else gets a plain greeting.
+ * `@@tool {"name":"Bash","input":{...}}`, `@@tools [...]` (several in a row), `@@house` (a house into the chat's studio);
+ * anything else gets a plain greeting.
  */
 export async function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
   const requests: Request[] = [];
@@ -92,7 +97,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     const parts = typeof last === 'string' ? [{ type: 'text', text: last }] : last;
     const result = parts.find(({ type }) => type === 'tool_result') as Content | undefined;
     const say = (text: string): Block => ({ type: 'text', text });
-    const final = result && finalAnswerOf(userParts(messages).map(({ text = '' }) => text));
+    const final = result && finalAnswerOf(scriptTexts(userParts(messages)));
     if (final) return { blocks: [say(final)], pauseMs: 0 };
     if (result)
       return { blocks: [say(`The tool said: ${JSON.stringify(result.content).slice(0, 200)}`)], pauseMs: 0 };

@@ -130,8 +130,11 @@ export const archTell = (A: ArchSheetState, text: string): void => flashStatus(t
 /** Saves the changed house and shows it. What the next reading would lose is refused, and the house is as before. */
 export function archSave(A: ArchSheetState): boolean {
   const { file } = A.S;
-  // A field may commit while the studio is already showing another document, or a broken text.
-  if (file?.path !== A.path || file.text !== A.text) return false;
+  // A field may commit while the studio is already showing another document, or an agent's newer text.
+  if (file?.path !== A.path || file.text !== A.text) {
+    archRead(A, A.text ?? '');
+    return false;
+  }
   const text = archSerialize(A.m);
   const passed = new Blob([text]).size > ARCH_FILE_BYTES ? 'bytes' : archPassedLimit(A.m);
   if (passed) {

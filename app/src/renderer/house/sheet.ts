@@ -54,6 +54,7 @@ function viewsRow(A: ArchSheetState, onPaper: (on: boolean) => void): HTMLElemen
     return Object.assign(made, { role: 'tab', ariaSelected: String(tab === A.tab) });
   });
   const paper = el('label', 'arch-paper', el('span', '', t('arch.paper')), makeSwitch(archPaper(), onPaper));
+  paper.querySelector('input')?.setAttribute('aria-label', t('arch.paper'));
   paper.title = t('arch.paper.hint');
   const printLook = { sign: 'print', text: t('arch.print'), hint: t('arch.print.hint') } as const;
   const print = archButton('print', 'btn small quiet', printLook, () => archPrint(A));
@@ -143,6 +144,8 @@ function leave(S: StudioState): void {
 
 export function renderArchSheet(S: StudioState, file: StudioFile): void {
   const A = archState(S, file.path);
+  // Taken out of the page in the middle of the redraw, a field would commit into a half-built sheet.
+  S.stage.querySelector<HTMLElement>(':is(.arch-sheet, .arch-layouts) .field > input:focus')?.blur();
   if (file.text !== A.text) archRead(A, file.text);
   if (mounted.get(S)?.A !== A || mounted.get(S)?.root.parentNode !== S.sheet) leave(S);
   const sheet = mounted.get(S) ?? mountSheet(A);

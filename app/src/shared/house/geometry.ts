@@ -73,9 +73,14 @@ export function archNearWall(wall: Segment, p: Pt): { d: number; s: number } {
 }
 
 export function archInPoly(points: readonly Pt[], [x, y]: Pt): boolean {
-  const crosses = ({ a, b }: Segment) =>
-    a[1] > y !== b[1] > y && x < a[0] + ((b[0] - a[0]) * (y - a[1])) / (b[1] - a[1]);
-  return archSides(points).filter(crosses).length % 2 === 1;
+  let isInside = false;
+  let a = points.at(-1) as Pt;
+  for (const b of points) {
+    if (a[1] > y !== b[1] > y && x < a[0] + ((b[0] - a[0]) * (y - a[1])) / (b[1] - a[1]))
+      isInside = !isInside;
+    a = b;
+  }
+  return isInside;
 }
 
 export function boxAround(points: readonly Pt[]): Box {

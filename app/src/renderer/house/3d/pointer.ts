@@ -34,7 +34,7 @@ interface View3d {
   /** The house has changed, or only the camera. */
   remesh(): void;
   draw(): void;
-  /** Quick pictures while the pointer is down or the wheel turns. */
+  /** Quick pictures while the pointer is down. */
   hold(isDown: boolean): void;
 }
 

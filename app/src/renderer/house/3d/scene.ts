@@ -4,15 +4,14 @@ import {
   BufferAttribute,
   BufferGeometry,
   Group,
-  HalfFloatType,
   Mesh,
   PCFShadowMap,
   PerspectiveCamera,
   Scene,
   WebGLRenderer,
-  WebGLRenderTarget,
 } from 'three';
 import { EffectComposer } from 'three/addons/postprocessing/EffectComposer.js';
+import { FXAAPass } from 'three/addons/postprocessing/FXAAPass.js';
 import { GTAOPass } from 'three/addons/postprocessing/GTAOPass.js';
 import { OutputPass } from 'three/addons/postprocessing/OutputPass.js';
 import { RenderPass } from 'three/addons/postprocessing/RenderPass.js';
@@ -44,7 +43,7 @@ function meshOf(key: string, faces: readonly Face[], { material, tile }: Materia
 
 /** Throws where no 3D context can be made. `askDraw` is called when the picture is out of date by itself. */
 export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
-  const renderer = new WebGLRenderer({ canvas, antialias: true });
+  const renderer = new WebGLRenderer({ canvas });
   Object.assign(renderer, { toneMapping: ACESFilmicToneMapping, toneMappingExposure: 0.6 });
   // Shadows change with the house, not with the camera.
   Object.assign(renderer.shadowMap, { enabled: true, type: PCFShadowMap, autoUpdate: false });
@@ -56,13 +55,12 @@ export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
     anisotropy: renderer.capabilities.getMaxAnisotropy(),
     onChange: askDraw,
   });
-  const composer = new EffectComposer(
-    renderer,
-    new WebGLRenderTarget(1, 1, { type: HalfFloatType, samples: 4 }),
-  );
+  const composer = new EffectComposer(renderer);
   const occlusion = new GTAOPass(scene, camera, 1, 1);
   occlusion.updateGtaoMaterial({ radius: 0.6, distanceExponent: 1.5, thickness: 1, scale: 1.2 });
-  for (const pass of [new RenderPass(scene, camera), occlusion, new OutputPass()]) composer.addPass(pass);
+  // Edges are smoothed afterwards: without a graphics card, multisampling is slow and lets hidden faces show as dotted seams.
+  for (const pass of [new RenderPass(scene, camera), occlusion, new OutputPass(), new FXAAPass()])
+    composer.addPass(pass);
   let size = '';
   let isLit = false;
 

@@ -24,6 +24,8 @@ const MIDDLE_BUTTON = 1;
 
 /** What follows a press until the button is up. */
 interface Gesture {
+  /** Its moves change the house. */
+  readonly edits?: true;
   move?(event: PointerEvent): void;
   end(event: PointerEvent): void;
 }
@@ -57,6 +59,7 @@ function pan({ A }: Plan, press: PointerEvent, room?: string): Gesture {
 function dragging(plan: Plan, press: PointerEvent, drag: Drag): Gesture {
   let isMoved = false;
   return {
+    edits: true,
     move(event) {
       // A hand that trembles in a click moves nothing.
       isMoved ||= away(press, event) > DRAG_FROM;
@@ -155,7 +158,7 @@ export function archPlanWire(plan: Plan, root: HTMLElement, onZoom: () => void):
     if (gesture?.move) gesture.move(event);
     else if (A.tool === 'select') return;
     else A.cur = snapped(A, archAt(plan, event), event);
-    plan.paint();
+    plan.paint(!gesture?.edits);
   });
   for (const type of ['pointerup', 'pointercancel'] as const) {
     area.addEventListener(type, (event) => {
@@ -165,7 +168,7 @@ export function archPlanWire(plan: Plan, root: HTMLElement, onZoom: () => void):
   }
   area.addEventListener('pointerleave', () => {
     A.cur = undefined;
-    plan.paint();
+    plan.paint(true);
   });
   area.addEventListener('dblclick', () => A.draft.length > 0 && archDraftEnd(A));
   const onWheel = (event: WheelEvent) => {

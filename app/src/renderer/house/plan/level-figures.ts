@@ -22,12 +22,15 @@ import {
   archLen,
   archNearWall,
   archNormal,
+  boxAround,
+  clamp,
   dot,
   middleOf,
   minus,
   moved,
   openingsOf,
   placedOpenings,
+  sizeOf,
 } from '../../../shared/house/geometry.ts';
 import type { Box, ElementType, Level, Opening, Pt, Room, Stair, Wall } from '../../../shared/house/model.ts';
 import { archStairArrow, archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
@@ -40,20 +43,30 @@ import { archFoundationDraw, archUtilsDraw } from './site-figures.ts';
 
 export type PlanScene = Pick<ArchSheetState, 'm' | 'lv' | 'sel' | 'show' | 'stage'>;
 
+/** As shares of the usual size of a label. */
+const LETTER_WIDTH = 0.58;
+const SMALLEST_LABEL = 0.7;
+
 const roomFloor = (room: Room) => group(room.warm ? 'fp-room is-warm' : 'fp-room', [polygon(room.pts)]);
 
-function roomLabel(room: Room, show: ArchShow, fs: number): Figure {
-  const [x, y] = archCentroid(room.pts);
+/** Words that would spill out of their room are written smaller, and not at all where that can't be read. */
+function roomLabel(room: Room, show: ArchShow, usual: number): Figure {
+  const [[x, y], [width, depth]] = [archCentroid(room.pts), sizeOf(boxAround(room.pts))];
   const own = [
     room.floor && t(`arch.o.build.interior.floor.${room.floor}`),
     room.warm && t('arch.room.warm'),
   ];
-  const finish = own.filter(Boolean).join(' · ');
-  return group('fp-room-label fp-aid', [
-    label(room.name || t('arch.room.unnamed'), [x, y - 0.3 * fs], fs, 'name'),
-    label(archFmtArea(show, archArea(room.pts)), [x, y + 1.1 * fs], 0.9 * fs),
+  const [name, finish] = [room.name || t('arch.room.unnamed'), own.filter(Boolean).join(' · ')];
+  const area = archFmtArea(show, archArea(room.pts));
+  const letters = Math.max(name.length, 0.9 * area.length, 0.7 * finish.length);
+  const fitting = Math.min(width / (LETTER_WIDTH * letters), depth / (finish ? 5 : 3));
+  const fs = clamp(fitting, SMALLEST_LABEL * usual, usual);
+  const texts = [
+    label(name, [x, y - 0.3 * fs], fs, 'name'),
+    label(area, [x, y + 1.1 * fs], 0.9 * fs),
     ...(finish ? [label(finish, [x, y + 2.3 * fs], 0.8 * fs)] : []),
-  ]);
+  ];
+  return group(fitting < 0.6 * fs ? 'fp-room-label fp-aid is-cramped' : 'fp-room-label fp-aid', texts);
 }
 
 function archDrawStair(stair: Stair, risers: number): Figure {

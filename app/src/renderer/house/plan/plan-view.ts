@@ -1,5 +1,6 @@
 // The plan tab. A pointer move only paints the drawing; the panels follow a change or a choice.
-import { circle, type Figure, figure, group } from '../../../shared/house/drawings/figure.ts';
+import { type Attrs, circle, type Figure, figure, group } from '../../../shared/house/drawings/figure.ts';
+import type { Scale } from '../../../shared/house/grid.ts';
 import type { Box } from '../../../shared/house/model.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -23,6 +24,8 @@ import { archSplitter } from './splitter.ts';
 import { archSectionsFill } from './stage-panel.ts';
 import { archFit, type Plan } from './viewport.ts';
 
+const AID = { class: 'fp is-aid', 'aria-hidden': 'true' };
+
 function handles(A: ArchSheetState, k: number): Figure[] {
   const wall = archSelected(A, 'wall', archLevel(A).walls);
   const ends = wall ? (['a', 'b'] as const) : [];
@@ -31,9 +34,7 @@ function handles(A: ArchSheetState, k: number): Figure[] {
   );
 }
 
-function planParts(A: ArchSheetState, seen: Box): Part[] {
-  const scale = archScale(A);
-  const { k } = scale;
+function houseParts(A: ArchSheetState, k: number): Part[] {
   const below = A.m.levels[A.lv - 1];
   const under: Part[] = below
     ? [
@@ -41,25 +42,33 @@ function planParts(A: ArchSheetState, seen: Box): Part[] {
         [['voids', below.stairs, below.height], () => archStairVoids(below)],
       ]
     : [];
-  return [
-    [['grid', scale, seen], () => archGridDraw(scale, seen)],
-    ...fixed([archSiteDraw(A.m, A.lv === 0, k)]),
-    ...levelParts(A, k, under),
-    ...fixed([
-      ...handles(A, k),
-      ...archDrawDraft(A, k),
-      ...archMeasureDraw(A, k),
-      ...archGuidesDraw(A, k, seen),
-    ]),
-    [['rulers', scale, seen], () => archRulersDraw(scale, seen)],
-  ];
+  return [...fixed([archSiteDraw(A.m, A.lv === 0, k)]), ...levelParts(A, k, under), ...fixed(handles(A, k))];
+}
+
+function aidParts(A: ArchSheetState, scale: Scale, seen: Box): Part[] {
+  const { k } = scale;
+  const aids = fixed([...archDrawDraft(A, k), ...archMeasureDraw(A, k), ...archGuidesDraw(A, k, seen)]);
+  return [...aids, [[scale, seen], () => archRulersDraw(scale, seen)]];
+}
+
+/** Grid, house and aids are three drawings, so that a change in one doesn't have the browser paint the others again. */
+function layer(attrs: Attrs) {
+  const svg = archSvg(figure('svg', attrs));
+  const keep = partsKeeper(svg);
+  function show(seen: Box, k: number, parts?: readonly Part[]): void {
+    if (svg.getAttribute('viewBox') !== viewBoxOf(seen)) svg.setAttribute('viewBox', viewBoxOf(seen));
+    svg.style.setProperty('--k', String(k));
+    if (parts) keep(parts);
+  }
+  return { svg, show };
 }
 
 export const archPlanView: ArchView = (A, signal) => {
-  const svg = archSvg(figure('svg', { class: 'fp', role: 'img', 'aria-label': t('arch.view.plan') }));
+  const [grid, aids] = [layer(AID), layer(AID)];
+  const house = layer({ class: 'fp', role: 'img', 'aria-label': t('arch.view.plan') });
   const [stages, props, bar] = [el('div', 'pane-body'), el('div', 'pane-body'), el('div', 'toolbar')];
   const [hint, settings] = [el('div', 'stage-hint'), el('div', 'arch-settings')];
-  const area = el('div', 'pane arch-drawing', svg, hint);
+  const area = el('div', 'pane arch-drawing', grid.svg, house.svg, aids.svg, hint);
   const [left, right] = [
     el('aside', 'pane sized arch-stages', stages),
     el('aside', 'pane sized arch-props', props),
@@ -69,17 +78,17 @@ export const archPlanView: ArchView = (A, signal) => {
   root.tabIndex = -1;
   bar.role = 'toolbar';
   settings.hidden = true;
-  const keep = partsKeeper(svg);
 
-  function paint(): void {
+  function paint(isHouseSame = false): void {
     const [width, height] = [area.clientWidth, area.clientHeight];
     if (!width || signal.aborted) return;
     A.view ??= archFit(plan);
     const { k, x, y } = A.view;
     const seen = { x0: x, y0: y, x1: x + width * k, y1: y + Math.max(1, height) * k };
-    if (svg.getAttribute('viewBox') !== viewBoxOf(seen)) svg.setAttribute('viewBox', viewBoxOf(seen));
-    svg.style.setProperty('--k', String(k));
-    keep(planParts(A, seen));
+    const scale = archScale(A);
+    grid.show(seen, k, [[[scale, seen], () => archGridDraw(scale, seen)]]);
+    house.show(seen, k, isHouseSame ? undefined : houseParts(A, k));
+    aids.show(seen, k, aidParts(A, scale, seen));
   }
   const plan: Plan = { A, area, paint };
 

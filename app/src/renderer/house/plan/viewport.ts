@@ -14,7 +14,7 @@ const FIT_MARGIN = 2500;
 export interface Plan {
   readonly A: ArchSheetState;
   readonly area: HTMLElement;
-  paint(): void;
+  paint(isHouseSame?: boolean): void;
 }
 
 export function archFit({ A, area }: Pick<Plan, 'A' | 'area'>): PlanView {

@@ -20,8 +20,10 @@ const END_INSET = 4;
 export const UP: Vec = [0, 0, 1];
 export const lifted = (points: readonly Pt[], z: number): Vec[] => points.map(([x, y]) => [x, y, z]);
 export const upright = (p: Pt, q: Pt, z0: number, z1: number): Vec[] => [
-  ...lifted([p, q], z0),
-  ...lifted([q, p], z1),
+  [p[0], p[1], z0],
+  [q[0], q[1], z0],
+  [q[0], q[1], z1],
+  [p[0], p[1], z1],
 ];
 
 export const less = (p: Vec, q: Vec): Vec => [p[0] - q[0], p[1] - q[1], p[2] - q[2]];
@@ -65,8 +67,8 @@ export interface ConeLook {
 /** Builds boxes and cones in the own axes of something that stands at a point and a height. */
 export function arch3dShaper({ x, y, rot }: { x: number; y: number; rot: Turn }, base: number, quad: Quad) {
   const [[xx, xy], [yx, yy]] = [turned([1, 0], rot), turned([0, 1], rot)];
-  const turn = ([a, b, c]: Vec): Vec => [a * xx + b * yx, a * xy + b * yy, c];
-  const place = (p: Vec): Vec => less(turn(p), [-x, -y, -base]);
+  const turn = (p: Vec): Vec => [p[0] * xx + p[1] * yx, p[0] * xy + p[1] * yy, p[2]];
+  const place = (p: Vec): Vec => [x + p[0] * xx + p[1] * yx, y + p[0] * xy + p[1] * yy, base + p[2]];
   const face = (pts: Vec[], n: Vec, mat: string) => quad(pts.map(place), turn(n), mat);
 
   function box(x0: number, y0: number, x1: number, y1: number, za: number, zb: number, mat: string): void {

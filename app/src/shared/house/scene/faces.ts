@@ -38,6 +38,8 @@ import { OUTDOOR_SHAPES } from './outdoor-shapes.ts';
 const BAR = 60;
 /** A floor lies this far above the top of the walls below it. */
 const FLOORING = 2;
+/** A gable ends this far below the ridge, or its edge would show through the cover. */
+const UNDER_COVER = 20;
 const GROUND_COVERS = ['lawn', 'path', 'parking', 'flowerbed', 'pond'];
 
 export interface Shown {
@@ -151,7 +153,7 @@ function arch3dRoof(house: HouseModel, quad: Quad): void {
     if (isHip) quad([at(a, b0, eave), at(a, b1, eave), apex], at(side * sin, 0, cos), cover);
     else
       quad(
-        [at(face, b0, eave), at(face, b1, eave), at(face, (b0 + b1) / 2, ridge)],
+        [at(face, b0, eave), at(face, b1, eave), at(face, (b0 + b1) / 2, ridge - UNDER_COVER)],
         at(side, 0, 0),
         facadeMaterial(house),
       );

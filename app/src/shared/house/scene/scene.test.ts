@@ -3,12 +3,12 @@ import { through } from '../drawings/figure.ts';
 import { archAddItem } from '../edits.ts';
 import { parseArch } from '../file.ts';
 import { ARCH_FURN } from '../furniture.ts';
-import { archArea, boxAround, sum } from '../geometry.ts';
+import { archArea, boxAround, sum, times } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Pt, Wall } from '../model.ts';
 import { hostileText, starter, uShaped } from '../testing/houses.ts';
 import { arch3dFirstView, arch3dOnFloor, arch3dOnWall, arch3dPick, arch3dRay } from './camera.ts';
-import { type Face, lifted, UP } from './face.ts';
+import { cross, dot3, type Face, less, lifted, UP, type Vec } from './face.ts';
 import { arch3dFaces } from './faces.ts';
 import { arch3dLook } from './looks.ts';
 import { arch3dGeometry, arch3dTris } from './triangles.ts';
@@ -97,6 +97,17 @@ test('a ray finds the nearest face, the floor and the place along a wall', () =>
   ]);
   const throughMiddle = arch3dOnFloor(arch3dRay(arch3dFirstView(house), [0.5, 0.5], 2), 1000);
   expect(throughMiddle.map(Math.round)).toEqual([10_000, 10_000]);
+});
+
+test('every triangle winds anticlockwise around its normal', () => {
+  const { positions, normals } = arch3dGeometry(arch3dFaces(uShaped(), whole), 2);
+  const vec = (numbers: Float32Array, corner: number) =>
+    [...numbers.subarray(3 * corner, 3 * corner + 3)] as Vec;
+  const turns = times(positions.length / 9, (i) => {
+    const edge = (to: number) => less(vec(positions, 3 * i + to), vec(positions, 3 * i));
+    return dot3(cross(edge(1), edge(2)), vec(normals, 3 * i));
+  });
+  expect(turns.filter((turn) => !(turn > 0))).toEqual([]);
 });
 
 test('a hostile house gives numbers and known looks', () => {

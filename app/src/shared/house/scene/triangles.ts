@@ -1,4 +1,4 @@
-import { archSignedArea } from '../geometry.ts';
+import { archSignedArea, sum } from '../geometry.ts';
 import type { Pt } from '../model.ts';
 import { cross, dot3, type Face, less, type Vec } from './face.ts';
 
@@ -41,31 +41,56 @@ export function arch3dTris(pts: readonly Vec[], n: Vec): Triangle[] {
   return [...triangles, ...left.slice(2).map((index, i) => [left[0], left[i + 1], index] as Triangle)];
 }
 
-export const cornersOfTriangles = ({ pts, n }: Pick<Face, 'pts' | 'n'>): [Vec, Vec, Vec][] =>
-  arch3dTris(pts, n).map((triangle) => triangle.map((index) => pts[index]) as [Vec, Vec, Vec]);
+const HALVES: readonly Triangle[] = [
+  [0, 1, 2],
+  [0, 2, 3],
+];
+
+/** Nearly every face has four corners that bulge outwards, and such a one is simply halved. */
+function trianglesOf({ pts, n }: Face): readonly Triangle[] {
+  if (pts.length !== 4) return arch3dTris(pts, n);
+  const [a, b, c, d] = pts as [Vec, Vec, Vec, Vec];
+  const diagonal = less(c, a);
+  return dot3(cross(less(b, a), diagonal), cross(diagonal, less(d, a))) > 0 ? HALVES : arch3dTris(pts, n);
+}
+
+export const cornersOfTriangles = (face: Face): [Vec, Vec, Vec][] =>
+  trianglesOf(face).map(
+    (triangle) => [face.pts[triangle[0]], face.pts[triangle[1]], face.pts[triangle[2]]] as [Vec, Vec, Vec],
+  );
 
 /** Faces as one list of triangles in scene metres: x east, y north, z up. A texture's tile covers `size` metres. */
 export function arch3dGeometry(faces: readonly Face[], size: number) {
-  const [positions, normals, uvs] = [[], [], []] as [number[], number[], number[]];
+  const count = 3 * sum(faces, ({ pts }) => pts.length - 2);
+  const [positions, normals, uvs] = [
+    new Float32Array(3 * count),
+    new Float32Array(3 * count),
+    new Float32Array(2 * count),
+  ];
+  let at = 0;
+  function add(p: Vec, n: Vec): void {
+    const x = p[0] / 1000;
+    const y = -p[1] / 1000;
+    const level = Math.sqrt(n[0] * n[0] + n[1] * n[1]);
+    for (let axis = 0; axis < 3; axis++) {
+      const sign = axis === 1 ? -1 : 1;
+      positions[3 * at + axis] = (sign * (p[axis] as number)) / 1000;
+      normals[3 * at + axis] = sign * (n[axis] as number);
+    }
+    // On a gentle slope the pattern follows the fall line, whichever way the ridge runs.
+    const up = Math.abs(n[2]) > 0.7 ? (y * n[1] - x * n[0]) / level : p[2] / 1000;
+    uvs[2 * at] = (level ? (y * n[0] + x * n[1]) / level : x) / size;
+    uvs[2 * at + 1] = (level ? up : y) / size;
+    at += 1;
+  }
   for (const face of faces) {
-    const n: Vec = [face.n[0], -face.n[1], face.n[2]];
-    const pts = face.pts.map(([x, y, z]): Vec => [x / 1000, -y / 1000, z / 1000]);
-    const level = Math.hypot(n[0], n[1]) || 1;
-    for (const [a, b, c] of cornersOfTriangles({ pts, n })) {
-      for (const [x, y, z] of dot3(cross(less(b, a), less(c, a)), n) < 0 ? [a, c, b] : [a, b, c]) {
-        const along = (y * n[0] - x * n[1]) / level;
-        positions.push(x, y, z);
-        normals.push(...n);
-        if (n[2] === 1) uvs.push(x / size, y / size);
-        // On a gentle slope the pattern follows the fall line, whichever way the ridge runs.
-        else if (Math.abs(n[2]) > 0.7) uvs.push(along / size, -(x * n[0] + y * n[1]) / level / size);
-        else uvs.push(along / size, z / size);
-      }
+    for (const [a, b, c] of cornersOfTriangles(face)) {
+      // Turning y round mirrors the model, and with it the way a triangle winds.
+      const isReversed = dot3(cross(less(b, a), less(c, a)), face.n) > 0;
+      add(a, face.n);
+      add(isReversed ? c : b, face.n);
+      add(isReversed ? b : c, face.n);
     }
   }
-  return {
-    positions: new Float32Array(positions),
-    normals: new Float32Array(normals),
-    uvs: new Float32Array(uvs),
-  };
+  return { positions, normals, uvs };
 }

@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import { archStackLevel } from '../../shared/house/layouts.ts';
+import type { Level } from '../../shared/house/model.ts';
+import { starter, uShaped } from '../../shared/house/testing/houses.ts';
+import { el } from '../base/el.ts';
+import { setUiLang } from '../base/i18n.ts';
+import { archChoiceOptions, archCustomAdd } from './names.ts';
+import { archParse } from './panels/field.ts';
+import { archFoundationDraw, archUtilsDraw } from './plan/site-figures.ts';
+import { archPrintScale, archPrintSheets } from './print/sheets.ts';
+import { keyed, refill } from './refill.ts';
+import { archFmtArea, archFmtLen, archShow } from './show.ts';
+
+beforeEach(() => {
+  localStorage.clear();
+  setUiLang('ru');
+});
+
+test('lengths and areas are written in the chosen unit, and bad settings give the defaults', () => {
+  const [metres, feet] = [archShow({ unit: 'm' }), archShow({ unit: 'ft' })];
+  expect([archFmtLen(metres, 4500), archFmtArea(metres, 12.34e6)]).toEqual(['4,50', '12.3 м²']);
+  expect([3810, -3810].map((mm) => archFmtLen(feet, mm))).toEqual(['12′ 6″', '-12′ 6″']);
+  localStorage.setItem(
+    'varnolt.arch.show',
+    '{"dims":0,"hints":false,"unit":"cm","colors":{"walls":"constructor","heat":"blue"}}',
+  );
+  expect(archShow()).toMatchObject({
+    dims: true,
+    hints: false,
+    unit: 'cm',
+    colors: { walls: 'black', heat: 'blue' },
+  });
+});
+
+test.each([[' 4,2 ', 4.2], ['', 0], ['100', 100], ['100.1'], ['-3'], ['0x10'], ['.'], ['abc']])(
+  'the typed number %j',
+  (text, value?) => {
+    expect(archParse(text, 0, 100)).toBe(value);
+  },
+);
+
+test("a field's list ends with the window's last 50 own variants and the house's own", () => {
+  const house = starter();
+  house.variants['site.fence'] = 'Hedge';
+  for (let n = 0; n <= 50; n++) for (const text of [`No ${n}`, 'No 50']) archCustomAdd('site.fence', text);
+  const values = archChoiceOptions(house, 'site.fence').map(([value]) => value);
+  expect([values.length, ...values.slice(4, 7), values.at(-1)]).toEqual([
+    56,
+    'brick',
+    'No 50',
+    'No 1',
+    'Hedge',
+  ]);
+});
+
+test('a refilled panel keeps its controls and gives them the new state', () => {
+  const row = (key: string, value: string) =>
+    keyed(el('label', '', key, Object.assign(el('input', ''), { value })), key);
+  const panel = el('div', '', row('a', '1'), row('b', '2'), row('c', '3'));
+  const last = panel.lastChild;
+  refill(panel, [row('new', '0'), row('c', '4')]);
+  expect([panel.textContent, panel.lastChild === last, panel.querySelectorAll('input')[1]?.value]).toEqual([
+    'newc',
+    true,
+    '4',
+  ]);
+});
+
+test('piles stand under bearing walls, and the heating layer lies indoors', () => {
+  const house = starter();
+  house.foundation.type = 'piles';
+  expect(archFoundationDraw(house, house.levels[0]).kids).toHaveLength(6 + 5 + 6 + 5 + 5);
+  const yard = uShaped();
+  expect(archUtilsDraw(yard, yard.levels[0], 'heat', 10)).toMatchObject([
+    { kids: [{ attrs: { d: 'M8320,7600 8320,6400' } }] },
+  ]);
+  yard.build.util.floorHeat = 'all';
+  expect(archUtilsDraw(yard, yard.levels[0], 'heat', 10)).toEqual([]);
+});
+
+test('the printed set picks its scales and cuts the estimate into sheets', () => {
+  const scaleOf = ([x1 = 0, y1 = 0]: number[]) =>
+    archPrintScale({ x0: 0, y0: 0, x1: x1 * 1000, y1: y1 * 1000 });
+  expect(
+    [
+      [16, 14],
+      [44, 34],
+      [104, 64],
+      [904, 104],
+    ].map(scaleOf),
+  ).toEqual([100, 200, 500, 1000]);
+  const house = starter('ru');
+  archStackLevel(house, () => '');
+  (house.levels[1] as Level).rooms = house.levels[0].rooms.slice(0, 1);
+  house.build.off = ['site'];
+  const sheets = archPrintSheets(house, archShow());
+  expect(sheets.map(({ scale }) => scale)).toEqual([200, ...Array(9).fill(100), 0, 0]);
+  expect([sheets[2]?.title, sheets[9]?.title]).toEqual(['План: 2 этаж', 'Развёртка стен: Гостиная']);
+  const rows = sheets[10]?.content[0]?.querySelectorAll('tr');
+  expect([rows?.length, rows?.[1]?.textContent]).toEqual([45, '2. Фундамент—']);
+});
