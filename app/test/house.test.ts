@@ -233,7 +233,7 @@ async function changeTabs(house: HouseSheet): Promise<void> {
   });
   await house.tab('3D');
   await house.drawn();
-  
+
   // An empty canvas packs into a few thousand bytes.
   expect([kept, (await house.sheet.locator('canvas').screenshot()).length > 100_000]).toEqual([0, true]);
 }
