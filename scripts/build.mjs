@@ -1,5 +1,15 @@
 // Bundles the main process and the window's page into dist/.
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { needWriting } from './need-writing.mjs';
@@ -35,6 +45,8 @@ function bridgeScripts(common, bundle) {
 const RENDERER = 'app/src/renderer';
 /** What a build is made from. */
 const SOURCES = ['app/src', 'app/data', 'scripts'];
+/** The build writes it, so it is none of them. */
+const PASSPORT = 'app/data/build-info.json';
 
 /** An imported style sheet travels with its room's code, so a room that loads late is never seen without it. */
 const styleSheets = (transform) => ({
@@ -55,14 +67,23 @@ const styleSheets = (transform) => ({
 });
 
 const changedAt = (path) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
-const newestIn = (folder) =>
-  readdirSync(folder, { recursive: true }).reduce(
-    (latest, name) => Math.max(latest, changedAt(join(folder, name))),
-    changedAt(folder),
-  );
+const sourcePaths = () =>
+  SOURCES.flatMap((folder) => [
+    folder,
+    ...readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
+  ]).filter((path) => path !== PASSPORT);
 
 export async function buildIfChanged() {
-  if (Math.max(...SOURCES.map(newestIn)) > changedAt('dist/main.mjs')) await build();
+  if (Math.max(...sourcePaths().map(changedAt)) > changedAt('dist/main.mjs')) await build();
+}
+
+/** When this build was made, and a fingerprint of its sources. */
+function writePassport() {
+  const digest = createHash('sha256');
+  for (const file of sourcePaths().sort())
+    if (statSync(file).isFile()) digest.update(file).update(readFileSync(file));
+  const passport = { builtAt: new Date().toISOString(), hash: digest.digest('hex').slice(0, 12) };
+  writeFileSync(PASSPORT, JSON.stringify(passport));
 }
 
 /** The built workspace admits its rules from this copy: the shipped data and the measured sources. */
@@ -90,7 +111,7 @@ function copyHousePhotos() {
 }
 
 export async function build() {
-  needWriting('.', 'dist');
+  needWriting('.', 'dist', 'app/data');
   const { build: bundle, stop, transform } = await import('esbuild');
   // Node reads a module's whole map at the start, so the maps hold no copy of the sources.
   const maps = { sourcemap: 'linked', sourcesContent: false };
@@ -104,6 +125,7 @@ export async function build() {
     format: 'esm',
     packages: 'external',
   };
+  writePassport();
   rmSync('dist', { recursive: true, force: true });
   mkdirSync('dist/renderer', { recursive: true });
   cpSync('app/src/renderer/index.html', 'dist/renderer/index.html');

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { startAccountService } from './doubles/account-service.ts';
 import { installRealClaude } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex } from './doubles/codex-program.ts';
@@ -27,6 +28,9 @@ const providerService = await startProviderService('Привет! Я двойн�
 providerService.pointAt(join(folder, 'data'));
 const mediaService = await startMediaService();
 mediaService.pointAt(join(folder, 'data'));
+mediaService.trustHere();
+const accountService = await startAccountService(mediaService.url);
+accountService.pointAt(join(folder, 'data'));
 console.log(`For a model by key or a media provider, paste this key in the settings: ${DOUBLE_KEY}`);
 console.log(
   'Marks in a message choose the answer: @@think  @@slow  @@long 20  @@cut  @@fail 500  @@tool {"name":"Read","input":{"file_path":"/etc/hostname"}}',
@@ -36,7 +40,15 @@ console.log(
   "In a project's chat with Claude, open the studio with /студия and send @@house for a furnished house.",
 );
 
-const env = { ...process.env, ...mediaService.env, HOME: home, VARNOLT_USER_DATA: join(folder, 'data') };
+// The demo's sign-in must not take the links from the person's own copy.
+const ownDesktop = { HOME: home, XDG_CONFIG_HOME: undefined, XDG_DATA_HOME: undefined };
+const env = {
+  VARNOLT_OWNER: '1',
+  ...process.env,
+  ...mediaService.env,
+  ...ownDesktop,
+  VARNOLT_USER_DATA: join(folder, 'data'),
+};
 const child = spawn(process.execPath, ['--enable-source-maps', 'dist/main.mjs'], { stdio: 'inherit', env });
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => child.kill(signal));
 child.on('exit', () => {
@@ -44,5 +56,6 @@ child.on('exit', () => {
   codexService.close();
   providerService.close();
   mediaService.close();
+  accountService.close();
   process.exit(0);
 });

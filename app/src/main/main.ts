@@ -79,6 +79,7 @@ export function run(shell: Shell): void {
     { name: 'telegram holds', run: remote.tellRestartHolds },
     { name: 'main window', run: window.open },
     { name: 'updates', run: updates.start },
+    { name: 'account', run: account.checkSoon },
     { name: 'stale copies', run: projectEvidence.sweepStaleCopies },
     { name: 'wake', run: () => settings.watchWake(...onWake) },
     { name: 'speech engine', run: voice.warm },

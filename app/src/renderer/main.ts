@@ -1,3 +1,4 @@
+import { startAccount } from './account/start.ts';
 import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
 import { startChats } from './chats/start-chats.ts';
@@ -30,6 +31,7 @@ import { startWindows } from './windows/start.ts';
 const STARTS: readonly (() => void)[] = [
   startI18n,
   applyAppearance,
+  startAccount,
   startFeed,
   startTurns,
   startSend,

@@ -15,15 +15,17 @@ import type { Workers } from '../core/workers.ts';
 interface Application {
   /** Switches of the browser engine, chosen before the shell is ready. */
   readonly commandLine: { appendSwitch(name: string, value?: string): void };
-  /** On macOS. */
+  /** These three on macOS. */
   readonly dock?: { setIcon(path: string): void } | undefined;
+  show?(): void;
+  focus?(options: { steal: boolean }): void;
   readonly isPackaged: boolean;
   /** Windows and menus may be made from then on. Electron gets there only after the program's first module has run. */
   whenReady(): Promise<void>;
   getVersion(): string;
   /** The folder that holds `data/`. */
   getAppPath(): string;
-  getPath(name: 'home' | 'documents' | 'downloads'): string;
+  getPath(name: 'home' | 'desktop' | 'documents' | 'downloads'): string;
   getLoginItemSettings(): { openAtLogin: boolean };
   setLoginItemSettings(settings: { openAtLogin: boolean }): void;
   /** Takes the links of a scheme from any other copy: ask when a sign-in begins, not at every start. */

@@ -16,7 +16,7 @@ export function wireMedia(
   account: Account,
   providers: Providers,
 ) {
-  configureMediaAccount({ isOwner: account.isOwner });
+  configureMediaAccount(account.forMedia);
   const desk = createDesk({
     dialog: shell.dialog,
     getMainWindow,

@@ -1,3 +1,5 @@
+import { FB_TEXT_MAX } from '../../shared/channels/feedback.ts';
+import { recordOf } from '../../shared/values.ts';
 import {
   CHAT_LIST_ITEMS_CAP,
   CHAT_MIGRATE_ITEMS_CAP,
@@ -38,6 +40,11 @@ const importDropped: Shape = (call, wire) => async (folder, files, name) => {
   return call(folder, paths, typeof name === 'string' ? name : '');
 };
 
+const cutTexts: Shape = (call) => (entry) => {
+  const cut = (value: unknown) => (typeof value === 'string' ? value.slice(0, FB_TEXT_MAX) : value);
+  return call(Object.fromEntries(Object.entries(recordOf(entry)).map(([name, value]) => [name, cut(value)])));
+};
+
 /** The methods that measure or shape what they send. All others pass their arguments as they are. */
 export const SHAPES: Readonly<Record<string, Shape>> = {
   chatsAppend: capped(2, chatMsgOverCap),
@@ -55,6 +62,8 @@ export const SHAPES: Readonly<Record<string, Shape>> = {
   },
   compactClaude: (call) => (id, opts) => call({ id, opts }),
   ollamaPull: (call) => (id, model, serverUrl) => call({ id, model, serverUrl }),
+  saveFeedback: cutTexts,
+  submitFeedback: cutTexts,
   soundImport: importDropped,
   videoImport: importDropped,
   sendPermReply:

@@ -2,7 +2,6 @@
 import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { calls } from '../state/calls/index.ts';
-import { offeredAgents } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 
 export const MEDIA_NAME = 'Media';
@@ -20,8 +19,9 @@ const openMedia = (col: HTMLElement) => void calls.openStudio?.(col, null, 'medi
 const mediaOpenInHands = (): void => openMedia(inSight(MEDIA_AGENTS) ?? openAgentWindow('claude'));
 
 /** With the account's assistant, where this copy has one. */
-export function openMediaFromTop(): void {
-  const col = inSight(['varnolt']) ?? (offeredAgents().includes('varnolt') && openAgentWindow('varnolt'));
+export async function openMediaFromTop(): Promise<void> {
+  const person = await calls.askAccountPerson?.('who');
+  const col = inSight(['varnolt']) ?? (person && !person.unset && openAgentWindow('varnolt'));
   if (col) openMedia(col);
   else mediaOpenInHands();
 }

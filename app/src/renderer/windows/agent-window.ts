@@ -10,7 +10,9 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
   const label = agentLabel(agent);
   const input = el('textarea', 'input');
   input.rows = 1;
-  input.placeholder = t('windows.write', { agent: label });
+  input.placeholder = t(agent === 'varnolt' ? 'composer.placeholder.varnolt' : 'windows.write', {
+    agent: label,
+  });
   const send = el('button', 'send');
   const composer = el(
     'div',

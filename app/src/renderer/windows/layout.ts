@@ -114,8 +114,8 @@ function takeSnapshot(): Partial<Snapshot> {
 
 function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): void {
   const opened = windows.flatMap((entry) => {
-    // An agent that lost its place in the top bar isn't raised.
-    if (!offeredAgents().includes(entry?.agent)) return [];
+    // An agent that lost its place in the top bar isn't raised. The account's assistant never had one.
+    if (![...offeredAgents(), 'varnolt'].includes(entry?.agent)) return [];
     const isFurther = openWindowsOf(entry.agent).length > 0;
     const col = openAgentWindow(entry.agent, screen, isFurther, entry.instanceId);
     const instanceId = col?.dataset.instanceId;

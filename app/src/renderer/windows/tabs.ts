@@ -2,6 +2,7 @@ import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
+import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { knownInst } from '../state/windows.ts';
 import { agentLabel } from './agents.ts';
@@ -39,6 +40,7 @@ export function renderTabs(screen: HTMLElement | null): void {
   mountTabsBar(screen, shown);
   if (comesToFront) showActivePill(screen);
   if (wasBehind) scrollDown(feedOf(shown));
+  calls.refreshAgentTokens?.();
 }
 
 /** Brings one window of a screen to the front; the others wait behind it. */

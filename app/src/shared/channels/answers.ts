@@ -11,12 +11,6 @@ export type MediaSaved =
   | { readonly ok: true; readonly path: string }
   | { readonly ok: false; readonly canceled?: true; readonly error?: string };
 
-export interface AnswerFeedback {
-  readonly rating: 'up' | 'down' | null;
-  readonly comment: string;
-  readonly answerExcerpt: string;
-}
-
 type Judged = { readonly agent: string; readonly state?: BrainState };
 
 export const answersBridge = {
@@ -33,5 +27,4 @@ export const answersBridge = {
     'fal:saveMedia',
     BARE_NO,
   ),
-  saveFeedback: invoke<[entry: AnswerFeedback], { readonly ok: boolean }>('claude:feedback'),
 };

@@ -1,4 +1,5 @@
 import { accessBridge } from './access.ts';
+import { accountBridge } from './account.ts';
 import { adminBridge } from './admin.ts';
 import { aiMoneyBridge } from './ai-money.ts';
 import { answersBridge } from './answers.ts';
@@ -14,6 +15,7 @@ import { detachBridge } from './detach.ts';
 import { docsBridge } from './docs.ts';
 import { enginesBridge } from './engines.ts';
 import { exportBridge } from './export.ts';
+import { feedbackBridge } from './feedback.ts';
 import { type AttachmentRecord, type AttachOptions, filesBridge } from './files.ts';
 import { gitBridge } from './git.ts';
 import { guardsBridge } from './guards.ts';
@@ -42,6 +44,7 @@ import { voiceBridge } from './voice.ts';
 /** Every method of `window.sundrel`, one file for each service area. Both preload scripts are made from it. */
 export const bridge = {
   ...accessBridge,
+  ...accountBridge,
   ...adminBridge,
   ...aiMoneyBridge,
   ...answersBridge,
@@ -56,6 +59,7 @@ export const bridge = {
   ...docsBridge,
   ...enginesBridge,
   ...exportBridge,
+  ...feedbackBridge,
   ...filesBridge,
   ...gitBridge,
   ...guardsBridge,

@@ -1,4 +1,6 @@
 import { accessStrings } from './access.ts';
+import { accountStrings } from './account.ts';
+import { accountOwnerStrings } from './account-owner.ts';
 import { adminTabStrings } from './admin-tab.ts';
 import { agentSettingsStrings } from './agent-settings.ts';
 import { answerPartsStrings } from './answer-parts.ts';
@@ -21,6 +23,7 @@ import { editsStrings } from './edits.ts';
 import { enginesStrings } from './engines.ts';
 import type { Strings } from './entry.ts';
 import { feedStrings } from './feed.ts';
+import { feedbackStrings } from './feedback.ts';
 import { filesStrings } from './files.ts';
 import { firstRunStrings } from './first-run.ts';
 import { frameStrings } from './frame.ts';
@@ -93,6 +96,8 @@ import { windowsStrings } from './windows.ts';
 export const AREAS: readonly Strings[] = [
   commonStrings,
   accessStrings,
+  accountStrings,
+  accountOwnerStrings,
   adminTabStrings,
   agentSettingsStrings,
   baseStrings,
@@ -118,6 +123,7 @@ export const AREAS: readonly Strings[] = [
   githubStrings,
   firstRunStrings,
   planWindowStrings,
+  feedbackStrings,
   filesStrings,
   frameStrings,
   gitStrings,

@@ -3,6 +3,7 @@ import { copyFile } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import type { MediaAnswer, MediaRefusal } from '../../../shared/media/runs.ts';
+import { choosePaths } from '../../core/choose-paths.ts';
 import type { Dialogs, OpenDialogOptions, SaveDialogOptions, Window } from '../../core/shell-types.ts';
 import { writeDenyReason } from '../files/index.ts';
 
@@ -27,12 +28,7 @@ async function answered<Payload>(work: () => Promise<Payload>): Promise<MediaAns
 }
 
 export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPorts) {
-  /** Nothing when the person chose nothing. */
-  async function choose(options: OpenDialogOptions): Promise<string[] | undefined> {
-    const window = getMainWindow();
-    const choice = await (window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options));
-    return choice.canceled || choice.filePaths.length === 0 ? undefined : choice.filePaths;
-  }
+  const choose = (options: OpenDialogOptions) => choosePaths(dialog, getMainWindow(), options);
 
   const chooseFiles = (filter: Filter, several = true) =>
     choose({ properties: several ? ['openFile', 'multiSelections'] : ['openFile'], filters: [filter] });

@@ -30,3 +30,7 @@ export function pictureJpeg(file: string, width: number, quality: number): Promi
   const scale = `scale='min(iw,${Math.round(width)})':'max(1,round(ow/a))',format=yuvj420p`;
   return decode(file, ['-vf', scale, '-q:v', String(step), '-f', 'mjpeg']);
 }
+
+/** The picture as a PNG of exactly this width. */
+export const picturePng = (file: string, width: number): Promise<Buffer | null> =>
+  decode(file, ['-vf', `scale=${Math.round(width)}:'max(1,round(ow/a))'`, '-c:v', 'png', '-f', 'image2pipe']);

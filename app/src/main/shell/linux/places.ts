@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 const PLACES = {
+  desktop: { desktopName: 'DESKTOP', usual: 'Desktop' },
   documents: { desktopName: 'DOCUMENTS', usual: 'Documents' },
   downloads: { desktopName: 'DOWNLOAD', usual: 'Downloads' },
 };

@@ -3,6 +3,7 @@ import '../../look/studio-kit.css';
 import './owner.css';
 import type { OwnerPrices, ProviderRow, ProviderSwitches } from '../../../shared/media/price-lists.ts';
 import { SECTIONS, type Section } from '../../../shared/media/runs.ts';
+import { ownerTable } from '../../base/data-table.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { buildLookPick } from '../../base/look-picks.ts';
@@ -10,7 +11,7 @@ import { answerOf, makeSetRow, setCard, setHint, setTitle } from '../../base/set
 import { sundrel } from '../../base/sundrel.ts';
 import { soundSeg } from '../../media-kit/widgets.ts';
 import { buildMediaLimitsRow } from './limits-row.ts';
-import { MPRICE_NAMES, mpriceMoney, mpriceMulLabel, mpriceTable, ownerTable } from './price-table.ts';
+import { MPRICE_NAMES, mpriceMoney, mpriceMulLabel, mpriceTable } from './price-table.ts';
 
 export const MPRICE_GROUPS = ['models', 'songs', 'speech', 'sfx', 'edits'] as const;
 const PROVIDER_COLUMNS = ['name', 'all', 'own', 'models', 'balance', 'on'];

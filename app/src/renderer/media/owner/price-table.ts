@@ -1,5 +1,6 @@
 // What a generation costs the owner at each provider, and what it costs the people.
 import type { PriceTableRow } from '../../../shared/media/price-lists.ts';
+import { ownerTable } from '../../base/data-table.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { mediaModelIcon } from '../../media-kit/model-marks.ts';
@@ -35,29 +36,6 @@ export function mpriceCond({ cond: { res, sound, len }, unit }: PriceTableRow): 
   ]
     .filter(Boolean)
     .join(' · ');
-}
-
-/** `figures` are the places of the columns that stand right. */
-export function ownerTable(
-  heads: readonly string[],
-  rows: readonly (readonly (Node | string)[])[],
-  figures: readonly number[],
-): HTMLElement {
-  const line = (tag: 'th' | 'td', cells: readonly (Node | string)[]) =>
-    el('tr', '', ...cells.map((cell, at) => el(tag, figures.includes(at) ? 'figure' : '', cell)));
-  const head = el(
-    'thead',
-    '',
-    line(
-      'th',
-      heads.map((key) => t(key)),
-    ),
-  );
-  return el(
-    'div',
-    'owner-table',
-    el('table', 'data-table', head, el('tbody', '', ...rows.map((cells) => line('td', cells)))),
-  );
 }
 
 const nameOf = (row?: PriceTableRow) => (row?.act ? t(row.act) : (row?.name ?? ''));

@@ -11,4 +11,6 @@ export interface AccountPerson {
 export interface AccountCalls {
   /** "who" is answered from memory, "profile" asks the account service. */
   askAccountPerson(op: 'who' | 'profile'): Promise<AccountPerson>;
+  /** The open windows or their titles have changed. */
+  refreshAgentTokens(): void;
 }

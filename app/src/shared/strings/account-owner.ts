@@ -1,0 +1,213 @@
+import type { Strings } from './entry.ts';
+
+export const accountOwnerStrings: Strings = {
+  'vadm.tab.keys': { ru: 'Ключи', en: 'Keys', hy: 'Բանալիներ' },
+  'vadm.tab.providers': { ru: 'Поставщики', en: 'Providers', hy: 'Մատակարարներ' },
+  'vadm.tab.prices': { ru: 'Цены', en: 'Prices', hy: 'Գներ' },
+  'vadm.needLogin': {
+    ru: 'Ключи хранит сервис. Войдите в аккаунт владельца, чтобы их увидеть.',
+    en: "The service holds these keys. Sign in to the owner's account to see them.",
+    hy: 'Բանալիները պահում է ծառայությունը։ Մուտք գործեք սեփականատիրոջ հաշիվ՝ դրանք տեսնելու համար։',
+  },
+  'vadm.login': { ru: 'Войти', en: 'Sign in', hy: 'Մուտք գործել' },
+  'vadm.notOwner': {
+    ru: 'Вы вошли не в аккаунт владельца.',
+    en: "The account you are signed in to is not the owner's.",
+    hy: 'Դուք մուտք եք գործել ոչ սեփականատիրոջ հաշիվ։',
+  },
+  'vadm.err.value': {
+    ru: 'Не сохранено: сервис не принял это значение.',
+    en: 'Not saved: the service did not take this value.',
+    hy: 'Չի պահպանվել. ծառայությունը չընդունեց այս արժեքը։',
+  },
+  'vadm.err.offline': {
+    ru: 'Не сохранено: сервис не отвечает.',
+    en: "Not saved: the service doesn't answer.",
+    hy: 'Չի պահպանվել. ծառայությունը չի պատասխանում։',
+  },
+  'vadm.err.other': {
+    ru: 'Не сохранено: сервис отказал.',
+    en: 'Not saved: the service refused it.',
+    hy: 'Չի պահպանվել. ծառայությունը մերժեց։',
+  },
+  'vadm.keys.on': {
+    ru: 'Сохранён, кончается на {tail}',
+    en: 'Stored, ends in {tail}',
+    hy: 'Պահպանված է, վերջանում է {tail}-ով',
+  },
+  'vadm.keys.off': { ru: 'Не задан', en: 'Not set', hy: 'Տրված չէ' },
+  'vadm.keys.new': { ru: 'Новое значение', en: 'New value', hy: 'Նոր արժեք' },
+  'vadm.keys.title': { ru: 'Помощник', en: 'The assistant', hy: 'Օգնական' },
+  'vadm.keys.hint': {
+    ru: 'По этому ключу помощник отвечает всем, кто вошёл в аккаунт. Ключ хранится в сервисе и обратно не выдаётся.',
+    en: 'By this key the assistant answers everybody who is signed in. The service keeps it and never hands it back.',
+    hy: 'Այս բանալիով օգնականը պատասխանում է բոլոր մուտք գործածներին։ Բանալին պահվում է ծառայությունում և հետ չի տրվում։',
+  },
+  'vadm.keys.place': { ru: 'Ключ DeepSeek', en: 'DeepSeek key', hy: 'DeepSeek-ի բանալի' },
+  'vadm.keys.wsTitle': {
+    ru: 'Генерации через аккаунт',
+    en: 'Generations through the account',
+    hy: 'Գեներացիաներ հաշվի միջոցով',
+  },
+  'vadm.keys.wsHint': {
+    ru: 'Поставщикам платите вы, а люди платят со своего баланса по вашим ценам.',
+    en: 'You pay the providers, and people pay your prices from their balance.',
+    hy: 'Մատակարարներին վճարում եք դուք, իսկ մարդիկ վճարում են իրենց մնացորդից՝ ձեր գներով։',
+  },
+  'vadm.keys.wsPlace': { ru: 'Ключ WaveSpeed', en: 'WaveSpeed key', hy: 'WaveSpeed-ի բանալի' },
+  'vadm.keys.amPlace': { ru: 'Ключ APIMart', en: 'APIMart key', hy: 'APIMart-ի բանալի' },
+  'vadm.keys.loginTitle': { ru: 'Способы входа', en: 'Ways to sign in', hy: 'Մուտքի եղանակներ' },
+  'vadm.keys.loginHint': {
+    ru: 'Для каждого способа на странице входа нужны идентификатор приложения и его секрет.',
+    en: "Each way on the sign-in page needs the application's id and its secret.",
+    hy: 'Մուտքի էջի յուրաքանչյուր եղանակի համար պետք են հավելվածի նույնացուցիչը և գաղտնիքը։',
+  },
+  'vadm.keys.googleId': { ru: 'Google: идентификатор', en: 'Google: client id', hy: 'Google. նույնացուցիչ' },
+  'vadm.keys.googleSecret': { ru: 'Google: секрет', en: 'Google: secret', hy: 'Google. գաղտնիք' },
+  'vadm.keys.yandexId': { ru: 'Яндекс: идентификатор', en: 'Yandex: client id', hy: 'Yandex. նույնացուցիչ' },
+  'vadm.keys.yandexSecret': { ru: 'Яндекс: секрет', en: 'Yandex: secret', hy: 'Yandex. գաղտնիք' },
+  'vadm.keys.botTitle': { ru: 'Бот', en: 'The bot', hy: 'Բոտ' },
+  'vadm.keys.botHint': {
+    ru: 'Токен собственного бота сервиса.',
+    en: "The token of the service's own bot.",
+    hy: 'Ծառայության սեփական բոտի թոքենը։',
+  },
+  'vadm.keys.bot': { ru: 'Токен бота', en: 'Bot token', hy: 'Բոտի թոքեն' },
+  'mprices.keys': {
+    ru: 'Ключи этого компьютера',
+    en: 'Keys of this computer',
+    hy: 'Այս համակարգչի բանալիները',
+  },
+  'mprices.keysHint': {
+    ru: 'По ним идут только ваши собственные генерации. В сервис они не уходят.',
+    en: 'Only your own generations go by them. They are not sent to the service.',
+    hy: 'Դրանցով գնում են միայն ձեր սեփական գեներացիաները։ Ծառայությանը դրանք չեն ուղարկվում։',
+  },
+  'vadm.brain.title': { ru: 'Модели помощника', en: "The assistant's models", hy: 'Օգնականի մոդելները' },
+  'vadm.brain.hint': {
+    ru: 'Отвечает основная; когда она не справляется, сервис берёт следующие по порядку. Люди не видят, какая модель ответила.',
+    en: 'The main one answers; when it fails, the service takes the next in order. People never see which model answered.',
+    hy: 'Պատասխանում է հիմնականը. երբ այն ձախողվում է, ծառայությունը վերցնում է հաջորդները։ Մարդիկ չեն տեսնում, թե որ մոդելն է պատասխանել։',
+  },
+  'vadm.brain.role': { ru: 'Роль', en: 'Role', hy: 'Դեր' },
+  'vadm.brain.main': { ru: 'Основная', en: 'Main', hy: 'Հիմնական' },
+  'vadm.brain.backup': { ru: 'Запасная', en: 'Backup', hy: 'Պահեստային' },
+  'vadm.brain.makeMain': { ru: 'Сделать основной', en: 'Make it the main one', hy: 'Դարձնել հիմնական' },
+  'admin.rel.current': {
+    ru: 'Установлена версия {version}',
+    en: 'Version {version} is installed',
+    hy: 'Տեղադրված է {version} տարբերակը',
+  },
+  'admin.rel.built': {
+    ru: 'собрана {date}, отпечаток {hash}',
+    en: 'built {date}, fingerprint {hash}',
+    hy: 'հավաքված է {date}, դրոշմ՝ {hash}',
+  },
+  'admin.rel.empty': {
+    ru: 'Список выпусков пуст.',
+    en: 'The list of releases is empty.',
+    hy: 'Թողարկումների ցանկը դատարկ է։',
+  },
+  'admin.rel.version': {
+    ru: 'Версия {version} · {date}',
+    en: 'Version {version} · {date}',
+    hy: 'Տարբերակ {version} · {date}',
+  },
+  'admin.rel.publishTitle': {
+    ru: 'Выпустить эту сборку',
+    en: 'Publish this build',
+    hy: 'Թողարկել այս հավաքածուն',
+  },
+  'admin.rel.publishSub': {
+    ru: 'Сборка уйдёт на сервер обновлений, и каждая установленная копия предложит её поставить.',
+    en: 'The build goes to the update server, and every installed copy offers to install it.',
+    hy: 'Հավաքածուն կգնա թարմացումների սերվեր, և յուրաքանչյուր տեղադրված օրինակ կառաջարկի տեղադրել այն։',
+  },
+  'admin.rel.publish': { ru: 'Выпустить {version}', en: 'Publish {version}', hy: 'Թողարկել {version}' },
+  'admin.rel.publishSure': {
+    ru: 'Да, выпустить {version} для всех',
+    en: 'Yes, publish {version} to everybody',
+    hy: 'Այո, թողարկել {version} բոլորի համար',
+  },
+  'admin.rel.done': {
+    ru: '{version} уже выпущена',
+    en: '{version} is published',
+    hy: '{version}-ն արդեն թողարկված է',
+  },
+  'admin.rel.served': {
+    ru: 'Сервер раздаёт версию {version}.',
+    en: 'The server offers version {version}.',
+    hy: 'Սերվերն առաջարկում է {version} տարբերակը։',
+  },
+  'admin.rel.servedUnknown': {
+    ru: 'Сервер обновлений не ответил, какую версию раздаёт.',
+    en: 'The update server did not say which version it offers.',
+    hy: 'Թարմացումների սերվերը չպատասխանեց, թե որ տարբերակն է առաջարկում։',
+  },
+  'admin.rel.publishing': {
+    ru: 'Упаковываю и отправляю, это займёт несколько минут…',
+    en: 'Packing and uploading; this takes a few minutes…',
+    hy: 'Փաթեթավորում և ուղարկում եմ, դա կտևի մի քանի րոպե…',
+  },
+  'admin.rel.published': {
+    ru: 'Версия {version} выпущена.',
+    en: 'Version {version} is published.',
+    hy: '{version} տարբերակը թողարկված է։',
+  },
+  'admin.rel.publishErr.mac': {
+    ru: 'Выпускать сборки можно только с macOS.',
+    en: 'Builds can be published only from macOS.',
+    hy: 'Հավաքածուները կարելի է թողարկել միայն macOS-ից։',
+  },
+  'admin.rel.publishErr.app': {
+    ru: 'Установленное приложение не найдено.',
+    en: 'The installed application was not found.',
+    hy: 'Տեղադրված հավելվածը չի գտնվել։',
+  },
+  'admin.rel.publishErr.key': {
+    ru: 'Не найден SSH-ключ сервера обновлений.',
+    en: 'The SSH key of the update server was not found.',
+    hy: 'Թարմացումների սերվերի SSH բանալին չի գտնվել։',
+  },
+  'admin.rel.publishErr.sign': {
+    ru: 'Подпись приложения не прошла проверку.',
+    en: "The application's signature does not verify.",
+    hy: 'Հավելվածի ստորագրությունը չանցավ ստուգումը։',
+  },
+  'admin.rel.publishErr.adhoc': {
+    ru: 'Приложение подписано без сертификата: другие копии его не примут.',
+    en: 'The application is signed without a certificate: other copies would refuse it.',
+    hy: 'Հավելվածը ստորագրված է առանց հավաստագրի. մյուս օրինակները չեն ընդունի այն։',
+  },
+  'admin.rel.publishErr.send': {
+    ru: 'Не удалось упаковать или отправить сборку.',
+    en: 'The build could not be packed or uploaded.',
+    hy: 'Չհաջողվեց փաթեթավորել կամ ուղարկել հավաքածուն։',
+  },
+  'admin.rel.publishErr.check': {
+    ru: 'Сборка отправлена, но сервер не раздаёт новую версию.',
+    en: 'The build was uploaded, but the server does not offer the new version.',
+    hy: 'Հավաքածուն ուղարկվել է, բայց սերվերը նոր տարբերակը չի առաջարկում։',
+  },
+  'cab.tokens.title': { ru: 'Вес правил', en: 'The weight of the rules', hy: 'Կանոնների կշիռը' },
+  'cab.tokens.hint': {
+    ru: 'Сколько примерно токенов правил агент каждого открытого окна получает с сообщением.',
+    en: 'About how many tokens of rules the agent of each open window gets with a message.',
+    hy: 'Մոտավորապես քանի թոքեն կանոն է ստանում յուրաքանչյուր բաց պատուհանի գործակալը հաղորդագրության հետ։',
+  },
+  'cab.tokens.none': {
+    ru: 'Нет открытых окон агентов.',
+    en: 'No agent window is open.',
+    hy: 'Գործակալների բաց պատուհաններ չկան։',
+  },
+  'brainWeight.title': {
+    ru: 'Знаков: {chars}, токенов около {tokens}',
+    en: '{chars} characters, about {tokens} tokens',
+    hy: '{chars} նիշ, մոտ {tokens} թոքեն',
+  },
+  'brainWeight.failTitle': {
+    ru: 'Этот агент не получает правил, или их не удалось собрать.',
+    en: 'This agent gets no rules, or they could not be assembled.',
+    hy: 'Այս գործակալը կանոններ չի ստանում, կամ դրանք չհաջողվեց հավաքել։',
+  },
+};

@@ -1,0 +1,96 @@
+import type { Strings } from './entry.ts';
+
+export const accountStrings: Strings = {
+  'gate.wait': {
+    ru: 'Жду ответа сервиса…',
+    en: 'Waiting for the service…',
+    hy: 'Սպասում եմ ծառայության պատասխանին…',
+  },
+  'gate.retry': { ru: 'Повторить', en: 'Retry', hy: 'Կրկնել' },
+  'gate.logout': { ru: 'Выйти', en: 'Sign out', hy: 'Դուրս գալ' },
+  'gate.about.title': { ru: 'Вход в аккаунт', en: 'Signing in', hy: 'Մուտք հաշիվ' },
+  'gate.about.text': {
+    ru: 'С аккаунтом помощник и генерации работают без ваших ключей. Вход откроется в браузере.',
+    en: 'With an account the assistant and generations work without keys of your own. You sign in in your browser.',
+    hy: 'Հաշվով օգնականն ու գեներացիաներն աշխատում են առանց ձեր բանալիների։ Մուտքը կբացվի դիտարկիչում։',
+  },
+  'gate.about.go': {
+    ru: 'Войти через браузер',
+    en: 'Sign in with the browser',
+    hy: 'Մուտք գործել դիտարկիչով',
+  },
+  'gate.browser.wait': {
+    ru: 'Жду вас из браузера…',
+    en: 'Waiting for the browser…',
+    hy: 'Սպասում եմ դիտարկիչին…',
+  },
+  'gate.browser.again': { ru: 'Открыть страницу ещё раз', en: 'Open the page again', hy: 'Նորից բացել էջը' },
+  'gate.in.title': { ru: 'Вы вошли', en: 'You are signed in', hy: 'Դուք մուտք եք գործել' },
+  'gate.in.open': { ru: 'Продолжить', en: 'Continue', hy: 'Շարունակել' },
+  'gate.err.offline': {
+    ru: 'Сервис аккаунтов не отвечает. Проверьте связь.',
+    en: "The account service doesn't answer. Check your connection.",
+    hy: 'Հաշիվների ծառայությունը չի պատասխանում։ Ստուգեք կապը։',
+  },
+  'gate.err.browser': {
+    ru: 'Не удалось открыть браузер.',
+    en: 'The browser could not be opened.',
+    hy: 'Չհաջողվեց բացել դիտարկիչը։',
+  },
+  'vcab.out': { ru: 'Вы не вошли в аккаунт', en: 'You are not signed in', hy: 'Դուք մուտք չեք գործել' },
+  'vcab.outSub': {
+    ru: 'Аккаунт даёт помощника и генерации с общего баланса. Ваши собственные входы и ключи работают и без него.',
+    en: 'An account gives you the assistant, and generations from one balance. Your own logins and keys work without it.',
+    hy: 'Հաշիվը տալիս է օգնական և գեներացիաներ մեկ մնացորդից։ Ձեր սեփական մուտքերն ու բանալիներն աշխատում են նաև առանց դրա։',
+  },
+  'vcab.login': { ru: 'Войти', en: 'Sign in', hy: 'Մուտք գործել' },
+  'vcab.profile': { ru: 'Профиль', en: 'Profile', hy: 'Պրոֆիլ' },
+  'vcab.profileSub': {
+    ru: '{email} · аккаунт создан: {date}',
+    en: '{email} · account created: {date}',
+    hy: '{email} · հաշիվը ստեղծվել է՝ {date}',
+  },
+  'vcab.avatar': { ru: 'Сменить фото', en: 'Change the photo', hy: 'Փոխել լուսանկարը' },
+  'vcab.name': { ru: 'Ваше имя', en: 'Your name', hy: 'Ձեր անունը' },
+  'vcab.balance': { ru: 'Баланс', en: 'Balance', hy: 'Մնացորդ' },
+  'vcab.balanceHint': {
+    ru: 'С него оплачиваются генерации через аккаунт. Генерации по вашим ключам его не трогают.',
+    en: "It pays for generations through the account. Generations by your own keys don't touch it.",
+    hy: 'Դրանից վճարվում են հաշվի միջոցով գեներացիաները։ Ձեր բանալիներով գեներացիաները դրան չեն դիպչում։',
+  },
+  'vcab.col.what': { ru: 'Операция', en: 'Entry', hy: 'Գործարք' },
+  'vcab.ledger.empty': {
+    ru: 'Операций пока не было.',
+    en: 'There are no entries yet.',
+    hy: 'Գործարքներ դեռ չեն եղել։',
+  },
+  'vcab.ledger.topup': { ru: 'Пополнение', en: 'Top-up', hy: 'Համալրում' },
+  'vcab.ledger.gift': { ru: 'Подарок', en: 'Gift', hy: 'Նվեր' },
+  'vcab.ledger.spend': { ru: 'Генерация', en: 'Generation', hy: 'Գեներացիա' },
+  'vcab.ledger.refund': { ru: 'Возврат', en: 'Refund', hy: 'Վերադարձ' },
+  'vcab.err.avatar': {
+    ru: 'Это фото не подошло. Возьмите картинку PNG, JPEG или WebP.',
+    en: "That photo won't do. Take a PNG, JPEG or WebP picture.",
+    hy: 'Այս լուսանկարը չի համապատասխանում։ Վերցրեք PNG, JPEG կամ WebP նկար։',
+  },
+  'vcab.err.offline': {
+    ru: 'Не сохранено: сервис не отвечает.',
+    en: "Not saved: the service doesn't answer.",
+    hy: 'Չի պահպանվել. ծառայությունը չի պատասխանում։',
+  },
+  'vcab.err.other': {
+    ru: 'Не сохранено: сервис отказал.',
+    en: 'Not saved: the service refused it.',
+    hy: 'Չի պահպանվել. ծառայությունը մերժեց։',
+  },
+  'vadm.done': { ru: 'Сохранено.', en: 'Saved.', hy: 'Պահպանված է։' },
+  'vadm.noEnd': { ru: 'без даты', en: 'no date', hy: 'առանց ամսաթվի' },
+  'vadm.col.date': { ru: 'Дата', en: 'Date', hy: 'Ամսաթիվ' },
+  'vadm.col.sum': { ru: 'Сумма', en: 'Amount', hy: 'Գումար' },
+  'vadm.col.note': { ru: 'Примечание', en: 'Note', hy: 'Նշում' },
+  'composer.placeholder.varnolt': {
+    ru: 'Расскажи помощнику, что нужно сделать…',
+    en: 'Tell the assistant what to make…',
+    hy: 'Պատմիր օգնականին, թե ինչ անել…',
+  },
+};
