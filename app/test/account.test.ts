@@ -3,12 +3,14 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
+import { addProject } from './add-project.ts';
 import { makeMedia } from './clips.ts';
 import { startAccountService } from './doubles/account-service.ts';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex, logInToCodex, realCodexMayRun } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
+import { startMediaService } from './doubles/media-service.ts';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 import { addServices } from './loopback-service.ts';
 import { tempFolder } from './temp-folder.ts';
@@ -120,9 +122,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await section.locator('[data-block="agent-tokens"]').scrollIntoViewIfNeeded();
     await shot('account-tokens');
     await tab('feedback').click();
-    desk.choose(
-      makeMedia(join(desk.home, 'screen.png'), { picture: 'testsrc=s=640x400' }),
-    );
+    desk.choose(makeMedia(join(desk.home, 'screen.png'), { picture: 'testsrc=s=640x400' }));
     await press('Attach a screenshot');
     await section.locator('.fb-shot').waitFor();
     await page.evaluate(async () => {
@@ -151,9 +151,11 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
 test.skipIf(process.platform !== 'linux')(
   'the owner signs in by the link, stays so without the service, and is signed out by a 401',
   async () => {
-    const desk = newDesk();
-    const service = await startAccountService();
-    onTestFinished(service.close);
+    const media = await startMediaService();
+    media.trustHere();
+    const desk = newDesk(media.env);
+    const service = await startAccountService(media.url);
+    for (const { close } of [service, media]) onTestFinished(close);
     service.pointAt(desk.data);
     let workspace = await desk.start();
     let { section, press, sees, tab, say } = personAt(workspace);
@@ -217,10 +219,16 @@ test.skipIf(process.platform !== 'linux')(
     await shot('account-providers');
     await page.keyboard.press('Escape');
 
+    const project = tempFolder();
+    desk.choose(project);
+    await addProject(page);
     await page.locator('.media-top-mark').click();
-    await page.locator('.plan-win .studio-brand').waitFor();
+    await page.locator('.plan-window .studio-brand').waitFor();
     await shot('account-assistant');
-    await page.locator('.plan-win .win-dots > *').first().click();
+    const order = (dir: string) => window.sundrel.mediaRun('one', dir, { prompt: 'A jug' });
+    expect(await page.evaluate(order, join(project, 'Студия', 'Чат'))).toMatchObject({ ok: true });
+    expect(media.bill).toMatchObject([{ section: 'photo' }]);
+    await page.locator('.plan-window .win-dots > *').first().click();
     await say('varnolt');
     await sees('Hello from the assistant.', page.locator('.agent-col[data-agent="varnolt"]'));
     const [token = ''] = service.sessions.keys();

@@ -79,7 +79,10 @@ test('publishing takes two presses, and a failure disarms the button', async () 
 
 test('the weight is asked once for each agent, and an older paint never wins', async () => {
   const answers: ((prompt: string) => void)[] = [];
-  bridge({ brainAgents: () => [{ id: 'claude' }], brainAssemble: () => new Promise((resolve) => answers.push(resolve)) });
+  bridge({
+    brainAgents: () => [{ id: 'claude' }],
+    brainAssemble: () => new Promise((resolve) => answers.push(resolve)),
+  });
   for (const instanceId of ['claude-1', 'fal-1', 'claude-2', 'codex-1']) {
     const col = document.body.appendChild(
       el('div', instanceId === 'codex-1' ? 'agent-col is-closed' : 'agent-col'),
