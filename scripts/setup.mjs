@@ -22,6 +22,8 @@ const PROGRAMS = [
   // Opens links and files outside, and brings the link of a sign-in back.
   { names: ['xdg-open'], debian: 'xdg-utils', needed: false },
   { names: ['git'], debian: 'git', needed: false },
+  // Publishes a studio's site.
+  { names: ['/usr/bin/sftp'], debian: 'openssh-client', needed: false },
   { names: ['ffmpeg'], debian: 'ffmpeg', needed: false },
   // Reads a studio's archive in the tests.
   { names: ['unzip'], debian: 'unzip', needed: false },

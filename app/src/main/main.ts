@@ -53,7 +53,7 @@ export function run(shell: Shell): void {
   const voice = wireVoice(workspace);
   const remote = wireRemote(workspace, engines, files.getProjectPaths, voice.speech);
   const outbox = wireOutbox(workspace, engines, remote);
-  wireStudio(workspace);
+  const studio = wireStudio(workspace);
   const connections = wireConnections(workspace, engines);
   const updates = wireUpdates(workspace);
   const window = wireWindow(workspace, engines, providers);
@@ -100,6 +100,7 @@ export function run(shell: Shell): void {
     { name: 'tool servers', run: tools.closeServers },
     { name: 'claude servers', run: tools.removeOwnTempConfigs },
     { name: 'computer control', run: tools.closeComputer },
+    { name: 'publishing', run: studio.stopPublishing },
     { name: 'terminal', run: terminal.killAll },
     { name: 'speech server', run: voice.killServer },
     { name: 'drafts', run: chats.flushDrafts },

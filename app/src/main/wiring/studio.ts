@@ -1,10 +1,11 @@
 import { validBrand } from '../services/design/colour-scale.ts';
 import { buildStarter } from '../services/design/design-starter.ts';
 import { hasSkippedSegment, isAllowedPath, writeDenyReason } from '../services/files/path-belt.ts';
+import { registerOwnServer } from '../services/studio/own-server.ts';
 import * as studio from '../services/studio/studio.ts';
 import type { Workspace } from './workspace.ts';
 
-export function wireStudio({ shell, registry, getMainWindow }: Workspace): void {
+export function wireStudio({ shell, registry, getMainWindow }: Workspace) {
   const deps: studio.StudioDeps = {
     isAllowedPath,
     hasSkippedSegment,
@@ -20,4 +21,9 @@ export function wireStudio({ shell, registry, getMainWindow }: Workspace): void 
   };
   studio.register(registry, deps);
   studio.registerStarter(registry, { ...deps, validBrand, buildStarter });
+  const server = registerOwnServer(registry, {
+    ...deps,
+    openExternal: (address) => shell.openExternal(address),
+  });
+  return { stopPublishing: server.stop };
 }

@@ -22,8 +22,8 @@ export function flashStatus(text: string, near?: Node | null): void {
 }
 
 /** A warning to be read, with a button that closes it. */
-export function flashDismiss(text: string, ms?: number, closeLabel?: string): HTMLElement {
-  const element = toast(text, document, ' toast-warn');
+export function flashDismiss(text: string, ms?: number, closeLabel?: string, near?: Node): HTMLElement {
+  const element = toast(text, near?.ownerDocument ?? document, ' toast-warn');
   const timer = setTimeout(() => element.remove(), typeof ms === 'number' && ms > 0 ? ms : WARNING_MS);
   const close = el('button', 't-x', '✕');
   close.type = 'button';

@@ -3,8 +3,11 @@ import { el } from '../base/el.ts';
 import { appZoom } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { pageFrame } from '../base/page-sandbox.ts';
+import { parsePage, wordsOf } from './page-parts.ts';
+import { shownText } from './page-twin.ts';
 import { studioCommentField } from './studio-comment.ts';
 import { studioDraw } from './studio-head.ts';
+import { studioPartsWire } from './studio-parts.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 import type { StudioSheet } from './studio-table.ts';
 
@@ -13,7 +16,10 @@ const FIELD_ROOM = { w: 320, h: 72 };
 const EDGE = 8;
 
 function studioPage(S: StudioState, f: StudioFile): HTMLElement {
-  const frame = pageFrame(f.text, f.name, { isOpenToWindow: true });
+  const file = parsePage(f.text);
+  // A comment quotes the frame's own markup, which must then hold nothing of the rail's.
+  const isPlain = S.partsOff || (S.pick && !S.partText);
+  const frame = pageFrame(isPlain ? f.text : shownText(file), f.name, { isOpenToWindow: true });
   const view = el('div', `studio-page${S.phone ? ' is-phone' : ''}`, frame);
   const before = S.sheet.querySelector<HTMLIFrameElement>('.studio-page iframe');
   const top = before?.title === f.name ? (before.contentWindow?.scrollY ?? 0) : 0;
@@ -21,6 +27,7 @@ function studioPage(S: StudioState, f: StudioFile): HTMLElement {
     frame.contentWindow?.scrollTo({ top, behavior: 'instant' });
     if (S.pick) studioPickWire(S, f, view, frame);
   });
+  studioPartsWire(S, f, view, frame, file);
   return view;
 }
 
@@ -55,8 +62,9 @@ function studioPickInput(
 ): void {
   view.querySelector('.studio-pick')?.remove();
   const copy = element.cloneNode(true) as Element;
-  copy.removeAttribute(MARKER);
-  const text = (element.textContent ?? '').replace(/\s+/g, ' ').trim().slice(0, 160);
+  for (const each of [copy, ...copy.querySelectorAll('[data-vnt-part]')])
+    for (const marker of [MARKER, 'data-vnt-part']) each.removeAttribute(marker);
+  const text = wordsOf(element, 160);
   const place = t('studio.pickQuote', { doc: f.name, tag: element.localName, text });
   const field = studioCommentField(
     S,

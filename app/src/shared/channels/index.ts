@@ -23,6 +23,7 @@ import { mcpBridge } from './mcp.ts';
 import { mediaBridge } from './media.ts';
 import { memoryBridge } from './memory.ts';
 import { outboxBridge } from './outbox.ts';
+import { ownServerBridge } from './own-server.ts';
 import { permissionsBridge } from './permissions.ts';
 import { phoneBridge } from './phone.ts';
 import { providersBridge } from './providers.ts';
@@ -67,6 +68,7 @@ export const bridge = {
   ...mcpBridge,
   ...memoryBridge,
   ...outboxBridge,
+  ...ownServerBridge,
   ...permissionsBridge,
   ...phoneBridge,
   ...providersBridge,

@@ -49,7 +49,9 @@ import { mediaTurnsStrings } from './media-turns.ts';
 import { mediaViewStrings } from './media-view.ts';
 import { memoryStrings } from './memory.ts';
 import { outboxStrings } from './outbox.ts';
+import { ownServerStrings } from './own-server.ts';
 import { ownSkillsStrings } from './own-skills.ts';
+import { pagePartsStrings } from './page-parts.ts';
 import { permCardsStrings } from './perm-cards.ts';
 import { permPhrasesStrings } from './perm-phrases.ts';
 import { permStepsStrings } from './perm-steps.ts';
@@ -143,6 +145,8 @@ export const AREAS: readonly Strings[] = [
   mcpCatalogStrings,
   memoryStrings,
   outboxStrings,
+  ownServerStrings,
+  pagePartsStrings,
   permCardsStrings,
   permPhrasesStrings,
   permStepsStrings,

@@ -16,6 +16,7 @@ import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaSkeleton } from '../media-view.ts';
 import type { MediaSection } from '../section-table.ts';
 import { docsOfKind, mediaDevPanel } from './dev-panel.ts';
+import { publishButtons } from './dev-publish.ts';
 import { listStudio } from './section-parts.ts';
 
 const DESKTOP = ['M3.5 5.5h17v11h-17z', 'M9 20h6M12 16.5V20'];
@@ -59,6 +60,7 @@ function pageButtons(S: StudioState, page: StudioDoc): HTMLElement[] {
     view('phone', STUDIO_ICON.phone, true),
     planButtonEl('btn small quiet', t('dev.browser'), t('dev.browserHint'), browse),
     planButtonEl('btn small', t('dev.edit'), t('dev.editHint'), () => void openStudio(S.col, page.path)),
+    ...publishButtons(S),
   ];
 }
 

@@ -8,6 +8,7 @@ import { buildAgentLoginRows } from './agent-login-rows.ts';
 import { buildGithubRow } from './github-row.ts';
 import { buildHybridProviderRow } from './gpt-card.ts';
 import { buildOllamaRow, keyRowOf } from './key-rows.ts';
+import { buildOwnServerRow } from './own-server-panel.ts';
 
 const KEYED = ['deepseek', 'gemini', 'perplexity', 'grok', 'elevenlabs'];
 
@@ -26,5 +27,6 @@ export function buildConnectionsTab(place: SettingsPlace): HTMLElement {
     setSection(t('conn.group.keys'), keys),
     setSection(t('conn.group.local'), setCard(buildOllamaRow())),
     setSection(t('conn.group.code'), setCard(buildGithubRow()), calls.buildGithubJournalStrip?.() ?? ''),
+    setSection(t('own.group'), setCard(buildOwnServerRow())),
   );
 }

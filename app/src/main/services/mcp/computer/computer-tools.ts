@@ -11,8 +11,8 @@ const SHOT_WIDTH = 1280;
 const JPEG_QUALITY = 70;
 const CLICKS_MAX = 3;
 const WHEEL_STEP = 40;
-/** Only the person answers a card or a question about money, and the terminal has no cage. A copy has the same classes. */
-const PERSON_ONLY = '.perm-card, .job.asks, .term-panel';
+/** Only the person answers a card or a question about money and publishes a site, and the terminal has no cage. A copy has the same classes. */
+const PERSON_ONLY = '.perm-card, .job.asks, .term-panel, .dev-publish, .own-server';
 const OFF_PAGE: Point = { x: -1, y: -1 };
 
 const NUMBER = { type: 'number' };

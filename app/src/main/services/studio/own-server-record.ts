@@ -1,0 +1,48 @@
+// The server that the person has linked. Its fields go into a command line, so each is held to a narrow form.
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { OwnServerConfig } from '../../../shared/channels/own-server.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
+import { userDataDir } from '../../core/user-data.ts';
+import { writeFileAtomic } from '../files/index.ts';
+
+const HOST = /^[a-z0-9]([a-z0-9.-]{0,251}[a-z0-9])?$/;
+const USER = /^[a-z_][\w.-]{0,31}$/i;
+const DIR = /^[\w./~ -]{1,200}$/;
+
+const recordFile = () => join(userDataDir(), 'own-server.json');
+
+/** Null when any field breaks its rule. */
+export function cleanCfg(given: unknown): OwnServerConfig | null {
+  const field = (name: string) => {
+    const value = recordOf(given)[name];
+    return typeof value === 'number' ? String(value) : textOf(value).trim();
+  };
+  const [host, user, port, url] = [
+    field('host').toLowerCase(),
+    field('user'),
+    field('port') || '22',
+    field('url'),
+  ];
+  const dir = field('dir').replace(/(?<!\/)\/+$/, '');
+  const isSound =
+    HOST.test(host) &&
+    USER.test(user) &&
+    /^\d+$/.test(port) &&
+    Number(port) >= 1 &&
+    Number(port) <= 65_535 &&
+    DIR.test(dir) &&
+    dir !== '~' &&
+    !dir.split('/').includes('..') &&
+    (url === '' || (URL.canParse(url) && /^https?:$/.test(new URL(url).protocol)));
+  return isSound ? { host, user, port: Number(port), dir, url: url && new URL(url).href } : null;
+}
+
+export const readCfg = (): OwnServerConfig | null =>
+  orElse(() => cleanCfg(JSON.parse(readFileSync(recordFile(), 'utf8'))), null);
+
+export const storeCfg = (cfg: OwnServerConfig): void =>
+  writeFileAtomic(recordFile(), JSON.stringify(cfg), { mode: 0o600 });
+
+export const removeCfg = (): void => rmSync(recordFile(), { force: true });

@@ -1,0 +1,135 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { sshdMayRun, startSshServer } from '../../../../test/doubles/ssh-server.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { registerOwnServer } from './own-server.ts';
+import { cleanCfg } from './own-server-record.ts';
+
+const SOUND = {
+  host: ' Example.COM ',
+  user: 'u_1',
+  port: '',
+  dir: '/var/my site/',
+  url: 'https://example.com',
+};
+
+test('a sound record is kept in its normal form', () => {
+  const cfg = {
+    host: 'example.com',
+    user: 'u_1',
+    port: 22,
+    dir: '/var/my site',
+    url: 'https://example.com/',
+  };
+  expect([cleanCfg(SOUND), cleanCfg(cfg)]).toEqual([cfg, cfg]);
+});
+
+test.each(
+  Object.entries({
+    host: ['', '-oProxyCommand', 'a_b.com', 'a.com.', 'a.com:22', '::1'],
+    user: ['', '-F', 'a@b'],
+    port: ['0', '65536', '2e1'],
+    dir: ['/', '~/', 'a/../b', 'сайт', 'a"\n!id'],
+    url: ['ftp://example.com', 'example.com'],
+  }),
+)('a broken %s refuses the whole record', (field, values) => {
+  expect(values.filter((value) => cleanCfg({ ...SOUND, [field]: value }))).toEqual([]);
+});
+
+async function openLink() {
+  const [server, project] = [await startSshServer(), tempFolder()];
+  onTestFinished(server.close);
+  const data = join(tempFolder(), 'Application Support 100%d');
+  vi.stubEnv('VARNOLT_USER_DATA', data);
+  const channels = new Map<string, (event: unknown, ...args: never[]) => unknown>();
+  const opened: string[] = [];
+  registerOwnServer(
+    { handle: channels.set.bind(channels), on() {}, validateSender: () => true },
+    {
+      isAllowedPath: (path) => path.startsWith(project),
+      hasSkippedSegment: () => false,
+      writeDenyReason: (path) => (path.includes('secret') ? 'denied' : ''),
+      openExternal: async (address) => void opened.push(address),
+    },
+  );
+  const call = async (verb: string, ...args: unknown[]) =>
+    (await channels.get(`own:${verb}`)?.({}, ...(args as never[]))) as { error?: string; pub: string };
+  function publish(studio: string, page: string, ...others: string[]) {
+    for (const name of [page, ...others]) {
+      mkdirSync(dirname(join(project, studio, name)), { recursive: true });
+      writeFileSync(join(project, studio, name), `text of ${name}`);
+    }
+    return call('publish', join(project, studio), join(project, studio, page));
+  }
+  const save = async (more = {}) => (await call('save', { ...server.fields, ...more })).error;
+  return { server, project, data, opened, call, publish, save };
+}
+
+test.runIf(sshdMayRun())(
+  'a site arrives whole, with a start page and without what may not leave',
+  async () => {
+    const { server, project, call, publish, save, opened } = await openLink();
+    expect(await publish('Мой [сайт]', 'a.html')).toEqual({ ok: false, error: 'none' });
+    server.authorize((await call('key')).pub);
+    expect(await save({ url: 'https://glina.example' })).toBeUndefined();
+    const odd = ['-r.css', 'img/a b/ваза [1]*.png', "js/it's #1.js"];
+    const answer = await publish(
+      'Мой [сайт]',
+      'a.html',
+      ...odd,
+      'secret.html',
+      'plan.md',
+      'x".css',
+      'y\n!touch ran\n.css',
+    );
+    expect(answer).toEqual({ ok: true, count: 5, url: 'https://glina.example/' });
+    const site = join(server.home, 'site');
+    expect(readdirSync(site, { recursive: true }).sort()).toEqual(
+      [...odd, 'a.html', 'img', 'img/a b', 'index.html', 'js'].sort(),
+    );
+    expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');
+
+    expect(await publish('Other', 'b.html', 'INDEX.html')).toMatchObject({ count: 2 });
+    expect([await publish('Hidden', 'secret.html'), await publish('A "quoted" one', 'c.html')]).toMatchObject(
+      [{ error: 'other' }, { error: 'other' }],
+    );
+    expect(await publish('Other', 'plan.md')).toMatchObject({ error: 'gone' });
+    expect(await call('publish', dirname(project), '')).toMatchObject({ error: 'projectOff' });
+    expect([await call('open-site'), opened]).toEqual([{ ok: true }, ['https://glina.example/']]);
+  },
+);
+
+test.runIf(sshdMayRun())(
+  'each failure has its reason, and a changed host key is refused until the server is forgotten',
+  async () => {
+    const { server, data, call, publish, save } = await openLink();
+    const [{ pub }, again] = await Promise.all([call('key'), call('key')]);
+    expect([pub, again.pub]).toEqual([expect.stringMatching(/^ssh-ed25519 \S+ varnolt@/), pub]);
+    expect([await save({ port: 'x' }), await save({ port: '1' }), await save()]).toEqual([
+      'fields',
+      'reach',
+      'key',
+    ]);
+    server.authorize(pub);
+    rmSync(join(data, 'own-server', 'id_ed25519.pub'));
+    expect(await save({ dir: 'refused/site' })).toBe('dir');
+    expect(await call('status')).toMatchObject({ cfg: { dir: 'refused/site' }, pub });
+
+    expect(await save()).toBeUndefined();
+    server.changeHostKey();
+    expect([(await publish('Site', 'a.html')).error, readdirSync(join(server.home, 'site'))]).toEqual([
+      'hostkey',
+      [],
+    ]);
+    await call('forget');
+    expect([await call('status'), existsSync(join(data, 'own-server'))]).toEqual([
+      { ok: true, cfg: null, pub: '' },
+      false,
+    ]);
+    server.authorize((await call('key')).pub);
+    expect(await save()).toBeUndefined();
+    server.turnReadOnly();
+    expect((await publish('Site', 'a.html')).error).toBe('dir');
+  },
+);

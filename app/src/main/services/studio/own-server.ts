@@ -1,0 +1,109 @@
+// Publishing a studio's site into one folder of the person's own server, straight from this computer.
+import {
+  type OwnAnswer,
+  type OwnServerConfig,
+  type OwnServerReason,
+  ownServerBridge,
+} from '../../../shared/channels/own-server.ts';
+import { messageOf } from '../../../shared/errors.ts';
+import { warn } from '../../core/log.ts';
+import { type Registry, serve } from '../../core/serve.ts';
+import { cleanCfg, readCfg, removeCfg, storeCfg } from './own-server-record.ts';
+import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
+import { type SiteFile, siteFiles } from './site-files.ts';
+import { okDir, type StudioDeps } from './studio.ts';
+import { listDocs } from './studio-folder.ts';
+
+const PUBLISH_TIMEOUT_MS = 10 * 60_000;
+const START_PAGE = 'index.html';
+/** What can't stand in the quotes of a command line. */
+const UNQUOTABLE = /["\\\r\n]/;
+
+export interface OwnServerDeps
+  extends Pick<StudioDeps, 'isAllowedPath' | 'hasSkippedSegment' | 'writeDenyReason'> {
+  openExternal(address: string): Promise<void>;
+}
+
+const refuse = (error: OwnServerReason) => ({ ok: false, error }) as const;
+
+/** SFTP expands no "~/", and takes a name that begins with "-" for an option. */
+const q = (path: string) => `"${path.startsWith('/') ? path : `./${path.replace(/^~\/+/, '')}`}"`;
+
+const intoFolder = ({ dir }: OwnServerConfig) => [`-mkdir ${q(dir)}`, `cd ${q(dir)}`];
+
+function batchOf(files: readonly SiteFile[]): string[] {
+  const folders = files.flatMap(({ rel }) =>
+    [...rel.matchAll(/\//g)].map(({ index }) => rel.slice(0, index)),
+  );
+  return [
+    ...[...new Set(folders)].sort().map((folder) => `-mkdir ${q(folder)}`),
+    ...files.map(({ abs, rel }) => `put ${q(abs)} ${q(rel)}`),
+  ];
+}
+
+const answering =
+  <Args extends unknown[], Done>(work: (...args: Args) => OwnAnswer<Done> | Promise<OwnAnswer<Done>>) =>
+  async (_event: unknown, ...args: Args): Promise<OwnAnswer<Done>> => {
+    try {
+      return await work(...args);
+    } catch (error) {
+      warn('[own-server]', messageOf(error));
+      return refuse('other');
+    }
+  };
+
+export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
+  const { ensureKey, sftp, stop } = createSsh();
+
+  async function key(): Promise<OwnAnswer<{ pub: string }>> {
+    const pub = await ensureKey();
+    return pub ? { ok: true, pub } : refuse('keygen');
+  }
+
+  async function save(fields: unknown): Promise<OwnAnswer> {
+    const cfg = cleanCfg(fields);
+    if (!cfg) return refuse('fields');
+    if (!(await ensureKey())) return refuse('keygen');
+    storeCfg(cfg);
+    return sftp(cfg, intoFolder(cfg), SFTP_TIMEOUT_MS);
+  }
+
+  function forget(): OwnAnswer {
+    removeCfg();
+    removeKeys();
+    return { ok: true };
+  }
+
+  /** Only sends and overwrites: what the site no longer has stays on the server. */
+  async function publish(studio: string, page: string): Promise<OwnAnswer<{ count: number; url: string }>> {
+    const cfg = readCfg();
+    if (!cfg || !publicKey()) return refuse('none');
+    if (!okDir(deps, studio)) return refuse('projectOff');
+    if (!listDocs(studio)?.some(({ kind, path }) => kind === 'page' && path === page)) return refuse('gone');
+    const site = siteFiles(studio, (path) => deps.writeDenyReason(path) !== '');
+    if (!site) return refuse('big');
+    // A page that may not leave under its own name doesn't leave as the start page either.
+    if (!site.some(({ rel }) => rel.toLowerCase() === START_PAGE) && site.some(({ abs }) => abs === page))
+      site.push({ abs: page, rel: START_PAGE });
+    const files = site.filter(({ abs, rel }) => !UNQUOTABLE.test(abs + rel));
+    if (files.length === 0) return refuse('other');
+    const answer = await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS);
+    return answer.ok ? { ok: true, count: files.length, url: cfg.url } : answer;
+  }
+
+  async function openSite(): Promise<OwnAnswer> {
+    const url = readCfg()?.url;
+    if (url) await deps.openExternal(url);
+    return url ? { ok: true } : { ok: false };
+  }
+
+  serve(registry, ownServerBridge, {
+    ownServerStatus: () => ({ ok: true, cfg: readCfg(), pub: publicKey() }),
+    ownServerKey: answering(key),
+    ownServerSave: answering(save),
+    ownServerForget: answering(forget),
+    ownServerPublish: answering(publish),
+    ownServerOpenSite: answering(openSite),
+  });
+  return { stop };
+}

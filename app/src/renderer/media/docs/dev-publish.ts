@@ -1,0 +1,46 @@
+// Publishing the studio's site to the person's own server.
+import { t } from '../../base/i18n.ts';
+import { answerOf } from '../../base/setting-row.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { flashDismiss, flashStatus } from '../../base/toast.ts';
+import { planButtonEl } from '../../plan/plan-elements.ts';
+import { openOwnServerModal, ownErr } from '../../settings/connections/own-server-panel.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
+import { mediaState } from '../media-state.ts';
+
+declare module '../media-state.ts' {
+  interface MediaState {
+    /** They outlive a repaint of the section, so that a publish under way can't be started twice. */
+    devPublish?: { readonly publish: HTMLButtonElement; readonly site: HTMLButtonElement };
+  }
+}
+
+export function publishButtons(S: StudioState): HTMLElement[] {
+  const M = mediaState(S);
+  const openSite = () => void answerOf(() => sundrel().ownServerOpenSite());
+  M.devPublish ??= {
+    publish: planButtonEl(
+      'btn small primary dev-publish',
+      t('dev.publish'),
+      t('dev.publishHint'),
+      () => void devPublish(S),
+    ),
+    site: Object.assign(planButtonEl('btn small quiet', t('dev.siteOpen'), '', openSite), { hidden: true }),
+  };
+  return [M.devPublish.publish, M.devPublish.site];
+}
+
+async function devPublish(S: StudioState): Promise<void> {
+  const { devPublish: buttons, devAt: page } = mediaState(S);
+  if (!buttons || !page) return;
+  const { publish, site } = buttons;
+  Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
+  await S.file?.flush?.();
+  const answer = await answerOf(() => sundrel().ownServerPublish(S.studio, page));
+  Object.assign(publish, { disabled: false, textContent: t('dev.publish') });
+  if (answer?.ok) {
+    flashStatus(t('dev.published', { n: answer.count }), S.sheet);
+    Object.assign(site, { title: answer.url, hidden: answer.url === '' });
+  } else if (answer?.error === 'none') await openOwnServerModal(publish);
+  else flashDismiss(ownErr(answer?.error), undefined, t('common.close'), S.sheet);
+}

@@ -1,0 +1,33 @@
+// The parts of a page (header, first screen, blocks, footer), and the page's way between text and tree.
+import { t } from '../base/i18n.ts';
+
+const PART_SKIP = new Set(['style', 'script', 'link', 'meta', 'title', 'noscript', 'template', 'base']);
+const NAMED = new Set(['header', 'footer', 'nav']);
+const NAME_MAX = 48;
+
+/** The tree is never shown: nothing in it runs or loads. */
+export const parsePage = (text: string): Document => new DOMParser().parseFromString(text, 'text/html');
+
+export const pageText = (page: Document): string =>
+  (page.doctype ? '<!doctype html>\n' : '') + page.documentElement.outerHTML;
+
+export const wordsOf = (node: Node | null, max: number): string =>
+  (node?.textContent ?? '').replace(/\s+/g, ' ').trim().slice(0, max);
+
+// By a selector, for in a form a field named "children" hides that property.
+const childrenOf = (parent: Element) =>
+  [...parent.querySelectorAll(':scope > *')].filter(({ localName }) => !PART_SKIP.has(localName));
+
+/** A wrapper around the whole page is looked through, and the blocks of the main area are parts of their own. */
+export function studioPartsOf(page: Document): Element[] {
+  let parts = page.body ? childrenOf(page.body) : [];
+  while (parts.length === 1 && parts.flatMap(childrenOf).length > 1) parts = parts.flatMap(childrenOf);
+  return parts.flatMap((part) =>
+    part.localName === 'main' && childrenOf(part).length > 1 ? childrenOf(part) : [part],
+  );
+}
+
+export function studioPartName(part: Element, at: number): string {
+  if (NAMED.has(part.localName)) return t(`studio.part.${part.localName}`);
+  return wordsOf(part.querySelector('h1, h2, h3, h4'), NAME_MAX) || t('studio.part.n', { n: at + 1 });
+}

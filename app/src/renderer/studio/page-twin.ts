@@ -1,0 +1,89 @@
+// A frame shows a cleaned page, so the file can't simply take the frame's markup. Each node of the frame is paired
+// with its twin in the file's tree, and the file takes from the frame only what the person has typed.
+import { sanitizeHtmlDoc } from '../base/page-sandbox.ts';
+import { pageText } from './page-parts.ts';
+
+/** Stands for a form, whose own tag the cleaning would take away. */
+const FORM = 'vnt-form';
+
+const isElement = (node: Node): node is Element => node.nodeType === Node.ELEMENT_NODE;
+const isText = (node: Node) => node.nodeType === Node.TEXT_NODE;
+const isCut = ({ localName }: Element) => localName !== 'form' && sanitizeHtmlDoc(`<${localName}>`) === '';
+
+/** The text for the frame. Its tree keeps the file's shape: an empty comment stands wherever something is cut. */
+export function shownText(file: Document): string {
+  const copy = file.cloneNode(true) as Document;
+  const prepare = (node: ChildNode): void => {
+    if (!isElement(node) || isCut(node)) {
+      if (!isText(node)) node.replaceWith(copy.createComment(''));
+      return;
+    }
+    for (const child of [...node.childNodes]) prepare(child);
+    if (node.localName !== 'form') return;
+    const standIn = copy.createElement(FORM);
+    standIn.setAttribute('style', 'display:contents');
+    standIn.append(...node.childNodes);
+    node.replaceWith(standIn);
+  };
+  prepare(copy.body);
+  return pageText(copy);
+}
+
+interface Twin {
+  readonly node: Node;
+  /** What a text node showed before any typing. */
+  readonly shown: string | null;
+}
+
+export type Twins = ReadonlyMap<Node, Twin>;
+
+/** By the frame's nodes. Nothing when the two trees differ after all. */
+export function pairTwins(frame: Document, file: Document): Twins | undefined {
+  const twins = new Map<Node, Twin>();
+  function pair(shown: Node, node: Node | undefined): boolean {
+    if (!node) return false;
+    twins.set(shown, { node, shown: shown.nodeValue });
+    if (!isElement(shown)) return isText(shown) === isText(node);
+    return (
+      [node.nodeName.toLowerCase(), FORM].includes(shown.nodeName.toLowerCase()) &&
+      shown.childNodes.length === node.childNodes.length &&
+      [...shown.childNodes].every((child, at) => pair(child, node.childNodes[at]))
+    );
+  }
+  return pair(frame.body, file.body) ? twins : undefined;
+}
+
+function ancestorsOf(node: Node): Element[] {
+  const parent = node.parentElement;
+  return parent ? [parent, ...ancestorsOf(parent)] : [];
+}
+
+/** Brings the file's tree to what the frame shows now, and gives its text. */
+export function takeTyping(frame: Document, file: Document, twins: Twins): string {
+  const unseen = [...twins]
+    .filter(([shown]) => !isText(shown) && (!isElement(shown) || shown.matches('style, template, noscript')))
+    .map(([, { node }]) => ({ node, homes: ancestorsOf(node) }));
+
+  function take(shown: Node): Node[] {
+    const twin = twins.get(shown);
+    if (!isElement(shown)) {
+      if (twin?.shown === shown.nodeValue) return [twin.node];
+      return isText(shown) ? [file.createTextNode(shown.nodeValue ?? '')] : [];
+    }
+    const children = [...shown.childNodes].flatMap(take);
+    if (!twin && shown.localName === FORM) return children;
+    const element = (twin?.node ?? file.importNode(shown, false)) as Element;
+    // A new line copies the attributes of the old one, the window's own marks too.
+    if (!twin)
+      for (const name of element.getAttributeNames())
+        if (name.startsWith('data-vnt-')) element.removeAttribute(name);
+    element.replaceChildren(...children);
+    return [element];
+  }
+
+  take(frame.body);
+  // What the person could not see, they did not mean to delete.
+  for (const { node, homes } of unseen)
+    if (!node.isConnected) homes.find((home) => home.isConnected)?.append(node);
+  return pageText(file);
+}

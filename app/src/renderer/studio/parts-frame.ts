@@ -1,0 +1,72 @@
+// The rail's side of a page's frame: the outline of the selected part, selecting by a press, and typing in the page.
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { flashStatus } from '../base/toast.ts';
+import { studioPartsOf } from './page-parts.ts';
+import { pairTwins, takeTyping } from './page-twin.ts';
+import { studioSave } from './studio-save.ts';
+import type { StudioFile, StudioState } from './studio-state.ts';
+
+const MARKER = 'data-vnt-part';
+const PART_TEXT_MS = 600;
+
+/** Runs at the frame's load. Gives the function that outlines the selected part. */
+export function studioPartsFrame(
+  S: StudioState,
+  f: StudioFile,
+  frame: HTMLIFrameElement,
+  file: Document,
+  select: (at: number) => void,
+): (() => void) | undefined {
+  const page = frame.contentDocument;
+  if (!page?.body) return undefined;
+  const twins = pairTwins(page, file);
+  const shownOf = new Map([...(twins ?? [])].map(([shown, { node }]) => [node, shown as Partial<Element>]));
+  const parts = twins ? studioPartsOf(file).map((part) => shownOf.get(part)) : studioPartsOf(page);
+  const accent = getComputedStyle(frame).getPropertyValue('--accent');
+  page.head.append(
+    el('style', '', `[${MARKER}]{outline:2px solid ${accent}!important;outline-offset:-2px!important}`),
+  );
+
+  function selectPressed(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+    const at = parts.findIndex((part) => part?.contains?.(event.target as Node));
+    if (at >= 0 && at !== S.partSel) select(at);
+  }
+
+  if (!S.partText || f.truncated) {
+    if (!S.pick) page.addEventListener('click', selectPressed, true);
+  } else if (twins) letType(S, f, page, () => takeTyping(page, file, twins));
+  else flashStatus(t('studio.parts.noText'), S.sheet);
+
+  return () => {
+    for (const marked of page.querySelectorAll(`[${MARKER}]`)) marked.removeAttribute(MARKER);
+    // What the frame doesn't show, such as an embedded map, is no element there.
+    const part = parts[S.partSel ?? -1];
+    part?.setAttribute?.(MARKER, '');
+    part?.scrollIntoView?.({ block: 'nearest' });
+  };
+}
+
+function letType(S: StudioState, f: StudioFile, page: Document, typed: () => string): void {
+  let timer = 0;
+  function studioPartsSyncText(): void {
+    if (!timer) return;
+    window.clearTimeout(timer);
+    timer = 0;
+    void studioSave(S, f, typed());
+  }
+  const flush = async () => {
+    studioPartsSyncText();
+    if (f.flush !== flush) await f.flush?.();
+  };
+  page.designMode = 'on';
+  page.addEventListener('input', () => {
+    window.clearTimeout(timer);
+    timer = window.setTimeout(studioPartsSyncText, PART_TEXT_MS);
+    f.flush = flush;
+  });
+  // Whatever is pressed next works on the file's text, so that must hold the last letters.
+  page.defaultView?.addEventListener('blur', studioPartsSyncText);
+}

@@ -1,0 +1,216 @@
+// The rail beside a page: its parts in order, each of which can be moved, repeated, removed or given to the agent.
+import { button } from '../base/buttons.ts';
+import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
+import { svgIcon } from '../base/icons.ts';
+import { planButtonEl, planIconBtn } from '../plan/plan-elements.ts';
+import { performSend } from '../send/perform-send.ts';
+import { pageText, parsePage, studioPartName, studioPartsOf, wordsOf } from './page-parts.ts';
+import { studioPartsFrame } from './parts-frame.ts';
+import { studioCommentField } from './studio-comment.ts';
+import { STUDIO_ICON } from './studio-icons.ts';
+import { studioSave } from './studio-save.ts';
+import type { StudioFile, StudioState } from './studio-state.ts';
+import { studioRender } from './studio-window.ts';
+
+declare module './studio-state.ts' {
+  interface StudioState {
+    partsOff?: boolean;
+    /** The page's texts are edited in place. */
+    partText?: boolean;
+    partSel?: number | null;
+  }
+}
+
+const PART_QUOTE_MAX = 1500;
+const STUDIO_PART_ICON = {
+  up: ['M12 19V5M6.5 10.5L12 5l5.5 5.5'],
+  down: ['M12 5v14M6.5 13.5L12 19l5.5-5.5'],
+  dup: ['M9 9h11v11H9z', 'M15 6V4H4v11h2'],
+  del: ['M6.5 6.5l11 11M17.5 6.5l-11 11'],
+  ai: ['M10 7l1.8 4.7 4.7 1.8-4.7 1.8L10 20l-1.8-4.7-4.7-1.8 4.7-1.8z', 'M18 3.5v5M15.5 6h5'],
+};
+
+/** Changes a part of the file's tree, and gives the number of the part to select. */
+type Change = (part: Element, at: number, parts: readonly Element[]) => number | null;
+
+const CHANGES = {
+  up(part, at, parts) {
+    parts[at - 1]?.before(part);
+    return at - 1;
+  },
+  down(part, at, parts) {
+    parts[at + 1]?.after(part);
+    return at + 1;
+  },
+  dup(part, at) {
+    part.after(part.cloneNode(true));
+    return at + 1;
+  },
+  del(part) {
+    part.remove();
+    return null;
+  },
+} satisfies Record<string, Change>;
+
+function studioPartsEdit(S: StudioState, f: StudioFile, at: number, count: number, change: Change): void {
+  const file = parsePage(f.text);
+  const parts = studioPartsOf(file);
+  const part = parts[at];
+  // Typing or an earlier press has changed the list since it was drawn: the number may mean another part.
+  if (!part || parts.length !== count) studioRender(S);
+  else {
+    S.partSel = change(part, at, parts);
+    void studioSave(S, f, pageText(file), true);
+  }
+}
+
+function studioPartAsk(S: StudioState, f: StudioFile, row: HTMLElement, at: number): void {
+  const open = row.parentElement?.querySelector('.part-ask');
+  const wasHere = open?.previousElementSibling === row;
+  open?.remove();
+  const part = studioPartsOf(parsePage(f.text))[at];
+  if (wasHere || !part) return;
+  const place = t('studio.pickQuote', { doc: f.name, tag: part.localName, text: wordsOf(part, 160) });
+  const quote = `${place}\n${part.outerHTML.slice(0, PART_QUOTE_MAX)}`;
+  const field = Object.assign(studioCommentField(S, 'part-ask', t('studio.parts.aiPh'), quote), { rows: 2 });
+  row.after(field);
+  field.focus();
+}
+
+function studioPartRows(
+  S: StudioState,
+  f: StudioFile,
+  parts: readonly Element[],
+  select: (at: number) => void,
+) {
+  return parts.map((part, at) => {
+    const isNeighbour = (other?: Element) => other?.parentNode === part.parentNode;
+    const may = {
+      up: isNeighbour(parts[at - 1]),
+      down: isNeighbour(parts[at + 1]),
+      dup: true,
+      del: parts.length > 1,
+    };
+    const tool = (name: keyof typeof STUDIO_PART_ICON, press: () => void) =>
+      planIconBtn(`part-${name}`, svgIcon(STUDIO_PART_ICON[name]), t(`studio.parts.${name}`), press);
+    const edits = (['up', 'down', 'dup', 'del'] as const).map((name) =>
+      Object.assign(
+        tool(name, () => studioPartsEdit(S, f, at, parts.length, CHANGES[name])),
+        { disabled: f.truncated || !may[name] },
+      ),
+    );
+    const title = studioPartName(part, at);
+    const name = button(
+      'part-name',
+      () => select(at),
+      el('span', 'side-note', String(at + 1)),
+      el('span', 'cut', title),
+    );
+    const tools = el(
+      'div',
+      'part-tools',
+      ...edits,
+      tool('ai', () => studioPartAsk(S, f, row, at)),
+    );
+    const row: HTMLElement = el('div', 'part-row', Object.assign(name, { title }), tools);
+    return row;
+  });
+}
+
+function designSystems(S: StudioState, f: StudioFile): HTMLElement[] {
+  const buttons = S.docs
+    .filter(({ kind }) => kind === 'design')
+    .map(({ name }) => {
+      const text = t('studio.parts.dsAsk', { page: f.name, ds: name });
+      const ask = () => void performSend(S.col, { text, atts: [], quotes: [] });
+      return Object.assign(button('menu-row', ask, el('span', 'cut', name)), {
+        title: t('studio.parts.dsHint'),
+      });
+    });
+  return buttons.length > 0 ? [el('div', 'list-title', t('studio.parts.ds')), ...buttons] : [];
+}
+
+const flip = (S: StudioState, mode: 'partsOff' | 'partText') => () => {
+  S[mode] = !S[mode];
+  studioRender(S);
+};
+
+function studioPartsRail(S: StudioState, f: StudioFile, rows: readonly HTMLElement[]): HTMLElement {
+  const title = t('studio.parts.title') + (rows.length > 0 ? ` · ${rows.length}` : '');
+  const hide = planIconBtn(
+    'parts-toggle',
+    svgIcon(STUDIO_ICON.prev),
+    t('studio.parts.hide'),
+    flip(S, 'partsOff'),
+  );
+  const isTyping = Boolean(S.partText) && !f.truncated;
+  const label = t(isTyping ? 'studio.parts.textOn' : 'studio.parts.text');
+  const textMode = planButtonEl(
+    'btn small parts-text',
+    label,
+    t('studio.parts.textHint'),
+    flip(S, 'partText'),
+  );
+  Object.assign(textMode, { disabled: f.truncated, ariaPressed: String(isTyping) });
+  const list = rows.length > 0 ? rows : [el('p', 'side-note', t('studio.parts.none'))];
+  return el(
+    'aside',
+    'pane studio-parts',
+    el('div', 'pane-head', el('h2', 'pane-title cut', title), hide),
+    el('div', 'pane-body', textMode, el('div', 'parts-list', ...list), ...designSystems(S, f)),
+  );
+}
+
+/** A redraw replaces the rail: the new one takes over its place in the list, and the keyboard's focus. */
+function keepPlace(S: StudioState, view: HTMLElement): void {
+  const top = S.sheet.querySelector('.studio-parts .pane-body')?.scrollTop ?? 0;
+  const focused = S.sheet.querySelector('.studio-page :focus')?.className.match(/\bparts?-\w+/)?.[0];
+  queueMicrotask(() => {
+    view.querySelector('.pane-body')?.scrollTo({ top });
+    if (!focused) return;
+    const wanted = [
+      `.is-selected .${focused}:enabled`,
+      `.${focused}:not(.part-row *)`,
+      '.is-selected .part-name',
+      '.part-name',
+    ];
+    wanted.flatMap((selector) => view.querySelector<HTMLElement>(selector) ?? [])[0]?.focus();
+  });
+}
+
+/** `file`: the tree of the page's text. */
+export function studioPartsWire(
+  S: StudioState,
+  f: StudioFile,
+  view: HTMLElement,
+  frame: HTMLIFrameElement,
+  file: Document,
+): void {
+  keepPlace(S, view);
+  if (S.partsOff) {
+    view.prepend(planButtonEl('btn small parts-toggle', t('studio.parts.title'), '', flip(S, 'partsOff')));
+    return;
+  }
+  let outline: (() => void) | undefined;
+  const rows = studioPartRows(S, f, studioPartsOf(file), select);
+
+  function select(at = S.partSel ?? null): void {
+    S.partSel = at;
+    for (const [each, row] of rows.entries()) {
+      row.classList.toggle('is-selected', each === at);
+      row.firstElementChild?.setAttribute('aria-pressed', String(each === at));
+    }
+    outline?.();
+  }
+
+  select();
+  view.prepend(studioPartsRail(S, f, rows));
+  frame.addEventListener('load', () => {
+    outline = studioPartsFrame(S, f, frame, file, (at) => {
+      select(at);
+      rows[at]?.scrollIntoView({ block: 'nearest' });
+    });
+    outline?.();
+  });
+}

@@ -1,0 +1,137 @@
+import type { Strings } from './entry.ts';
+
+export const ownServerStrings: Strings = {
+  'own.group': { ru: 'Публикация сайтов', en: 'Publishing sites', hy: 'Կայքերի հրապարակում' },
+  'own.name': { ru: 'Свой сервер', en: 'Your own server', hy: 'Սեփական սերվեր' },
+  'own.off': {
+    ru: 'Не подключён\nСайты из студии уходят на ваш хостинг прямо с этого компьютера',
+    en: 'Not connected\nSites go from a studio to your hosting, straight from this computer',
+    hy: 'Միացված չէ\nԿայքերը ստուդիայից գնում են ձեր հոսթինգ՝ ուղիղ այս համակարգչից',
+  },
+  'own.connect': { ru: 'Подключить', en: 'Connect', hy: 'Միացնել' },
+  'own.edit': { ru: 'Изменить', en: 'Edit', hy: 'Փոխել' },
+  'own.forget': { ru: 'Забыть', en: 'Forget', hy: 'Մոռանալ' },
+  'own.forgetConfirm': {
+    ru: 'Забыть сервер {host}?',
+    en: 'Forget the server {host}?',
+    hy: 'Մոռանա՞լ {host} սերվերը։',
+  },
+  'own.forgetText': {
+    ru: 'Ключ этого компьютера будет удалён, сайт останется на сервере. Уберите ключ и в панели хостинга.',
+    en: "This computer's key is deleted; the site stays on the server. Remove the key in your hosting panel too.",
+    hy: 'Այս համակարգչի բանալին կջնջվի, կայքը կմնա սերվերում։ Հեռացրեք բանալին նաև հոսթինգի վահանակից։',
+  },
+  'own.forgotten': { ru: 'Сервер забыт', en: 'The server is forgotten', hy: 'Սերվերը մոռացված է' },
+  'own.forgetFail': {
+    ru: 'Не удалось удалить ключ или запись о сервере.',
+    en: "The key or the server's record could not be removed.",
+    hy: 'Չհաջողվեց ջնջել բանալին կամ սերվերի գրառումը։',
+  },
+  'own.srvText': {
+    ru: 'Эти данные есть в панели хостинга, в разделе про SSH или SFTP.',
+    en: 'You find these in your hosting panel, under SSH or SFTP.',
+    hy: 'Այս տվյալները կան հոսթինգի վահանակում՝ SSH կամ SFTP բաժնում։',
+  },
+  'own.f.host': { ru: 'Адрес сервера', en: 'Server address', hy: 'Սերվերի հասցե' },
+  'own.f.user': { ru: 'Логин', en: 'Login', hy: 'Մուտքանուն' },
+  'own.f.port': { ru: 'Порт', en: 'Port', hy: 'Պորտ' },
+  'own.f.dir': {
+    ru: 'Папка сайта на сервере',
+    en: "The site's folder on the server",
+    hy: 'Կայքի պանակը սերվերում',
+  },
+  'own.f.url': { ru: 'Адрес сайта, если есть', en: "The site's address, if any", hy: 'Կայքի հասցեն, եթե կա' },
+  'own.ph.host': { ru: 'server.example.com', en: 'server.example.com', hy: 'server.example.com' },
+  'own.ph.user': { ru: 'u12345', en: 'u12345', hy: 'u12345' },
+  'own.ph.port': { ru: '22', en: '22', hy: '22' },
+  'own.ph.dir': { ru: '~/public_html', en: '~/public_html', hy: '~/public_html' },
+  'own.ph.url': { ru: 'https://example.com', en: 'https://example.com', hy: 'https://example.com' },
+  'own.keyTitle': { ru: 'Ключ этого компьютера', en: "This computer's key", hy: 'Այս համակարգչի բանալին' },
+  'own.keyText': {
+    ru: 'Сначала добавьте его в панели хостинга, в список SSH-ключей. Это открытая часть ключа, показывать её безопасно.',
+    en: 'First add it to the SSH keys in your hosting panel. It is the public half of the key, and safe to show.',
+    hy: 'Նախ ավելացրեք այն հոսթինգի վահանակի SSH բանալիների ցանկում։ Սա բանալու բաց մասն է, այն ցույց տալն անվտանգ է։',
+  },
+  'own.copyKey': { ru: 'Копировать', en: 'Copy', hy: 'Պատճենել' },
+  'own.keyCopied': { ru: 'Ключ скопирован', en: 'The key is copied', hy: 'Բանալին պատճենված է' },
+  'own.safeText': {
+    ru: 'Пароль не нужен и не хранится. На сервере ничего не запускается и не удаляется; файлы с теми же именами заменяются.',
+    en: 'No password is needed or kept. Nothing is run or deleted on the server; files of the same names are replaced.',
+    hy: 'Գաղտնաբառ պետք չէ և չի պահվում։ Սերվերում ոչինչ չի գործարկվում և չի ջնջվում. նույն անունով ֆայլերը փոխարինվում են։',
+  },
+  'own.save': { ru: 'Проверить и сохранить', en: 'Check and save', hy: 'Ստուգել և պահպանել' },
+  'own.saved': { ru: 'Сервер подключён', en: 'The server is connected', hy: 'Սերվերը միացված է' },
+  'own.err.fields': {
+    ru: 'Проверьте поля: адрес сервера без порта и без https://, логин и папка латиницей, порт от 1 до 65535, адрес сайта с https://.',
+    en: "Check the fields: the server without a port or https://, login and folder in Latin letters, a port from 1 to 65535, the site's address with https://.",
+    hy: 'Ստուգեք դաշտերը. սերվերը՝ առանց պորտի և https://-ի, մուտքանունն ու պանակը՝ լատինատառ, պորտը՝ 1-ից 65535, կայքի հասցեն՝ https://-ով։',
+  },
+  'own.err.keygen': {
+    ru: 'Не удалось создать ключ. Нужна программа ssh-keygen из OpenSSH.',
+    en: 'The key could not be made. It takes ssh-keygen of OpenSSH.',
+    hy: 'Չհաջողվեց ստեղծել բանալին։ Պետք է OpenSSH-ի ssh-keygen ծրագիրը։',
+  },
+  'own.err.key': {
+    ru: 'Сервер не принял ключ. Добавьте его в панели хостинга и проверьте логин.',
+    en: 'The server refused the key. Add it in your hosting panel, and check the login.',
+    hy: 'Սերվերը չընդունեց բանալին։ Ավելացրեք այն հոսթինգի վահանակում և ստուգեք մուտքանունը։',
+  },
+  'own.err.hostkey': {
+    ru: 'У сервера сменился ключ, поэтому ничего не отправлено. Если хостинг подтвердит смену, забудьте сервер в настройках и подключите заново.',
+    en: "The server's own key has changed, so nothing was sent. If your hosting confirms the change, forget the server in Settings and connect it again.",
+    hy: 'Սերվերի բանալին փոխվել է, ուստի ոչինչ չի ուղարկվել։ Եթե հոսթինգը հաստատի փոփոխությունը, մոռացեք սերվերը կարգավորումներում և նորից միացրեք։',
+  },
+  'own.err.host': {
+    ru: 'Сервера с таким адресом не нашлось.',
+    en: 'No server of that address was found.',
+    hy: 'Այդ հասցեով սերվեր չգտնվեց։',
+  },
+  'own.err.reach': {
+    ru: 'Сервер не отвечает. Проверьте связь, порт и включён ли SSH на хостинге.',
+    en: "The server doesn't answer. Check your connection, the port, and whether SSH is on at your hosting.",
+    hy: 'Սերվերը չի պատասխանում։ Ստուգեք կապը, պորտը և արդյոք SSH-ը միացված է հոսթինգում։',
+  },
+  'own.err.dir': {
+    ru: 'Папку сайта не удалось открыть или записать. Проверьте путь и права на неё.',
+    en: "The site's folder could not be opened or written. Check its path and its rights.",
+    hy: 'Չհաջողվեց բացել կայքի պանակը կամ գրել դրանում։ Ստուգեք ուղին և իրավունքները։',
+  },
+  'own.err.none': {
+    ru: 'Сервер ещё не подключён.',
+    en: 'No server is connected yet.',
+    hy: 'Սերվերը դեռ միացված չէ։',
+  },
+  'own.err.big': {
+    ru: 'Сайт слишком велик: можно до 300 файлов и 50 МБ.',
+    en: 'The site is too large: up to 300 files and 50 MB will do.',
+    hy: 'Կայքը չափազանց մեծ է. կարելի է մինչև 300 ֆայլ և 50 ՄԲ։',
+  },
+  'own.err.gone': {
+    ru: 'Этой страницы больше нет в студии.',
+    en: 'This page is no longer in the studio.',
+    hy: 'Այս էջն այլևս ստուդիայում չէ։',
+  },
+  'own.err.projectOff': {
+    ru: 'Проект этой студии выключен.',
+    en: 'The project of this studio is switched off.',
+    hy: 'Այս ստուդիայի նախագիծն անջատված է։',
+  },
+  'own.err.other': {
+    ru: 'Не получилось. Проверьте данные сервера и попробуйте ещё раз.',
+    en: "That didn't work. Check the server's details and try again.",
+    hy: 'Չստացվեց։ Ստուգեք սերվերի տվյալները և նորից փորձեք։',
+  },
+  'dev.publish': { ru: 'Опубликовать', en: 'Publish', hy: 'Հրապարակել' },
+  'dev.publishHint': {
+    ru: 'Отправить сайт этой студии на ваш сервер',
+    en: "Send this studio's site to your own server",
+    hy: 'Ուղարկել այս ստուդիայի կայքը ձեր սերվեր',
+  },
+  'dev.publishing': { ru: 'Отправляю…', en: 'Sending…', hy: 'Ուղարկում եմ…' },
+  'dev.published': {
+    ru: 'Опубликовано. Отправлено файлов: {n}',
+    en: 'Published. Files sent: {n}',
+    hy: 'Հրապարակված է։ Ուղարկված ֆայլեր՝ {n}',
+  },
+  'dev.siteOpen': { ru: 'Открыть сайт', en: 'Open the site', hy: 'Բացել կայքը' },
+};

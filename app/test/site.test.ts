@@ -1,0 +1,146 @@
+// A page is rearranged and edited in place in the real window, and published to a real sshd.
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { addProject, newChatInProject, offerProject } from './add-project.ts';
+import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
+import { sshdMayRun, startSshServer } from './doubles/ssh-server.ts';
+import { tempFolder } from './temp-folder.ts';
+import { openSettings, startWorkspace } from './workspace.ts';
+
+const STYLE = '<style>body{margin:0}header,section,footer{padding:24px}</style>';
+const HERO = '<section id="hero"><h1>Warm clay</h1><a href="https://example.org/">Visit</a></section>';
+/** All of this but the words is cut from what the frame shows. */
+const VISIT = `<section><h2>Visit us</h2> <iframe src="https://maps.example/"></iframe> <p>Open online = yes, always</p>
+<form action="/book"><label onclick="pick()">Name</label><input name="who"></form><script>book()</script><!-- <script> --></section>`;
+const pageOf = (...blocks: string[]) =>
+  `<!doctype html>\n<html><head>${STYLE}</head><body><header>Glina</header><main>${blocks.join('')}</main><footer>2026</footer></body></html>`;
+
+test.runIf(sshdMayRun())(
+  'a page is rearranged and edited in place without losing a thing, and reaches the own server',
+  async () => {
+    const [project, data] = [tempFolder(), join(tempFolder(), 'Application Support')];
+    const [server, keyed] = [await startSshServer(), await startProviderService()];
+    keyed.pointAt(data);
+    const env = { ...offerProject(project, { 'README.md': '# Pottery\n' }), LANGUAGE: 'en' };
+    const { page, shot, stop } = await startWorkspace({ home: tempFolder(), data, env });
+    for (const end of [stop, server.close, keyed.close]) onTestFinished(end);
+    const errors: string[] = [];
+    page.on('pageerror', (error) => errors.push(error.message));
+    await page.evaluate((key) => window.sundrel.saveProviderKey('deepseek', key), DOUBLE_KEY);
+    await addProject(page);
+    await newChatInProject(page, 'DeepSeek');
+    const col = page.locator('.agent-col[data-agent="deepseek"]');
+    await col.locator('.input').fill('Мой сайт');
+    await page.keyboard.press('Enter');
+    await col.locator('.answer-foot').waitFor();
+    await col.locator('.input').fill('/studio');
+    await page.keyboard.press('Enter');
+    let studio = page.locator('.plan-window');
+    await studio.locator('.empty-state').waitFor();
+    const file = join(project, 'Студия/Мой сайт/pottery.html');
+    writeFileSync(file, pageOf(HERO, VISIT));
+
+    const frame = studio.frameLocator('iframe');
+    const press = (name: string) => studio.getByRole('button', { name, exact: true }).click();
+    const holds = (text: string) => expect.poll(() => readFileSync(file, 'utf8')).toBe(text);
+    const names = () => studio.locator('.part-name .cut').allTextContents();
+    await expect.poll(names).toEqual(['Header', 'Warm clay', 'Visit us', 'Footer']);
+    await expect
+      .poll(() =>
+        frame
+          .locator('a')
+          .click()
+          .then(() => frame.locator('#hero[data-vnt-part]').count()),
+      )
+      .toBe(1);
+    expect(await studio.locator('.is-selected .part-up').isDisabled()).toBe(true);
+    await press('Move down');
+    await holds(pageOf(VISIT, HERO));
+    await expect.poll(names).toEqual(['Header', 'Visit us', 'Warm clay', 'Footer']);
+    await press('Repeat');
+    await expect.poll(names).toHaveLength(5);
+    await holds(pageOf(VISIT, HERO, HERO));
+    await press('Remove');
+    await expect.poll(names).toHaveLength(4);
+    await holds(pageOf(VISIT, HERO));
+
+    await studio.locator('.part-name').nth(1).click();
+    await press('Ask the agent to rework it');
+    await page.keyboard.type('Make it shorter');
+    await shot('site-rail');
+    await page.keyboard.press('Enter');
+    await expect
+      .poll(() => JSON.stringify(keyed.requests.at(-1)))
+      .toMatch(/element <section>.*<form action.*Make it shorter/);
+
+    await press('Edit the texts');
+    await expect
+      .poll(() => frame.locator('body').evaluate((body: HTMLElement) => body.isContentEditable))
+      .toBe(true);
+    await frame.locator('label').dblclick();
+    await page.keyboard.type('Guest');
+    const edited = VISIT.replace('Name', 'Guest');
+    await holds(pageOf(edited, HERO));
+    // A new line, and at once a press beside the page: the last letters are in the file too.
+    await frame.locator('h2').click();
+    await page.keyboard.press('End');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('Daily');
+    await press('Finish editing');
+    const typed = pageOf(edited.replace('</h2>', '</h2><div>Daily</div>'), HERO);
+    await holds(typed);
+
+    await press('Edit the texts');
+    await expect
+      .poll(() => frame.locator('body').evaluate((body: HTMLElement) => body.isContentEditable))
+      .toBe(true);
+    await frame.locator('h1').click();
+    await page.keyboard.press('ControlOrMeta+a');
+    await page.keyboard.type('Z');
+    await expect.poll(() => readFileSync(file, 'utf8')).toMatch(/>Z<.*<iframe.*<script>book/s);
+    await press('Finish editing');
+    await studio.locator('.studio-undo-btn').click();
+    await holds(typed);
+
+    // The rest happens in a window of its own.
+    await studio.locator('[data-section="dev"]').click();
+    const [apart] = await Promise.all([
+      page.context().waitForEvent('page'),
+      studio.locator('.plan-detach').click(),
+    ]);
+    studio = apart.locator('body');
+    await press('Publish');
+    const dialog = studio.locator('.own-server');
+    for (const [name, value] of Object.entries(server.fields))
+      await dialog.locator(`[name="${name}"]`).fill(value);
+    await dialog.locator('[name="url"]').fill('https://glina.example');
+    await press('Check and save');
+    await dialog.getByText('The server refused the key').waitFor();
+    await apart.screenshot({ path: '.shots/site-server.png' });
+    server.authorize(await dialog.locator('[readonly]').inputValue());
+    await press('Check and save');
+    await dialog.waitFor({ state: 'detached' });
+    await press('Publish');
+    await studio.getByRole('button', { name: 'Open the site' }).waitFor();
+    const site = join(server.home, 'site');
+    expect([readdirSync(site), readFileSync(join(site, 'index.html'), 'utf8')]).toEqual([
+      ['index.html', 'pottery.html'],
+      typed,
+    ]);
+    server.changeHostKey();
+    await press('Publish');
+    await studio.getByText("The server's own key has changed").waitFor();
+    await apart.screenshot({ path: '.shots/site-refused.png' });
+
+    await openSettings(page, 'connections');
+    studio = page.locator('body');
+    await studio.getByText('@127.0.0.1 · ~/site').scrollIntoViewIfNeeded();
+    await shot('site-card');
+    await press('Forget');
+    await page.locator('.confirm .danger').click();
+    await page.locator('[data-conn="server"] .status.off').waitFor();
+    expect([existsSync(join(data, 'own-server')), errors]).toEqual([false, []]);
+  },
+  180_000,
+);
