@@ -84,6 +84,7 @@ import { versionsStrings } from './versions.ts';
 import { videoBinStrings } from './video-bin.ts';
 import { videoCreateStrings } from './video-create.ts';
 import { videoModelsStrings } from './video-models.ts';
+import { videoGuideStrings } from './video-guide.ts';
 import { videoMonitorStrings } from './video-monitor.ts';
 import { videoPropertiesStrings } from './video-properties.ts';
 import { videoRunsStrings } from './video-runs.ts';
@@ -179,6 +180,7 @@ export const AREAS: readonly Strings[] = [
   videoCreateStrings,
   videoRunsStrings,
   videoModelsStrings,
+  videoGuideStrings,
   videoMonitorStrings,
   toolsStrings,
   turnsStrings,

@@ -13,7 +13,7 @@ import { vidMeterEl, vidMeterPaint } from '../video-meter.ts';
 import type { VideoHost } from '../video-state.ts';
 import type { ProgramEls } from './elements.ts';
 
-const ICONS = {
+export const PROG_ICON = {
   start: ['M6 6v12M18 6.5v11L9.5 12z'],
   frameBack: ['M14 7l-5 5 5 5'],
   play: VTL_ICON.play,
@@ -23,10 +23,10 @@ const ICONS = {
   full: ['M4.5 9V4.5H9M15 4.5h4.5V9M19.5 15v4.5H15M9 19.5H4.5V15'],
 } as const;
 
-function setFace(control: HTMLElement, name: keyof typeof ICONS): HTMLElement {
+function setFace(control: HTMLElement, name: keyof typeof PROG_ICON): HTMLElement {
   if (control.dataset.act === name) return control;
   control.dataset.act = name;
-  control.replaceChildren(svgIcon(ICONS[name]));
+  control.replaceChildren(svgIcon(PROG_ICON[name]));
   return named(control, t(`mvideo.prog.${name}`));
 }
 
@@ -43,8 +43,8 @@ function ratioMenu(H: VideoHost, anchor: HTMLElement): void {
 
 export function progBar(H: VideoHost, frame: HTMLElement): ProgramEls['bar'] {
   const { V } = H;
-  const control = (name: keyof typeof ICONS, press: () => void) => setFace(button('iconbtn', press), name);
-  const seeker = (name: keyof typeof ICONS, second: () => number) =>
+  const control = (name: keyof typeof PROG_ICON, press: () => void) => setFace(button('iconbtn', press), name);
+  const seeker = (name: keyof typeof PROG_ICON, second: () => number) =>
     control(name, () => {
       H.progPause();
       H.progSeek(second());
