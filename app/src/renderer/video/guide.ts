@@ -113,11 +113,18 @@ export function videoGuideShow({ sheet }: StudioState): void {
     ...list.map(guideRow),
   ]);
   const title = t('mvideo.g.title');
-  const body = Object.assign(el('div', 'modal-body', el('p', '', t('mvideo.g.lead')), ...rows), { tabIndex: 0 });
+  const body = Object.assign(el('div', 'modal-body', el('p', '', t('mvideo.g.lead')), ...rows), {
+    tabIndex: 0,
+  });
   const card = el(
     'div',
     'modal vid-guide',
-    el('div', 'modal-head', el('div', 'modal-title', title), named(button('modal-x', close, '✕'), t('common.close'))),
+    el(
+      'div',
+      'modal-head',
+      el('div', 'modal-title', title),
+      named(button('modal-x', close, '✕'), t('common.close')),
+    ),
     body,
     el('div', 'modal-foot', button('btn primary', close, t('intro.ok'))),
   );

@@ -76,7 +76,7 @@ export function videoCreateForm(H: VideoHost): (Node | string)[] {
     (name) => setDraft(H, { from: name }),
   );
   return [
-    el('div', 'vid-source', source, from === 'talk' ? '' : modelButton(H, ui)),
+    el('div', 'vid-from', source, from === 'talk' ? '' : modelButton(H, ui)),
     from === 'text' ? '' : block('frame', videoFrameBody(H)),
     from === 'talk' ? block('talk', talkBody(H)) : '',
     block('prompt', videoPromptBody(H), t('msound.fromChat')),

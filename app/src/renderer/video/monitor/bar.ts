@@ -43,7 +43,8 @@ function ratioMenu(H: VideoHost, anchor: HTMLElement): void {
 
 export function progBar(H: VideoHost, frame: HTMLElement): ProgramEls['bar'] {
   const { V } = H;
-  const control = (name: keyof typeof PROG_ICON, press: () => void) => setFace(button('iconbtn', press), name);
+  const control = (name: keyof typeof PROG_ICON, press: () => void) =>
+    setFace(button('iconbtn', press), name);
   const seeker = (name: keyof typeof PROG_ICON, second: () => number) =>
     control(name, () => {
       H.progPause();
