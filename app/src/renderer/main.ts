@@ -19,6 +19,7 @@ import { startSchedule } from './schedule/start.ts';
 import { startSelection } from './selection/start.ts';
 import { startSend } from './send/start.ts';
 import { startSettings } from './settings/start.ts';
+import { startSound } from './sound/start.ts';
 import { startSpecialists } from './specialists/start.ts';
 import { startStudio } from './studio/start.ts';
 import { startTerminal } from './terminal/start.ts';
@@ -41,6 +42,7 @@ const STARTS: readonly (() => void)[] = [
   startStudio,
   startMedia,
   startVideo,
+  startSound,
   startHouse,
   startWindows,
   startChats,

@@ -30,3 +30,10 @@ export function soundWav(channels: readonly Float32Array[], sampleRate: number):
     }
   return bytes;
 }
+
+export function progBytes(base64: string): Uint8Array<ArrayBuffer> {
+  const text = atob(base64);
+  const bytes = new Uint8Array(text.length);
+  for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);
+  return bytes;
+}

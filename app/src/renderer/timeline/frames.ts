@@ -1,10 +1,12 @@
 // The pictures on a block: the frames that play there, a photo, or a video's cover until its frames come.
+
 import { cutSrcAt, cutSrcLen, fileNamed } from '../../shared/montage/layout.ts';
 import { CUT_RATIOS } from '../../shared/montage/limits.ts';
 import { type Clip, isClip, type OverClip, type VideoFile } from '../../shared/montage/record.ts';
 import { clamp } from '../../shared/video/numbers.ts';
 import { el } from '../base/el.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { progBytes } from '../media-kit/sound-wav.ts';
 import { type Drawn, drawn, setVars, sync } from './drawn.ts';
 import type { TimelineHost } from './host.ts';
 import { type Drawing, repaint, type Strip, viewOf } from './view.ts';
@@ -17,13 +19,6 @@ function shortAddress(H: TimelineHost, dataUrl: string): string {
   const url = URL.createObjectURL(new Blob([progBytes(base64)], { type }));
   H.S.signal.addEventListener('abort', () => URL.revokeObjectURL(url));
   return url;
-}
-
-export function progBytes(base64: string): Uint8Array<ArrayBuffer> {
-  const text = atob(base64);
-  const bytes = new Uint8Array(text.length);
-  for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);
-  return bytes;
 }
 
 /** What the store holds for a path. It is asked for once; a failure is not tried again. */

@@ -1,7 +1,6 @@
 // What the video section uses of the timeline.
 export { vtlPut } from './actions.ts';
 export { videoAiApply, videoAiSync } from './agent.ts';
-export { progBytes } from './frames.ts';
 export type { TimelineHost, TimelineState } from './host.ts';
 export { commandKey, VTL_ICON, withKey } from './icons.ts';
 export { vtlSourceVideo } from './listen.ts';
@@ -13,5 +12,5 @@ export { vtlSrcBar } from './source-bar.ts';
 export { videoPaintTimeline, vtlNeed } from './timeline.ts';
 export { vtlPaintTools } from './tools.ts';
 export { settle, VTL_DRAG_TYPE, VTL_LENGTHS, VTL_PAD, vtlEdit, vtlLenLabel } from './view.ts';
-export { openMicrophone, vtlRecord } from './voice-record.ts';
+export { vtlRecord } from './voice-record.ts';
 export { videoTimelineHead, vtlScroller, vtlShow } from './zoom.ts';

@@ -3,7 +3,7 @@ import { t, uiLocale } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { soundWav } from '../media-kit/sound-wav.ts';
-import { closeStream, ensureMicAccess, micAudioConstraints } from '../voice/voice-settings.ts';
+import { closeStream, openMicrophone } from '../voice/voice-settings.ts';
 import { fileName, vtlPut } from './actions.ts';
 import type { TimelineHost } from './host.ts';
 import { repaint, say } from './view.ts';
@@ -11,11 +11,6 @@ import { repaint, say } from './view.ts';
 export const VTL_REC_MAX = 300;
 const WAV_RATE = 48_000;
 const FAILED = 'mvideo.tl.recFail';
-
-export async function openMicrophone(): Promise<MediaStream | null> {
-  if ((await ensureMicAccess()) === 'denied') return null;
-  return navigator.mediaDevices.getUserMedia({ audio: micAudioConstraints() }).catch(() => null);
-}
 
 /** The recording is saved among the studio's sounds even when the studio was closed meanwhile. */
 async function vtlRecSave(H: TimelineHost, recorded: Blob, at: number): Promise<void> {

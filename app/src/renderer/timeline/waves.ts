@@ -4,8 +4,9 @@ import { type AudioPiece, type Clip, isClip } from '../../shared/montage/record.
 import { clamp } from '../../shared/video/numbers.ts';
 import { kfHas } from '../../shared/video/video-kf.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { progBytes } from '../media-kit/sound-wav.ts';
 import { type Drawn, drawn, pathPicture, setVars } from './drawn.ts';
-import { askedOnce, progBytes } from './frames.ts';
+import { askedOnce } from './frames.ts';
 import type { TimelineHost } from './host.ts';
 import { type Drawing, viewOf } from './view.ts';
 

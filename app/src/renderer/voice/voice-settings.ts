@@ -48,6 +48,12 @@ export function micAudioConstraints(): MediaTrackConstraints {
   };
 }
 
+/** Nothing when it is refused or can't be opened. */
+export async function openMicrophone(): Promise<MediaStream | null> {
+  if ((await ensureMicAccess()) === 'denied') return null;
+  return navigator.mediaDevices.getUserMedia({ audio: micAudioConstraints() }).catch(() => null);
+}
+
 export function closeStream(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }

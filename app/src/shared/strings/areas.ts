@@ -70,6 +70,8 @@ import { sendStrings } from './send.ts';
 import { settingsStrings } from './settings.ts';
 import { settingsWindowStrings } from './settings-window.ts';
 import { shellStrings } from './shell.ts';
+import { soundStrings } from './sound.ts';
+import { soundWordsStrings } from './sound-words.ts';
 import { specialistsStrings } from './specialists.ts';
 import { studioStrings } from './studio.ts';
 import { tasksStrings } from './tasks.ts';
@@ -164,6 +166,8 @@ export const AREAS: readonly Strings[] = [
   settingsStrings,
   settingsWindowStrings,
   shellStrings,
+  soundStrings,
+  soundWordsStrings,
   specialistsStrings,
   studioStrings,
   mediaDocsStrings,

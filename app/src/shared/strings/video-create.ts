@@ -8,7 +8,6 @@ export const videoCreateStrings: Strings = {
   'mvideo.block.talk': { ru: 'Поющий портрет', en: 'Singing portrait', hy: 'Երգող դիմանկար' },
   'mvideo.block.prompt': { ru: 'Описание', en: 'Description', hy: 'Նկարագրություն' },
   'mvideo.block.more': { ru: 'Настройки', en: 'Settings', hy: 'Կարգավորումներ' },
-  'msound.fromChat': { ru: 'или попросите в чате', en: 'or ask in the chat', hy: 'կամ խնդրեք զրույցում' },
   'mvideo.modelFor': { ru: 'Модель для видео', en: 'Model for video', hy: 'Տեսանյութի մոդել' },
   'mvideo.perSec': { ru: 'от {price} за секунду', en: 'from {price} a second', hy: 'վայրկյանը՝ {price}-ից' },
   'mvideo.perClip': { ru: 'от {price} за клип', en: 'from {price} a clip', hy: 'հոլովակը՝ {price}-ից' },

@@ -42,8 +42,6 @@ export const videoMonitorStrings: Strings = {
     en: 'First frame after the joint',
     hy: 'Կցումից հետո առաջին կադրը',
   },
-  'msound.on': { ru: 'Да', en: 'On', hy: 'Այո' },
-  'msound.off': { ru: 'Нет', en: 'Off', hy: 'Ոչ' },
   'mvideo.shuttle': { ru: 'Перемотка {n}×', en: 'Shuttle {n}×', hy: 'Արագ դիտում {n}×' },
   'mvideo.text.dragHint': {
     ru: 'Перетащите титр в нужное место кадра',

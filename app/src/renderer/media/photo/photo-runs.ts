@@ -8,6 +8,7 @@ import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { mediaAiCard, mediaCard, mediaStopBtn } from '../../media-kit/cards.ts';
+import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
 import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend, mediaPriceText } from '../../media-kit/money.ts';
@@ -131,20 +132,10 @@ export function mediaCards(S: StudioState): HTMLElement[] {
   ];
 }
 
-/** Runs or shows each job file once. A card that waits follows its file: what it shows is what Do pays for. */
+/** Runs or shows each job file once. */
 export function mediaCheckJobs(S: StudioState, listed: readonly MediaJobCard<PhotoJob>[]): void {
-  const P = photoState(S);
-  const waiting = new Map(P.jobs.map((entry) => [entry.path, entry]));
-  const automatic = [];
-  for (const entry of listed) {
-    const { path, job, quote, error, why } = entry;
-    const [before, now] = [P.seenJobs.get(path), JSON.stringify([job, quote, error, why])];
-    P.seenJobs.set(path, now);
-    if (before === undefined && entry.auto) automatic.push(entry);
-    else if (before === undefined || (before !== now && waiting.has(path))) waiting.set(path, entry);
-  }
-  P.jobs = [...waiting.values()].filter((entry) => listed.some(({ path }) => path === entry.path));
-  for (const { job, path } of automatic) void mediaRun(S, job, { jobPath: path });
+  for (const { job, path } of mediaTakeJobs(photoState(S), listed, ({ auto }) => auto))
+    void mediaRun(S, job, { jobPath: path });
 }
 
 /** An element that shows the job's price once that is known. */

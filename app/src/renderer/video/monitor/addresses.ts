@@ -2,7 +2,7 @@
 import { ask } from '../../base/ask.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
-import { progBytes } from '../../timeline/index.ts';
+import { progBytes } from '../../media-kit/sound-wav.ts';
 import type { VideoState } from '../video-state.ts';
 
 export type FileKind = 'video' | 'image' | 'audio';

@@ -2,7 +2,7 @@
 import type { PcmReader, Sampler } from '../../../shared/montage/scrub-mix.ts';
 import { SCRUB_DSP } from '../../../shared/video/scrub-core.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { progBytes } from '../../timeline/index.ts';
+import { progBytes } from '../../media-kit/sound-wav.ts';
 
 const { rate } = SCRUB_DSP;
 const SCRUB_SRC_SEC = 30;

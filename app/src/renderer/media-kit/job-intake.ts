@@ -1,0 +1,30 @@
+import type { MediaJobCard } from '../../shared/media/runs.ts';
+
+export interface JobIntake<Job> {
+  /** The cards that wait for the person. */
+  jobs: MediaJobCard<Job>[];
+  /** What each job file said when it was last listed, by its path. */
+  readonly seenJobs: Map<string, string>;
+}
+
+/**
+ * Takes each job file in once, and gives the new ones that need no card.
+ * A card that waits follows its file: what it shows is what Do pays for.
+ */
+export function mediaTakeJobs<Job>(
+  section: JobIntake<Job>,
+  listed: readonly MediaJobCard<Job>[],
+  needsNoCard: (entry: MediaJobCard<Job>) => unknown,
+): MediaJobCard<Job>[] {
+  const waiting = new Map(section.jobs.map((entry) => [entry.path, entry]));
+  const taken = [];
+  for (const entry of listed) {
+    const { path, job, quote, error, why } = entry;
+    const [before, now] = [section.seenJobs.get(path), JSON.stringify([job, quote, error, why])];
+    section.seenJobs.set(path, now);
+    if (before === undefined && needsNoCard(entry)) taken.push(entry);
+    else if (before === undefined || (before !== now && waiting.has(path))) waiting.set(path, entry);
+  }
+  section.jobs = [...waiting.values()].filter((entry) => listed.some(({ path }) => path === entry.path));
+  return taken;
+}

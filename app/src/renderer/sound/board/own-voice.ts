@@ -1,0 +1,198 @@
+// The sample of the person's own voice: recorded here or taken from a file, one for each project.
+import { ask } from '../../base/ask.ts';
+import { button, iconButton, named } from '../../base/buttons.ts';
+import { el, icon } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { svgStopSquare } from '../../base/icons.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { mediaShows } from '../../media/media-state.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import { mediaMenu, mediaMenuItem } from '../../media-kit/menu.ts';
+import { soundTime } from '../../media-kit/sound-wav.ts';
+import { studioLive } from '../../studio/studio-state.ts';
+import { closeStream, openMicrophone } from '../../voice/voice-settings.ts';
+import { lengthOf, soundTitleOf } from '../captions.ts';
+import { playerOf, releasePlayer, soundLoad } from '../editor/sound-files.ts';
+import { playButton } from '../play-button.ts';
+import { type SoundHost, type SoundState, soundChanged, tell } from '../sound-state.ts';
+
+const SOUND_OWN_SEC = 30;
+const FILES_OFFERED = 40;
+const NO_SAMPLE = { file: '', duration: 0 };
+
+declare module '../sound-state.ts' {
+  interface SoundState {
+    /** The microphone is being asked for. */
+    ownWait?: boolean;
+    ownRec?: { sec: number; stop(): void } | null;
+    /** Set while the sample plays. */
+    ownAudio?: HTMLAudioElement | null;
+  }
+}
+
+export function soundOwnHush(snd: SoundState): void {
+  releasePlayer(snd.ownAudio);
+  snd.ownAudio = null;
+}
+
+async function soundOwnLoad(H: SoundHost): Promise<void> {
+  const answer = await ask(() => sundrel().soundOwnVoice(H.S.studio));
+  if (H.snd.ownVoice) return;
+  H.snd.ownVoice = answer.ok ? answer : NO_SAMPLE;
+  H.paintPanel();
+}
+
+/** From a recording or a file of the library; without a source the system's dialog asks. */
+async function soundOwnSave(H: SoundHost, source: Uint8Array | string | null): Promise<void> {
+  const { S, snd } = H;
+  const answer = await sundrel().soundOwnVoiceSave(S.studio, source);
+  if (!studioLive(S)) return;
+  if (answer.ok) {
+    soundOwnHush(snd);
+    snd.ownVoice = answer;
+    snd.speech.own = true;
+  } else if (!answer.canceled) tell(H, answer.error || t('improve.failed'));
+  soundChanged(H);
+}
+
+async function soundOwnDrop(H: SoundHost): Promise<void> {
+  const { S, snd } = H;
+  soundOwnHush(snd);
+  const answer = await ask(() => sundrel().soundOwnVoiceDrop(S.studio), 'improve.failed');
+  if (!studioLive(S)) return;
+  if (answer.ok) {
+    snd.ownVoice = NO_SAMPLE;
+    snd.speech.own = false;
+  }
+  tell(H, answer.ok ? t('msound.ownDropped') : answer.error);
+  soundChanged(H);
+}
+
+const recordLine = ({ ownRec }: SoundState): string =>
+  ownRec
+    ? t('msound.ownRecording', { now: soundTime(ownRec.sec), max: soundTime(SOUND_OWN_SEC) })
+    : t('msound.ownRec', { n: SOUND_OWN_SEC });
+
+function record(H: SoundHost, stream: MediaStream): void {
+  const { S, snd } = H;
+  const recorder = new MediaRecorder(stream, { mimeType: 'audio/webm;codecs=opus' });
+  const chunks: Blob[] = [];
+  const rec = { sec: 0, stop: () => recorder.state !== 'inactive' && recorder.stop() };
+  recorder.start(1000);
+  const timer = setInterval(() => {
+    rec.sec += 1;
+    if (rec.sec >= SOUND_OWN_SEC) rec.stop();
+    else S.sheet.querySelector('.snd-own-line')?.replaceChildren(recordLine(snd));
+  }, 1000);
+  recorder.ondataavailable = ({ data }) => chunks.push(data);
+  recorder.onstop = async () => {
+    clearInterval(timer);
+    S.signal.removeEventListener('abort', rec.stop);
+    closeStream(stream);
+    snd.ownRec = null;
+    if (!studioLive(S)) return;
+    H.paintPanel();
+    await soundOwnSave(H, new Uint8Array(await new Blob(chunks).arrayBuffer()));
+  };
+  // A closed studio has no button left that could close the microphone.
+  S.signal.addEventListener('abort', rec.stop);
+  snd.ownRec = rec;
+}
+
+async function soundOwnRecord(H: SoundHost): Promise<void> {
+  const { snd } = H;
+  if (snd.ownRec || snd.ownWait) return;
+  snd.ownWait = true;
+  const stream = await openMicrophone();
+  snd.ownWait = false;
+  if (!stream) return tell(H, t('msound.ownMicOff'));
+  if (!mediaShows(H.S, 'sound')) return closeStream(stream);
+  // The microphone would hear what plays.
+  soundOwnHush(snd);
+  snd.wave?.audio?.pause();
+  try {
+    record(H, stream);
+  } catch {
+    closeStream(stream);
+    tell(H, t('msound.ownMicOff'));
+  }
+  H.paintPanel();
+}
+
+/** Every play starts from the beginning. */
+async function soundOwnPlay(H: SoundHost, file: string): Promise<void> {
+  const { snd } = H;
+  const hush = () => {
+    soundOwnHush(snd);
+    H.paintPanel();
+  };
+  if (snd.ownAudio) return hush();
+  const sound = await soundLoad(file);
+  if (!sound || snd.ownAudio || !mediaShows(H.S, 'sound')) return;
+  snd.ownAudio = Object.assign(playerOf(sound), { onended: hush });
+  snd.ownAudio.play().catch(() => undefined);
+  H.paintPanel();
+}
+
+function soundOwnPickMenu(H: SoundHost, anchor: HTMLElement): void {
+  mediaMenu(H.S, anchor, (menu, close) => {
+    const files = H.snd.items.slice(-FILES_OFFERED).reverse();
+    if (files.length === 0) menu.append(mediaMenuItem(t('msound.ownPickNone'), '', false, close));
+    for (const item of files) {
+      const take = () => {
+        close();
+        void soundOwnSave(H, item.path);
+      };
+      menu.append(mediaMenuItem(soundTitleOf(item), lengthOf(item), false, take));
+    }
+  });
+}
+
+const link = (key: string, onPress: (anchor: HTMLElement) => unknown): HTMLElement =>
+  focusKey(
+    button('linkbtn', ({ currentTarget }) => onPress(currentTarget as HTMLElement), t(key)),
+    key,
+  );
+
+function recordRow(H: SoundHost): HTMLElement {
+  const { ownRec } = H.snd;
+  const control = ownRec
+    ? named(button('snd-record is-on', ownRec.stop, svgStopSquare()), t('msound.ownStop'))
+    : named(
+        button('snd-record', () => void soundOwnRecord(H), icon('mic')),
+        t('msound.ownRecord'),
+      );
+  const or = t('msound.ownOr');
+  const others = el(
+    'div',
+    'side-note',
+    `${or} `,
+    link('msound.ownFile', () => soundOwnSave(H, null)),
+    ` — ${t('msound.ownTypes')}, ${or} `,
+    link('msound.ownPick', (anchor) => soundOwnPickMenu(H, anchor)),
+  );
+  return el(
+    'div',
+    'snd-own-head',
+    focusKey(control, 'record'),
+    el('div', '', el('b', 'snd-own-line', recordLine(H.snd)), others),
+  );
+}
+
+export function soundOwnBlock(H: SoundHost): HTMLElement {
+  const { ownVoice, ownRec, ownAudio } = H.snd;
+  if (!ownVoice) void soundOwnLoad(H);
+  const below =
+    ownVoice?.file && !ownRec
+      ? el(
+          'div',
+          'snd-line',
+          playButton('own', Boolean(ownAudio), () => soundOwnPlay(H, ownVoice.file)),
+          el('span', 'cut', t('msound.ownReady', { time: soundTime(ownVoice.duration) })),
+          el('span', 'snd-ok', t('msound.ownOk')),
+          link('msound.ownRedo', () => soundOwnRecord(H)),
+          iconButton('close', t('msound.ownDrop'), () => void soundOwnDrop(H), 'row-btn'),
+        )
+      : el('p', 'snd-passage', t('msound.ownReadText'));
+  return el('div', 'snd-own', recordRow(H), below);
+}

@@ -1,0 +1,82 @@
+// A sound effect on the left of the board, within the limits of the chosen model.
+import type { SfxCatalogModel } from '../../../shared/media/sound.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import type { ModelChoice } from '../../media-kit/model-drawer.ts';
+import { mediaMoney } from '../../media-kit/money.ts';
+import { soundTime } from '../../media-kit/sound-wav.ts';
+import { soundLine, soundSeg } from '../../media-kit/widgets.ts';
+import { lengthLabel } from '../captions.ts';
+import { SOUND_SFX_IDEAS, SOUND_SFX_LENGTHS } from '../catalogues.ts';
+import { sfxPrice } from '../estimates.ts';
+import { withIdea } from '../lyrics.ts';
+import type { SoundHost, SoundState } from '../sound-state.ts';
+import {
+  areaOf,
+  type Block,
+  block,
+  chip,
+  type GoFace,
+  lineOf,
+  pickOf,
+  row,
+  setter,
+  soundTitleRow,
+  ticksOf,
+} from './fields.ts';
+
+const NO_MODEL = { max: 30, loop: false, exclude: false, perSec: 0 };
+
+const soundSfxModel = ({ voiceCat, sfx }: SoundState) =>
+  voiceCat?.sfx.find(({ id }) => id === sfx.model) ?? voiceCat?.sfx[0] ?? NO_MODEL;
+
+export const soundSfxModels = ({ snd }: SoundHost): ModelChoice<SfxCatalogModel> => ({
+  items: snd.voiceCat?.sfx ?? [],
+  on: snd.sfx.model,
+  head: t('msound.modelForSfx'),
+  price: ({ perSec }) => t('msound.perSec', { price: mediaMoney(perSec) }),
+  pick(model) {
+    snd.sfx.model = model;
+    snd.sfx.duration = Math.min(snd.sfx.duration, soundSfxModel(snd).max);
+  },
+});
+
+export const soundSfxGo = ({ snd }: SoundHost): GoFace => ({
+  label: t('msound.makeSfx', { price: mediaMoney(sfxPrice(soundSfxModel(snd).perSec, snd.sfx.duration)) }),
+  hasModel: snd.voiceCat !== null,
+  lacks: snd.key ? !snd.sfx.prompt.trim() && 'msound.needSound' : 'mstudio.start.noKey',
+});
+
+function soundSfxText(H: SoundHost): HTMLElement {
+  const area = areaOf(H, H.snd.sfx, 'prompt', 3, 'msound.soundPh', H.paintGo);
+  const ideas = SOUND_SFX_IDEAS.map((idea) => chip(t(`msound.idea.${idea}`), area, withIdea));
+  return el('div', '', area, el('div', 'pane-acts snd-chips', ...ideas));
+}
+
+function soundSfxMore(H: SoundHost): HTMLElement {
+  const { sfx } = H.snd;
+  const { max, loop, exclude } = soundSfxModel(H.snd);
+  const lengths = SOUND_SFX_LENGTHS.filter((seconds) => seconds <= max);
+  const distance = (seconds: number) => Math.abs(seconds - sfx.duration);
+  // The nearest that is offered; of two equally near, the shorter.
+  sfx.duration = lengths.toSorted((one, other) => distance(one) - distance(other))[0] ?? max;
+  const onOrOff = (isOn: boolean) => t(isOn ? 'msound.on' : 'msound.off');
+  return el(
+    'div',
+    '',
+    soundLine(
+      t('msound.length'),
+      pickOf(H, sfx, 'duration', lengths, lengthLabel),
+      t('msound.sfxLenHint', { n: soundTime(max) }),
+    ),
+    loop ? row('loop', soundSeg([false, true], sfx.loop, onOrOff, setter(H, sfx, 'loop')), 'loopHint') : '',
+    loop ? row('precision', ticksOf(H, sfx, 'influence'), 'precisionHint') : '',
+    exclude ? row('exclude', lineOf(H, sfx, 'exclude', 'msound.excludeSfxPh'), 'excludeSfxHint') : '',
+  );
+}
+
+export const soundSfxBlocks = (H: SoundHost): Block[] => [
+  block(H, 'sound', soundSfxText(H), 'msound.fromChat'),
+  block(H, 'sfxMore', soundSfxMore(H)),
+  soundTitleRow(H, H.snd.sfx),
+];

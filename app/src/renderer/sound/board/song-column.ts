@@ -1,0 +1,254 @@
+// The right column of the board, in which a song is described.
+import type { SongCatalogModel } from '../../../shared/media/sound.ts';
+import { cutLayout } from '../../../shared/montage/layout.ts';
+import { ask } from '../../base/ask.ts';
+import { button, iconButton } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { svgIcon } from '../../base/icons.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { mediaState } from '../../media/media-state.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import { mediaMenu, mediaMenuItem, soundAlignRight } from '../../media-kit/menu.ts';
+import type { ModelChoice } from '../../media-kit/model-drawer.ts';
+import { mediaMoney } from '../../media-kit/money.ts';
+import { soundTime } from '../../media-kit/sound-wav.ts';
+import { soundSeg } from '../../media-kit/widgets.ts';
+import { projectBaseName } from '../../state/projects.ts';
+import { studioLive } from '../../studio/studio-state.ts';
+import { lengthLabel, lengthOf, soundTitleOf } from '../captions.ts';
+import {
+  AS_THE_FILM,
+  SOUND_FEMALE,
+  SOUND_GENRES,
+  SOUND_LANGS,
+  SOUND_LENGTHS,
+  SOUND_MALE,
+  SOUND_MOODS,
+  SOUND_TEMPO_BPM,
+  SOUND_TEMPOS,
+  SOUND_VARIANTS,
+  SOUND_VOICES,
+} from '../catalogues.ts';
+import { soundPrice } from '../estimates.ts';
+import { soundSavePrefs } from '../forms.ts';
+import { PLAY_ICON } from '../play-button.ts';
+import { soundRun } from '../sound-runs.ts';
+import {
+  type SoundHost,
+  soundBatch,
+  soundRef,
+  soundSelect,
+  soundSetTab,
+  soundTabItems,
+} from '../sound-state.ts';
+import {
+  type Block,
+  block,
+  type GoFace,
+  lineOf,
+  pickOf,
+  row,
+  setter,
+  soundField,
+  soundTitleRow,
+  ticksOf,
+  wordsOf,
+} from './fields.ts';
+import { soundLyricsBody, soundStyleBody } from './song-words.ts';
+
+const SHORTEST_SONG = 10;
+const REFS_OFFERED = 12;
+
+declare module '../sound-state.ts' {
+  interface SoundState {
+    /** The main process's price for the settings that `of` names; none while it is being asked. */
+    songQuote?: { readonly of: string; total?: number };
+  }
+}
+
+function soundCutLength({ S }: SoundHost): number {
+  const { vid } = mediaState(S);
+  return vid ? cutLayout(vid).total : 0;
+}
+
+function soundLength(H: SoundHost): number {
+  const { length } = H.snd.draft;
+  return length === AS_THE_FILM ? Math.max(SHORTEST_SONG, Math.round(soundCutLength(H))) : length;
+}
+
+const songJob = (H: SoundHost) => ({ kind: 'song', ...H.snd.draft, length: soundLength(H) }) as const;
+
+export function soundCreate(H: SoundHost): Promise<void> {
+  soundSetTab(H, 'songs');
+  return soundRun(H, songJob(H));
+}
+
+/** The estimate knows neither the markup on a cover nor that some models sing two songs for one price. */
+function quotedPrice(H: SoundHost, model: SongCatalogModel): number | undefined {
+  const { snd } = H;
+  const job = songJob(H);
+  const of = JSON.stringify([model, job.length, job.variants, job.ref]);
+  if (snd.songQuote?.of === of) return snd.songQuote.total;
+  const quote: typeof snd.songQuote = { of };
+  snd.songQuote = quote;
+  void ask(() => sundrel().soundQuote(H.S.studio, job)).then((answer) => {
+    if (answer.ok) quote.total = answer.total;
+    H.paintGo();
+  });
+  return undefined;
+}
+
+export function soundSongGo(H: SoundHost): GoFace {
+  const { draft, models, key } = H.snd;
+  const model = models.find(({ id }) => id === draft.model) ?? models[0];
+  const price = mediaMoney((model && quotedPrice(H, model)) ?? soundPrice(model, soundLength(H), draft));
+  const lacksLyrics = model?.needLyrics && !draft.ref && draft.voice !== 'none' && !draft.lyrics.trim();
+  return {
+    label: t(draft.variants > 1 ? 'msound.createN' : 'msound.create', { price, n: draft.variants }),
+    hasModel: model !== undefined,
+    lacks: key ? lacksLyrics && 'msound.needLyrics' : 'mstudio.start.noKey',
+  };
+}
+
+export const soundSongModels = ({ snd: { models, draft } }: SoundHost): ModelChoice<SongCatalogModel> => ({
+  items: models,
+  on: draft.model,
+  head: t('msound.modelFor'),
+  price: ({ perMinute, price = 0 }) =>
+    perMinute ? t('msound.perMin', { price: mediaMoney(perMinute) }) : mediaMoney(price),
+  pick: (model) => Object.assign(draft, { model }),
+});
+
+function lengthPick(H: SoundHost): HTMLElement {
+  const [{ draft }, film] = [H.snd, soundCutLength(H)];
+  const lengths = [0, ...(film > 0 ? [AS_THE_FILM] : []), ...SOUND_LENGTHS];
+  if (!lengths.includes(draft.length)) draft.length = 0;
+  const label = (seconds: number) =>
+    seconds > 0
+      ? lengthLabel(seconds)
+      : t(seconds ? 'msound.len.cut' : 'msound.len.auto', { time: soundTime(film) });
+  return pickOf(H, draft, 'length', lengths, label);
+}
+
+function soundMusicFields(H: SoundHost): HTMLElement {
+  const { draft } = H.snd;
+  const range = (singer: 'male' | 'female', keys: readonly string[]): Block =>
+    draft.voice === singer || draft.voice === 'duet'
+      ? soundField(singer, pickOf(H, draft, singer, keys, wordsOf(singer)), 'voiceHint')
+      : '';
+  const tempo = (key: string) => t(`msound.tempo.${key}`, { bpm: SOUND_TEMPO_BPM[key] });
+  const language = pickOf(H, draft, 'lang', SOUND_LANGS, wordsOf('lang'), 'msound.langAuto');
+  return el(
+    'div',
+    'snd-grid',
+    soundField('mood', pickOf(H, draft, 'mood', SOUND_MOODS, wordsOf('mood'), 'msound.any')),
+    soundField('genre', pickOf(H, draft, 'genre', SOUND_GENRES, wordsOf('style'), 'msound.any')),
+    soundField(
+      'vocal',
+      soundSeg(SOUND_VOICES, draft.voice, wordsOf('vs'), setter(H, draft, 'voice')),
+      '',
+      true,
+    ),
+    range('male', SOUND_MALE),
+    range('female', SOUND_FEMALE),
+    soundField('lang', language, draft.voice === 'none' ? 'langNone' : ''),
+    soundField('tempo', pickOf(H, draft, 'tempo', SOUND_TEMPOS, tempo, 'msound.any')),
+    soundField('length', lengthPick(H), 'lengthHint'),
+    soundField('variantsN', pickOf(H, draft, 'variants', SOUND_VARIANTS, String), 'variantsHint'),
+  );
+}
+
+/** The board shows the new melody once the list has it. */
+async function importRef(H: SoundHost): Promise<void> {
+  const answer = await ask(() => sundrel().soundImport(H.S.studio));
+  const file = answer.ok && answer.files.at(-1);
+  if (!file || !studioLive(H.S)) return;
+  H.snd.draft.ref = projectBaseName(file);
+  soundSavePrefs(H.snd);
+  await H.reload();
+}
+
+function refMenu(H: SoundHost, anchor: HTMLElement): void {
+  const { S, snd } = H;
+  const menu = mediaMenu(S, anchor, (list, close) => {
+    const item = (label: string, sub: string, on: boolean, work: () => unknown) =>
+      list.append(
+        mediaMenuItem(label, sub, on, () => {
+          close();
+          work();
+        }),
+      );
+    item(t('msound.refFile'), '', false, () => importRef(H));
+    for (const song of soundTabItems(snd, 'songs').slice(-REFS_OFFERED).reverse())
+      item(soundTitleOf(song), lengthOf(song), song.name === snd.draft.ref, () =>
+        setter(H, snd.draft, 'ref')(song.name),
+      );
+  });
+  soundAlignRight(S, anchor, menu);
+}
+
+function soundRefRow(H: SoundHost): HTMLElement {
+  const { snd } = H;
+  const song = soundRef(snd);
+  // A list that failed says nothing of the file.
+  if (!song && snd.dirs && !snd.error) snd.draft.ref = '';
+  const pick: HTMLElement = button(
+    'linkbtn',
+    () => refMenu(H, pick),
+    t(song ? 'msound.refChange' : 'msound.refPick'),
+  );
+  const line = el(
+    'div',
+    'snd-line snd-part',
+    el('span', 'cut', song ? t('msound.refOn', { name: soundTitleOf(song) }) : t('msound.refAsk')),
+    focusKey(pick, 'ref'),
+    song ? iconButton('close', t('msound.refOff'), () => setter(H, snd.draft, 'ref')(''), 'row-btn') : '',
+  );
+  line.title = t('msound.refHint');
+  return line;
+}
+
+function soundVariants(H: SoundHost): Block {
+  const { snd } = H;
+  const rows = soundBatch(snd).map((song, at) => {
+    const play = () => {
+      soundSetTab(H, 'songs');
+      soundSelect(snd, song.path, true);
+      H.paintMain();
+    };
+    const made = button(
+      'btn small',
+      play,
+      svgIcon(PLAY_ICON),
+      t('msound.variant', { n: at + 1 }),
+      el('span', 'side-note', lengthOf(song)),
+    );
+    made.ariaPressed = String(song.path === snd.cur);
+    return focusKey(made, `variant-${at}`);
+  });
+  return rows.length < 2
+    ? ''
+    : el('div', 'snd-part snd-variants', el('b', '', t('msound.variants')), el('div', 'pane-acts', ...rows));
+}
+
+function soundMoreBody(H: SoundHost): HTMLElement {
+  const { draft } = H.snd;
+  return el(
+    'div',
+    '',
+    row('exclude', lineOf(H, draft, 'exclude', 'msound.excludePh'), 'excludeHint'),
+    row('weirdness', ticksOf(H, draft, 'weirdness'), 'weirdnessHint'),
+    row('influence', ticksOf(H, draft, 'influence'), 'influenceHint'),
+  );
+}
+
+export const soundMusicBlocks = (H: SoundHost): Block[] => [
+  soundMusicFields(H),
+  block(H, 'lyrics', soundLyricsBody(H), 'msound.fromChat'),
+  soundRefRow(H),
+  soundVariants(H),
+  block(H, 'style', soundStyleBody(H)),
+  block(H, 'more', soundMoreBody(H)),
+  soundTitleRow(H, H.snd.draft),
+];

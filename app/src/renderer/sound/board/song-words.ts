@@ -1,0 +1,124 @@
+// The two cards of the song column that hold words: the lyrics with their singers, and the style.
+import { ask } from '../../base/ask.ts';
+import { button, iconButton } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { keyActivate } from '../../base/elements.ts';
+import { t } from '../../base/i18n.ts';
+import { docOf } from '../../base/size-watch.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { mediaShows } from '../../media/media-state.ts';
+import { focusKey } from '../../media-kit/keep-focus.ts';
+import { SOUND_CHIPS, SOUND_STYLES } from '../catalogues.ts';
+import {
+  type LyricPart,
+  soundLyricParts,
+  styleHas,
+  styleToggled,
+  suggestedStyles,
+  withNextSinger,
+  withoutHeadings,
+} from '../lyrics.ts';
+import { type SoundHost, styleChips, tell } from '../sound-state.ts';
+import { areaOf, chip, setter } from './fields.ts';
+
+const SUMMARY_ROWS = 8;
+const LYRICS_FIELD = 'textarea[data-focus="lyrics"]';
+
+/** Waits until a press that took the focus away is over: what it aims at must not move under the pointer. */
+function afterPress(page: Document, work: () => void): void {
+  const soon = () => setTimeout(work);
+  if (page.querySelector(':active')) page.addEventListener('pointerup', soon, { once: true });
+  else soon();
+}
+
+function lyricsField(H: SoundHost): HTMLElement {
+  const { snd } = H;
+  const area = areaOf(H, snd.draft, 'lyrics', 8, 'msound.lyricsPh', () => {
+    snd.lyricsEdit = true;
+    H.paintGo();
+  });
+  // Only this card changes, so that a menu which the press opened stays open.
+  const fold = () => {
+    const shown = H.S.sheet.querySelector(LYRICS_FIELD);
+    if (!snd.lyricsEdit || (shown && shown === docOf(shown).activeElement)) return;
+    snd.lyricsEdit = false;
+    shown?.replaceWith(soundLyricsBody(H));
+  };
+  area.addEventListener('blur', () => afterPress(docOf(area), fold));
+  return focusKey(area, 'lyrics');
+}
+
+function singerMark(H: SoundHost, part: LyricPart): HTMLElement {
+  const { draft } = H.snd;
+  const who = part.who || 'none';
+  const next = (event: Event) => {
+    event.stopPropagation();
+    setter(H, draft, 'lyrics')(withNextSinger(draft.lyrics, part));
+  };
+  const mark = button('snd-mark', next, t(`msound.mark.${who}`));
+  mark.title = `${part.tag} · ${t(`msound.who.${who}`)}`;
+  mark.dataset.who = who;
+  return focusKey(mark, `singer-${part.line}`);
+}
+
+export function soundLyricsBody(H: SoundHost): HTMLElement {
+  const { snd } = H;
+  const { lyrics, voice } = snd.draft;
+  if (snd.lyricsEdit || !lyrics.trim()) return lyricsField(H);
+  const line = (front: Node | string, [first = '', ...more]: readonly string[]) =>
+    el('div', 'snd-line', front, el('span', 'cut', more.length > 0 ? `${first}…` : first));
+  const rows = soundLyricParts(lyrics)
+    .slice(0, SUMMARY_ROWS)
+    .map((part) =>
+      line(
+        voice === 'duet' ? singerMark(H, part) : el('span', 'side-note snd-tag cut', part.tag),
+        part.lines,
+      ),
+    );
+  if (rows.length === 0) rows.push(line('', lyrics.trim().split(/\s*\n\s*/)));
+  const open = () => {
+    snd.lyricsEdit = true;
+    H.paintPanel();
+    const area = H.S.sheet.querySelector<HTMLTextAreaElement>(LYRICS_FIELD);
+    area?.focus();
+    area?.setSelectionRange(lyrics.length, lyrics.length);
+  };
+  const summary = focusKey(el('div', 'snd-lyrics', ...rows), 'summary');
+  summary.title = t('msound.lyricsEdit');
+  summary.addEventListener('click', open);
+  keyActivate(summary, open);
+  return summary;
+}
+
+/** Styles that suit the lyrics; without any words, the next few of the list. */
+async function soundStyleAi(H: SoundHost): Promise<void> {
+  const { snd } = H;
+  const [words, style] = [withoutHeadings(snd.draft.lyrics), snd.draft.style.trim()];
+  if (!words) {
+    snd.chipsAt = (snd.chipsAt + SOUND_CHIPS) % SOUND_STYLES.length;
+    snd.chips = styleChips(snd.chipsAt);
+    return H.paintPanel();
+  }
+  snd.styleBusy = true;
+  H.paintPanel();
+  const answer = await ask(() => sundrel().cleanText(style ? `Style: ${style}\n${words}` : words, 'song'));
+  snd.styleBusy = false;
+  if (!mediaShows(H.S, 'sound')) return;
+  const found = answer.ok ? suggestedStyles(answer.text) : [];
+  if (found.length > 0) snd.chips = found;
+  else tell(H, t('improve.failed') + (answer.ok ? '.' : `: ${answer.error}`));
+  H.paintPanel();
+}
+
+export function soundStyleBody(H: SoundHost): HTMLElement {
+  const { draft, chips: words, styleBusy } = H.snd;
+  const markChips = () => {
+    for (const each of chips) each.ariaPressed = String(styleHas(draft.style, each.textContent ?? ''));
+  };
+  const area = areaOf(H, draft, 'style', 2, 'msound.stylePh', markChips);
+  const chips = words.map((word) => chip(word, area, styleToggled));
+  markChips();
+  const suggest = iconButton('improve', t('msound.styleAi'), () => void soundStyleAi(H));
+  Object.assign(suggest, { disabled: styleBusy, ariaBusy: String(styleBusy) });
+  return el('div', '', area, el('div', 'pane-acts snd-chips', focusKey(suggest, 'suggest'), ...chips));
+}

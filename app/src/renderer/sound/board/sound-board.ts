@@ -1,0 +1,114 @@
+// The board of settings: speech or an effect on the left, a song on the right, each with its model and its go button.
+import { button } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t, uiLang } from '../../base/i18n.ts';
+import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
+import { mediaMenuCheck } from '../../media-kit/menu.ts';
+import { soundModelBtn, soundSeg } from '../../media-kit/widgets.ts';
+import { SOUND_VOICE_TABS } from '../catalogues.ts';
+import { soundRun } from '../sound-runs.ts';
+import {
+  type SoundHost,
+  type SoundState,
+  soundBatch,
+  soundChanged,
+  soundRef,
+  soundSetTab,
+} from '../sound-state.ts';
+import { type Block, type GoFace, soundUi, wordsOf } from './fields.ts';
+import { soundSfxBlocks, soundSfxGo, soundSfxModels } from './sfx-form.ts';
+import { soundCreate, soundMusicBlocks, soundSongGo, soundSongModels } from './song-column.ts';
+import { soundSpeechBlocks, soundSpeechGo, soundSpeechModels } from './speech-form.ts';
+
+/** What each board showed of the list when it was painted. */
+const painted = new WeakMap<HTMLElement, string>();
+
+const listFacts = (snd: SoundState): string =>
+  JSON.stringify([
+    uiLang(),
+    snd.models,
+    snd.voiceCat,
+    soundRef(snd)?.name,
+    soundBatch(snd).map(({ path }) => path === snd.cur),
+  ]);
+
+function soundColumn(
+  kind: 'voice' | 'song',
+  title: Node,
+  model: HTMLElement,
+  blocks: Block[],
+  run: () => unknown,
+): HTMLElement {
+  // A double press pays once.
+  const go = button('btn primary snd-go', ({ detail }) => detail < 2 && run());
+  const column = el(
+    'section',
+    'pane snd-column',
+    el('div', 'pane-head', title, focusKey(model, `model-${kind}`)),
+    el('div', 'pane-body', ...blocks),
+    el('div', 'snd-foot', focusKey(go, `go-${kind}`)),
+  );
+  column.dataset.column = kind;
+  return column;
+}
+
+function soundVoiceCreate(H: SoundHost): Promise<void> {
+  const { vtab, speech, sfx } = H.snd;
+  soundSetTab(H, vtab);
+  return soundRun(H, vtab === 'speech' ? { kind: 'speech', ...speech } : { kind: 'sfx', ...sfx });
+}
+
+function voiceColumn(H: SoundHost): HTMLElement {
+  const { S, snd } = H;
+  const tabs = soundSeg(SOUND_VOICE_TABS, snd.vtab, wordsOf('col'), (tab) => {
+    snd.vtab = tab;
+    if (snd.tab === tab) soundChanged(H);
+    else soundSetTab(H, tab);
+  });
+  const [model, blocks] =
+    snd.vtab === 'speech'
+      ? [soundModelBtn(S, soundSpeechModels(H), soundUi(H)), soundSpeechBlocks(H)]
+      : [soundModelBtn(S, soundSfxModels(H), soundUi(H)), soundSfxBlocks(H)];
+  return soundColumn('voice', tabs, model, blocks, () => soundVoiceCreate(H));
+}
+
+function songColumn(H: SoundHost): HTMLElement {
+  const model = soundModelBtn(H.S, soundSongModels(H), soundUi(H));
+  return soundColumn(
+    'song',
+    el('h3', 'pane-title cut', t('msound.col.music')),
+    model,
+    soundMusicBlocks(H),
+    () => soundCreate(H),
+  );
+}
+
+export function soundPaintGo(H: SoundHost, board: HTMLElement): void {
+  const faces: GoFace[] = [H.snd.vtab === 'speech' ? soundSpeechGo(H) : soundSfxGo(H), soundSongGo(H)];
+  const buttons = board.querySelectorAll('.snd-go');
+  for (const [at, { label, hasModel, lacks }] of faces.entries())
+    Object.assign(buttons[at] ?? {}, {
+      textContent: label,
+      disabled: !hasModel || Boolean(lacks),
+      title: lacks ? t(lacks) : '',
+    });
+}
+
+export function soundPaintPanel(H: SoundHost, board: HTMLElement): void {
+  const bodies = () => [...board.querySelectorAll('.pane-body')];
+  const scrolled = bodies().map(({ scrollTop }) => scrollTop);
+  keepFocus(board, () => {
+    board.replaceChildren(voiceColumn(H), songColumn(H));
+    soundPaintGo(H, board);
+  });
+  for (const [at, body] of bodies().entries()) body.scrollTop = scrolled[at] ?? 0;
+  painted.set(board, listFacts(H.snd));
+  mediaMenuCheck(H.S);
+}
+
+/** After a new list or selection the board is left alone, unless it shows something that has changed. */
+export function soundFollowList(H: SoundHost, board: HTMLElement): void {
+  const before = painted.get(board);
+  if (before === listFacts(H.snd) || (before && H.snd.error)) soundPaintGo(H, board);
+  else soundPaintPanel(H, board);
+}

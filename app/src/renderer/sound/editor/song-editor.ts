@@ -1,0 +1,115 @@
+// The editor under the list. It plays any file, saves a copy of it or trashes it; a song can also be changed.
+import type { SoundItem } from '../../../shared/media/sound.ts';
+import { button, named } from '../../base/buttons.ts';
+import { el } from '../../base/el.ts';
+import { t } from '../../base/i18n.ts';
+import { svgIcon } from '../../base/icons.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { keepFocus } from '../../media-kit/keep-focus.ts';
+import { STUDIO_ICON } from '../../studio/studio-icons.ts';
+import { soundTitleOf } from '../captions.ts';
+import { playButton } from '../play-button.ts';
+import { type SoundHost, soundGroup, soundSelect, tell } from '../sound-state.ts';
+import { soundPaintEdits } from './edit-form.ts';
+import { soundPeaks, soundSongParts } from './song-math.ts';
+import { playerOf, soundLoad } from './sound-files.ts';
+import { isPlaying, type SongWave, soundDropWave, soundToggle, wirePlayer } from './wave.ts';
+import { showWave } from './wave-surface.ts';
+
+const TRASH_ICON = ['M5 7h14M10 7V4.5h4V7', 'M7 7l.8 12.5h8.4L17 7M10.5 11v5M13.5 11v5'];
+
+async function saveCopy(H: SoundHost, { path }: SoundItem): Promise<void> {
+  const answer = await sundrel().soundSaveAs(path);
+  if (answer.ok || !answer.canceled) tell(H, t(answer.ok ? 'msound.saved' : 'msound.saveFail'));
+}
+
+async function trash(H: SoundHost, { path }: SoundItem): Promise<void> {
+  const answer = await sundrel().soundTrash(H.S.studio, path);
+  if (!answer.ok) return answer.error ? tell(H, answer.error) : undefined;
+  if (H.snd.cur === path) {
+    soundDropWave(H.snd);
+    soundSelect(H.snd, null);
+  }
+  await H.reload();
+}
+
+function buildEditor(H: SoundHost, item: SoundItem): SongWave['ui'] {
+  const words = soundGroup(item) === 'songs' ? 'msound.edit' : 'msound.listen';
+  const tool = (paths: readonly string[], name: string, work: typeof trash) =>
+    // The second click of a double press would meet the next file's button.
+    named(
+      button('iconbtn', ({ detail }) => detail < 2 && void work(H, item), svgIcon(paths)),
+      name,
+    );
+  const head = el(
+    'div',
+    'snd-line',
+    el('b', '', t(`${words}Title`)),
+    el('span', 'side-note cut', t(`${words}Hint`)),
+    tool(STUDIO_ICON.download, `${t('common.save')} · ${soundTitleOf(item)}`, saveCopy),
+    tool(TRASH_ICON, `${t('msound.trash')} · ${t('msound.trashHint')}`, trash),
+  );
+  const strip = Object.assign(el('div', 'snd-strip'), { title: t('msound.partsHint') });
+  const surface = Object.assign(named(el('div', 'snd-wave'), t('msound.waveHint')), { role: 'img' });
+  const [ruler, status] = [
+    el('div', 'snd-ruler side-note'),
+    el('span', 'snd-status side-note', t('msound.loading')),
+  ];
+  const [play, actions, form] = [
+    playButton('editor', false, () => soundToggle(H)),
+    el('div', 'pane-acts'),
+    el('div', 'snd-form'),
+  ];
+  const root = el(
+    'section',
+    'snd-editor',
+    head,
+    strip,
+    surface,
+    ruler,
+    el('div', 'snd-line snd-controls', play, status, actions),
+    form,
+  );
+  return { root, strip, surface, ruler, play, status, actions, form };
+}
+
+function playIfAsked(H: SoundHost): void {
+  const { snd } = H;
+  if (!snd.autoplay || !snd.wave?.audio) return;
+  snd.autoplay = false;
+  if (!isPlaying(snd)) soundToggle(H);
+}
+
+/** Of two openings that overlap, the later one wins. */
+async function soundOpen(H: SoundHost, wave: SongWave): Promise<void> {
+  const { item, ui } = wave;
+  const sound = await soundLoad(item.path);
+  if (H.snd.wave !== wave) return;
+  if (!sound?.channels[0]) return ui.status.replaceChildren(t('msound.loadFail'));
+  const paintEdits = () => keepFocus(ui.root, () => soundPaintEdits(H, wave));
+  wave.audio = playerOf(sound);
+  wave.duration = sound.duration;
+  wave.parts = soundSongParts(item.meta, sound.duration, {
+    intro: t('msound.part.intro'),
+    outro: t('msound.part.outro'),
+  });
+  wirePlayer(H, wave, wave.audio);
+  showWave(wave, soundPeaks(sound.channels[0]), paintEdits);
+  paintEdits();
+  playIfAsked(H);
+}
+
+/** The same element for as long as the same file is chosen; what plays, plays on. */
+export function soundEditor(H: SoundHost, item: SoundItem): HTMLElement {
+  const { snd } = H;
+  let { wave } = snd;
+  if (wave?.item.path !== item.path || wave.item.mtimeMs !== item.mtimeMs) {
+    soundDropWave(snd);
+    wave = { item, ui: buildEditor(H, item), audio: null, duration: 0, parts: [], sel: null };
+    snd.wave = wave;
+    void soundOpen(H, wave);
+  }
+  soundPaintEdits(H, wave);
+  playIfAsked(H);
+  return wave.ui.root;
+}

@@ -1,0 +1,73 @@
+// Paid runs of the Sound section, the person's and the agents'. The main process prices and judges each.
+import { messageOf } from '../../shared/errors.ts';
+import type { RunOptions } from '../../shared/media/runs.ts';
+import type { SoundRunResult } from '../../shared/media/sound.ts';
+import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { mediaState } from '../media/media-state.ts';
+import { mediaJobNote } from '../media-kit/job-notes.ts';
+import { mediaMenuClose } from '../media-kit/menu.ts';
+import { mediaNoteSpend } from '../media-kit/money.ts';
+import { mediaListenProgress, mediaRunId } from '../media-kit/progress.ts';
+import { studioLive } from '../studio/studio-state.ts';
+import { soundRunText } from './captions.ts';
+import { soundSplice } from './editor/sound-files.ts';
+import { type SoundHost, type SoundOrder, soundSelect, tell } from './sound-state.ts';
+
+/** New words come as a raw piece. It is paid for, so it is spliced also when the studio was closed meanwhile. */
+async function outcomeOf(
+  id: string,
+  studio: string,
+  job: SoundOrder,
+  opts: RunOptions,
+): Promise<SoundRunResult> {
+  const answer = await sundrel()
+    .soundRun(id, studio, job, opts)
+    .catch((error): SoundRunResult => ({ ok: false, error: messageOf(error) }));
+  if (!answer.ok || !answer.part || job.kind !== 'edit') return answer;
+  const file = await soundSplice(studio, answer, job, opts.jobPath ?? '');
+  return file
+    ? { ...answer, file, files: [file] }
+    : { ok: false, error: t('msound.spliceFail'), spend: answer.spend };
+}
+
+function showOutcome(H: SoundHost, job: SoundOrder, opts: RunOptions, answer: SoundRunResult): void {
+  const { snd } = H;
+  if (answer.ok) {
+    soundSelect(snd, answer.file);
+    if (job.kind === 'song') snd.batch = (answer.files.length > 1 && answer.meta?.batch) || '';
+    if (job.kind === 'stems') tell(H, t('msound.stemsDone'));
+  } else if (answer.needConfirm)
+    snd.confirm = { job, quote: answer.quote, opts: { ...opts, permit: answer.permit } };
+  else if (!answer.stopped && !answer.taken) tell(H, answer.error || t('improve.failed'));
+}
+
+/** The list and the cards lie below the board, where the sheet may have to scroll to them. */
+export const reveal = ({ S }: SoundHost, selector: string): void =>
+  S.sheet.querySelector(selector)?.scrollIntoView({ block: 'nearest' });
+
+export async function soundRun(H: SoundHost, job: SoundOrder, opts: RunOptions = {}): Promise<void> {
+  const [{ S, snd }, id] = [H, mediaRunId('s')];
+  mediaMenuClose(S);
+  snd.running.set(id, { job, sec: 0, stage: 'make' });
+  snd.confirm = null;
+  // An agent's job doesn't take away what the person is typing.
+  if (job.kind !== 'song' && !opts.jobPath) snd.edit = null;
+  H.paintMain();
+  if (!opts.jobPath) reveal(H, '.snd-row.is-pending');
+  const unlisten = mediaListenProgress(
+    sundrel().onSoundProgress,
+    new Map([[id, S]]),
+    () => snd,
+    soundRunText,
+  );
+  const answer = await outcomeOf(id, S.studio, job, opts);
+  unlisten();
+  snd.running.delete(id);
+  mediaJobNote(S, opts, answer);
+  if (!studioLive(S)) return;
+  mediaState(S).spend = mediaNoteSpend(answer.spend) ?? mediaState(S).spend;
+  showOutcome(H, job, opts, answer);
+  await H.reload();
+  if (!answer.ok && answer.needConfirm) reveal(H, '.snd-cards .job');
+}

@@ -1,0 +1,223 @@
+// @vitest-environment happy-dom
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { SoundItemMeta } from '../../shared/media/sound.ts';
+import { mediaReload } from '../media/media-view.ts';
+import { takeJobNotes } from '../media-kit/job-notes.ts';
+import { closePlanWindow } from '../plan/plan-stage.ts';
+import type { StudioState } from '../studio/studio-state.ts';
+import { openStudio } from '../studio/studio-window.ts';
+import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
+import { soundState } from './sound-state.ts';
+import { startSound } from './start.ts';
+
+const file = (name: string, meta: SoundItemMeta | object = {}) => ({
+  name,
+  path: `/lib/${name}`,
+  mtimeMs: 1,
+  meta,
+});
+const jobOf = (name: string, job: object, more: object = {}) => ({
+  path: `/jobs/${name}`,
+  job,
+  quote: null,
+  alts: [],
+  ...more,
+});
+const stub = (name: string, value: unknown) => {
+  vi.stubGlobal(name, value);
+  onTestFinished(() => void vi.unstubAllGlobals());
+};
+const voice = {
+  speech: [
+    { id: 'speech-turbo', label: 'Turbo', kind: 'minimax', perK: 0.06, min: 0.01 },
+    { id: 'eleven-v3', label: 'Actor', kind: 'eleven', perK: 0.2, min: 0.01 },
+  ],
+  sfx: [
+    { id: 'eleven-sfx', label: 'Long', max: 120, perSec: 0.01 },
+    { id: 'mirelo-sfx', label: 'Short', max: 22, perSec: 0.02 },
+  ],
+  own: { perK: 0.06, min: 0.01 },
+  voices: [{ id: 'Calm_Woman', gender: 'female' }],
+  eleven: [{ id: 'Sarah', gender: 'female' }],
+  ...{ langs: [], emotions: ['happy'], tags: ['calm'], stability: ['normal'] },
+};
+
+async function openSound(items: object[] = [], prefs: object = {}, methods: object = {}) {
+  const models = [{ id: 'minimax-2.6', label: 'Singer', price: 0.1, needLyrics: true }];
+  const listing = {
+    ok: true,
+    items,
+    jobs: [] as object[],
+    models,
+    voice,
+    prices: { edit: 1, stems: 1 },
+    key: true,
+  };
+  const main = {
+    soundRun: vi.fn(async (..._args: unknown[]): Promise<object> => ({ ok: false, stopped: true })),
+    soundJobMark: vi.fn(async () => ({ ok: true })),
+    soundList: async () => structuredClone(listing),
+    soundAudio: async () => ({ ok: false }),
+    soundQuote: async () => ({ ok: false }),
+    soundOwnVoice: async () => ({ ok: false }),
+    onSoundProgress: () => () => {},
+  };
+  const { col, chat } = openStudioPage({ ...main, ...methods });
+  startSound();
+  localStorage.setItem('vnt.mediaPrefs', '{"section":"sound"}');
+  localStorage.setItem('vnt.soundPrefs', JSON.stringify(prefs));
+  const S = (await openStudio(col, null, 'media')) as StudioState;
+  await vi.waitUntil(() => one('.snd-go'), 20_000);
+  const change = (patch: object) => Object.assign(listing, patch) && mediaReload(S);
+  return { ...main, S, chat, change, snd: soundState(S) };
+}
+
+const songButton = () => one<HTMLButtonElement>('[data-column="song"] .snd-go');
+
+test('the list says what each file is, whatever its index holds, and a file that will not open says so', async () => {
+  const { change } = await openSound([
+    file('a', { title: { evil: true }, model: 7, lyrics: [] }),
+    file('old.mp3', { kind: 'song', voice: 'male', male: 'falsetto', duration: 59.6 }),
+    file('new.mp3', { kind: 'song', title: 'Clay', voice: 'female', female: 'alto', model: 'Suno v5' }),
+    file('wind.mp3', { kind: 'sfx', loop: true }),
+  ]);
+  expect(textsOf('.snd-words > *')).toEqual([
+    'Clay',
+    'Female vocals, alto · Suno',
+    'old',
+    'Male vocals · 1:00',
+    'a',
+    'a',
+  ]);
+  await vi.waitUntil(() => one('.snd-status').textContent?.includes('could not be opened'));
+  expect(textsOf('.snd-controls .btn:not(:disabled)')).toEqual([]);
+  press('Effects · 1');
+  expect(textsOf('.snd-words > *, .snd-controls .btn')).toEqual(['wind', 'Sound effect, looped']);
+  await change({ ok: false, error: 'No project' });
+  expect(one('.snd-main').textContent).toBe('No project');
+});
+
+test("typing frees the song's button at the quoted price, and outlives a reload", async () => {
+  const soundQuote = vi.fn(async () => ({ ok: true, total: 0.13 }));
+  const { change, soundRun } = await openSound(
+    [],
+    { length: -1, ref: 'gone.mp3', variants: 2 },
+    { soundQuote },
+  );
+  await vi.waitUntil(() => songButton().textContent === 'Create 2 songs · ≈ $0.13');
+  expect(songButton().disabled).toBe(true);
+  const field = Object.assign(one<HTMLTextAreaElement>('[data-focus="lyrics"]'), { value: 'La la' });
+  field.focus();
+  field.dispatchEvent(new Event('input'));
+  await change({ items: [file('a.mp3')] });
+  expect([document.activeElement === field, soundQuote.mock.calls.length]).toEqual([true, 1]);
+  for (const detail of [1, 2]) songButton().dispatchEvent(new MouseEvent('click', { detail }));
+  expect(soundRun.mock.calls.map(([, , job]) => job)).toMatchObject([
+    { kind: 'song', lyrics: 'La la', length: 0, ref: '' },
+  ]);
+  expect(JSON.parse(localStorage.getItem('vnt.soundPrefs') ?? '').lyrics).toBe('La la');
+});
+
+test('the lists on the left follow the chosen model', async () => {
+  const { snd } = await openSound([], { speech: { gender: 'female', own: true }, sfx: { duration: 120 } });
+  const fields = () => textsOf('[data-column="voice"] .prop-name');
+  expect(fields()).toEqual(['Whose voice', 'Language', 'Speed']);
+  const takeSecondModel = () => {
+    one('[data-focus="model-voice"]').click();
+    one('.model-drawer .menu-row:last-child').click();
+  };
+  takeSecondModel();
+  expect(fields()).toEqual(['Whose voice', 'Voice', 'Language', 'Delivery', 'Stability']);
+  expect(snd.speech).toMatchObject({ own: false, voice: 'Sarah', emotion: 'calm' });
+  one('[data-column="voice"] .pane-head .pick :last-child').click();
+  takeSecondModel();
+  expect([snd.tab, snd.sfx.duration]).toEqual(['sfx', 20]);
+});
+
+test("an agent's draft fills a form and runs nothing; its other jobs are taken in once", async () => {
+  const { snd, change, soundRun, soundJobMark } = await openSound([file('tune.mp3')], {
+    ref: 'tune.mp3',
+    style: 'Old',
+  });
+  const jobs = [
+    jobOf(
+      'song',
+      { kind: 'song', draft: true, lyrics: '[Verse]\nOne\nTwo', length: 200, ref: '' },
+      { auto: true },
+    ),
+    jobOf('speech', { kind: 'speech', draft: true, text: 'Hello' }),
+    jobOf('cheap', { kind: 'sfx', prompt: 'rain' }, { auto: true }),
+    jobOf('dear', { kind: 'song', title: 'x'.repeat(150) }, { permit: 'yes' }),
+  ];
+  await change({ jobs });
+  await change({ jobs });
+  expect(snd).toMatchObject({
+    tab: 'speech',
+    speech: { text: 'Hello' },
+    draft: { ref: 'tune.mp3', style: '', length: 0 },
+  });
+  expect(textsOf('.snd-lyrics .cut, .job-text div')).toEqual(['Verse', 'One…', `${'x'.repeat(140)}…`]);
+  expect(soundJobMark.mock.calls).toEqual(
+    ['song', 'speech'].map((name) => [STUDIO, `/jobs/${name}`, 'applied']),
+  );
+  press('Do it');
+  expect(soundRun.mock.calls.map((call) => call[3])).toEqual([
+    { jobPath: '/jobs/cheap' },
+    { jobPath: '/jobs/dear', permit: 'yes' },
+  ]);
+});
+
+test.each([
+  [{ ok: true, file: '/lib/spliced.wav' }, 'done: spliced.wav'],
+  [{ ok: false }, 'failed: The new words could not be joined'],
+])('the agent hears of new words only after the splice: %j', async (saved, note) => {
+  const sound = { numberOfChannels: 1, duration: 1, getChannelData: () => new Float32Array(8) };
+  stub(
+    'OfflineAudioContext',
+    class {
+      decodeAudioData = async () => sound;
+    },
+  );
+  const { change, chat, snd, soundRun } = await openSound(
+    [],
+    {},
+    {
+      soundAudio: async () => ({ ok: true, dataBase64: '' }),
+      soundSaveSplice: async () => saved,
+    },
+  );
+  soundRun.mockResolvedValue({ ok: true, part: true, file: '/lib/.part-1.mp3', files: ['/lib/.part-1.mp3'] });
+  await change({ jobs: [jobOf('words', { kind: 'edit', mode: 'words' }, { auto: true })] });
+  await vi.waitUntil(() => snd.running.size === 0);
+  expect(takeJobNotes(chat)).toEqual([expect.stringContaining(note)]);
+});
+
+test('two presses open one microphone, which closes after thirty seconds or with the studio', async () => {
+  const track = { stop: vi.fn() };
+  const getUserMedia = vi.fn(async () => ({ getTracks: () => [track] }));
+  const soundOwnVoiceSave = vi.fn(async () => ({ ok: true, file: '/lib/voice.wav', duration: 30 }));
+  const { S, snd } = await openSound([], { speech: { own: true } }, { soundOwnVoiceSave });
+  stub('navigator', { mediaDevices: { getUserMedia } });
+  stub(
+    'MediaRecorder',
+    class {
+      onstop = () => {};
+      start() {}
+      stop() {
+        this.onstop();
+      }
+    },
+  );
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const isRecording = () => vi.waitUntil(() => snd.ownRec);
+  for (const _press of [1, 2]) one('.snd-record').click();
+  await isRecording();
+  vi.advanceTimersByTime(30_000);
+  await vi.waitUntil(() => one('.snd-own').textContent?.includes('Sample · 0:30'));
+  expect([getUserMedia, track.stop].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+  press('Record again');
+  await isRecording();
+  closePlanWindow(S.stage);
+  expect([track.stop, soundOwnVoiceSave].map(({ mock }) => mock.calls.length)).toEqual([2, 1]);
+});

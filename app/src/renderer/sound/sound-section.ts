@@ -1,0 +1,92 @@
+// Songs, speech and sound effects: the board of settings on top, the list and the editor below it.
+import '../look/studio-kit.css';
+import './sound.css';
+import { ask } from '../base/ask.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { type MediaParts, mediaShows, mediaState } from '../media/media-state.ts';
+import { mediaPaintHead, mediaSkeleton } from '../media/media-view.ts';
+import type { MediaSection } from '../media/section-table.ts';
+import { mediaNoteSpend } from '../media-kit/money.ts';
+import type { StudioState } from '../studio/studio-state.ts';
+import { soundOwnHush } from './board/own-voice.ts';
+import { soundFollowList, soundPaintGo, soundPaintPanel } from './board/sound-board.ts';
+import { checkedItem, soundTitleOf } from './captions.ts';
+import { SOUND_MODEL_DEFAULT } from './catalogues.ts';
+import { soundDropWave } from './editor/wave.ts';
+import { soundCheckJobs } from './job-cards.ts';
+import { soundPaintMain, soundWireDrop } from './sound-list.ts';
+import { type SoundHost, soundCurrent, soundPickCur, soundState } from './sound-state.ts';
+
+const hosts = new WeakMap<StudioState, SoundHost>();
+/** The latest listing that each studio asked for. An earlier one may lack a file that was chosen since. */
+const listings = new WeakMap<StudioState, unknown>();
+
+function hostOf(S: StudioState): SoundHost {
+  const whileShown = (paint: (parts: MediaParts) => void) => () => {
+    if (mediaShows(S, 'sound')) paint(mediaSkeleton(S));
+  };
+  const H: SoundHost = hosts.get(S) ?? {
+    S,
+    snd: soundState(S),
+    paintPanel: whileShown(({ lib }) => soundPaintPanel(H, lib)),
+    paintGo: whileShown(({ lib }) => soundPaintGo(H, lib)),
+    paintMain: whileShown(({ lib, main }) => {
+      soundFollowList(H, lib);
+      soundPaintMain(H, main);
+    }),
+    reload: () => soundReload(H),
+  };
+  hosts.set(S, H);
+  return H;
+}
+
+async function soundReload(H: SoundHost): Promise<void> {
+  const { S, snd } = H;
+  if (!mediaShows(S, 'sound')) return;
+  const asked = ask(() => sundrel().soundList(S.studio), 'studio.projectOff');
+  listings.set(S, asked);
+  const listing = await asked;
+  if (!mediaShows(S, 'sound') || listings.get(S) !== asked) return;
+  if (listing.ok) {
+    const { models, voice, prices, key, dir, jobsDir, spend } = listing;
+    const items = listing.items.map(checkedItem);
+    Object.assign(snd, {
+      items,
+      models,
+      voiceCat: voice,
+      prices,
+      key,
+      dirs: { sound: dir, jobs: jobsDir },
+      error: '',
+    });
+    mediaState(S).spend = mediaNoteSpend(spend);
+    if (!models.some(({ id }) => id === snd.draft.model)) snd.draft.model = SOUND_MODEL_DEFAULT;
+  } else Object.assign(snd, { items: [], error: listing.error });
+  soundPickCur(snd);
+  mediaPaintHead(S);
+  if (listing.ok) soundCheckJobs(H, listing.jobs);
+  else H.paintMain();
+}
+
+export const soundSection: MediaSection = {
+  reload: (S) => hostOf(S).reload(),
+  paint(S) {
+    const H = hostOf(S);
+    if (H.snd.dirs) H.paintMain();
+    else void H.reload();
+  },
+  arrange(S, { lib, main }) {
+    lib.className = 'snd-board';
+    main.classList.add('snd-main');
+    soundWireDrop(hostOf(S), main);
+  },
+  folders: (S) => Object.values(soundState(S).dirs ?? {}),
+  leave(S) {
+    soundDropWave(soundState(S));
+    soundOwnHush(soundState(S));
+  },
+  exportSource(S) {
+    const item = soundCurrent(soundState(S));
+    return item && { path: item.path, at: 0, name: soundTitleOf(item) };
+  },
+};

@@ -1,0 +1,155 @@
+// The Sound section of one studio: what it remembers, and how its modules reach each other.
+import type { MediaJobCard, Quote, RunOptions } from '../../shared/media/runs.ts';
+import type {
+  OwnVoiceState,
+  SongCatalogModel,
+  SoundItem,
+  SoundJob,
+  VoiceCatalog,
+} from '../../shared/media/sound.ts';
+import { t } from '../base/i18n.ts';
+import { flashStatus } from '../base/toast.ts';
+import { mediaState } from '../media/media-state.ts';
+import type { RunRecord } from '../media-kit/progress.ts';
+import type { StudioState } from '../studio/studio-state.ts';
+import { type EditKind, SOUND_CHIPS, SOUND_STYLES, type SoundTab } from './catalogues.ts';
+import { type SoundPrefs, soundPrefs, soundSavePrefs } from './forms.ts';
+
+/** The main process fills in what a job leaves out. */
+export type SoundOrder = Partial<SoundJob> & Pick<SoundJob, 'kind'>;
+export type SoundRun = RunRecord & { readonly job: SoundOrder };
+
+/** A module adds its own fields with `declare module './sound-state.ts' { interface SoundState { … } }`. */
+export interface SoundState extends SoundPrefs {
+  /** Oldest first. */
+  items: readonly SoundItem[];
+  models: readonly SongCatalogModel[];
+  voiceCat: VoiceCatalog | null;
+  prices: { readonly edit: number; readonly stems: number };
+  /** None until the first list has come. */
+  dirs: { readonly sound: string; readonly jobs: string } | null;
+  /** Whether there is a key for paid runs. */
+  key: boolean;
+  /** Shown instead of the list. */
+  error: string;
+  /** The path of the file in the editor, and whether it plays as soon as it is loaded. */
+  cur: string | null;
+  autoplay: boolean;
+  edit: { readonly mode: EditKind; lyrics: string } | null;
+
+  /** Agents' jobs that wait for the person, and what each job file said when it was last listed. */
+  jobs: MediaJobCard<SoundJob>[];
+  readonly seenJobs: Map<string, string>;
+  readonly running: Map<string, SoundRun>;
+  confirm: { readonly job: SoundOrder; readonly quote: Quote | undefined; readonly opts: RunOptions } | null;
+  /** The last run that made several songs. */
+  batch: string;
+
+  /** The unfolded blocks of the board. */
+  readonly open: Record<string, boolean>;
+  lyricsEdit: boolean;
+  styleBusy: boolean;
+  /** The suggested styles, and where they begin in the list of all. */
+  chips: readonly string[];
+  chipsAt: number;
+  /** None until it was asked for. */
+  ownVoice: OwnVoiceState | null;
+}
+
+/**
+ * The first argument of the section's functions. Painting imports the handlers, so a handler reaches the
+ * painting through this record, which `sound-section.ts` fills. Nothing is painted behind another section.
+ */
+export interface SoundHost {
+  readonly S: StudioState;
+  readonly snd: SoundState;
+  paintPanel(): void;
+  /** Only the two go buttons: a field that is typed in stays as it is. */
+  paintGo(): void;
+  paintMain(): void;
+  reload(): Promise<void>;
+}
+
+declare module '../media/media-state.ts' {
+  interface MediaState {
+    snd?: SoundState;
+  }
+}
+
+export const styleChips = (from: number): string[] =>
+  Array.from({ length: SOUND_CHIPS }, (_, n) =>
+    t(`msound.style.${SOUND_STYLES[(from + n) % SOUND_STYLES.length]}`),
+  );
+
+export function soundState(S: StudioState): SoundState {
+  const M = mediaState(S);
+  M.snd ??= {
+    ...soundPrefs(),
+    items: [],
+    models: [],
+    voiceCat: null,
+    prices: { edit: 0.15, stems: 0.09 },
+    dirs: null,
+    key: true,
+    error: '',
+    cur: null,
+    autoplay: false,
+    edit: null,
+    jobs: [],
+    seenJobs: new Map(),
+    running: new Map(),
+    confirm: null,
+    batch: '',
+    open: { lyrics: true, style: true, more: true, text: true, sound: true, sfxMore: true },
+    lyricsEdit: false,
+    styleBusy: false,
+    chips: styleChips(0),
+    chipsAt: 0,
+    ownVoice: null,
+  };
+  return M.snd;
+}
+
+export const tell = ({ S }: SoundHost, text: string): void => flashStatus(text, S.sheet);
+
+/** A choice was made on the board. */
+export function soundChanged(H: SoundHost): void {
+  soundSavePrefs(H.snd);
+  H.paintPanel();
+}
+
+export const soundGroup = ({ meta: { kind } }: SoundItem): SoundTab =>
+  kind === 'speech' || kind === 'sfx' ? kind : 'songs';
+
+export const soundTabItems = (snd: SoundState, tab = snd.tab): SoundItem[] =>
+  snd.items.filter((item) => soundGroup(item) === tab);
+
+export const soundCurrent = (snd: SoundState): SoundItem | undefined =>
+  soundTabItems(snd).find(({ path }) => path === snd.cur);
+
+/** The songs of the last run that made several. */
+export const soundBatch = ({ items, batch }: SoundState): SoundItem[] =>
+  items.filter(({ meta }) => batch && meta.batch === batch);
+
+/** The song whose melody the next one takes. */
+export const soundRef = ({ items, draft }: SoundState): SoundItem | undefined =>
+  items.find(({ name }) => name === draft.ref);
+
+/** An open edit form belongs to the file that it was opened on. */
+export function soundSelect(snd: SoundState, path: string | null, autoplay = false): void {
+  if (path !== snd.cur) snd.edit = null;
+  Object.assign(snd, { cur: path, autoplay });
+}
+
+/** Keeps the selection within the tab: the newest file stands in for one that isn't there. */
+export function soundPickCur(snd: SoundState): void {
+  if (!soundCurrent(snd)) soundSelect(snd, soundTabItems(snd).at(-1)?.path ?? null);
+}
+
+export function soundSetTab(H: SoundHost, tab: SoundTab): void {
+  if (H.snd.tab === tab) return;
+  H.snd.tab = tab;
+  soundPickCur(H.snd);
+  soundChanged(H);
+  H.paintMain();
+}
