@@ -3,6 +3,7 @@ import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
 import { startChats } from './chats/start-chats.ts';
 import { startComposer } from './composer/start.ts';
+import { startDesign } from './design/start.ts';
 import { startFeed } from './feed/start.ts';
 import { startFiles } from './files/start.ts';
 import { startFirstRun } from './first-run/start.ts';
@@ -40,6 +41,7 @@ const STARTS: readonly (() => void)[] = [
   startVoice,
   startPlan,
   startStudio,
+  startDesign,
   startMedia,
   startVideo,
   startSound,

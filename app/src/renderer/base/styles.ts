@@ -24,3 +24,13 @@ export function shareStyles(view: Window): void {
   separateWindows.add(view);
   view.addEventListener('pagehide', () => separateWindows.delete(view), { once: true });
 }
+
+/** A sheet whose text changes while the page lives, in separate windows too. An empty text takes it away. */
+export function setLiveStyle(id: string, css: string): void {
+  for (const { document: page } of [window, ...separateWindows].filter((view) => !view.closed)) {
+    const style = page.getElementById(id) ?? Object.assign(page.createElement('style'), { id });
+    style.textContent = css;
+    if (css) page.head.append(style);
+    else style.remove();
+  }
+}

@@ -14,12 +14,13 @@ import {
 import { dsFillGuide, dsLogChange, dsRenameFamily, dsRenameStyle, dsRenameToken } from './edits.ts';
 import { dsExportCss } from './export-css.ts';
 import { dsExportDocs } from './export-docs.ts';
-import { dsExportJson } from './export-tokens.ts';
+import { dsExportJson, dsExportTailwind } from './export-tokens.ts';
 import { isName, isPath, isViewBox } from './form.ts';
 import { dsGlassCss } from './glass.ts';
 import { dsCatalogAdd, dsNewCmp } from './new-components.ts';
 import { dsAddTheme, dsPaletteFamilies, dsSetRole } from './roles.ts';
 import { dsCmpProps, dsStateGet, dsStateSet, dsStatesOf } from './states.ts';
+import { damagedTexts } from './testing/small-system.ts';
 
 const named = (values: Fields): Named[] => Object.entries(values).map(([name, value]) => ({ name, value }));
 const tokens = (values: Fields) => ({ tokens: named(values) });
@@ -396,4 +397,13 @@ describe('exports', () => {
       'Kind: Box · States: Normal, Hover, Pressed, Focus, Disabled\n- **Task.** Holds\n- **Status.** Beta\n',
     );
   });
+});
+
+test('any value in any field can be exported, checked and fixed', () => {
+  for (const text of damagedTexts()) {
+    const ds = JSON.parse(text);
+    const written = [dsExportCss, dsExportDocs, dsExportJson, dsExportTailwind].map((write) => write(ds));
+    expect(written.join()).not.toMatch(/\[object|undefined|native code/);
+    for (const { fix } of dsCheck(ds)) fix?.();
+  }
 });

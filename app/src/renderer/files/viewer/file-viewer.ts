@@ -1,6 +1,7 @@
 // The one window in which the person reads and edits a file. Several can be open, and each is independent.
 import './viewer.css';
 import type { DirEntry } from '../../../shared/channels/files.ts';
+import { isDesignSystemFile } from '../../../shared/design/document.ts';
 import { ask } from '../../base/ask.ts';
 import { button } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
@@ -8,6 +9,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { pageSize, winSetMin } from '../../base/win-dots.ts';
+import { calls } from '../../state/calls/index.ts';
 import { clampViewerPos, openFloatingWindow, place } from '../floating-window.ts';
 import { showPicture } from './picture-view.ts';
 import { showText, type TextView } from './text-view.ts';
@@ -40,6 +42,8 @@ function markDocked(): void {
 
 /** Settles when the file is shown. */
 export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLElement | null): Promise<void> {
+  const isDesign = isDesignSystemFile(name);
+  if (isDesign && (await calls.openDesignSheet?.(path, trigger))) return;
   let text: TextView | undefined;
   const frame = openFloatingWindow(name, 'file-viewer', { close, min: toggleMin, full: toggleFull });
   const { win, head, body } = frame;
@@ -92,6 +96,7 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   body.focus();
 
   const file = await ask(() => sundrel().readFile(path));
+  const showDesign = isDesign ? await calls.loadDesignPage?.() : undefined;
   if (!win.isConnected) return;
   if (!file.ok) return tell(file.error);
   if (file.kind === 'binary') return tell(file.note);
@@ -99,6 +104,6 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
     if (!(await showPicture(frame, file, stair))) tell(t('files.viewerBadPicture'));
     return;
   }
-  text = showText(frame, path, file);
+  text = showText(frame, path, file, showDesign);
   head.append(dock);
 }

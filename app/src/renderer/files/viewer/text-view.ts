@@ -5,6 +5,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
 import { setMd } from '../../base/set-md.ts';
+import type { ShowDesignPage } from '../../state/calls/design.ts';
 import { tellProjectsChanged } from '../../state/projects.ts';
 import { buildCodeView, looksLikeSecret } from '../file-kinds.ts';
 import { viewerRefreshers } from '../files-panel.ts';
@@ -27,7 +28,13 @@ function renderView(name: string, text: string): HTMLElement {
   return block;
 }
 
-export function showText({ win, head, body }: FloatingWindow, path: string, file: TextFile): TextView {
+/** With `showDesign` the text is read as a design system, whose page edits the buffer. */
+export function showText(
+  { win, head, body }: FloatingWindow,
+  path: string,
+  file: TextFile,
+  showDesign?: ShowDesignPage,
+): TextView {
   const editor = Object.assign(el('textarea', 'viewer-editor'), { spellcheck: false, ariaLabel: file.name });
   const buffer = createTextBuffer(path, file, editor);
   const saveButton = button('btn small primary', save);
@@ -56,11 +63,17 @@ export function showText({ win, head, body }: FloatingWindow, path: string, file
     );
   }
 
+  function onChange(text: string): void {
+    editor.value = text;
+    renderControls();
+  }
+
   function render(): void {
     isEditing &&= !buffer.isCut();
     editor.hidden = !isEditing;
     body.hidden = isEditing;
-    if (!isEditing) body.replaceChildren(renderView(file.name, editor.value));
+    if (!isEditing && !showDesign?.(body, editor.value, { path, onChange }))
+      body.replaceChildren(renderView(file.name, editor.value));
     renderControls();
     renderNotes();
   }

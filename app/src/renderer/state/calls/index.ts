@@ -2,6 +2,7 @@ import type { AccountCalls } from './account.ts';
 import type { BrainCalls } from './brain.ts';
 import type { ChatsCalls } from './chats.ts';
 import type { ComposerCalls } from './composer.ts';
+import type { DesignCalls } from './design.ts';
 import type { FeedCalls } from './feed.ts';
 import type { FilesCalls } from './files.ts';
 import type { GitCalls } from './git.ts';
@@ -18,6 +19,7 @@ export type Calls = AccountCalls &
   BrainCalls &
   ChatsCalls &
   ComposerCalls &
+  DesignCalls &
   FeedCalls &
   FilesCalls &
   GitCalls &

@@ -6,10 +6,6 @@ export type StudioQuotes = { readonly quotes: Promise<readonly Quote[]>; onRefus
 export interface StudioCalls {
   /** Adds its number to the card of a document of the chat's studio. */
   studioCardTag(card: HTMLElement, realPath: string): void;
-  /** A strip of the colours of a design system, from the text of its file. */
-  designSystemPreview(
-    content: string,
-  ): Promise<HTMLElement | null | undefined> | HTMLElement | null | undefined;
   studioCommand(text: string): string | undefined;
   openStudio(col: HTMLElement, file: string | null, view: string): void;
   /** Shows a file in its chat's studio; nothing when it is no document of an open chat's studio. */

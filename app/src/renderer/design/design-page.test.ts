@@ -1,0 +1,153 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { smallSystem } from '../../shared/design/testing/small-system.ts';
+import { t } from '../base/i18n.ts';
+import { showDesignPage } from './design-page.ts';
+
+let saved: ReturnType<typeof smallSystem>;
+const onChange = vi.fn((text: string) => {
+  saved = JSON.parse(text);
+});
+const onComment = vi.fn();
+
+function show(ds: unknown, isEditable = true): boolean {
+  const box = document.createElement('div');
+  document.body.replaceChildren(box);
+  return showDesignPage(box, JSON.stringify(ds), isEditable ? { onChange, onComment } : {});
+}
+
+const one = <Found extends HTMLElement = HTMLInputElement>(selector: string) =>
+  document.querySelector(selector) as Found;
+const row = (name: string, inner = '') => one(`.ds-row[data-name="${name}"] ${inner}`);
+const section = (key: string, inner = '') => one(`[data-section="${key}"] ${inner}`);
+const offered = () => [...document.querySelectorAll<HTMLElement>('.ds-pop .menu-row')];
+const key = (field: Element, name: string, more = {}) =>
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...more }));
+
+function enter(field: HTMLInputElement, value: string): string {
+  field.value = value;
+  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type));
+  return field.value;
+}
+
+async function add(name: string, label: string): Promise<void> {
+  section(name, '> .ds-add').click();
+  await new Promise((opened) => setTimeout(opened));
+  offered()
+    .find(({ textContent }) => textContent?.includes(label))
+    ?.click();
+}
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  const library = { patterns: [{ name: 'flow', steps: [] }] };
+  vi.stubGlobal('sundrel', { designCatalog: async () => ({ ok: true, catalog: {}, library }) });
+  show(smallSystem());
+});
+
+test('steppers keep their unit and their limits, and a refused text gives way to the last good one', () => {
+  row('gap', `[title="${t('ds.less')}"]`).click();
+  expect(saved.spacing.tokens[0]?.value).toEqual({ dark: '0px', light: '4px' });
+  expect(['20rem', 'wide'].map((text) => enter(row('gap', 'input'), text))).toEqual(['20px', '20px']);
+  for (const name of ['faint', 'faint', 'faint', 'faint']) row(name, `[title="${t('ds.more')}"]`).click();
+  section('icons', `[title="${t('ds.more')}"]`).click();
+  expect([saved.opacity.tokens[0]?.value, saved.icons.stroke]).toEqual(['0.3', '1.9']);
+  const weight = row('body', '.prop:nth-child(2) input');
+  expect(['1000', '50'].map((text) => enter(weight, text))).toEqual(['900', '100']);
+  expect(['Manrope', 'a;b'].map((text) => enter(row('ui', 'input'), text))).toEqual(['Manrope', 'Manrope']);
+  expect([row('body', '.ds-specimen').style.fontFamily, saved.type.groups[0]?.styles[0]?.fontWeight]).toEqual(
+    ['Manrope', 100],
+  );
+});
+
+test('a look into the picker changes nothing, and a page that is gone saves nothing', () => {
+  row('text', '.ds-colour').click();
+  key(one('.ds-picker input'), 'Escape');
+  row('text', '.ds-colour').click();
+  enter(one('.ds-picker .field input'), '#123456');
+  one('.ds-page').remove();
+  key(one('.ds-picker input'), 'Escape');
+  expect([one('.ds-picker'), onChange.mock.calls]).toEqual([null, []]);
+});
+
+test('"+ Add" offers what is missing, under a free name', async () => {
+  await add('spacing', '12px');
+  expect(saved.spacing.tokens[1]).toEqual({ name: 'spacing-1', value: { dark: '12px', light: '12px' } });
+  await add('type', 'body ·');
+  await add('glass', t('ds.glass.preset.glass-thin'));
+  await add('patterns', t('ds.pat.own'));
+  // The library's only scenario is in the system, so the own one comes first.
+  await add('patterns', '');
+  const lists = [saved.type.groups[0]?.styles, saved.glass.tokens, saved.patterns.tokens];
+  expect(lists.map((list) => list?.map(({ name }) => name).join())).toEqual([
+    'body,body-2',
+    'frost,glass-thin',
+    'flow,scenario,scenario-1',
+  ]);
+  row('flow', '.ds-add').click();
+  one('.ds-glossary .row-btn').click();
+  expect([saved.patterns.tokens[0]?.steps[1]?.from, saved.guide.glossary]).toEqual(['Saved', [7]]);
+});
+
+test('a row is renamed once, sends its comment, and is deleted', () => {
+  row('go', '.ds-label').click();
+  const field = row('go', '.ds-name input');
+  enter(field, 'Main button');
+  key(field, 'Enter');
+  field.dispatchEvent(new Event('blur'));
+  expect(onChange).toHaveBeenCalledOnce();
+  row('Main button', '.ds-note').click();
+  for (const text of [' ', 'Rounder']) key(Object.assign(one('.ds-comment'), { value: text }), 'Enter');
+  expect([onComment.mock.calls, one('.ds-comment')]).toEqual([[['Main button', 'Rounder']], null]);
+  row('gray', '.ds-delete').click();
+  expect([row('gray'), saved.color.tokens.map(({ name }) => name)]).toEqual([null, ['bg', 'text']]);
+});
+
+test('folds, samples and passports outlive a rebuild', () => {
+  section('palette', '.ds-fold').click();
+  section('type', '.ds-fold').click();
+  section('type', '.ds-sec-try').click();
+  row('go', '.ds-pass-btn').click();
+  enter(row('go', '.ds-passport textarea'), '  ');
+  one('.ds-themes [aria-pressed="false"]').click();
+  const stands = [
+    section('palette').matches('.is-folded'),
+    Boolean(one('.ds-mini-type') && one('.ds-passport')),
+  ];
+  expect([...stands, row('gap', 'input').value]).toEqual([true, true, '4px']);
+  expect(saved.components.tokens[0]?.passport).toEqual({ status: 'beta' });
+});
+
+test('the try-on panel writes into the chosen state, and a free sample nowhere', () => {
+  const field = (name: string) => one(`.ds-try [data-key="${name}"] .num input`);
+  const choose = (name: string, value: string) => enter(one(`.ds-try select[title="${t(name)}"]`), value);
+  const go = () => saved.components.tokens[0];
+  row('go', '.ds-try-btn').click();
+  expect([field('opacity').value, field('height').value]).toEqual(['50', '']);
+  expect([
+    enter(field('opacity'), '57,5'),
+    enter(field('width'), '-5'),
+    enter(field('width'), '1200'),
+  ]).toEqual(['58', '', '1200']);
+  expect([go()?.props, one('[data-key="width"] .slider').max]).toMatchObject([
+    { opacity: '0.58', width: '1200px' },
+    '1200',
+  ]);
+  choose('ds.tryState', 'hover');
+  enter(one('[data-key="bg"] select'), '{text}');
+  enter(one('[data-key="text"] select'), '');
+  expect(go()?.states).toEqual({ hover: { bg: '{text}' } });
+  onChange.mockClear();
+  choose('ds.tryWhat', '~line');
+  enter(field('size'), '300');
+  expect([one('.ds-try-sample').style.width, onChange.mock.calls]).toEqual(['300px', []]);
+  choose('ds.tryWhat', '{link}');
+  expect(saved.components.tokens[1]?.name).toBe('link-1');
+});
+
+test('a read-only page has nothing that edits', () => {
+  show(smallSystem(), false);
+  const editing =
+    '.ds-add, .ds-delete, .ds-from, button.ds-label, :is(input, textarea):not([readonly]), :is(select, .ds-colour, button.swatch):not([disabled])';
+  expect(document.querySelectorAll(editing)).toHaveLength(0);
+});

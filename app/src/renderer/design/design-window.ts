@@ -1,0 +1,95 @@
+// A design system that belongs to no studio, shown beside its agent's chat. It saves by itself and follows the disk.
+import type { FsChange } from '../../shared/channels/files.ts';
+import { parseDesignSystem } from '../../shared/design/document.ts';
+import { oneAtATime } from '../../shared/one-at-a-time.ts';
+import { t } from '../base/i18n.ts';
+import { answerOf } from '../base/setting-row.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
+import { type PlanStage, planStageOf } from '../plan/plan-stage.ts';
+import { openPlanWindow } from '../plan/plan-window.ts';
+import { renderDesignSheet } from './design-sheet.ts';
+
+const DS_SAVE_MS = 500;
+
+async function readText(path: string) {
+  const read = await answerOf(() => sundrel().readFile(path));
+  return read?.ok && read.kind === 'text'
+    ? { path, name: read.name, text: read.content, mtimeMs: read.mtimeMs, truncated: read.truncated }
+    : undefined;
+}
+
+type OpenFile = NonNullable<Awaited<ReturnType<typeof readText>>>;
+
+function takeStage(stage: PlanStage, file: OpenFile): void {
+  const { _sheet: sheet, _col: col } = stage;
+  const { path } = file;
+  const owner = { design: path };
+  const life = new AbortController();
+  const isOwner = () => !life.signal.aborted && stage._owner === owner;
+  const draw = () => renderDesignSheet({ sheet, col, file, onChange });
+  let timer = 0;
+  let writing = 0;
+
+  function take(read: OpenFile): void {
+    window.clearTimeout(timer);
+    timer = 0;
+    Object.assign(file, read);
+    draw();
+  }
+
+  /** One after another: each must name the time that the one before left. In a conflict the disk wins. */
+  const writeText = oneAtATime(async () => {
+    const answer = await answerOf(() => sundrel().writeFile(path, file.text, file.mtimeMs));
+    if (answer?.ok) file.mtimeMs = answer.mtimeMs;
+    else flashStatus(t(answer?.conflict ? 'ds.changedOutside' : 'ds.saveFail'), sheet);
+    const read = answer && !answer.ok && answer.conflict && (await readText(path));
+    if (read && isOwner()) take(read);
+  });
+
+  async function write(): Promise<void> {
+    window.clearTimeout(timer);
+    timer = 0;
+    writing += 1;
+    await writeText();
+    writing -= 1;
+  }
+
+  function onChange(text: string): void {
+    file.text = text;
+    window.clearTimeout(timer);
+    timer = window.setTimeout(write, DS_SAVE_MS);
+  }
+
+  const follow = oneAtATime(async () => {
+    const { mtimeMs } = file;
+    const mayFollow = () => isOwner() && !timer && !writing && file.mtimeMs === mtimeMs;
+    const read = mayFollow() && (await readText(path));
+    if (read && read.mtimeMs !== mtimeMs && mayFollow()) take(read);
+  });
+
+  const folder = path.replace(/[/\\][^/\\]*$/, '');
+  const unfollow = sundrel().onFsChanged((change: FsChange) => {
+    if (change.all ? folder.startsWith(change.root) : change.dirs?.includes(folder)) void follow();
+  });
+  life.signal.addEventListener('abort', () => {
+    unfollow();
+    if (timer) void write();
+  });
+  const release = () => life.abort();
+  stage._life.signal.addEventListener('abort', release, { signal: life.signal });
+  Object.assign(stage, { _owner: owner, _release: release, _back: null });
+  draw();
+}
+
+/** False when the file is no design system: the viewer shows it then. */
+export async function openDesignSheet(col: HTMLElement, path: string): Promise<boolean> {
+  const owner = planStageOf(col)?._owner;
+  // It is there already, perhaps with an edit that is still on its way to the disk.
+  if (owner && 'design' in owner && owner.design === path) return Boolean(openPlanWindow(col, owner));
+  const file = await readText(path);
+  if (!file || !parseDesignSystem(file.text) || !col.isConnected) return false;
+  openPlanWindow(col);
+  takeStage(planStageOf(col) as PlanStage, file);
+  return true;
+}

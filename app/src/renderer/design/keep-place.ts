@@ -1,0 +1,43 @@
+// A page is drawn anew after many edits. The person stays where they were: same view, same control.
+
+const CONTROLS = 'button, input, select, textarea';
+
+/** Notes the focus by the part of `root` that holds it; the answer puts it into the same part of the new drawing. */
+export function keepFocus(root: HTMLElement, parts: string): (drawn?: HTMLElement) => void {
+  const focused = root.ownerDocument.activeElement;
+  const partsOf = (box: HTMLElement) => [...box.querySelectorAll(parts)];
+  const at = partsOf(root).findIndex((part) => part.contains(focused));
+  const controlsOf = (box: HTMLElement) => [
+    ...(partsOf(box)[at]?.querySelectorAll<HTMLElement>(CONTROLS) ?? []),
+  ];
+  const before = controlsOf(root);
+  const index = before.indexOf(focused as HTMLElement);
+  return (drawn = root) => {
+    const now = controlsOf(drawn);
+    // "+ Add" is the last control of its part, also when the part has grown.
+    const control = index === before.length - 1 ? now.at(-1) : now[index];
+    control?.focus({ preventScroll: true });
+    if (control?.matches('input:not([type])')) {
+      const field = control as HTMLInputElement;
+      field.setSelectionRange(field.value.length, field.value.length);
+    }
+  };
+}
+
+/** Notes which section is in view; the answer scrolls a new drawing to the same place. */
+export function keepScroll(scroller: HTMLElement): (drawn?: HTMLElement) => void {
+  const sectionsOf = (box: HTMLElement) => [...box.querySelectorAll<HTMLElement>('.ds-sec')];
+  const top = scroller.scrollTop;
+  const sections = sectionsOf(scroller);
+  const heights = new Map(sections.map(({ dataset, offsetHeight }) => [dataset.section, offsetHeight]));
+  const seen = sections.findLast(({ offsetTop }) => offsetTop <= top);
+  const into = top - (seen?.offsetTop ?? 0);
+  return (drawn = scroller) => {
+    // A section out of view isn't laid out: it takes the room that it had.
+    for (const { style, dataset } of sectionsOf(drawn))
+      if (heights.has(dataset.section))
+        style.setProperty('contain-intrinsic-block-size', `auto ${heights.get(dataset.section)}px`);
+    const same = sectionsOf(drawn).find(({ dataset }) => dataset.section === seen?.dataset.section);
+    drawn.scrollTop = same ? same.offsetTop + into : top;
+  };
+}

@@ -1,0 +1,44 @@
+// The default system in the Appearance tab, and the workspace's own system in the owner's tab.
+import { DS_SUFFIX, parseDesignSystem } from '../../shared/design/document.ts';
+import { textOf } from '../../shared/values.ts';
+import { t } from '../base/i18n.ts';
+import { answerOf, makeSetRow, setCard, setSub, workButton } from '../base/setting-row.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { calls } from '../state/calls/index.ts';
+import { projectBaseName } from '../state/projects.ts';
+import type { SettingsPlace } from '../state/settings.ts';
+
+/** The settings close first, or the page would stand under them. */
+function openDesignOverChats(place: SettingsPlace, path: string): void {
+  place.close();
+  void calls.openFileViewer?.({ name: projectBaseName(path), path, dir: false });
+}
+
+export function designSystemRow(place: SettingsPlace): HTMLElement {
+  const name = setSub(t('appset.design.none'));
+  let path = '';
+  const open = workButton(t('appset.design.open'), () => openDesignOverChats(place, path));
+  const create = workButton(t('appset.design.create'), async () => {
+    const made = await answerOf(() => sundrel().designCreate());
+    if (made?.ok) openDesignOverChats(place, made.path);
+  });
+  async function fill(): Promise<void> {
+    path = (await answerOf(() => sundrel().designDefaultGet()))?.path ?? '';
+    if (!path) return;
+    open.disabled = false;
+    name.textContent = projectBaseName(path).replace(DS_SUFFIX, '').replaceAll('_', ' ');
+    const file = await answerOf(() => sundrel().readFile(path));
+    if (file?.ok && file.kind === 'text')
+      name.textContent = textOf(parseDesignSystem(file.content)?.name) || name.textContent;
+  }
+  open.disabled = true;
+  void fill();
+  return makeSetRow(t('ds.default'), name, create, open);
+}
+
+export async function ownerDesignPane(place: SettingsPlace): Promise<HTMLElement | undefined> {
+  const copy = await answerOf(() => sundrel().designAppPath());
+  if (!copy?.ok) return undefined;
+  const open = workButton(t('appset.design.open'), () => openDesignOverChats(place, copy.path));
+  return setCard(makeSetRow(t('appset.owner.dsName'), t('appset.owner.dsSub'), open));
+}
