@@ -21,7 +21,9 @@ type Size = keyof typeof VIDEO_SPLIT;
 
 function keyOf(V: VideoState, k: Size): string {
   const [w, h] = cutFrame(V.cut);
-  return k === 'tl' && h > w ? 'tlV' : k;
+  // An empty film has no shape yet, and its timeline must show the lane that takes the first clip.
+  const hasShape = V.cut.ratioSet || V.cut.clips.length > 0;
+  return k === 'tl' && hasShape && h > w ? 'tlV' : k;
 }
 
 function sizeOf(V: VideoState, k: Size): number {

@@ -3,6 +3,7 @@ import { el } from '../../base/el.ts';
 
 /** A seek under the hand gets this long to finish before the next one replaces it. */
 const HAND_SEEK_MS = 400;
+const CONFIRM_MS = 300;
 const SYNC_PAUSE_MS = 1000;
 /** How far off a player may be when it starts, and while it runs. */
 const START_SLACK = 0.05;
@@ -21,6 +22,25 @@ function seek(player: HTMLMediaElement, second: number): void {
   player.currentTime = second;
 }
 
+/**
+ * Of two frames that come hard on each other the browser may never draw the second, and a paused player
+ * draws no further one. So after such a pair the last frame is asked for once more.
+ */
+function confirmLastFrame(video: HTMLVideoElement): void {
+  let [frameAt, timer] = [-Infinity, 0];
+  const again = () => {
+    if (held.has(video) && video.paused && !video.seeking) video.currentTime += 0.0001;
+  };
+  video.addEventListener('seeked', () => {
+    window.clearTimeout(timer);
+    if (performance.now() - frameAt < CONFIRM_MS) timer = window.setTimeout(again, CONFIRM_MS);
+    frameAt = performance.now();
+  });
+  video.addEventListener('loadedmetadata', () => {
+    frameAt = performance.now();
+  });
+}
+
 /** Its frames may be drawn into a canvas. */
 export function makeVideo(className: string): HTMLVideoElement {
   const video = Object.assign(el('video', className), {
@@ -30,6 +50,7 @@ export function makeVideo(className: string): HTMLVideoElement {
   });
   // A new file, and a move into another window, start at 0.
   video.addEventListener('loadedmetadata', () => held.delete(video));
+  confirmLastFrame(video);
   return video;
 }
 

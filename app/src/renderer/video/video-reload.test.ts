@@ -1,0 +1,127 @@
+// @vitest-environment happy-dom
+// Which copy of the montage wins, and what a reload may drop from it. The section is not shown: nothing is painted.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { cutAddClip } from '../../shared/montage/edits.ts';
+import type { StudioState } from '../studio/studio-state.ts';
+import { videoHost } from './video-section.ts';
+
+const fileOf = (name: string) => ({ name, path: `/p/${name}`, meta: { duration: 5 } });
+const montageOf = (...names: string[]) =>
+  JSON.stringify({ clips: names.map((name) => ({ name, image: name.endsWith('.png') })) });
+const namesIn = (text: string) => JSON.parse(text).clips.map(({ name }: { name: string }) => name);
+
+let disk: { file: string; videos: string[]; photos: string[]; pending: boolean };
+let bridge: Record<string, (...args: string[]) => Promise<unknown>>;
+
+function openStudio() {
+  const stage = { isConnected: true, _owner: {} };
+  const S = { studio: '/studio', stage, view: 'docs', signal: new AbortController().signal };
+  stage._owner = S;
+  const H = videoHost(S as unknown as StudioState);
+  return { ...H, names: () => H.V.cut.clips.map(({ name }) => name) };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  disk = {
+    file: montageOf('a.mp4', 'old.png'),
+    videos: ['a.mp4', 'b.mp4'],
+    photos: ['old.png'],
+    pending: false,
+  };
+  const rest = { music: [], jobs: [], catalog: { models: [] }, spend: {} };
+  bridge = {
+    videoList: async () => ({ ok: true, items: disk.videos.map(fileOf), pending: disk.pending, ...rest }),
+    mediaList: async () => ({ ok: true, dir: '/p', items: disk.photos.slice(-500).map(fileOf) }),
+    mediaThumb: async (path = '') => (disk.photos.includes(path.slice(3)) ? { url: 'data:' } : null),
+    videoLuts: async () => ({ ok: false }),
+    videoLoadCut: async () => ({ ok: true, text: disk.file }),
+    videoSaveCut: async (_, text = '') => Object.assign(disk, { file: text }) && { ok: true },
+    videoSaveTimeline: async () => ({ ok: true }),
+  };
+  Object.assign(window, { sundrel: bridge });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a press on a tab before the file was read stores no empty montage', async () => {
+  openStudio().videoSavePrefs();
+  const next = openStudio();
+  await next.videoReload();
+  await vi.runAllTimersAsync();
+  expect([next.names(), namesIn(disk.file)]).toEqual([
+    ['a.mp4', 'old.png'],
+    ['a.mp4', 'old.png'],
+  ]);
+});
+
+test('while the file can’t be read it is left alone; the edits made meanwhile win at the next opening', async () => {
+  const { videoLoadCut } = bridge;
+  bridge.videoLoadCut = async () => ({ ok: false });
+  const first = openStudio();
+  await first.videoReload();
+  cutAddClip(first.V, { name: 'b.mp4' }, 'video');
+  first.videoCutChanged();
+  await vi.runAllTimersAsync();
+  expect(namesIn(disk.file)).toEqual(['a.mp4', 'old.png']);
+  Object.assign(bridge, { videoLoadCut });
+  await openStudio().videoReload();
+  await vi.runAllTimersAsync();
+  expect(namesIn(disk.file)).toEqual(['b.mp4']);
+});
+
+test('a full storage keeps no old montage that would be written over the film', async () => {
+  const first = openStudio();
+  await first.videoReload();
+  first.videoSavePrefs();
+  const real = localStorage;
+  const setItem = (key: string, text: string) => {
+    if (text.length > (real.getItem(key)?.length ?? 0)) throw new Error('Quota exceeded');
+    real.setItem(key, text);
+  };
+  vi.stubGlobal('localStorage', { getItem: (key: string) => real.getItem(key), setItem });
+  cutAddClip(first.V, { name: 'b.mp4' }, 'video');
+  first.videoCutChanged();
+  await vi.runAllTimersAsync();
+  const next = openStudio();
+  await next.videoReload();
+  expect(next.names()).toEqual(['a.mp4', 'old.png', 'b.mp4']);
+});
+
+const NEWER = Array.from({ length: 500 }, (_, n) => `${n}.png`);
+
+test.each([
+  ['a video is gone', { videos: [] }, ['old.png']],
+  ['a file is still being written', { videos: [], pending: true }, ['a.mp4', 'old.png']],
+  ['the photo is older than the listed ones', { photos: ['old.png', ...NEWER] }, ['a.mp4', 'old.png']],
+  ['the photo is gone from a full list', { photos: NEWER }, ['a.mp4']],
+])('what a reload leaves of the montage when %s', async (_, change, left) => {
+  Object.assign(disk, change);
+  const studio = openStudio();
+  await studio.videoReload();
+  expect(studio.names()).toEqual(left);
+});
+
+test.each(['videoList', 'mediaList'])('a failed %s drops nothing', async (list) => {
+  bridge[list] = () => Promise.reject(new Error('No folder'));
+  const studio = openStudio();
+  await studio.videoReload();
+  expect(studio.names()).toEqual(['a.mp4', 'old.png']);
+});
+
+test('the answer of an overtaken reload is ignored', async () => {
+  const { videoList } = bridge;
+  const without = { ...((await videoList?.()) as object), items: [] };
+  bridge.videoList = () => new Promise((answer) => setTimeout(answer, 100, without));
+  const studio = openStudio();
+  const overtaken = studio.videoReload();
+  Object.assign(bridge, { videoList });
+  await studio.videoReload();
+  await vi.advanceTimersByTimeAsync(100);
+  await overtaken;
+  expect(studio.names()).toEqual(['a.mp4', 'old.png']);
+});

@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest';
+import { cutLayout } from './layout.ts';
+import { cutFxNorm } from './normalize.ts';
+import {
+  overAt,
+  pictureAt,
+  progFilter,
+  progRate,
+  progStillAt,
+  shuttleNext,
+  soundsAt,
+  transAt,
+  transCss,
+} from './preview.ts';
+import { scrubMix, scrubPlan } from './scrub-mix.ts';
+import { clip, clipOf, DISSOLVE, film, sound } from './testing/film.ts';
+import { progAudioList } from './tracks.ts';
+import { cutPrune, videoInCut } from './used-files.ts';
+
+test.each([
+  [{}, ''],
+  [{ bright: 10, contrast: -20, sat: 25 }, 'brightness(1.1) contrast(0.8) saturate(1.5)'],
+  [{ look: 'bw', warm: 40 }, 'grayscale(1) sepia(0.25)'],
+  [{ warm: -30 }, 'hue-rotate(-7.5deg) saturate(0.9)'],
+])('the colour %j is shown as "%s"', (fx, filter) => {
+  expect(progFilter(cutFxNorm(fx))).toBe(filter);
+});
+
+test.each([
+  ['fadeblack', 0.25, { opacity: 0, veil: 0.5, white: false }],
+  ['fadewhite', 0.5, { opacity: 1, veil: 1, white: true }],
+  ['slideleft', 0, { transform: 'translateX(100%)', opacity: 1 }],
+  ['wiperight', 0.3, { clipPath: 'inset(0 70% 0 0)' }],
+  ['smoothleft', 1, { mask: 'linear-gradient(to left, black 100%, transparent 112%)' }],
+  ['pixelize', 0.3, { opacity: 0.3, veil: 0 }],
+])('%s at %d', (type, p, look) => {
+  expect(transCss(type, p)).toMatchObject(look);
+});
+
+test('a transition lasts as long as the clips overlap, and is of the outgoing clip’s type', () => {
+  const L = cutLayout(film({ clips: [clip('A', 5, DISSOLVE), clip('B', 5), clip('C', 5)] }));
+  expect([3.99, 4, 4.5, 5, 9].map((T) => transAt(L, T)?.p)).toEqual([
+    undefined,
+    0,
+    0.5,
+    undefined,
+    undefined,
+  ]);
+  expect(transAt(L, 4.5)).toMatchObject({
+    type: 'dissolve',
+    out: { c: { id: 'A' } },
+    inc: { c: { id: 'B' } },
+  });
+});
+
+test('fades, a freeze frame, reverse and a ramp follow the clip’s second', () => {
+  const V = film({
+    clips: [
+      clip('A', 2, { vol: 150, fx: { fadeIn: 2, hold: 2 } }),
+      clip('B', 4, { fx: { rev: true } }),
+      clip('C', 8, { speed: 1, ramp: 3 }),
+    ],
+  });
+  const [A, B, C] = [clipOf(V, 'A'), clipOf(V, 'B'), clipOf(V, 'C')];
+  // A fade takes at most half the clip.
+  expect(pictureAt(A, 0.5, 2)).toMatchObject({ opacity: 0.5, volume: 0.75 });
+  expect([progStillAt(V, A, 1.9), progStillAt(V, A, 2.1), progStillAt(V, B, 0)]).toEqual([false, true, true]);
+  expect([0, 2, 4].map((rel) => progRate(V, C, rel))).toEqual([1, 2, 3]);
+});
+
+test('an overlay lane shows its last clip that is on, unless it is hidden', () => {
+  const V = film({ over: [clip('A', 5), clip('B', 2, { at: 1 }), clip('C', 5, { off: true })] });
+  expect([0, 1, 3, 5].map((T) => overAt(V, 0, T)?.id)).toEqual(['A', 'B', 'A', undefined]);
+  V.cut.mute.v2 = true;
+  expect(overAt(V, 0, 1)).toBeUndefined();
+});
+
+test.each([
+  ['a voice sounds', {}, 3, 0.3],
+  ['the voice is yet to start', {}, 1.5, 1],
+  ['ducking is off', { duck: false }, 3, 1],
+  ['the voice is switched off', { voice: [sound('V', 2, 3, { off: true })] }, 3, 1],
+])('the music’s volume when %s', (_, more, T, volume) => {
+  const tracks = [{ vol: 50, items: [sound('O', 0, 10)] }];
+  const V = film({
+    duck: true,
+    voice: [sound('V', 2, 3)],
+    music: [sound('M', 0, 10, { vol: 100 })],
+    tracks,
+    ...more,
+  });
+  const due = soundsAt(V, progAudioList(V), T, 1);
+  expect(['M', 'O'].map((id) => due.find(({ x }) => x.id === id)?.volume)).toEqual([volume, 0.5]);
+});
+
+test('J, K and L', () => {
+  let rate = 0;
+  const after = (dir: -1 | 0 | 1) => {
+    rate = shuttleNext(rate, dir);
+    return rate;
+  };
+  expect(([1, 1, 1, 1, -1, -1, 0] as const).map(after)).toEqual([1, 2, 4, 4, -1, -2, 0]);
+});
+
+test('the scrub’s mix follows speed, is silent over a reversed clip, and adds music unducked', async () => {
+  const V = film({
+    clips: [clip('A', 12, { from: 10, speed: 2 }), clip('B', 1, { fx: { rev: true } })],
+    voice: [sound('V', 3, 1, { vol: 50 })],
+    music: [sound('M', 3, 1, { from: 1, to: 2, vol: 100 })],
+  });
+  // Each file sounds its own second, in hundredths.
+  const mix = await scrubMix(scrubPlan(V), 0, async () => (second) => second / 100);
+  const secondAt = (T: number) => Math.round((mix[T * 32_000] ?? 0) * 1e4) / 100;
+  expect([0, 0.5, 1.5, 2.5, 3.5].map(secondAt)).toEqual([10, 11, 0, 0, 0.25 + 1.5]);
+});
+
+test('a file on any lane is in use, and what lost its file leaves the montage', () => {
+  const V = film({
+    clips: [
+      clip('A', 5, { fx: { pip: { name: 'cat.png', image: true } } }),
+      clip('B', 5, { name: 'gone.mp4' }),
+    ],
+    over: [clip('C', 2, { name: 'beach.mp4' }), clip('D', 2, { name: 'long.mp4', image: true })],
+    tracks: [
+      {
+        items: [sound('E', 0, 2, { name: 'ten.mp4', src: 'video' }), sound('F', 3, 2, { name: 'gone.wav' })],
+      },
+    ],
+  });
+  expect(['cat.png', 'beach.mp4', 'ten.mp4', 'song.wav'].map((name) => videoInCut(V, name))).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ]);
+  cutPrune(V);
+  const { clips, over, tracks } = V.cut;
+  expect([...clips, ...over, ...(tracks[0]?.items ?? [])].map(({ id }) => id)).toEqual(['A', 'C', 'E']);
+});
