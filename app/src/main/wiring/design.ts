@@ -10,7 +10,7 @@ export function wireDesign({ registry, tellPage }: Workspace, { isOwner }: Accou
     getUserDataDir: () => userDataDir(),
     isOwner,
     send: tellPage,
-    writeWhole: writeFileAtomic,
+    writeWhole: (path, text) => writeFileAtomic(path, text, { mode: 0o600 }),
   });
   design.register(registry);
   return design;

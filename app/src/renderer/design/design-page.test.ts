@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { DS_SCALES } from '../../shared/design/document.ts';
+import { DS_KINDS } from '../../shared/design/states.ts';
 import { smallSystem } from '../../shared/design/testing/small-system.ts';
 import { t } from '../base/i18n.ts';
 import { showDesignPage } from './design-page.ts';
@@ -150,4 +152,18 @@ test('a read-only page has nothing that edits', () => {
   const editing =
     '.ds-add, .ds-delete, .ds-from, button.ds-label, :is(input, textarea):not([readonly]), :is(select, .ds-colour, button.swatch):not([disabled])';
   expect(document.querySelectorAll(editing)).toHaveLength(0);
+});
+
+test('every composed key has its text', () => {
+  const scales = DS_SCALES.map((scale) => [scale, { tokens: [{ name: scale, value: '1' }] }]);
+  const components = { tokens: DS_KINDS.map((kind) => ({ name: kind, kind })) };
+  show({ ...smallSystem(), ...Object.fromEntries(scales), components });
+  for (const opener of ['.ds-check-btn', '.ds-export', '.ds-pass-btn']) one(opener).click();
+  section('glass', '.ds-sec-try').click();
+  const seen = [document.body.innerHTML];
+  for (const kind of ['button', 'icon', 'switch']) {
+    row(kind, '.ds-try-btn').click();
+    seen.push(one('.ds-try').innerHTML);
+  }
+  expect(seen.join().match(/\bds\.[\w.]+/g)).toBeNull();
 });
