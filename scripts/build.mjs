@@ -44,7 +44,7 @@ function bridgeScripts(common, bundle) {
 
 const RENDERER = 'app/src/renderer';
 /** What a build is made from. */
-const SOURCES = ['app/src', 'app/data', 'scripts'];
+const SOURCES = ['app/src', 'app/data', 'app/assets', 'scripts'];
 /** The build writes it, so it is none of them. */
 const PASSPORT = 'app/data/build-info.json';
 
@@ -104,10 +104,11 @@ function copyFonts() {
   }
 }
 
-/** Photos of the house planner's materials, where somebody has added some; without them it paints its own. */
-function copyHousePhotos() {
-  const from = 'app/assets/arch3d';
-  if (existsSync(from)) cpSync(from, 'dist/renderer/assets/arch3d', { recursive: true });
+/** The films of the intro cards and the slides, and photos of a house's materials. The page does without any that are missing. */
+function copyAssets() {
+  for (const name of ['intro', 'onboarding', 'arch3d'])
+    if (existsSync(`app/assets/${name}`))
+      cpSync(`app/assets/${name}`, `dist/renderer/assets/${name}`, { recursive: true });
 }
 
 export async function build() {
@@ -131,7 +132,7 @@ export async function build() {
   cpSync('app/src/renderer/index.html', 'dist/renderer/index.html');
   cpSync('app/src/renderer/look', 'dist/renderer/look', { recursive: true });
   copyFonts();
-  copyHousePhotos();
+  copyAssets();
   await Promise.all([
     // What comes by import() is read only then. The parts lie beside the entry: modules find the program's folder by their own.
     bundle({

@@ -18,7 +18,7 @@ interface WorkspaceOptions {
   dist?: string;
   /** For the browser, such as `--use-fake-device-for-media-stream`. */
   switches?: readonly string[];
-  /** Leaves the slides and the setup of a first start standing. They make the page inert. */
+  /** Leaves the slides, the setup and the studio's intro cards standing. They make the page inert. */
   firstRun?: boolean;
 }
 
@@ -120,6 +120,7 @@ export const leaveQuestions = (context: BrowserContext) => context.on('dialog', 
 
 export function skipFirstRun(): void {
   for (const flag of ['onb:seen2', 'setup:done']) localStorage.setItem(flag, '1');
+  localStorage.setItem('varnolt.intro.seen3', '["docs","design","arch","photo","video","sound","dev"]');
   document.querySelector<HTMLElement>('.onb .modal-x')?.click();
 }
 

@@ -1,5 +1,6 @@
 import './first-run.css';
 import { button, named } from '../base/buttons.ts';
+import { demoFilm } from '../base/demo-film.ts';
 import { openModal } from '../base/dialog.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -31,24 +32,6 @@ let closeOpenSlides: (() => void) | undefined;
 const arrow = () => lineIcon('M5 12h13.5M13 6.5l5.5 5.5-5.5 5.5');
 const mark = () => icon('varnolt', 'mark-agent');
 
-/** A film shows only once it has a picture: without it the caption stands alone. */
-function film(key: string): HTMLVideoElement {
-  const video = el('video', 'onb-film');
-  Object.assign(video, {
-    muted: true,
-    loop: true,
-    autoplay: true,
-    playsInline: true,
-    preload: 'auto',
-    hidden: true,
-  });
-  video.addEventListener('loadeddata', () => {
-    video.hidden = false;
-  });
-  video.src = `assets/onboarding/${key}.mp4`;
-  return video;
-}
-
 function scene(at: number, start: HTMLElement): HTMLElement {
   const key = SLIDES[at] ?? '';
   const [phrase = '', ...points] = t(`onb.${key}.text`).split('\n');
@@ -56,7 +39,12 @@ function scene(at: number, start: HTMLElement): HTMLElement {
   if (at === LAST) return el('div', 'onb-outro', el('div', 'onb-emblem', mark()), ...words, start);
   const kicker = el('p', 'onb-kicker', `${String(at + 1).padStart(2, '0')} · ${t(`onb.${key}.kicker`)}`);
   const list = points.map((point) => el('li', '', lineIcon('M5 12.5l4.5 4.5L19 7.5'), point));
-  return el('div', 'onb-scene', film(key), el('div', 'onb-caption', kicker, ...words, el('ul', '', ...list)));
+  return el(
+    'div',
+    'onb-scene',
+    demoFilm('onb-film', `onboarding/${key}`),
+    el('div', 'onb-caption', kicker, ...words, el('ul', '', ...list)),
+  );
 }
 
 export function openOnboarding({ trigger, onClose }: SlidesOptions): void {

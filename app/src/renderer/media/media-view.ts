@@ -20,6 +20,7 @@ import type { StudioState } from '../studio/studio-state.ts';
 import type { MediaView } from '../studio/studio-table.ts';
 import { openStudio, studioWide } from '../studio/studio-window.ts';
 import { exportClose, exportMark } from './export/export-record.ts';
+import { introButton } from './intro.ts';
 import {
   MEDIA_SECTIONS,
   type MediaParts,
@@ -100,7 +101,7 @@ export function mediaSections(S: StudioState, at: SectionName = mediaState(S).se
   });
   const strip = el('div', 'sections', ...tabs);
   strip.role = 'tablist';
-  return strip;
+  return el('div', 'sections-bar', strip, introButton(S, at));
 }
 
 export async function mediaReload(S: StudioState): Promise<void> {

@@ -41,6 +41,8 @@ export interface MediaSection {
   exportSource?(S: StudioState, choice?: 'film' | 'clip'): ExportSource | undefined;
   /** Another section or a document is shown, or the studio ends: nothing may play on. */
   leave?(S: StudioState): void;
+  /** The video section: shows the guide to its editor over the sheet. */
+  guide?(S: StudioState): Promise<void>;
   /** The video section: puts a picture of the library at the end of the montage, and shows itself. */
   takePhoto?(S: StudioState, photo: { readonly name: string; readonly path: string }): void;
 }

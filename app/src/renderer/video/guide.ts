@@ -1,10 +1,10 @@
 // The guide to the editor: every control as it looks on screen, with what it does. A new control gets a row here.
 import '../look/studio-kit.css';
 import './guide.css';
-import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
+import { headedLine, showSheetCard } from '../media-kit/sheet-card.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { commandKey, VTL_ICON } from '../timeline/index.ts';
 import { PROG_ICON } from './monitor/bar.ts';
@@ -90,52 +90,21 @@ const sections = (): Readonly<Record<string, readonly Row[]>> => ({
   ],
 });
 
-/** A row's text is its name, a dash and the explanation. */
 function guideRow([name, picture, key = '']: Row): HTMLElement {
-  const [title = '', ...rest] = t(`mvideo.g.${name}`).split(' — ');
-  const explanation = rest.join(' — ').replace(/^./, (first) => first.toUpperCase());
   return el(
     'div',
     'guide-row',
     el('span', 'guide-picture', picture ?? cap(key)),
-    el('span', '', el('b', '', title), explanation),
+    el('span', '', ...headedLine(t(`mvideo.g.${name}`))),
     el('span', '', picture && key ? cap(key) : ''),
   );
 }
 
-/** Takes the place of the section's intro card, or of a guide that is shown. */
 export function videoGuideShow({ sheet }: StudioState): void {
-  if (!sheet.isConnected) return;
-  sheet.querySelector('.intro-overlay')?.remove();
-  const close = () => overlay.remove();
   const rows = Object.entries(sections()).flatMap(([name, list]) => [
     el('h3', 'set-title', t(`mvideo.g.sec.${name}`)),
     ...list.map(guideRow),
   ]);
-  const title = t('mvideo.g.title');
-  const body = Object.assign(el('div', 'modal-body', el('p', '', t('mvideo.g.lead')), ...rows), {
-    tabIndex: 0,
-  });
-  const card = el(
-    'div',
-    'modal vid-guide',
-    el(
-      'div',
-      'modal-head',
-      el('div', 'modal-title', title),
-      named(button('modal-x', close, '✕'), t('common.close')),
-    ),
-    body,
-    el('div', 'modal-foot', button('btn primary', close, t('intro.ok'))),
-  );
-  const overlay = el('div', 'modal-overlay intro-overlay', card);
-  Object.assign(card, { role: 'dialog', ariaModal: 'true', ariaLabel: title });
-  overlay.addEventListener('mousedown', ({ target }) => target === overlay && close());
-  overlay.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape') return;
-    event.stopPropagation();
-    close();
-  });
-  sheet.append(overlay);
-  body.focus();
+  const body = [el('p', '', t('mvideo.g.lead')), ...rows];
+  showSheetCard(sheet, { look: 'vid-guide', title: t('mvideo.g.title'), body });
 }

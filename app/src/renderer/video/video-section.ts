@@ -117,6 +117,7 @@ export const videoSection: MediaSection = {
     progSilence(H);
     videoWide(H, false);
   },
+  guide: async (S) => (await import('./guide.ts')).videoGuideShow(S),
   takePhoto(S, { name }) {
     Object.assign(videoState(S), { toCut: name, tab: 'media', sel: null });
     void mediaShow(S, 'video');

@@ -74,6 +74,7 @@ import { soundStrings } from './sound.ts';
 import { soundWordsStrings } from './sound-words.ts';
 import { specialistsStrings } from './specialists.ts';
 import { studioStrings } from './studio.ts';
+import { studioIntroStrings } from './studio-intro.ts';
 import { tasksStrings } from './tasks.ts';
 import { terminalStrings } from './terminal.ts';
 import { timeAgoStrings } from './time-ago.ts';
@@ -185,6 +186,7 @@ export const AREAS: readonly Strings[] = [
   videoRunsStrings,
   videoModelsStrings,
   videoGuideStrings,
+  studioIntroStrings,
   videoMonitorStrings,
   toolsStrings,
   turnsStrings,

@@ -1,7 +1,6 @@
 import type { Strings } from './entry.ts';
 
 export const videoGuideStrings: Strings = {
-  'intro.ok': { ru: 'Понятно', en: 'Got it', hy: 'Հասկացա' },
   'mvideo.g.open': { ru: 'Как монтировать', en: 'How to edit', hy: 'Ինչպես մոնտաժել' },
   'mvideo.g.title': { ru: 'Как монтировать', en: 'How to edit', hy: 'Ինչպես մոնտաժել' },
   'mvideo.g.lead': {

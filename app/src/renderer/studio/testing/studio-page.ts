@@ -2,6 +2,7 @@
 import { onTestFinished } from 'vitest';
 import type { FsChange } from '../../../shared/channels/files.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
+import { MEDIA_SECTIONS } from '../../media/media-state.ts';
 import { startMedia } from '../../media/start.ts';
 import { closePlanWindow, planStages } from '../../plan/plan-stage.ts';
 import { openPage } from '../../send/fixture.ts';
@@ -16,6 +17,7 @@ export const STUDIO = '/shop/Студия/Fair';
 export function openStudioPage(methods: object = {}) {
   localStorage.clear();
   localStorage.setItem('ui:lang', 'en');
+  localStorage.setItem('varnolt.intro.seen3', JSON.stringify(MEDIA_SECTIONS));
   const { bridge } = openPage();
   startStudio();
   startMedia();
