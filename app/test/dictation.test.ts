@@ -1,13 +1,15 @@
 // A spoken file is the microphone: from the button to the agent, through both engines.
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { startBot } from './doubles/bot.ts';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
+import { createPhone } from './doubles/phone.ts';
 import { copyApplication, crash, startSpeechDouble } from './doubles/speech-server.ts';
 import { processesWith } from './processes.ts';
 import { speakInto } from './spoken-file.ts';
 import { tempFolder } from './temp-folder.ts';
-import { openSettings, startWorkspace } from './workspace.ts';
+import { botSocketIn, openSettings, startWorkspace } from './workspace.ts';
 
 test.runIf(realClaudeMayRun())('what a person says reaches the field and the agent', async () => {
   const [app, home, data] = [tempFolder(), tempFolder(), tempFolder()];
@@ -138,9 +140,23 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   await expect.poll(engines).toEqual([]);
 
   // With a model the server is started unasked.
+  const bot = await startBot(botSocketIn(data));
+  onTestFinished(bot.stop);
   const again = await start();
   await expect.poll(again.output).toContain('[whisper-server] прогрет');
   expect(engines()).toHaveLength(1);
+
+  // A phone's speech comes in chunks, and goes to the same server.
+  const phone = createPhone(bot);
+  await again.page.evaluate(() => window.sundrel.ovrelSwitchesSet({ remoteEnabled: true }));
+  const pairing = await again.page.evaluate(() => window.sundrel.ovrelPairBegin());
+  await expect.poll(bot.isConnected).toBe(true);
+  await phone.pair(pairing.ok ? pairing.code : '', '4815');
+  await phone.unlock('4815');
+  server.answers.push(' Проверь тесты. ');
+  const speech = Buffer.from(new Int16Array(80_000).map((_, at) => 8000 * Math.sin(at / 9)).buffer);
+  expect(await phone.upload('', speech, 'dictate')).toEqual({ ok: true, text: 'Проверь тесты.' });
+  expect(server.requests.at(-1)?.fields).toMatchObject({ language: 'ru' });
   await again.stop();
   await expect.poll(engines).toEqual([]);
 });

@@ -1,4 +1,4 @@
-// Tasks from Telegram and from the schedule, with the real Claude program and the bot's double.
+// Tasks from Telegram and from the schedule, with the real agent programs and the bot's double.
 
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -7,7 +7,10 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startBot } from './doubles/bot.ts';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
+import { installRealCodex, logInToCodex, realCodexMayRun } from './doubles/codex-program.ts';
+import { startCodexService } from './doubles/codex-service.ts';
 import { placeProgram } from './doubles/place-program.ts';
+import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 import { tempFolder } from './temp-folder.ts';
 import { botSocketIn, openSettings, startWorkspace } from './workspace.ts';
 
@@ -86,10 +89,15 @@ test.runIf(realClaudeMayRun())(
   },
 );
 
-test.runIf(realClaudeMayRun())(
+test.runIf(realClaudeMayRun() && realCodexMayRun())(
   'a reminder shows at its time, and a task runs behind the person in a chat of its own',
   async () => {
     const at = await desk();
+    const [codex, provider] = [await startCodexService(), await startProviderService()];
+    onTestFinished(() => void [codex.close(), provider.close()]);
+    installRealCodex(at.home, codex.url);
+    logInToCodex(at.data);
+    provider.pointAt(at.data);
     const workspace = await at.start();
     const bot = await at.bot();
     const { page } = workspace;
@@ -131,5 +139,32 @@ test.runIf(realClaudeMayRun())(
     expect(await page.evaluate(() => window.sundrel.chatsList('claude'))).toMatchObject({
       chats: [{ count: 4 }],
     });
+
+    // Each agent's task goes on in its own chat, also when its window was closed meanwhile.
+    async function runNow(text: string, outcome: string): Promise<void> {
+      const before = notices().length;
+      await page.locator('.sched-list .set-row', { hasText: text }).getByRole('button').first().click();
+      await expect
+        .poll(() => notices().slice(before), SLOWLY)
+        .toEqual([`Scheduled task ${outcome}: ${text}`]);
+    }
+    for (const agent of ['codex', 'deepseek']) {
+      const text = `Report, ${agent}`;
+      await press('Add');
+      await page.locator('.sched-form textarea').fill(text);
+      await page.locator('.sched-form select').first().selectOption(agent);
+      await page.locator('.sched-form .switch:visible').click();
+      await press('Save');
+      if (agent === 'deepseek') {
+        await runNow(text, 'failed');
+        await page.evaluate((key) => window.sundrel.saveProviderKey('deepseek', key), DOUBLE_KEY);
+      }
+      await runNow(text, 'done');
+      await page.locator(`.agent-col[data-agent="${agent}"] .agent-close`).dispatchEvent('click');
+      await runNow(text, 'done');
+      await expect
+        .poll(() => page.evaluate((id) => window.sundrel.chatsList(id), agent))
+        .toMatchObject({ chats: [{ title: text, count: agent === 'codex' ? 4 : 5 }] });
+    }
   },
 );

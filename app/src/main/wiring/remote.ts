@@ -1,6 +1,6 @@
-import { AGENT_NAMES } from '../../shared/agent-names.ts';
 import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
+import { agentIds } from '../services/brain/core-gateway.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as liveTurns from '../services/chats/live-turns.ts';
 import { claudeStatus, fetchClaudeUsage } from '../services/claude/login/claude-account.ts';
@@ -78,5 +78,5 @@ const liveEngines = ({ codex }: Engines): EnginePorts => ({
   gptConnected: async () => (await codex.codexLoginStatus('gpt')).ok,
   keyConnected: (id) => loadProviderKey(id) !== '',
   busyAgents: busyAgentNames,
-  agentIds: () => Object.keys(AGENT_NAMES),
+  agentIds,
 });

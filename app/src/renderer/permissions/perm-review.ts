@@ -1,4 +1,5 @@
 // The action itself under a card's buttons, whole. What can't be read is shown as it came: exact before pretty.
+import { readReview } from '../../shared/card-review.ts';
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { isRecord, parseRecord, textOf } from '../../shared/values.ts';
 import { t } from '../base/i18n.ts';
@@ -15,18 +16,11 @@ interface ReviewBlock {
   readonly purpose: string;
 }
 
-function actionOf({ command, files }: Readonly<Record<string, unknown>>): string {
-  if (typeof command === 'string') return command;
-  if (typeof command === 'object' && command !== null) return JSON.stringify(command);
-  return Array.isArray(files) ? files.map(String).join('\n') : '';
-}
-
 export function permReviewBlock({ permId, reviewText = '' }: PermissionCard): ReviewBlock {
-  const record = parseRecord(reviewText) ?? {};
-  const action = actionOf(record);
-  if (!action) return { els: [detailBlock(reviewText)], why: '', purpose: '' };
+  const review = readReview(reviewText);
+  if (!review) return { els: [detailBlock(reviewText)], why: '', purpose: '' };
 
-  const notes = [record.attention, record.cost, record.note].map(textOf).filter((note) => note.trim());
+  const { record, action, notes } = review;
   const args = typeof record.arguments === 'string' ? parseRecord(record.arguments) : record.arguments;
   const details = JSON.stringify(isRecord(args) ? { ...record, arguments: args } : record, null, 2);
   const { toggle, block } = permDisclosure(t('perm.card.showMore'), details, `${permId}-details`);

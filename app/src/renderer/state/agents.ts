@@ -1,3 +1,4 @@
+import { CHAT_AGENTS } from '../../shared/agent-names.ts';
 import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { readStored, writeStored } from '../base/stored.ts';
 
@@ -5,7 +6,7 @@ import { readStored, writeStored } from '../base/stored.ts';
 export const hasQueue = (agent: string): agent is OutboxAgent => agent === 'claude' || agent === 'codex';
 
 /** Agents whose chats the window keeps itself. */
-export const PROVIDER_CHAT_AGENTS = ['gpt', 'deepseek', 'gemini', 'perplexity', 'grok', 'varnolt', 'ollama'];
+export const PROVIDER_CHAT_AGENTS: readonly string[] = CHAT_AGENTS.filter((agent) => !hasQueue(agent));
 
 export const isProviderChatAgent = (agent: string): boolean => PROVIDER_CHAT_AGENTS.includes(agent);
 

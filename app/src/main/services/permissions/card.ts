@@ -1,4 +1,5 @@
 // From a request to the card that a window shows.
+import { readReview } from '../../../shared/card-review.ts';
 import {
   CARD_KINDS,
   type CloseReason,
@@ -101,16 +102,17 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
 }
 
 export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
-  const { permId, kind, instanceId, label, detail, reviewText } = card;
+  const { permId, kind, instanceId, label, detail, reviewText = '' } = card;
   const head = detail.includes(label) ? detail : `${cut(label, LABEL_MAX)}\n${detail}`;
-  // This text is all that the person at the phone decides by.
-  const text = reviewText ? `${head.trim()}\n\n${reviewText}` : head;
+  // This text is all that the person at the phone decides by: what the desk shows without a further click.
+  const { action = reviewText, notes = [] } = readReview(reviewText) ?? {};
+  const text = [head.trim(), ...notes, head.includes(action) ? '' : action].filter(Boolean).join('\n\n');
   return {
     permId,
     kind,
     agent,
     instanceId,
-    text: cut(text.trim() || kind, PHONE_TEXT_MAX),
+    text: cut(text || kind, PHONE_TEXT_MAX),
     warnings: [
       ...(card.detailCut || text.length > PHONE_TEXT_MAX ? (['text-cut'] as const) : []),
       ...(card.dstTaken ? (['dst-overwrite'] as const) : []),

@@ -1,13 +1,10 @@
 import { messageOf } from '../../../shared/errors.ts';
+import { headOf } from '../../../shared/utils-text.ts';
 import { textOf } from '../../../shared/values.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 
-/** The start of a text, never ending in half a character. */
-export const startOf = (text: string, max: number): string =>
-  text.length > max ? text.slice(0, max).replace(/[\ud800-\udbff]$/, '') : text;
-
 /** A text that leaves the machine. Masked first: the cut could leave of a key too little to be recognised. */
-export const maskedCut = (text: unknown, max: number): string => startOf(redactSecrets(textOf(text)), max);
+export const maskedCut = (text: unknown, max: number): string => headOf(redactSecrets(textOf(text)), max);
 
 /** The chat store cuts a preview here without a mark; a title that it cut ends in three dots. */
 const PREVIEW_CUT = 199;
@@ -20,7 +17,7 @@ export function maskedSnippet(given: unknown, max: number): string {
   const whole = isCut
     ? masked.replace(/[\w+/=.-]{8,}…?$/, (word) => (/\d|[a-z][A-Z]/.test(word) ? '…' : word))
     : masked;
-  return startOf(whole, max);
+  return headOf(whole, max);
 }
 
 export const maskedMessage = (error: unknown): string => redactSecrets(messageOf(error));

@@ -1,10 +1,11 @@
 // Everything the desktop knows of paired phones. What narrows access holds in memory even when the disk refuses;
 // what widens it exists only once it is written.
 import { randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import type { DeviceSummary, PairingCode, RemoteChange } from '../../../shared/channels/phone.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { type DeviceRecord, openDeviceFile } from './device-file.ts';
-import { hmacSign, LIMITS, type Refusal, refuse, sha256Hex } from './ovrel-remote-protocol.ts';
+import { hmacSign, LIMITS, type Refusal, refuse } from './ovrel-remote-protocol.ts';
 
 /** Without I, L, O, 0 and 1, which are read for one another. */
 const CODE_ALPHABET = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';

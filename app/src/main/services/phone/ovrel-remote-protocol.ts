@@ -1,6 +1,9 @@
 // The contract between the desktop and a phone: codes, keys and numbers, never words for display.
-import { createHash, createHmac } from 'node:crypto';
+import { createHmac } from 'node:crypto';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { CHAT_AGENTS } from '../../../shared/agent-names.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { isSafeArg } from '../../core/safe/index.ts';
 
 export const PROTOCOL_VERSION = 1;
 
@@ -22,21 +25,10 @@ export const MACHINE_ONLY_KINDS = words('cage-release', 'autonomy-enable');
 export const CARD_WARNINGS = words('text-cut', 'dst-overwrite');
 export const REQUEST_KINDS = words('send-to-agent', 'attach-chunk', 'dictate');
 export const BLOB_KINDS = words('attach-chunk', 'dictate');
-export const AGENT_IDS = words(
-  'claude',
-  'codex',
-  'gpt',
-  'deepseek',
-  'gemini',
-  'perplexity',
-  'grok',
-  'varnolt',
-  'ollama',
-);
+export const AGENT_IDS = CHAT_AGENTS;
 /** Being shown and taking work are different rights. */
 export const WRITABLE_AGENT_IDS = words('claude', 'codex');
 
-export const CHAT_ID_RE = /^[A-Za-z0-9][A-Za-z0-9._-]{0,63}$/;
 const REF_HANDLE = /^[A-Za-z0-9][A-Za-z0-9._-]{0,127}$/;
 const ATTACHMENT_NAME_MAX = 255;
 
@@ -111,9 +103,8 @@ export interface Watch {
 export const refuse = (reason: string): Refusal => ({ ok: false, reason });
 export const isOneOf = <Word>(list: readonly Word[], value: unknown): value is Word =>
   list.includes(value as Word);
-export const isChatId = (value: unknown): value is string =>
-  typeof value === 'string' && CHAT_ID_RE.test(value);
-export const sha256Hex = (text: string): string => createHash('sha256').update(text).digest('hex');
+/** The queue's own form, so that it never refuses an accepted task for its address. */
+export const isChatId = isSafeArg;
 export const jsonBytes = (value: unknown): number => Buffer.byteLength(JSON.stringify(value));
 
 /** Compact JSON with sorted members. Without recursion, so that no depth of brackets can throw. */

@@ -2,10 +2,10 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import type { SentAttachment } from '../../../shared/channels/outbox.ts';
+import { headOf } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { safeName } from '../files/index.ts';
-import { startOf } from './masked.ts';
 import type { PhoneAttachment } from './ovrel-remote-requests.ts';
 
 const IMAGE_EXT = ['.png', '.jpg', '.jpeg'];
@@ -50,5 +50,5 @@ function textAttachment(name: string, text: string): SentAttachment {
   // A file of many megabytes is masked only well past the cut, so that no key that the cut would split is missed.
   const masked = redactSecrets(text.slice(0, TEXT_MAX * 4));
   const truncated = masked.length > TEXT_MAX || text.length > TEXT_MAX * 4;
-  return { kind: 'text', name, content: startOf(masked, TEXT_MAX), truncated };
+  return { kind: 'text', name, content: headOf(masked, TEXT_MAX), truncated };
 }

@@ -1,7 +1,8 @@
 // Tells the person in Telegram that a task waits for a decision at the computer. The queue announces a hold only once,
 // so a notice is kept until the bot acknowledges it.
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { reasonIn } from '../phone/ovrel-link.ts';
-import { type Body, sha256Hex } from '../phone/ovrel-remote-protocol.ts';
+import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import { type HoldNotice, type PendingOutcome, type TaskLinks, workingAgent } from './task-links.ts';
 
 export interface BotLine {

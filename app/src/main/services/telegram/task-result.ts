@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../../shared/chat-records.ts';
 import { withCutMark } from '../../../shared/cut-mark.ts';
+import { headOf } from '../../../shared/utils-text.ts';
 import { t } from '../../core/i18n.ts';
-import { startOf } from '../phone/masked.ts';
 import { type Body, jsonBytes } from '../phone/ovrel-remote-protocol.ts';
 import { MAX_LINE_BYTES } from './bot-wire.ts';
 import type { PendingOutcome } from './task-links.ts';
@@ -37,7 +37,7 @@ export function taskResult(
   let text = outcome.answer.text ?? '';
   let result = saying(text);
   for (let bytes = jsonBytes(result); bytes > RESULT_MAX_BYTES && text; bytes = jsonBytes(result)) {
-    text = startOf(text, Math.floor((text.length * RESULT_MAX_BYTES * 0.99) / bytes));
+    text = headOf(text, Math.floor((text.length * RESULT_MAX_BYTES * 0.99) / bytes));
     result = saying(`${text}…\n\n*${t('main.telegram.restInChat')}*`);
   }
   return result;

@@ -1,15 +1,6 @@
-/** The two engines and the seven providers whose windows keep chats. */
-export const AGENTS = [
-  'claude',
-  'codex',
-  'gpt',
-  'deepseek',
-  'gemini',
-  'perplexity',
-  'grok',
-  'varnolt',
-  'ollama',
-] as const;
+import { CHAT_AGENTS } from '../../../../shared/agent-names.ts';
+
+export const AGENTS = CHAT_AGENTS;
 export type ChatAgent = (typeof AGENTS)[number];
 
 const CHAT_ID = /^[A-Za-z0-9][A-Za-z0-9._-]{0,63}$/;
