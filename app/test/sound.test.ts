@@ -160,7 +160,7 @@ test.runIf(AGENTS.includes('claude'))(
     await page.keyboard.press('Escape');
 
     await press('My voice');
-    await page.locator('.snd-record').dblclick({ delay: 0 });
+    await page.locator('.snd-record').click();
     await shows('.snd-own-line', /Recording · 0:0[4-9]/);
     await workspace.shot('sound-recording');
     await press('Stop recording');
@@ -174,7 +174,7 @@ test.runIf(AGENTS.includes('claude'))(
     await page.locator('.snd-bars').first().waitFor();
     await workspace.shot('sound-speech');
 
-    // The cheap job runs by itself, the dear one after Do; a text that is being typed stays.
+    // The cheap job runs by itself, the dear one only after Do.
     const folders = ['Медиа', 'Медиа/Звук', 'Медиа/Звук/Задания'].map((name) => at(`Студия/Claude/${name}`));
     const jobFile = (name: string) => `${folders[2]}/${name}.json`;
     const calls = [

@@ -38,7 +38,8 @@ export function soundCheckJobs(H: SoundHost, listed: readonly Entry[]): void {
     if (entry.job.draft) applyDraft(H, entry);
     else void soundRun(H, entry.job, { jobPath: entry.path });
   H.paintMain();
-  if (H.snd.jobs.some(({ path }) => !waited.has(path))) reveal(H, '.snd-cards .job:last-child');
+  const isTyping = H.S.sheet.querySelector(':is(textarea, input):focus') !== null;
+  if (!isTyping && H.snd.jobs.some(({ path }) => !waited.has(path))) reveal(H, '.snd-cards .job:last-child');
 }
 
 function jobCard(H: SoundHost, entry: Entry): HTMLElement {

@@ -16,6 +16,7 @@ import { soundEditor } from './editor/song-editor.ts';
 import { isPlaying, soundDropWave, soundToggle } from './editor/wave.ts';
 import { soundCards } from './job-cards.ts';
 import { playButton } from './play-button.ts';
+import { reveal } from './sound-runs.ts';
 import {
   type SoundHost,
   type SoundRun,
@@ -87,6 +88,7 @@ function soundSongRow(H: SoundHost, item: SoundItem): HTMLElement {
     if (item.path === snd.cur && !autoplay) return;
     soundSelect(snd, item.path, autoplay);
     H.paintMain();
+    if (!autoplay) reveal(H, '.snd-editor');
   };
   const cover = el('span', 'snd-cover');
   cover.dataset.cover = String(coverOf(item.name));
