@@ -1,9 +1,10 @@
 // The two cards of the song column that hold words: the lyrics with their singers, and the style.
 import { ask } from '../../base/ask.ts';
-import { button, iconButton } from '../../base/buttons.ts';
+import { button, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { keyActivate } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
+import { svgIcon } from '../../base/icons.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaShows } from '../../media/media-state.ts';
@@ -22,6 +23,7 @@ import { type SoundHost, styleChips, tell } from '../sound-state.ts';
 import { areaOf, chip, setter } from './fields.ts';
 
 const SUMMARY_ROWS = 8;
+const SPARK_ICON = ['M12 3.5l2.2 6.3 6.3 2.2-6.3 2.2-2.2 6.3-2.2-6.3L3.5 12l6.3-2.2z'];
 const LYRICS_FIELD = 'textarea[data-focus="lyrics"]';
 
 /** Waits until a press that took the focus away is over: what it aims at must not move under the pointer. */
@@ -118,7 +120,10 @@ export function soundStyleBody(H: SoundHost): HTMLElement {
   const area = areaOf(H, draft, 'style', 2, 'msound.stylePh', markChips);
   const chips = words.map((word) => chip(word, area, styleToggled));
   markChips();
-  const suggest = iconButton('improve', t('msound.styleAi'), () => void soundStyleAi(H));
+  const suggest = named(
+    button('iconbtn', () => void soundStyleAi(H), svgIcon(SPARK_ICON)),
+    t('msound.styleAi'),
+  );
   Object.assign(suggest, { disabled: styleBusy, ariaBusy: String(styleBusy) });
   return el('div', '', area, el('div', 'pane-acts snd-chips', focusKey(suggest, 'suggest'), ...chips));
 }
