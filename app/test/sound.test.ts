@@ -93,7 +93,13 @@ test.runIf(AGENTS.includes('claude'))(
     await page.locator('.snd-row[aria-current="true"] [aria-label="Pause"]').waitFor();
     await page.locator('.snd-controls .snd-play').click();
 
-    const wave = page.locator('.snd-wave');
+    await page.evaluate(() => {
+      const { play } = HTMLMediaElement.prototype;
+      HTMLMediaElement.prototype.play = function () {
+        Object.assign(window, { player: this });
+        return play.call(this);
+      };
+    });
     const drag = async (from: number, to: number, where: Page = page) => {
       await where.locator('.snd-controls').scrollIntoViewIfNeeded();
       const { x = 0, y = 0, width = 0 } = (await where.locator('.snd-wave').boundingBox()) ?? {};
@@ -105,12 +111,9 @@ test.runIf(AGENTS.includes('claude'))(
     // A selection plays to its end, and the playhead goes back to its start.
     await drag(5, 6);
     await page.locator('.snd-controls .snd-play').click();
-    await page.locator('.snd-controls [aria-label="Play"]').waitFor();
-    await expect
-      .poll(() =>
-        wave.evaluate(({ style }) => Math.round(Number.parseFloat(style.getPropertyValue('--head')))),
-      )
-      .toBe(25);
+    await expect.poll(() => page.evaluate('player.paused')).toBe(true);
+    expect(await page.evaluate('player.currentTime')).toBeCloseTo(5, 1);
+    expect(await page.evaluate('player.played.end(player.played.length - 1)')).toBeGreaterThan(5.9);
     await drag(9, 4);
     await shows('.snd-status', 'Selected 0:04–0:09 · verse 1');
     await press('Replace the words');
@@ -119,13 +122,7 @@ test.runIf(AGENTS.includes('claude'))(
     const editing = media.hold('poll');
     await press('Do it');
     await editing.reached;
-    await page.evaluate(() => {
-      const { play } = HTMLMediaElement.prototype;
-      HTMLMediaElement.prototype.play = function () {
-        Object.assign(window, { player: Object.assign(this, { loop: true }) });
-        return play.call(this);
-      };
-    });
+    await page.evaluate('player.loop = true');
     await drag(1, 1);
     await page.locator('.snd-controls .snd-play').click();
     expect(await page.evaluate('player.paused')).toBe(false);
