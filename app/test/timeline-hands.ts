@@ -11,7 +11,16 @@ export function timelineHands(page: Page) {
   /** The place of a second on a lane or on the `ruler`; `down` is the share of its height. */
   const point = (key: string, second: number, down = 0.75): Promise<Point> =>
     (key === 'ruler' ? root.locator('.tl-ruler') : laneOf(key)).evaluate(
-      (lane, [at = 0, share = 0]) => {
+      async (lane, [at = 0, share = 0]) => {
+        const lanes = lane.closest('.tl') as HTMLElement;
+        const { offsetTop, offsetHeight } = lane as HTMLElement;
+        // The lane is brought into view, below the ruler.
+        if (lane.matches('.tl-lane'))
+          lanes.scrollTop = Math.min(
+            offsetTop - 28,
+            Math.max(lanes.scrollTop, offsetTop + offsetHeight - lanes.clientHeight),
+          );
+        await new Promise(requestAnimationFrame);
         const [box, style] = [lane.getBoundingClientRect(), getComputedStyle(lane)];
         const [pps = 0, zoom = 0] = ['--pps', '--app-zoom'].map((name) =>
           Number(style.getPropertyValue(name)),
@@ -21,10 +30,13 @@ export function timelineHands(page: Page) {
       [second, down],
     );
 
+  /** The bin is painted anew while its files arrive, so the element may go between two looks. */
   async function middleOf(target: Locator): Promise<Point> {
-    const box = await target.boundingBox();
-    if (!box) throw new Error(`Not in sight: ${target}`);
-    return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+    const box = await target.evaluate((element) => {
+      element.scrollIntoView({ block: 'nearest' });
+      return element.getBoundingClientRect().toJSON() as DOMRect;
+    });
+    return box.width > 0 ? { x: box.x + box.width / 2, y: box.y + box.height / 2 } : middleOf(target);
   }
 
   async function dragPoints(from: Point, to: Point, held?: string, beforeRelease?: () => Promise<unknown>) {
@@ -76,8 +88,11 @@ export function timelineHands(page: Page) {
       const [zero, moved] = [await point(key, 0, 0.85), await point(key, by)];
       await dragPoints({ ...handle, y: zero.y }, { x: handle.x + moved.x - zero.x, y: zero.y });
     },
-    drop: async (source: Locator, key: string, second: number, held?: string) =>
-      dragPoints(await middleOf(source), await point(key, second, 0.5), held),
+    async drop(source: Locator, key: string, second: number, held?: string): Promise<void> {
+      const to = await point(key, second, 0.5);
+      await source.hover();
+      await dragPoints(await middleOf(source), to, held);
+    },
 
     /** Presses the key at the place of a Latin letter while the layout gives another. */
     async pressAs(letter: string, key: string): Promise<void> {

@@ -20,7 +20,8 @@ const onPlayhead = ({ target }: Event) => (target as Element).matches('.tl-playh
 /** Looks through the playhead, which every click brings under the pointer. */
 function under(event: MouseEvent, selector: string): HTMLElement | null {
   const target = event.target as Element;
-  const hits = onPlayhead(event)
+  // A click that began beside the playhead and ended on it has all the lanes as its target.
+  const hits = target.matches('.tl-playhead, .tl-lanes')
     ? target.ownerDocument.elementsFromPoint(event.clientX, event.clientY)
     : [target];
   return hits.find((hit) => !hit.matches('.tl-playhead'))?.closest<HTMLElement>(selector) ?? null;
@@ -43,8 +44,8 @@ function scrub(H: TimelineHost, press: PointerEvent, withTip: boolean): void {
       H.progScrub(T);
       return withTip ? progCode(T, H.V.cut.fps) : undefined;
     },
-    // Keyframed properties show their values at the new place.
-    end: () => H.V.sel && H.videoPaintPanel(),
+    // The Properties show the clip, and the values of its keys, at the new place.
+    end: () => H.videoPaintSide(),
   });
 }
 

@@ -72,7 +72,8 @@ export function vtlRedrawBody(H: TimelineHost, scrollTo?: number): void {
   const width = parts.scroll.clientWidth;
   const left = Math.max(0, Math.min(scrollTo ?? parts.scroll.scrollLeft, length * pps + 2 * VTL_PAD - width));
   Object.assign(view, { end, length, left, width });
-  setVars(parts.body, { pps });
+  // The ruler and the timecode stay on top while the lanes scroll under them.
+  setVars(parts.body, { pinned: `${parts.body.scrollTop}px`, pps });
   parts.lanes.style.width = `${length * pps + 2 * VTL_PAD}px`;
   const from = Math.max(0, Math.floor(left / STEP_PX - 0.5) * STEP_PX);
   const to = Math.ceil((left + width) / STEP_PX + 0.5) * STEP_PX;

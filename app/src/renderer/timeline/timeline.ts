@@ -6,7 +6,6 @@ import { t } from '../base/i18n.ts';
 import { sizeWatch } from '../base/size-watch.ts';
 import { mediaMenuCheck } from '../media-kit/menu.ts';
 import { videoAiSync } from './agent.ts';
-import { setVars } from './drawn.ts';
 import { videoRatioFromClip } from './frames.ts';
 import { paintHeads } from './heads.ts';
 import type { TimelineHost } from './host.ts';
@@ -41,8 +40,7 @@ function makeParts(H: TimelineHost): Parts {
   vtlCodeEdit(H, code);
   vtlWheelZoom(H, scroll);
   scroll.addEventListener('scroll', () => scroll.scrollLeft !== viewOf(H).left && vtlRedrawBody(H));
-  // The ruler and the timecode stay on top while the lanes scroll under them.
-  body.addEventListener('scroll', () => setVars(body, { pinned: `${body.scrollTop}px` }));
+  body.addEventListener('scroll', () => vtlRedrawBody(H));
   const watch = sizeWatch(() => (H.V.fitNext ? videoPaintTimeline : vtlRedrawBody)(H));
   watch.observe(scroll);
   H.S.signal.addEventListener('abort', watch.disconnect);
