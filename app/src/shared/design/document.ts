@@ -92,7 +92,7 @@ export function dsColorValue({ value }: Fields, themeId: string, firstId: string
 }
 
 /** The empty text for a loop, a missing target or a chain that is too long. */
-export function dsResolveColor(ds: DesignSystemDoc, value: string, themeId: string): string {
+function dsResolveColor(ds: DesignSystemDoc, value: string, themeId: string): string {
   let text = value;
   for (let step = 0; step < MAX_REFERENCE_STEPS && refName(text); step += 1) {
     const name = refName(text);

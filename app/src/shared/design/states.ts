@@ -3,7 +3,7 @@ import { listOf, recordOf, textOf } from '../values.ts';
 import { type Fields, ownValue } from './document.ts';
 import { ensureRecord } from './edits.ts';
 
-export const DS_STATES = ['normal', 'hover', 'press', 'focus', 'disabled'] as const;
+const DS_STATES = ['normal', 'hover', 'press', 'focus', 'disabled'] as const;
 
 const EXTRA_STATES = {
   button: ['loading', 'success'],

@@ -28,7 +28,7 @@ const isAccepted = (path: unknown): path is string =>
 
 /** The built-in system without the product's logo, under the first free name. */
 function createOwnSystem(store: string): string {
-  mkdirSync(store, { recursive: true });
+  mkdirSync(store, { recursive: true, mode: 0o700 });
   const { brand: _logo, ...template } = readFields(shippedFile(BUILT_IN));
   const pathOf = (name: string) => join(store, `${name}.design.json`);
   let name = t('main.design.myName');

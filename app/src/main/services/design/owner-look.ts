@@ -47,7 +47,7 @@ function fillGaps(copy: DesignSystemDoc, shipped: DesignSystemDoc): void {
 /** Makes the copy, or brings into it what the shipped system has gained. The owner's edits stay. */
 export function builtinCopy(source: string, path: string, write: (path: string, text: string) => void): void {
   if (!existsSync(path)) {
-    mkdirSync(dirname(path), { recursive: true });
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
     copyFileSync(source, path, constants.COPYFILE_EXCL);
     return;
   }
