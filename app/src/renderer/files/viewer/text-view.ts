@@ -36,7 +36,18 @@ export function showText(
   showDesign?: ShowDesignPage,
 ): TextView {
   const editor = Object.assign(el('textarea', 'viewer-editor'), { spellcheck: false, ariaLabel: file.name });
-  const buffer = createTextBuffer(path, file, editor);
+  /** What the design page handed over last. The editor would take a whole frame for it at every step. */
+  let handed: string | undefined;
+  const field = {
+    get value() {
+      return handed ?? editor.value;
+    },
+    set value(text) {
+      handed = undefined;
+      editor.value = text;
+    },
+  };
+  const buffer = createTextBuffer(path, file, field);
   const saveButton = button('btn small primary', save);
   const modeButton = button('btn small quiet', () => setMode(!isEditing));
   const notes = Object.assign(el('div', 'viewer-notes'), { role: 'status' });
@@ -64,11 +75,12 @@ export function showText(
   }
 
   function onChange(text: string): void {
-    editor.value = text;
+    handed = text;
     renderControls();
   }
 
   function render(): void {
+    if (handed !== undefined) field.value = handed;
     isEditing &&= !buffer.isCut();
     editor.hidden = !isEditing;
     body.hidden = isEditing;
