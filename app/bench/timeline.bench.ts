@@ -1,15 +1,13 @@
 // The timeline of an hour's film in the real window: each step of the hand must fit a frame.
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { MEDIA_FOLDERS } from '../src/shared/media/names.ts';
 import { makeClip, makeMedia } from '../test/clips.ts';
+import { libraryOf, openFilmStudio } from '../test/film-studio.ts';
 import { timelineHands } from '../test/timeline-hands.ts';
-import { startWorkspace } from '../test/workspace.ts';
 import { figure } from './figure.ts';
 import { addCostOf } from './page.ts';
 
-const { studio, shared, media, video, sound, timeline } = MEDIA_FOLDERS;
 const many = (count: number, make: (n: number) => object) => Array.from({ length: count }, (_, n) => make(n));
 const HOUR = {
   clips: many(300, () => ({ name: 'clip.mp4', to: 11.9 })),
@@ -18,18 +16,11 @@ const HOUR = {
 };
 
 const folder = mkdtempSync(join(tmpdir(), 'timeline-'));
-const studios = join(folder, 'project', studio);
-makeClip(join(studios, shared, media, video, 'clip.mp4'), 15);
-makeMedia(join(studios, shared, media, sound, 'voice.wav'), {
-  sound: "aevalsrc='sin(900*t)*sin(3*t)'",
-  seconds: 15,
-});
-writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${join(folder, 'project')}'\n`, { mode: 0o755 });
-const env = { LANGUAGE: 'en', PATH: `${folder}:${process.env.PATH}` };
-const workspace = await startWorkspace({ home: join(folder, 'home'), data: join(folder, 'data'), env });
-const { page } = workspace;
+const { videos, sounds } = libraryOf(folder);
+makeClip(join(videos, 'clip.mp4'), 15);
+makeMedia(join(sounds, 'voice.wav'), { sound: "aevalsrc='sin(900*t)*sin(3*t)'", seconds: 15 });
+const { workspace, page } = await openFilmStudio(folder, HOUR);
 const hands = timelineHands(page);
-const click = (selector: string) => page.locator(selector).first().click();
 
 /** A move of the pressed pointer, back and forth. */
 const moves = (from: { x: number; y: number }) =>
@@ -56,25 +47,6 @@ async function dragCost(from: { x: number; y: number }): Promise<number> {
 }
 
 try {
-  for (const step of [
-    '#new-project',
-    '.proj-ed-folder button',
-    '.proj-ed .primary',
-    '.proj',
-    '.media-head-btn',
-  ])
-    await click(step);
-  await page.locator('[data-section="video"]').waitFor();
-  const own = join(
-    studios,
-    readdirSync(studios).find((name) => name !== shared) ?? '',
-    media,
-    video,
-    timeline,
-  );
-  mkdirSync(own, { recursive: true });
-  writeFileSync(join(own, 'montage.json'), JSON.stringify(HOUR));
-  await click('[data-section="video"]');
   await hands.laneOf('v').locator('.tl-film + .waveform').first().waitFor();
   await page.evaluate(addCostOf);
   const bare = await page.evaluate(() => window.costOf(() => undefined));

@@ -16,14 +16,12 @@ import {
 import { cutSelPress, cutSelToggle } from '../../shared/montage/selection.ts';
 import type { DragMode } from '../../shared/montage/trim-tool.ts';
 import { vtlSelForward } from './actions.ts';
-import { vtlTextEdit } from './caption-field.ts';
 import type { TimelineHost } from './host.ts';
 import { vtlTipText } from './names.ts';
 import { follow, pointerSecond, pointerTime, zoomOf } from './pointer.ts';
 import { repaint, say, selectionChanged, settle, viewOf } from './view.ts';
 
 const DEAD_PX = { across: 3, down: 6 };
-const DOUBLE_PRESS_MS = 400;
 
 /** Carries an overlay clip onto the overlay lane under the pointer, unless that is locked. */
 function vtlOverLane(H: TimelineHost, x: OverClip, { clientY }: PointerEvent): void {
@@ -88,12 +86,6 @@ function vtlDrag(H: TimelineHost, press: PointerEvent, sel: Selection, item: Cut
   follow(H, press, { move, end });
 }
 
-/** Whether this is the second press on a caption, soon after the first. */
-export function pressedJustNow(H: TimelineHost, { timeStamp }: PointerEvent, id: string): boolean {
-  const { tap } = viewOf(H);
-  return tap?.id === id && timeStamp - tap.t < DOUBLE_PRESS_MS;
-}
-
 export function blockPress(H: TimelineHost, press: PointerEvent, sel: Selection, mode: DragMode): void {
   const { V } = H;
   if (cutLocked(V.cut, sel.track)) {
@@ -103,12 +95,7 @@ export function blockPress(H: TimelineHost, press: PointerEvent, sel: Selection,
   H.progPause();
   const [T, item] = [pointerTime(H, press), cutFind(V, sel)];
   if (!item) return;
-  const twice = pressedJustNow(H, press, sel.id);
-  viewOf(H).tap = isCaption(item) && !twice ? { id: sel.id, t: press.timeStamp } : null;
-  if (twice) {
-    // At the release: the press itself would take the focus from the field again.
-    follow(H, press, { end: (cancelled) => cancelled || vtlTextEdit(H, sel.id) });
-  } else if (V.tool === 'fwd' || V.tool === 'fwd1') vtlSelForward(H, T, V.tool === 'fwd1' ? sel.track : null);
+  if (V.tool === 'fwd' || V.tool === 'fwd1') vtlSelForward(H, T, V.tool === 'fwd1' ? sel.track : null);
   else if (V.tool === 'blade' && !isCaption(item)) {
     V.tool = 'select';
     if (!settle(H, isClip(item) ? cutSplit(V, T) : cutItemSplit(V, sel, T))) repaint(H);

@@ -6,8 +6,8 @@ import { cutSelect } from '../../shared/montage/selection.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
 import { parseRecord, textOf } from '../../shared/values.ts';
 import { vtlPut, vtlSelForward, vtlSoundImport } from './actions.ts';
-import { blockPress, pressedJustNow } from './block-drag.ts';
-import { vtlTextNew } from './caption-field.ts';
+import { blockPress } from './block-drag.ts';
+import { vtlTextEdit, vtlTextNew } from './caption-field.ts';
 import { fadeDrag } from './fades.ts';
 import type { TimelineHost } from './host.ts';
 import { vtlCtxMenu, vtlReplace } from './menus.ts';
@@ -71,10 +71,6 @@ function jointPress(H: TimelineHost, press: PointerEvent, joint: HTMLElement): v
   if (c) blockPress(H, press, { track: 'v', id: c.id }, onLeft ? 'right' : 'left');
 }
 
-/** The playhead is taken, unless the press is plainly meant for the block beneath it. */
-const takesPlayhead = (H: TimelineHost, press: PointerEvent, sel?: Selection) =>
-  onPlayhead(press) && !(sel && (press.ctrlKey || press.metaKey || pressedJustNow(H, press, sel.id)));
-
 function onPress(H: TimelineHost, press: PointerEvent): void {
   const { V } = H;
   const [joint, handle, sel] = [under(press, '.tl-joint'), under(press, '.tl-handle'), blockUnder(press)];
@@ -84,7 +80,7 @@ function onPress(H: TimelineHost, press: PointerEvent): void {
   if (joint && onPlayhead(press)) joint.click();
   else if (under(press, '.tl-range-grip')) vtlRangeGrip(H, press, part);
   else if (V.tool === 'range' || press.shiftKey) vtlRangeDrag(H, press);
-  else if (takesPlayhead(H, press, sel)) scrub(H, press, true);
+  else if (onPlayhead(press) && !press.ctrlKey && !press.metaKey) scrub(H, press, true);
   else if (joint) jointPress(H, press, joint);
   else if (handle && item && isAudio(item)) fadeDrag(H, press, item, handle);
   else if (sel) blockPress(H, press, sel, part === 'left' || part === 'right' ? part : 'move');
@@ -134,8 +130,10 @@ export function listenToLanes(H: TimelineHost, lanes: HTMLElement): void {
     if (sel) vtlCtxMenu(H, event, sel);
   });
   lanes.addEventListener('dblclick', (event) => {
-    const onLane = under(event, '.tl-clip, [data-lane="t"]')?.matches('.tl-lane');
-    if (onLane && !lanes.querySelector('textarea')) vtlTextNew(H, pointerTime(H, event));
+    const sel = blockUnder(event);
+    if (!under(event, '[data-lane="t"]') || H.V.tool === 'range' || lanes.querySelector('textarea')) return;
+    if (sel) vtlTextEdit(H, sel.id);
+    else vtlTextNew(H, pointerTime(H, event));
   });
   takeDrops(H, lanes);
 }

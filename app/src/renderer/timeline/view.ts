@@ -51,7 +51,6 @@ export interface TimelineView {
   /** A V1 clip that is being moved is only drawn `dt` seconds away until its release. */
   carried: { sel: Selection; dt: number } | null;
   hoverAt: number | null;
-  tap: { id: string; t: number } | null;
   clipboard: Copied[];
   /** By file path; null while asked for, and after a failure. */
   readonly strips: Map<string, Strip | null>;
@@ -76,7 +75,6 @@ export function viewOf({ V }: TimelineHost): TimelineView {
     cancelDrag: null,
     carried: null,
     hoverAt: null,
-    tap: null,
     clipboard: [],
     strips: new Map(),
     stills: new Map(),
