@@ -142,6 +142,12 @@ test.runIf(AGENTS.length === 2)(
     await colOf('claude').locator('.file-card').nth(1).click();
     await expect.poll(position).toBe('2 of 2');
     await studio.locator('.win-dot-close').click();
+    // From the tree too, in place of the file viewer.
+    await page.locator('.proj-name').click();
+    for (const name of ['Студия', 'Мой сайт', 'plan.md'])
+      await page.locator('.tree-row', { hasText: name }).click();
+    await expect.poll(position).toBe('1 of 2');
+    await studio.locator('.win-dot-close').click();
 
     // Files of the same names and headings in other chats are no twins.
     await page.evaluate((key) => window.sundrel.saveProviderKey('deepseek', key), DOUBLE_KEY);
