@@ -99,6 +99,7 @@ function counts(H: TimelineHost, event: KeyboardEvent): boolean {
   if (page !== document && event.isTrusted) return false;
   if (
     container.closest('[inert]') ||
+    H.S.sheet.querySelector('[role="dialog"]') ||
     page.querySelector('[aria-modal="true"], dialog[open]')?.checkVisibility()
   )
     return false;
