@@ -25,7 +25,8 @@ declare module './video-state.ts' {
     /** The latest reload, and the one that waits for a file to be complete. */
     reloading?: { done?: Promise<void> };
     pendingTimer?: number;
-    /** What the middle and the timeline showed after the last reload. */
+    /** What the panels, the middle and the timeline showed after the last reload. */
+    panelSig?: string;
     mainSig?: string;
     libSig?: string;
   }
@@ -64,14 +65,20 @@ function takeListing(H: VideoHost, listing: VideoListing): void {
 function paintChanges(H: VideoHost): void {
   const { S, V } = H;
   if (!mediaShows(S, 'video')) return;
-  const isEmpty = !mediaSkeleton(S).main.firstChild;
-  H.mediaPaintHead();
-  H.videoPaintPanel();
+  const { lib, main } = mediaSkeleton(S);
+  const isEmpty = !lib.firstChild || !main.firstChild;
   const libSig = JSON.stringify([
     V.items.map(({ name, mtimeMs, meta }) => [name, mtimeMs, meta]),
     V.music.map(({ name, title, duration }) => [name, title, duration]),
     V.photos.map(({ name }) => name),
   ]);
+  // A rebuilt panel would close its menu, and lose a number that is being typed.
+  const panelSig = JSON.stringify([libSig, V.cat, V.luts, V.key, V.ffmpeg, V.cutRead, mediaState(S).spend]);
+  if (isEmpty || panelSig !== V.panelSig) {
+    V.panelSig = panelSig;
+    H.mediaPaintHead();
+    H.videoPaintPanel();
+  }
   const mainSig = JSON.stringify([
     V.error,
     V.cur,
@@ -107,7 +114,7 @@ async function reload(H: VideoHost, turn: object): Promise<void> {
 
   const photo = fileNamed(V.photos, V.toCut);
   V.toCut = '';
-  if (!videoItem(V, V.cur)) V.cur = V.items.at(-1)?.path ?? null;
+  if (!videoItem(V, V.cur)) Object.assign(V, { cur: V.items.at(-1)?.path ?? null, edit: null });
   paintChanges(H);
   if (photo) settle(H, cutAddClip(V, photo, 'image'));
   if (listing.ok) videoCheckJobs(H, listing.jobs);

@@ -20,7 +20,14 @@ import { vtlShootMenu } from './shoot/shoot.ts';
 import { videoPaintMain } from './video-middle.ts';
 import { videoPaintPanel } from './video-panel.ts';
 import { videoReload } from './video-reload.ts';
-import { videoPaintSide, videoSide, videoSideApply, videoSideSwitch, videoWide } from './video-side.ts';
+import {
+  videoPaintSide,
+  videoSide,
+  videoSideApply,
+  videoSideFollow,
+  videoSideSwitch,
+  videoWide,
+} from './video-side.ts';
 import { videoArrange, videoTlFit } from './video-split.ts';
 import { type VideoHost, videoLabel, videoParts, videoState } from './video-state.ts';
 
@@ -43,6 +50,12 @@ function videoCutChanged(H: VideoHost): void {
 
 function makeHost(S: StudioState): VideoHost {
   const V = videoState(S);
+  const moving =
+    <Args extends unknown[]>(move: (H: VideoHost, ...args: Args) => void) =>
+    (...args: Args) => {
+      move(H, ...args);
+      videoSideFollow(H);
+    };
   const H: VideoHost = {
     S,
     V,
@@ -66,15 +79,15 @@ function makeHost(S: StudioState): VideoHost {
     // The monitor
     sourcePlayer: () => (V.player?.video.isConnected ? V.player.video : null),
     progShow: () => progShow(H),
-    progSeek: (T) => progSeek(H, T),
-    progScrub: (T) => progScrub(H, T),
-    progPlay: () => progPlay(H),
+    progSeek: moving(progSeek),
+    progScrub: moving(progScrub),
+    progPlay: moving(progPlay),
     progPause: () => progPause(H),
     progTexts: () => progTexts(H),
     progTwoUpOff: () => progTwoUpOff(H),
     scrubWarm: () => scrubSound(V),
     vtlEdgeLook: (_, item, mode) => vtlEdgeLook(H, item, mode),
-    vtlShuttle: (dir) => vtlShuttle(H, dir),
+    vtlShuttle: moving(vtlShuttle),
     vtlShootMenu: (anchor) => vtlShootMenu(H, anchor),
     vtlShootStop: () => V.shoot?.stop(),
     vtlShootGhost: (layer) => layer.append(V.saving?.ghost ?? ''),

@@ -11,6 +11,15 @@ import { videoSplitApply } from './video-split.ts';
 import { type VideoHost, type VideoState, videoParts } from './video-state.ts';
 
 const VIDEO_SIDES = ['props', 'ai'] as const;
+const REST_MS = 200;
+
+declare module './video-state.ts' {
+  interface VideoState {
+    /** Where the playhead stood when the Properties were built, and the wait for it to rest. */
+    sideAt?: number;
+    sideTimer?: number;
+  }
+}
 
 declare module '../studio/studio-state.ts' {
   interface StudioState {
@@ -32,6 +41,7 @@ export const videoSideApply = (H: VideoHost): void =>
 export function videoPaintSide(H: VideoHost): void {
   const [{ V }, side] = [H, videoParts(H)?.side];
   if (!side || V.endDrag) return;
+  V.sideAt = V.prog.T;
   videoSideApply(H);
   videoSplitApply(H);
   if (V.sideOff || V.side !== 'props') return void side.replaceChildren();
@@ -39,6 +49,18 @@ export function videoPaintSide(H: VideoHost): void {
   Object.assign(side, { role: 'region', ariaLabel: t('mvideo.side.title') });
   repaintPane(side, () => side.firstElementChild?.replaceChildren(...binFx(H)));
   mediaMenuCheck(H.S);
+}
+
+/** Keyed values, and without a selection the clip, go by the playhead: they follow once it has come to rest. */
+export function videoSideFollow(H: VideoHost): void {
+  const { V } = H;
+  window.clearTimeout(V.sideTimer);
+  V.sideTimer = window.setTimeout(() => {
+    // A control that is rebuilt under the hand loses its press or its menu.
+    const isInUse = H.S.mediaMenu || videoParts(H)?.side.matches(':active');
+    if (V.prog.playing || V.prog.shuttle || isInUse) videoSideFollow(H);
+    else if (V.sideAt !== V.prog.T) videoPaintSide(H);
+  }, REST_MS);
 }
 
 /** With `toggle`, asking for the open side folds it. */

@@ -51,7 +51,7 @@ export interface VideoState extends TimelineState {
 
   /** Agents' jobs that wait for the person, and by path what all that were taken up said. */
   jobs: MediaJobCard<VideoJob>[];
-  seen: Map<string, string>;
+  seenJobs: Map<string, string>;
   running: Map<string, VideoRun>;
   /** A price that waits for the person's yes. */
   confirm: { readonly job: VideoOrder; readonly quote: Quote | undefined; run(): unknown } | null;
@@ -113,7 +113,7 @@ export function videoState(S: StudioState): VideoState {
     cur: null,
     toCut: '',
     jobs: [],
-    seen: new Map(),
+    seenJobs: new Map(),
     running: new Map(),
     confirm: null,
     edit: null,

@@ -49,6 +49,7 @@ export async function mediaExportOpen(S: StudioState, choice?: 'film' | 'clip'):
     video: true,
     audio: true,
     srt: false,
+    srtFile: false,
   };
   const info = { ...found, ...ofFilm };
   const tab =

@@ -24,7 +24,7 @@ export async function videoImport(H: VideoHost, dropped: File[] | null, toCut: b
   const { V } = H;
   const files = await imported(H, sundrel().videoImport(V.studio, dropped ?? undefined));
   if (files.length === 0) return;
-  V.cur = files.at(-1) ?? null;
+  Object.assign(V, { cur: files.at(-1), edit: null });
   say(H, t('mvideo.imported', { n: files.length }));
   const before = V.cut.clips.length;
   if (toCut) files.every((file) => cutAddClip(V, { name: projectBaseName(file) }, 'video'));

@@ -4,12 +4,13 @@ import { cutPush } from '../../../shared/montage/history.ts';
 import { cutNormalize } from '../../../shared/montage/normalize.ts';
 import { cutSelect } from '../../../shared/montage/selection.ts';
 import { videoFit } from '../../../shared/video/video-draft.ts';
-import type { VideoJob } from '../../../shared/video/video-jobs.ts';
+import type { ClipJob, TalkJob, VideoJob } from '../../../shared/video/video-jobs.ts';
 import { draftOfJob } from '../../../shared/video/video-orders.ts';
 import { ask } from '../../base/ask.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaAiCard, mediaCard } from '../../media-kit/cards.ts';
+import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
 import { videoAiApply } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { VideoHost } from '../video-state.ts';
@@ -21,6 +22,8 @@ type Entry = MediaJobCard<VideoJob>;
 const mark = ({ V }: VideoHost, { path }: Entry, status: 'applied' | 'failed' | 'canceled') =>
   ask(() => sundrel().videoJobMark(V.studio, path, status));
 
+const fillsForm = (job: VideoJob): job is (ClipJob | TalkJob) & { draft: true } =>
+  (job?.kind === 'video' || job?.kind === 'talk') && job.draft;
 const editsFilm = ({ job }: Entry) => job?.kind === 'timeline' || job?.kind === 'montage';
 
 function editFilm(H: VideoHost, entry: Entry): void {
@@ -37,38 +40,27 @@ function editFilm(H: VideoHost, entry: Entry): void {
   if (changed && V.ffmpeg && (job.kind !== 'timeline' || job.render)) H.videoMontage();
 }
 
-/** False for a job that needs the person's yes. */
-function takeUp(H: VideoHost, entry: Entry): boolean {
+function takeUp(H: VideoHost, entry: Entry): void {
   const [{ V }, { job }] = [H, entry];
-  if ((job?.kind === 'video' || job?.kind === 'talk') && job.draft) {
+  if (fillsForm(job)) {
     Object.assign(V, { draft: draftOfJob(V.draft, job), tab: 'create', libOff: false });
     videoFit(V);
     H.videoSavePrefs();
     void mark(H, entry, 'applied');
     H.videoPaintPanel();
     say(H, t('mvideo.draftApplied'));
-  } else if (editsFilm(entry) && !entry.error) editFilm(H, entry);
-  else if (entry.auto) void videoRun(H, job, { jobPath: entry.path });
-  else return false;
-  return true;
+  } else if (editsFilm(entry)) editFilm(H, entry);
+  else void videoRun(H, job, { jobPath: entry.path });
 }
 
-/** Takes each job file up once. A card that waits follows its file: what it shows is what Do pays for. */
 export function videoCheckJobs(H: VideoHost, listed: readonly Entry[]): void {
-  const { V } = H;
-  const waiting = new Map(V.jobs.map((entry) => [entry.path, entry]));
+  const [{ V }, before] = [H, H.V.jobs];
   // An edit of a film that wasn't read yet would be written over it.
-  for (const entry of listed.filter((each) => V.cutRead || !editsFilm(each))) {
-    const { path, job, quote, error, why } = entry;
-    const [before, now] = [V.seen.get(path), JSON.stringify([job, quote, error, why])];
-    V.seen.set(path, now);
-    if (before === undefined ? !takeUp(H, entry) : before !== now && waiting.has(path))
-      waiting.set(path, entry);
-  }
-  const cards = [...waiting.values()].filter((entry) => listed.some(({ path }) => path === entry.path));
-  if (cards.length === V.jobs.length && cards.every((entry, at) => entry === V.jobs[at])) return;
-  V.jobs = cards;
-  H.videoPaintMain();
+  const ready = listed.filter((entry) => V.cutRead || !editsFilm(entry));
+  const needsNoCard = (entry: Entry) =>
+    entry.auto || fillsForm(entry.job) || (editsFilm(entry) && !entry.error);
+  for (const entry of mediaTakeJobs(V, ready, needsNoCard)) takeUp(H, entry);
+  if (V.jobs.length !== before.length || V.jobs.some((entry, at) => entry !== before[at])) H.videoPaintMain();
 }
 
 function jobCard(H: VideoHost, entry: Entry): HTMLElement {

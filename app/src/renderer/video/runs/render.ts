@@ -29,7 +29,7 @@ export async function videoMontage(H: VideoHost, range?: TimeRange): Promise<voi
   if (!H.live()) return;
   if (!answer.ok) sayFailure(H, answer);
   else if ('file' in answer) {
-    Object.assign(V, { cur: answer.file, source: true });
+    Object.assign(V, { cur: answer.file, source: true, edit: null });
     say(H, t('mvideo.cut.done'));
   }
   await H.videoReload();

@@ -63,10 +63,12 @@ export async function videoRun(
   mediaJobNote(S, opts, answer);
   if (!H.live()) return undefined;
   M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
-  if (answer.ok) V.cur = answer.file;
+  // An edit form that was opened meanwhile keeps the video that it is for.
+  if (answer.ok) V.cur = V.edit ? V.cur : answer.file;
   else if (answer.needConfirm) {
     const again = () => videoRun(H, job, { ...opts, permit: answer.permit });
     V.confirm = { job, quote: answer.quote, run: again };
+    H.videoPaintMain();
   } else if (!answer.taken) sayFailure(H, answer);
   await H.videoReload();
   if (!H.live()) return undefined;

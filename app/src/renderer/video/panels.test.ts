@@ -1,0 +1,262 @@
+// @vitest-environment happy-dom
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { cutUndo } from '../../shared/montage/history.ts';
+import { cutNormalize } from '../../shared/montage/normalize.ts';
+import type { Clip } from '../../shared/montage/record.ts';
+import { STRINGS } from '../../shared/strings-dict.ts';
+import type { StudioState } from '../studio/studio-state.ts';
+import { one, press, textsOf } from '../studio/testing/studio-page.ts';
+import { binLayouts } from './bin/film-tabs.ts';
+import { binColor, binMotion } from './bin/look-tabs.ts';
+import { binText } from './bin/text-tab.ts';
+import { binTrans } from './bin/transitions-tab.ts';
+import { videoInfo } from './clip-info.ts';
+import { videoCreateForm } from './create/create-tab.ts';
+import { videoGuideShow } from './guide.ts';
+import { binFx } from './properties/column.ts';
+import { videoCards, videoCheckJobs } from './runs/jobs.ts';
+import { videoRun } from './runs/run.ts';
+import { videoScenes } from './runs/scenes.ts';
+import { type VideoHost, videoLabel, videoState } from './video-state.ts';
+
+const file = (name: string) => ({ name, path: `/v/${name}`, mtimeMs: 0, size: 1, meta: { duration: 20 } });
+const MODEL = { id: 'm', label: 'M', t2v: true, durations: [4, 8], res: { '720p': 1 }, ratios: [] };
+const TWO_CLIPS = {
+  clips: [
+    { id: 'a', name: 'a.mp4', from: 2, to: 10 },
+    { id: 'b', name: 'b.mp4' },
+  ],
+};
+
+/** A section that shows one view, with no monitor and no timeline, and whose main process is `bridge`. */
+function open(
+  view: (H: VideoHost) => (Node | string)[],
+  cut: object = TWO_CLIPS,
+  bridge: object = {},
+  state: object = {},
+) {
+  localStorage.clear();
+  localStorage.setItem('ui:lang', 'en');
+  const [sheet, pane] = [document.createElement('div'), document.createElement('div')];
+  sheet.append(pane);
+  document.body.replaceChildren(sheet);
+  onTestFinished(() => document.body.replaceChildren());
+  Object.assign(window, { sundrel: { onVideoProgress: () => () => {}, ...bridge } });
+  const S = { studio: '/s', sheet } as unknown as StudioState;
+  const lists = { items: ['a.mp4', 'b.mp4', 'new.mp4'].map(file), cat: { models: [MODEL] }, cutRead: true };
+  const V = Object.assign(videoState(S), { ...lists, cut: cutNormalize(cut), ...state });
+  const paint = () => pane.replaceChildren(...view(H));
+  const painters = {
+    videoCutChanged: paint,
+    videoPaintPanel: paint,
+    videoPaintSide: paint,
+    videoPaintMain: paint,
+  };
+  const own = { S, V, videoLabel, live: () => true, videoMontage: vi.fn(), ...painters };
+  const H = new Proxy(own, {
+    get: (host, name) => Reflect.get(host, name) ?? (() => undefined),
+  }) as unknown as VideoHost;
+  paint();
+  return { H, V, clip: (at = 0) => V.cut.clips[at] as Clip };
+}
+
+const toasts = () => textsOf('.toast');
+async function type(key: string, value: string, at = 0): Promise<void> {
+  const field = document.querySelectorAll<HTMLInputElement>(`[data-row="mvideo.${key}"] input`)[at];
+  Object.assign(field ?? {}, { value });
+  field?.dispatchEvent(new Event('change'));
+  await new Promise((resolve) => setTimeout(resolve));
+}
+const flip = (key: string) => one(`[data-row="mvideo.${key}"] input`).click();
+
+test.each([
+  ['fx.trim', 1, '0', { to: 2.2 }],
+  ['fx.trim', 0, '99', { from: 9.8 }],
+  ['fx.trim', 1, '99', { to: 20 }],
+  ['fx.speedExact', 0, '25', { speed: 10 }],
+  ['fx.speedExact', 0, '0.123', { speed: 0.12 }],
+])(
+  'in the row %s, field %d, the entry %s is brought into range as one step',
+  async (key, at, entry, result) => {
+    const { V, clip } = open(binFx);
+    await type(key, entry, at);
+    expect([clip(), V.hist.length]).toMatchObject([result, 1]);
+  },
+);
+
+test.each([
+  [1, 2],
+  [3, 1.5],
+])('a ramp from speed %d ends at %d', (speed, ramp) => {
+  const { clip } = open(binFx, { clips: [{ name: 'a.mp4', speed }] });
+  flip('fx.ramp');
+  expect(clip().ramp).toBe(ramp);
+});
+
+test('a drag that comes back to its start is no step, and lets the panels be repainted', () => {
+  const { V, clip } = open(binFx);
+  const slider = one<HTMLInputElement>('[data-focus="slider-Brightness"]');
+  const move = (value: string) => Object.assign(slider, { value }).dispatchEvent(new Event('input'));
+  move('30');
+  expect(clip().fx.bright).toBe(30);
+  move('0');
+  slider.dispatchEvent(new Event('pointerup'));
+  expect([V.hist, V.endDrag]).toEqual([[], null]);
+});
+
+test('the Properties leave a selected caption selected; the Colour tab takes the clip under the playhead', () => {
+  const cut = { ...TWO_CLIPS, texts: [{ id: 'x', text: 'Hi', dur: 6, x: 0.25, y: 0.75 }] };
+  const state = { sel: { track: 't', id: 'x' }, prog: { T: 9 } };
+  expect([open(binFx, cut, {}, state).V.sel?.id, textsOf('.pane-title')]).toEqual(['x', ['Clip “b”']]);
+  expect(open(binColor, cut, {}, state).V.sel?.id).toBe('b');
+  open(binText, cut, {}, state);
+  const places = [...one('.bin-places').querySelectorAll('button')];
+  expect(places.find(({ ariaPressed }) => ariaPressed === 'true')?.title).toBe('Middle, left');
+  press('6 s');
+  expect(textsOf('.menu-row .cut').join()).toBe('1 s,2 s,3 s,4 s,5 s,6 s,8 s,10 s,15 s');
+});
+
+test('a fix swaps the file of the clip and of its unlinked sound, keeps edits made meanwhile, and runs alone', async () => {
+  let finish = (_answer: object) => {};
+  const videoFix = vi.fn(() => new Promise((resolve) => (finish = resolve)));
+  const tracks = [{ items: [{ id: 'p', name: 'a.mp4', src: 'video', link: 'a' }] }];
+  const { V, clip } = open(binFx, { clips: [{ id: 'a', name: 'a.mp4', alink: 'p' }], tracks }, { videoFix });
+  press('Stabilise');
+  for (const text of ['Working', 'Reduce grain']) press(text);
+  await type('fx.trim', '5', 1);
+  finish({ ok: true, name: 'new.mp4' });
+  await vi.waitFor(() => expect(toasts()).toEqual(['The clip is stabilised']));
+  expect([videoFix.mock.calls.length, clip(), V.cut.tracks[0]?.items[0]?.name]).toMatchObject([
+    1,
+    { name: 'new.mp4', to: 5 },
+    'new.mp4',
+  ]);
+});
+
+test('a removed background comes back into the clip that asked for it, keyed out', async () => {
+  const bridge = {
+    videoQuote: async () => ({ ok: true, total: 1 }),
+    videoRun: async () => ({ ok: true, file: '/v/new.mp4' }),
+  };
+  const { V, clip } = open((H) => (H.V.source ? [videoInfo(H, file('a.mp4'))] : binFx(H)), TWO_CLIPS, bridge);
+  press('Remove background');
+  await vi.waitFor(() => press('Start · $1.00'));
+  await vi.waitFor(() =>
+    expect(clip()).toMatchObject({ name: 'new.mp4', fx: { key: { color: '#00ff00', sim: 30 } } }),
+  );
+  expect(V.source).toBe(false);
+});
+
+test('subtitles follow trim and speed under every clip of their video; one that is not in the film joins it', async () => {
+  const subs = [
+    { start: 4, end: 7, text: 'Hello' },
+    { start: 14.9, end: 16, text: 'Cut off' },
+  ];
+  const bridge = {
+    videoRun: async (_id: string, _dir: string, job: { prompt: string }) => ({
+      ok: true,
+      file: job.prompt,
+      subs,
+    }),
+  };
+  const piece = { name: 'a.mp4', from: 5, to: 15, speed: 2 };
+  const { H, V } = open(videoCards, { clips: [{ ...piece, gap: 10 }, piece] }, bridge);
+  await videoRun(H, { kind: 'subs', prompt: '/v/a.mp4' });
+  expect(V.cut.texts.map(({ at, dur }) => [at, dur])).toEqual([
+    [10, 1],
+    [15, 1],
+  ]);
+  await videoRun(H, { kind: 'subs', prompt: '/v/b.mp4' });
+  expect([V.cut.clips.length, V.cut.texts[2]?.at]).toEqual([3, 24]);
+  cutUndo(V);
+  expect([V.cut.clips.length, V.cut.texts.length]).toEqual([2, 2]);
+});
+
+test('scenes are ordered as their card priced them, and end at the first that fails', async () => {
+  const answers = [
+    { ok: true, file: '/v/new.mp4' },
+    { ok: false, error: 'Refused' },
+  ];
+  const run = vi.fn(async (..._sent: unknown[]) => answers.shift());
+  const videoQuote = async () => ({ ok: true, total: 2, needConfirm: true, permit: 'yes' });
+  const { H, V } = open(
+    videoCards,
+    {},
+    { videoQuote, videoRun: run, cleanText: async () => ({ ok: false }) },
+  );
+  Object.assign(V.draft, { from: 'photo', image: 'p.png', prompt: 'Sea', length: 20 });
+  await videoScenes(H);
+  expect(textsOf('.job-price')).toEqual(['≈ $6.00 for 3']);
+  Object.assign(V.draft, { prompt: 'Other', length: 180 });
+  press('Do');
+  await vi.waitFor(() => expect(V.scenesBusy).toBe(false));
+  expect(run.mock.calls.map((sent) => sent.slice(2))).toMatchObject([
+    [{ prompt: 'Sea (scene 1 of 3)', image: 'p.png', duration: 8 }, { permit: 'yes' }],
+    [{ prompt: 'Sea (scene 2 of 3)', image: '' }, { permit: 'yes' }],
+  ]);
+  expect([V.cut.clips.length, V.hist.length, toasts()]).toEqual([1, 1, ['Refused']]);
+});
+
+test('each job of an agent is taken up once: it edits, fills the form, runs by itself or waits', () => {
+  const [videoJobMark, run] = [
+    vi.fn(async (..._sent: string[]) => ({ ok: true })),
+    vi.fn(() => new Promise(() => {})),
+  ];
+  const { H, V } = open(videoCards, TWO_CLIPS, { videoJobMark, videoRun: run });
+  const entry = (path: string, job: object, more = {}) => ({ path, job, alts: [], ...more }) as never;
+  const listed = [
+    entry('idle', { kind: 'timeline', render: true, ops: [{ op: 'remove', clip: 9 }] }),
+    entry('whole', { kind: 'montage', cut: { clips: [{ name: 'new.mp4' }] } }),
+    entry('form', {
+      kind: 'talk',
+      draft: true,
+      image: 'p.png',
+      audio: 's.mp3',
+      from: 5,
+      to: 6,
+      resolution: '720p',
+    }),
+    entry('cheap', { kind: 'subs' }, { auto: true }),
+  ];
+  for (const prompt of ['Sea', 'Storm'])
+    videoCheckJobs(H, [...listed, entry('dear', { kind: 'video', prompt })]);
+  expect(videoJobMark.mock.calls.map((sent) => sent.slice(1).join())).toEqual([
+    'idle,failed',
+    'whole,applied',
+    'form,applied',
+  ]);
+  expect([H.videoMontage, run].map((call) => vi.mocked(call).mock.calls.length)).toEqual([1, 1]);
+  expect([V.tab, V.draft, V.cut.clips.length]).toMatchObject([
+    'create',
+    { from: 'talk', song: 's.mp3', at: 5, talkLen: 3 },
+    1,
+  ]);
+  expect(textsOf('.job-text > div')).toEqual(['Storm']);
+});
+
+test.each([
+  [900, 'The model takes 10 minutes at most'],
+  [0, 'so the clip will be 30 s'],
+])('a song of %d s that is to be sung to its end is warned of', async (duration, warning) => {
+  const { H, V } = open(videoCreateForm, {}, {}, { music: [{ name: 's.mp3', title: 'Song', duration }] });
+  Object.assign(V.draft, { from: 'talk', song: 's.mp3' });
+  H.videoPaintPanel();
+  await type('talk.from', '12.6');
+  expect([V.draft.at, document.body.textContent]).toEqual([13, expect.stringContaining(warning)]);
+});
+
+test('every panel and the guide find all their texts, and the guide replaces itself', () => {
+  const cut = {
+    clips: [{ name: 'a.mp4', ramp: 2, fx: { move: 'rise', key: { color: '#00ff00' } } }, { name: 'b.mp4' }],
+  };
+  const views = [binFx, binText, binTrans, binLayouts, binMotion, binColor, videoCreateForm];
+  const { H } = open((host) => [...views.flatMap((view) => view(host)), videoInfo(host, file('a.mp4'))], cut);
+  videoGuideShow(H.S);
+  videoGuideShow(H.S);
+  expect(document.body.innerHTML.match(/(>|title="|placeholder=")m(video|sound)\.[\w.]+/g)).toBeNull();
+  expect(textsOf('.guide-row')).toHaveLength(57);
+  const rows = Object.entries(STRINGS).filter(([key]) => /^mvideo\.g\.(?!sec\.|title|lead|open)/.test(key));
+  expect(rows.filter(([, texts]) => !Object.values(texts).every((text) => text.includes(' — ')))).toEqual([]);
+  press('Got it');
+  expect(textsOf('.guide-row')).toEqual([]);
+});
