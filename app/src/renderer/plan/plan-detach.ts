@@ -50,7 +50,6 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
   stage._detach = { cw, look: detachLook(page), name, dock };
   page.addEventListener('keydown', forwardKey);
   calls.setupDropAttach?.(page);
-  calls.setupDropAttach?.(page);
   // The ghost's buttons lead to menus of the real composer, which must be in sight.
   if (col.classList.contains('is-bg')) setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
   page.body.append(stage);
