@@ -78,6 +78,7 @@ test('a model by key answers, reads and edits a file after its cards, is stopped
   await accept();
   await endOfTurn(2);
   expect(readFileSync(path, 'utf8')).toBe('<title>New</title>\n');
+  expect(await page.locator('.step[data-act="read"]').last().textContent()).toContain('the whole file read');
   await workspace.shot('provider-edit-done');
 
   const runTests = {
@@ -98,5 +99,6 @@ test('a model by key answers, reads and edits a file after its cards, is stopped
   await card.waitFor({ state: 'detached' });
   await expect.poll(() => col.locator('.bubble-row').last().innerText()).toContain('Stopped');
   expect(readFileSync(path, 'utf8')).toBe('<title>New</title>\n');
+  expect(await page.locator('.step[data-act="read"]').last().textContent()).toContain('the whole file read');
   expect(workspace.output() + (await page.content())).not.toContain(DOUBLE_KEY);
 });

@@ -46,6 +46,8 @@ export type CodexTurnEvent =
       readonly outcome?: StepOutcome;
       /** Missing when a command proved neither success nor failure. */
       readonly ok?: boolean;
+      /** A model by key read a file: how many of its characters it has had by now. */
+      readonly read?: { readonly current: number; readonly total: number; readonly fullFile: boolean };
     }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   | MediaEvent

@@ -56,10 +56,10 @@ export const thinkingLiveAction = (turn: FeedTurn, head?: string | null): void =
 export const idleLiveAction = (turn: FeedTurn): void => change(turn, { _act: null, _readProg: null });
 
 export const writingLiveAction = (turn: FeedTurn): void => {
-  if (!turn._writing) change(turn, { _writing: true });
+  if (!turn._writing) change(turn, { _writing: true, _readProg: null });
 };
 
-interface ReadProgress {
+export interface ReadProgress {
   readonly current: number;
   readonly total: number;
   /** The reader proved that the whole file was delivered. */

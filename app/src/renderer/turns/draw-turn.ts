@@ -6,7 +6,7 @@ import { liveRingTick } from '../composer/ring/feed-ring.ts';
 import { appendAside } from '../feed/answer-aside.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { appendFeedStep, closeFeedStep, type ToolDoneEvent, type ToolEvent } from '../feed/fold.ts';
-import { idleLiveAction, writingLiveAction } from '../feed/live-phase.ts';
+import { idleLiveAction, type ReadProgress, setReadProgress, writingLiveAction } from '../feed/live-phase.ts';
 import {
   type AudioData,
   buildMediaBlock,
@@ -57,9 +57,10 @@ export function openStep(
   if (data.screen) showScreenBanner(turn);
 }
 
-export function endStep(turn: FeedTurn, data: ToolDoneEvent): void {
+export function endStep(turn: FeedTurn, data: ToolDoneEvent & { readonly read?: ReadProgress }): void {
   forgetMdImages();
   if (closeFeedStep(turn, data) && turn.live.openTools === 0) idleLiveAction(turn);
+  setReadProgress(turn, data.read, turn.steps.get(data.toolId ?? ''));
 }
 
 export function showPlan(turn: FeedTurn, { id, items }: { id: string; items: readonly PlanItem[] }): void {

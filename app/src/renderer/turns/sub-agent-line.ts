@@ -2,10 +2,11 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { inputOf } from '../send/send-button.ts';
 import { codexPending, isCompaction, pending } from '../state/turns.ts';
+import { type Chat, knownInst } from '../state/windows.ts';
 import { colOfInstance, feedOf, focusInput, writeInto } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { agentsPanelFeed } from './agents-drawer.ts';
-import type { StreamEvent } from './sub-agents.ts';
+import { agentsByInst, type StreamEvent } from './sub-agents.ts';
 import { updateSubAgentDots } from './subagent-dots.ts';
 import { pinToBottom } from './turn-place.ts';
 import { appendWorkNote } from './work-notes.ts';
@@ -21,10 +22,26 @@ interface SubAgentEvent {
 
 /** Before the turn is looked for: a helper may outlive it. */
 export function followSubAgents(data: StreamEvent): void {
-  agentsPanelFeed(data);
-  if (data.type !== 'subagent') return;
+  if (data.type !== 'subagent') return agentsPanelFeed(data);
+  const isHere = belongsHere(data);
+  if (isHere || agentsByInst.get(data.instanceId)?.has(data.agentId)) agentsPanelFeed(data);
   updateSubAgentDots(data);
-  renderSubAgentStatus(data);
+  if (isHere) renderSubAgentStatus(data);
+}
+
+/** The turns in which each chat had helpers. */
+const turnsOf = new WeakMap<Chat, Set<string>>();
+
+/** After its turn a helper is told of only in its own chat: the window may show another by now. */
+function belongsHere({ id, instanceId }: SubAgentEvent): boolean {
+  const turn = pending.get(id) ?? codexPending.get(id);
+  if (turn && !isCompaction(turn)) {
+    if (turn.chat) turnsOf.set(turn.chat, (turnsOf.get(turn.chat) ?? new Set<string>()).add(id));
+    return true;
+  }
+  const chat = knownInst(colOfInstance(instanceId)?.dataset.agent ?? '', instanceId)?.chat;
+  // A reloaded page knows the turn by its saved answer.
+  return !!chat && (!!turnsOf.get(chat)?.has(id) || chat.messages.some(({ appTurnId }) => appTurnId === id));
 }
 
 /** Tells of a helper that failed or was stopped, and of one that finished after its turn. */

@@ -49,6 +49,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
     const label = outside?.handles(name) ? outside.label(name, parseRecord(args) ?? {}) : own.label;
     send({ type: 'tool', toolId, ...own, label, ...(outside?.screen?.(name) && { screen: true }) });
     let ok = false;
+    let progress: ToolResult['progress'];
     idle.suspend();
     try {
       const call = execute(name, args).catch(
@@ -56,13 +57,18 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       );
       running = call;
       const result = await untilStopped(call, signal);
-      ({ ok } = result);
-      if (ok) trackReadProgress(unread, result.progress);
+      ({ ok, progress } = result);
+      if (ok) trackReadProgress(unread, progress);
       else trackFailedRead(unread, name, args);
       return result;
     } finally {
       idle.resume();
-      send({ type: 'tool_done', toolId, ok });
+      const read = progress && {
+        current: progress.current,
+        total: progress.total,
+        fullFile: progress.fullFile,
+      };
+      send({ type: 'tool_done', toolId, ok, ...(ok && read && { read }) });
     }
   }
 
