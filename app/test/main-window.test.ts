@@ -57,7 +57,11 @@ test('a view opens in a window of its own, goes to the dock and closes with its 
   await page.evaluate(() => window.sundrel.detachDock('vnt-media-1'));
   const detached = await made;
   await expect.poll(() => detached.isMinimized()).toBe(true);
-  detached.restore();
+  // As the desktop does it, behind the shell's back. A page that is driven always counts as visible, so it is told.
+  const session = await page.context().newCDPSession(view);
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+  await view.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })));
   await expect
     .poll(() => page.evaluate(() => (window as never as { state: string[] }).state))
     .toEqual(['vnt-media-1']);

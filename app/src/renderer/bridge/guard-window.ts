@@ -24,7 +24,8 @@ export function guardWindow(tell: (message: ToShell) => unknown, closeAsks: bool
   }
   addEventListener('focus', () => tell({ kind: 'focus' }));
   addEventListener('blur', () => tell({ kind: 'blur' }));
-  document.addEventListener('visibilitychange', () => tell({ kind: 'visibility' }));
+  // On the window: a separate window changes its first document without this script running again.
+  addEventListener('visibilitychange', () => tell({ kind: 'visibility' }));
 }
 
 let hold: HTMLDialogElement | undefined;
