@@ -125,6 +125,11 @@ describe('the shipped data', () => {
     for (const { profiles } of combos) expect(weight(profiles) - weight([])).toBeLessThan(5000);
   });
 
+  test('a phrase whose root has only three letters is known by its whole words', () => {
+    for (const text of ['темная тема', 'база данных', 'контекстное окно'])
+      expect(classify(text), text).not.toMatchObject({ candidates: [] });
+  });
+
   const REQUESTS = {
     code: [
       'сделай выгрузку заказов по API',
@@ -137,6 +142,7 @@ describe('the shipped data', () => {
       'письма не приходят клиентам',
       'the app crashes on start',
       'сайт жутко тормозит',
+      'белый экран вместо главной',
     ],
     design: [
       'подбери шрифты и цвета для сайта',
