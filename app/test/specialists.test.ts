@@ -1,7 +1,8 @@
 // What the real programs send to their services once specialists, the library and a ready skill are in play.
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { AGENTS, agentAtWork } from './agents-at-work.ts';
 import { logInToCodex } from './doubles/codex-program.ts';
+import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 import { toolScript } from './doubles/tool-script.ts';
 
 test.each(AGENTS)(
@@ -41,7 +42,7 @@ test.each(AGENTS)(
     );
     const reading = await say(script);
     expect(reading.includes('## [mismatch]'), 'the section').toBe(true);
-    expect(/xlsx: (Use when|\(file)/.test(reading), 'the ready skill').toBe(true);
+    expect(reading.includes('xlsx: Use when'), 'the ready skill').toBe(true);
 
     await store({ 'brain:specHints': '1', 'brain:showTokenCost': '1' });
     const first = await say('почини кнопку входа', async () => {
@@ -60,6 +61,21 @@ test.each(AGENTS)(
     expect(next.slice(next.lastIndexOf('# Ядро: обязательные правила'))).not.toContain(
       '# Навык: Поиск причины',
     );
+
+    if (agent === 'claude') {
+      // An unclear request is asked about; the answer is checked by the skills that it was given.
+      await say('почини дизайн', async () => {
+        await column.getByRole('button', { name: 'Design', exact: true }).click();
+        await column.locator('.route-btns .primary').click();
+      });
+      const checker = await startProviderService('A better answer.');
+      onTestFinished(checker.close);
+      checker.pointAt(data);
+      await page.evaluate((key) => window.sundrel.saveProviderKey('deepseek', key), DOUBLE_KEY);
+      await column.locator('.bubble-row.bot').last().locator('.verify-btn').click();
+      await column.locator('.verify-block', { hasText: 'A better answer.' }).waitFor();
+      expect(JSON.stringify(checker.requests.at(-1))).toMatch(/почини дизайн.*ЧЕК-ЛИСТ:.*ui-flow\//);
+    }
 
     await store({ 'brain:specHints': '', 'brain:autoConnect': '1' });
     await say('что такое рефакторинг?');

@@ -89,5 +89,6 @@ export type ClaudeStreamData = { readonly id: string } & (
       readonly usage?: TurnUsage;
       readonly compact?: { readonly ok: boolean; readonly postTokens?: number; readonly error?: string };
     }
-  | { readonly type: 'error'; readonly text: string }
+  /** `instanceId`: the window to be told when the turn has not begun. */
+  | { readonly type: 'error'; readonly text: string; readonly instanceId?: string }
 );

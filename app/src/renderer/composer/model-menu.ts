@@ -66,6 +66,8 @@ export function wireModelMenu(col: HTMLElement, owner: ModelMenuOwner): ModelMen
     if (!menu || mine !== painted) return;
     const names = [nameIn(menu.models, menu.current), nameIn(menu.efforts, menu.effort)];
     label.textContent = names.filter(Boolean).join(' ');
+    // A narrow window cuts the name.
+    label.title = `${chip.title}: ${label.textContent}`;
     chip.hidden = !label.textContent;
   };
   chip.addEventListener('click', async () => {

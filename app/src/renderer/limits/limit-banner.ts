@@ -2,6 +2,7 @@ import { type LimitLevel, limitUsedLevel } from '../../shared/limit-levels.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { calls } from '../state/calls/index.ts';
+import { focusInput } from '../windows/lookups.ts';
 import { closeBanner } from './closed-banners.ts';
 import './limits.css';
 
@@ -46,6 +47,7 @@ function makeBanner(agent: string, onClose: () => void): HTMLElement {
   close.addEventListener('click', () => {
     const { position, sub = '' } = banner.dataset;
     if (position) closeBanner(agent, position, sub);
+    focusInput(banner.closest('.agent-col'));
     onClose();
   });
   const { openAppSettings } = calls;

@@ -58,16 +58,11 @@ function turnOf(event: TurnStarted, chat: Chat, feed: HTMLElement, place?: HTMLE
   return {
     ...turn,
     usageMeta: { type: 'chat', ...(settings.model && { model: settings.model }) },
-    ...(agent === 'claude' ? { engineIid } : codexFields(event)),
+    task: event.text || '',
+    brainState: buildBrainState(agent, event.extraProfiles),
+    ...(agent === 'claude' ? { engineIid } : { agent, viaCodexEngine: false }),
   };
 }
-
-const codexFields = ({ text, extraProfiles }: TurnStarted) => ({
-  agent: 'codex',
-  task: text || '',
-  viaCodexEngine: false,
-  brainState: buildBrainState('codex', extraProfiles),
-});
 
 /** Silence would look like a lost answer. */
 export function noteEmptyTurn({ agent, chatId }: Extract<OutboxEvent, { kind: 'turnEmpty' }>): void {

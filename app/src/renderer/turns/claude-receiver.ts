@@ -9,6 +9,7 @@ import {
   addAnswerText,
   dropAnswerEnd,
   endStep,
+  noteRefusedTurn,
   openStep,
   showNote,
   showPicture,
@@ -24,8 +25,8 @@ export function receiveClaude(data: ClaudeStreamData): void {
   followSubAgents(data);
   if (data.type === 'ratelimit') void updateClaudeLimitBanner(data.info);
   const turn = pending.get(data.id);
-  if (!turn) return;
-  if (isCompaction(turn)) endClaudeCompaction(turn, data);
+  if (!turn) noteRefusedTurn(data);
+  else if (isCompaction(turn)) endClaudeCompaction(turn, data);
   else {
     turn.live.lastBeat = Date.now();
     (DRAW[data.type] as ((turn: FeedTurn, data: ClaudeStreamData) => void) | undefined)?.(turn, data);

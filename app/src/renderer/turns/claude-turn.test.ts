@@ -256,6 +256,13 @@ test('a helper that ends late says nothing in the chat that its window shows by 
   expect([textOf('.sys-note'), agentsByInst.size]).toEqual([[], 0]);
 });
 
+test('a turn that was refused before it began says why in its window', () => {
+  const refusal = { id: 'never', type: 'error', text: 'skills.json is broken' } as const;
+  page.event(refusal);
+  page.event({ ...refusal, instanceId: 'claude-1' } as typeof refusal);
+  expect(textOf('.sys-note')).toEqual([refusal.text]);
+});
+
 test('asking again only writes: below what stands in the field, for the person to send', () => {
   const field = el('textarea', 'input');
   document.querySelector('.agent-col')?.append(el('div', 'composer', field));

@@ -6,13 +6,12 @@ import type { FeedTurn } from '../feed/feed-turn.ts';
 import { setLivePhase, thinkingLiveAction, writingLiveAction } from '../feed/live-phase.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
 import { codexPending, isCompaction } from '../state/turns.ts';
-import { colOfInstance, feedOf } from '../windows/lookups.ts';
-import { addSysNote } from '../windows/sys-note.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
 import {
   addAnswerText,
   dropAnswerEnd,
   endStep,
+  noteRefusedTurn,
   openStep,
   showNote,
   showPicture,
@@ -41,8 +40,7 @@ export function receiveCodex(data: CodexStreamData): void {
   followSubAgents(data);
   const turn: FeedTurn | undefined = liveTurn(data.id);
   if (!turn) {
-    const feed = data.type === 'error' && data.instanceId && feedOf(colOfInstance(data.instanceId));
-    if (feed) addSysNote(feed, data.text);
+    noteRefusedTurn(data);
     return;
   }
   if (turn._reconnecting && PROVES_CONNECTION.has(data.type)) {

@@ -14,13 +14,23 @@ import {
   type PictureData,
 } from '../feed/media-block.ts';
 import { calls } from '../state/calls/index.ts';
+import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { showScreenBanner } from '../windows/screen-banner.ts';
+import { addSysNote } from '../windows/sys-note.ts';
 import { closeAnswerSegment } from './segments.ts';
+import type { StreamEvent } from './sub-agents.ts';
 import { pinToBottom } from './turn-place.ts';
 import { typeAnswer } from './type-answer.ts';
 import { appendWorkNote } from './work-notes.ts';
 
 // What every engine's events do to the bubble of their turn.
+
+/** A turn that never began has no bubble: why it didn't stands in its window as a note. */
+export function noteRefusedTurn(data: StreamEvent): void {
+  if (data.type !== 'error' || !data.instanceId) return;
+  const feed = feedOf(colOfInstance(data.instanceId));
+  if (feed) addSysNote(feed, data.text);
+}
 
 /** A new piece of the answer: it belongs to what was written since the last action. */
 export function addAnswerText(turn: FeedTurn, text: string): void {

@@ -22,7 +22,10 @@ interface SubAgentEvent {
 
 /** Before the turn is looked for: a helper may outlive it. */
 export function followSubAgents(data: StreamEvent): void {
-  if (data.type !== 'subagent') return agentsPanelFeed(data);
+  if (data.type !== 'subagent') {
+    agentsPanelFeed(data);
+    return;
+  }
   const isHere = belongsHere(data);
   if (isHere || agentsByInst.get(data.instanceId)?.has(data.agentId)) agentsPanelFeed(data);
   updateSubAgentDots(data);

@@ -14,6 +14,7 @@ import { redactSecrets } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { readJournalSync } from '../chats/chat-store/index.ts';
 import { journalUserSourceOf, type UserSource } from '../outbox/intake/message-source.ts';
+import { userSource as checkedSource } from '../tasks/contract/task-contract.ts';
 
 const REASON_CHARS = 500;
 const MAX_IDS = 512;
@@ -32,6 +33,7 @@ interface TurnPayload {
   readonly chatId?: unknown;
   readonly opts: {
     readonly chatId?: unknown;
+    readonly instanceId?: unknown;
     readonly brainState?: unknown;
     readonly userSource?: unknown;
     readonly skills?: string | undefined;
@@ -114,13 +116,11 @@ export function assemble(agent: string, selections: unknown, withMemory = true):
 }
 
 /** The stored question that a window names, when it stands in that chat once and in exactly these words. */
-function storedSource(agent: string, claimed: unknown): UserSource | undefined {
-  const { messageRef, conversationRef, text } = recordOf(claimed);
-  if (typeof messageRef !== 'string' || typeof conversationRef !== 'string') return undefined;
+function storedSource(agent: string, claimed: UserSource): UserSource | undefined {
+  const { messageRef, conversationRef, text } = claimed;
   const journal = orElse(() => readJournalSync(agent, conversationRef), undefined);
   const [message, second] = journal?.messages.filter(({ cid }) => cid === messageRef) ?? [];
-  if (second || message?.role !== 'user' || typeof text !== 'string' || message.text !== text)
-    return undefined;
+  if (second || message?.role !== 'user' || message.text !== text) return undefined;
   return journalUserSourceOf(conversationRef, { ...message, cid: messageRef, text });
 }
 
@@ -142,9 +142,11 @@ export function sealPayload<Payload extends TurnPayload>(
 ): (Payload & { readonly opts: { readonly skills: string } }) | undefined {
   try {
     const { opts } = payload;
+    const claimed = opts.userSource == null ? undefined : checkedSource(opts.userSource);
     const skills = assemble(agent, opts.brainState, withMemory);
     assertOneConversation(payload);
-    const userSource = event.__outbox ? opts.userSource : storedSource(agent, opts.userSource);
+    const stored = claimed && !event.__outbox ? storedSource(agent, claimed) : undefined;
+    const userSource = event.__outbox ? claimed : stored && checkedSource(stored);
     return { ...payload, opts: { ...opts, userSource, skills } };
   } catch (error) {
     const reason = redactSecrets(messageOf(error)).slice(0, REASON_CHARS);
@@ -153,6 +155,8 @@ export function sealPayload<Payload extends TurnPayload>(
         id: payload.id,
         type: 'error',
         text: t('main.brain.requiredUnavailable', { reason }),
+        // A queued message has no bubble yet that the reason could stand in.
+        instanceId: payload.opts.instanceId,
       });
       event.sender.send(channel, { id: payload.id, type: 'done' });
     }

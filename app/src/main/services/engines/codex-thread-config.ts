@@ -42,8 +42,8 @@ export function codexThreadConfig(model: string): Record<string, unknown> {
     model_auto_compact_token_limit_scope: 'total',
     tools: { update_plan: { enabled: true } },
     // The account's plug-ins would reach every thread as foreign skills. With a goal the server would begin turn after
-    // turn by itself, where nobody sees or can stop them.
-    features: { plugins: false, recommended_plugins: false, goals: false },
+    // turn by itself, where nobody sees or can stop them. Only its description tells the model when a skill fits.
+    features: { plugins: false, recommended_plugins: false, goals: false, omit_skill_descriptions: false },
   };
 }
 
