@@ -89,6 +89,14 @@ test('the weakest model is never chosen, and the top one is offered once for eac
     undefined,
     'gpt-6.3-astra',
   ]);
+
+  // It doesn't offer to keep a model that the window has left.
+  const other = await open('claude', 2);
+  const offers = ['refactor it', 'yes'].map((text) => {
+    claudeSendChoice('claude-2', text, [], []);
+    return texts(other, '.top-offer').length;
+  });
+  expect(offers).toEqual([1, 0]);
 });
 
 test('a media window sends in the stored mode, one message after the other', async () => {

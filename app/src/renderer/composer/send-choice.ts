@@ -34,7 +34,7 @@ function choose(
   atts: readonly unknown[],
   quotes: readonly Quote[],
 ): SendChoice {
-  const { cfg } = instOf(agent, instanceId);
+  const { cfg, offerHide } = instOf(agent, instanceId);
   if (!cfg) return {};
   // What the person picked stays: switching the automatic choice off returns to it.
   if (cfg.autoEffort && agent !== 'gpt') cfg.effort = cfg.lastAutoEffort = autoEffortFor(text, atts, quotes);
@@ -42,6 +42,8 @@ function choose(
   if (cfg.autoModel) {
     const complexity = complexityOf(text, atts, quotes);
     model = autoModelFor(complexity, agent === 'claude' ? 'claude' : 'codex');
+    // An offer that still stands names the model of an earlier message.
+    if (model !== cfg.lastAutoModel) offerHide?.();
     cfg.lastAutoModel = model;
     offerTopModel(agent, instanceId, complexity, model);
   }

@@ -20,6 +20,8 @@ export function chooseInWindow(agent: string, instanceId: string, change: Compos
   Object.assign(knownInst(agent, instanceId)?.cfg ?? {}, own);
   Object.assign(agent === 'claude' ? claudeCfg : codexCfg, change);
   if (agent !== 'claude') saveCodexCfg();
+  // The person has decided what an offer of the top model asks.
+  if ('autoModel' in change) knownInst(agent, instanceId)?.offerHide?.();
   refreshComposerModel(agent, instanceId);
 }
 

@@ -5,7 +5,7 @@ import { docOf } from '../base/size-watch.ts';
 export const PLAN_MIRROR_MS = 300;
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
-const FIELDS = 'textarea, input';
+const FIELDS = ['textarea', 'input'];
 export const TEXT_FIELDS = 'textarea, input:not([type="checkbox"], [type="radio"])';
 
 const sources = new WeakMap<Node, Node>();
@@ -27,6 +27,8 @@ export interface LiveCopy {
 export function liveCopy(source: HTMLElement, root: HTMLElement, onChange: () => void): LiveCopy {
   const copies = new WeakMap<Node, Node>([[source, root]]);
   const changed = new Set<Node>([source]);
+  // Known from their making: a long answer is not searched for them at every update.
+  const fields = new Set<Field>();
   sources.set(root, source);
 
   const copyOf = (node: Node): Node => {
@@ -34,6 +36,7 @@ export function liveCopy(source: HTMLElement, root: HTMLElement, onChange: () =>
     copies.set(node, copy);
     sources.set(copy, node);
     if (isElement(copy)) copy.removeAttribute('id');
+    if (isElement(copy) && FIELDS.includes(copy.localName)) fields.add(copy as Field);
     for (let child = node.firstChild; child; child = child.nextSibling) copy.appendChild(copyOf(child));
     return copy;
   };
@@ -72,7 +75,8 @@ export function liveCopy(source: HTMLElement, root: HTMLElement, onChange: () =>
       }
     }
     changed.clear();
-    copyFieldValues(root);
+    for (const field of fields) if (!root.contains(field)) fields.delete(field);
+    copyFieldValues(fields);
   };
   update();
   return { update, stop: () => observer.disconnect() };
@@ -86,8 +90,8 @@ function copyAttributes(source: Element, copy: Element): void {
 }
 
 /** No observer sees what a field holds. */
-function copyFieldValues(root: HTMLElement): void {
-  for (const copy of root.querySelectorAll<Field>(FIELDS)) {
+function copyFieldValues(fields: Iterable<Field>): void {
+  for (const copy of fields) {
     const source = sourceOf(copy);
     if (!source || source.type === 'file') continue;
     if (copy.value !== source.value) copy.value = source.value;

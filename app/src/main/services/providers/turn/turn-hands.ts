@@ -63,12 +63,8 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       return result;
     } finally {
       idle.resume();
-      const read = progress && {
-        current: progress.current,
-        total: progress.total,
-        fullFile: progress.fullFile,
-      };
-      send({ type: 'tool_done', toolId, ok, ...(ok && read && { read }) });
+      const { current = 0, total = 0, fullFile = false } = progress ?? {};
+      send({ type: 'tool_done', toolId, ok, ...(ok && total > 0 && { read: { current, total, fullFile } }) });
     }
   }
 
