@@ -10,6 +10,7 @@ import { SONG_SECONDS } from './doubles/media-outputs.ts';
 import { DOUBLE_KEY, startMediaService } from './doubles/media-service.ts';
 import { toolScript } from './doubles/tool-script.ts';
 import { tempFolder } from './temp-folder.ts';
+import { openSettings } from './workspace.ts';
 
 const LYRICS =
   '[Verse 1]\nClay is warm between my hands\nRound and round the wheel\n\n[Chorus]\nShape the morning, shape the light\nFire makes it real';
@@ -45,7 +46,6 @@ test.runIf(AGENTS.includes('claude'))(
     page.on('pageerror', (error) => errors.push(error.message));
     page.on('console', (line) => line.text().includes('[i18n]') && errors.push(line.text()));
     await setMode('auto');
-    await page.evaluate((key) => window.sundrel.saveProviderKey('wavespeed', key), DOUBLE_KEY);
     const press = (name: string | RegExp, where: Page = page) =>
       where.locator('.plan-window').getByRole('button', { name, exact: true }).click();
     const choose = (name: string, where: Page = page) =>
@@ -68,6 +68,14 @@ test.runIf(AGENTS.includes('claude'))(
     await page.locator('.media-head-btn').click();
     await page.locator('.sections [data-section="sound"]').click();
     await shows('.snd-list', 'Songs will be here');
+    // A key that is pasted meanwhile counts at once.
+    await shows('.snd-go:disabled', /Create.*credits/);
+    await openSettings(page, 'connections');
+    await page.locator('[data-conn="wavespeed"] input').focus();
+    await page.keyboard.insertText(DOUBLE_KEY);
+    await page.keyboard.press('Enter');
+    await shows('.snd-go:enabled', /Create.*\$0\.15/);
+    await page.locator('.settings-tabs [data-tab="connections"]').press('Escape');
     await workspace.shot('sound-empty');
     await pick('Genre', 'Acoustic');
     await press('Duet');
@@ -163,8 +171,11 @@ test.runIf(AGENTS.includes('claude'))(
     await press('Stop recording');
     await shows('.snd-own', /Sample · 0:\d\d/);
     await page.locator('[data-block="text"] textarea').fill('Come to our fair on Saturday.');
-    await press('Speak the text · ≈ $0.01');
+    // A held key pays once.
+    await page.getByRole('button', { name: 'Speak the text · ≈ $0.01' }).focus();
+    for (const act of ['down', 'down', 'down', 'up'] as const) await page.keyboard[act]('Enter');
     await shows('.snd-row[aria-current="true"]', 'My voice');
+    expect(media.submits).toHaveLength(5);
     const sample = join(tempFolder(), 'sample.wav');
     writeFileSync(sample, media.fileAt(String(media.bill.at(-1)?.body.audio)) ?? '');
     expect(soundOf(sample).level(523, 2, 2.1)).toBeGreaterThan(0.03);

@@ -32,6 +32,9 @@ export function soundWav(channels: readonly Float32Array[], sampleRate: number):
 }
 
 export function progBytes(base64: string): Uint8Array<ArrayBuffer> {
+  // Several times faster, and a song as WAV has up to a hundred megabytes.
+  const { fromBase64 } = Uint8Array as { fromBase64?(text: string): Uint8Array<ArrayBuffer> };
+  if (fromBase64) return fromBase64(base64);
   const text = atob(base64);
   const bytes = new Uint8Array(text.length);
   for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);

@@ -14,6 +14,9 @@ const TAKEN_HEAD =
 /** The revision of the prices, and the one that each chat's agent was last told. */
 const prices = { revision: 0, seen: new WeakMap<Chat, number>() };
 
+/** Open Media views reload, and agents hear the new prices with their next message. */
+export const tellPricesChanged = () => window.dispatchEvent(new Event('media-markup'));
+
 export function mediaPricesChanged(): void {
   prices.revision += 1;
 }

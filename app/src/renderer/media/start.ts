@@ -3,7 +3,7 @@ import { setCard } from '../base/setting-row.ts';
 import { addSettingsRows } from '../state/settings.ts';
 import { openStudios } from '../studio/studio-state.ts';
 import { addStudioMedia } from '../studio/studio-table.ts';
-import { mediaPricesChanged, mediaSendQuotes, studioTakeAtts } from './chat-quotes.ts';
+import { mediaPricesChanged, mediaSendQuotes, studioTakeAtts, tellPricesChanged } from './chat-quotes.ts';
 import { mediaShows, type SectionName } from './media-state.ts';
 import { addMediaSection } from './section-table.ts';
 
@@ -34,6 +34,8 @@ export function startMedia(): void {
     return el('div', 'set-slot', ...buildMediaKeyRows().map((row) => setCard(row)));
   });
   window.addEventListener('turn-files', () => void reloadViews(DOC_SECTIONS));
+  // Signing in or out changes who pays, and at what markup.
+  window.addEventListener('varnolt-account', tellPricesChanged);
   window.addEventListener('media-markup', () => {
     mediaPricesChanged();
     void reloadViews();

@@ -58,14 +58,14 @@ export function styleToggled(style: string, word: string): string {
   return (styleHas(style, word) ? others : [...others, word]).join(', ');
 }
 
-/** The styles in a model's answer, without its numbering and quotes. */
+/** The styles in a model's answer, without its numbering and quotes. The digits of "80s disco" stay. */
 export const suggestedStyles = (answer: string): string[] =>
   answer
     .split(/[,\n]/)
     .map((piece) =>
       piece
         .trim()
-        .replace(/^["'«\d.)\s-]+/, '')
+        .replace(/^(["'«.)\s-]|\d+(?=[.)]|\s+-))+/, '')
         .replace(/["'».]+$/, ''),
     )
     .filter((piece) => piece && piece.length <= SUGGESTION_CHARS)

@@ -84,6 +84,7 @@ test.each([
   [styleToggled(' rock ,, Pop,slow ', 'pop'), 'rock, slow'],
   [styleToggled('synth pop', 'Pop'), 'synth pop, Pop'],
   [suggestedStyles(`1. warm folk\n2) «duduk».,${'x'.repeat(31)}`), ['warm folk', 'duduk']],
+  [suggestedStyles('1. 80s disco, 2 - 120 BPM, "70-е"'), ['80s disco', '120 BPM', '70-е']],
   [withIdea('a roof, ', 'rain'), 'a roof, rain'],
   [withIdea(' ', 'rain'), 'rain'],
   [soundPrice({ perMinute: 0.5 }, 61, { ref: '', variants: 2 }), 2],

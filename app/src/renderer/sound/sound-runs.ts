@@ -9,7 +9,8 @@ import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../media-kit/menu.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../media-kit/progress.ts';
-import { studioLive } from '../studio/studio-state.ts';
+import { mediaWarn } from '../media-kit/warn.ts';
+import { type StudioState, studioLive } from '../studio/studio-state.ts';
 import { soundRunText } from './captions.ts';
 import { soundSplice } from './editor/sound-files.ts';
 import { type SoundHost, type SoundOrder, soundSelect, tell } from './sound-state.ts';
@@ -17,18 +18,18 @@ import { type SoundHost, type SoundOrder, soundSelect, tell } from './sound-stat
 /** New words come as a raw piece. It is paid for, so it is spliced also when the studio was closed meanwhile. */
 async function outcomeOf(
   id: string,
-  studio: string,
+  S: StudioState,
   job: SoundOrder,
   opts: RunOptions,
 ): Promise<SoundRunResult> {
   const answer = await sundrel()
-    .soundRun(id, studio, job, opts)
+    .soundRun(id, S.studio, job, opts)
     .catch((error): SoundRunResult => ({ ok: false, error: messageOf(error) }));
   if (!answer.ok || !answer.part || job.kind !== 'edit') return answer;
-  const file = await soundSplice(studio, answer, job, opts.jobPath ?? '');
-  return file
-    ? { ...answer, file, files: [file] }
-    : { ok: false, error: t('msound.spliceFail'), spend: answer.spend };
+  const file = await soundSplice(S.studio, answer, job, opts.jobPath ?? '');
+  if (file) return { ...answer, file, files: [file] };
+  if (!studioLive(S)) mediaWarn(S, t('msound.spliceFail'));
+  return { ok: false, error: t('msound.spliceFail'), spend: answer.spend };
 }
 
 function showOutcome(H: SoundHost, job: SoundOrder, opts: RunOptions, answer: SoundRunResult): void {
@@ -36,10 +37,12 @@ function showOutcome(H: SoundHost, job: SoundOrder, opts: RunOptions, answer: So
   if (answer.ok) {
     soundSelect(snd, answer.file);
     if (job.kind === 'song') snd.batch = (answer.files.length > 1 && answer.meta?.batch) || '';
+    if (job.kind === 'song' && answer.error)
+      mediaWarn(H.S, `${t('mstudio.partly', { n: answer.files.length, m: job.variants })} ${answer.error}`);
     if (job.kind === 'stems') tell(H, t('msound.stemsDone'));
   } else if (answer.needConfirm)
     snd.confirm = { job, quote: answer.quote, opts: { ...opts, permit: answer.permit } };
-  else if (!answer.stopped && !answer.taken) tell(H, answer.error || t('improve.failed'));
+  else if (!answer.stopped && !answer.taken) mediaWarn(H.S, answer.error || t('improve.failed'));
 }
 
 /** The list and the cards lie below the board, where the sheet may have to scroll to them. */
@@ -61,7 +64,7 @@ export async function soundRun(H: SoundHost, job: SoundOrder, opts: RunOptions =
     () => snd,
     soundRunText,
   );
-  const answer = await outcomeOf(id, S.studio, job, opts);
+  const answer = await outcomeOf(id, S, job, opts);
   unlisten();
   snd.running.delete(id);
   mediaJobNote(S, opts, answer);

@@ -166,6 +166,8 @@ export interface SoundOutcome {
   readonly meta?: SoundItemMeta;
   readonly source?: string;
   readonly paid: number;
+  /** Why a variant is missing, when others were made. */
+  readonly error?: string;
 }
 
 export type SoundRunResult = (SoundOutcome & { readonly spend: MediaSpendState }) | RunFailure;

@@ -10,14 +10,12 @@ import { buildLookPick } from '../../base/look-picks.ts';
 import { answerOf, makeSetRow, setCard, setHint, setTitle } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { soundSeg } from '../../media-kit/widgets.ts';
+import { tellPricesChanged } from '../chat-quotes.ts';
 import { buildMediaLimitsRow } from './limits-row.ts';
 import { MPRICE_NAMES, mpriceMoney, mpriceMulLabel, mpriceTable } from './price-table.ts';
 
 export const MPRICE_GROUPS = ['models', 'songs', 'speech', 'sfx', 'edits'] as const;
 const PROVIDER_COLUMNS = ['name', 'all', 'own', 'models', 'balance', 'on'];
-
-/** Open Media views reload, and agents hear the new prices with their next message. */
-const tellPricesChanged = () => window.dispatchEvent(new Event('media-markup'));
 
 /** Nothing for whoever is not the owner. */
 export async function buildMediaPricesPane(): Promise<(HTMLElement & { reload(): Promise<void> }) | null> {

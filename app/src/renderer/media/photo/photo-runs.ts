@@ -6,13 +6,13 @@ import { ask } from '../../base/ask.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { flashStatus } from '../../base/toast.ts';
 import { mediaAiCard, mediaCard, mediaStopBtn } from '../../media-kit/cards.ts';
 import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
 import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend, mediaPriceText } from '../../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
+import { mediaWarn } from '../../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaReload } from '../media-view.ts';
@@ -55,7 +55,7 @@ function onFile(event: MediaProgressEvent, run: PhotoRun, S: StudioState): void 
 }
 
 function showOutcome(S: StudioState, job: PhotoOrder, options: RunOptions, answer: PhotoRunResult): void {
-  const tell = (text: string) => flashStatus(text, S.sheet);
+  const tell = (text: string) => mediaWarn(S, text);
   if (answer.ok) {
     const { files, errors } = answer;
     if (errors[0]) tell(`${t('mstudio.partly', { n: files.length, m: job.count ?? 1 })} ${errors[0]}`);

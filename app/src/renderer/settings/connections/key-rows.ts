@@ -22,7 +22,13 @@ const PROVIDER_KEY_URLS: Readonly<Record<string, string>> = {
 };
 
 /** The key goes to the main process and never comes back: the row knows only its mask. */
-export function buildProviderKeyRow(id: string, name: string, sub: string, keyHint?: string): HTMLElement {
+export function buildProviderKeyRow(
+  id: string,
+  name: string,
+  sub: string,
+  keyHint?: string,
+  onChange?: () => void,
+): HTMLElement {
   const { row, message, show } = connRow(id, name, sub);
   const label = t('conn.keyPlaceholderFallback', { name });
   const { field, input } = textField(label, keyHint ?? label, () => save.click());
@@ -42,7 +48,10 @@ export function buildProviderKeyRow(id: string, name: string, sub: string, keyHi
   async function store(key: string, done: string, failed: string): Promise<boolean> {
     const answer = await answerOf(() => sundrel().saveProviderKey(id, key));
     message.fail(answer?.ok ? '' : `${failed}: ${errorOf(answer)}`);
-    if (answer?.ok) flashStatus(done);
+    if (answer?.ok) {
+      flashStatus(done);
+      onChange?.();
+    }
     await refresh();
     return answer?.ok === true;
   }

@@ -39,8 +39,9 @@ function soundColumn(
   blocks: Block[],
   run: () => unknown,
 ): HTMLElement {
-  // A double press pays once.
+  // A double press pays once, and so does a held Enter, which would click again and again.
   const go = button('btn primary snd-go', ({ detail }) => detail < 2 && run());
+  go.addEventListener('keydown', (event) => event.repeat && event.key === 'Enter' && event.preventDefault());
   const column = el(
     'section',
     'pane snd-column',

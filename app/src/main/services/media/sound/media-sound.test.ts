@@ -75,6 +75,18 @@ test('three variants at Suno are two tasks, and three songs of one batch', async
   });
 });
 
+test('a variant whose request was cut counts as paid, and is told beside the songs that came', async () => {
+  const studio = openStudio(service, 'wavespeed');
+  service.script('wavespeed', 'cut');
+  const { files, error } = await okOf(run(studio, { variants: 2, lyrics }));
+  expect([files.length, error, service.submits.length, spentToday()]).toEqual([
+    1,
+    t('main.ws.unsure'),
+    2,
+    0.3,
+  ]);
+});
+
 test.each([
   [{ model: 'minimax-02' }, 'main.msound.needLyrics'],
   [{ kind: 'speech', text: ' ' }, 'main.msound.needText'],

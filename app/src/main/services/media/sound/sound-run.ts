@@ -75,8 +75,12 @@ function entryFor({ id, plan: { job, d, src, quote } }: Run<SoundPlan>): SoundIt
   return { ...song, title: title || titleFrom(firstLine.trim()), ...(quote.count > 1 && { batch: id }) };
 }
 
-/** A variant whose download fails is dropped, and the others are kept. */
-async function saveSounds(run: Run<SoundPlan>, outputs: readonly unknown[]): Promise<Made> {
+/** A variant whose download fails is dropped, and the others are kept. `lost` is a task that gave nothing. */
+async function saveSounds(
+  run: Run<SoundPlan>,
+  outputs: readonly unknown[],
+  lost?: RunFailure,
+): Promise<Made> {
   const { job, d, src, quote } = run.plan;
   const part = job.kind === 'edit' && job.mode === 'words';
   const meta = entryFor(run);
@@ -89,9 +93,10 @@ async function saveSounds(run: Run<SoundPlan>, outputs: readonly unknown[]): Pro
     if (file) files.push(file);
   }
   const [file] = files;
-  return file
-    ? { ok: true, file, files, part, meta, source: job.kind === 'edit' ? src : '', paid: quote.total }
-    : failed;
+  if (!file) return failed;
+  const error = (files.length < outputs.length ? failed : lost)?.error;
+  const source = job.kind === 'edit' ? src : '';
+  return { ok: true, file, files, part, meta, source, paid: quote.total, ...(error && { error }) };
 }
 
 function stemLabel(name: string): string {
@@ -147,9 +152,9 @@ export async function makeSound(run: Run<SoundPlan>): Promise<Made> {
   const steps = order([{ step, key: keyFor(run.plan), cost: money(cost.total / tasks) }]);
   const ended = await Promise.all(Array.from({ length: tasks }, () => run.carry(steps, SONG_WAIT_MS)));
   const made = ended.flatMap((task) => (task.ok ? [task.outputs] : []));
-  const [first] = ended;
-  if (made.length === 0 && first && !first.ok) return first;
+  const lost = ended.find((task) => !task.ok);
+  if (made.length === 0 && lost) return lost;
   if (job.kind === 'stems') return saveStems(run, made.flat());
   const outputs = made.flatMap((all) => all.slice(0, perTask)).slice(0, count);
-  return outputs.length > 0 ? saveSounds(run, outputs) : failure('main.ws.empty');
+  return outputs.length > 0 ? saveSounds(run, outputs, lost) : failure('main.ws.empty');
 }
