@@ -9,8 +9,8 @@ import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend } from '../../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
+import { mediaWarn } from '../../media-kit/warn.ts';
 import { vtlPaintTools } from '../../timeline/index.ts';
-import { say } from '../properties/rows.ts';
 import type { VideoHost, VideoOrder } from '../video-state.ts';
 import { videoSubsToCut, vtlNobgToCut } from './results.ts';
 import { videoRunText } from './run-views.ts';
@@ -45,7 +45,7 @@ export async function whileRunning<Answer>(
 
 /** A Stop needs no words. */
 export function sayFailure(H: VideoHost, { stopped, error }: WorkFailure): void {
-  if (!stopped) say(H, error || t('improve.failed'));
+  if (!stopped) mediaWarn(H.S, error || t('improve.failed'));
 }
 
 /** Gives nothing when the studio was closed meanwhile. */
