@@ -20,6 +20,8 @@ async function withFilm<Result>(pieces: number, work: (page: Page) => Promise<Re
   const voice = makeMedia(join(sounds, '0.wav'), { sound: `sine=${TONE}`, seconds: 10 });
   for (let n = 1; n < 20; n++) copyFileSync(voice, join(sounds, `${n}.wav`));
   const { workspace, page } = await openFilmStudio(folder, {
+    ratio: '16:9',
+    ratioSet: true,
     clips: many(pieces, (n) => ({ name: `${n % 2}.mp4`, to: 11.9, fx: { tint: 10 } })),
     texts: many(Math.ceil((pieces * 2) / 3), (n) => ({
       text: `Caption ${n}`,
@@ -49,7 +51,10 @@ async function firstSound(page: Page): Promise<number> {
     document.body.dispatchEvent(
       new KeyboardEvent('keydown', { code: 'Space', bubbles: true, cancelable: true }),
     );
-    while ((window.hear([tone])[0] ?? 0) < 0.005) await new Promise((over) => setTimeout(over, 4));
+    while ((window.hear([tone])[0] ?? 0) < 0.005) {
+      if (performance.now() - start > 20_000) throw new Error('No sound');
+      await new Promise((over) => setTimeout(over, 4));
+    }
     return performance.now() - start;
   }, TONE);
 }
