@@ -22,19 +22,21 @@ async function withFilm<Result>(pieces: number, work: (page: Page) => Promise<Re
   const { workspace, page } = await openFilmStudio(folder, {
     ratio: '16:9',
     ratioSet: true,
-    clips: many(pieces, (n) => ({ name: `${n % 2}.mp4`, to: 11.9, fx: { tint: 10 } })),
+    clips: many(pieces, (n) => ({ name: `${n % 2}.mp4`, to: 11.9 })),
     texts: many(Math.ceil((pieces * 2) / 3), (n) => ({
       text: `Caption ${n}`,
       at: n * 17,
       dur: 9,
       anim: 'up',
     })),
+    // Without a graphics card the colour canvas costs more than all the rest: only the edits meet it.
+    over: [{ name: '0.mp4', at: 25, to: 10, fx: { tint: 10 } }],
     voice: many(pieces, (n) => ({ name: `${n % 20}.wav`, at: n * 11.9, to: 10 })),
   });
   try {
     await page.evaluate(addCostOf);
     await page.evaluate(addEar);
-    await page.locator('.vid-frame .vid-prog-gl').waitFor();
+    await page.locator('.vid-frame video[src]').first().waitFor();
     return await work(page);
   } finally {
     await workspace.stop();
@@ -96,6 +98,8 @@ await withFilm(300, async (page) => {
     });
   figure('a slider move (bare: an idle frame)', await page.evaluate(slide), idle);
 
+  await hands.click('ruler', 30);
+  await page.locator('.vid-prog-gl').waitFor();
   const [once = 0, after = 0, reloads = 0] = await page.evaluate(async () => {
     let emptied = 0;
     document.addEventListener('emptied', () => emptied++, true);

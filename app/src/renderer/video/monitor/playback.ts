@@ -18,6 +18,17 @@ import { progAudio, progAudioPause } from './sound.ts';
 /** Play from this near the end starts from the beginning. */
 const RESTART_SEC = 0.05;
 
+const REST_MS = 300;
+
+const restTimers = new WeakMap<VideoHost, number>();
+
+/** A song takes a while to read. It is read once the playhead rests, so that play sounds at once. */
+function readySounds(H: VideoHost): void {
+  const ready = () => progEls(H) && !H.V.prog.playing && progAudio(H.V, progAudioList(H.V), false);
+  window.clearTimeout(restTimers.get(H));
+  restTimers.set(H, window.setTimeout(ready, REST_MS));
+}
+
 function draw(H: VideoHost, L: Layout, jump: boolean): void {
   const els = progEls(H);
   if (!els) return;
@@ -26,6 +37,7 @@ function draw(H: VideoHost, L: Layout, jump: boolean): void {
   progTwoUp(H, els, L);
   progTexts(H);
   paintBar(H, els.bar, L);
+  if (!H.V.prog.playing) readySounds(H);
 }
 
 /** Brings the frame up to date without moving the playhead. A playing film does that at its next frame. */

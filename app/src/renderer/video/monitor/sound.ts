@@ -54,7 +54,6 @@ function playerFor(V: VideoState, players: PiecePlayer[], piece: DuePiece): Piec
   let player = players.find(({ id, path }) => !id && path === piece.path) ?? players.find(({ id }) => !id);
   if (!player) {
     const audio = Object.assign(new Audio(), { crossOrigin: 'anonymous', preload: 'auto' });
-    vidMeterHook(audio);
     player = { audio, id: '', path: '', isOpen: false };
     players.push(player);
   }
@@ -63,7 +62,7 @@ function playerFor(V: VideoState, players: PiecePlayer[], piece: DuePiece): Piec
   return player;
 }
 
-/** Keeps the pieces in step with the playhead while the film plays. */
+/** Keeps the pieces in step with the playhead while the film plays; at rest it gets them ready. */
 export function progAudio(V: VideoState, list: readonly SoundingPiece[], jump: boolean): void {
   V.audios ??= [];
   const due = soundsAt(V, list, V.prog.T, AHEAD_SEC);
@@ -74,8 +73,9 @@ export function progAudio(V: VideoState, list: readonly SoundingPiece[], jump: b
   }
   for (const piece of due) {
     const { audio, isOpen } = playerFor(V, V.audios, piece);
+    if (V.prog.playing) vidMeterHook(audio);
     vidVolume(audio, piece.volume);
-    if (isOpen && piece.inside) progSync(audio, piece.second, jump);
+    if (isOpen && piece.inside && V.prog.playing) progSync(audio, piece.second, jump);
     else if (isOpen) progStill(audio, piece.second);
   }
   releaseOldest(V, V.audios, PROG_BLOBS_MAX);
