@@ -44,9 +44,9 @@ async function withFilm<Result>(pieces: number, work: (page: Page) => Promise<Re
   }
 }
 
-/** From the first press of Space to the first sound. */
-async function firstSound(page: Page): Promise<number> {
-  await timelineHands(page).click('ruler', 0.5);
+/** From a press of Space to the first sound. The film is left playing. */
+async function soundAfterSpace(page: Page): Promise<number> {
+  await page.locator('.vid-bar [data-act="start"]').click();
   await page.waitForTimeout(2000);
   return page.evaluate(async (tone) => {
     const start = performance.now();
@@ -59,6 +59,12 @@ async function firstSound(page: Page): Promise<number> {
     }
     return performance.now() - start;
   }, TONE);
+}
+
+async function firstSound(page: Page): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < 5; run++) times.push(await soundAfterSpace(page));
+  return times.sort((a, b) => a - b)[2] ?? 0;
 }
 
 /** The page's own work between two played frames, on average. */
