@@ -194,7 +194,7 @@ test('scenes are ordered as their card priced them, and end at the first that fa
     [{ prompt: 'Sea (scene 1 of 3)', image: 'p.png', duration: 8 }, { permit: 'yes' }],
     [{ prompt: 'Sea (scene 2 of 3)', image: '' }, { permit: 'yes' }],
   ]);
-  expect([V.cut.clips.length, V.hist.length, toasts()]).toEqual([1, 1, ['Refused']]);
+  expect([V.cut.clips.length, V.hist.length, toasts()]).toEqual([1, 1, ['Refused✕']]);
 });
 
 test('each job of an agent is taken up once: it edits, fills the form, runs by itself or waits', () => {
