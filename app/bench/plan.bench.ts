@@ -43,6 +43,8 @@ const frames = await page.evaluate(async () => {
   stream({ type: 'done', text: '' });
   const ending = await slowest(200, () => undefined);
   if (!document.querySelector('.plan-mirror-feed .answer-foot')) throw new Error('The copy was not finished');
+  for (const feed of document.querySelectorAll('.agent-history'))
+    if (feed.scrollHeight - feed.scrollTop - feed.clientHeight > 80) throw new Error('A feed lost its end');
   return { bare, running, ending };
 });
 figure('slowest frames of 200 KB with a plan window (bare: idle)', frames.running, frames.bare);

@@ -32,6 +32,11 @@ test('a feed follows its end until the person leaves it', () => {
   scrollDown(feed, true);
   expect([feed.scrollTop, stickToBottom(feed)]).toEqual([1000, true]);
 
+  // A part of a long answer gets its real height, and the browser moves the feed down with it, but not to the end.
+  Object.assign(feed, { scrollHeight: 9000 });
+  gesture(8000);
+  expect([feed.scrollTop, stickToBottom(feed)]).toEqual([9000, true]);
+
   // A picture that comes late makes the feed longer.
   feed.append(document.createElement('img'));
   Object.assign(feed, { scrollHeight: 1200 });

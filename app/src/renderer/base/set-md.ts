@@ -1,6 +1,7 @@
 import type { AnswerSource } from '../../shared/chat-records.ts';
 import { stripCiteMarkers } from '../../shared/cite-marks.ts';
 import { el } from './el.ts';
+import { appZoom } from './elements.ts';
 import { decorateCodeBlocks, decorateTables } from './md-copy.ts';
 import { hydrateMdImages } from './md-images.ts';
 import { renderMd, roomFor, settledLength, type TableRoom } from './render-md/index.ts';
@@ -50,6 +51,7 @@ export function growMd(element: HTMLElement, raw: string | null | undefined, sou
 }
 
 function addSettled(element: HTMLElement, text: string, state: Grown): void {
+  let isShown = state.loose > 0 && element.isConnected && !element.closest('.is-bg');
   for (;;) {
     const from = state.settled.length;
     const end = settledLength(text, from, PART_SIZE);
@@ -59,18 +61,26 @@ function addSettled(element: HTMLElement, text: string, state: Grown): void {
     state.settled = text.slice(0, end);
     state.loose += end - from;
     if (state.loose >= PART_SIZE) {
-      gatherPart(element);
+      gatherPart(element, isShown);
+      isShown = false;
       state.loose = 0;
     }
     state.last = element.lastChild;
   }
 }
 
-function gatherPart(element: HTMLElement): void {
+/** What `isShown` keeps its height: a guessed one would move the text under the person's eyes. */
+function gatherPart(element: HTMLElement, isShown: boolean): void {
   const loose: ChildNode[] = [];
   const isPart = (node: ChildNode) => node instanceof Element && node.classList.contains('md-part');
   for (let node = element.lastChild; node && !isPart(node); node = node.previousSibling) loose.unshift(node);
-  element.append(el('div', 'md-part', ...loose));
+  const first = loose.find((node) => node instanceof HTMLElement);
+  const height =
+    isShown && first
+      ? (element.getBoundingClientRect().bottom - first.getBoundingClientRect().top) / appZoom()
+      : 0;
+  const part = element.appendChild(el('div', 'md-part', ...loose));
+  if (height > 0) part.style.containIntrinsicBlockSize = `auto ${height}px`;
 }
 
 /** Without buttons and pictures: for a preview. */

@@ -7,6 +7,8 @@ export interface Feed extends HTMLElement {
   _pinBottom?: boolean;
   /** Where `scrollDown` itself scrolled to: that scroll event is no gesture. */
   _lastAutoTop?: number;
+  /** Where it last stood, whoever moved it. */
+  _lastTop?: number;
 }
 
 export const atBottom = (feed?: Feed | null): boolean =>
@@ -20,10 +22,15 @@ export function initStickToBottom(feed?: Feed | null): void {
   const size = () => `${feed.clientWidth} ${feed.clientHeight}`;
   let known: string | undefined;
   feed.addEventListener('scroll', () => {
+    const isLower = feed.scrollTop > (feed._lastTop ?? Infinity);
+    feed._lastTop = feed.scrollTop;
     if (feed.scrollTop === feed._lastAutoTop) return;
     known ??= size();
     // In a feed of a new size the text has moved, not the person.
-    if (size() === known) feed._pinBottom = atBottom(feed);
+    if (size() !== known) return;
+    // Nobody leaves the end downwards: a part of a long text has got its real height.
+    if (feed._pinBottom && isLower) scrollDown(feed);
+    else feed._pinBottom = atBottom(feed);
   });
   // Who unfolds something reads it: what comes below then waits.
   for (const gesture of ['click', 'keyup'])
@@ -53,5 +60,5 @@ export function scrollDown(feed?: Feed | null, force = false): void {
   // To measure a window behind its tab it would have to be laid out; it scrolls when it comes to the front.
   if (feed.closest('.is-bg')) return;
   feed.scrollTop = feed.scrollHeight;
-  feed._lastAutoTop = feed.scrollTop;
+  feed._lastTop = feed._lastAutoTop = feed.scrollTop;
 }

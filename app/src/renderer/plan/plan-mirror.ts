@@ -43,7 +43,9 @@ export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; stop():
   const copy = liveCopy(history, root, schedule);
   passOnInput(root, copy.update);
   root.addEventListener('scroll', () => {
-    if (root.scrollTop !== followedTo) sticks = distanceFromEnd(root) < END_PX;
+    // A move downwards comes from a part of a long text that has got its real height.
+    if (sticks && root.scrollTop > (followedTo ?? Infinity)) follow();
+    else if (root.scrollTop !== followedTo) sticks = distanceFromEnd(root) < END_PX;
     // A chat is drawn from its end: older pages come when the real feed nears its top.
     if (!sticks && root.scrollTop < END_PX) history.scrollTop = 0;
   });
