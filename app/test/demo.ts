@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { startAccountService } from './doubles/account-service.ts';
 import { installRealClaude } from './doubles/claude-program.ts';
@@ -8,6 +8,7 @@ import { installRealCodex } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
 import { startMediaService } from './doubles/media-service.ts';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
+import { copyApplication, startSpeechDouble } from './doubles/speech-server.ts';
 
 // Kept between starts, so that chats and windows come back; not in /tmp, which every user of the machine shares.
 const folder = process.env.VARNOLT_DEMO ?? resolve('.demo');
@@ -31,6 +32,15 @@ mediaService.pointAt(join(folder, 'data'));
 mediaService.trustHere();
 const accountService = await startAccountService(mediaService.url);
 accountService.pointAt(join(folder, 'data'));
+const application = join(folder, 'application');
+rmSync(application, { recursive: true, force: true });
+const dist = copyApplication(application);
+// English is left to the fallback engine, which really listens.
+const speech = await startSpeechDouble(application, join(folder, 'data'), (response, { fields }) =>
+  fields.language === 'en'
+    ? response.writeHead(503).end()
+    : response.end(JSON.stringify({ text: 'Это двойник речи запятая он всегда слышит гитхаб точка' })),
+);
 console.log(`For a model by key or a media provider, paste this key in the settings: ${DOUBLE_KEY}`);
 console.log(
   'Marks in a message choose the answer: @@think  @@slow  @@long 20  @@cut  @@fail 500  @@tool {"name":"Read","input":{"file_path":"/etc/hostname"}}',
@@ -49,7 +59,10 @@ const env = {
   ...ownDesktop,
   VARNOLT_USER_DATA: join(folder, 'data'),
 };
-const child = spawn(process.execPath, ['--enable-source-maps', 'dist/main.mjs'], { stdio: 'inherit', env });
+const child = spawn(process.execPath, ['--enable-source-maps', join(dist, 'main.mjs')], {
+  stdio: 'inherit',
+  env,
+});
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => child.kill(signal));
 child.on('exit', () => {
   service.close();
@@ -57,5 +70,6 @@ child.on('exit', () => {
   providerService.close();
   mediaService.close();
   accountService.close();
+  speech.close();
   process.exit(0);
 });

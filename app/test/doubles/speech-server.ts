@@ -12,7 +12,7 @@ const option = (name) => process.argv[process.argv.indexOf(name) + 1];
 const address = require('node:fs').readFileSync(option('-m'), 'utf8');
 if (!address) process.exit(3);
 createServer((asked, answer) => {
-  if (asked.url === '/health') return answer.end('{"status":"ok"}');
+  if (asked.url === option('--request-path') + '/health') return answer.end('{"status":"ok"}');
   const passed = request(address, { method: 'POST', headers: { pid: process.pid } }, (given) => {
     given.pipe(answer.writeHead(given.statusCode));
   });
@@ -43,8 +43,8 @@ export function copyApplication(appFolder: string): string {
   return join(appFolder, 'dist');
 }
 
-/** Each recognition takes the next of `answers`. The second of silence that warms a server takes none. */
-export async function startSpeechDouble(appFolder: string, data: string) {
+/** Each recognition takes the next of `answers`, or else `usual`. The second of silence that warms a server takes none. */
+export async function startSpeechDouble(appFolder: string, data: string, usual: SpeechAnswer = '') {
   const answers: SpeechAnswer[] = [];
   const requests: SpeechRequest[] = [];
   const service = await serve((request, response, body) => {
@@ -55,7 +55,7 @@ export async function startSpeechDouble(appFolder: string, data: string) {
     const asked = { fields: Object.fromEntries(fields), pid: Number(request.headers.pid) };
     const isWarmUp = body.includes(`data\0}\0\0${'\0'.repeat(32_000)}\r\n`);
     if (!isWarmUp) requests.push(asked);
-    const answer = isWarmUp ? '' : (answers.shift() ?? '');
+    const answer = isWarmUp ? '' : (answers.shift() ?? usual);
     return typeof answer === 'string'
       ? response.end(JSON.stringify({ text: answer }))
       : answer(response, asked);

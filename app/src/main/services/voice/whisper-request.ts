@@ -59,6 +59,12 @@ function buildMultipart(boundary: string, wav: Buffer, fields: Record<string, st
   ]);
 }
 
+/** Where one server listens. All its paths lie under `root`. */
+export interface Place {
+  readonly port: number;
+  readonly root: string;
+}
+
 interface Call {
   readonly path: string;
   readonly timeout: number;
@@ -67,9 +73,9 @@ interface Call {
 }
 
 /** Not `fetch`: that gives up on an answer after five minutes, and a long recording takes more. */
-function ask(port: number, call: Call, body?: Buffer): Promise<{ status: number; body: string }> {
+function ask({ port, root }: Place, call: Call, body?: Buffer): Promise<{ status: number; body: string }> {
   return new Promise((resolve, reject) => {
-    const asked = request({ host: HOST, port, agent: false, ...call }, (answer) => {
+    const asked = request({ host: HOST, port, agent: false, ...call, path: root + call.path }, (answer) => {
       text(answer).then((read) => resolve({ status: answer.statusCode ?? 0, body: read }), reject);
     });
     asked.on('timeout', () => asked.destroy(new Error(timeoutText(call.timeout))));
@@ -78,14 +84,14 @@ function ask(port: number, call: Call, body?: Buffer): Promise<{ status: number;
   });
 }
 
-export const isHealthy = (port: number): Promise<boolean> =>
-  ask(port, { path: '/health', timeout: HEALTH_MS }).then(
+export const isHealthy = (place: Place): Promise<boolean> =>
+  ask(place, { path: '/health', timeout: HEALTH_MS }).then(
     ({ status }) => status === 200,
     () => false,
   );
 
 export async function inference(
-  port: number,
+  place: Place,
   samples: Float32Array,
   fields: Record<string, string>,
   timeout: number,
@@ -96,7 +102,7 @@ export async function inference(
     'Content-Type': `multipart/form-data; boundary=${boundary}`,
     'Content-Length': form.length,
   };
-  const { status, body } = await ask(port, { method: 'POST', path: '/inference', headers, timeout }, form);
+  const { status, body } = await ask(place, { method: 'POST', path: '/inference', headers, timeout }, form);
   if (status !== 200) throw new Error(t('main.wh.badCode', { code: status }));
   const answer = parseRecord(body);
   // The server tells some of its failures under the status 200.

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -45,6 +46,11 @@ test.runIf(existsSync(ENGINE_REL))(
     await expect.poll(server.ensure).toBe(true);
     expect(await server.transcribe(new Float32Array(24_000).fill(0.1), 'auto', ['Ёж'])).toBe('');
     expect(running()).toHaveLength(1);
+    // A web page can find the port, and this call would make the server load any file.
+    const port = /--port (\d+)/.exec(
+      String(execFileSync('ps', ['-wwo', 'args=', '-p', `${running()}`])),
+    )?.[1];
+    expect((await fetch(`http://127.0.0.1:${port}/load`, { method: 'POST' })).status).toBe(404);
     server.kill();
     await expect.poll(running).toEqual([]);
   },

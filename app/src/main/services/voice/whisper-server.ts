@@ -1,5 +1,6 @@
 // One whisper.cpp server on a loopback port for the whole run, so that its model is loaded once.
 import { type ChildProcess, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { cpus } from 'node:os';
@@ -15,7 +16,14 @@ import { tiedToParent } from '../../core/tied-to-parent.ts';
 import { endOrphans, type OrphanOptions } from './orphans.ts';
 import { asFloats, type Samples, trimTrailingSilence } from './speech-edges.ts';
 import { ENGINE_REL, modelPath } from './whisper-files.ts';
-import { buildInferenceFields, HOST, inference, isHealthy, recognizeTimeoutMs } from './whisper-request.ts';
+import {
+  buildInferenceFields,
+  HOST,
+  inference,
+  isHealthy,
+  type Place,
+  recognizeTimeoutMs,
+} from './whisper-request.ts';
 
 const READY_MS = 25_000;
 const READY_POLL_MS = 100;
@@ -48,16 +56,25 @@ export function createWhisperServer({
   timeoutMs = recognizeTimeoutMs,
 }: WhisperDeps) {
   const enginePath = resolve(appFolder, ENGINE_REL);
-  let server: { readonly child: ChildProcess; readonly port: number } | undefined;
+  let server: (Place & { readonly child: ChildProcess }) | undefined;
   let starting: Promise<boolean> | undefined;
   /** Grows whenever a server is dropped: a start that began before that starts nothing. */
   let drops = 0;
 
   const available = () => isExistingFile(enginePath) && isExistingFile(modelPath(getUserDataDir()));
 
-  function launch(port: number): ChildProcess {
+  function launch({ port, root }: Place): ChildProcess {
     const threads = whisperThreads(cpus().length || THREADS_MAX);
-    const place = ['-m', modelPath(getUserDataDir()), '--host', HOST, '--port', String(port)];
+    const place = [
+      '-m',
+      modelPath(getUserDataDir()),
+      '--host',
+      HOST,
+      '--port',
+      String(port),
+      '--request-path',
+      root,
+    ];
     // Greedy decoding, breaks only between words, no tokens for noises.
     const args = [...place, '-t', String(threads), '-bs', '1', '-sow', '-sns'];
     const child = spawn(...tiedToParent(enginePath, args), {
@@ -83,22 +100,24 @@ export function createWhisperServer({
     const dropsBefore = drops;
     const port = await pickFreePort();
     if (drops !== dropsBefore) return false;
-    const own = { child: launch(port), port };
+    // The server asks no caller for a key, and any web page can reach its port: but none can guess this path.
+    const place = { port, root: `/${randomUUID()}` };
+    const own = { child: launch(place), ...place };
     server = own;
     for (const until = Date.now() + READY_MS; server === own; await wait(READY_POLL_MS)) {
-      if (await isHealthy(port)) break;
+      if (await isHealthy(place)) break;
       if (Date.now() < until) continue;
       warn('[whisper-server] не вышел на готовность');
       return false;
     }
     if (server !== own) return false;
-    warmUp(port);
+    warmUp(place);
     return true;
   }
 
   /** The first recognition builds the server's graph: nobody should wait for that. */
-  function warmUp(port: number): void {
-    inference(port, new Float32Array(SAMPLE_RATE), buildInferenceFields('ru'), timeoutMs(1)).then(
+  function warmUp(place: Place): void {
+    inference(place, new Float32Array(SAMPLE_RATE), buildInferenceFields('ru'), timeoutMs(1)).then(
       () => log('[whisper-server] прогрет — готов'),
       () => undefined,
     );
@@ -121,12 +140,12 @@ export function createWhisperServer({
 
   /** The text as the engine wrote it, not yet cleaned. */
   async function transcribe(input: Samples, lang: unknown, terms?: readonly unknown[]): Promise<string> {
-    const port = (await ensure()) && server?.port;
-    if (!port) throw Object.assign(new Error(t('main.wh.down')), { code: SERVER_DOWN });
+    const place = (await ensure()) && server;
+    if (!place) throw Object.assign(new Error(t('main.wh.down')), { code: SERVER_DOWN });
     const samples = asFloats(input);
     if (samples.length === 0) throw new Error(t('main.voice.emptyRec'));
     return inference(
-      port,
+      place,
       samples,
       buildInferenceFields(lang, terms),
       timeoutMs(samples.length / SAMPLE_RATE),
