@@ -16,6 +16,8 @@ export const SOURCES = [
 ];
 const PIECE_CHARS = 7;
 const SLOW_MS = 150;
+/** Of the output's tokens. Gemini counts them apart. */
+const THOUGHTS = 4;
 
 const textIn = (content: unknown): string =>
   textOf(content) ||
@@ -81,10 +83,10 @@ export async function streamChat(
   const write = (chunk: object) =>
     response.write(`data: ${JSON.stringify({ object: 'chat.completion.chunk', ...chunk })}\n\n`);
   const delta = (delta: object, finish_reason: string | null = null) =>
-    write({ choices: [{ index: 0, delta, finish_reason }], ...cites });
+    write({ choices: [{ index: 0, delta, finish_reason }], usage: null, ...cites });
 
   response.writeHead(200, { 'content-type': 'text/event-stream' });
-  delta({ role: 'assistant', content: '' });
+  delta({ role: 'assistant', content: calls[0] ? null : '', refusal: null });
   if (text.includes('@@think') && !calls[0]) delta({ reasoning_content: 'Let me think.' });
   if (provider === 'deepseek' && calls[0]) delta({ reasoning_content: reasoningOf(calls[0].id) });
   for (let at = 0; at < words.length && !response.destroyed; at += PIECE_CHARS) {
@@ -113,8 +115,12 @@ export async function streamChat(
     provider === 'deepseek'
       ? { prompt_cache_hit_tokens: 5 }
       : { prompt_tokens_details: { cached_tokens: 5 } };
+  const completion_tokens = provider === 'gemini' ? output - THOUGHTS : output;
   if (recordOf(body.stream_options).include_usage)
-    write({ choices: [], usage: { prompt_tokens: input, completion_tokens: output, ...cached } });
+    write({
+      choices: [],
+      usage: { prompt_tokens: input, completion_tokens, total_tokens: input + output, ...cached },
+    });
   response.end('data: [DONE]\n\n');
 }
 
@@ -173,6 +179,10 @@ export function groundedAnswer(body: Body, usual: string): object {
     candidates: [
       { content: { role: 'model', parts: [{ text: words }] }, groundingMetadata: { groundingChunks } },
     ],
-    usageMetadata: { promptTokenCount: input, candidatesTokenCount: output },
+    usageMetadata: {
+      promptTokenCount: input,
+      candidatesTokenCount: output - THOUGHTS,
+      thoughtsTokenCount: THOUGHTS,
+    },
   };
 }

@@ -21,9 +21,12 @@ export function usageCached(usage: unknown): number {
   return countOf(prompt_cache_hit_tokens) || countOf(recordOf(prompt_tokens_details).cached_tokens);
 }
 
+/** Gemini and Grok charge their thinking as output, but count it only in the total. */
 function countsOf(usage: unknown) {
-  const { prompt_tokens, completion_tokens } = recordOf(usage);
-  return { input: countOf(prompt_tokens), output: countOf(completion_tokens), cached: usageCached(usage) };
+  const { prompt_tokens, completion_tokens, total_tokens } = recordOf(usage);
+  const input = countOf(prompt_tokens);
+  const output = Math.max(countOf(completion_tokens), input > 0 ? countOf(total_tokens) - input : 0);
+  return { input, output, cached: usageCached(usage) };
 }
 
 export function addRoundUsage(bill: Bill | undefined, usage: unknown, longFrom = 0): void {

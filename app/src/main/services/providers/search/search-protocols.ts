@@ -78,7 +78,8 @@ const gemini: SearchProtocol = {
     const pages = listOf(recordOf(groundingMetadata).groundingChunks).map((chunk) =>
       recordOf(recordOf(chunk).web),
     );
-    const { promptTokenCount, candidatesTokenCount, cachedContentTokenCount } = recordOf(usageMetadata);
+    const { promptTokenCount, candidatesTokenCount, thoughtsTokenCount, cachedContentTokenCount } =
+      recordOf(usageMetadata);
     return {
       text: listOf(recordOf(content).parts)
         .map((part) => textOf(recordOf(part).text))
@@ -86,7 +87,7 @@ const gemini: SearchProtocol = {
       sources: sourceItems(pages.map(({ title, uri }) => ({ title, url: uri }))),
       counts: {
         used: countOf(promptTokenCount),
-        output: countOf(candidatesTokenCount),
+        output: countOf(candidatesTokenCount) + countOf(thoughtsTokenCount),
         cached: countOf(cachedContentTokenCount),
       },
     };
