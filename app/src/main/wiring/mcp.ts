@@ -5,7 +5,7 @@ import { configureCodexHome } from '../services/codex/server/codex-home.ts';
 import { configureToolLabels } from '../services/engines/tool-labels.ts';
 import { createComputerControl, isOwnServer, stepLabel } from '../services/mcp/computer/computer-control.ts';
 import { createMcp } from '../services/mcp/mcp.ts';
-import { createMcpPool } from '../services/mcp/mcp-pool.ts';
+import { CONNECT_TIMEOUT_MS, createMcpPool } from '../services/mcp/mcp-pool.ts';
 import { cleanupStaleTempConfigs, removeOwnTempConfigs } from '../services/mcp/mcp-temp-config.ts';
 import { createOutsideTools } from '../services/mcp/provider-mcp.ts';
 import { box } from '../services/settings/secret-box.ts';
@@ -28,7 +28,12 @@ export function wireMcp({ shell, registry, getMainWindow }: Workspace) {
   configureLaunch({ mcp, claudeBridge: computer.claudeBridge });
   configureCodexHome({ enabledServers: () => mcp.enabledServers('codex') ?? undefined });
   configureToolLabels({ computerLabel: stepLabel, connectionLabel: mcp.toolLabel });
-  const toolServers: ToolServers = { ...mcp, isOwnServer, codexConfig: computer.codexConfig };
+  // By itself Codex waits only a moment, and begins its turn without the servers that are still starting.
+  const codexConfig = () => ({
+    ...computer.codexConfig(),
+    mcp_optional_startup_grace_ms: CONNECT_TIMEOUT_MS,
+  });
+  const toolServers: ToolServers = { ...mcp, isOwnServer, codexConfig };
   return {
     ...{ toolServers, cleanupStaleTempConfigs, removeOwnTempConfigs },
     outsideTools: createOutsideTools({ mcp, pool, computerTools: computer.providerTools }),

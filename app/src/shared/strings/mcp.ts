@@ -41,9 +41,9 @@ export const mcpStrings: Strings = {
   },
   'mcp.title': { ru: 'Подключения MCP', en: 'MCP connections', hy: 'MCP միացումներ' },
   'mcp.hint': {
-    ru: 'Серверы MCP дают агенту инструменты других сервисов: трекера задач, базы данных, браузера. Им нужен включённый проект; на уровне «Планирование» они не работают.',
-    en: "MCP servers give an agent the tools of other services: an issue tracker, a database, a browser. They need an enabled project, and don't work at the Planning level.",
-    hy: 'MCP սերվերները գործակալին տալիս են այլ ծառայությունների գործիքներ՝ առաջադրանքների ցուցակ, տվյալների բազա, դիտարկիչ։ Դրանց պետք է միացված նախագիծ․ «Պլանավորում» մակարդակում չեն աշխատում։',
+    ru: 'Серверы MCP дают агенту инструменты других сервисов: трекера задач, базы данных, браузера. Им нужен включённый проект; на уровне «Планирование» они не работают. Агенты, которые не меняют файлы (Perplexity, Ollama, ElevenLabs, fal), их не получают.',
+    en: "MCP servers give an agent the tools of other services: an issue tracker, a database, a browser. They need an enabled project, and don't work at the Planning level. Agents that change no files (Perplexity, Ollama, ElevenLabs, fal) don't get them.",
+    hy: 'MCP սերվերները գործակալին տալիս են այլ ծառայությունների գործիքներ՝ առաջադրանքների ցուցակ, տվյալների բազա, դիտարկիչ։ Դրանց պետք է միացված նախագիծ․ «Պլանավորում» մակարդակում չեն աշխատում։ Ֆայլեր չփոխող գործակալները (Perplexity, Ollama, ElevenLabs, fal) դրանք չեն ստանում։',
   },
   'mcp.connected': { ru: 'Подключено: {list}', en: 'Connected: {list}', hy: 'Միացված է՝ {list}' },
   'mcp.none': { ru: 'Ничего не подключено', en: 'Nothing is connected', hy: 'Ոչինչ միացված չէ' },

@@ -2,7 +2,7 @@
 import { type Attempt, type Connection, connectOne } from './mcp-client.ts';
 import type { McpServerConfig, McpServers } from './mcp-servers.ts';
 
-const CONNECT_TIMEOUT_MS = 15_000;
+export const CONNECT_TIMEOUT_MS = 15_000;
 /** For a sign-in in the browser, or the first download of a package. Nobody waits for it. */
 const LOGIN_WAIT_MS = 300_000;
 
