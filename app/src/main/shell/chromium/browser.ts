@@ -56,6 +56,10 @@ export function startBrowser(options: BrowserOptions): Browser {
     '--disable-quic',
     '--disable-domain-reliability',
     '--no-pings',
+    // It still asks its maker for the time and for updates. No page needs a network, so it gets a proxy that isn't there.
+    '--proxy-server=http://127.0.0.1:9',
+    // Where its spelling dictionaries come from.
+    '--proxy-bypass-list=*.gvt1.com',
     '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
     '--password-store=basic',
     '--enable-unsafe-swiftshader',
