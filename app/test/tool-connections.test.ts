@@ -201,12 +201,15 @@ test.runIf(AGENTS.length === 2)(
       use('type', { text: 'old' }),
       use('key', { keys: 'ctrl+a' }),
       use('type', { text: 'new' }),
+      use('key', { keys: 'enter' }),
+      use('click', await pointOf(colOf('deepseek').locator('.send'))),
+      use('click', await pointOf(colOf('deepseek').locator('.cur-access'))),
     ];
     await ask('gemini', `Type.\n${toolScript(use('click', terminal), ...typing)}`);
-    expect([keyed.results()[0], await colOf('gemini').locator('.input').inputValue()]).toEqual([
-      expect.stringMatching(/^Refused:/),
-      'new',
-    ]);
+    expect([
+      keyed.results().flatMap((told, at) => (told.startsWith('Refused:') ? at : [])),
+      await colOf('gemini').locator('.input').inputValue(),
+    ]).toEqual([[0, 5, 6, 7], 'new']);
 
     await workspace.stop();
     expect(processesWith(`stdio\0${folder}`)).toEqual([]);

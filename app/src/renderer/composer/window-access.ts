@@ -74,7 +74,7 @@ function accessChip(col: HTMLElement, holder: LevelHolder, prepare?: () => unkno
     chip.hidden = !isOffered || !name();
   };
   const draw = () => {
-    const box = el('div', isCodex ? 'planpop planpop--codex' : 'planpop');
+    const box = el('div', isCodex ? 'planpop access-pop planpop--codex' : 'planpop access-pop');
     if (isCodex) void checkCeiling(col.dataset.instanceId ?? '').then(paint);
     buildAccessSection(box, holder, closePopover, isCodex);
     box.append(separator());

@@ -7,9 +7,9 @@ export const computerStrings: Strings = {
     hy: 'Գործակալները կարող են կառավարել պատուհանը',
   },
   'appset.computer.sub': {
-    ru: 'Агент без вопросов делает снимки окна VARNOLT, нажимает и печатает в нём. Другие программы, карточки разрешений и терминал ему недоступны. На уровне «Планирование» не действует.',
-    en: 'Without asking, an agent takes screenshots of the VARNOLT window, clicks and types in it. Other programs, permission cards and the terminal are closed to it. Not at the Planning level.',
-    hy: 'Գործակալն առանց հարցնելու նկարում է VARNOLT-ի պատուհանը, սեղմում և տպում դրանում։ Այլ ծրագրերը, թույլտվության քարտերը և տերմինալը նրան հասանելի չեն։ «Պլանավորում» մակարդակում չի գործում։',
+    ru: 'Агент без вопросов и без проверок делает снимки окна VARNOLT, нажимает и печатает в нём. Другие программы, карточки, терминал, настройки, уровни доступа, отправка сообщений и «Медиа» ему недоступны. На уровне «Планирование» не действует.',
+    en: 'Unasked and unchecked, an agent takes screenshots of the VARNOLT window, clicks and types in it. Other programs, cards, the terminal, settings, access levels, sending messages and Media are closed to it. Not at the Planning level.',
+    hy: 'Գործակալն առանց հարցնելու և առանց ստուգումների նկարում է VARNOLT-ի պատուհանը, սեղմում և տպում դրանում։ Այլ ծրագրերը, քարտերը, տերմինալը, կարգավորումները, հասանելիության մակարդակները, հաղորդագրություններ ուղարկելը և «Մեդիան» նրան հասանելի չեն։ «Պլանավորում» մակարդակում չի գործում։',
   },
   'appset.computer.fail': {
     ru: 'Не удалось переключить. Попробуйте ещё раз.',
@@ -107,9 +107,14 @@ export const computerStrings: Strings = {
     hy: '«{name}» գործիք չկա։',
   },
   'main.computer.personOnly': {
-    ru: 'Карточками разрешений и терминалом пользуется только человек.',
-    en: 'Refused: that point or the keyboard focus is in a permission card or in the terminal, which only the user may use. Do not try another way to reach it.',
-    hy: 'Թույլտվության քարտերից և տերմինալից օգտվում է միայն մարդը։',
+    ru: 'Карточками, терминалом, настройками, доступом, отправкой и «Медиа» пользуется только человек.',
+    en: 'Refused: that point or the keyboard focus is in something that only the user may use: a card, the terminal, settings, access rights, sending, publishing or the paid Media view. Do not try another way to reach it.',
+    hy: 'Քարտերից, տերմինալից, կարգավորումներից, հասանելիությունից, ուղարկումից և «Մեդիայից» օգտվում է միայն մարդը։',
+  },
+  'main.computer.personSends': {
+    ru: 'Отправляет написанное только человек.',
+    en: 'Refused: Enter in a text field would send it in the name of the user. Leave the text for the user to send; for a new line, type a line break.',
+    hy: 'Գրվածն ուղարկում է միայն մարդը։',
   },
   'main.computer.failed': {
     ru: 'Инструмент не сработал: {error}',

@@ -11,8 +11,19 @@ const SHOT_WIDTH = 1280;
 const JPEG_QUALITY = 70;
 const CLICKS_MAX = 3;
 const WHEEL_STEP = 40;
-/** Only the person answers a card or a question about money and publishes a site, and the terminal has no cage. A copy has the same classes. */
-const PERSON_ONLY = '.perm-card, .job.asks, .term-panel, .dev-publish, .own-server';
+/** What an agent may look at but not use. A copy in a separate window has the same classes. */
+const PERSON_ONLY = [
+  // Questions to the person, and the terminal, which has no cage.
+  '.perm-card, .job.asks, .modal.confirm, .term-panel',
+  // The agents' own rights, and the folders that are open to them.
+  '.cur-access, .access-pop, .settings-body, .mcp-panel, .proj-ed, .proj.off',
+  // A sent message is the person's word: it answers a card, and may become a task.
+  '.composer .send, .composer .mic, .route-suggest',
+  // What spends money, or leaves this computer.
+  '.is-media, .dev-publish, .own-server, .github-window',
+].join(', ');
+/** Enter in one of these sends what it holds. */
+const TEXT_FIELDS = 'input, textarea, [contenteditable]';
 const OFF_PAGE: Point = { x: -1, y: -1 };
 
 const NUMBER = { type: 'number' };
@@ -111,6 +122,8 @@ async function useKeyboard(
   const keys = textOf(args.keys);
   const action = keyActionOf(keys, platform);
   if (!action) return failure('unknownKey', { keys });
+  const isEnter = Array.isArray(action) && action[0]?.keyCode === 'Enter';
+  if (isEnter && (await driver.isInside(TEXT_FIELDS))) return failure('personSends');
   if (typeof action === 'string') await driver.edit(action);
   else for (const event of action) await driver.sendInputEvent(event);
   return said('pressed', { keys });
