@@ -2,7 +2,7 @@
 import { DS_SUFFIX, parseDesignSystem } from '../../shared/design/document.ts';
 import { textOf } from '../../shared/values.ts';
 import { t } from '../base/i18n.ts';
-import { answerOf, makeSetRow, setCard, setSub, workButton } from '../base/setting-row.ts';
+import { answerOf, makeSetRow, messageLine, setCard, setSub, workButton } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
 import { projectBaseName } from '../state/projects.ts';
@@ -16,11 +16,13 @@ function openDesignOverChats(place: SettingsPlace, path: string): void {
 
 export function designSystemRow(place: SettingsPlace): HTMLElement {
   const name = setSub(t('appset.design.none'));
+  const message = messageLine();
   let path = '';
   const open = workButton(t('appset.design.open'), () => openDesignOverChats(place, path));
   const create = workButton(t('appset.design.create'), async () => {
     const made = await answerOf(() => sundrel().designCreate());
     if (made?.ok) openDesignOverChats(place, made.path);
+    else message.fail(t('mdoc.newFail'));
   });
   async function fill(): Promise<void> {
     path = (await answerOf(() => sundrel().designDefaultGet()))?.path ?? '';
@@ -33,7 +35,7 @@ export function designSystemRow(place: SettingsPlace): HTMLElement {
   }
   open.disabled = true;
   void fill();
-  return makeSetRow(t('ds.default'), name, create, open);
+  return makeSetRow(t('ds.default'), name, create, open, message.line);
 }
 
 export async function ownerDesignPane(place: SettingsPlace): Promise<HTMLElement | undefined> {

@@ -84,6 +84,16 @@ export const agentSettingsStrings: Strings = {
     en: 'This model gets only a list of paths, not what the files hold',
     hy: 'Այս մոդելը ստանում է միայն ուղիների ցանկը՝ առանց ֆայլերի բովանդակության',
   },
+  'fs.toolsNeedWrite': {
+    ru: 'Навыки и подключения MCP действуют, только когда модель может предлагать правки.',
+    en: 'Skills and MCP connections work only while the model may propose changes.',
+    hy: 'Հմտություններն ու MCP միացումները գործում են միայն, երբ մոդելը կարող է փոփոխություններ առաջարկել։',
+  },
+  'fs.toolsNever': {
+    ru: 'Эта модель только читает, поэтому навыки и подключения MCP ей не передаются.',
+    en: 'This model only reads, so skills and MCP connections are not given to it.',
+    hy: 'Այս մոդելը միայն կարդում է, ուստի հմտություններն ու MCP միացումները նրան չեն փոխանցվում։',
+  },
   'fs.dynamicHint': {
     ru: 'Умеет ли модель читать файлы, зависит от того, какую вы скачали.',
     en: 'Whether the model can read files depends on which one you downloaded.',
