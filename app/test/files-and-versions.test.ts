@@ -97,6 +97,7 @@ async function saveAndGoBack(write: (files: Record<string, string>) => void): Pr
   await choose('Go back');
   await at('.vc-line', 'Cups').waitFor();
   await at('.versions-dialog').waitFor({ state: 'detached' });
+  expect([await at('.acct-menu').isVisible(), await at('.acct-line:focus').count()]).toEqual([false, 1]);
 }
 
 async function findAndView(): Promise<void> {

@@ -101,7 +101,7 @@ export function wireAccountMenu(drawer: HTMLElement): void {
   const rowOf = (target: EventTarget | null) =>
     (target as Element).closest<HTMLElement>('.acct-menu > .menu-row');
 
-  function onPress({ target }: Event): void {
+  function closeFromOutside({ target }: Event): void {
     if (!menu.contains(target as Node) && !line.contains(target as Node)) setOpen(false);
   }
 
@@ -110,7 +110,9 @@ export function wireAccountMenu(drawer: HTMLElement): void {
     if (!isOpen && menu.contains(document.activeElement)) line.focus();
     menu.hidden = !isOpen;
     line.setAttribute('aria-expanded', String(isOpen));
-    document[isOpen ? 'addEventListener' : 'removeEventListener']('pointerdown', onPress, true);
+    // The focus too: a dialog that a row opens must not leave the menu standing behind it.
+    for (const type of ['pointerdown', 'focusin'])
+      document[isOpen ? 'addEventListener' : 'removeEventListener'](type, closeFromOutside, true);
     if (!isOpen) return;
     void refreshAccountName();
     submenus.refreshHints();

@@ -35,7 +35,7 @@ export function showSheetCard(sheet: HTMLElement, { look, title, body, more, onC
   if (!sheet.isConnected) return undefined;
   const close = () => {
     overlay.remove();
-    sheet.querySelector<HTMLElement>('.sections [aria-selected="true"]')?.focus();
+    sheet.closest('.plan-window')?.querySelector<HTMLElement>('.intro-btn')?.focus();
     onClose?.();
   };
   const goOn = () => {

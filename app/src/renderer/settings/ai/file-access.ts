@@ -17,5 +17,10 @@ export async function buildProviderReadFsSection(agent: string): Promise<HTMLEle
     );
   const read = row('read', caps.tools === 'fallback' ? 'fs.perplexityHint' : 'fs.readHint');
   const card = setCard(read, caps.write ? row('write', 'fs.writeHint') : '');
-  return setSection(t('fs.title'), card, caps.tools === 'dynamic' ? setHint(t('fs.dynamicHint')) : '', setHint(t(caps.write ? 'fs.toolsNeedWrite' : 'fs.toolsNever')));
+  return setSection(
+    t('fs.title'),
+    card,
+    caps.tools === 'dynamic' ? setHint(t('fs.dynamicHint')) : '',
+    setHint(t(caps.write ? 'fs.toolsNeedWrite' : 'fs.toolsNever')),
+  );
 }
