@@ -35,6 +35,8 @@ export interface ClaudeService extends LoopbackService, Pace {
   readonly requests: readonly Request[];
   /** What the next answers say they have cost. */
   readonly usage: typeof USAGE;
+  /** Words of a message, and the mark that they stand for: for a message in which no mark may be seen. */
+  readonly cues: Map<string, string>;
 }
 
 const USAGE = {
@@ -69,7 +71,7 @@ function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefin
 
 /**
  * A loopback double of the model service behind Claude Code. A mark in the newest message chooses the answer:
- * `@@think`, `@@slow WORDS`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`,
+ * `@@say WORDS`, `@@think`, `@@slow WORDS`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`,
  * `@@tool {"name":"Bash","input":{...}}`, `@@tools [...]` (several in a row), `@@house` (a house into the chat's studio);
  * anything else gets a plain greeting.
  */
@@ -77,7 +79,13 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
   const requests: Request[] = [];
   const { hurry, pause } = createPace();
   const usage = { ...USAGE };
+  const cues = new Map<string, string>();
   let count = 0;
+
+  const withCues = (_key: string, value: unknown) => {
+    const mark = typeof value === 'string' && [...cues].findLast(([words]) => value.includes(words))?.[1];
+    return mark ? `${value}\n${mark}` : value;
+  };
 
   function calling({ name, input, say = 'I will use a tool.', pauseMs = 0 }: ScriptedCall): Plan {
     count += 1;
@@ -110,6 +118,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
       const thinking: Block = { type: 'thinking', thinking: 'Let me think about it.', signature: 'c2ln' };
       return { blocks: [thinking, say('Thought and answered.')], pauseMs: 0 };
     }
+    if (mark === 'say') return { blocks: [say(rest)], pauseMs: 0 };
     if (mark === 'slow') return { blocks: [say('word '.repeat(Number(rest) || 200))], pauseMs: 100 };
     if (mark === 'long')
       return { blocks: [say('A line of a long answer.\n'.repeat(Number(rest) * 40))], pauseMs: 0 };
@@ -125,13 +134,13 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     if (!request.url?.startsWith('/v1/messages')) {
       return json(response, 404, { type: 'error', error: { type: 'not_found_error', message: 'not here' } });
     }
-    const body = JSON.parse(text) as Request;
+    const body = JSON.parse(text, withCues) as Request;
     requests.push(body);
     count += 1;
     await answer(response, body, { ...plan(body), usage }, `msg_${count}`, pause);
   });
 
-  return { ...service, requests, usage, hurry };
+  return { ...service, requests, usage, cues, hurry };
 }
 
 function json(response: ServerResponse, status: number, body: unknown): void {

@@ -185,6 +185,8 @@ export async function startMediaService() {
 
   const server = await serveTls(folder, answer);
   return {
+    /** Where the models' files are kept: one that lies there already is not made. */
+    folder,
     ...server,
     submits,
     bill,
