@@ -26,7 +26,7 @@ import { createMedia } from './media.ts';
 import { Menu } from './menu.ts';
 import { takeFolder } from './one-copy.ts';
 import { createOrigin } from './origin.ts';
-import { createSpelling } from './spelling.ts';
+import { createPreferences } from './preferences.ts';
 import { ChromiumWindow } from './window.ts';
 
 export interface ChromiumOptions {
@@ -65,7 +65,7 @@ async function createChromiumShell(options: ChromiumOptions) {
   const profile = profileIn(dataFolder);
   const devtools = env.VARNOLT_DEVTOOLS === '1';
   const headless = env.VARNOLT_HEADLESS === '1';
-  const spelling = createSpelling(profile);
+  const preferences = createPreferences(profile);
   const channels = new Channels();
   const lines = await BigLines.open();
   // The page's own policy lets it reach no other address of this machine.
@@ -81,7 +81,7 @@ async function createChromiumShell(options: ChromiumOptions) {
   const newContents = () =>
     new Contents(++lastId, {
       lines,
-      chooseSpelling: spelling.choose,
+      chooseSpelling: preferences.chooseSpelling,
       fileAddress: origin.fileAddress,
       prepare: (page, target) => injection.refresh(target, (channel) => answerNow(channels, page, channel)),
       call: (page, message) => void receiveCall(channels, page, message),
@@ -98,7 +98,7 @@ async function createChromiumShell(options: ChromiumOptions) {
 
   const host = new Host({
     launch() {
-      spelling.apply();
+      preferences.apply();
       const switches = testSwitches(env);
       return startBrowser({ profile, headless, devtools, switches, languages: systemLanguages(env) });
     },

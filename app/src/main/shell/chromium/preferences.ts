@@ -4,29 +4,36 @@ import { isDeepStrictEqual } from 'node:util';
 import { attempt } from '../../core/attempt.ts';
 
 interface Preferences {
-  spellcheck?: { dictionaries?: unknown };
+  spellcheck?: object;
+  net?: object;
 }
 
-/** The browser reads its spelling languages when it starts: a choice holds from the next start on. */
-export function createSpelling(profile: string) {
+/** Else the browser connects to a link's host at a press on it, also in a frame that may load nothing. */
+const NO_PREDICTION = { network_prediction_options: 2 };
+
+/** The browser reads its preferences when it starts: a choice of spelling languages holds from the next start on. */
+export function createPreferences(profile: string) {
   const chosen = join(profile, 'spelling.json');
   return {
-    choose(languages: readonly string[]): void {
+    chooseSpelling(languages: readonly string[]): void {
       mkdirSync(profile, { recursive: true });
       writeFileSync(chosen, JSON.stringify(languages));
     },
     /** Called while the browser isn't running. */
     apply(): void {
       const dictionaries = read<string[]>(chosen);
-      if (!dictionaries) return;
       const file = join(profile, 'Default', 'Preferences');
       const preferences = read<Preferences>(file) ?? {};
-      if (isDeepStrictEqual(preferences.spellcheck?.dictionaries, dictionaries)) return;
-      const spellcheck = { ...preferences.spellcheck, dictionaries };
+      const wanted = {
+        ...preferences,
+        ...(dictionaries && { spellcheck: { ...preferences.spellcheck, dictionaries } }),
+        net: { ...preferences.net, ...NO_PREDICTION },
+      };
+      if (isDeepStrictEqual(preferences, wanted)) return;
       // A full disk must neither keep the window shut nor empty what the browser has stored.
-      attempt('[spelling]', () => {
+      attempt('[preferences]', () => {
         mkdirSync(dirname(file), { recursive: true });
-        writeFileSync(`${file}.new`, JSON.stringify({ ...preferences, spellcheck }));
+        writeFileSync(`${file}.new`, JSON.stringify(wanted));
         renameSync(`${file}.new`, file);
       });
     },
