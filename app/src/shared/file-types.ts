@@ -54,3 +54,5 @@ export const IMG_MIME: Readonly<Record<string, string>> = {
 
 /** The folder of a project that holds one studio for each chat. */
 export const STUDIO_DIR = 'Студия';
+/** In a studio: its documents in the order in which they appeared. */
+export const STUDIO_ORDER_FILE = '.order.json';

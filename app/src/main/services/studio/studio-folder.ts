@@ -2,10 +2,10 @@
 import { constants, lstatSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { StudioDoc } from '../../../shared/channels/studio.ts';
+import { STUDIO_ORDER_FILE } from '../../../shared/file-types.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { listOf, textOf } from '../../../shared/values.ts';
 
-export const ORDER_FILE = '.order.json';
 export const STUDIO_MAX_DOCS = 200;
 const FOLDER_MAX = 40;
 const NUMBERS = 99;
@@ -65,7 +65,7 @@ export function listDocs(dir: string): StudioDoc[] | undefined {
   } catch {
     return undefined;
   }
-  const file = join(dir, ORDER_FILE);
+  const file = join(dir, STUDIO_ORDER_FILE);
   const stored = storedOrder(file);
   const places = new Map(stored.map((name, at) => [name, at]));
   const placeOf = ({ name }: StudioDoc) => places.get(name) ?? stored.length;

@@ -84,6 +84,14 @@ test('a listing counts while it names everything that the folder holds', () => {
   expect(state('new')).toMatchObject({ parentListed: false, listingsInTurn: 2 });
 });
 
+test("the order file that an open studio keeps is no name of an agent's listing", () => {
+  const { root, map, at, state } = reading({ 'a.md': '', 'emptied/.order.json': '[]' });
+  map.noteListingOutput(root, 'a.md\nemptied');
+  writeTree(root, { '.order.json': '["a.md"]' });
+  expect(state('b.md').parentListed).toBe(true);
+  expect(map.noteListingOutput(at('emptied'), '.order.json')).toBe(true);
+});
+
 test('its own write is known to the turn once exactly that stands on disk', () => {
   const { root, map, at, state } = reading({});
   const expectFile = (name: string) =>

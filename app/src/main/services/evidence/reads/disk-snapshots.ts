@@ -2,6 +2,7 @@
 import { isUtf8 } from 'node:buffer';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { STUDIO_ORDER_FILE } from '../../../../shared/file-types.ts';
 import { isSkippedName } from '../../files/path-belt.ts';
 import { AI_FILE_MAX_BYTES } from '../../files/text-file.ts';
 
@@ -40,10 +41,13 @@ export function fileSnapshot(real: string, maxBytes = AI_FILE_MAX_BYTES): FileSn
 
 export const entriesOf = (dir: string) => orNothing(() => readdirSync(dir, { withFileTypes: true }));
 
-/** The sorted names of a folder without its service folders; a sub-folder's name ends in a slash. */
+/** An open studio writes its order file between two files of an agent, whose listing must not go stale by that. */
+export const isUncounted = (name: string): boolean => isSkippedName(name) || name === STUDIO_ORDER_FILE;
+
+/** The sorted names of a folder that count; a sub-folder's name ends in a slash. */
 export const folderNames = (dir: string): string[] | null =>
   entriesOf(dir)
-    ?.filter((entry) => !isSkippedName(entry.name))
+    ?.filter((entry) => !isUncounted(entry.name))
     .map((entry) => (entry.isDirectory() ? `${entry.name}/` : entry.name))
     .sort() ?? null;
 
@@ -51,7 +55,7 @@ export const bareName = (name: string): string => name.replace(/\/$/, '');
 
 /** The names that a folder holds once one more entry stands in it. */
 export const grownNames = (names: readonly string[], entry: string): readonly string[] =>
-  names.includes(entry) || isSkippedName(bareName(entry)) ? names : [...names, entry].sort();
+  names.includes(entry) || isUncounted(bareName(entry)) ? names : [...names, entry].sort();
 
 export const sameNames = (some: readonly string[], others: readonly string[] | null | undefined): boolean =>
   some.length === others?.length && some.every((name, index) => name === others[index]);

@@ -1,7 +1,7 @@
 // A listing counts only when every name of the folder reached the model as a line of its own.
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { resolveSafe } from '../../../core/safe/index.ts';
-import { bareName } from './disk-snapshots.ts';
+import { bareName, isUncounted } from './disk-snapshots.ts';
 
 const LS_LONG_LINE =
   /^[-bcdlps][-rwxsStT]{9}[@+.]?\s+\d+\s+\S+\s+\S+\s+[\d,]+\s+\S+\s+\d{1,2}\s+[\d:]{4,5}\s(.+)$/;
@@ -20,7 +20,10 @@ function underRealParent(line: string, parents: Map<string, string>): string {
 export function outputListsFolder(dir: string, names: readonly string[], output: string): boolean {
   const lines = output.split('\n').map((line) => line.replace(/\r$/, ''));
   // The text of an error must not pass for the listing of an empty folder.
-  if (names.length === 0) return lines.every((line) => EMPTY_LINE.test(longFormName(line) ?? line.trim()));
+  if (names.length === 0)
+    return lines
+      .map((line) => longFormName(line) ?? line.trim())
+      .every((name) => EMPTY_LINE.test(name) || isUncounted(bareName(name)));
   const parents = new Map<string, string>();
   const shown = new Set(
     lines.flatMap((line) => [line, isAbsolute(line) ? underRealParent(line, parents) : longFormName(line)]),
