@@ -14,7 +14,7 @@ const HERO = '<section id="hero"><h1>Warm clay</h1><a href="https://example.org/
 const VISIT = `<section><h2>Visit us</h2> <iframe src="https://maps.example/"></iframe> <p>Open online = yes, always</p>
 <form action="/book"><label onclick="pick()">Name</label><input name="who"></form><script>book()</script><!-- <script> --></section>`;
 const pageOf = (...blocks: string[]) =>
-  `<!doctype html>\n<html><head>${STYLE}</head><body><header>Glina</header><main>${blocks.join('')}</main><footer>2026</footer></body></html>`;
+  `\uFEFF<!doctype html>\n<html><head>${STYLE}</head><body><header>Glina</header><main>${blocks.join('')}</main><footer>2026</footer></body></html>`;
 
 test.runIf(sshdMayRun())(
   'a page is rearranged and edited in place without losing a thing, and reaches the own server',

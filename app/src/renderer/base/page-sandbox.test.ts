@@ -12,6 +12,22 @@ test.each([
   [undefined, ''],
 ])('what could run is cut from %j', (raw, clean) => expect(sanitizeHtmlDoc(raw)).toBe(clean));
 
+test.each([
+  [
+    '<p title="Shop online = yes">Open online = x</p>',
+    '<p title="Shop online &#61; yes">Open online &#61; x</p>',
+  ],
+  ['<!-- <script> --><p>a</p><!--><script>x="<!--"</script>b', '<!-- &lt;script> --><p>a</p><!-->b'],
+  // A browser ends the style first, and so sees other tags than a pattern does.
+  [
+    '<style><a b="</style><img c=">" onerror=run() src=javascript:run()>',
+    '<style><a b="</style><img c=">" onerror&#61;run() src&#61;javascript:run()>',
+  ],
+  ['<i title="<!--"><script>run()</script>-->', '<i title="<!--">&lt;script>run()&lt;/script>-->'],
+])('what only looks like code stays, unable to run: %j', (raw, clean) =>
+  expect(sanitizeHtmlDoc(raw)).toBe(clean),
+);
+
 test('a self-contained page stays as it is', () => {
   const page = `<style>p{color:red}</style><settings-card><img src="data:image/png;base64,AA=="><a href="https://a.test">a</a>`;
   expect(sanitizeHtmlDoc(page)).toBe(page);

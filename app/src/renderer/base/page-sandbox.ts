@@ -5,26 +5,29 @@ import { getTheme, type Theme } from './appearance.ts';
 const VALUE = String.raw`(?:"[^"]*"|'[^']*'|[^\s>]*)`;
 const tag = (names: string) => new RegExp(String.raw`</?(?:${names})(?![^\s/>])[^>]*(?:>|$)`, 'gi');
 
-const CUT_WITH_BODY = /<(script|iframe|object|applet|frameset)(?![^\s/>])[\s\S]*?(?:<\/\1\s*>|$)/gi;
+/** Whichever opens first: a script that is commented out needs no end, and a script may hold the start of a comment. */
+const COMMENT_OR_CUT_WITH_BODY =
+  /<!--(-?>|[\s\S]*?(?:--!?>|$))|<(script|iframe|object|applet|frameset)(?![^\s/>])[\s\S]*?(?:<\/\2\s*>|$)/gi;
 /** `set` and `animate` could give a link of a drawing another address or target. */
 const CUT_TAG_ONLY = tag(
   'script|iframe|object|applet|frameset|frame|embed|fencedframe|link|meta|base|set|animate',
 );
 const CUT_FORM_TAG = tag('form');
-const CUT_ON_ATTR = new RegExp(String.raw`(?<=[\s/"'])on[a-z]+\s*=\s*${VALUE}`, 'gi');
-const URL_ATTR = new RegExp(
-  String.raw`(?<=[\s/"'])(?:(?:xlink:)?href|src|srcset|poster|action|formaction|background|data|ping)\s*=\s*(${VALUE})`,
-  'gi',
-);
+const START_TAG = /<[a-z](?:[^>=]+|=\s*(?:"[^"]*"|'[^']*')?)*/gi;
+const ATTRIBUTE = new RegExp(String.raw`(?<=[\s/"'])([^\s/=]+)(?:\s*=\s*(${VALUE}))?`, 'g');
+const URL_NAME = '(?:xlink:)?href|src|srcset|poster|action|formaction|background|data|ping';
+const IS_URL_NAME = new RegExp(`^(?:${URL_NAME})$`, 'i');
+const LOOKS_LIKE_ON_ATTR = /(?<=[\s/"'])on[a-z]+\s*=/gi;
+const LOOKS_LIKE_URL_ATTR = new RegExp(String.raw`(?<=[\s/"'])(?:${URL_NAME})\s*=\s*(${VALUE})`, 'gi');
 /** No honest page needs more; one that is built to need thousands would stall the window. */
 const PASSES_MAX = 20;
 
 const POLICY =
   "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:; form-action 'none'";
 /** The workspace's own variables don't reach into a frame. */
-const BASE_LOOK: Readonly<Record<Theme, string>> = {
-  dark: 'color-scheme:dark;background:#17181b;color:#e8e9ec',
-  light: 'color-scheme:light;background:#fff;color:#1a1c20',
+const BASE_LOOK: Readonly<Record<Theme, { ground: string; ink: string }>> = {
+  dark: { ground: '#17181b', ink: '#e8e9ec' },
+  light: { ground: '#fff', ink: '#1a1c20' },
 };
 
 function isRunnable(value: string): boolean {
@@ -32,13 +35,27 @@ function isRunnable(value: string): boolean {
   return /^(javascript|vbscript|data):/.test(address) && !address.startsWith('data:image/');
 }
 
+const cutAttributes = (startTag: string) =>
+  startTag.replace(ATTRIBUTE, (attribute, name: string, value?: string) =>
+    value && (/^on[a-z]+$/i.test(name) || (IS_URL_NAME.test(name) && isRunnable(value))) ? '' : attribute,
+  );
+
+/** As a text it reads the same. Where the browser takes it for an attribute after all, that has no value. */
+const defused = (words: string) => words.replace('=', '&#61;');
+
 export function sanitizeHtmlDoc(raw?: string | null): string {
   let text = raw ?? '';
   // A removal can join a new tag out of the text around it.
   for (let pass = 0; pass < PASSES_MAX; pass += 1) {
-    const cleaned = [CUT_WITH_BODY, CUT_TAG_ONLY, CUT_FORM_TAG, CUT_ON_ATTR]
-      .reduce((rest, pattern) => rest.replace(pattern, ''), text)
-      .replace(URL_ATTR, (attribute, value: string) => (isRunnable(value) ? '' : attribute));
+    const cleaned = text
+      .replace(COMMENT_OR_CUT_WITH_BODY, (_, comment?: string) =>
+        comment === undefined ? '' : `<!--${comment.replaceAll('<', '&lt;')}`,
+      )
+      .replace(CUT_TAG_ONLY, '')
+      .replace(CUT_FORM_TAG, '')
+      .replace(START_TAG, cutAttributes)
+      .replace(LOOKS_LIKE_ON_ATTR, defused)
+      .replace(LOOKS_LIKE_URL_ATTR, (words, value: string) => (isRunnable(value) ? defused(words) : words));
     if (cleaned === text) return text;
     text = cleaned;
   }
@@ -47,8 +64,11 @@ export function sanitizeHtmlDoc(raw?: string | null): string {
 
 export function buildHtmlDocSrcdoc(text: string, theme: Theme): string {
   // Every link asks for a new window, which the frame forbids: so none navigates. Of two targets the first counts.
-  const page = sanitizeHtmlDoc(text).replace(/<(?:a|area)(?=[\s/>])/gi, '$& target=_blank ');
-  const look = `:where(html){${BASE_LOOK[theme]};font:14px/1.6 system-ui,sans-serif}`;
+  const page = sanitizeHtmlDoc(text.replace(/^\uFEFF/, '')).replace(
+    /<(?:a|area)(?=[\s/>])/gi,
+    '$& target=_blank ',
+  );
+  const look = `:where(html){color-scheme:${theme};color:${BASE_LOOK[theme].ink};font:14px/1.6 system-ui,sans-serif}`;
   return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}"><style>${look}</style>${page}`;
 }
 
@@ -61,6 +81,9 @@ export function pageFrame(
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', isOpenToWindow ? 'allow-same-origin' : '');
   frame.title = fileName;
-  frame.srcdoc = buildHtmlDocSrcdoc(text, getTheme());
+  const theme = getTheme();
+  // Not on the page's root: there it would keep the body's own background from filling the frame, as in a browser.
+  Object.assign(frame.style, { colorScheme: theme, background: BASE_LOOK[theme].ground });
+  frame.srcdoc = buildHtmlDocSrcdoc(text, theme);
   return frame;
 }

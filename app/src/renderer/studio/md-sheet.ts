@@ -5,6 +5,7 @@ import { keyActivate } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { setMd } from '../base/set-md.ts';
+import { withLineEndsOf } from '../files/viewer/text-buffer.ts';
 import { planIconBtn } from '../plan/plan-elements.ts';
 import { studioCommentField } from './studio-comment.ts';
 import { studioDraw } from './studio-head.ts';
@@ -78,10 +79,11 @@ function studioAddItem(S: StudioState, f: StudioFile): HTMLElement {
 
 function studioMdEdit(S: StudioState, f: StudioFile): HTMLElement {
   const area = el('textarea', 'studio-edit');
-  area.value = f.text;
+  const { text } = f;
+  area.value = text;
   area.spellcheck = false;
   area.ariaLabel = f.name;
-  area.addEventListener('input', () => void studioSave(S, f, area.value));
+  area.addEventListener('input', () => void studioSave(S, f, withLineEndsOf(text, area.value)));
   queueMicrotask(() => area.focus({ preventScroll: true }));
   return area;
 }

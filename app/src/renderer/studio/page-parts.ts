@@ -5,11 +5,19 @@ const PART_SKIP = new Set(['style', 'script', 'link', 'meta', 'title', 'noscript
 const NAMED = new Set(['header', 'footer', 'nav']);
 const NAME_MAX = 48;
 
+/** The parser would take a byte order mark for the body's first letter, and drop the doctype and the head behind it. */
+const BOM = '\uFEFF';
+const hadBom = new WeakSet<Document>();
+
 /** The tree is never shown: nothing in it runs or loads. */
-export const parsePage = (text: string): Document => new DOMParser().parseFromString(text, 'text/html');
+export function parsePage(text: string): Document {
+  const page = new DOMParser().parseFromString(text.startsWith(BOM) ? text.slice(1) : text, 'text/html');
+  if (text.startsWith(BOM)) hadBom.add(page);
+  return page;
+}
 
 export const pageText = (page: Document): string =>
-  (page.doctype ? '<!doctype html>\n' : '') + page.documentElement.outerHTML;
+  (hadBom.has(page) ? BOM : '') + (page.doctype ? '<!doctype html>\n' : '') + page.documentElement.outerHTML;
 
 export const wordsOf = (node: Node | null, max: number): string =>
   (node?.textContent ?? '').replace(/\s+/g, ' ').trim().slice(0, max);

@@ -64,6 +64,15 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
     .filter(([shown]) => !isText(shown) && (!isElement(shown) || shown.matches('style, template, noscript')))
     .map(([, { node }]) => ({ node, homes: ancestorsOf(node) }));
 
+  const links = [...file.querySelectorAll('a')];
+  function copyTarget(link: Element): void {
+    const own = links
+      .find((each) => each.getAttribute('href') === link.getAttribute('href'))
+      ?.getAttribute('target');
+    if (own) link.setAttribute('target', own);
+    else link.removeAttribute('target');
+  }
+
   function take(shown: Node): Node[] {
     const twin = twins.get(shown);
     if (!isElement(shown)) {
@@ -77,6 +86,8 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
     if (!twin)
       for (const name of element.getAttributeNames())
         if (name.startsWith('data-vnt-')) element.removeAttribute(name);
+    // A link that it cuts in two has the frame's target.
+    if (!twin && element.localName === 'a') copyTarget(element);
     element.replaceChildren(...children);
     return [element];
   }

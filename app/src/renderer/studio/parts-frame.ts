@@ -28,6 +28,11 @@ export function studioPartsFrame(
     el('style', '', `[${MARKER}]{outline:2px solid ${accent}!important;outline-offset:-2px!important}`),
   );
 
+  // The sheet hears nothing when the focus leaves a frame, and waits for that to show what the disk has by now.
+  page.defaultView?.addEventListener('blur', () =>
+    frame.dispatchEvent(new Event('focusout', { bubbles: true })),
+  );
+
   function selectPressed(event: Event): void {
     event.preventDefault();
     event.stopPropagation();

@@ -67,6 +67,13 @@ test('a burst of typing is one step, and is written when a plan takes the window
   expect(read('plan.md')).toBe('new');
 });
 
+test('the editor keeps the line ends of the file', async () => {
+  const { file } = await openPlan('a\r\nb\r\n');
+  one('.studio-edit-btn').click();
+  Object.assign(one('.studio-edit'), { value: 'a\nc\nb\n' }).dispatchEvent(new Event('input'));
+  expect(file.text).toBe('a\r\nc\r\nb\r\n');
+});
+
 test('a new document shows at once, but not under the caret', async () => {
   const { write, listeners, S } = await openPlan('old');
   const changed = (dir: string) => listeners.forEach((listen) => void listen({ root: '/shop', dirs: [dir] }));
