@@ -1,4 +1,5 @@
 // A house sheet in the real window, worked with the pointer and the keys, and its file as it lies on disk.
+import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
@@ -72,3 +73,22 @@ export function houseSheet(page: Page, path: string) {
 }
 
 export type HouseSheet = ReturnType<typeof houseSheet>;
+
+/** What the PDF says, page by page, and the width of the first level's walls on paper. */
+export function readPdf(pdf: string) {
+  const run = (program: string, ...args: string[]) =>
+    execFileSync(program, args, { stdio: ['ignore', 'pipe', 'ignore'] });
+  // At 254 dots to the inch a dot is a tenth of a millimetre. The row crosses the house above its door swings.
+  const crop = '-f 2 -l 2 -r 254 -gray -x 300 -y 940 -W 3700 -H 1'.split(' ');
+  const row = run('pdftoppm', ...crop, pdf).subarray(-3700);
+  const isWall = (grey: number, at: number) =>
+    grey < 90 && row.subarray(at - 5, at + 5).every((beside) => beside < 200);
+  return {
+    info: String(run('pdfinfo', pdf)),
+    pages: String(run('pdftotext', '-layout', pdf, '-'))
+      .split('\f')
+      .slice(0, -1),
+    paper: row[0],
+    outerWidth: (row.findLastIndex(isWall) - row.findIndex(isWall) + 10) / 10,
+  };
+}

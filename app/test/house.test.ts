@@ -1,5 +1,4 @@
 // A person and the real Claude program work on houses in one studio: plan, 3D, facades, estimate and paper.
-import { execFileSync } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -14,7 +13,7 @@ import { newChatInProject } from './add-project.ts';
 import { AGENTS, agentAtWork } from './agents-at-work.ts';
 import { SAMPLE_HOUSE } from './doubles/sample-house.ts';
 import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
-import { type HouseSheet, houseSheet } from './house-sheet.ts';
+import { type HouseSheet, houseSheet, readPdf } from './house-sheet.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
@@ -169,7 +168,7 @@ async function priceIt(house: HouseSheet, { page, shot }: Workspace): Promise<vo
   expect(await house.sheet.locator('tfoot').textContent()).toContain('Total: 0 ₽');
   await house.press('Find prices with the AI');
   expect(await page.locator(INPUT).first().inputValue()).toContain(
-    'block (Lightweight wall block — Straw bales, m³); glue',
+    'block (Aerated concrete block or similar — Straw bales, m³); glue',
   );
   await house.press('Hide chat');
 }
@@ -177,6 +176,8 @@ async function priceIt(house: HouseSheet, { page, shot }: Workspace): Promise<vo
 async function turnIt(house: HouseSheet, { page, shot }: Workspace): Promise<void> {
   const camera = arch3dFirstView(house.saved());
   const at = (x: number, y: number, z: number) => house.in3d(camera, [x, y, z]);
+  // Without a graphics card every pixel costs; this leaves a quarter of them, in a canvas of the same size.
+  await page.evaluate(() => Object.defineProperty(window, 'devicePixelRatio', { value: 0.5 }));
   await house.tab('3D');
   await house.drawn();
   await shot('house-3d');
@@ -236,42 +237,6 @@ async function changeTabs(house: HouseSheet): Promise<void> {
 
   // An empty canvas packs into a few thousand bytes.
   expect([kept, (await house.sheet.locator('canvas').screenshot()).length > 100_000]).toEqual([0, true]);
-}
-
-/** What the PDF says, page by page, and the width of the first level's walls on paper. */
-function readPdf(pdf: string) {
-  const run = (program: string, ...args: string[]) =>
-    execFileSync(program, args, { stdio: ['ignore', 'pipe', 'ignore'] });
-  // At 254 dots to the inch a dot is a tenth of a millimetre. The row crosses the house above its door swings.
-  const row = run(
-    'pdftoppm',
-    '-f',
-    '2',
-    '-l',
-    '2',
-    '-r',
-    '254',
-    '-gray',
-    '-x',
-    '300',
-    '-y',
-    '940',
-    '-W',
-    '3700',
-    '-H',
-    '1',
-    pdf,
-  ).subarray(-3700);
-  const isWall = (grey: number, at: number) =>
-    grey < 90 && row.subarray(at - 5, at + 5).every((beside) => beside < 200);
-  return {
-    info: String(run('pdfinfo', pdf)),
-    pages: String(run('pdftotext', '-layout', pdf, '-'))
-      .split('\f')
-      .slice(0, -1),
-    paper: row[0],
-    outerWidth: (row.findLastIndex(isWall) - row.findIndex(isWall) + 10) / 10,
-  };
 }
 
 test.runIf(AGENTS.includes('claude'))(
@@ -406,13 +371,17 @@ test.runIf(AGENTS.includes('claude'))(
     expect([last.layoutName, last.alts?.[4]?.levels[0]?.items.length, errors]).toEqual(['Idea 4', 300, []]);
     await workspace.stop();
 
-    const again = await startWorkspace({ home, data });
+    const again = await startWorkspace({ home, data, switches: ['--disable-3d-apis'] });
     onTestFinished(() => again.stop());
     await again.page.getByText('Homes', { exact: true }).first().click();
     await again.page.locator('.agent-col .answer-foot').first().waitFor();
     await enter(again.page, '/студия');
     await again.page.locator('.arch-sheet').getByText('Room 25').waitFor();
     expect(await again.page.getByLabel('Layout of this house').locator('option').count()).toBe(6);
+    const plain = houseSheet(again.page, path);
+    await plain.tab('3D');
+    await plain.sheet.getByText('WebGL does not start').waitFor();
+    expect(await plain.sheet.locator('canvas, .arch-props').count()).toBe(0);
   },
   600_000,
 );

@@ -70,7 +70,7 @@ test('a refilled panel keeps its controls and gives them the new state', () => {
 test('piles stand under bearing walls, and the heating layer lies indoors', () => {
   const house = starter();
   house.foundation.type = 'piles';
-  expect(archFoundationDraw(house, house.levels[0]).kids).toHaveLength(6 + 5 + 6 + 5 + 5);
+  expect(archFoundationDraw(house, house.levels[0]).kids).toHaveLength(18 + 3);
   const yard = uShaped();
   expect(archUtilsDraw(yard, yard.levels[0], 'heat', 10)).toMatchObject([
     { kids: [{ attrs: { d: 'M8320,7600 8320,6400' } }] },

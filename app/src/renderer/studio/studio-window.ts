@@ -73,6 +73,8 @@ function startStudioState(stage: PlanStage, studio: string): StudioState {
   const busyWatch = window.setInterval(markBusy, BUSY_MS);
   const catchUp = () => S.stale && !S.sheet.contains(docOf(S.sheet).activeElement) && studioRender(S);
   S.sheet.addEventListener('focusout', () => setTimeout(catchUp), { signal });
+  // An edit that still waits for its pause is written before the page goes.
+  window.addEventListener('beforeunload', () => void S.file?.flush?.(), { signal });
   signal.addEventListener('abort', () => {
     unfollow();
     window.clearInterval(busyWatch);

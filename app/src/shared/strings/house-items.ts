@@ -35,7 +35,11 @@ export const houseItemsStrings: Strings = {
     en: 'reinforcing and casting the foundation',
     hy: 'հիմքի ամրանավորում և բետոնացում',
   },
-  'arch.item.block': { ru: 'Стеновой блок', en: 'Lightweight wall block', hy: 'Պատի բլոկ' },
+  'arch.item.block': {
+    ru: 'Газобетонный блок или аналог',
+    en: 'Aerated concrete block or similar',
+    hy: 'Գազաբետոնե բլոկ կամ համարժեք',
+  },
   'arch.item.glue': {
     ru: 'Клей для блоков, 25 кг',
     en: 'Thin-joint block adhesive, 25 kg',
@@ -89,9 +93,9 @@ export const houseItemsStrings: Strings = {
   'arch.item.rafters': { ru: 'Стропила и обрешётка', en: 'Rafters and battens', hy: 'Ծպեղներ և կավարամած' },
   'arch.item.membrane': { ru: 'Подкровельная мембрана', en: 'Roofing underlay', hy: 'Տանիքի թաղանթ' },
   'arch.item.cover_metal': {
-    ru: 'Кровля черепичного типа',
-    en: 'Tile-type roofing',
-    hy: 'Կղմինդրատիպ ծածկույթ',
+    ru: 'Металлочерепица или аналог',
+    en: 'Metal tile roofing or similar',
+    hy: 'Մետաղակղմինդր կամ համարժեք',
   },
   'arch.item.cover_soft': { ru: 'Гибкая черепица', en: 'Bitumen shingles', hy: 'Ճկուն կղմինդր' },
   'arch.item.cover_profile': {

@@ -9,7 +9,7 @@ import {
   rect,
   through,
 } from '../../../shared/house/drawings/figure.ts';
-import { archBears } from '../../../shared/house/estimate/estimate.ts';
+import { archBears, archPiles } from '../../../shared/house/estimate/measure.ts';
 import {
   archAlong,
   archBand,
@@ -20,7 +20,6 @@ import {
   grown,
   moved,
   placedOpenings,
-  times,
 } from '../../../shared/house/geometry.ts';
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import type { Box, HouseModel, Level, Pt } from '../../../shared/house/model.ts';
@@ -78,14 +77,11 @@ export function archSiteDraw(house: HouseModel, isFirstLevel: boolean, k: number
 export function archFoundationDraw({ foundation }: HouseModel, level: Level): Figure {
   const { type, w, pileStep } = foundation;
   const frame = archBox(level);
-  const under = level.walls.filter(archBears).flatMap((wall) => {
-    const length = archLen(wall);
-    if (type === 'slab' || length === 0) return [];
-    if (type === 'strip') return [polygon(archBand(wall, -w / 2, length + w / 2, w))];
-    const spans = Math.max(1, Math.round(length / pileStep));
-    return times(spans + 1, (i) => circle(archAlong(wall, (length * i) / spans), 150));
-  });
-  return group('fp-foundation fp-aid', type === 'slab' && frame ? [rect(grown(frame, 300))] : under);
+  const layer = (figures: Figure[]) => group('fp-foundation fp-aid', figures);
+  if (type === 'slab') return layer(frame ? [rect(grown(frame, 300))] : []);
+  if (type === 'piles') return layer(archPiles(level, pileStep).map((p) => circle(p, 150)));
+  const bearing = level.walls.filter(archBears).filter(archLen);
+  return layer(bearing.map((wall) => polygon(archBand(wall, -w / 2, archLen(wall) + w / 2, w))));
 }
 
 /** A pipe between the house's lower edge and the street, at a share of the house's width. */

@@ -1,6 +1,7 @@
 // The section runs across the ridge, through the middle of the house.
+import { archBears } from '../estimate/measure.ts';
 import { archAlong, archBox, archDir, archLen, dot, openingsOf } from '../geometry.ts';
-import { ARCH_THIN, type HouseModel, type Level, type Pt, type Wall } from '../model.ts';
+import type { HouseModel, Level, Pt, Wall } from '../model.ts';
 import {
   ARCH_ELEV_VIEWS,
   ARCH_FLAT_ROOF,
@@ -75,7 +76,7 @@ function cut(house: HouseModel, { level, z0, z1 }: Storey, f: Pt, sight: Sight):
     const { s, u, width } = met;
     const [u0, u1] = [u - width / 2, u + width / 2];
     const parts = solidParts(level, wall, s).map(([from, to]) => panel('el-cut', u0, u1, z0 + from, z0 + to));
-    const isFounded = z0 === 0 && (wall.ext || wall.t >= ARCH_THIN);
+    const isFounded = z0 === 0 && archBears(wall);
     return [
       panel('el-beyond', u0, u1, z0, z1),
       ...parts,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { archAddItem, archAddRadiators } from '../edits.ts';
 import { parseArch } from '../file.ts';
 import { archStackLevel } from '../layouts.ts';
 import type { HouseModel } from '../model.ts';
@@ -70,6 +71,37 @@ test('a slope, placed fittings and a room of its own finish show in the quantiti
   expect((changed.floor_parquet ?? 0) + (changed.floor_laminate ?? 0)).toBeCloseTo(flat.floor_laminate ?? 0);
   // 26.6 m of wall, 3 m high, less three doors and two windows.
   expect((changed.wallpaper ?? 0) / 1.08).toBeCloseTo(69.54);
+});
+
+test('a bathroom with finishes of its own is counted once, by its true size', () => {
+  const house = starter();
+  const bathroom = house.levels[0].rooms[2] ?? {};
+  const net = (code: string) => ((archQuantities(house)[code] ?? 0) / 1.08).toFixed(2);
+  Object.assign(bathroom, { floor: 'tile', warm: true });
+  archAddItem(house.levels[0], 'bath', [13_000, 11_000]);
+  expect(['floor_tile', 'floor_laminate', 'wallTile'].map(net)).toEqual(['13.84', '57.16', '25.00']);
+  expect(archQuantities(house).floorHeat).toBe(13.838);
+  // 14.88 m of wall, 3 m high, less a door and a window.
+  Object.assign(bathroom, { walls: 'tile' });
+  expect(net('wallTile')).toBe('41.28');
+});
+
+test('fittings placed on one level take none from another', () => {
+  const house = starter();
+  archStackLevel(house, String);
+  archAddRadiators(house.levels[0]);
+  archAddItem(house.levels[0], 'socket', [6000, 7000]);
+  expect(archQuantities(house)).toMatchObject({ radiator: 4 + 4, socket: 1 + 17 });
+});
+
+test.each([
+  [2000, 18 + 3],
+  // The inner wall now ends between two piles of the outer ones, and has its own there.
+  [2500, 14 + 4],
+])('every %i mm the starter stands on %i piles', (pileStep, piles) => {
+  const house = starter();
+  Object.assign(house.foundation, { type: 'piles', pileStep });
+  expect(archQuantities(house).pile).toBe(piles);
 });
 
 test('totals count priced rows of the stages that are on', () => {

@@ -1,11 +1,10 @@
 // Only the prices are stored. Every quantity is counted from the house each time it is asked for.
-import { archLen, roundTo, sum } from '../geometry.ts';
-import { archFirstLevel } from '../layouts.ts';
-import { ARCH_THIN, type HouseModel, type Wall } from '../model.ts';
+import { roundTo, sum } from '../geometry.ts';
+import type { HouseModel } from '../model.ts';
 import { ARCH_STAGES, type Stage } from '../setup.ts';
 import { facadeOf, interiorOf, utilitiesOf } from './fit-out.ts';
 import { ARCH_ITEMS, archIsWork, type ItemUnit } from './item-codes.ts';
-import { archMeasure, type Quantities } from './measure.ts';
+import { archBears, archMeasure, type Quantities } from './measure.ts';
 import { floorsOf, foundationOf, openingsOf, roofOf, siteOf, wallsOf } from './shell.ts';
 
 export interface EstimateRow {
@@ -42,15 +41,11 @@ export const ARCH_EST_FT = {
   m3: { unit: 'yd3', k: 1.30795 },
 } as const;
 
-/** However thin, an outer wall carries the roof: a timber or panel house has no thicker ones. */
-export const archBears = (wall: Wall): boolean => wall.ext || wall.t >= ARCH_THIN;
-
 export function archQuantities(house: HouseModel): Quantities & { footprint: number; area: number } {
   const size = archMeasure(house, archBears);
-  const spans = archFirstLevel(house).walls.filter(archBears).map(archLen).filter(Boolean);
   return {
     ...siteOf(house, size),
-    ...foundationOf(house, size, spans),
+    ...foundationOf(house, size),
     ...wallsOf(house, size),
     ...floorsOf(house, size),
     ...roofOf(house, size),

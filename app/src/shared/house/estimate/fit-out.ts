@@ -1,16 +1,28 @@
 // What makes the shell a home: the networks, the facade and the rooms' finishes.
 import { archUnfoldOpenings } from '../drawings/unfold.ts';
-import { archArea, archBox, archLen, archSides, sum } from '../geometry.ts';
+import { archArea, archBox, archInPoly, archLen, archSides, sum } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
-import type { HouseMeasure, Quantities } from './measure.ts';
+import { archLevelArea, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
 import { gableArea } from './shell.ts';
 
 const floorOf = ({ pts }: Room) => archArea(pts) / 1e6;
-const placed = (house: HouseModel, kind: string) =>
-  sum(house.levels, ({ items }) => items.filter((item) => item.kind === kind).length);
+const BATH_FIXTURES = ['bath', 'shower', 'toilet'];
+
+/** The fittings placed on the plan; a level that has none of this kind yet gets its usual number. */
+const placed = (house: HouseModel, kind: string, usual: (level: Level) => number = () => 0) =>
+  sum(house.levels, (level) => level.items.filter((item) => item.kind === kind).length || usual(level));
+
+const isBathroom = ({ walls, pts }: Room, { items }: Level) =>
+  walls === 'tile' || items.some(({ kind, x, y }) => BATH_FIXTURES.includes(kind) && archInPoly(pts, [x, y]));
+
+/** The bathrooms counted by the norm. One that has this setting of its own is counted by its true size instead. */
+function usualBaths(house: HouseModel, setting: 'floor' | 'walls' | 'warm'): number {
+  const ownIn = (level: Level) => level.rooms.filter((room) => room[setting] && isBathroom(room, level));
+  return Math.max(0, house.build.util.baths - house.levels.flatMap(ownIn).length);
+}
 
 /** Metres of pipe outdoors: to the well or the tank as the plan draws it, else to the street. */
 function outdoorRun(house: HouseModel, kind: UtilKind, isOwn: boolean): number {
@@ -21,9 +33,11 @@ function outdoorRun(house: HouseModel, kind: UtilKind, isOwn: boolean): number {
   return sum(legs, archLen) / 1000;
 }
 
-function electricsOf(house: HouseModel, { area, rooms }: HouseMeasure): Quantities {
-  const socket = placed(house, 'socket') || Math.ceil(area / NORM.areaPerSocket);
-  const light = placed(house, 'light') || Math.max(rooms, Math.ceil(area / NORM.areaPerLight));
+function electricsOf(house: HouseModel, { area }: HouseMeasure): Quantities {
+  const socket = placed(house, 'socket', (level) => Math.ceil(archLevelArea(level) / NORM.areaPerSocket));
+  const light = placed(house, 'light', (level) =>
+    Math.max(level.rooms.length, Math.ceil(archLevelArea(level) / NORM.areaPerLight)),
+  );
   return {
     socket,
     light,
@@ -46,14 +60,16 @@ function waterOf(house: HouseModel): Quantities {
   };
 }
 
-function heatingOf(house: HouseModel, { area, windows }: HouseMeasure): Quantities {
-  const { heat, floorHeat, baths } = house.build.util;
+function heatingOf(house: HouseModel, { area }: HouseMeasure): Quantities {
+  const { heat, floorHeat } = house.build.util;
   const isHeated = heat !== 'none';
   const isAllWarm = isHeated && floorHeat === 'all';
   const warmRooms = sum(house.levels, ({ rooms }) => sum(rooms, (room) => (room.warm ? floorOf(room) : 0)));
-  const warmBaths = isHeated && floorHeat === 'baths' ? baths * ARCH_BATH_FLOOR : 0;
+  const warmBaths = isHeated && floorHeat === 'baths' ? usualBaths(house, 'warm') * ARCH_BATH_FLOOR : 0;
   const warm = isAllWarm ? area : Math.min(area, warmRooms + warmBaths);
-  const radiator = placed(house, 'radiator') || (isHeated && !isAllWarm ? windows : 0);
+  const radiator = placed(house, 'radiator', ({ openings }) =>
+    isHeated && !isAllWarm ? openings.filter(({ kind }) => kind === 'window').length : 0,
+  );
   if (!isHeated) return { radiator, floorHeat: warm, w_heat: warm };
   return {
     [`boiler_${heat}`]: 1,
@@ -130,9 +146,9 @@ function shares(
 }
 
 export function interiorOf(house: HouseModel, { area, intSurf }: HouseMeasure): Quantities {
-  const { util, walls, floors } = house.build;
-  const wall = shares(house, 'walls', intSurf, util.baths * ARCH_BATH_WALL);
-  const floor = shares(house, 'floor', area, util.baths * ARCH_BATH_FLOOR);
+  const { walls, floors } = house.build;
+  const wall = shares(house, 'walls', intSurf, usualBaths(house, 'walls') * ARCH_BATH_WALL);
+  const floor = shares(house, 'floor', area, usualBaths(house, 'floor') * ARCH_BATH_FLOOR);
   const ceiling = shares(house, 'ceiling', area, 0);
   const cut = (part = 0) => part * NORM.finishCutting;
   const isWooden = walls.material === 'frame' || walls.material === 'timber';

@@ -1,4 +1,4 @@
-import { archArea, archBox, archLen, sizeOf, sum } from '../geometry.ts';
+import { archAlong, archArea, archBox, archLen, sizeOf, sum, times } from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import { ARCH_THIN, type Box, type HouseModel, type Level, type Pt, type Wall } from '../model.ts';
 import { archGround } from '../site.ts';
@@ -15,6 +15,23 @@ export function archBoxArea(frame: Box | undefined): number {
   return width * depth;
 }
 
+export const archLevelArea = (level: Level): number =>
+  sum(level.rooms, ({ pts }) => archArea(pts)) / 1e6 || ROOMS_IN_FRAME * archBoxArea(archBox(level));
+
+/** However thin, an outer wall carries the roof: a timber or panel house has no thicker ones. */
+export const archBears = (wall: Wall): boolean => wall.ext || wall.t >= ARCH_THIN;
+
+/** Where the piles stand, for the plan and the estimate. Walls that meet share the one in their corner. */
+export function archPiles({ walls }: Level, step: number): Pt[] {
+  const places = walls
+    .filter((wall) => archBears(wall) && archLen(wall) > 0)
+    .flatMap((wall) => {
+      const spans = Math.max(1, Math.round(archLen(wall) / step));
+      return times(spans + 1, (i) => archAlong(wall, (archLen(wall) * i) / spans));
+    });
+  return [...new Map(places.map((p) => [String(p.map(Math.round)), p])).values()];
+}
+
 function measureLevel(level: Level, bears: (wall: Wall) => boolean) {
   const byId = new Map(level.walls.map((wall) => [wall.id, wall]));
   const holes = new Map<string, number>();
@@ -28,9 +45,7 @@ function measureLevel(level: Level, bears: (wall: Wall) => boolean) {
     const net = Math.max(0, (length * level.height) / 1000 - (holes.get(wall.id) ?? 0));
     return { length, net, t: wall.t / 1000, ext: wall.ext, isBearing: bears(wall) };
   });
-  const frame = archBoxArea(archBox(level));
-  const area = sum(level.rooms, ({ pts }) => archArea(pts)) / 1e6 || ROOMS_IN_FRAME * frame;
-  return { walls, openings, frame, area };
+  return { walls, openings, frame: archBoxArea(archBox(level)), area: archLevelArea(level) };
 }
 
 /** The house in metres, square metres and cubic metres. A wall's net area is its face less its openings. */

@@ -2,7 +2,7 @@
 import { archBox, archLen, radians, sum } from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import type { HouseModel } from '../model.ts';
-import type { HouseMeasure, Quantities } from './measure.ts';
+import { archPiles, type HouseMeasure, type Quantities } from './measure.ts';
 import { NORM } from './norms.ts';
 
 /** The house's rectangle with a margin all round; nothing where no house stands. */
@@ -58,10 +58,9 @@ function slabOf({ foundation }: HouseModel, size: HouseMeasure): Quantities {
   };
 }
 
-function pilesOf(house: HouseModel, { loadL, drop }: HouseMeasure, spans: number[]): Quantities {
+function pilesOf(house: HouseModel, { loadL, drop }: HouseMeasure): Quantities {
   const side = NORM.grillage;
-  // Walls that meet share the pile in their corner.
-  const piles = sum(spans, (length) => Math.max(1, Math.round(length / house.foundation.pileStep)));
+  const piles = archPiles(archFirstLevel(house), house.foundation.pileStep).length;
   const trench = loadL * (side + NORM.workingSpace);
   return {
     ...cast(loadL * side * (side + drop / 2), NORM.slabSteel),
@@ -74,10 +73,9 @@ function pilesOf(house: HouseModel, { loadL, drop }: HouseMeasure, spans: number
   };
 }
 
-/** `spans` are the lengths of the first level's bearing walls, in millimetres. */
-export function foundationOf(house: HouseModel, size: HouseMeasure, spans: number[]): Quantities {
+export function foundationOf(house: HouseModel, size: HouseMeasure): Quantities {
   if (house.foundation.type === 'slab') return slabOf(house, size);
-  return house.foundation.type === 'piles' ? pilesOf(house, size, spans) : stripOf(house, size);
+  return house.foundation.type === 'piles' ? pilesOf(house, size) : stripOf(house, size);
 }
 
 /** Both triangles of wall under a gable roof. */

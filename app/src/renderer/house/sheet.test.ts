@@ -1,0 +1,92 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { archSerialize, parseArch } from '../../shared/house/file.ts';
+import { hostileText, houseText, starter } from '../../shared/house/testing/houses.ts';
+import { studioUndo } from '../studio/studio-save.ts';
+import type { StudioState } from '../studio/studio-state.ts';
+import { openStudio, studioReload } from '../studio/studio-window.ts';
+import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
+import { ARCH_SECTIONS } from './plan/sections.ts';
+import { archPrintMount } from './print/print.ts';
+import { ARCH_VIEWS, archState } from './sheet-state.ts';
+import { startHouse } from './start.ts';
+
+const NAME = 'home.arch.json';
+
+async function openHouse(text: string) {
+  const page = openStudioPage();
+  startHouse();
+  page.write(NAME, text);
+  const S = (await openStudio(page.col)) as StudioState;
+  return { ...page, S, A: archState(S, S.file?.path ?? '') };
+}
+
+function typePrice(code: string, value: string): void {
+  Object.assign(one(`tr[data-key="${code}"] input`), { value }).dispatchEvent(new Event('change'));
+}
+
+test("an agent's write between an edit and its save is kept, the person is told, and undo has the edit", async () => {
+  const { S, write, read } = await openHouse(archSerialize(starter()));
+  const saved = async () => {
+    await S.file?.flush?.();
+    await studioReload(S, true);
+    return Object.keys(parseArch(read(NAME) ?? '')?.prices ?? {});
+  };
+  one('[role="tab"][data-key="estimate"]').click();
+  typePrice('block', '5200');
+  write(NAME, archSerialize({ ...starter(), prices: { glue: { price: 400, note: '' } } }));
+  expect([await saved(), textsOf('.toast').length]).toEqual([['glue'], 1]);
+  typePrice('sand', '900');
+  expect(await saved()).toEqual(['glue', 'sand']);
+  studioUndo(S);
+  studioUndo(S);
+  expect(await saved()).toEqual(['block']);
+});
+
+test('an edit does not wait for its pause when the page goes', async () => {
+  const { read } = await openHouse(archSerialize(starter()));
+  one('[role="tab"][data-key="estimate"]').click();
+  typePrice('block', '5200');
+  window.dispatchEvent(new Event('beforeunload'));
+  await new Promise((resume) => setTimeout(resume));
+  expect(read(NAME)).toContain('"price": 5200');
+});
+
+const POINT_WALL = { id: 'w1', a: [5, 5], b: [5, 5], ext: true };
+
+test.each([
+  ['a hostile house', hostileText()],
+  ['one without anything', houseText({ foundation: { type: 'slab' } })],
+  [
+    'one that is a point',
+    houseText({
+      levels: [{ walls: [POINT_WALL], openings: [{ id: 'o1', wall: 'w1', kind: 'window' }] }],
+      foundation: { type: 'piles' },
+      roof: { overhang: 0 },
+    }),
+  ],
+])('%s draws on every tab, in every section and on paper', async (_, text) => {
+  const { A, read } = await openHouse(text);
+  const isClean = () => {
+    expect(document.body.innerHTML).not.toMatch(/NaN|Infinity|undefined/);
+    expect(document.querySelector('img[onerror]')).toBeNull();
+  };
+  Object.defineProperties(one('.arch-drawing'), {
+    clientWidth: { value: 600 },
+    clientHeight: { value: 400 },
+  });
+  for (const { key } of ARCH_SECTIONS) {
+    Object.assign(A, { stage: key }).redraw();
+    isClean();
+  }
+  expect(one('.fp-plot')).not.toBeNull();
+  // What 3D shows needs a real window.
+  for (const tab of ARCH_VIEWS.filter((name) => name !== '3d')) {
+    Object.assign(A, { tab }).redraw();
+    isClean();
+  }
+  const remove = archPrintMount(A);
+  isClean();
+  remove();
+  expect(read(NAME)).toBe(text);
+});
