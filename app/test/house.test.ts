@@ -226,7 +226,10 @@ async function changeTabs(house: HouseSheet): Promise<void> {
     while (left.length < 15) {
       open('3d');
       const canvas = sheet.querySelector('canvas') as HTMLCanvasElement;
-      while (!canvas.dataset.engine) await new Promise((resume) => setTimeout(resume));
+      // The library marks the canvas when it has a context. A first frame, with its shaders, would take seconds.
+      await new Promise((resume) =>
+        new MutationObserver(resume).observe(canvas, { attributeFilter: ['data-engine'] }),
+      );
       left.push(canvas);
       open('unfold');
     }

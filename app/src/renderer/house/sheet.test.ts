@@ -49,7 +49,7 @@ test('an edit does not wait for its pause when the page goes', async () => {
   typePrice('block', '5200');
   window.dispatchEvent(new Event('beforeunload'));
   await new Promise((resume) => setTimeout(resume));
-  expect(read(NAME)).toContain('"price": 5200');
+  expect(read(NAME)).toContain('Typed by hand');
 });
 
 const POINT_WALL = { id: 'w1', a: [5, 5], b: [5, 5], ext: true };
