@@ -80,6 +80,11 @@ export const videoServicesStrings: Strings = {
     hy: 'Այս ֆայլում ձայն չկա։',
   },
   'main.mexport.noFfmpeg': NO_FFMPEG,
+  'main.mexport.badSubs': {
+    ru: 'Файл .srt рядом с видео не читается как субтитры.',
+    en: "The .srt file beside the video can't be read as subtitles.",
+    hy: 'Տեսանյութի կողքի .srt ֆայլը չի կարդացվում որպես ենթագրեր։',
+  },
   'main.mexport.badFile': {
     ru: 'Файл не читается, или в нём нет нужного изображения или звука.',
     en: "The file can't be read, or it lacks the picture or the sound that is asked for.",

@@ -2,6 +2,6 @@
 export { graphFileOption, hasFilter, videoEncoder } from './ffmpeg/abilities.ts';
 export { cutAudio, mux, poster, strip, write } from './ffmpeg/commands.ts';
 export { firstBytes, input, mp4Seconds } from './ffmpeg/file-heads.ts';
-export { info, knownDuration, probe, withDurations } from './ffmpeg/probes.ts';
+export { info, isSubtitleFile, knownDuration, probe, withDurations } from './ffmpeg/probes.ts';
 export { type FfResult, has, PROBE_MS, RUN_MS, run } from './ffmpeg/runner.ts';
 export { endAll, inWorkFolder, sweepLeftovers, whenComplete } from './ffmpeg/work-files.ts';

@@ -64,7 +64,7 @@ test('every format comes out in its size, its colours and with its sound', async
   expect(s.events[0]).toMatchObject({ id: 'e', type: 'pct' });
 });
 
-test('subtitles are burned in whatever the file is called', async () => {
+test('subtitles are burned in whatever the file is called, but not those that a playlist leads to', async () => {
   const s = studio();
   put(s.src.replace(/mp4$/, 'srt'), "1\n00:00:00,500 --> 00:00:01,000\nit's 50%: [a],b\n");
   expect(await s.exportInfo(s.dir, s.src)).toMatchObject({
@@ -76,6 +76,17 @@ test('subtitles are burned in whatever the file is called', async () => {
   const frames = framesOf((await s.exported({ w: 320, h: 240, subs: 'burn' })).path);
   const text = [5, 20].map((k) => frames[k]?.boxOf(([, , blue]) => blue > 150).bottom ?? 0);
   expect([text[0], (text[1] ?? 0) > 0.8]).toEqual([0, true]);
+
+  const outside = join(tempFolder(), 'private.vtt');
+  put(outside, 'WEBVTT\n\n00:00.000 --> 00:05.000\nSecret\n');
+  put(
+    s.src.replace(/mp4$/, 'srt'),
+    `#EXTM3U\n#EXT-X-TARGETDURATION:5\n#EXT-X-MEDIA-SEQUENCE:0\n#EXTINF:5,\n${outside}\n#EXT-X-ENDLIST\n`,
+  );
+  expect(await s.exportRun('e', s.dir, { src: s.src, w: 64, h: 96, subs: 'burn' })).toEqual({
+    ok: false,
+    error: t('main.mexport.badSubs'),
+  });
 });
 
 test('an export replaces no file, goes only where it may, and leaves nothing when it fails', async () => {

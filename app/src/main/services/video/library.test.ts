@@ -17,6 +17,7 @@ import { t } from '../../core/i18n.ts';
 import { info } from '../media/media-ffmpeg.ts';
 import { jsonAt, okOf, put, useMediaService } from '../media/testing/studio.ts';
 import { pausesIn } from './media-video-fix.ts';
+import { expectNear } from './testing/films.ts';
 import { openVideoStudio } from './testing/video-studio.ts';
 
 const service = useMediaService();
@@ -161,6 +162,20 @@ test('poster, strip and waveform are made once for each version of a video', asy
   );
   expect(await s.videoPoster(file)).not.toBe(poster);
   expect([(await s.videoPeaks(file))?.data, (await s.videoScrubPcm(file, 0))?.data.length]).toEqual(['', 0]);
+});
+
+test('poster and strip have the colours of their video, also where its picture ends long before its sound', async () => {
+  const s = openVideoStudio(service);
+  const file = makeMedia(join(s.d.video, 'stalled.mp4'), {
+    picture: 'color=0x20c040:s=160x90:r=30:d=0.03',
+    sound: 'sine=440',
+    seconds: 4,
+  });
+  await Promise.all([s.videoPoster(file), s.videoStrip(file)]);
+  for (const ending of ['cover2', 'strip']) {
+    const [picture] = framesOf(join(s.d.video, '.posters', `stalled.mp4.${ending}.jpg`));
+    for (const x of [0.01, 0.99]) expectNear(picture?.at(x, 0.5) ?? [], [0x20, 0xc0, 0x40], 6, ending);
+  }
 });
 
 test('the montage keeps its previous save, and a damaged file never replaces that', async () => {

@@ -8,7 +8,16 @@ import { t } from '../../core/i18n.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { CANCELED, type Desk } from '../media/media-desk.ts';
-import { type FfResult, has, hasFilter, info, inWorkFolder, RUN_MS, run } from '../media/media-ffmpeg.ts';
+import {
+  type FfResult,
+  has,
+  hasFilter,
+  info,
+  inWorkFolder,
+  isSubtitleFile,
+  RUN_MS,
+  run,
+} from '../media/media-ffmpeg.ts';
 import { inDir, okStudio } from '../media/media-home.ts';
 import { failure, STOPPED } from '../media/media-net.ts';
 import {
@@ -49,18 +58,23 @@ function subtitlesBeside(src: string): string {
   return isReadable(file) ? file : '';
 }
 
-/** No path can be quoted safely inside a filter, so the subtitles are copied under a plain name. */
+/**
+ * No path can be quoted safely inside a filter, so the subtitles are copied under a plain name.
+ * Null when what lies there is no subtitle file.
+ */
 async function argsOf(
   src: string,
   facts: MediaInfo,
   options: ExportOptions,
   folder: string,
-): Promise<string[]> {
+): Promise<string[] | null> {
   if (options.tab === 'audio') return audioArgs(src, options);
   if (options.tab === 'photo') return photoArgs(src, facts, options);
   const subtitles = options.burn && (await hasFilter('subtitles')) && subtitlesBeside(src);
-  if (subtitles) copyFileSync(subtitles, join(folder, SUBTITLES));
-  return videoArgs(src, facts, options, subtitles ? SUBTITLES : '');
+  if (!subtitles) return videoArgs(src, facts, options, '');
+  const copy = join(folder, SUBTITLES);
+  copyFileSync(subtitles, copy);
+  return (await isSubtitleFile(copy)) ? videoArgs(src, facts, options, SUBTITLES) : null;
 }
 
 export function registerExport<Event extends { readonly sender: PageHandle }>(
@@ -90,8 +104,9 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
         : undefined;
     const encode = (partial: string): Promise<FfResult> =>
       inWorkFolder(async (folder) => {
-        const args = ['-y', '-v', 'error', ...(await argsOf(src, facts, options, folder)), partial];
-        return run('ffmpeg', args, stop, RUN_MS, onTime, folder);
+        const args = await argsOf(src, facts, options, folder);
+        if (!args) return failure('main.mexport.badSubs');
+        return run('ffmpeg', ['-y', '-v', 'error', ...args, partial], stop, RUN_MS, onTime, folder);
       });
     const result = await target(encode);
     if (isExported(result)) return result;

@@ -6,7 +6,7 @@ import { readPlainFile } from '../../core/safe/index.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { fewAtOnce } from '../media/few-at-once.ts';
 import { has, poster, probe, strip, sweepLeftovers } from '../media/media-ffmpeg.ts';
-import { okVideo } from './video-folders.ts';
+import { NO, okVideo } from './video-folders.ts';
 
 const POSTER_DIR = '.posters';
 const STRIP_N = 24;
@@ -53,14 +53,16 @@ export function createVideoCache() {
   return {
     cached,
     async poster(video: string): Promise<string | null> {
-      const make = async (path: string) => poster(video, path, (await probe(video))?.duration ?? 0);
-      const jpeg = await cached(video, '.cover2.jpg', make);
+      const jpeg = await cached(video, '.cover2.jpg', async (path) => {
+        const facts = await probe(video);
+        return facts ? poster(video, path, facts) : NO;
+      });
       return jpeg && jpegAddress(jpeg);
     },
     async strip(video: string): Promise<VideoStrip | null> {
       const facts = okVideo(video) ? await inTurn(() => probe(video)) : null;
       if (!facts?.width || !facts.height) return null;
-      const jpeg = await cached(video, '.strip.jpg', (path) => strip(video, path, facts.duration, STRIP_N));
+      const jpeg = await cached(video, '.strip.jpg', (path) => strip(video, path, facts, STRIP_N));
       return jpeg && { url: jpegAddress(jpeg), n: STRIP_N, w: facts.width, h: facts.height };
     },
   };

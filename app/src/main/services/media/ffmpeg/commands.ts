@@ -1,4 +1,5 @@
 import { printed } from '../../../../shared/video/numbers.ts';
+import type { MediaInfo } from '../../../../shared/video/video-library.ts';
 import { input } from './file-heads.ts';
 import { type FfResult, PROBE_MS, run } from './runner.ts';
 import { whenComplete } from './work-files.ts';
@@ -23,16 +24,25 @@ const oneJpeg = (filters: string, quality: string) => [
   ...['-q:v', quality, '-update', '1'],
 ];
 
+type Source = Pick<MediaInfo, 'duration' | 'matrix'>;
+
+/** By way of RGB: a JPEG's colours aren't coded as a video's. */
+const shrunk = (size: string, { matrix }: Source) => `scale=${size}:in_color_matrix=${matrix},format=rgb24`;
+
 /** The most typical of 60 frames, a little way in: the first seconds are often dark. */
-export function poster(file: string, out: string, duration: number, stop?: AbortSignal): Promise<FfResult> {
-  const start = duration > 0 && duration < 1 ? 0 : Math.max(0.5, duration * 0.15);
-  const args = ['-ss', start.toFixed(2), ...input(file), ...oneJpeg('scale=480:-2,thumbnail=60', '4')];
-  return write(args, out, { stop, ms: PROBE_MS });
+export async function poster(file: string, out: string, source: Source, stop?: AbortSignal) {
+  const picture = [...input(file), ...oneJpeg(`${shrunk('480:-2', source)},thumbnail=60`, '4')];
+  const start = Math.max(0.5, source.duration * 0.15).toFixed(2);
+  const made = await write(['-ss', start, ...picture], out, { stop, ms: PROBE_MS });
+  // A very short clip has no frame that late, and neither has a recording whose camera stalled.
+  return made.ok ? made : write(picture, out, { stop, ms: PROBE_MS });
 }
 
-/** `n` frames from the whole length in one row. */
-export function strip(file: string, out: string, duration: number, n: number, stop?: AbortSignal) {
-  const filters = `fps=${n}/${Math.max(0.5, duration).toFixed(3)},scale=-2:90,tile=${n}x1`;
+/** `n` frames from the whole length in one row. The last frame stands where the picture ends before the sound. */
+export function strip(file: string, out: string, source: Source, n: number, stop?: AbortSignal) {
+  const length = Math.max(0.5, source.duration).toFixed(3);
+  const frames = `fps=${n}/${length}:start_time=0:eof_action=pass,tpad=stop_mode=clone:stop=${n}`;
+  const filters = `${frames},${shrunk('-2:90', source)},tile=${n}x1`;
   return write([...input(file), ...oneJpeg(filters, '5')], out, { stop });
 }
 

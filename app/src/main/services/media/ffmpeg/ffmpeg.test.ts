@@ -90,8 +90,12 @@ test('what a crashed workspace left unfinished is removed, a running one keeps i
 test('the ready-made commands work on any name', async () => {
   const into = join(folder, '100%d');
   mkdirSync(into);
-  await ff.poster(makeClip(join(folder, 'short.mp4'), 0.3), join(into, 'poster.jpg'), 0.3);
-  await ff.strip(clip, join(into, 'strip.jpg'), 2, 4);
+  const matrix = 'bt709';
+  await ff.poster(makeClip(join(folder, 'short.mp4'), 0.3), join(into, 'poster.jpg'), {
+    duration: 0.3,
+    matrix,
+  });
+  await ff.strip(clip, join(into, 'strip.jpg'), { duration: 2, matrix }, 4);
   expect(await pictureSize(join(into, 'poster.jpg'))).toEqual({ width: 480, height: 270 });
   expect(await pictureSize(join(into, 'strip.jpg'))).toEqual({ width: 640, height: 90 });
   const song = makeMedia(join(folder, 'high.wav'), { sound: 'sine=1000', seconds: 3 });

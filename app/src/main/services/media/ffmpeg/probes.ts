@@ -1,4 +1,5 @@
 import { statSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { listOf, parseRecord, recordOf } from '../../../../shared/values.ts';
 import type { MediaInfo } from '../../../../shared/video/video-library.ts';
 import { orElse } from '../../../core/attempt.ts';
@@ -44,6 +45,12 @@ export async function info(file: string, stop?: AbortSignal): Promise<MediaInfo 
 export async function probe(file: string, stop?: AbortSignal): Promise<MediaInfo | null> {
   const found = await info(file, stop);
   return found?.video ? found : null;
+}
+
+/** The filter that burns subtitles in opens any kind of file, and follows a playlist to the files that it lists. */
+export async function isSubtitleFile(file: string, stop?: AbortSignal): Promise<boolean> {
+  const args = ['-v', 'error', '-format_whitelist', 'srt,webvtt,ass', '-i', resolve(file)];
+  return (await run('ffprobe', args, stop, PROBE_MS)).ok;
 }
 
 const versionOf = (path: string) => orElse(() => `${path}|${statSync(path).mtimeMs}`, '');
