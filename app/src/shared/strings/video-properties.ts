@@ -9,6 +9,7 @@ export const videoPropertiesStrings: Strings = {
   'mvideo.fx.clip': { ru: 'Клип «{name}»', en: 'Clip “{name}”', hy: 'Հոլովակ «{name}»' },
   'mvideo.fx.voice': { ru: 'Голос «{name}»', en: 'Voice “{name}”', hy: 'Խոսք «{name}»' },
   'mvideo.fx.music': { ru: 'Музыка «{name}»', en: 'Music “{name}”', hy: 'Երաժշտություն «{name}»' },
+  'mvideo.tk.clip': { ru: 'Звук «{name}»', en: 'Sound “{name}”', hy: 'Ձայն «{name}»' },
   'mvideo.fx.gPos': { ru: 'Положение', en: 'Position', hy: 'Դիրք' },
   'mvideo.fx.gMove': { ru: 'Движение камеры', en: 'Camera motion', hy: 'Տեսախցիկի շարժում' },
   'mvideo.fx.gColor': { ru: 'Цвет', en: 'Colour', hy: 'Գույն' },
