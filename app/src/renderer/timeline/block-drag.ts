@@ -18,7 +18,7 @@ import type { DragMode } from '../../shared/montage/trim-tool.ts';
 import { vtlSelForward } from './actions.ts';
 import type { TimelineHost } from './host.ts';
 import { vtlTipText } from './names.ts';
-import { follow, pointerSecond, pointerTime, zoomOf } from './pointer.ts';
+import { follow, pointerSecond, pointerTime, watchRecord, zoomOf } from './pointer.ts';
 import { repaint, say, selectionChanged, settle, viewOf } from './view.ts';
 
 const DEAD_PX = { across: 3, down: 6 };
@@ -35,13 +35,11 @@ function vtlOverLane(H: TimelineHost, x: OverClip, { clientY }: PointerEvent): v
 
 function vtlDrag(H: TimelineHost, press: PointerEvent, sel: Selection, item: CutItem, mode: DragMode): void {
   const [{ V }, view] = [H, viewOf(H)];
-  const [cut, before, lastStep] = [V.cut, cutText(V), V.hist.at(-1)];
+  const [before, overtaken] = [cutText(V), watchRecord(H)];
   const [T, start, len] = [pointerSecond(H, press), cutStart(V, item), cutItemLen(V, item)];
   const orig = vtlPressed(V, item, V.tool === 'trim', press.altKey);
   const carries = isClip(item) && mode === 'move' && !('_trim' in orig);
   const group = V.multi ?? [];
-  // Something else changed the film meanwhile, such as a generated clip that arrived.
-  const overtaken = () => V.cut !== cut || V.hist.at(-1) !== lastStep;
   let dt: number | undefined;
 
   function leftDeadZone(event: PointerEvent): boolean {

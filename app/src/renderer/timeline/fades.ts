@@ -10,7 +10,7 @@ import { t } from '../base/i18n.ts';
 import { type Drawn, drawn, pathPicture, plain, setVars } from './drawn.ts';
 import type { TimelineHost, TimelineState } from './host.ts';
 import { dotted } from './names.ts';
-import { follow, pointerSecond } from './pointer.ts';
+import { follow, pointerSecond, watchRecord } from './pointer.ts';
 import { type Drawing, repaint, settle, viewOf } from './view.ts';
 
 const HANDLES_MIN_PX = 48;
@@ -34,7 +34,7 @@ export function fadeDrag(H: TimelineHost, press: PointerEvent, x: AudioPiece, ha
   const [part, len, start] = [handle.dataset.part, cutAudioLen(V, x), pointerSecond(H, press)];
   const [fades, box] = [cutFade(x, len), (handle.parentElement ?? handle).getBoundingClientRect()];
   H.progPause();
-  const [cut, before] = [V.cut, cutText(V)];
+  const [before, overtaken] = [cutText(V), watchRecord(H)];
   const apply = (event: PointerEvent) => {
     if (part !== 'fi' && part !== 'fo') {
       x.vol = clamp(Math.round((1 - (event.clientY - box.top) / box.height) * 40) * 5, 0, 200);
@@ -49,13 +49,15 @@ export function fadeDrag(H: TimelineHost, press: PointerEvent, x: AudioPiece, ha
   };
   follow(H, press, {
     move(event) {
+      if (overtaken()) return viewOf(H).cancelDrag?.();
       const tip = apply(event);
       viewOf(H).draw();
       return tip;
     },
     end(cancelled) {
-      if (V.cut === cut && cancelled) cutRestore(V, before);
-      if (!settle(H, V.cut === cut && cutCommit(V, before))) repaint(H);
+      if (overtaken()) return repaint(H);
+      if (cancelled) cutRestore(V, before);
+      if (!settle(H, !cancelled && cutCommit(V, before))) repaint(H);
     },
   });
 }

@@ -16,6 +16,12 @@ export function pointerSecond(H: TimelineHost, { clientX }: MouseEvent): number 
 export const pointerTime = (H: TimelineHost, event: MouseEvent): number =>
   Math.max(0, pointerSecond(H, event));
 
+/** Tells a drag that something else changed the film since now, such as a generated clip that arrived. */
+export function watchRecord({ V }: TimelineHost): () => boolean {
+  const [cut, lastStep] = [V.cut, V.hist.at(-1)];
+  return () => V.cut !== cut || V.hist.at(-1) !== lastStep;
+}
+
 export interface Follower {
   /** A text that it answers is shown beside the pointer. */
   move?(event: PointerEvent): unknown;

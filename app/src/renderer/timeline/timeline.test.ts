@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { cutAddClip } from '../../shared/montage/edits.ts';
 import { caption, clip, clipOf, film, lane, sound, sources } from '../../shared/montage/testing/film.ts';
 import { openDialog } from '../base/dialog.ts';
 import { setUiLang } from '../base/i18n.ts';
 import type { TimelineHost } from './host.ts';
-import { videoAiApply, videoPaintTimeline, vtlSrcBar } from './index.ts';
+import { VTL_DRAG_TYPE, videoAiApply, videoPaintTimeline, vtlSrcBar } from './index.ts';
 import { vtlTrackPlay } from './listen.ts';
 import { vtlRangeQuote } from './range-bar.ts';
 import { vtlSilenceCut } from './silence.ts';
@@ -157,3 +158,37 @@ test('a lane is listened to from the playhead, or from its start when that lies 
   await vtlTrackPlay(H, 'a2');
   expect([V.prog.T, V.listen, V.cut.solo]).toEqual([2, { id: 'a2', end: 12, solo: '' }, 'a2']);
 });
+
+test.each([
+  ['alone', {}, '0-3, 0-4, 0-4'],
+  ['with Alt', { altKey: true }, '0-4, 0-4'],
+  ['with Ctrl', { ctrlKey: true }, '0-3, 3-4, 0-4'],
+])('a photo of the bin dropped on a clip %s', (_, held, after) => {
+  const { V, find } = open({ clips: [clip('A', 4), clip('B', 4)] });
+  Object.assign(find('.tl-lane[data-lane="v"]')[0] ?? {}, { getBoundingClientRect: () => ({ bottom: 66 }) });
+  const dataTransfer = { types: [VTL_DRAG_TYPE], getData: () => '{"kind":"image","name":"cat.png"}' };
+  const drop = Object.assign(new Event('drop', { bubbles: true }), {
+    clientX: 12,
+    clientY: 30,
+    dataTransfer,
+  });
+  find('[data-sel="v:A"]')[0]?.dispatchEvent(Object.assign(drop, held));
+  expect([sources(V), V.cut.clips[0]?.name, V.hist.length]).toEqual([after, 'cat.png', 1]);
+});
+
+test.each(['pointerup', 'pointercancel'])(
+  'a clip that arrives while a fade is dragged outlives its %s',
+  (end) => {
+    const { V, find } = open({ music: [sound('m', 0, 8)] });
+    const pointer = (type: string, clientX: number) =>
+      find('[data-part="fi"]')[0]?.dispatchEvent(
+        new PointerEvent(type, { bubbles: true, buttons: 1, clientX }),
+      );
+    pointer('pointerdown', 0);
+    pointer('pointermove', V.pps);
+    cutAddClip(V, { name: 'long.mp4' }, 'video');
+    pointer('pointermove', 2 * V.pps);
+    pointer(end, 2 * V.pps);
+    expect([V.cut.clips.length, V.cut.music[0]?.fi, V.hist.length]).toEqual([1, 1, 1]);
+  },
+);
