@@ -1,0 +1,58 @@
+// Files of the computer land on the lanes of a real window, and a lane keeps its height.
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { makeMedia } from './clips.ts';
+import { libraryOf, openFilmStudio } from './film-studio.ts';
+import { tempFolder } from './temp-folder.ts';
+import { timelineHands } from './timeline-hands.ts';
+
+test('dropped and picked files land on their lanes, and a height is no undo step', async () => {
+  const folder = tempFolder();
+  const { videos } = libraryOf(folder);
+  const picture = 'color=red:s=64x36:r=30';
+  makeMedia(join(videos, 'long.mp4'), { picture, seconds: 4 });
+  makeMedia(join(folder, 'own.mp4'), { picture, seconds: 1 });
+  for (const name of ['one', 'two'])
+    makeMedia(join(folder, `${name}.wav`), { sound: 'sine=300', seconds: 2 });
+  writeFileSync(join(folder, 'notes.txt'), 'no sound');
+  const clips = [{ name: 'long.mp4' }, { name: 'long.mp4' }];
+  const { workspace, page, saved } = await openFilmStudio(folder, { ratioSet: true, clips });
+  onTestFinished(() => workspace.stop());
+  const hands = timelineHands(page);
+  const shows = (key: string, spans: string) => expect.poll(() => hands.lane(key)).toBe(spans);
+  const session = await page.context().newCDPSession(page);
+  async function dropFiles(key: string, second: number, ...names: string[]): Promise<void> {
+    const data = { items: [], files: names.map((name) => join(folder, name)), dragOperationsMask: 1 };
+    const point = await hands.point(key, second, 0.5);
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await session.send('Input.dispatchDragEvent', { type, ...point, data });
+  }
+  await shows('v', '0-4 4-8');
+  await hands.root.locator('.slider').fill('60');
+
+  const grip = hands.root.locator('.tl-head[data-lane="a1"] .tl-grip');
+  const height = () => hands.laneOf('a1').evaluate((lane: HTMLElement) => lane.offsetHeight);
+  const from = await hands.middleOf(grip);
+  await hands.dragPoints(from, { ...from, y: from.y - 100 });
+  await expect.poll(async () => [await height(), saved().lh]).toEqual([28, { a1: 28 }]);
+  expect(await hands.button('undo').isDisabled()).toBe(true);
+  await grip.dblclick();
+  await expect.poll(async () => [await height(), saved().lh]).toEqual([44, {}]);
+
+  await dropFiles('a2', 5, 'one.wav', 'two.wav');
+  await shows('a2', '5-7 5-7');
+  await hands.button('undo').click();
+  await shows('a2', '');
+  await dropFiles('a2', 5, 'notes.txt');
+  await page.locator('.toast', { hasText: /audio|sound/i }).waitFor();
+
+  const picked = ['one', 'two'].map((name) => join(folder, `${name}.wav`)).join('\n');
+  writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${picked}'\n`);
+  await hands.headButton('a1', 'add').click();
+  await page.locator('.media-menu .menu-row').last().click();
+  await shows('a1', '0-2 2-4');
+
+  await dropFiles('t', 1, 'own.mp4');
+  await shows('v', '0-4 4-8 8-9');
+}, 240_000);
