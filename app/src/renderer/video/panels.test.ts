@@ -60,6 +60,7 @@ function open(
   return { H, V, clip: (at = 0) => V.cut.clips[at] as Clip };
 }
 
+const bareKeys = () => document.body.innerHTML.match(/(>|title="|placeholder=")m(video|sound)\.[\w.]+/g);
 const toasts = () => textsOf('.toast');
 async function type(key: string, value: string, at = 0): Promise<void> {
   const field = document.querySelectorAll<HTMLInputElement>(`[data-row="mvideo.${key}"] input`)[at];
@@ -245,6 +246,17 @@ test.each([
   expect([V.draft.at, document.body.textContent]).toEqual([13, expect.stringContaining(warning)]);
 });
 
+test.each([
+  ['v2', { over: [{ id: 'x', name: 'a.mp4' }] }, 'V2'],
+  ['a1', { voice: [{ id: 'x', name: 'x.wav' }] }, 'Voice'],
+  ['a2', { music: [{ id: 'x', name: 'x.wav' }] }, 'Music'],
+  ['a3', { tracks: [{ items: [{ id: 'x', name: 'x.wav' }] }] }, 'Sound'],
+])('the Properties of an item on %s find all their texts', (track, cut, title) => {
+  open(binFx, cut, {}, { sel: { track, id: 'x' } });
+  expect(one('.pane-title').textContent).toContain(title);
+  expect(bareKeys()).toBeNull();
+});
+
 test('every panel and the guide find all their texts, and the guide replaces itself', () => {
   const cut = {
     clips: [{ name: 'a.mp4', ramp: 2, fx: { move: 'rise', key: { color: '#00ff00' } } }, { name: 'b.mp4' }],
@@ -253,7 +265,7 @@ test('every panel and the guide find all their texts, and the guide replaces its
   const { H } = open((host) => [...views.flatMap((view) => view(host)), videoInfo(host, file('a.mp4'))], cut);
   videoGuideShow(H.S);
   videoGuideShow(H.S);
-  expect(document.body.innerHTML.match(/(>|title="|placeholder=")m(video|sound)\.[\w.]+/g)).toBeNull();
+  expect(bareKeys()).toBeNull();
   expect(textsOf('.guide-row')).toHaveLength(57);
   const rows = Object.entries(STRINGS).filter(([key]) => /^mvideo\.g\.(?!sec\.|title|lead|open)/.test(key));
   expect(rows.filter(([, texts]) => !Object.values(texts).every((text) => text.includes(' — ')))).toEqual([]);

@@ -3,27 +3,26 @@ import { fileNamed } from '../../../shared/montage/layout.ts';
 import type { Clip } from '../../../shared/montage/record.ts';
 import { VIDEO_HOLDS, VIDEO_PIP_CORNERS, VIDEO_PIP_SIZES } from '../../../shared/video/video-time.ts';
 import { t } from '../../base/i18n.ts';
-import { soundLine, soundPick, soundSeg } from '../../media-kit/widgets.ts';
+import { soundPick } from '../../media-kit/widgets.ts';
 import { type VideoHost, videoLabel, videoTitleOf } from '../video-state.ts';
-import type { Change } from './rows.ts';
+import { binLine, binOnOff, type Change, percent, seconds } from './rows.ts';
 
 export function binTimeFx({ S, V }: VideoHost, clip: Clip, change: Change): HTMLElement[] {
   const set = (patch: Partial<Clip['fx']>) => void change(() => void Object.assign(clip.fx, patch));
-  const hinted = (name: string, control: Node) =>
-    soundLine(t(`mvideo.fx.${name}`), control, t(`mvideo.fx.${name}Hint`));
+  const hinted = (name: string, control: HTMLElement) =>
+    binLine(`mvideo.fx.${name}`, control, `mvideo.fx.${name}Hint`);
   const { rev, hold, pip } = clip.fx;
   const rows: HTMLElement[] = [];
   if (!clip.image) {
-    const onOff = (on: boolean) => t(on ? 'msound.on' : 'msound.off');
-    const seconds = (n: number) => (n ? t('mvideo.sec', { n }) : t('mvideo.fx.no'));
+    const length = (n: number) => (n ? seconds(n) : t('mvideo.fx.no'));
     rows.push(
       hinted(
         'rev',
-        soundSeg([false, true], rev, onOff, (on) => set({ rev: on })),
+        binOnOff(rev, (on) => set({ rev: on })),
       ),
       hinted(
         'hold',
-        soundPick(S, VIDEO_HOLDS, hold, seconds, (n) => set({ hold: n })),
+        soundPick(S, VIDEO_HOLDS, hold, length, (n) => set({ hold: n })),
       ),
     );
   }
@@ -50,12 +49,6 @@ export function binTimeFx({ S, V }: VideoHost, clip: Clip, change: Change): HTML
     (corner) => t(`mvideo.pip.${corner}`),
     (corner) => set({ pip: { ...pip, corner } }),
   );
-  const sizes = soundPick(
-    S,
-    VIDEO_PIP_SIZES,
-    pip.size,
-    (size) => `${size}%`,
-    (size) => set({ pip: { ...pip, size } }),
-  );
-  return [...rows, soundLine(t('mvideo.fx.pipCorner'), corners), soundLine(t('mvideo.fx.pipSize'), sizes)];
+  const sizes = soundPick(S, VIDEO_PIP_SIZES, pip.size, percent, (size) => set({ pip: { ...pip, size } }));
+  return [...rows, binLine('mvideo.fx.pipCorner', corners), binLine('mvideo.fx.pipSize', sizes)];
 }
