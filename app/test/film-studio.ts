@@ -8,6 +8,8 @@ import { type Frame, framesOf } from './clips.ts';
 import { startWorkspace } from './workspace.ts';
 
 const { studio, shared, media, video, sound, timeline } = MEDIA_FOLDERS;
+/** A busy machine decodes and draws slowly. Only a fact that never comes is to fail a step. */
+const WAIT_MS = 120_000;
 
 /** Where the files of the project in `folder` belong. */
 export function libraryOf(folder: string) {
@@ -28,6 +30,7 @@ export async function openFilmStudio(folder: string, montage: object, switches: 
     switches,
   });
   const { page } = workspace;
+  page.context().setDefaultTimeout(WAIT_MS);
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
   try {
@@ -69,7 +72,20 @@ declare global {
   interface Window {
     /** The amplitude of each tone in what the page sounds now. */
     hear(tones: readonly number[]): number[];
+    /** The page's clock runs for that many seconds from now, and then stands. */
+    allowTime(seconds: number): void;
   }
+}
+
+/** Runs in the page. The film follows this clock, so no moment of it passes before a test has seen it. */
+export function addClock(): void {
+  const real = performance.now.bind(performance);
+  let [behind, limit] = [0, Number.POSITIVE_INFINITY];
+  performance.now = () => Math.min(real() - behind, limit);
+  window.allowTime = (seconds) => {
+    const now = performance.now();
+    [behind, limit] = [real() - now, now + 1000 * seconds];
+  };
 }
 
 /** Runs in the page, before it makes a sound: listens beside the loudspeaker. */

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { type Frame, framesOf, makeMedia, type Rgb, soundOf } from './clips.ts';
-import { addEar, libraryOf, monitorFrame, openFilmStudio } from './film-studio.ts';
+import { addClock, addEar, libraryOf, monitorFrame, openFilmStudio } from './film-studio.ts';
 import { tempFolder } from './temp-folder.ts';
 import { timelineHands } from './timeline-hands.ts';
 
@@ -46,7 +46,7 @@ function makeFiles(folder: string): void {
   const green = 'color=0x00ff00:s=160x90:r=30,drawbox=x=40:y=22:w=80:h=46:c=white:t=fill';
   makeMedia(join(videos, 'green.mp4'), { picture: green, seconds: 2 });
   makeMedia(join(photos, 'cat.png'), { picture: 'color=yellow:s=160x90' });
-  for (const hertz of VOICES) makeMedia(join(sounds, `${hertz}.wav`), { sound: tone(hertz), seconds: 4 });
+  for (const hertz of VOICES) makeMedia(join(sounds, `${hertz}.wav`), { sound: tone(hertz), seconds: 12 });
   makeMedia(join(sounds, 'music.wav'), { sound: tone(MUSIC), seconds: 14 });
 }
 
@@ -87,27 +87,38 @@ function monitorHands(page: Page, folder: string) {
   };
 }
 
-test('the monitor shows and plays the montage as the film will be', { timeout: 400_000 }, async () => {
+test('the monitor shows and plays the montage as the film will be', { timeout: 900_000 }, async () => {
   const folder = tempFolder();
   makeFiles(folder);
   const { workspace, page, errors, saved } = await openFilmStudio(folder, MONTAGE);
   onTestFinished(() => workspace.stop());
   await page.evaluate(addEar);
+  await page.evaluate(addClock);
   const hands = monitorHands(page, folder);
   /** Waits until each tone sounds at that share of its file's loudness, all at once. */
   const hears = (tones: number[], share = 1) =>
     page.waitForFunction(
       ([all, level]) => window.hear(all).every((heard) => Math.abs(heard - level) < 0.1 * level + 0.001),
       [tones, share * LOUD] as const,
+      { polling: 50 },
     );
   const fallsSilent = () => hears([MUSIC, ...VOICES], 0);
-  /** Plays from a second until that is heard; on a busy machine a moment may pass unheard, and is played again. */
-  async function playUntil(at: typeof hands, second: number, heard: Promise<unknown>): Promise<void> {
-    const isHeard = heard.then(() => true);
-    do {
-      await at.goTo(second);
-      await at.root.page().keyboard.press('Space');
-    } while (!(await Promise.race([isHeard, page.waitForTimeout(6000)])));
+  const allow = (seconds: number) => page.evaluate((more) => window.allowTime(more), seconds);
+  const freeClock = () => allow(Number.POSITIVE_INFINITY);
+  /** Plays from one second to another. There the film's clock waits, while the players sound on. */
+  async function play(at: typeof hands, from: number, to: number): Promise<void> {
+    await at.goTo(from);
+    await allow(0);
+    await at.root.page().keyboard.press('Space');
+    await expect.poll(at.isPlaying).toBe(true);
+    await allow(to - from);
+    await expect.poll(at.now).toBeCloseTo(to, 1);
+  }
+  async function playsOnTo(end: number): Promise<void> {
+    expect(await hands.isPlaying()).toBe(true);
+    await freeClock();
+    await expect.poll(hands.isPlaying, { timeout: 90_000 }).toBe(false);
+    expect(await hands.now()).toBe(end);
   }
 
   // Five moments: the fade, a caption, the wipe, the keyed layer with the corner picture, the reversed clip.
@@ -135,10 +146,11 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 4
 
   await hands.root.getByRole('button', { name: /^Build/ }).click();
   const { videos } = libraryOf(folder);
-  const built = () => readdirSync(videos).find((name) => /^[^.].{5,}\.mp4$/.test(name));
-  await expect.poll(built, { timeout: 180_000 }).toBeDefined();
+  const back = page.getByRole('button', { name: 'Back to the film' });
+  await back.waitFor({ timeout: 300_000 });
+  const built = readdirSync(videos).find((name) => /^[^.].{5,}\.mp4$/.test(name));
   for (const [second, shown] of seen) {
-    const [filmed] = framesOf(join(videos, built() ?? ''), `select=eq(n\\,${Math.round(30 * second)})`);
+    const [filmed] = framesOf(join(videos, built ?? ''), `select=eq(n\\,${Math.round(30 * second)})`);
     const places = Array.from(
       { length: 1600 },
       (_, n) => [((n % 40) + 0.3) / 40, (Math.floor(n / 40) + 0.3) / 40] as const,
@@ -149,33 +161,48 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 4
     // Only edges and letters differ: the screenshot is smaller than the film.
     expect(apart.length / places.length, `at ${second} s`).toBeLessThan(0.03);
   }
-  await page.getByRole('button', { name: 'Back to the film' }).click();
+  await back.click();
 
   // Space plays: all twelve voices sound at once, and the music ducks under them.
-  await playUntil(hands, 1, hears([MUSIC, toneOf(0, 2)]));
-  await playUntil(hands, 3, Promise.all([hears(VOICES), hears([MUSIC], 0.3)]));
-  await playUntil(hands, 5, hears([toneOf(1, 4)]));
-  await expect.poll(hands.isPlaying, { timeout: 60_000 }).toBe(false);
-  expect(await hands.now()).toBe(14);
+  await play(hands, 1, 2.1);
+  await hears([MUSIC, toneOf(0, 2)]);
+  await play(hands, 3, 5.5);
+  await hears(VOICES);
+  await hears([MUSIC], 0.3);
+  await play(hands, 7, 8.1);
+  await hears([toneOf(1, 4)]);
+  await playsOnTo(14);
   await fallsSilent();
 
   // Dragging the ruler sounds the second under the hand.
   const hand = await hands.point('ruler', 2.1);
   await page.mouse.move(hand.x, hand.y);
   await page.mouse.down();
-  const scrubbed = page.waitForFunction((tone) => (window.hear([tone])[0] ?? 0) > 0.01, toneOf(0, 2));
+  const scrubbed = page.waitForFunction((tone) => (window.hear([tone])[0] ?? 0) > 0.01, toneOf(0, 2), {
+    polling: 10,
+  });
   for (let step = 0; !(await Promise.race([scrubbed, page.waitForTimeout(30)])); step++)
     await page.mouse.move(hand.x + 3 * (step % 12), hand.y);
   await page.mouse.up();
   await fallsSilent();
 
-  for (const key of 'lll') await page.keyboard.press(key);
-  await page.locator('.toast', { hasText: 'Shuttle 4×' }).waitFor();
-  await expect.poll(hands.now, { timeout: 60_000 }).toBe(14);
-  for (const key of 'jj') await page.keyboard.press(key);
-  await expect.poll(hands.now).toBeLessThan(13);
+  // The shuttle: where each row of keys has brought the playhead one second later.
+  await hands.goTo(1);
+  await allow(0);
+  for (const [keys, second] of [
+    ['lll', 5],
+    ['jj', 3],
+    ['kl', 4],
+  ] as const) {
+    for (const key of keys) await page.keyboard.press(key);
+    await allow(1);
+    await expect.poll(hands.now, { message: keys }).toBeCloseTo(second, 1);
+  }
   await page.keyboard.press('k');
   expect(await hands.isPlaying()).toBe(false);
+  await freeClock();
+  await Promise.all([page.locator('.toast', { hasText: 'Shuttle 2×' }).waitFor(), page.keyboard.type('ll')]);
+  await expect.poll(hands.now, { timeout: 90_000 }).toBe(14);
 
   // While a joint is dragged, the frames on both sides of it stand side by side.
   const edge = await hands.middleOf(hands.laneOf('v').locator('[data-part="right"]').nth(1));
@@ -204,8 +231,10 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 4
   await expect.poll(placed).toEqual([[50, 50, 0]]);
   await hands.goTo(2);
   await hands.headButton('t', 'lock').click();
-  await hands.dragOnFrame([0.5, 0.3], [0.5, 0.7]);
-  await page.locator('.toast', { hasText: /locked/i }).waitFor();
+  await Promise.all([
+    page.locator('.toast', { hasText: /locked/i }).waitFor(),
+    hands.dragOnFrame([0.5, 0.3], [0.5, 0.7]),
+  ]);
   await expect.poll(() => saved().lock.t).toBe(true);
   expect(saved().texts[0]?.y).toBeCloseTo(0.3, 1);
   await hands.headButton('t', 'lock').click();
@@ -217,19 +246,21 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 4
   ];
   const grip = await hands.middleOf(divider);
   await hands.dragPoints(grip, { ...grip, y: grip.y + 50 });
-  expect(await tall()).toBe(242);
+  await expect.poll(tall).toBe(242);
   for (const height of [160, 292]) {
     await divider.dblclick();
-    expect(await tall()).toBe(height);
+    await expect.poll(tall).toBe(height);
   }
   await page.locator('[data-act="full"]').click();
   await page.locator(':fullscreen .vid-frame').waitFor();
   await page.evaluate(() => document.exitFullscreen());
 
   // Another section silences the film.
-  await playUntil(hands, 0, hears([MUSIC]));
+  await play(hands, 0, 0.5);
+  await hears([MUSIC]);
   await page.locator('[data-section="photo"]').click();
   await fallsSilent();
+  await freeClock();
   await page.locator('[data-section="video"]').click();
 
   // In a separate window it plays, and is dragged, as before.
@@ -242,20 +273,25 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 4
   await there.shows(colourOf(0, 2));
   await there.dragOnFrame([0.5, 0.3], [0.5, 0.6]);
   await expect.poll(() => saved().texts[0]?.y).toBeCloseTo(0.6, 1);
-  await playUntil(there, 1, hears([MUSIC, toneOf(0, 2)]));
-  await playUntil(there, 3, hears([toneOf(1, 2)]));
+  await play(there, 1, 2.1);
+  await hears([MUSIC, toneOf(0, 2)]);
+  await play(there, 3, 6.1);
+  await hears([toneOf(1, 2)]);
   await there.goTo(6.5);
+  await freeClock();
   await there.shows([255, 255, 255], 0.62, 0.5);
   await separate.screenshot({ path: '.shots/monitor-separate.png' });
   // It plays on while it moves back.
-  await playUntil(there, 1, hears([MUSIC]));
+  await play(there, 5, 6.1);
   await separate.locator('.plan-detach').evaluate((back: HTMLElement) => void setTimeout(() => back.click()));
-  await expect.poll(hands.now, { timeout: 60_000 }).toBe(14);
-  await playUntil(hands, 3, hears([toneOf(1, 2)]));
+  await page.locator('.vid-frame').waitFor();
+  await hears([toneOf(1, 2)]);
+  await playsOnTo(14);
 
   // With the window's storage cleared the montage comes back from its file.
   await page.evaluate(() => localStorage.removeItem('vnt.videoPrefs'));
   await workspace.reload();
+  await page.evaluate(addClock);
   const undecodable = ['-c:v', 'prores', '-pix_fmt', 'yuv422p10le', '-f', 'mov'];
   makeMedia(join(videos, 'a.mp4'), {
     picture: 'color=s=64x36',
@@ -273,16 +309,15 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 4
 
   // A file cut short and a file deleted while it plays: the clock runs on to the end.
   truncateSync(join(videos, 'green.mp4'), 200);
-  await page.keyboard.press('Space');
+  await play(hands, 2, 2.5);
   rmSync(join(videos, 'c.mp4'));
   await expect.poll(() => hands.lane('v')).toBe('0-5 4-9');
-  await expect.poll(hands.isPlaying, { timeout: 60_000 }).toBe(false);
-  expect(await hands.now()).toBeGreaterThanOrEqual(9);
+  await playsOnTo(9);
   expect(errors).toEqual([]);
 });
 
 test('camera and screen are recorded at full length behind a minimised, busy window', {
-  timeout: 300_000,
+  timeout: 600_000,
 }, async () => {
   const folder = tempFolder();
   const switches = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
