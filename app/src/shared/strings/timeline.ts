@@ -216,9 +216,9 @@ export const timelineStrings: Strings = {
   },
   'mvideo.tl.recStop': { ru: 'Стоп · {t}', en: 'Stop · {t}', hy: 'Կանգ · {t}' },
   'mvideo.tl.recFail': {
-    ru: 'Не получилось записать голос',
-    en: 'The voice could not be recorded',
-    hy: 'Չհաջողվեց ձայնագրել խոսքը',
+    ru: 'Запись не получилась',
+    en: 'The recording failed',
+    hy: 'Չհաջողվեց գրանցել',
   },
   'mvideo.tl.recTitle': { ru: 'Запись {at}', en: 'Recording {at}', hy: 'Ձայնագրություն {at}' },
   'mvideo.tl.mark': { ru: 'Маркер', en: 'Marker', hy: 'Նշիչ' },

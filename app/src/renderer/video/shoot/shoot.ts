@@ -20,6 +20,7 @@ const FORMATS = [';codecs=h264,opus', ';codecs=vp9,opus', ';codecs=vp8,opus'].ma
 );
 const BITS_PER_SECOND = 12e6;
 const REFUSAL_MS = 20_000;
+const FIRST_FRAME_MS = 10_000;
 
 /** A recording before it runs. Aborting `devices` closes everything that was opened for it. */
 interface Capture {
@@ -88,16 +89,34 @@ function deliver(rec: ShootRecord, piece: Blob): void {
     .then((isWritten) => (isWritten ? undefined : rec.stop()));
 }
 
+/**
+ * A recorder that is stopped before its first frame is encoded hands over nothing, and on a busy computer
+ * that frame takes seconds. The answer stops the recorder as soon as it has one.
+ */
+function stopperOf(mr: MediaRecorder): () => void {
+  const started = new Promise((resolve) => mr.addEventListener('start', resolve));
+  const end = () => void (mr.state !== 'inactive' && mr.stop());
+  return () => {
+    void started.then(end);
+    setTimeout(end, FIRST_FRAME_MS);
+  };
+}
+
 function record(H: VideoHost, { mode, devices, picture, vital, mr }: Capture, token: string): void {
   const { V } = H;
-  const stop = () => void (mr.state !== 'inactive' && mr.stop());
+  const stopRecorder = stopperOf(mr);
+  let ended: number | undefined;
+  const stop = () => {
+    ended ??= performance.now();
+    stopRecorder();
+  };
   const { view, video, label } = shootLive(new MediaStream([picture]), stop);
   const copy = mode !== 'screen' && /h264|avc1/i.test(mr.mimeType);
   const rec = { mode, at: V.prog.T, view, token, copy, sec: 0, size: 0, sent: Promise.resolve(), stop };
   mr.start(1000);
   const began = performance.now();
   // By the clock: a busy page skips ticks, and the file is cut to this length.
-  const elapsed = () => Math.min(SHOOT_MAX, Math.floor((performance.now() - began) / 1000));
+  const elapsed = () => Math.min(SHOOT_MAX, Math.floor(((ended ?? performance.now()) - began) / 1000));
   const timer = setInterval(() => {
     if (elapsed() === rec.sec) return;
     rec.sec = elapsed();
