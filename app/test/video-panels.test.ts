@@ -223,11 +223,11 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await expect.poll(order, { timeout: 60_000 }).toBe('done');
   await tile().nth(6).waitFor();
 
-  // The camera's recording joins the film, and subtitles are laid under their clip.
+  // The camera's recording joins the film however soon it is stopped, and subtitles are laid under their clip.
   await hands.click('ruler', 3.6);
   await hands.button('rec').click();
   await hands.choose(/^Camera/);
-  await page.locator('.vid-shoot-label', { hasText: /:(0[3-9]|[1-5].)/ }).waitFor();
+  await page.locator('.vid-shoot-label').waitFor();
   await hands.button('rec').click();
   await expect.poll(() => saved().clips.length, { timeout: 60_000 }).toBe(3);
   await undo();

@@ -9,9 +9,10 @@ import { textOf } from '../../../shared/values.ts';
 import type { Devices } from '../../core/device-types.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Page, PageHandle } from '../../core/shell-types.ts';
-import { has, input, write } from '../media/media-ffmpeg.ts';
+import { has, input, whenComplete, write } from '../media/media-ffmpeg.ts';
 import { okStudio } from '../media/media-home.ts';
 import { failure } from '../media/media-net.ts';
+import { pictureJpeg } from '../media/media-picture.ts';
 import { AAC, FAST_START, libraryEncoding } from './encoding.ts';
 import { shareTeller } from './progress.ts';
 import { NO, newName, type Studios } from './video-folders.ts';
@@ -50,13 +51,22 @@ async function convert(
   const options = { ms: SILENCE_MS, onTime: (seconds: number) => length && tell(seconds / length) };
   const pass = async (picture: readonly string[]) => {
     const cut = length ? ['-t', String(length)] : [];
-    return (await write([...input(raw), ...picture, ...cut, ...AAC, ...FAST_START], file, options)).ok;
+    const args = [...input(raw), ...picture, ...cut, ...AAC, ...FAST_START];
+    // Of a camera that gave only a frame or two, ffmpeg makes an MP4 that shows none, and calls that a success.
+    const made = await whenComplete(file, async (partial) => ({
+      ok: (await write(args, partial, options)).ok && !!(await pictureJpeg(partial, 16, 0)),
+    }));
+    return made.ok;
   };
   if (copy && (await pass(['-c:v', 'copy']))) return true;
   // A screen sends a frame only when it changes: a still ending must be filled up.
   const hold = length ? `,tpad=stop_mode=clone:stop_duration=${length}` : '';
   const { video } = await libraryEncoding('recording');
-  return pass(['-vf', `fps=30,scale=trunc(iw/2)*2:trunc(ih/2)*2${hold}`, ...video]);
+  return pass([
+    '-vf',
+    `fps=30:start_time=0:eof_action=pass,scale=trunc(iw/2)*2:trunc(ih/2)*2${hold}`,
+    ...video,
+  ]);
 }
 
 export function registerRecording<Event extends RecorderEvent>(
