@@ -16,7 +16,7 @@ export function createPreferences(profile: string) {
   const chosen = join(profile, 'spelling.json');
   return {
     chooseSpelling(languages: readonly string[]): void {
-      mkdirSync(profile, { recursive: true });
+      mkdirSync(profile, { recursive: true, mode: 0o700 });
       writeFileSync(chosen, JSON.stringify(languages));
     },
     /** Called while the browser isn't running. */
@@ -32,7 +32,7 @@ export function createPreferences(profile: string) {
       if (isDeepStrictEqual(preferences, wanted)) return;
       // A full disk must neither keep the window shut nor empty what the browser has stored.
       attempt('[preferences]', () => {
-        mkdirSync(dirname(file), { recursive: true });
+        mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
         writeFileSync(`${file}.new`, JSON.stringify(wanted));
         renameSync(`${file}.new`, file);
       });
