@@ -74,10 +74,13 @@ test.runIf(sshdMayRun())(
       .poll(() => JSON.stringify(keyed.requests.at(-1)))
       .toMatch(/element <section>.*<form action.*Make it shorter/);
 
-    await press('Edit the texts');
-    await expect
-      .poll(() => frame.locator('body').evaluate((body: HTMLElement) => body.isContentEditable))
-      .toBe(true);
+    const editTexts = async () => {
+      await press('Edit the texts');
+      await expect
+        .poll(() => frame.locator('body').evaluate((body: HTMLElement) => body.isContentEditable))
+        .toBe(true);
+    };
+    await editTexts();
     await frame.locator('label').dblclick();
     await page.keyboard.type('Guest');
     const edited = VISIT.replace('Name', 'Guest');
@@ -91,15 +94,21 @@ test.runIf(sshdMayRun())(
     const typed = pageOf(edited.replace('</h2>', '</h2><div>Daily</div>'), HERO);
     await holds(typed);
 
-    await press('Edit the texts');
-    await expect
-      .poll(() => frame.locator('body').evaluate((body: HTMLElement) => body.isContentEditable))
-      .toBe(true);
+    await editTexts();
     await frame.locator('h1').click();
     await page.keyboard.press('ControlOrMeta+a');
     await page.keyboard.type('Z');
     await expect.poll(() => readFileSync(file, 'utf8')).toMatch(/>Z<.*<iframe.*<script>book/s);
     await press('Finish editing');
+    await studio.locator('.studio-undo-btn').click();
+    await holds(typed);
+
+    // Neither half of a link takes along what keeps it from navigating in the frame.
+    await editTexts();
+    await frame.locator('a').click();
+    await page.keyboard.press('Enter');
+    await press('Finish editing');
+    await expect.poll(() => readFileSync(file, 'utf8').match(/<a href="[^"]*">/g)).toHaveLength(2);
     await studio.locator('.studio-undo-btn').click();
     await holds(typed);
 

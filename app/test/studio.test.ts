@@ -58,8 +58,12 @@ test.runIf(AGENTS.length === 2)(
       'Write a plan and a page',
       // The first new file in a folder is held once, with the folder's names.
       ...Array(2).fill(tool('file_create', { path: plan, content: PLAN })),
-      { ...tool('file_create', { path: site, content: PAGE }), thenSay: `See \`${plan}\` and \`${site}\`.` },
+      {
+        ...tool('file_create', { path: site, content: PAGE }),
+        thenSay: `I created \`${plan}\` and \`${site}\`.`,
+      },
     );
+    expect(told()).not.toContain('The workspace checked the answer');
     expect(told()).toMatch(/This chat has a Studio.*counts as an orphan/);
     await expect.poll(position).toMatch(/ of 2/);
     expect(await colOf('claude').locator('.bubble-quote').last().textContent()).toContain(
@@ -160,14 +164,17 @@ test.runIf(AGENTS.length === 2)(
       await say(agent, `Сайт ${name}`);
       await enter(agent, '/студия');
       await studio.locator('.empty-state').waitFor();
+      const dir = at(`Студия/Сайт ${name}`);
       const create = (file: string, content: string) => ({
         name: 'varnolt_file_create',
-        input: { path: at(`Студия/Сайт ${name}/${file}`), content },
+        input: { path: `${dir}/${file}`, content },
       });
       await say(
         agent,
         'The same here',
-        create('plan.md', PLAN),
+        agent === 'codex'
+          ? { name: 'exec_command', input: { cmd: `ls '${dir}'` } }
+          : { name: 'list_files', input: { dir } },
         create('plan.md', PLAN),
         create('index.html', PAGE),
       );

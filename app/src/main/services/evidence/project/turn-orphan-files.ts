@@ -33,7 +33,7 @@ export function turnQualityLook(
   if (!canBeWeighed(turn)) return null;
   const standing = [...turn.files.keys()].filter(isExistingFile);
   const unparsed = standing.filter(
-    (real) => MEASURED_KINDS.has(kindOf(real)) && !QUALITY_KINDS.has(kindOf(real)),
+    (real) => MEASURED_KINDS.has(kindOf(real)) && !QUALITY_KINDS.has(kindOf(real)) && !isStudioPage(real),
   );
   const created = standing
     .filter((real) => turn.files.get(real)?.created)
@@ -58,6 +58,9 @@ export function turnQualityLook(
     },
   };
 }
+
+/** A document that the person looks at as it is written. Taken for code, it would hold every answer that touched it. */
+const isStudioPage = (real: string) => /\.html?$/i.test(real) && studioOf(relOfPath(real)) !== '';
 
 /** The index knows only imports: not the script tags of a page, nor who uses a document or a studio's file. */
 function usersOf(real: string): ScanLook {
