@@ -7,12 +7,13 @@ import { libraryOf, openFilmStudio } from './film-studio.ts';
 import { tempFolder } from './temp-folder.ts';
 import { timelineHands } from './timeline-hands.ts';
 
-test('dropped and picked files land on their lanes, and a height is no undo step', async () => {
+test('dropped and picked files land on their lanes, Alt replaces a clip, and a height is no undo step', async () => {
   const folder = tempFolder();
   const { videos } = libraryOf(folder);
   const picture = 'color=red:s=64x36:r=30';
   makeMedia(join(videos, 'long.mp4'), { picture, seconds: 4 });
   makeMedia(join(folder, 'own.mp4'), { picture, seconds: 1 });
+  makeMedia(join(videos, 'short.mp4'), { picture, seconds: 3 });
   for (const name of ['one', 'two'])
     makeMedia(join(folder, `${name}.wav`), { sound: 'sine=300', seconds: 2 });
   writeFileSync(join(folder, 'notes.txt'), 'no sound');
@@ -52,6 +53,13 @@ test('dropped and picked files land on their lanes, and a height is no undo step
   await hands.headButton('a1', 'add').click();
   await page.locator('.media-menu .menu-row').last().click();
   await shows('a1', '0-2 2-4');
+
+  // The shorter video takes the first clip's place, and the second clip stays where it is.
+  await hands.drop(page.locator('.media-lib [draggable="true"][data-name="short.mp4"]'), 'v', 2, 'Alt');
+  await shows('v', '0-3 4-8');
+  await expect.poll(() => saved().clips.map(({ name }) => name)).toEqual(['short.mp4', 'long.mp4']);
+  await hands.button('undo').click();
+  await shows('v', '0-4 4-8');
 
   await dropFiles('t', 1, 'own.mp4');
   await shows('v', '0-4 4-8 8-9');

@@ -6,7 +6,7 @@ export { commandKey, VTL_ICON, withKey } from './icons.ts';
 export { vtlSourceVideo } from './listen.ts';
 export { vtlClipActList } from './menus.ts';
 export { vtlAudioName, vtlPictureName } from './names.ts';
-export { follow, zoomOf } from './pointer.ts';
+export { follow, watchRecord, zoomOf } from './pointer.ts';
 export { vtlSilenceBtn } from './silence.ts';
 export { vtlSrcBar } from './source-bar.ts';
 export { videoPaintTimeline, vtlNeed } from './timeline.ts';

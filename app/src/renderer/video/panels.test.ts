@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { cutAddClip } from '../../shared/montage/edits.ts';
 import { cutUndo } from '../../shared/montage/history.ts';
 import { cutNormalize } from '../../shared/montage/normalize.ts';
 import type { Clip } from '../../shared/montage/record.ts';
@@ -13,6 +14,7 @@ import { binTrans } from './bin/transitions-tab.ts';
 import { videoInfo } from './clip-info.ts';
 import { videoCreateForm } from './create/create-tab.ts';
 import { videoGuideShow } from './guide.ts';
+import { frameDrag } from './monitor/frame-drag.ts';
 import { binFx } from './properties/column.ts';
 import { videoCards, videoCheckJobs } from './runs/jobs.ts';
 import { videoRun } from './runs/run.ts';
@@ -42,7 +44,7 @@ function open(
   document.body.replaceChildren(sheet);
   onTestFinished(() => document.body.replaceChildren());
   Object.assign(window, { sundrel: { onVideoProgress: () => () => {}, ...bridge } });
-  const S = { studio: '/s', sheet } as unknown as StudioState;
+  const S = { studio: '/s', sheet, signal: new AbortController().signal } as unknown as StudioState;
   const lists = { items: ['a.mp4', 'b.mp4', 'new.mp4'].map(file), cat: { models: [MODEL] }, cutRead: true };
   const V = Object.assign(videoState(S), { ...lists, cut: cutNormalize(cut), ...state });
   const paint = () => pane.replaceChildren(...view(H));
@@ -104,6 +106,32 @@ test('a drag that comes back to its start is no step, and lets the panels be rep
   slider.dispatchEvent(new Event('pointerup'));
   expect([V.hist, V.endDrag]).toEqual([[], null]);
 });
+
+test('a clip that arrives while a slider is dragged keeps its place among the undo steps', () => {
+  const { V, clip } = open(binFx);
+  const slider = one<HTMLInputElement>('[data-focus="slider-Brightness"]');
+  const move = (value: string) => Object.assign(slider, { value }).dispatchEvent(new Event('input'));
+  move('10');
+  cutAddClip(V, { name: 'new.mp4' }, 'video');
+  move('30');
+  slider.dispatchEvent(new Event('pointerup'));
+  const seen = () => [clip().fx.bright, V.cut.clips.length];
+  expect([seen(), cutUndo(V) && seen(), cutUndo(V) && seen()].join(' ')).toBe('30,3 10,3 10,2');
+});
+
+test.each(['pointerup', 'pointercancel'])(
+  'a clip that arrives during a drag on the frame outlives its %s',
+  (end) => {
+    const { H, V, clip } = open(binFx);
+    const pointer = (type: string, clientX: number) => new PointerEvent(type, { buttons: 1, clientX });
+    frameDrag(H, pointer('pointerdown', 0), 'v', ({ clientX }) => Object.assign(clip().fx, { px: clientX }));
+    document.dispatchEvent(pointer('pointermove', 10));
+    cutAddClip(V, { name: 'new.mp4' }, 'video');
+    document.dispatchEvent(pointer('pointermove', 20));
+    document.dispatchEvent(pointer(end, 20));
+    expect([V.cut.clips.length, clip().fx.px, V.hist.length]).toEqual([3, 10, 1]);
+  },
+);
 
 test('the Properties leave a selected caption selected; the Colour tab takes the clip under the playhead', () => {
   const cut = { ...TWO_CLIPS, texts: [{ id: 'x', text: 'Hi', dur: 6, x: 0.25, y: 0.75 }] };

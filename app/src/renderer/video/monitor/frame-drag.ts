@@ -3,7 +3,7 @@ import { cutCommit, cutRestore, cutText, LOCKED } from '../../../shared/montage/
 import { cutLocked } from '../../../shared/montage/lanes.ts';
 import { t } from '../../base/i18n.ts';
 import { flashStatus } from '../../base/toast.ts';
-import { follow, settle } from '../../timeline/index.ts';
+import { follow, settle, watchRecord } from '../../timeline/index.ts';
 import type { VideoHost } from '../video-state.ts';
 
 /** A hand that only clicks moves this far too. */
@@ -16,18 +16,19 @@ export function frameDrag(
   change: (pointer: PointerEvent) => void,
 ): void {
   const { V } = H;
-  const [before, isLocked] = [cutText(V), cutLocked(V.cut, lane)];
+  const [before, isLocked, overtaken] = [cutText(V), cutLocked(V.cut, lane), watchRecord(H)];
   let hasMoved = false;
   press.preventDefault();
   press.stopPropagation();
   follow(H, press, {
     move(pointer) {
       hasMoved ||= Math.hypot(pointer.clientX - press.clientX, pointer.clientY - press.clientY) > STILL_PX;
-      if (!hasMoved || isLocked) return;
+      if (!hasMoved || isLocked || overtaken()) return;
       change(pointer);
       H.progShow();
     },
     end(cancelled) {
+      if (overtaken()) return H.videoPaint();
       if (cancelled) cutRestore(V, before);
       else if (hasMoved && isLocked) flashStatus(t(LOCKED), H.S.sheet);
       if (!settle(H, cutCommit(V, before))) H.videoPaint();

@@ -8,7 +8,7 @@ import { t, uiLocale } from '../../base/i18n.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { soundLine, soundPick, soundSeg, soundSwitch } from '../../media-kit/widgets.ts';
-import { settle, vtlEdit } from '../../timeline/index.ts';
+import { settle, vtlEdit, watchRecord } from '../../timeline/index.ts';
 import type { VideoHost, VideoState } from '../video-state.ts';
 
 declare module '../video-state.ts' {
@@ -159,16 +159,22 @@ export function binSlider(
   show(value);
 
   let before: string | null = null;
+  let overtaken = () => false;
+  /** The record that the step counts from. After a clip that arrived meanwhile it counts anew. */
+  const stepStart = (): string => {
+    if (before === null || overtaken()) [before, overtaken] = [cutText(V), watchRecord(H)];
+    return before;
+  };
   const end = () => {
     if (before === null) return;
-    const start = before;
+    const start = stepStart();
     V.endDrag = before = null;
     apply(held());
     if (!settle(H, cutCommit(V, start))) H.videoPaintPanel();
   };
   input.addEventListener('input', () => {
     if (before === null) H.progPause();
-    before ??= cutText(V);
+    stepStart();
     V.endDrag = end;
     show(held());
     if (!live || cutLocked(V.cut, range.lane ?? shownLane.get(V) ?? '')) return;
