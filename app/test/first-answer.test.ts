@@ -100,7 +100,7 @@ test.runIf(realClaudeMayRun() && realCodexMayRun())(
     const row = (id: string) => page.locator(`[data-conn="${id}"]`);
     const says = (where: Locator, text: string) => where.getByText(text).first().waitFor();
 
-    await page.locator('.onb').waitFor();
+    await page.locator('.onb-film').waitFor();
     await workspace.shot('first-run-slide');
     for (let slide = 1; slide <= 10; slide += 1) await page.keyboard.press('ArrowRight');
     await says(page.locator('.onb'), '10 / 10');

@@ -69,7 +69,13 @@ film('onboarding/all', async ({ page, at, field, answers, camera, claude, projec
   await camera.hold(2);
   await camera.click(at('.perm-option'), 0.4);
   await camera.click(at('.perm-foot .primary'), 2.2, at('.perm-btns button'));
-  await camera.click(at('.perm-btns button'), 3, answers());
+  await camera.glide(at('.perm-btns button'));
+  await at('.perm-btns button').click();
+  await answers().waitFor();
+  await at('#toggle-folders').click();
+  await at('.tree-row', 'index.html').click();
+  await at('.viewer-head').waitFor();
+  await camera.hold(3, 2500);
 });
 
 film('onboarding/split', async ({ page, at, field, answers, camera, talk }) => {

@@ -20,14 +20,14 @@ import { PROJECT } from './pottery.ts';
 const CODEX_SAYS =
   'The text is clear. I would add the address of the hall and say that children may try the wheel.';
 /** Words that even the rough engine hears right. */
-export const SPOKEN = 'please tell our customers that we are open on saturday and that they are all welcome';
+export const SPOKEN = 'please tell our customers that we are open on saturday';
 
 async function setStage(name: string) {
   const folder = tempFolder('anna-');
   const [home, data, project] = [join(folder, 'home'), join(folder, 'data'), join(folder, 'Glina pottery')];
   for (const each of [home, data, project]) mkdirSync(each);
   const [claude, codex, media] = [
-    await startClaudeService(),
+    await startClaudeService('The task stays open until you accept the result.'),
     await startCodexService(CODEX_SAYS),
     await startMediaService(),
   ];

@@ -82,7 +82,7 @@ film('intro/photo', async ({ page, at, button, camera, media, talk, openStudio }
     'We need a picture for the poster',
     'Describe it in the studio. You see the price before anything is made.',
   );
-  for (const [scene, hue] of [0, 70, 150].entries())
+  for (const [scene, hue] of [70, 150, 240].entries())
     await drawStillLife(page, join(media.folder, `432x768-${hue}.jpg`), scene, 720, 1280);
   await openStudio('photo');
   await at('.photo-start textarea').click();
@@ -145,7 +145,8 @@ film('intro/video', async ({ page, at, camera, project, talk, openStudio }) => {
   await camera.hold(0.8);
   await camera.click(await on('v', 9), 0.8);
   await page.keyboard.press('Delete');
-  await camera.hold(1);
+  await camera.hold(0.2);
+  await camera.click(await on('ruler', 6), 0.6);
   await camera.drag(await on('v', 12), await on('v', 10), 1.2);
   await camera.click(await on('ruler', 2), 2.6);
 });
