@@ -41,8 +41,12 @@ const frames = await page.evaluate(async () => {
   const bare = await slowest(200, () => undefined);
   const running = await slowest(600, () => stream({ type: 'delta', text: piece.repeat(4) }));
   stream({ type: 'done', text: '' });
-  const ending = await slowest(200, () => undefined);
-  if (!document.querySelector('.plan-mirror-feed .answer-foot')) throw new Error('The copy was not finished');
+  // The rest of the answer is still being typed: its end is measured until the copy has its foot.
+  let ending = 0;
+  for (let round = 0; round === 0 || !document.querySelector('.plan-mirror-feed .answer-foot'); round++) {
+    if (round === 15) throw new Error('The copy was not finished');
+    ending = Math.max(ending, await slowest(200, () => undefined));
+  }
   for (const feed of document.querySelectorAll('.agent-history'))
     if (feed.scrollHeight - feed.scrollTop - feed.clientHeight > 80) throw new Error('A feed lost its end');
   return { bare, running, ending };
