@@ -3,6 +3,7 @@ import { isUtf8 } from 'node:buffer';
 import type { ResponseCandidate } from '../../control-core/gate/record-types.ts';
 import { HASH_PROFILE_IDS, verifyHashWithProfile } from '../../control-core/records/hash-profiles.ts';
 import { isRecord } from '../../control-core/records/inert-record.ts';
+import { spansCover } from '../../control-core/truthfulness/g11-material.ts';
 import type { G11Material } from '../../control-core/truthfulness/material-types.ts';
 
 type Claim = G11Material['claims'][string];
@@ -83,16 +84,6 @@ function isAdmissible({ relation, basis }: Relation, evidence: Evidence, claim: 
   }
 }
 
-function covers(claims: readonly InspectedClaim[], byteLength: number): boolean {
-  const spans = claims
-    .map(({ claim }) => claim)
-    .sort((a, b) => a.startByte - b.startByte || a.endByte - b.endByte);
-  return (
-    spans.at(-1)?.endByte === byteLength &&
-    spans.every(({ startByte }, at) => startByte === (spans[at - 1]?.endByte ?? 0))
-  );
-}
-
 /** Nothing when any claim or relation is unsound: no partial result is ever used. */
 export function inspectClaims(
   { content }: ResponseCandidate,
@@ -130,7 +121,7 @@ export function inspectClaims(
       contradicted: relations.some(({ relation }) => relation === 'CONTRADICTS'),
     });
   }
-  return { claims: inspected, covered: covers(inspected, answer.length) };
+  return { claims: inspected, covered: spansCover(Object.values(claims), answer.length) };
 }
 
 /** Whether the report's three lists name exactly the claims that carry their roles, and each result is a fact. */
