@@ -35,6 +35,9 @@ test('the same code speaks to its situation', () => {
   const outside = ['REASON-G07-SCOPE-ESCAPE'];
   expect(doorWordFor('STEP_CARDLESS', outside)).toContain('projects panel');
   expect(doorWordFor('ANSWER', outside)).toContain('A step of this turn reached');
+  const secret = ['REASON-G07-SECRET-MASKED-IN-DELIVERY'];
+  expect(doorWordFor('ANSWER_UNSHOWN', secret)).toContain('The answer held a key');
+  expect(doorWordFor('PROPOSAL', secret)).toMatch(/nothing was written\. Its text holds/);
   expect(doorWordFor('STEP', null, true)).toMatch(/did not run\. This is a failure of the check/);
   expect(
     doorWordFor('STEP', ['REASON-G01-STEP-CHECK-UNKNOWN', 'REASON-G09-LOOP-FOREIGN-ACTION']).match(

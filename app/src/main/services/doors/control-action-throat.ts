@@ -9,7 +9,6 @@ export {
   judgeProposal,
   proposalText,
   rememberAllowed,
-  rememberObserved,
   routeIdFor,
   wordForVerdict,
 } from './judge-proposal.ts';

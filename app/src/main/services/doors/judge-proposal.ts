@@ -2,7 +2,10 @@
 // that did not judge all hold it, in every permission mode.
 import type { CommitResult, GateRequest } from '../../../control-core/gate/gate-types.ts';
 import { TASK_MUTATION_FIELDS } from '../../../control-core/reports/task-mutation-report.ts';
-import { routeForProviderPhase } from '../../../control-core/routes/route-catalog.ts';
+import {
+  routeForApplicationCommandDispatch,
+  routeForProviderPhase,
+} from '../../../control-core/routes/route-catalog.ts';
 import { COMMAND_DISPATCH_ROUTE_ID } from '../../../control-core/routes/service-routes.ts';
 import { attempt } from '../../core/attempt.ts';
 import type { Handoff, JournalReason } from '../control/control-delivery-journal.ts';
@@ -59,7 +62,7 @@ export const proposalText = (kind: string, oldText: string, newText: string): st
 
 export const routeIdFor = (providerId: string, kind: ProposalRequest['kind']): string =>
   kind === 'COMMAND_DISPATCH'
-    ? COMMAND_DISPATCH_ROUTE_ID
+    ? routeForApplicationCommandDispatch().routeBindingId
     : routeForProviderPhase(providerId, PHASES[kind], null).routeBindingId;
 
 /** Synchronous from the lease to the verdict, and never throws. */
@@ -214,8 +217,13 @@ export function rememberAllowed(
 }
 
 /** For a change that a run had written before it was judged. */
-export const rememberObserved = ({ judged }: ThroatVerdict): void =>
-  void remember({ ...judged, journalReason: 'OBSERVED_AFTER_RUN' });
+export function rememberObserved({ judged, result }: ThroatVerdict): void {
+  remember({
+    ...judged,
+    journalReason: 'OBSERVED_AFTER_RUN',
+    deliveryPolicy: result?.delivery?.deliveryPolicy,
+  });
+}
 
 /** Null when the agent may go on. Journals what the judgement itself has not. */
 export function wordForVerdict(verdict: ThroatVerdict): string | null {

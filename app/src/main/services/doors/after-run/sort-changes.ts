@@ -1,15 +1,13 @@
 // Each change that a run made is judged as if the agent had proposed it with its own hands.
 import { basename } from 'node:path';
 import { agent } from '../../../core/i18n.ts';
-import { remember } from '../../control/control-delivery-runtime.ts';
 import { afterRunWordFor } from '../../control/control-door-word.ts';
 import { appliedTargetFacts } from '../../edits/target-facts.ts';
 import { runDeletionWord } from '../../evidence/changes/document-move-facts.ts';
 import { contextFactsFor } from '../../evidence/project/proposal-context-facts.ts';
 import { type ChangeTexts, type RunChange, textsOf } from '../../evidence/runs/run-snapshot.ts';
 import { runBoundsReason } from '../../task-policy/task-intent-facts.ts';
-import { judgeProposal, proposalText, wordForVerdict } from '../judge-proposal.ts';
-import type { ThroatVerdict } from '../proposal-types.ts';
+import { judgeProposal, proposalText, rememberObserved, wordForVerdict } from '../judge-proposal.ts';
 import type { WatchedRun } from './watched-run.ts';
 
 export type HeldChange = RunChange & { readonly word: string };
@@ -51,11 +49,6 @@ export function createSorting(run: WatchedRun) {
 
   const sort = (change: RunChange): void => (change.after ? sortWrite(change) : sortDeletion(change));
   return { sort, counts, accepted, held, unchecked };
-}
-
-function rememberObserved({ judged, result }: ThroatVerdict): void {
-  const deliveryPolicy = result?.delivery?.deliveryPolicy;
-  remember({ ...judged, journalReason: 'OBSERVED_AFTER_RUN', deliveryPolicy, handoff: 'NOT_HANDED' });
 }
 
 /** The word about a held change; null for one that the guards pass. */

@@ -104,4 +104,5 @@ test('one body has one form under any name and layout; a long file gives only it
     imports: ['./b.js'],
   });
   expect(importCandidates('/src/index.ts')).toEqual(['/src/index.ts', '/src/index', '/src', '/src/index.js']);
+  expect(importCandidates('/View.tsx')).toEqual(['/View.tsx', '/View', '/View.js']);
 });

@@ -4,6 +4,7 @@ const ENDINGS: readonly (readonly [real: string, written: string])[] = [
   ...['/index.js', '/index.ts', '/index.tsx', '/index.jsx'].map((ending) => [ending, ''] as const),
   // Typed projects import a file by the name it will have once it is built.
   ['.ts', '.js'],
+  ['.tsx', '.js'],
   ['.mts', '.mjs'],
   ['.cts', '.cjs'],
 ];

@@ -11,7 +11,7 @@ export interface Declaration {
   readonly wholeModule?: string | undefined;
 }
 
-export const isRelative = (specifier: string): boolean => /^\.\.?\//.test(specifier);
+export const isRelative = (specifier: string): boolean => /^\.\.?(?:\/|$)/.test(specifier);
 
 export function isNamed(node: Node, name: string): boolean {
   return sourceParser().isIdentifier(node) && node.text === name;

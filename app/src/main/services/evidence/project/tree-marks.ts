@@ -12,6 +12,11 @@ export function configureTreeMarks(ports: { send: typeof send }): void {
 export const marksOf = (owner: string): ReadonlyMap<string, readonly TreeMark[]> =>
   published.get(owner) ?? new Map();
 
+export const allMarks = () =>
+  [...published].flatMap(([owner, targets]) =>
+    [...targets].map(([target, marks]) => ({ owner, target, marks })),
+  );
+
 /** Replaces one guard's marks about one target; an empty list takes them away. */
 export function publishMarks(owner: string, target: string, marks: readonly TreeMark[]): void {
   const targets = published.get(owner) ?? new Map();
@@ -22,8 +27,6 @@ export function publishMarks(owner: string, target: string, marks: readonly Tree
 
 /** Also for a page that has loaded anew. */
 export function sendMarks(): void {
-  const all = [...published].flatMap(([owner, targets]) =>
-    [...targets.values()].flat().map((mark) => ({ owner, ...mark })),
-  );
+  const all = allMarks().flatMap(({ owner, marks }) => marks.map((mark) => ({ owner, ...mark })));
   attempt('[tree marks]', () => send(all));
 }

@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { serve } from '../../../../../test/loopback-service.ts';
 import type { PublishedMark } from '../../../../shared/channels/tree-marks.ts';
 import * as guards from '../../control/control-guards.ts';
+import { documentEditFacts } from '../changes/document-home-facts.ts';
 import { ask, chosenJudge, readJudgeJournal } from './judge-questions.ts';
 import { configureSnapshot, configureTreeMarks, relOfPath } from './project-snapshot.ts';
 import { enabledProject, longFunction } from './testing/enabled-project.ts';
@@ -55,7 +56,7 @@ async function modelSays(reply: (body: string) => string | number) {
 
 test.each(['b.js', 'a.js'])(
   'a duplicate that a turn adds is marked until a turn takes it out of %s',
-  (mended) => {
+  async (mended) => {
     const { change, marks } = project({ 'a.js': longFunction('fill') });
     change('CREATE', { 'b.js': longFunction('load') });
     expect(turnLooks('claude', 'claude-2', '')).toEqual({ duplicateLook: null, qualityLook: null });
@@ -72,9 +73,23 @@ test.each(['b.js', 'a.js'])(
     expect([answer().duplicateLook?.words.addedSecondDefinitions, marks()]).toEqual([0, ['red b.js a.js']]);
     change('EDIT', { [mended]: '' });
     answer();
-    expect(marks()).toEqual([]);
+    await expect.poll(marks).toEqual([]);
   },
 );
+
+test('a mark ends when the person deletes or mends what it speaks of', async () => {
+  const long = 'word '.repeat(600);
+  const { change, marks, write, changed, at } = project({ 'a.js': longFunction('fill'), 'long.md': long });
+  change('CREATE', { 'old/b.js': longFunction('load'), 'c.js': longFunction('put') });
+  answer();
+  documentEditFacts(at('long.md'), long, long);
+  expect(marks()).toHaveLength(5);
+  rmSync(at('old'), { recursive: true });
+  changed('old');
+  await expect.poll(marks).toEqual(['red c.js a.js', 'yellow long.md ']);
+  write({ 'c.js': longFunction('put', 'b'), 'long.md': 'Short now.' });
+  await expect.poll(marks).toEqual([]);
+});
 
 test('a new file that nothing imports is an orphan unless the answer names it', () => {
   const { change, at } = project({ 'main.js': "import './used.js';" });

@@ -2,6 +2,7 @@
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { afterChange } from './local-meaning-judge.ts';
 import { readText, type TurnDuplicateLook, turnDuplicateLook, turnFindings } from './project-snapshot.ts';
+import { noteChangeUnderMarks } from './stale-marks.ts';
 import { type TurnQualityLook, turnQualityLook } from './turn-orphan-files.ts';
 import type { TurnChangeRecord } from './turn-record.ts';
 
@@ -66,6 +67,7 @@ export const turnsHolding = (real: string): TurnChangeRecord[] =>
 /** A file has changed on disk: for a turn that was waiting for that, its change has landed. */
 export function noteLanded(real: string): void {
   for (const turn of turnsHolding(real)) afterChange(turn, real);
+  noteChangeUnderMarks(real);
 }
 
 /** Takes the window's turn, once, at its answer. */

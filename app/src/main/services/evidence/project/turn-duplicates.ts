@@ -50,7 +50,6 @@ export function turnDuplicateLook(turn: TurnChangeRecord | null | undefined): Tu
     definitions.push(...added.secondDefinitions.map((place) => ({ ...withRelativePath(place), from })));
     overlaps.push(...added.overlaps.map((place) => ({ ...withRelativePath(place), from })));
   }
-  renewMarksPointingAt(turn);
   const opinions = turn.opinions.map(({ path, otherPath }) => ({
     path: relOfPath(path),
     otherPath: relOfPath(otherPath),
@@ -99,15 +98,8 @@ function markFile(real: string, now: Places, added: Places): void {
   ]);
 }
 
-/** A duplicate also ends when the turn changes its other place. */
-function renewMarksPointingAt({ files }: TurnChangeRecord): void {
-  for (const [target, marks] of [...marksOf(DUPLICATES_GUARD)]) {
-    if (
-      files.has(target) ||
-      !marks.some(({ path, otherPath = '' }) => path === target && files.has(otherPath))
-    )
-      continue;
-    const now = turnFindings(target, readText(target));
-    if (now) markFile(target, now, noFindings('SCANNED'));
-  }
+/** Keeps those marks of a file whose finding still stands. */
+export function renewFactMarks(real: string): void {
+  const now = turnFindings(real, readText(real));
+  if (now) markFile(real, now, noFindings('SCANNED'));
 }

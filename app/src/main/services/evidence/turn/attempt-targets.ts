@@ -4,9 +4,9 @@ import { effectKindForTool, TOOL_NAME_REFS } from '../../../../control-core/repo
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
+import { isScriptName } from '../../../core/source-parser.ts';
 import { commandTargets } from '../../access/command-targets.ts';
 import { consumers } from '../project/project-snapshot.ts';
-import { isCode } from '../project/project-snapshot-facts.ts';
 import { keysOf, targetFingerprints } from './call-fingerprint.ts';
 
 const REACH_DEPTH = 4;
@@ -49,7 +49,8 @@ function walkUp(changed: readonly string[]): string[] | null {
 export function reachOf(paths: unknown): string[] | null {
   try {
     const changed = realPathsOf(paths);
-    return changed.every((file) => isCode(file)) ? walkUp(changed) : null;
+    // Only the imports of scripts are indexed: who uses a file of any other language is not known.
+    return changed.every(isScriptName) ? walkUp(changed) : null;
   } catch {
     return null;
   }

@@ -135,9 +135,17 @@ test('a step past the door raises the alarm, and whoever waits for a step hears 
 test('a change reaches the files that import it; what can’t be followed to its end is unknown', () => {
   const importing = (name: string) => `import './${name}.js';\n`;
   const chain = Object.fromEntries([1, 2, 3, 4].map((n) => [`${n}.ts`, importing(String(n - 1))]));
-  const { root, at } = enabledProject({ '0.ts': 'export {};\n', ...chain, 'a.json': '{}' });
+  const { root, at } = enabledProject({
+    '0.ts': 'export {};\n',
+    ...chain,
+    'a.json': '{}',
+    'a.py': '',
+    'lib/index.js': '',
+    'lib/test/a.js': "require('..');",
+  });
   expect(reachOf([at('1.ts')])).toEqual(['1.ts', '2.ts', '3.ts', '4.ts'].map(at));
-  for (const paths of [[at('0.ts')], [at('4.ts'), at('a.json')], ['/elsewhere/a.ts']])
+  expect(reachOf([at('lib/index.js')])).toEqual(['lib/index.js', 'lib/test/a.js'].map(at));
+  for (const paths of [[at('0.ts')], [at('4.ts'), at('a.json')], [at('a.py')], ['/elsewhere/a.ts']])
     expect(reachOf(paths)).toBeNull();
   expect(callTargets([at('1.ts'), `${root}/./1.ts`, 'relative.ts'])).toEqual([at('1.ts')]);
   expect(callTargets([at('1.ts'), root])).toEqual([]);

@@ -4,9 +4,11 @@ import { STEP_AGENTS } from '../../../../control-core/routes/proposal-routes.ts'
 import { codeOf } from '../../../../shared/errors.ts';
 import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
+import { resolveSafe } from '../../../core/safe/index.ts';
 import { rememberToolRefusal } from '../../control/control-delivery-journal.ts';
 import { holdWordForStep, type StepFields } from '../../doors/control-action-throat.ts';
 import { withAreaBrief } from '../../evidence/changes/area-brief.ts';
+import { walked } from '../../evidence/project/project-snapshot.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { scopeRefusal } from '../../task-policy/task-scope-policy.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
@@ -75,6 +77,8 @@ export async function observeRead(
       });
   // A hold proves nothing about the file.
   finish(word ? 'UNKNOWN' : result.ok ? 'SUCCEEDED' : 'FAILED', { ok: result.ok });
+  // The brief names the file's callers, and asking an unfinished index would hold the whole workspace.
+  if (result.ok && name === 'read_file') await walked(resolveSafe(target));
   return withAreaBrief(name, argsJson, result, readMap, (path) =>
     orElse(() => tools?.mutationFacts(path)?.areaPlan, null),
   );

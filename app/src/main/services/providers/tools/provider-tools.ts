@@ -81,6 +81,7 @@ export function createToolRunner(
     readMap,
     setContextUsage: budget.setContextUsage,
     noteText: recorder.noteText,
+    noteFact: recorder.fact,
     notePublished: (paths: unknown): void => recorder.published(reachOf(paths)),
     run: (name: string, argsJson: string) => account(name, argsJson, workOf(name)),
 

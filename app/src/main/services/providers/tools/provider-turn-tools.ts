@@ -111,8 +111,13 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
     suspendIdle: idle.suspend,
     resumeIdle: idle.resume,
     readMap,
+    // The answer is judged by the runner's trace, so it must hear what the step door hears.
     turnSteps: {
       ...steps,
+      noteFact() {
+        steps.noteFact();
+        runner.noteFact();
+      },
       notePublished(paths) {
         steps.notePublished(paths);
         runner.notePublished(paths);

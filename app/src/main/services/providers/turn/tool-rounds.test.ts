@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { toolScript } from '../../../../../test/doubles/tool-script.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
 import { skillsDir } from '../../engines/customizations.ts';
 import type { Message } from '../chat-messages.ts';
@@ -102,6 +103,18 @@ test.each([
     PAGE,
     'done',
   ]);
+});
+
+test('a failed test that the person let run again is no loop, and the answer is shown', async () => {
+  useRealWorker();
+  const failing = { 'package.json': '{"scripts":{"test":"exit 1"}}' };
+  const { ask, root, person, service } = await openProviderWindow({ tree: failing, mode: 'edits' });
+  const run = { name: 'varnolt_command', input: { executable: 'npm', argv: ['test'], cwd: root } };
+  person.reactions.push({ option: 0 }, { option: 0 });
+  const report = 'The test still fails. Cause: its script exits at once. Evidence: exit code 1.';
+  const { answer } = await ask('deepseek', `@@say "${report}" ${script(run, run)}`);
+  expect(service.results()).toEqual(Array(2).fill(expect.stringContaining('"outcome":"FAILED"')));
+  expect(answer).toBe(report);
 });
 
 test('a bad call is answered in words, and the rounds go on', async () => {
