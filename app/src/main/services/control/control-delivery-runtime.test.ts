@@ -95,7 +95,7 @@ test('a change of an earlier turn of the task supports the claim, and the style 
 test.each<[string, Partial<ProviderFinal>, string, string]>([
   ['CONTROL_ROUTE_UNKNOWN', { phase: 'AGENT_FINAL' }, HELD, 'CONTROL_ROUTE_UNKNOWN'],
   ['CONTROL_GRAPH_UNAVAILABLE', {}, HELD_RETRY, 'CONTROL_GRAPH_UNAVAILABLE'],
-  ['HELD_DOOR_WORD', { text: '\ufeffhello' }, HELD_RETRY, 'DELIVERED_UNJUDGED'],
+  ['HELD_DOOR_WORD', { text: '' }, HELD_RETRY, 'DELIVERED_UNJUDGED'],
 ])('a failure holds the answer (%s), unless the door fails open', (closedReason, more, line, openReason) => {
   if (closedReason === 'CONTROL_GRAPH_UNAVAILABLE') latchAdmissionFailure();
   expect(deliver(answerAfter('hello'), more)).toMatchObject({
