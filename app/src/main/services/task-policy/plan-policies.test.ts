@@ -109,6 +109,14 @@ test('the projection tells what the confirmed plan says about one change', () =>
   ).toMatchObject(unconfirmed);
 });
 
+test('a name with brackets means that one file, and a wildcard means none', () => {
+  const { root, at } = policyProject();
+  const names = ['src/[id]/page.js', 'src/{$id}.js', 'src/{a,b}.js', 'src/*.js'];
+  const task = taskOf(scoped({ targets: ['src'] }, { impact: names.map(entry) }));
+  const matches = (name: string) => taskMutationFacts(task, FIRST, true, root, at(name)).matchingImpactCount;
+  expect([...names, 'src/i/page.js', 'src/a.js'].map(matches)).toEqual([1, 1, 0, 0, 0, 0]);
+});
+
 test('a confirmed requirement is changed or removed only with a note', async () => {
   const { switchOff } = policyProject();
   const kept = requirementOf('R1', { note: 'old' });

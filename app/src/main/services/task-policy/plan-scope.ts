@@ -10,6 +10,8 @@ export type ScopeState =
   'NO_SCOPE' | 'NO_TARGET' | 'EXCLUDED' | 'OUT_OF_SCOPE' | 'EXCLUSION_UNREADABLE' | 'IN_SCOPE';
 
 const PATTERN = /[*?[\]{}]/;
+// Web frameworks name real files `[id]` and `{$id}`, so brackets alone are read as written where one file is meant.
+const MANY_FILES = /[*?]|\{[^{}]*,/;
 
 const isNameList = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((name) => typeof name === 'string' && name !== '');
@@ -20,7 +22,7 @@ export const liesAt = (path: string, base: string): boolean =>
 
 /** The real path of a plan's target; null for what can't be placed. A pattern is never taken for a file. */
 export function targetKey(root: unknown, target: unknown): string | null {
-  if (typeof root !== 'string' || !isAbsolute(root) || !pathResolved(target) || PATTERN.test(target))
+  if (typeof root !== 'string' || !isAbsolute(root) || !pathResolved(target) || MANY_FILES.test(target))
     return null;
   return realPlanPath(root, target);
 }
