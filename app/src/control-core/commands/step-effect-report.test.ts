@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changeProtectionWords, changeProtectionWordsAreValid } from '../words/protection-words.ts';
+import { changeProtectionWords } from '../words/protection-words.ts';
 import {
   readStepEffectSignals,
   scanSubCommands,
@@ -135,10 +135,6 @@ test('facts of protection in a wrong shape are refused by name', () => {
   expect(() => factsOf('ls', {}, { readOnlyStep: 'yes' })).toThrow(refusal('GATE_STEP_READ_ONLY_INVALID'));
 });
 
-test('a change without words is unprotected and has no card; a word of the other list is refused', () => {
+test('a change without words is unprotected and has no card', () => {
   expect(changeProtectionWords({})).toEqual({ targetProtection: 'NONE', changePermission: 'NONE' });
-  expect(changeProtectionWordsAreValid(changeProtectionWords({ changePermission: 'CARD_AHEAD' }))).toBe(true);
-  expect(changeProtectionWordsAreValid(changeProtectionWords({ targetProtection: 'CARD_AHEAD' }))).toBe(
-    false,
-  );
 });

@@ -42,7 +42,6 @@ const codec = createActionReportCodec({
 
 export const sealStepEffectReport = codec.seal;
 export const verifyStepEffectReportIdentity = codec.verify;
-export const stepEffectReportRef = codec.refOf;
 
 function readFacts(facts: Readonly<Record<string, unknown>>): StepEffectFacts {
   const size = facts.commandByteLength;

@@ -55,9 +55,6 @@ export function readStepEffectSignals(text: unknown): StepEffectSignals {
   return Object.freeze({ commandByteLength, writingWords, outboundWords, destructiveWords, effectState });
 }
 
-/** Whether every program of the line is a proven reader. Its redirections are counted apart. */
-export const commandOnlyReads = (text: string): boolean => readLine(text).onlyReads;
-
 /** The operands of a proven reader are data and are not counted; a line that can't be cut counts whole. */
 function readLine(text: string): { counted: string; onlyReads: boolean } {
   const unread = { counted: text, onlyReads: false };

@@ -31,15 +31,6 @@ export class AdmissionError extends ControlCoreError {
   override readonly name = 'AdmissionError';
 }
 
-export function raiseControlCoreError(
-  Kind: new (code: string, message: string, details?: ErrorDetails) => ControlCoreError,
-  code: string,
-  message: string,
-  details?: ErrorDetails,
-): never {
-  throw new Kind(code, message, details);
-}
-
 /** The refusal of whatever admits a file, a report or a gate record. */
 export function refuseAdmission(code: string, message: string, details?: ErrorDetails): never {
   throw new AdmissionError(code, message, details);

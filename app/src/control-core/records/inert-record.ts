@@ -14,7 +14,6 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   const prototype: unknown = Object.getPrototypeOf(value);
   return prototype === Object.prototype || prototype === null;
 }
-export const isInertRecord = isRecord;
 
 export const isOrdinaryArray = (value: unknown): value is readonly unknown[] =>
   !types.isProxy(value) && Array.isArray(value) && Object.getPrototypeOf(value) === Array.prototype;

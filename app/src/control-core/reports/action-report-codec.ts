@@ -31,7 +31,6 @@ export type ReportCodec<Report> = {
   readonly seal: (input: unknown) => Report;
   /** Whether a record is what it says it is. Never raises. */
   readonly verify: (report: unknown) => report is Report;
-  readonly refOf: (actionRef: unknown) => string | null;
 };
 export type ReportOf<Codec> = Codec extends ReportCodec<infer Report> ? Report : never;
 
@@ -95,5 +94,5 @@ export function createActionReportCodec<
     }
   }
 
-  return Object.freeze({ seal, verify, refOf });
+  return Object.freeze({ seal, verify });
 }

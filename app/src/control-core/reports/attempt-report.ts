@@ -137,4 +137,3 @@ const codec = createActionReportCodec({
 export type AttemptReport = ReportOf<typeof codec>;
 export const sealAttemptReport = codec.seal;
 export const verifyAttemptReportIdentity = codec.verify;
-export const attemptReportRef = codec.refOf;

@@ -105,4 +105,3 @@ const codec = createActionReportCodec({
 export type ContextReport = ReportOf<typeof codec>;
 export const sealContextReport = codec.seal;
 export const verifyContextReportIdentity = codec.verify;
-export const contextReportRef = codec.refOf;

@@ -44,4 +44,3 @@ const codec = createActionReportCodec({
 export type IntentReport = ReportOf<typeof codec>;
 export const sealIntentReport = codec.seal;
 export const verifyIntentReportIdentity = codec.verify;
-export const intentReportRef = codec.refOf;

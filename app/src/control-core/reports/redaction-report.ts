@@ -49,4 +49,3 @@ const codec = createActionReportCodec({
 export type RedactionReport = ReportOf<typeof codec>;
 export const sealRedactionReport = codec.seal;
 export const verifyRedactionReportIdentity = codec.verify;
-export const reportRefForAction = codec.refOf;

@@ -73,4 +73,3 @@ const codec = createActionReportCodec({
 export type TaskCompletionReport = ReportOf<typeof codec>;
 export const sealTaskCompletionReport = codec.seal;
 export const verifyTaskCompletionReportIdentity = codec.verify;
-export const taskCompletionReportRef = codec.refOf;

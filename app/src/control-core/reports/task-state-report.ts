@@ -58,4 +58,3 @@ const codec = createActionReportCodec({
 export type TaskStateReport = ReportOf<typeof codec>;
 export const sealTaskStateReport = codec.seal;
 export const verifyTaskStateReportIdentity = codec.verify;
-export const taskStateReportRef = codec.refOf;

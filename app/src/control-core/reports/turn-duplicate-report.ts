@@ -38,4 +38,3 @@ const codec = createActionReportCodec({
 export type TurnDuplicateReport = ReportOf<typeof codec>;
 export const sealTurnDuplicateReport = codec.seal;
 export const verifyTurnDuplicateReportIdentity = codec.verify;
-export const turnDuplicateReportRef = codec.refOf;

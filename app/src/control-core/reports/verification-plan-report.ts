@@ -64,4 +64,3 @@ const codec = createActionReportCodec({
 export type VerificationPlanReport = ReportOf<typeof codec>;
 export const sealVerificationPlanReport = codec.seal;
 export const verifyVerificationPlanReportIdentity = codec.verify;
-export const verificationPlanReportRef = codec.refOf;

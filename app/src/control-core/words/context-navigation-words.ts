@@ -1,5 +1,5 @@
 // Whether the target lies inside the confirmed plan, and whether the turn received the brief of its area.
-import { closedList, oneOf, recordWith } from '../reports/facts.ts';
+import { closedList, oneOf } from '../reports/facts.ts';
 import type { ContextFacts } from './context-facts.ts';
 
 export const PLAN_SCOPE_STATES = closedList('NOT_APPLICABLE', 'IN_SCOPE', 'NOT_IN_SCOPE');
@@ -16,5 +16,3 @@ export const navigationWords = (facts: ContextFacts) => ({
   planScopeState: facts.planScopeState ?? 'NOT_APPLICABLE',
   areaBriefState: facts.areaBriefState ?? 'NOT_APPLICABLE',
 });
-
-export const navigationWordsAreValid = recordWith(NAVIGATION_RULES);

@@ -92,19 +92,9 @@ export function stepProtectionWordsAreValid(input: Given): boolean {
   return none('obfuscationSigns') && none('hiddenVerbSigns') === (verbState !== 'HIDDEN');
 }
 
-/** Exactly the step's words of a record whose words are valid. */
-export const stepProtectionFields = (input: Given): StepProtectionWords =>
-  Object.fromEntries(STEP_FIELDS.map((field) => [field, input[field]])) as unknown as StepProtectionWords;
-
 /** A word that is not given is NONE: an ordinary target, and no card. Given words are copied unchecked. */
 export const changeProtectionWords = (input: Given): ChangeProtectionWords =>
   ({
     targetProtection: input.targetProtection ?? 'NONE',
     changePermission: input.changePermission ?? 'NONE',
   }) as ChangeProtectionWords;
-
-export const changeProtectionWordsAreValid = (input: {
-  readonly targetProtection?: unknown;
-  readonly changePermission?: unknown;
-}): boolean =>
-  among(TARGET_PROTECTION, input.targetProtection) && among(CHANGE_PERMISSION, input.changePermission);
