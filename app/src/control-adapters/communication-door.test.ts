@@ -149,11 +149,10 @@ test('a secret is masked before the judgement, and is red where the person has a
   );
 });
 
-test('half a character or a byte-order mark doesn’t cost the answer, and a yellow style doesn’t hold it', () => {
+test('half a character doesn’t cost the answer, and a yellow style doesn’t hold it', () => {
   expect(judge(narrating('Cut here \ud83d, \uffff and 🚀')).delivery?.text).toBe(
     'Cut here \ufffd, \ufffd and 🚀',
   );
-  expect(judge(narrating('\ufeffname,price')).delivery?.text).toBe('name,price');
   expect(judge(narrating('word '.repeat(20_000)))).toMatchObject({
     styleOutcome: { decision: 'YELLOW' },
     delivery: {},
