@@ -63,9 +63,11 @@ function partReads(given: readonly string[]): ReadPart[] | null {
   }));
 }
 
-export function sedPrintPath(command: string | readonly string[]): string | null {
-  const [read] = partReads((typeof command === 'string' ? quotedWords(command) : command) ?? []) ?? [];
-  return read && !read.whole ? read.file : null;
+/** The one file of a lone `cat` or `sed -n`, whatever signs its name holds. */
+export function printedPath(command: string | readonly string[]): string | null {
+  const [read, ...others] =
+    partReads((typeof command === 'string' ? quotedWords(command) : command) ?? []) ?? [];
+  return read && others.length === 0 ? read.file : null;
 }
 
 /** Cuts at `;` and `&&`; null for a substitution, a background job or an open quote. */

@@ -4,7 +4,7 @@ import { cmdParse, cmdSimpleForm } from '../../../../shared/cmd-parse.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
 import { trimmedLikeClaude, withoutLeadingEmptyLines } from './claude-blocks.ts';
-import { quotedWords, type ReadPart, type ReadParts, readParts, sedPrintPath } from './command-read-parts.ts';
+import { printedPath, quotedWords, type ReadPart, type ReadParts, readParts } from './command-read-parts.ts';
 import { fileSnapshot } from './disk-snapshots.ts';
 import { containedFiles, globFiles } from './printed-files.ts';
 import { lineEndOffset } from './read-records.ts';
@@ -99,7 +99,7 @@ function noteSingleCommand(reader: OutputReader, command: Command, cwd: string, 
 
 function noteParsedOutput(reader: OutputReader, command: Command, cwd: string, output: string): void {
   const reads = readParts(command);
-  const printed = claudeReadPath(sedPrintPath(command), cwd);
+  const printed = claudeReadPath(printedPath(command), cwd);
   if (reads) noteCompoundReads(reader, reads, cwd, output);
   else if (printed) reader.noteReadOutput(printed, output);
   else noteSingleCommand(reader, command, cwd, output);

@@ -11,6 +11,7 @@ const TREE = {
   'b  b.txt': 'bee\n',
   'src/c.ts': 'see\n',
   'src/d.ts': 'dee\n',
+  'src/(shop)/[id]/$e.ts': 'ee\n',
 };
 
 /** What counts as read: a whole file by its name, a part with a tilde; a listed root as a dot. */
@@ -26,6 +27,7 @@ test.each([
   ['cat a.txt', ['a.txt']],
   ['cat -n a.txt', ['a.txt']],
   ["cat 'b  b.txt'", ['b  b.txt']],
+  ["cat 'src/(shop)/[id]/$e.ts'", ['src/(shop)/[id]/$e.ts']],
   ['head -n 2 a.txt', ['a.txt~']],
   ['cat a.txt | tail -n 1', ['a.txt~']],
   ["sed -n '2,3p' -- a.txt", ['a.txt~']],
