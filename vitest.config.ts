@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     projects: [
-      { extends: true, test: { name: 'unit', include: ['app/src/**/*.test.ts'] } },
+      { extends: true, test: { name: 'unit', include: ['app/src/**/*.test.ts'], setupFiles: ['app/src/renderer/state/testing/quiet-rooms.ts'] } },
       {
         extends: true,
         test: { name: 'window', include: ['app/test/**/*.test.ts'], globalSetup: 'scripts/build-first.mjs' },

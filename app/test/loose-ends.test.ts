@@ -44,17 +44,13 @@ function methodsNotCalled(): string[] {
   return Object.keys(bridge).filter((name) => !words.has(name));
 }
 
-test('whatever is declared is joined at both ends, or stands in the list of loose ends', async () => {
+test('whatever is declared is joined at both ends', async () => {
   const found = [
     ...(await callsNotOffered()).map((name) => `call ${name}`),
     ...channelsNotServed().map((name) => `channel ${name}`),
     ...methodsNotCalled().map((name) => `method ${name}`),
   ];
-  const listed: string[] = readFileSync('app/test/loose-ends.txt', 'utf8').match(/^[^#\n].*/gm) ?? [];
-  expect({
-    looseButNotListed: found.filter((end) => !listed.includes(end)).sort(),
-    listedButJoined: listed.filter((end) => !found.includes(end)),
-  }).toEqual({ looseButNotListed: [], listedButJoined: [] });
+  expect(found).toEqual([]);
 });
 
 test('a separate window has the styles of the page, also those that come later', async () => {

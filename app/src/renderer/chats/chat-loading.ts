@@ -57,7 +57,7 @@ async function startStore(agent: string, store: AgentStore): Promise<void> {
   store.mode = 'ipc';
   store.legacy = [];
   flush(agent);
-  calls.refreshProjectChats?.();
+  calls.refreshProjectChats();
 }
 
 function readLegacy(agent: string, store: AgentStore): void {
@@ -81,7 +81,7 @@ function workWithoutStore(agent: string, store: AgentStore): void {
   store.mode = 'local';
   store.waiting = [];
   if (chats.length > 0) updateSafetyCopy(agent, store);
-  calls.refreshProjectChats?.();
+  calls.refreshProjectChats();
 }
 
 /** True while the chat's older messages aren't in the window: a copy of it now would pass for the whole. */

@@ -18,7 +18,7 @@ export const actionRow = (sign: string, key: string, action: () => unknown, dang
 export function projectChatMenu(anchor: HTMLElement, row: HTMLElement, agent: string, chat: Chat): void {
   openMenuPop(anchor, [
     actionRow('pencil', 'chat.rename', () =>
-      startChatRename(row, agent, chat, () => calls.refreshProjectChats?.()),
+      startChatRename(row, agent, chat, () => calls.refreshProjectChats()),
     ),
     actionRow('folder', 'projChats.moveTitle', () => openChatProjectMenu(row, agent, chat)),
     actionRow('archive', chat.archived ? 'chat.unarchive' : 'chat.archive', () =>

@@ -41,7 +41,7 @@ export function createCodexAccount() {
     }
     isKnown = true;
     codexAccount.fp = fp;
-    calls.refreshProjectChats?.();
+    calls.refreshProjectChats();
     if (fp && !handedOver.has(fp)) await handOver(fp);
   });
 

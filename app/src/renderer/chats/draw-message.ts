@@ -24,7 +24,7 @@ export function drawAnswer(
   const persist = (changed: ChatMessage) => persistMessagePatch(agent, chat, changed);
   const branch = branchOf(agent, instanceId, chat, msg);
   const own = inline && inlineIn(msg, chat.messages, inline);
-  calls.addBotText?.(into, botDisplayText(msg), msg, persist, branch?.run, branch?.title, own);
+  calls.addBotText(into, botDisplayText(msg), msg, persist, branch?.run, branch?.title, own);
   const bubble = into.lastElementChild?.querySelector<HTMLElement>('.bubble');
   if (!bubble || msg.cut || msg !== chat.messages.findLast(({ role }) => role === 'bot')) return;
   void maybeAddVerifyButton(bubble, { agent, task: lastQuestionOf(chat), getSolution: () => msg.text ?? '' });
@@ -43,10 +43,8 @@ export function branchOf(
   chat: Chat,
   msg: ChatMessage,
 ): Branch | undefined {
-  const { branchClaudeChatFrom, branchCodexChatFrom, codexBranchTitle } = calls;
-  if (agent === 'claude' && msg.sid && branchClaudeChatFrom)
-    return { run: () => branchClaudeChatFrom(instanceId, chat, msg) };
-  if (agent === 'codex' && chat.threadId && branchCodexChatFrom)
-    return { run: () => branchCodexChatFrom(instanceId, chat, msg), title: codexBranchTitle?.() };
+  if (agent === 'claude' && msg.sid) return { run: () => calls.branchClaudeChatFrom(instanceId, chat, msg) };
+  if (agent === 'codex' && chat.threadId)
+    return { run: () => calls.branchCodexChatFrom(instanceId, chat, msg), title: calls.codexBranchTitle() };
   return undefined;
 }

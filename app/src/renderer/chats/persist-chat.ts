@@ -37,7 +37,7 @@ export function persistChatDelete(agent: string, id: string): void {
 
 function write(agent: string, change: Write): void {
   const store = storeOf(agent);
-  calls.refreshProjectChats?.();
+  calls.refreshProjectChats();
   if (store.mode !== 'local') wait(store, change);
   if (store.mode !== 'ipc') {
     updateSafetyCopy(agent, store);

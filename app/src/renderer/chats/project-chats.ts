@@ -19,7 +19,7 @@ const byId = (id: string) => document.getElementById(id);
 
 /** Every change of a chat asks for this: the lists are drawn once for each frame. */
 export function refreshProjectChats(): void {
-  calls.refreshWelcomeStats?.();
+  calls.refreshWelcomeStats();
   if (isDue) return;
   isDue = true;
   requestAnimationFrame(() => {
@@ -79,8 +79,7 @@ function fillSearchResults(): void {
   if (!chats || !docs) return;
   const found = searchChats(query);
   drawLongList(chats, found, projectChatRow);
-  if (calls.fillDocSearch) calls.fillDocSearch(docs, query, found.length > 0);
-  else docs.replaceChildren(found.length > 0 ? '' : el('div', 'drawer-note', t('chat.searchEmpty')));
+  calls.fillDocSearch(docs, query, found.length > 0);
 }
 
 export function applySearch(text: string): void {

@@ -29,9 +29,9 @@ export function showNewChat(agent: string, instanceId: string): void {
   birthProjects.delete(instanceId);
   freeBlobUrls(feedOf(col));
   feedOf(col)?.replaceChildren();
-  calls.agentsPanelReset?.(instanceId);
+  calls.agentsPanelReset(instanceId);
   ctxRingUpdaters.get(instanceId)?.({ used: 0, window: 0 });
-  if (col) calls.buildWelcomeInto?.(col);
+  if (col) calls.buildWelcomeInto(col);
   renderTabs(groupOf(col));
 }
 
@@ -119,7 +119,7 @@ export async function followChat(
 ): Promise<void> {
   drawUnsent(feed, chat);
   await Promise.all([
-    calls.outboxAttachChat?.(agent, instanceId),
+    calls.outboxAttachChat(agent, instanceId),
     noteOrphanTurn(agent, instanceId, chat, feed),
   ]);
   scrollDown(feed);

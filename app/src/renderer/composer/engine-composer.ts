@@ -42,7 +42,7 @@ function webSwitch(agent: OutboxAgent, instanceId: string): Switch {
     if (agent === 'claude') cInst(instanceId).web = claudeWeb.on = web;
     else chooseInWindow(agent, instanceId, { web });
     // What waits in the queue was written under the other setting: the queue has to know at once.
-    void calls.outboxAttachChat?.(agent, instanceId);
+    void calls.outboxAttachChat(agent, instanceId);
   };
   return { isOn, toggle };
 }

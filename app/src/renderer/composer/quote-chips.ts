@@ -57,7 +57,7 @@ export function replyWithQuote(col: HTMLElement, markdown: string): void {
 }
 
 function labelOf({ text }: Quote): string {
-  const known = calls.planQuoteLabel?.(text) ?? calls.chatQuoteLabel?.(text);
+  const known = calls.planQuoteLabel(text) ?? calls.chatQuoteLabel(text);
   const line = text.replace(/\s+/g, ' ');
   if (known || line.length <= SHOWN) return known ?? line;
   return `${headOf(line, SHOWN).trim()}…`;

@@ -108,7 +108,7 @@ export function wireAccess(col: HTMLElement, agent: OutboxAgent) {
       else setClaudeLevel(id, level);
       access.paint();
       // What waits in the queue was written under other rights: the queue has to know at once.
-      void calls.outboxAttachChat?.(agent, id);
+      void calls.outboxAttachChat(agent, id);
     },
   });
   return access;

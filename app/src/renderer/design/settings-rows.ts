@@ -11,7 +11,7 @@ import type { SettingsPlace } from '../state/settings.ts';
 /** The settings close first, or the page would stand under them. */
 function openDesignOverChats(place: SettingsPlace, path: string): void {
   place.close();
-  void calls.openFileViewer?.({ name: projectBaseName(path), path, dir: false });
+  void calls.openFileViewer({ name: projectBaseName(path), path, dir: false });
 }
 
 export function designSystemRow(place: SettingsPlace): HTMLElement {

@@ -32,7 +32,7 @@ export function decorateAnswer(
     speakButton(raw),
     ...rating.buttons,
   );
-  const react = msg && calls.answerReactBtn?.(bubble, msg, persist);
+  const react = msg && calls.answerReactBtn(bubble, msg, persist);
   if (react) foot.append(react);
   foot.append(answerReplyBtn(bubble, raw) ?? '');
   if (onBranch) foot.append(footButton('branch', branchTitle ?? t('answer.branch'), onBranch));
@@ -40,7 +40,7 @@ export function decorateAnswer(
   if (time) foot.append(el('span', 'af-time', time));
   foot.append(rating.field);
   bubble.append(foot);
-  calls.msgHoverBar?.(bubble, () => raw, msg, persist, foot);
+  calls.msgHoverBar(bubble, () => raw, msg, persist, foot);
   addFileCards(bubble);
 }
 
@@ -85,8 +85,8 @@ function speakButton(raw: string): HTMLElement {
     named(speak, isReading ? t('answer.speakStop') : t('answer.speak'));
   };
   const speak = footButton('speaker', t('answer.speak'), () => {
-    if (speak.getAttribute('aria-pressed') === 'true') calls.stopReading?.();
-    else calls.speakAnswer?.(raw, { onStart: () => show(true), onEnd: () => show(false) });
+    if (speak.getAttribute('aria-pressed') === 'true') calls.stopReading();
+    else calls.speakAnswer(raw, { onStart: () => show(true), onEnd: () => show(false) });
   });
   speak.setAttribute('aria-pressed', 'false');
   return speak;

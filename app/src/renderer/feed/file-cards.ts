@@ -62,7 +62,7 @@ async function fillFileCardPreview(card: HTMLElement, target: FileTarget): Promi
   card.hidden = false;
   // In the frame, so that many cards cost one layout.
   requestAnimationFrame(() => scrollDown(card.closest<HTMLElement>('.agent-history')));
-  calls.studioCardTag?.(card, real);
+  calls.studioCardTag(card, real);
   // A preview is decoration: without one the card keeps its badge.
   const preview = await previewOf(real, target).catch(() => undefined);
   if (!preview) return;
@@ -77,6 +77,6 @@ async function previewOf(real: string, { path }: FileTarget): Promise<HTMLElemen
   if (file.kind === 'image' && file.dataUrl.startsWith('data:image/'))
     return Object.assign(el('img', ''), { src: file.dataUrl, alt: '', decoding: 'async' });
   if (file.kind !== 'text' || !file.content || FILE_CARD_IMG.test(path)) return undefined;
-  if (DESIGN_SYSTEM.test(path)) return calls.designSystemPreview?.(file.content);
+  if (DESIGN_SYSTEM.test(path)) return calls.designSystemPreview(file.content);
   return el('div', 'file-card-page', plainMd(headOf(file.content, FILE_CARD_PREVIEW_CHARS)));
 }

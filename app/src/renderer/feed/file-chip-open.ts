@@ -34,7 +34,7 @@ export async function findFile({ path }: FileTarget) {
 /** `chip` gets the focus back when the viewer closes. */
 export async function openChipFile(target: FileTarget, chip: HTMLElement): Promise<void> {
   const { real, reason, moved } = await findFile(target);
-  if (!real || !calls.openFileViewer) return flashStatus(chipFailText(reason, target.name));
+  if (!real) return flashStatus(chipFailText(reason, target.name));
   const name = real.split(/[/\\]/).findLast(Boolean) ?? target.name;
   void calls.openFileViewer({ path: real, name, dir: false }, chip);
   if (moved) flashStatus(t('chip.moved', { path: real }));

@@ -43,7 +43,7 @@ export function addBotText(
   const answer = el('div', 'answer');
   setMd(answer, lastPart(text, work), msg?.sources);
   bubble.append(answer);
-  if (msg?.planId) calls.restorePlan?.(bubble, msg.planId);
+  if (msg?.planId) calls.restorePlan(bubble, msg.planId);
   for (const item of work?.items ?? []) if (item?.k === 'aside') bubble.append(asideEl(item.text));
   decorateAnswer(bubble, text, msg ?? null, onSave, onBranch, branchTitle);
   scrollDown(history);

@@ -12,7 +12,7 @@ const DOC_SEARCH_MIN = 2;
 
 function hitRow({ path, name, rel, snippet }: DocSearchHit): HTMLElement {
   const text = el('span', 'cut', el('span', 'cut', name), el('small', 'cut', snippet || rel));
-  const open = () => void calls.openFileViewer?.({ path, name, dir: false }, row);
+  const open = () => void calls.openFileViewer({ path, name, dir: false }, row);
   const row: HTMLElement = button('doc-hit', open, kindIcon(name, false), text);
   row.title = rel;
   return row;

@@ -122,7 +122,7 @@ function makeTreeNode(entry: DirEntry, depth: number): TreeNode {
   row.style.setProperty('--depth', String(depth - 1));
   const branch = dir ? createBranch(path, depth + 1, () => sundrel().listDir(path)) : undefined;
   const use = () => {
-    if (!branch) return void calls.openFileViewer?.(entry, row);
+    if (!branch) return void calls.openFileViewer(entry, row);
     void branch.setOpen(!branch.isOpen());
     row.setAttribute('aria-expanded', String(branch.isOpen()));
   };

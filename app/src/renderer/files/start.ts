@@ -13,7 +13,7 @@ export function startFiles(): void {
     renderProjects,
     fillDocSearch: createDocSearch(),
     openFileViewer: async (entry, trigger) =>
-      calls.openInStudio?.(entry.path, trigger) ??
+      calls.openInStudio(entry.path, trigger) ??
       (await import('./viewer/file-viewer.ts')).openFileViewer(entry, trigger),
   });
   onProjectsChanged(createDocsStatus().scheduleDocsRecompute);

@@ -14,7 +14,7 @@ function treeMarkLine({ kind, level, words, measure, line, otherPath, otherLine 
 }
 
 async function openSecondPlace({ otherPath, otherLine }: TreeMark, row: HTMLElement): Promise<void> {
-  if (!otherPath || !calls.openFileViewer) return;
+  if (!otherPath) return;
   await calls.openFileViewer({ path: otherPath, name: projectBaseName(otherPath), dir: false }, row);
   const view = [...document.querySelectorAll('.viewer-code')].at(-1);
   if (otherLine) view?.children[otherLine - 1]?.scrollIntoView({ block: 'center' });

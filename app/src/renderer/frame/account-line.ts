@@ -32,12 +32,12 @@ function show(person: AccountPerson): void {
 }
 
 export async function refreshAccountName(): Promise<void> {
-  show((await calls.askAccountPerson?.('who').catch(() => ({}))) ?? { unset: true });
+  show(await calls.askAccountPerson('who').catch(() => ({})));
 }
 
 /** Once at start: the only time the account service itself is asked. */
 export async function loadAccountProfile(): Promise<void> {
   await refreshAccountName();
-  const person = await calls.askAccountPerson?.('profile').catch(() => undefined);
+  const person = await calls.askAccountPerson('profile').catch(() => undefined);
   if (person?.signed) show(person);
 }

@@ -17,7 +17,7 @@ const lookItems = (): HTMLElement[] => [
   ...(['dark', 'light'] as const).map((theme) =>
     menuRow(null, t(`appset.theme.${theme}`), () => setTheme(theme), { checked: theme === getTheme() }),
   ),
-  menuRow(null, t('acct.lookMore'), () => calls.openAppSettings?.(null, { tab: 'appearance' })),
+  menuRow(null, t('acct.lookMore'), () => calls.openAppSettings(null, { tab: 'appearance' })),
 ];
 
 const langItems = (): HTMLElement[] => [
@@ -67,10 +67,10 @@ function createSubmenus() {
 }
 
 function buildMenu(line: HTMLElement, submenuRows: Iterable<HTMLElement>): HTMLElement {
-  const settings = menuRow(icon('settings'), t('topbar.settings'), () => calls.openAppSettings?.());
+  const settings = menuRow(icon('settings'), t('topbar.settings'), () => calls.openAppSettings());
   settings.classList.add('settings-btn');
   settings.append(el('kbd', '', isMac() ? '⌘,' : 'Ctrl+,'));
-  const github = menuRow(icon('branch'), 'GitHub', () => calls.openGithubPanel?.(line));
+  const github = menuRow(icon('branch'), 'GitHub', () => calls.openGithubPanel(line));
   github.id = 'github-row';
   github.append(el('i', 'dot'));
   const versions = Object.assign(holderRow('clock', ''), { id: 'versions-row', hidden: true });
@@ -80,7 +80,7 @@ function buildMenu(line: HTMLElement, submenuRows: Iterable<HTMLElement>): HTMLE
     'acct-menu',
     el('div', 'acct-head', el('span', 'avatar'), who),
     settings,
-    menuRow(icon('user'), t('files.cabinet'), () => calls.openAppSettings?.(null, { tab: 'cabinet' })),
+    menuRow(icon('user'), t('files.cabinet'), () => calls.openAppSettings(null, { tab: 'cabinet' })),
     ...submenuRows,
     menuRow(icon('help'), t('acct.help'), () => openHelpWindow(line)),
     menuSep(),
@@ -165,5 +165,5 @@ export function onSettingsShortcut(event: KeyboardEvent): void {
   const isComma = event.key === ',' || event.code === 'Comma';
   if (!isComma || event.altKey || event.shiftKey || !(isMac() ? event.metaKey : event.ctrlKey)) return;
   event.preventDefault();
-  if (!document.querySelector('.settings-title')) calls.openAppSettings?.();
+  if (!document.querySelector('.settings-title')) calls.openAppSettings();
 }

@@ -26,7 +26,7 @@ export async function refreshGithubSidebar(): Promise<void> {
 }
 
 export async function openGithubPanel(trigger: HTMLElement): Promise<void> {
-  if ((await readStatus()).ok) calls.openAppSettings?.({ currentTarget: trigger }, { tab: 'connections' });
+  if ((await readStatus()).ok) calls.openAppSettings({ currentTarget: trigger }, { tab: 'connections' });
   else openGithubLoginModal(trigger);
 }
 

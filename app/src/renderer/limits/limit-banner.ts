@@ -50,13 +50,10 @@ function makeBanner(agent: string, onClose: () => void): HTMLElement {
     focusInput(banner.closest('.agent-col'));
     onClose();
   });
-  const { openAppSettings } = calls;
-  if (openAppSettings) {
-    const link = el('button', 'linkbtn', t('limit.link'));
-    link.type = 'button';
-    link.title = t(agent === 'codex' ? 'codex.limit.linkTitle' : 'limit.linkTitle');
-    link.addEventListener('click', (event) => openAppSettings(event, { tab: 'ai', agent }));
-    close.before(link);
-  }
+  const link = el('button', 'linkbtn', t('limit.link'));
+  link.type = 'button';
+  link.title = t(agent === 'codex' ? 'codex.limit.linkTitle' : 'limit.linkTitle');
+  link.addEventListener('click', (event) => calls.openAppSettings(event, { tab: 'ai', agent }));
+  close.before(link);
   return banner;
 }

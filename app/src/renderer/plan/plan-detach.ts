@@ -49,7 +49,7 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
   page.title = stage.querySelector('.plan-win-title')?.textContent?.trim() || 'VARNOLT';
   stage._detach = { cw, look: detachLook(page), name, dock };
   page.addEventListener('keydown', forwardKey);
-  calls.setupDropAttach?.(page);
+  calls.setupDropAttach(page);
   // The ghost's buttons lead to menus of the real composer, which must be in sight.
   if (col.classList.contains('is-bg')) setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
   page.body.append(stage);

@@ -104,7 +104,7 @@ function headOf(sheet: Sheet, back: PlanStage['_back']): HTMLElement {
   return el(
     'div',
     'plan-sheet-head',
-    back && calls.openStudio ? backButton(col, back) : '',
+    back ? backButton(col, back) : '',
     planIconText('plan-doc-name', svgIcon(PLAN_ICON.doc), planSubject(doc)),
     el(
       'span',
@@ -120,7 +120,7 @@ function headOf(sheet: Sheet, back: PlanStage['_back']): HTMLElement {
 function backButton(col: HTMLElement, view: string): HTMLElement {
   const key = view === 'media' ? 'chat.planBackMedia' : 'chat.planBackDocs';
   const back = planIconBtn('plan-back', svgIcon(['M14 7l-5 5 5 5']), t(key), () =>
-    calls.openStudio?.(col, null, view),
+    calls.openStudio(col, null, view),
   );
   back.append(t(`${key}Short`));
   return back;

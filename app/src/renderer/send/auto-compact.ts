@@ -33,14 +33,13 @@ export async function autoCompactXOnIdle(instanceId: string): Promise<void> {
   const col = colOfInstance(instanceId);
   const inst = codexInstances.get(instanceId);
   const feed = feedOf(col);
-  const { compactChatContext } = calls;
-  if (!inst || !feed || !compactChatContext || nativeCompactAgent(col?.dataset.agent ?? '')) return;
+  if (!inst || !feed || nativeCompactAgent(col?.dataset.agent ?? '')) return;
   const { lastCtxFrac: frac = Number.NaN, busy, autoCompactArmed: armed = true } = inst;
   const hasSession = providerHistoryCompactable(inst);
   if (!shouldAutoCompact({ frac, live: false, busy, hasSession, armed })) return;
   inst.autoCompactArmed = false;
   addSysNote(feed, t('compact.autoStart', { pct: Math.round(frac * 100) }));
-  const done = await Promise.resolve(compactChatContext(instanceId)).catch(() => false);
+  const done = await Promise.resolve(calls.compactChatContext(instanceId)).catch(() => false);
   inst.autoCompactFailures = done ? 0 : (inst.autoCompactFailures ?? 0) + 1;
   if (!done && inst.autoCompactFailures < FAILURES_MAX) inst.autoCompactArmed = true;
 }

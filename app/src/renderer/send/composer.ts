@@ -12,7 +12,7 @@ export function wireComposer(col: HTMLElement): void {
   autoGrow(input);
   refreshSendState(col);
   col.querySelector('.composer .send')?.addEventListener('click', () => {
-    if (calls.micSendWhenDone?.(col)) return;
+    if (calls.micSendWhenDone(col)) return;
     if (isBusy(col) && !hasSomethingToSend(col)) stopColumn(col);
     else send(col);
     // The button is off now, and a button that is off holds no focus.
@@ -20,14 +20,14 @@ export function wireComposer(col: HTMLElement): void {
   });
   input?.addEventListener('input', () => {
     refreshSendState(col);
-    calls.removeRouteSuggest?.(col);
+    calls.removeRouteSuggest(col);
     delete col.dataset.suggestedFor;
   });
   input?.addEventListener('keydown', (event) => {
     // While a word is being composed, Enter only accepts it.
     if (event.key !== 'Enter' || event.isComposing || !enterShouldSend(event.shiftKey)) return;
     event.preventDefault();
-    if (!calls.micSendWhenDone?.(col)) send(col);
+    if (!calls.micSendWhenDone(col)) send(col);
   });
 }
 
@@ -35,8 +35,8 @@ const isBusy = (col: HTMLElement): boolean => col.classList.contains('is-busy');
 
 /** A message into running work goes as it is; before a new turn a specialist may be proposed. */
 function send(col: HTMLElement): void {
-  if (calls.maybeSuggestThenSend && !isBusy(col)) calls.maybeSuggestThenSend(col);
-  else sendInColumn(col);
+  if (isBusy(col)) sendInColumn(col);
+  else calls.maybeSuggestThenSend(col);
 }
 
 /** Takes what the composer holds, clears it at once and sends the copy. */
@@ -45,17 +45,17 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   if (!input) return;
   const { agent = '', instanceId = '' } = col.dataset;
   const text = input.value.trim();
-  const studioView = calls.studioCommand?.(text);
+  const studioView = calls.studioCommand(text);
   if (studioView) {
     input.value = '';
     refreshSendState(col);
-    calls.openStudio?.(col, null, studioView);
+    calls.openStudio(col, null, studioView);
     return;
   }
   const inst = instOf(agent, instanceId);
   const { attachments: atts, quotes } = inst;
   if (!text && atts.length === 0 && quotes.length === 0) return;
-  if (text && atts.length === 0 && calls.answerOpenQuestion?.(col, text, input)) return;
+  if (text && atts.length === 0 && calls.answerOpenQuestion(col, text, input)) return;
 
   input.value = '';
   col.querySelector('.learn-chip')?.remove();
@@ -75,7 +75,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
 
 function repaint(col: HTMLElement): void {
   const { instanceId = '' } = col.dataset;
-  calls.renderAttach?.(instanceId);
-  calls.renderQuote?.(instanceId);
+  calls.renderAttach(instanceId);
+  calls.renderQuote(instanceId);
   refreshSendState(col);
 }

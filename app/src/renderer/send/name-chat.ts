@@ -11,7 +11,7 @@ import { windowsOfChat } from './queue-row.ts';
 export function nameChat(agent: string, chat: Chat, { text, attachments }: Partial<ChatMessage>): void {
   if (chat.title && chat.title !== NEW_CHAT_SENTINEL) return;
   chat.title = chatTitleFrom(text || attachments?.[0]?.name || t('chat.fallbackAttachment'));
-  calls.persistChatMeta?.(agent, chat);
+  calls.persistChatMeta(agent, chat);
   for (const col of windowsOfChat(agent, chat.id)) renderTabs(groupOf(col));
-  calls.refreshProjectChats?.();
+  calls.refreshProjectChats();
 }

@@ -12,9 +12,9 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
   if (!hasQueue(agent) && waitsForTurn(col, message, options)) return;
   const { text, quotes } = message;
   const send = hasQueue(agent) ? submitToOutbox : startProviderTurn;
-  const plans = calls.planSendQuotes?.(col, text) ?? [];
-  const studio = calls.studioSendQuotes?.(col, message.atts);
-  const late = [calls.chatSendQuotes?.(text).catch(() => []), studio?.quotes];
+  const plans = calls.planSendQuotes(col, text);
+  const studio = calls.studioSendQuotes(col, message.atts);
+  const late = [calls.chatSendQuotes(text).catch(() => []), studio?.quotes];
   const onRefused = () => {
     studio?.onRefused();
     for (const plan of plans) plan.onRefused?.();

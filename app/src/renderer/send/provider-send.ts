@@ -85,5 +85,5 @@ export async function startProviderTurn(
 
 function modelOf(agent: string, instanceId: string, { text, atts, quotes }: Message): string {
   if (!runsOnCodex(agent)) return xInst(instanceId).cfg?.model ?? '';
-  return calls.codexSendChoice?.(instanceId, agent, text, atts, quotes).model ?? '';
+  return calls.codexSendChoice(instanceId, agent, text, atts, quotes).model ?? '';
 }

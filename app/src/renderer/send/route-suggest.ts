@@ -34,7 +34,7 @@ export function maybeSuggestThenSend(col: HTMLElement): void {
   if (asking.has(col)) return;
   const text = textIn(col);
   const isWanted = (isSpecHintsOn() || isAutoConnectOn()) && isBrainAgent(col.dataset.agent ?? '');
-  if (!isWanted || !text || col.dataset.suggestedFor === text || calls.studioCommand?.(text)) send(col);
+  if (!isWanted || !text || col.dataset.suggestedFor === text || calls.studioCommand(text)) send(col);
   else void askBrain(col, text);
 }
 

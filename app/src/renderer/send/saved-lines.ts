@@ -19,7 +19,7 @@ export function mirrorSavedQuestion({ agent, chatId, msg }: Extract<OutboxEvent,
   for (const col of windowsOfChat(agent, chatId)) placeQuestion(agent, col, chat, msg);
   nameChat(agent, chat, msg);
   chat.updatedAt = Date.now();
-  calls.refreshProjectChats?.();
+  calls.refreshProjectChats();
 }
 
 /** A message that is saved during a turn has joined it; it may have been written in another window. */
@@ -69,7 +69,7 @@ export function mirrorSavedAnswer({ agent, chatId, msg }: AnswerSaved): void {
     }
     drawAnswer(feed, agent, col.dataset.instanceId ?? '', chat, line, inline);
   }
-  calls.refreshProjectChats?.();
+  calls.refreshProjectChats();
 }
 
 /**

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { QueuedMessage } from '../../shared/outbox-events.ts';
 import { setUiLang } from '../base/i18n.ts';
@@ -6,6 +7,7 @@ import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
 import { addBotBubble } from '../windows/bot-bubble.ts';
+import { feedOf } from '../windows/lookups.ts';
 import { answered, newChat, openPage, queued } from './fixture.ts';
 
 let page: ReturnType<typeof openPage>;
@@ -235,9 +237,9 @@ test('a queue that does not answer is noted once and asked once more', async () 
   expect(await outboxAttachChat('claude', 'claude-1')).toEqual({ ok: false, reason: 'column-hidden' });
 });
 
-test('a message for which no chat can be made goes back into its field', async () => {
-  const { type, input, bridge } = openPage();
-  playCalls({ ensureClaudeChat: undefined });
+test('a message that its window has no place for goes back into its field', async () => {
+  const { type, input, bridge, first } = openPage();
+  feedOf(first)?.remove();
   type('hello');
   await answered();
   expect([input.value, bridge.submitted, document.querySelector('.toast')?.textContent]).toEqual([

@@ -19,7 +19,7 @@ export function cancelSendIfStale(col: HTMLElement, agent: string, instanceId: s
   const turn = turns.get(id);
   turns.delete(id);
   if (turn && !isCompaction(turn)) {
-    calls.dropThinking?.(turn);
+    calls.dropThinking(turn);
     turn.onEnd?.(false);
     turn.answerEl.textContent = t('run.stopped');
   }

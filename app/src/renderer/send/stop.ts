@@ -21,7 +21,7 @@ export function stopColumn(col: HTMLElement): void {
   else if (runsOnCodex(agent)) stopCodexWindow(instanceId);
   else stopProviderWindow(instanceId);
   // The end of the turn may never come from a hung engine.
-  calls.dropThinkingInWindow?.(instanceId);
+  calls.dropThinkingInWindow(instanceId);
   if (hasQueue(agent)) {
     const chat = knownInst(agent, instanceId)?.chat;
     // What another window waits for is not this one's to cancel.

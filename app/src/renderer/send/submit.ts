@@ -51,14 +51,14 @@ export async function submitToOutbox(
   const agent = col.dataset.agent as OutboxAgent;
   const instanceId = col.dataset.instanceId ?? '';
   const feed = feedOf(col);
+  if (!feed) return refuseSend(options);
   const isClaude = agent === 'claude';
-  const chat = isClaude ? calls.ensureClaudeChat?.(instanceId) : calls.ensureCodexChat?.(instanceId);
-  if (!feed || !chat) return refuseSend(options);
+  const chat = isClaude ? calls.ensureClaudeChat(instanceId) : calls.ensureCodexChat(instanceId);
 
   const { text, atts, quotes, extraProfiles = [] } = message;
   const choice = isClaude
-    ? calls.claudeSendChoice?.(instanceId, text, atts, quotes)
-    : calls.codexSendChoice?.(instanceId, agent, text, atts, quotes);
+    ? calls.claudeSendChoice(instanceId, text, atts, quotes)
+    : calls.codexSendChoice(instanceId, agent, text, atts, quotes);
   const modeNow = modeNowOf(agent, instanceId);
   const brainSel = buildBrainState(agent, extraProfiles);
   const requestId = nextReqId('m');
@@ -150,8 +150,8 @@ export function placeInLiveTurn(agent: string, instanceId: string, row: HTMLElem
 function openLiveTurn(agent: string, instanceId: string): HTMLElement | null {
   const turn = liveTurnOf(agent, instanceId);
   if (!turn?.timelineEl.isConnected) return null;
-  calls.closeFeedFold?.(turn);
-  calls.closeAnswerSegment?.(turn, true);
+  calls.closeFeedFold(turn);
+  calls.closeAnswerSegment(turn, true);
   return turn.timelineEl;
 }
 

@@ -47,11 +47,11 @@ export function buildSettingsCommonTab(place: SettingsPlace): HTMLElement {
       'intro',
       namedRow(
         'slides',
-        opener('appset.slides.open', (trigger) => calls.openOnboarding?.({ trigger })),
+        opener('appset.slides.open', (trigger) => calls.openOnboarding({ trigger })),
       ),
       namedRow(
         'setup',
-        opener('appset.setup.open', (trigger) => calls.openFirstSetup?.({ trigger })),
+        opener('appset.setup.open', (trigger) => calls.openFirstSetup({ trigger })),
       ),
     ),
   );

@@ -80,5 +80,5 @@ export async function saveProjectsList(): Promise<void> {
 /** Saves a changed list and draws it anew. */
 export function changeProjects(): void {
   void saveProjectsList();
-  calls.renderProjects?.();
+  calls.renderProjects();
 }

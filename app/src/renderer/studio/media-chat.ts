@@ -8,8 +8,8 @@ import { renderAllTabs } from '../windows/tabs.ts';
 import { MEDIA_NAME, MEDIA_OLD_NAME } from './media-entries.ts';
 
 function newChat(agent: string, instanceId: string) {
-  if (agent === 'claude') return calls.ensureClaudeChat?.(instanceId);
-  return agent === 'codex' ? calls.ensureCodexChat?.(instanceId) : ensureProviderChat(agent, instanceId);
+  if (agent === 'claude') return calls.ensureClaudeChat(instanceId);
+  return agent === 'codex' ? calls.ensureCodexChat(instanceId) : ensureProviderChat(agent, instanceId);
 }
 
 /** Media opens in an empty window too: it gets a chat, in the project that the right drawer shows. */
@@ -24,6 +24,6 @@ export function mediaNewChat(col: HTMLElement): void {
     chat.title = agentLabel(agent);
     renderAllTabs();
   }
-  if (known && (project || !isOwn)) calls.persistChatMeta?.(agent, chat);
-  if (project) calls.refreshProjectChats?.();
+  if (known && (project || !isOwn)) calls.persistChatMeta(agent, chat);
+  if (project) calls.refreshProjectChats();
 }

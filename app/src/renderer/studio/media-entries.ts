@@ -14,13 +14,13 @@ const inSight = (agents: readonly string[]) =>
     agents.includes(dataset.agent ?? ''),
   );
 
-const openMedia = (col: HTMLElement) => void calls.openStudio?.(col, null, 'media');
+const openMedia = (col: HTMLElement) => void calls.openStudio(col, null, 'media');
 
 const mediaOpenInHands = (): void => openMedia(inSight(MEDIA_AGENTS) ?? openAgentWindow('claude'));
 
 /** With the account's assistant, where this copy has one. */
 export async function openMediaFromTop(): Promise<void> {
-  const person = await calls.askAccountPerson?.('who');
+  const person = await calls.askAccountPerson('who');
   const col = inSight(['varnolt']) ?? (person && !person.unset && openAgentWindow('varnolt'));
   if (col) openMedia(col);
   else mediaOpenInHands();

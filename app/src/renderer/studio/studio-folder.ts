@@ -21,7 +21,7 @@ export function studioRebase(col: HTMLElement): string | undefined {
   if (!known || !project || projects.some(({ path }) => liesIn(known, path))) return known || undefined;
   const separator = known.includes('/') ? '/' : '\\';
   chat.studio = [bare(project.path), ...bare(known).split(separator).slice(-2)].join(separator);
-  calls.persistChatMeta?.(agent, chat);
+  calls.persistChatMeta(agent, chat);
   return chat.studio;
 }
 
@@ -40,7 +40,7 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
     making.delete(chat);
     if (!made.ok) return refuse(made.error === 'projectOff' ? 'studio.projectOff' : 'studio.createFail');
     chat.studio = made.dir;
-    calls.persistChatMeta?.(agent, chat);
+    calls.persistChatMeta(agent, chat);
     return made.dir;
   };
   if (!making.has(chat)) making.set(chat, make());

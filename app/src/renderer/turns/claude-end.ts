@@ -38,7 +38,7 @@ export function endClaudeTurn(turn: FeedTurn, data: Terminal): void {
     },
     close() {
       pending.delete(data.id);
-      calls.forgetTurnPlan?.(data.id);
+      calls.forgetTurnPlan(data.id);
       renderTabs(groupOf(colOfInstance(turn.instanceId)));
     },
   });

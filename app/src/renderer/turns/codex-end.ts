@@ -36,7 +36,7 @@ export function endCodexTurn(turn: FeedTurn, data: Terminal): void {
     free: () => freeWindow(turn, data, stopped),
     close() {
       codexPending.delete(data.id);
-      calls.forgetTurnPlan?.(data.id);
+      calls.forgetTurnPlan(data.id);
       renderTabs(groupOf(colOfInstance(turn.instanceId)));
       if (data.type === 'error') noteWakeCut(turn);
     },

@@ -74,7 +74,7 @@ export function endStep(turn: FeedTurn, data: ToolDoneEvent & { readonly read?: 
 }
 
 export function showPlan(turn: FeedTurn, { id, items }: { id: string; items: readonly PlanItem[] }): void {
-  pinToBottom(turn, () => calls.renderPlan?.(turn, id, items));
+  pinToBottom(turn, () => calls.renderPlan(turn, id, items));
 }
 
 export function showNote(turn: FeedTurn, { text, aside }: { text: string; aside?: true }): void {

@@ -53,7 +53,7 @@ export interface Answer {
 export function endTurn(turn: FeedTurn, ending: Ending): void {
   const { agent, stopped, steer = false, failure, keepsLast = false } = ending;
   const col = colOfInstance(turn.instanceId);
-  if (col) calls.removeRouteSuggest?.(col);
+  if (col) calls.removeRouteSuggest(col);
   hideScreenBanner(turn);
   const latest = stripMemoryMarkers((turn.raw ?? '').slice(turn._messageFrom));
   applyMemoryOnDone(turn, agent);
@@ -103,7 +103,7 @@ export function mirrorAnswer(
   const message = putOrFillAnswer(chat, line);
   // The main process knows only the words of the turn.
   if (message && extras.work) message.work = extras.work;
-  if (message) saveWithAnswer(id, () => calls.persistMessagePatch?.(agent, chat, message));
+  if (message) saveWithAnswer(id, () => calls.persistMessagePatch(agent, chat, message));
   return message;
 }
 
@@ -124,7 +124,7 @@ function showAnswer(
   stopTyping(turn);
   const last = stripMemoryMarkers(lastPart);
   const { stopped, agent } = ending;
-  const marked = stopped ? calls.botDisplayText?.({ role: 'bot', text: last, cut: 'stopped' }) : undefined;
+  const marked = stopped ? calls.botDisplayText({ role: 'bot', text: last, cut: 'stopped' }) : undefined;
   const shown = marked ?? last;
   pinToBottom(turn, () => {
     if (shown.trim()) growMd(turn.answerEl, shown, turn.sources);
@@ -132,7 +132,7 @@ function showAnswer(
     const told = text.trim() ? text : turn.audioMarker;
     if (!told) return;
     const { chat, instanceId } = turn;
-    const persist = (changed: ChatMessage) => chat && calls.persistMessagePatch?.(agent, chat, changed);
+    const persist = (changed: ChatMessage) => chat && calls.persistMessagePatch(agent, chat, changed);
     const branch = chat && message && branchOf(agent, instanceId, chat, message);
     decorateAnswer(turn.bubble, told, message, persist, branch?.run, branch?.title);
     if (stopped || ending.steer || ending.failure !== undefined || turn.audioMarker) return;

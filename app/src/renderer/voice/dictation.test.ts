@@ -94,8 +94,8 @@ type Window = ReturnType<typeof openWindow>;
 
 test.each<[string, number, (own: Window) => unknown]>([
   ['Escape in the tail', 399, (own) => own.key('Escape')],
-  ['a closing window', 0, (own) => calls.endDictation?.(own.col)],
-  ['a window that closes while the engine works', 400, (own) => calls.endDictation?.(own.col)],
+  ['a closing window', 0, (own) => calls.endDictation(own.col)],
+  ['a window that closes while the engine works', 400, (own) => calls.endDictation(own.col)],
 ])('%s cancels all', async (_name, after, cancel) => {
   const own = openWindow();
   sundrel.transcribe.mockReturnValue(
@@ -115,7 +115,7 @@ test.each<[string, number, (own: Window) => unknown]>([
 test('a window that closes while its microphone opens leaves it free', async () => {
   const own = openWindow();
   own.find('.mic')?.click();
-  calls.endDictation?.(own.col);
+  calls.endDictation(own.col);
   await pass();
   expect([track.stop.mock.calls.length, own.find('.rec')]).toEqual([1, null]);
 });

@@ -33,14 +33,14 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
   col.dataset.agent = agent;
   col.dataset.instanceId = instanceId;
 
-  close.before(calls.mediaHeadButton?.(col) ?? '');
+  close.before(calls.mediaHeadButton(col));
   close.addEventListener('click', () => closeWindow(col));
   wireComposer(col);
-  if (agent === 'claude') calls.wireClaudeComposer?.(col);
-  else if (agent === 'codex') calls.wireCodexComposer?.(col);
-  else calls.wireProviderComposer?.(col);
-  calls.setupMic?.(col);
-  calls.setupScrollDownBtn?.(col);
-  calls.buildWelcomeInto?.(col);
+  if (agent === 'claude') calls.wireClaudeComposer(col);
+  else if (agent === 'codex') calls.wireCodexComposer(col);
+  else calls.wireProviderComposer(col);
+  calls.setupMic(col);
+  calls.setupScrollDownBtn(col);
+  calls.buildWelcomeInto(col);
   return col;
 }

@@ -24,9 +24,9 @@ export function addBotBubble(history: HTMLElement, startedAt = Date.now()): Turn
   history.append(el('div', 'bubble-row bot', bubble));
 
   const live = { lastBeat: Date.now(), openTools: 0 };
-  const thinkingTimer = calls.startThinking?.(thinkingEl, live, startedAt);
+  const thinkingTimer = calls.startThinking(thinkingEl, live, startedAt);
   if (thinkingTimer !== undefined) timers.set(liveDockEl, thinkingTimer);
-  calls.startLivePhase?.(liveDockEl);
+  calls.startLivePhase(liveDockEl);
   // In a narrow window its words take a second line by themselves.
   new ResizeObserver(() => scrollDown(history)).observe(liveDockEl);
   scrollDown(history, true);

@@ -19,9 +19,9 @@ export function closeWindow(col: HTMLElement | null): void {
       step();
     } catch {}
   }
-  calls.closePlanWindowOf?.(col);
-  calls.endComposer?.(col);
-  calls.endDictation?.(col);
+  calls.closePlanWindowOf(col);
+  calls.endComposer(col);
+  calls.endDictation(col);
   returnTabsBar(col);
   // The agent's first window is found by its agent, also while it is closed.
   if (col === colOf(agent)) col.classList.add('is-closed');

@@ -22,6 +22,6 @@ const says = (failure: string, key: string) =>
 /** The button for a failure that names a missing program, login or key; none for any other. */
 export function connectionsButton(failure: string): HTMLElement[] {
   if (!MENDED_THERE.some((key) => says(failure, key))) return [];
-  const open = (event: Event) => calls.openAppSettings?.(event, { tab: 'connections' });
+  const open = (event: Event) => calls.openAppSettings(event, { tab: 'connections' });
   return [button('btn small to-connections', open, t('conn.openTab'))];
 }

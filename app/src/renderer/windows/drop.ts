@@ -46,7 +46,6 @@ export function wireDrops(area: HTMLElement): void {
 function openChat(dropped: string, screen: HTMLElement): void {
   try {
     const { agent, chatId } = JSON.parse(dropped);
-    if (typeof agent === 'string' && typeof chatId === 'string')
-      calls.openChatInGroup?.(agent, chatId, screen);
+    if (typeof agent === 'string' && typeof chatId === 'string') calls.openChatInGroup(agent, chatId, screen);
   } catch {}
 }

@@ -40,7 +40,7 @@ export function renderTabs(screen: HTMLElement | null): void {
   mountTabsBar(screen, shown);
   if (comesToFront) showActivePill(screen);
   if (wasBehind) scrollDown(feedOf(shown));
-  calls.refreshAgentTokens?.();
+  calls.refreshAgentTokens();
 }
 
 /** Brings one window of a screen to the front; the others wait behind it. */

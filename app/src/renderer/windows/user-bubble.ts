@@ -27,13 +27,13 @@ export function addUserBubble(
   const bubble = el('div', 'bubble');
   const row = el('div', 'bubble-row user', bubble);
   const col = history.closest<HTMLElement>('.agent-col');
-  const color = col && calls.chatColorOf?.(col);
+  const color = col && calls.chatColorOf(col);
   if (color) row.style.setProperty('--chat-color', color);
 
   addQuoteLines(row, quotes);
   if (atts.length > 0) bubble.append(el('div', 'bubble-atts', ...atts.map(attachmentChip)));
   if (text) bubble.append(el('div', 'bubble-text', text));
-  if (text || quotes.length > 0) calls.msgHoverBar?.(bubble, () => text, msg, persist);
+  if (text || quotes.length > 0) calls.msgHoverBar(bubble, () => text, msg, persist);
 
   if (msg?.cid?.startsWith('q')) row.dataset.qid = msg.cid;
   if (queued) row.dataset.queued = '1';
@@ -52,8 +52,7 @@ export function addQuoteLines(row: HTMLElement, quotes: readonly Quote[]): void 
 }
 
 function quoteLine(text: string): HTMLElement {
-  const label =
-    calls.planQuoteLabel?.(text) ?? calls.chatQuoteLabel?.(text) ?? calls.studioQuoteLabel?.(text);
+  const label = calls.planQuoteLabel(text) ?? calls.chatQuoteLabel(text) ?? calls.studioQuoteLabel(text);
   const cut = text.length > QUOTE_SHOWN ? `${headOf(text, QUOTE_SHOWN).trim()}…` : text;
   const line = el('div', 'bubble-quote');
   if (!label) line.append(el('span', 'sign quote', '💬 '));
@@ -69,6 +68,6 @@ function attachmentChip(attachment: StoredAttachment): HTMLElement {
     icon(attachment.kind === 'image' ? 'image' : 'clip'),
     el('span', 'att-label', attachment.name ?? ''),
   );
-  calls.makeAttachTrigger?.(chip, attachment);
+  calls.makeAttachTrigger(chip, attachment);
   return chip;
 }

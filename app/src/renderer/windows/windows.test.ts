@@ -25,6 +25,7 @@ beforeEach(async () => {
 
 async function startPage(): Promise<void> {
   vi.resetModules();
+  await import('../state/testing/quiet-rooms.ts');
   page = await load();
   stopped = [];
   const bridge = {

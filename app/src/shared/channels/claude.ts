@@ -29,6 +29,10 @@ export const claudeBridge = {
   claudeUsage: invoke<[], ClaudeUsageAnswer | null>('claude:usage', { foreign: null }),
   compactClaude: send<[request: CompactionRequest]>('claude:compact'),
   stopClaude: send<[request: { instanceId: string }]>('claude:stop'),
+};
+
+/** Served like the others, but the page is given no method for it: a second message joins the running turn instead. */
+export const claudeSteering = {
   /** Interrupts a turn without a word in the chat; the next message goes on in the same session. */
   steerClaude: send<[request: { instanceId: string }]>('claude:steer'),
 };

@@ -1,4 +1,4 @@
-import { type CompactionRequest, claudeBridge } from '../../../shared/channels/claude.ts';
+import { type CompactionRequest, claudeBridge, claudeSteering } from '../../../shared/channels/claude.ts';
 import type { ClaudeUsageAnswer } from '../../../shared/claude-limits.ts';
 import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
@@ -76,13 +76,17 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
   return {
     register(registry: Registry<ClaudeEvent>): void {
       deps = registry;
-      serve(registry, claudeBridge, {
-        claudeModels: () => CLAUDE_MODELS,
-        stopClaude: (_event, request) => void stopInstanceRun(core, starter, request?.instanceId),
-        claudeUsage: () => options.fetchUsage(),
-        compactClaude: compact,
-        steerClaude: (_event, request) => void steerInstance(core, request?.instanceId),
-      });
+      serve(
+        registry,
+        { ...claudeBridge, ...claudeSteering },
+        {
+          claudeModels: () => CLAUDE_MODELS,
+          stopClaude: (_event, request) => void stopInstanceRun(core, starter, request?.instanceId),
+          claudeUsage: () => options.fetchUsage(),
+          compactClaude: compact,
+          steerClaude: (_event, request) => void steerInstance(core, request?.instanceId),
+        },
+      );
     },
 
     startFromOutbox(

@@ -44,7 +44,7 @@ function previewAttachment(
   { name = '', path, content, truncated }: StoredAttachment,
   trigger: HTMLElement,
 ): void {
-  if (path) void calls.openFileViewer?.({ name, path, dir: false }, trigger);
+  if (path) void calls.openFileViewer({ name, path, dir: false }, trigger);
   else if (typeof content === 'string')
     showTextPreview(name, content + (truncated ? t('attach.truncated') : ''), trigger);
 }

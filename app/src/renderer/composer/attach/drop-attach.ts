@@ -77,7 +77,7 @@ function dropTargetCol(event: DragEvent): HTMLElement | undefined {
   const carries = (type: string) => event.dataTransfer?.types.includes(type);
   const element = elementOf(event);
   if (!element || !TAKEN_TYPES.some(carries) || SCREEN_TYPES.some(carries)) return undefined;
-  const col = element.closest<HTMLElement>('.agent-col') ?? calls.planWindowCol?.(element);
+  const col = element.closest<HTMLElement>('.agent-col') ?? calls.planWindowCol(element);
   return col && dropAttachTargets.has(col) ? col : undefined;
 }
 
@@ -87,7 +87,7 @@ function take(col: HTMLElement, data: DataTransfer): void {
   );
   const options = attachOptionsOf(col);
   const files = [...data.files];
-  if (planId) calls.planHandOff?.(col, planId);
+  if (planId) calls.planHandOff(col, planId);
   // A folder can't be attached: the agent opens it by its path.
   else if (folder) dropText(col, folder);
   else if (path) void attach(col, 'file', recordsOfPath(path, options));

@@ -53,7 +53,7 @@ function savedMeanwhile({ bubble, msg: local }: ShownMessage): ShownMessage | un
   const msg = qid && chat?.messages.findLast(({ cid }) => cid === qid);
   if (!chat || !msg) return undefined;
   if (local.reaction && msg.reaction === undefined) msg.reaction = local.reaction;
-  return { bubble, msg, persist: (changed) => calls.persistMessagePatch?.(agent, chat, changed) };
+  return { bubble, msg, persist: (changed) => calls.persistMessagePatch(agent, chat, changed) };
 }
 
 function drawBar(shown: () => ShownMessage, getText: () => string, isOwn: boolean): HTMLElement {

@@ -97,7 +97,7 @@ test('the limits colour the ring; its polls and its popover end with the window'
   expect(col.querySelector('.ctx-ring--limit-warn')).not.toBeNull();
   await press(col, '.ctx-ring');
   expect(texts(document, '.ctx-limits').join()).toContain('72%');
-  calls.endComposer?.(col);
+  calls.endComposer(col);
   await settled();
   await vi.advanceTimersByTimeAsync(600_000);
   expect([claudeUsage.mock.calls.length, document.querySelector('.ctx-pop')]).toEqual([1, null]);

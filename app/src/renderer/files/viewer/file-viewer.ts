@@ -43,7 +43,7 @@ function markDocked(): void {
 /** Settles when the file is shown. */
 export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLElement | null): Promise<void> {
   const isDesign = isDesignSystemFile(name);
-  if (isDesign && (await calls.openDesignSheet?.(path, trigger))) return;
+  if (isDesign && (await calls.openDesignSheet(path, trigger))) return;
   let text: TextView | undefined;
   const frame = openFloatingWindow(name, 'file-viewer', { close, min: toggleMin, full: toggleFull });
   const { win, head, body } = frame;
@@ -96,7 +96,7 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   body.focus();
 
   const file = await ask(() => sundrel().readFile(path));
-  const showDesign = isDesign ? await calls.loadDesignPage?.() : undefined;
+  const showDesign = isDesign ? await calls.loadDesignPage() : undefined;
   if (!win.isConnected) return;
   if (!file.ok) return tell(file.error);
   if (file.kind === 'binary') return tell(file.note);

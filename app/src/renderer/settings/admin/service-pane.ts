@@ -14,7 +14,7 @@ const MEASURE = 'usage:measure';
 export function feedbackFileSection(): HTMLElement {
   const sub = setSub(t('appset.owner.fbNone'));
   let path = '';
-  const view = () => void calls.openFileViewer?.({ name: projectBaseName(path), path, dir: false }, open);
+  const view = () => void calls.openFileViewer({ name: projectBaseName(path), path, dir: false }, open);
   const open: HTMLButtonElement = button('btn small', view, t('appset.owner.fbOpen'));
   open.disabled = true;
   void answerOf(() => sundrel().adminFeedbackPath()).then((answer) => {

@@ -26,7 +26,7 @@ export function buildConnectionsTab(place: SettingsPlace): HTMLElement {
     setSection(t('conn.group.subscription'), setCard(...buildAgentLoginRows(place.overlay))),
     setSection(t('conn.group.keys'), keys),
     setSection(t('conn.group.local'), setCard(buildOllamaRow())),
-    setSection(t('conn.group.code'), setCard(buildGithubRow()), calls.buildGithubJournalStrip?.() ?? ''),
+    setSection(t('conn.group.code'), setCard(buildGithubRow()), calls.buildGithubJournalStrip()),
     setSection(t('own.group'), setCard(buildOwnServerRow())),
   );
 }

@@ -11,13 +11,11 @@ export function buildGithubRow(): HTMLElement {
   const { row, name, show } = connRow('github', 'GitHub', t('settings.checking'));
   let login: string | undefined;
   const act = () =>
-    login === undefined
-      ? calls.openGithubLoginModal?.(action, refresh)
-      : calls.githubSignOut?.(login, refresh);
+    login === undefined ? calls.openGithubLoginModal(action, refresh) : calls.githubSignOut(login, refresh);
   const action: HTMLElement = button('btn small', () => void act(), t('appset.conn.signin'));
   const journal = button(
     'btn small quiet',
-    () => calls.openGithubJournalModal?.(journal),
+    () => calls.openGithubJournalModal(journal),
     t('github.journal.menu'),
   );
 

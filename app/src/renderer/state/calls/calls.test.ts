@@ -6,5 +6,5 @@ test('a second offer of a name throws and changes nothing', () => {
   expect(() => offer({ studioCommand: () => 'new', codexBranchTitle: () => 'second' })).toThrow(
     'Offered a second time: codexBranchTitle',
   );
-  expect([calls.codexBranchTitle?.(), calls.studioCommand]).toEqual(['first', undefined]);
+  expect([calls.codexBranchTitle(), Object.keys(calls)]).toEqual(['first', ['codexBranchTitle']]);
 });

@@ -31,17 +31,15 @@ export type Calls = AccountCalls &
   TurnsCalls &
   VoiceCalls;
 
-const table: Partial<Calls> = {};
-
 /**
- * What one room needs of another that stands above it or beside it. Call with `?.()` only what may be left undone;
- * where something of the person's would be lost, refuse aloud.
+ * What one room needs of another that stands above it or beside it. All of it is there once the rooms have started;
+ * a `start...()` itself may call only the rooms that start before it.
  */
-export const calls: Readonly<Partial<Calls>> = table;
+export const calls = {} as Readonly<Calls>;
 
 /** Each room fills in its own entries, in its `start...()`. A room that loads late offers functions that load it. */
 export function offer(entries: Partial<Calls>): void {
-  const taken = Object.keys(entries).filter((name) => table[name as keyof Calls]);
+  const taken = Object.keys(entries).filter((name) => Object.hasOwn(calls, name));
   if (taken.length > 0) throw new Error(`Offered a second time: ${taken.join(', ')}`);
-  Object.assign(table, entries);
+  Object.assign(calls, entries);
 }

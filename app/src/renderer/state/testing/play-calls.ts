@@ -1,7 +1,7 @@
 import { type Calls, calls } from '../calls/index.ts';
 
-/** A test plays the other rooms: unlike an offer this replaces what is there, and `undefined` withdraws it. */
-export function playCalls(entries: { readonly [Name in keyof Calls]?: Calls[Name] | undefined }): void {
+/** A test plays the other rooms: unlike an offer this replaces what is there. */
+export function playCalls(entries: Partial<Calls>): void {
   Object.assign(calls, entries);
 }
 
