@@ -10,8 +10,9 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { join, relative } from 'node:path';
+import { join, relative, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { dictionary, onePartAtStart, RENDERER, styleSheets, writeDictionary } from './build-plugins.mjs';
 import { needWriting } from './need-writing.mjs';
 
 /** The scripts that put the bridge into the page: two for Chromium, one for the other shell. */
@@ -19,6 +20,7 @@ function bridgeScripts(common, bundle) {
   const browser = {
     ...common,
     sourcemap: false,
+    minify: true,
     outdir: 'dist/bridge',
     platform: 'browser',
     target: 'chrome130',
@@ -42,29 +44,20 @@ function bridgeScripts(common, bundle) {
   ];
 }
 
-const RENDERER = 'app/src/renderer';
 /** What a build is made from. */
 const SOURCES = ['app/src', 'app/data', 'app/assets', 'scripts'];
 /** The build writes it, so it is none of them. */
 const PASSPORT = 'app/data/build-info.json';
 
-/** An imported style sheet travels with its room's code, so a room that loads late is never seen without it. */
-const styleSheets = (transform) => ({
-  name: 'style-sheets',
-  setup(build) {
-    build.onLoad({ filter: /\.css$/ }, async ({ path }) => {
-      const name = relative(RENDERER, path).replace(/.*node_modules\//, '');
-      const options = { loader: 'css', sourcefile: name, minifyWhitespace: true, logLevel: 'warning' };
-      const { code } = await transform(readFileSync(path, 'utf8'), options);
-      const call = `addStyle(${JSON.stringify(name)}, ${JSON.stringify(code)});`;
-      return {
-        contents: `import { addStyle } from './base/styles.ts'; ${call}`,
-        resolveDir: RENDERER,
-        loader: 'js',
-      };
-    });
-  },
-});
+/** The page names the files that it starts with, so that the browser asks for them together with its script. */
+function writePage({ outputs }) {
+  const links = outputs['dist/renderer/page.js'].imports
+    .filter(({ kind }) => kind === 'import-statement')
+    .map(({ path }) => `<link rel="modulepreload" href="${relative('dist/renderer', path)}">\n`);
+  links.push('<link rel="modulepreload" href="strings.json" as="json">\n');
+  const html = readFileSync(`${RENDERER}/index.html`, 'utf8');
+  writeFileSync('dist/renderer/index.html', html.replace('<script ', `${links.join('')}<script `));
+}
 
 const changedAt = (path) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 const sourcePaths = () =>
@@ -114,7 +107,6 @@ function copyAssets() {
 export async function build() {
   needWriting('.', 'dist', 'app/data');
   const { build: bundle, stop, transform } = await import('esbuild');
-  // Node reads a module's whole map at the start, so the maps hold no copy of the sources.
   const maps = { sourcemap: 'linked', sourcesContent: false };
   const common = { bundle: true, logLevel: 'warning', legalComments: 'none', charset: 'utf8', ...maps };
   const forNode = {
@@ -125,11 +117,11 @@ export async function build() {
     target: 'node20',
     format: 'esm',
     packages: 'external',
+    plugins: [dictionary.node],
   };
   writePassport();
   rmSync('dist', { recursive: true, force: true });
   mkdirSync('dist/renderer', { recursive: true });
-  cpSync('app/src/renderer/index.html', 'dist/renderer/index.html');
   cpSync('app/src/renderer/look', 'dist/renderer/look', { recursive: true });
   copyFonts();
   copyAssets();
@@ -163,11 +155,12 @@ export async function build() {
       platform: 'browser',
       target: 'chrome130',
       format: 'esm',
-      minifyWhitespace: true,
+      minify: true,
       splitting: true,
       chunkNames: 'parts/[name]-[hash]',
-      plugins: [styleSheets(transform)],
-    }),
+      plugins: [dictionary.page, styleSheets(transform), onePartAtStart(resolve(RENDERER, 'main.ts'))],
+      metafile: true,
+    }).then(({ metafile }) => writePage(metafile)),
     // A worklet is a file of its own, and shares no part with the page.
     bundle({
       ...common,
@@ -177,6 +170,7 @@ export async function build() {
       target: 'chrome130',
     }),
     ...bridgeScripts(common, bundle),
+    writeDictionary(bundle),
     copyApplicationFolder(),
   ]);
   // Else the builder would stay for as long as the workspace is open.

@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { findBrowser } from '../src/main/shell/chromium/browser.ts';
@@ -24,12 +23,7 @@ export async function openPage(
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
   await page.route('http://page.test/**', (route) => {
     const { pathname } = new URL(route.request().url());
-    const type = pathname.endsWith('.css')
-      ? 'text/css'
-      : pathname.endsWith('.js')
-        ? 'text/javascript'
-        : 'text/html';
-    return route.fulfill({ contentType: type, body: readFileSync(join('dist/renderer', pathname)) });
+    return route.fulfill({ path: join('dist/renderer', pathname) });
   });
   const immediate = Object.entries(bridge).flatMap(([name, { kind }]) => (kind === 'now' ? [name] : []));
   await page.addInitScript(

@@ -1,15 +1,19 @@
+import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { startBrowser } from '../src/main/shell/chromium/browser.ts';
 import { openTestShell } from '../test/open-shell.ts';
 import { startWorkspace } from '../test/workspace.ts';
 import { figure, median } from './figure.ts';
+import { memoryOfChildren } from './memory.ts';
 
+const REST_MS = 10_000;
 const folder = mkdtempSync(join(tmpdir(), 'shell-bench-'));
 
 /** The browser alone: started, attached to its empty page, and asked one thing. */
-async function emptyPage(run: number): Promise<void> {
+async function emptyPage(run: number, whileOpen?: () => Promise<void>): Promise<void> {
   const { pipe, exited } = startBrowser({
     profile: join(folder, `bare${run}`),
     headless: true,
@@ -29,6 +33,7 @@ async function emptyPage(run: number): Promise<void> {
   await ask();
   shown.push(performance.now());
   if (run === 0) ping = await median(500, ask);
+  await whileOpen?.();
   await pipe.root.send('Browser.close').catch(() => undefined);
   await exited;
 }
@@ -41,9 +46,10 @@ async function timeOf(start: () => Promise<void>): Promise<number> {
   await start();
   return (shown.at(-1) ?? 0) - begin;
 }
-async function ourWindow(): Promise<void> {
+async function ourWindow(whileOpen?: () => Promise<void>): Promise<void> {
   const workspace = await startWorkspace({ home: join(folder, 'home'), data: join(folder, 'data') });
   shown.push(performance.now());
+  await whileOpen?.();
   await workspace.stop();
 }
 
@@ -53,6 +59,20 @@ for (let run = 0; run < 8; run += 1)
   pairs.push([await timeOf(ourWindow), await timeOf(() => emptyPage(run))]);
 const [ours = 0, bare = 0] = pairs.slice(1).sort(([a, b], [c, d]) => a / b - c / d)[3] ?? [];
 figure('start to the window, beside Chromium on an empty page', ours, bare);
+
+const megabytes: number[] = [];
+async function weighAtRest(): Promise<void> {
+  await wait(REST_MS);
+  megabytes.push(memoryOfChildren());
+}
+if (process.platform === 'linux') {
+  await ourWindow(weighAtRest);
+  const node = spawn(process.execPath, ['-e', 'process.stdin.resume()']);
+  await emptyPage(8, weighAtRest);
+  node.kill();
+  const [oursAtRest = 0, bareAtRest = 0] = megabytes;
+  figure('memory at rest, beside that browser and a bare Node', oursAtRest, bareAtRest, 'MB');
+}
 
 const open = await openTestShell(mkdtempSync(join(folder, 'shell-')), async (shell) => {
   shell.ipcMain.handle('ui:lang', (_event, value: unknown) => value);

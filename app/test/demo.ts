@@ -59,7 +59,7 @@ const env = {
   ...ownDesktop,
   VARNOLT_USER_DATA: join(folder, 'data'),
 };
-const child = spawn(process.execPath, ['--enable-source-maps', join(dist, 'main.mjs')], {
+const child = spawn(process.execPath, [join(dist, 'main.mjs')], {
   stdio: 'inherit',
   env,
 });

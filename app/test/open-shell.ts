@@ -1,7 +1,8 @@
 import { join, resolve } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { devtoolsAddress } from '../src/main/shell/chromium/browser.ts';
-import { type ChromiumShell, openChromiumShell } from '../src/main/shell/chromium/index.ts';
+import type { ChromiumShell } from '../src/main/shell/chromium/index.ts';
+import { openChromiumShell } from '../src/main/shell/chromium/open.ts';
 import { leaveQuestions } from './workspace.ts';
 
 export const INDEX = resolve('dist/renderer/index.html');

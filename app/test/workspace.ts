@@ -53,7 +53,7 @@ export async function startWorkspace({
 }: WorkspaceOptions): Promise<Workspace> {
   mkdirSync(home, { recursive: true });
   mkdirSync(data, { recursive: true });
-  const child = spawn(process.execPath, ['--enable-source-maps', join(dist, 'main.mjs')], {
+  const child = spawn(process.execPath, [join(dist, 'main.mjs')], {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: {
       ...process.env,

@@ -1,9 +1,9 @@
 // The first module. It opens the shell before the rest is even read, so that the browser starts meanwhile.
 import { userDataDir } from './core/user-data.ts';
 import { openShell } from './shell/index.ts';
-import { tellStartFailure } from './shell/start-failure.ts';
 
-const shell = await openShell(userDataDir).catch((error) => {
+const shell = await openShell(userDataDir).catch(async (error) => {
+  const { tellStartFailure } = await import('./shell/start-failure.ts');
   tellStartFailure(error, process.env);
   process.exit(1);
 });

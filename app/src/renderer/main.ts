@@ -63,4 +63,7 @@ const STARTS: readonly (() => void)[] = [
   startFirstRun,
 ];
 
-for (const start of STARTS) start();
+// Not from the module's own body: at the first stack trace through it, the browser would read the whole bundle again.
+queueMicrotask(() => {
+  for (const start of STARTS) start();
+});

@@ -1,6 +1,6 @@
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { createElectronShell } from './electron.ts';
+import { openChromiumShell } from './chromium/open.ts';
 import type { Shell } from './types.ts';
 
 export type { Shell };
@@ -12,7 +12,6 @@ export type { Shell };
 export async function openShell(makeDataFolder: () => string): Promise<Shell | undefined> {
   const programFolder = dirname(fileURLToPath(import.meta.url));
   const place = { dataFolder: makeDataFolder(), programFolder, env: process.env };
-  if (process.versions.electron) return createElectronShell(place);
-  const { openChromiumShell } = await import('./chromium/index.ts');
+  if (process.versions.electron) return (await import('./electron.ts')).createElectronShell(place);
   return openChromiumShell({ ...place, endProcess: process.exit });
 }

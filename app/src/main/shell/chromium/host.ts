@@ -67,10 +67,8 @@ export class Host {
     this.#parts = parts;
   }
 
-  /** Starts the browser, if it isn't running; its first page waits for the first window. */
-  warmUp(): void {
-    if (this.#browser) return;
-    const browser = this.#parts.launch();
+  /** Takes over a browser that has just been started; its first page waits for the first window. */
+  take(browser: Browser): void {
     this.#browser = browser;
     this.#first = new Promise((resolve) => this.#expected.set('', resolve));
     void browser.exited.then(() => this.#exited(browser));
@@ -171,7 +169,7 @@ export class Host {
   }
 
   async #newPage(waiting: Contents, bridge: boolean): Promise<Target> {
-    this.warmUp();
+    if (!this.#browser) this.take(this.#parts.launch());
     const first = this.#first;
     this.#first = undefined;
     if (first) return first;

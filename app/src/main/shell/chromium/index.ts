@@ -3,8 +3,6 @@ import { bridge } from '../../../shared/channels/index.ts';
 import { attempt } from '../../core/attempt.ts';
 import type { Window, WindowOptions } from '../../core/shell-types.ts';
 import { Channels } from '../channels.ts';
-import { ownLink, testSwitches } from '../launch.ts';
-import { systemLanguages } from '../linux/languages.ts';
 import { openExternal, openPath, showItemInFolder } from '../linux/open-external.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
 import { trashItem } from '../linux/trash.ts';
@@ -13,20 +11,17 @@ import { BrowserEnded, tellStartFailure } from '../start-failure.ts';
 import { nodeWorkers } from '../workers.ts';
 import { App } from './app.ts';
 import { BigLines } from './big-lines.ts';
-import { devtoolsAddress, startBrowser } from './browser.ts';
+import { type Browser, devtoolsAddress } from './browser.ts';
 import { answerNow, receiveCall } from './calls.ts';
 import { createClipboard } from './clipboard.ts';
 import { Contents } from './contents.ts';
 import { createDialogs } from './dialogs.ts';
 import { driveWindow } from './driver.ts';
-import { formerBrowserGone } from './former-browser.ts';
 import { Host } from './host.ts';
 import { createInjection } from './injection.ts';
 import { createMedia } from './media.ts';
 import { Menu } from './menu.ts';
-import { takeFolder } from './one-copy.ts';
 import { createOrigin } from './origin.ts';
-import { createPreferences } from './preferences.ts';
 import { ChromiumWindow } from './window.ts';
 
 export interface ChromiumOptions {
@@ -34,38 +29,26 @@ export interface ChromiumOptions {
   /** The built page and bridge: `renderer/` and `bridge/`. */
   programFolder: string;
   env: NodeJS.ProcessEnv;
-  releaseFolder(): void;
   /** Called last, when no window is left. */
   endProcess(code: number): void;
 }
 
-const profileIn = (dataFolder: string): string => join(dataFolder, 'browser');
-
-/** Nothing when another copy owns the data folder: that one has shown its window. */
-export async function openChromiumShell(options: Omit<ChromiumOptions, 'releaseFolder'>) {
-  let shell: ChromiumShell | undefined;
-  let link = ownLink(process.argv);
-  const show = (sent: string | undefined) => {
-    if (!shell) link = sent ?? link;
-    shell?.app.emit('second-instance');
-    shell?.app.openLink(sent);
-  };
-  const releaseFolder = await takeFolder(options.dataFolder, show, link);
-  if (!releaseFolder) return undefined;
-  await formerBrowserGone(profileIn(options.dataFolder));
-  shell = await createChromiumShell({ ...options, releaseFolder });
-  shell.app.openLink(link);
-  return shell;
+/** What was done before this module was read. */
+interface Begun {
+  profile: string;
+  devtools: boolean;
+  headless: boolean;
+  /** Already starting. */
+  browser: Browser;
+  launch(): Browser;
+  chooseSpelling(languages: readonly string[]): void;
+  releaseFolder(): void;
 }
 
 export type ChromiumShell = Awaited<ReturnType<typeof createChromiumShell>>;
 
-async function createChromiumShell(options: ChromiumOptions) {
-  const { dataFolder, programFolder, env } = options;
-  const profile = profileIn(dataFolder);
-  const devtools = env.VARNOLT_DEVTOOLS === '1';
-  const headless = env.VARNOLT_HEADLESS === '1';
-  const preferences = createPreferences(profile);
+export async function createChromiumShell(options: ChromiumOptions & Begun) {
+  const { programFolder, env, profile, devtools, headless } = options;
   const channels = new Channels();
   const lines = await BigLines.open();
   // The page's own policy lets it reach no other address of this machine.
@@ -81,7 +64,7 @@ async function createChromiumShell(options: ChromiumOptions) {
   const newContents = () =>
     new Contents(++lastId, {
       lines,
-      chooseSpelling: preferences.chooseSpelling,
+      chooseSpelling: options.chooseSpelling,
       fileAddress: origin.fileAddress,
       prepare: (page, target) => injection.refresh(target, (channel) => answerNow(channels, page, channel)),
       call: (page, message) => void receiveCall(channels, page, message),
@@ -97,11 +80,7 @@ async function createChromiumShell(options: ChromiumOptions) {
   };
 
   const host = new Host({
-    launch() {
-      preferences.apply();
-      const switches = testSwitches(env);
-      return startBrowser({ profile, headless, devtools, switches, languages: systemLanguages(env) });
-    },
+    launch: options.launch,
     gaveUp: () => tellStartFailure(new BrowserEnded(), env),
     origin,
     media,
@@ -121,7 +100,7 @@ async function createChromiumShell(options: ChromiumOptions) {
       return new ChromiumWindow(contents, host, origin, {});
     },
   });
-  host.warmUp();
+  host.take(options.browser);
   if (!headless) attempt('[icon]', () => app.setIcon(icon));
 
   /** In Electron's shape, so that callers write `new shell.BrowserWindow(options)` for either shell. */
