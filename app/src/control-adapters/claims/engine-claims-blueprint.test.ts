@@ -56,6 +56,8 @@ const SENTENCES = {
     'I checked: two tests still fail.',
     'I fixed the parser, but the tests don’t pass yet.',
     'Not all tests pass.',
+    'I verified the bug exists.',
+    'I tested it and it breaks on empty input.',
     'None of the tests pass.',
     '10 of 12 tests pass.',
     'The other tests pass.',
@@ -75,6 +77,8 @@ const SENTENCES = {
   NARRATIVE: [
     'once the tests pass',
     'make sure the build succeeds',
+    'The goal is to have all tests pass.',
+    'I confirmed the behaviour: the function returns undefined.',
     'Let me check that the tests pass.',
     'Now running the suite so the tests pass again.',
     'I changed the loop to make the tests pass.',
