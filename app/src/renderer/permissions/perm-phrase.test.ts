@@ -90,3 +90,13 @@ test.each([
 ])('the steps of %s', (line, steps) =>
   expect(permStepsLine(command(line), permWhatText(command(line)))).toBe(steps),
 );
+
+test.each<[Partial<PermissionCard>, string]>([
+  [{}, 'Change the file b.md?'],
+  [{ creates: 'file' }, 'Create the file b.md?'],
+  [{ creates: 'folder' }, 'Create the folder b.md?'],
+  [{ creates: 'file', movedFrom: '/p/a.md' }, 'Move a.md to b.md?'],
+  [{ creates: 'file', movedFrom: '/p/b.md' }, 'Move b.md to docs?'],
+])('the card of an edit with %o says: %s', (more, phrase) => {
+  expect(permWhatText(command('/p/docs/b.md', { kind: 'edit', label: 'b.md', ...more }))).toBe(phrase);
+});

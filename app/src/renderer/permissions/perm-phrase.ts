@@ -87,10 +87,16 @@ function permCmdWhat(card: PermissionCard): string {
 const isChain = ({ prog, flags, paths }: CmdLink) =>
   prog in PERM_CHAIN_FORM && flags.includes('p') && paths.some((path) => /\/[^/]/.test(path));
 
+function permEditWhat({ label: name, detail, creates, movedFrom }: PermissionCard): string {
+  if (!name) return say('editAny');
+  if (movedFrom) return say('move', { name: permBaseName(movedFrom), to: permTargetName(movedFrom, detail) });
+  return say(creates === 'folder' ? 'mkdir' : creates ? 'create' : 'edit', { name });
+}
+
 export function permWhatText(card: PermissionCard): string {
   const { kind, label = '' } = card;
   if (kind === 'question') return t('perm.card.question.title') + (label ? `: ${label}` : '');
-  if (kind === 'edit') return say(label ? 'edit' : 'editAny', { name: label });
+  if (kind === 'edit') return permEditWhat(card);
   if (kind === 'command') return permInstallWhat(card) || permCmdWhat(card) || say('command');
   // The bare name of a tool tells the person nothing.
   return /\s/.test(label) ? label : say('tool');

@@ -39,6 +39,10 @@ export interface PermissionCard {
   readonly argv?: readonly string[];
   /** The target of a copy or move holds something that will be lost. */
   readonly dstTaken?: true;
+  /** What an edit's card asks for when nothing is there yet. */
+  readonly creates?: 'file' | 'folder';
+  /** The old path of a file that is made anew under the card's name. */
+  readonly movedFrom?: string;
   /** The models a sub-agent may run on; `confirm` asks for a second step. */
   readonly choices?: readonly { readonly id: string; readonly confirm?: true }[];
   readonly qOptions?: readonly {

@@ -21,6 +21,11 @@ export const permPhrasesStrings: Strings = {
     en: 'Change the file {name}?',
     hy: 'Փոփոխե՞լ {name} ֆայլը։',
   },
+  'perm.what.create': {
+    ru: 'Создать файл {name}?',
+    en: 'Create the file {name}?',
+    hy: 'Ստեղծե՞լ {name} ֆայլը։',
+  },
   'perm.what.editAny': { ru: 'Изменить файлы?', en: 'Change files?', hy: 'Փոփոխե՞լ ֆայլերը։' },
   'perm.what.more': { ru: 'и ещё {n}', en: 'and {n} more', hy: 'և ևս {n}' },
   'perm.what.hereName': { ru: 'рабочая папка', en: 'the working folder', hy: 'աշխատանքային պանակ' },

@@ -30,7 +30,7 @@ export type FileActionResult = Partial<ControlledActionResult> & {
 export function createControlledFileActions(turn: FileTurn) {
   return Object.freeze({
     edit: (args: unknown) => act(turn, () => edits.proposeEdit(args)),
-    create: (args: unknown) => act(turn, () => edits.proposeCreate(args)),
+    create: (args: unknown, movedFrom?: string) => act(turn, () => edits.proposeCreate(args), movedFrom),
     directory: (args: unknown) =>
       act(turn, () => edits.proposeDirectory({ ...(args as object), mode: 0o777 & ~process.umask() })),
     publish: (changes: unknown, publication: Publication) => publish(turn, changes, publication),
@@ -39,7 +39,11 @@ export function createControlledFileActions(turn: FileTurn) {
 
 export type FileActions = ReturnType<typeof createControlledFileActions>;
 
-async function act(turn: FileTurn, propose: () => edits.Registration): Promise<FileActionResult> {
+async function act(
+  turn: FileTurn,
+  propose: () => edits.Registration,
+  movedFrom?: string,
+): Promise<FileActionResult> {
   if (!isOpen(turn)) return { ok: false, code: 'TASK_TURN_CLOSED' };
   if (!mayWrite(turn)) return { ok: false, code: 'TASK_FILE_MODE_DENIED' };
   const registered = propose();
@@ -58,7 +62,7 @@ async function act(turn: FileTurn, propose: () => edits.Registration): Promise<F
       actions: turn.actions,
       isAlive: turn.isAlive,
       signal: turn.signal,
-      authorize: change.authorize,
+      authorize: (request) => change.authorize({ ...request, movedFrom }),
       operations: {
         [operation]: {
           kind: 'FILE_CHANGE',

@@ -18,7 +18,7 @@ interface MoveDeps {
   /** The real path of a target that the plan allows; throws for any other. */
   mutationScope(operation: 'move_file' | 'create_file', path: string): string;
   fileController(signal: AbortSignal | undefined): Pick<FileActions, 'create'>;
-  readonly readMap?: Pick<ReadMap, 'noteReadOutput'> | null | undefined;
+  readonly readMap?: Pick<ReadMap, 'noteReadOutput' | 'noteOwnRemoval'> | null | undefined;
 }
 
 const CLOSED_SOURCE = {
@@ -51,7 +51,7 @@ export async function moveFile(
   const content = bytes.toString();
   // The text is carried over whole, which is a read of it.
   deps.readMap?.noteReadOutput(source, content);
-  const created = await deps.fileController(signal).create({ path: target, content });
+  const created = await deps.fileController(signal).create({ path: target, content }, source);
   if (!created.ok) return created;
   if (!orElse(() => mayRetire(source) && readSource(source).bytes.equals(bytes), false))
     return { ...created, ok: false, code: 'TASK_MOVE_SOURCE_CHANGED' };
@@ -60,6 +60,7 @@ export async function moveFile(
   const backup = join(backupDir(), 'moved', `${Date.now()}-${basename(source)}`);
   mkdirsDurable(dirname(backup), 0o700);
   writeFileAtomic(backup, bytes, { createOnly: true, mode: 0o600 });
+  deps.readMap?.noteOwnRemoval(source);
   unlinkSync(source);
   fsyncDirSafe(dirname(source));
   noteWritten(source);

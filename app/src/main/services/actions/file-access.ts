@@ -13,11 +13,17 @@ import { currentChangePermission } from '../task-policy/task-intent-facts.ts';
 import type { ConsentRequest } from './controlled-executor.ts';
 
 const PRINCIPAL_MAX = 256;
+const CREATES: Readonly<Record<string, 'file' | 'folder'>> = {
+  create_file: 'file',
+  create_directory: 'folder',
+};
 
 export interface FileConsentRequest
   extends ConsentRequest<{ readonly path: string; readonly restoreCreated?: boolean }> {
   /** Asks whether an interrupted change may be undone. */
   readonly recovery?: boolean;
+  /** The yes to a move's new file also takes this one away. */
+  readonly movedFrom?: string | undefined;
 }
 
 /** Built by an engine's adapter, never from a tool's arguments. */
@@ -60,6 +66,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     identity,
     signal,
     recovery,
+    movedFrom,
     onRefusal,
   }: FileConsentRequest): Promise<boolean> {
     if (signal.aborted || canWrite() !== true) return false;
@@ -85,7 +92,12 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
           reviewText: `${path}\n\n${t(input.restoreCreated ? 'main.perm.restoreCreated' : 'main.perm.restoreOriginal')}`,
           qOptions: [{ label: accept }, { label: t('ep.reject') }],
         } as const)
-      : ({ kind: 'edit', label: basename(path) || t('main.perm.editFiles') } as const);
+      : ({
+          kind: 'edit',
+          label: basename(path) || t('main.perm.editFiles'),
+          creates: CREATES[operation],
+          movedFrom,
+        } as const);
     const bulkSafe = isRoutine && !isProtected && principal === permissionAgent;
     const answer = await request({
       agent: permissionAgent,
@@ -93,7 +105,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       wc,
       instanceId,
       signal,
-      detail: path,
+      detail: movedFrom ? `${movedFrom} → ${path}` : path,
       bulkSafe,
       ...card,
     });

@@ -45,7 +45,7 @@ export function followFileChange(
   const { providerId, readMap, readTaskIntent } = turn;
   const { path, proposalId, newText } = proposal;
   const kind = KIND_OF[proposal.kind];
-  const oldTexts = kind === 'EDIT' && !staging ? [proposal.oldText] : null;
+  const oldTexts = kind === 'EDIT' && !staging && proposal.oldText ? [proposal.oldText] : null;
   const change: ChangeForm = {
     format: oldTexts ? 'REPLACEMENTS' : 'WHOLE_FILE',
     oldTexts,

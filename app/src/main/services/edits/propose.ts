@@ -48,6 +48,11 @@ const isMode = (mode: unknown): mode is number =>
 const exists = (path: string) => lstatSync(path, { throwIfNoEntry: false }) !== undefined;
 const withCrLf = (text: string) => text.replace(/\r?\n/g, '\r\n');
 
+/** An agent is shown the lines of a CR LF file without their CR, and writes them so. One that names a CR has seen them. */
+const needsCrLf = (content: string, piece: string) =>
+  content.includes('\r\n') &&
+  (!content.includes(piece) || !(piece.includes('\r') || /(?<!\r)\n/.test(content)));
+
 export function createProposers(table: ProposalTable, checkHouse: (path: string, text: string) => string) {
   function register(draft: ProposalDraft, leaves?: string): Registration {
     const { kind, real: path, oldText, newText, mode, hash } = draft;
@@ -74,7 +79,7 @@ export function createProposers(table: ProposalTable, checkHouse: (path: string,
     const { path, old_text: asked, new_text: wanted } = recordOf(args);
     const belt = checkPath(path);
     if (!belt.ok) return no(belt.error);
-    if (typeof asked !== 'string' || asked === '') return no(WORDS.needOld);
+    if (typeof asked !== 'string') return no(WORDS.needOld);
     if (typeof wanted !== 'string') return no(WORDS.needNew);
     if (asked === wanted) return no(WORDS.same);
     if (wanted.length > WRITE_TEXT_LIMIT) return no(WORDS.longPiece(WRITE_TEXT_LIMIT));
@@ -82,10 +87,12 @@ export function createProposers(table: ProposalTable, checkHouse: (path: string,
     const current = readCurrent(belt.real);
     if (!current.ok) return no(current.error);
 
-    // An agent is shown the lines of a CR LF file without their CR, and names them so.
-    const needsCrLf = !current.content.includes(asked) && current.content.includes('\r\n');
-    const [oldText, newText] = needsCrLf ? [withCrLf(asked), withCrLf(wanted)] : [asked, wanted];
-    const count = countOccurrences(current.content, oldText);
+    // An empty file has no piece to name, and can't be created anew either.
+    if (asked === '' && current.content !== '') return no(WORDS.needOld);
+    const [oldText, newText] = needsCrLf(current.content, asked)
+      ? [withCrLf(asked), withCrLf(wanted)]
+      : [asked, wanted];
+    const count = oldText === '' ? 1 : countOccurrences(current.content, oldText);
     if (count !== 1) return no(count === 0 ? WORDS.notFound : WORDS.notUnique(count));
     const draft = { kind: 'edit', real: belt.real, oldText, newText, hash: current.hash } as const;
     return register(draft, textAfter(draft, current.content));

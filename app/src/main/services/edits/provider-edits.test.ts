@@ -48,6 +48,18 @@ test('an edit lands literally, keeps the mode and the line ends, and leaves its 
 });
 
 test.each([
+  ['a new line takes the ends of its file', 'a\r\nb\r\n', 'b', 'b\nc', 'a\r\nb\r\nc\r\n'],
+  ['a piece may begin with a line end', 'a\r\nb\r\n', '\nb', '', 'a\r\n'],
+  ['whoever names a CR may take it away', 'a\r\n', 'a\r\n', 'a\n', 'a\n'],
+  ['mixed ends are left to the agent', 'a\r\nb\n', 'b', 'b\nc', 'a\r\nb\nc\n'],
+  ['an empty file can be filled', '', '', 'a\n', 'a\n'],
+])('%s', (_name, before, from, to, after) => {
+  const { edits, edit, texts } = project({ 'a.md': before });
+  edits.decide(idOf(edit('a.md', from, to)), true);
+  expect(texts()).toEqual({ 'a.md': after });
+});
+
+test.each([
   ['../outside.md', 'a', t('main.pe.outside')],
   ['.git/config.md', 'a', t('main.pe.serviceFolder')],
   ['.env', 'a', t('main.pe.secret')],

@@ -46,7 +46,7 @@ const canBeShownWhole = (text: string) =>
   text.trim() !== '' && Buffer.byteLength(text) <= REVIEW_MAX_BYTES && redactSecrets(text) === text;
 
 export function buildCard(permId: string, request: PermissionRequest): BuiltCard {
-  const { instanceId, kind, reviewText, argv, outsideGrantDir } = request;
+  const { instanceId, kind, reviewText, argv, creates, movedFrom, outsideGrantDir } = request;
   const detail = redactSecrets(String(request.detail ?? ''));
   const isCut = detail.length > DETAIL_MAX;
   const card: PermissionCard = {
@@ -60,6 +60,8 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     ...(request.bulkSafe === true && { bulkSafe: true }),
     ...(Array.isArray(argv) && { argv: argv.map((word) => redactSecrets(String(word))) }),
     ...(request.dstTaken === true && { dstTaken: true }),
+    ...(creates && { creates }),
+    ...(movedFrom && { movedFrom: shown(movedFrom, DETAIL_MAX) }),
     ...(request.outsideGrant === true && { outsideGrant: true }),
     ...(outsideGrantDir && { outsideGrantDir }),
   };

@@ -21,6 +21,8 @@ export interface PermissionRequest {
   readonly bulkSafe?: boolean | undefined;
   readonly argv?: readonly string[] | undefined;
   readonly dstTaken?: boolean | undefined;
+  readonly creates?: 'file' | 'folder' | undefined;
+  readonly movedFrom?: string | undefined;
   readonly choices?: readonly { readonly id: string; readonly confirm?: boolean | undefined }[] | undefined;
   readonly qOptions?:
     | readonly { readonly label: string; readonly description?: string | undefined }[]

@@ -280,6 +280,12 @@ export function createReadMap() {
       listed.set(real, names);
       return true;
     },
+    /** Right before the turn's own move takes this real path away: it goes on knowing what the folder holds. */
+    noteOwnRemoval(real: string): void {
+      settle();
+      const names = freshListing(dirname(real))?.filter((name) => name !== basename(real));
+      if (names) listed.set(dirname(real), names);
+    },
     /** A turn starts knowing nothing; only the count of compactions goes on. */
     markTurn(): number {
       empty([]);

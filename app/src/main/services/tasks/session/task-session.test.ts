@@ -248,6 +248,68 @@ test('in the mode edits a later message is told of a change that was cut short, 
   });
 });
 
+test('a move that is planned as its description says goes through, and each card says what its yes will do', async () => {
+  const names = ['other.html', 'about.html', 'assets'];
+  const { call, person, at, page, readMap } = await confirmedTurn((plan) => ({
+    ...scoped({ operations: ['move_file', 'create_file', 'create_directory'], targets: names })(plan),
+    impact: names.map((target) => ({ ...plan.impact[0], target })),
+    searchReceipts: [
+      {
+        target: 'about.html',
+        searched: ['.'],
+        found: ['other.html', 'index.html'],
+        whyNotReuse: 'It is renamed',
+      },
+    ],
+  }));
+  person.reactions.push(YES, YES);
+  readMap.noteReadOutput(at('index.html'), PAGE);
+  const move = () => call('file_move', { path: at('other.html'), to: at('about.html') });
+  for (const toKnow of ['already holds', 'start page'])
+    expect(await move()).toMatchObject({ started: false, text: expect.stringContaining(toKnow) });
+  expect((await move()).value).toMatchObject({ movedFrom: at('other.html') });
+  expect(await call('file_mkdir', { path: at('assets') })).toMatchObject({ ok: true });
+  expect(page('about.html')).toBe(PAGE);
+  expect(person.cards.slice(1)).toMatchObject([
+    { movedFrom: at('other.html'), detail: `${at('other.html')} → ${at('about.html')}` },
+    { creates: 'folder', label: 'assets' },
+  ]);
+});
+
+test('in the mode edits an empty file is filled, and a refusal without a guard still says what to do', async () => {
+  const { startTurn, at, page, root } = openChat('edits');
+  const { call, edit } = startTurn(undefined, { commandTools: true });
+  writeFileSync(at('empty.txt'), '');
+  expect(await edit('', 'Text\n', 'empty.txt')).toMatchObject({ ok: true });
+  expect(page('empty.txt')).toBe('Text\n');
+  expect(await edit('', 'More', 'empty.txt')).toMatchObject({ code: 'TASK_FILE_PREFLIGHT_FAILED' });
+  for (const [tool, input, word] of [
+    ['file_create', { path: at('a/b.txt'), content: 'b' }, 'varnolt_file_mkdir'],
+    ['file_mkdir', { path: root }, 'already there'],
+    ['command', { executable: 'ls', argv: [], cwd: '.' }, 'absolute path'],
+    ['command', { executable: 'ls', argv: [], cwd: '/usr' }, 'first project'],
+  ] as const)
+    expect((await call(tool, input)).word).toContain(word);
+});
+
+test('a change that an answer overtakes while its card waits is not made, and the agent hears why', async () => {
+  const { call, edit, person, page } = await confirmedTurn();
+  await edit('Old', 'Bakery');
+  await call('task_question', {
+    id: 'q',
+    question: 'Which?',
+    recommendation: 'A',
+    options: [{ label: 'A', description: 'a' }],
+  });
+  const editing = edit('Old', 'Bakery');
+  await vi.waitFor(() => expect(person.cards).toHaveLength(3));
+  person.react(YES, person.cards[1]);
+  await vi.waitFor(async () => expect(JSON.stringify(await call('task_read'))).toContain('"ANSWERED"'));
+  person.react(YES, person.cards[2]);
+  expect(await editing).toMatchObject({ started: false, word: expect.stringContaining('answered or wrote') });
+  expect(page()).toBe(PAGE);
+});
+
 test('a stop closes the open card, and no later call does anything', async () => {
   const chat = openChat('ask');
   const turn = chat.startTurn();

@@ -65,17 +65,7 @@ const failing = (error: unknown) => (): never => {
   throw error;
 };
 
-/** For the providers reached by key: assesses now, and delivers. */
-export async function reportTaskStatus(address: StatusAddress): Promise<DeliveryRecord | null> {
-  const { session, isAlive } = address;
-  if (!isAlive() || !hasStatus(session)) return null;
-  return deliver(
-    address,
-    await session.assessResult(WHOLE_TASK).then((assessment) => () => assessment, failing),
-  );
-}
-
-/** For an engine that closes its session before it knows that the answer ends the turn. The token dies with this step. */
+/** An engine may close its session before it knows that the answer ends the turn. The token dies with this step. */
 export function captureTaskStatus(session: TaskSession | null | undefined): StatusToken | null {
   if (!hasStatus(session)) return null;
   const token = Object.freeze({});

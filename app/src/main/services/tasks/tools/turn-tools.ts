@@ -1,5 +1,6 @@
 // An engine's handle on the task of one turn: the tools that it offers, the calls, and what the doors read.
-import { attempt } from '../../../core/attempt.ts';
+
+import { attempt, orElse } from '../../../core/attempt.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
 import { commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
@@ -22,6 +23,7 @@ import {
   type StatusToken,
 } from '../session/task-status.ts';
 import { executeTaskTool, type SpecialistLibrary, type TaskToolResult } from './task-tools.ts';
+import { withAdvice } from './tool-advice.ts';
 import {
   allowsTaskTool,
   isSpecialistTool,
@@ -158,13 +160,16 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
     lifecycle?.suspendIdle();
     try {
-      return await executeTaskTool(
+      const result = await executeTaskTool(
         isSpecialistTool(name) ? null : session(),
         name,
         args,
         signal,
         specialists,
       );
+      return result.ok || !opened
+        ? result
+        : withAdvice(result, orElse(intentState, null), capabilities().messageTask === true);
     } catch (error) {
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
     } finally {
