@@ -57,6 +57,8 @@ const TEST_PROGRAMS = [
   { names: ['pdfinfo'], debian: 'poppler-utils', needed: false },
   { names: ['pulseaudio'], debian: 'pulseaudio', needed: false },
   { names: ['parec'], debian: 'pulseaudio-utils', needed: false },
+  // Runs the tests of the Python project on which the agents work.
+  { names: ['/usr/lib/python3/dist-packages/pytest'], debian: 'python3-pytest', needed: false },
   { names: ['rg'], debian: 'ripgrep', needed: false },
   // For looking at a real window and its screenshots on a machine without a screen.
   { names: ['Xvfb'], debian: 'xvfb', needed: false },
@@ -170,7 +172,10 @@ export function setup() {
 }
 
 /** What only the tests need. */
-export const setupTestPrograms = () => installPrograms(TEST_PROGRAMS);
+export function setupTestPrograms() {
+  installPrograms(TEST_PROGRAMS);
+  installPackages('app/test/day/sources');
+}
 
 /** The real agent programs, pinned, for the tests and the demo. */
 export function setupAgentPrograms() {

@@ -32,7 +32,7 @@ const textIn = (content: unknown): string =>
         .join('');
 
 /** Answers on the window's own card. A question's option is named by its place, a sub-agent's model by its id. */
-async function press(
+export async function press(
   shown: Locator,
   card: PermissionCard,
   { allow, words, choice }: NonNullable<Reply>,

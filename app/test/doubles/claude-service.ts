@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
+import { type Seat, think } from './mind.ts';
 import { createPace, type Pace } from './pace.ts';
 import { sampleHouseScript } from './sample-house.ts';
 import { finalAnswerOf, nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
@@ -37,6 +38,7 @@ export interface ClaudeService extends LoopbackService, Pace {
   readonly usage: typeof USAGE;
   /** Words of a message, and the mark that they stand for: for a message in which no mark may be seen. */
   readonly cues: Map<string, string>;
+  readonly seat: Seat;
 }
 
 const USAGE = {
@@ -80,6 +82,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
   const { hurry, pause } = createPace();
   const usage = { ...USAGE };
   const cues = new Map<string, string>();
+  const seat: Seat = {};
   let count = 0;
 
   const withCues = (_key: string, value: unknown) => {
@@ -99,7 +102,8 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
   }
 
   function plan({ messages, tools }: Request): Plan {
-    const next = nextScriptedCall(messages);
+    const next = think(seat, { messages, tools }) ?? nextScriptedCall(messages);
+    if (typeof next === 'string') return { blocks: [{ type: 'text', text: next }], pauseMs: 0 };
     if (next) return calling({ ...next, name: withEndpoint(next.name, tools) });
     const last = messages.findLast(({ role }) => role === 'user')?.content ?? '';
     const parts = typeof last === 'string' ? [{ type: 'text', text: last }] : last;
@@ -140,7 +144,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     await answer(response, body, { ...plan(body), usage }, `msg_${count}`, pause);
   });
 
-  return { ...service, requests, usage, cues, hurry };
+  return { ...service, requests, usage, cues, seat, hurry };
 }
 
 function json(response: ServerResponse, status: number, body: unknown): void {

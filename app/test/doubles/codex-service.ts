@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
+import { type Seat, think } from './mind.ts';
 import { createPace, type Pace } from './pace.ts';
 import { finalAnswerOf, nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
 
@@ -22,6 +23,7 @@ export interface CodexService extends LoopbackService, Pace {
   readonly requests: readonly Request[];
   /** What the next answers say they have cost. */
   readonly usage: typeof USAGE;
+  readonly seat: Seat;
 }
 
 const USAGE = {
@@ -53,6 +55,7 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
   const requests: Request[] = [];
   const { hurry, pause } = createPace();
   const usage = { ...USAGE };
+  const seat: Seat = {};
   let count = 0;
   const id = (kind: string) => {
     count += 1;
@@ -66,15 +69,17 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
   });
 
   function calling({ name, input, namespace, say = 'I will use a tool.', pauseMs = 0 }: ScriptedCall) {
-    const call = { type: 'function_call', id: id('fc'), call_id: id('call'), name };
-    return {
-      items: [message(say), { ...call, ...(namespace && { namespace }), arguments: JSON.stringify(input) }],
-      pauseMs,
-    };
+    const call = { id: id('fc'), call_id: id('call'), name, ...(namespace && { namespace }) };
+    const form =
+      name === 'exec'
+        ? { type: 'custom_tool_call', input }
+        : { type: 'function_call', arguments: JSON.stringify(input) };
+    return { items: [message(say), { ...call, ...form }], pauseMs };
   }
 
   function plan({ input, tools }: Request): { items: Item[]; pauseMs?: number; failure?: number } {
-    const next = nextScriptedCall(input);
+    const next = think(seat, { input, tools }) ?? nextScriptedCall(input);
+    if (typeof next === 'string') return { items: [{ ...message(next), phase: 'final_answer' }] };
     if (next) return calling({ ...next, namespace: withEndpoint(next.namespace ?? '', [tools, input]) });
     const asked = input.findLastIndex(({ type, role }) => type === 'message' && role === 'user');
     const result = input.slice(asked + 1).findLast(({ type }) => type.endsWith('call_output'));
@@ -109,7 +114,7 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
     await answer(response, { id: id('resp'), usage }, items, (ms = pauseMs) => pause(ms));
   });
 
-  return { ...service, requests, usage, hurry };
+  return { ...service, requests, usage, seat, hurry };
 }
 
 async function answer(

@@ -5,6 +5,7 @@
 import type { ServerResponse } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { listOf, recordOf, textOf } from '../../src/shared/values.ts';
+import { type Seat, think } from './mind.ts';
 import { reasoningOf, signatureOf } from './provider-rules.ts';
 import { nextCallOf, scriptOf } from './tool-script.ts';
 
@@ -45,11 +46,12 @@ export const numberAfter = (mark: string, text: string): number =>
   Number(new RegExp(`@@${mark} (\\d+)`).exec(text)?.[1] ?? 0);
 
 /** What the model does next. After a compaction it makes no more calls: it has lost count of them. */
-function nextMove(body: Body, usual: string, newId: () => string) {
+function nextMove(body: Body, usual: string, newId: () => string, seat: Seat = {}) {
   const { text, results } = questionOf(body);
   const offered = listOf(body.tools).some((tool) => recordOf(tool).type === 'function');
   const isSummarized = JSON.stringify(body.messages ?? '').includes('@@summary');
-  const next = offered && !isSummarized ? nextCallOf(text, results) : undefined;
+  const thought = think(seat, body) ?? (offered && !isSummarized ? nextCallOf(text, results) : undefined);
+  const next = typeof thought === 'string' ? undefined : thought;
   const scripted = !next ? [] : text.includes('@@together') ? scriptOf(text) : [next];
   const calls = scripted.map(({ name, input }) => ({
     id: newId(),
@@ -58,7 +60,11 @@ function nextMove(body: Body, usual: string, newId: () => string) {
   }));
   const chosen = /@@say ("(?:[^"\\]|\\.)*")/.exec(text)?.[1];
   const long = 'A line of a long answer, word by word.\n'.repeat((numberAfter('long', text) * 1000) / 39);
-  const words = next ? (next.say ?? '') : chosen ? String(JSON.parse(chosen)) : long || usual;
+  const words = next
+    ? (next.say ?? '')
+    : chosen
+      ? String(JSON.parse(chosen))
+      : textOf(thought) || long || usual;
   const input = numberAfter('tokens', text) || Math.ceil(JSON.stringify(body).length / 4);
   return { text, calls, words, input, output: 10 };
 }
@@ -69,11 +75,12 @@ export async function streamChat(
   response: ServerResponse,
   usual: string,
   newId: () => string,
+  seat: Seat,
 ) {
   const isSummary = recordOf(body.thinking).type === 'disabled';
   const move = isSummary
     ? nextMove({}, '@@summary The files were read.', newId)
-    : nextMove(body, usual, newId);
+    : nextMove(body, usual, newId, seat);
   const { text, calls, input, output } = move;
   const cites = provider === 'perplexity' && {
     citations: SOURCES.map(({ url }) => url),

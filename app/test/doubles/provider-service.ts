@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import listed from '../../data/provider-models.json' with { type: 'json' };
 import { parseRecord } from '../../src/shared/values.ts';
 import { addServices, serve } from '../loopback-service.ts';
+import type { Seat } from './mind.ts';
 import {
   groundedAnswer,
   numberAfter,
@@ -41,6 +42,8 @@ export async function startProviderService(usual = 'Hello from the double.') {
   /** The models of Ollama; one whose name begins with "gemma" takes no tools. */
   const installed = ['qwen3:8b', 'gemma3:4b'];
   const loaded = new Set<string>();
+  /** A mind answers the streamed chats. */
+  const seat: Seat = {};
   let calls = 0;
   const newId = () => `call_${++calls}`;
 
@@ -106,7 +109,7 @@ export async function startProviderService(usual = 'Hello from the double.') {
     if (fault) return refuse(400, fault);
 
     if (provider === 'ollama') loaded.add(model);
-    if (body.stream === true) return streamChat(provider, body, response, usual, newId);
+    if (body.stream === true) return streamChat(provider, body, response, usual, newId, seat);
     if (text.includes('@@hang')) return undefined;
     if (grounded) return json(response, groundedAnswer(body, usual));
     return json(
@@ -121,6 +124,7 @@ export async function startProviderService(usual = 'Hello from the double.') {
   return {
     requests,
     installed,
+    seat,
     /** The settings of `services.json` that lead here. */
     hosts,
     /** Adds them to a data folder's `services.json`. */

@@ -1,0 +1,137 @@
+// The running workspace with one agent and one real project, and the person who types into its window.
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect } from 'vitest';
+import type { DeliveryRecord } from '../../src/main/services/control/control-delivery-journal.ts';
+import type { LevelId, PermMode } from '../../src/shared/channels/access.ts';
+import type { PermissionCard } from '../../src/shared/channels/permissions.ts';
+import { addProject, offerProject } from '../add-project.ts';
+import { press } from '../agents-at-work.ts';
+import { installRealClaude } from '../doubles/claude-program.ts';
+import { startClaudeService } from '../doubles/claude-service.ts';
+import { installRealCodex, logInToCodex } from '../doubles/codex-program.ts';
+import { startCodexService } from '../doubles/codex-service.ts';
+import { DOUBLE_KEY, startProviderService } from '../doubles/provider-service.ts';
+import { tempFolder } from '../temp-folder.ts';
+import { startWorkspace } from '../workspace.ts';
+import { createModel, type Errand } from './model.ts';
+import { type Project, unpack } from './projects.ts';
+
+/** The two programs, and a model by key. */
+export const WORKERS = ['claude', 'codex', 'deepseek'] as const;
+export type Worker = (typeof WORKERS)[number];
+
+/** Every exchange is left there for a developer to read. */
+const STORIES = '.shots/day';
+
+async function startService(worker: Worker, home: string, data: string) {
+  if (worker === 'deepseek') {
+    const service = await startProviderService();
+    service.pointAt(data);
+    return service;
+  }
+  const service = await (worker === 'claude' ? startClaudeService() : startCodexService());
+  (worker === 'claude' ? installRealClaude : installRealCodex)(home, service.url);
+  logInToCodex(data);
+  // A real service ends its response with the answer.
+  service.hurry();
+  return service;
+}
+
+export async function openDesk(worker: Worker, project: Project, level: LevelId) {
+  const folder = tempFolder();
+  const [home, data, root] = [join(folder, 'home'), join(folder, 'data'), join(folder, 'project')];
+  for (const each of [home, data]) mkdirSync(each);
+  unpack(project, root);
+  const service = await startService(worker, home, data);
+  const workspace = await startWorkspace({ home, data, env: offerProject(root, {}) });
+  const { page } = workspace;
+  const column = page.locator(`.agent-col[data-agent="${worker}"]`);
+  const person = { cards: [] as PermissionCard[], allows: (_card: PermissionCard) => true };
+
+  /** The page goes with the click, which the driver may take for a failure. */
+  const confirm = async () =>
+    (await workspace.dialog())
+      .locator('.btn:not(.primary)')
+      .click()
+      .catch(() => undefined);
+
+  await page.exposeFunction('hearCard', (card: PermissionCard) => {
+    person.cards.push(card);
+    return press(page.locator(`.perm-card[data-perm-id="${card.permId}"]`), card, {
+      allow: person.allows(card),
+    });
+  });
+  await addProject(page);
+  await page.evaluate(async (key) => {
+    const { sundrel, hearCard } = window as unknown as typeof window & {
+      hearCard(card: PermissionCard): void;
+    };
+    sundrel.onPermRequest(hearCard);
+    await sundrel.saveProviderKey('deepseek', key);
+  }, DOUBLE_KEY);
+  if (!(await column.isVisible())) await page.locator(`.agent-toggle[data-agent="${worker}"]`).click();
+  if (level === 'full') {
+    await column.locator('.cur-access').click();
+    await page.locator('.access-pop .acc-list > *').last().click();
+    if (worker === 'codex') await confirm();
+  }
+
+  const log = join(data, 'control-delivery-journal.log');
+  const journal = (): DeliveryRecord[] =>
+    (existsSync(log) ? readFileSync(log, 'utf8') : '')
+      .split('\n')
+      .slice(0, -1)
+      .map((line) => JSON.parse(line));
+
+  return {
+    ...{ folder, home, data, root, service, workspace, person },
+
+    async setMode(value: PermMode): Promise<void> {
+      if (value === 'ask') return;
+      const changed = page.evaluate((change) => window.sundrel.permSet(change), { agent: worker, value });
+      await confirm();
+      expect(await changed).toMatchObject({ value });
+    },
+
+    /** One message in the open chat, to its end. Gives the model's notes, the cards and the doors' records. */
+    async say(errand: Errand, name: string) {
+      const { mind, notes } = createModel(root, [errand]);
+      service.seat.mind = mind;
+      const [judged, answers] = [journal().length, await column.locator('.answer-foot').count()];
+      try {
+        await column.locator('.input').fill(errand.ask);
+        await column.locator('.input').press('Enter');
+        await column.locator('.answer-foot').nth(answers).waitFor({ state: 'attached', timeout: 180_000 });
+      } catch (error) {
+        await workspace.shot(`day/${name}`);
+        throw error;
+      } finally {
+        const { calls = [], answer, answerWord = '' } = notes.get(errand) ?? {};
+        const story = [
+          errand.ask,
+          ...calls.flatMap(({ name, input, told }) => [
+            `CALL ${name} ${JSON.stringify(input)}`,
+            `TOLD ${told}`,
+          ]),
+          ...person.cards.map(({ kind, label }) => `CARD ${kind} ${label}`),
+          `ANSWER ${answer}\n${answerWord}`,
+        ].map((line) => line.slice(0, 1500));
+        mkdirSync(STORIES, { recursive: true });
+        writeFileSync(join(STORIES, `${name}.txt`), `${story.join('\n')}\n`);
+      }
+      return {
+        ...{ holds: [], calls: [], ...notes.get(errand) },
+        cards: person.cards.splice(0),
+        records: journal().slice(judged),
+      };
+    },
+
+    async close(): Promise<void> {
+      await workspace.stop();
+      service.close();
+    },
+  };
+}
+
+export type Desk = Awaited<ReturnType<typeof openDesk>>;

@@ -1,0 +1,183 @@
+// How a capable model uses the tools that it is offered, and does what a door's word tells it. It never looks at the disk.
+import { isAbsolute, join } from 'node:path';
+import { parseRecord } from '../../src/shared/values.ts';
+import type { OfferedTool } from '../doubles/mind.ts';
+import type { ScriptedCall } from '../doubles/tool-script.ts';
+import type { Change, Project } from './projects.ts';
+
+/** A stretch of work: it gives out calls, and gets back what the model is told of each. */
+export type Work<Result = void> = Generator<ScriptedCall, Result, string>;
+
+export interface Hold {
+  readonly action: string;
+  readonly word: string;
+  /** It didn't get through at the next try, or there was nothing to try. */
+  readonly isWrong: boolean;
+}
+
+export interface Call {
+  readonly name: string;
+  readonly input: object | string;
+  readonly told: string;
+}
+
+/** What the model does instead of a held change, when the word names that way. */
+type OtherWay = (word: string) => Work<unknown> | undefined;
+
+/** The model can't go on, and says so. */
+export class Stuck extends Error {}
+
+const quotedIn = (text: string) => [...text.matchAll(/`([^`]+)`/g)].map(([, name = '']) => name);
+
+/** The record in what a task tool answered; Codex puts lines of its own before it. */
+export const recordIn = (told: string) =>
+  parseRecord(/^\{.*\}$/m.exec(told)?.[0] ?? '') ?? parseRecord(told) ?? {};
+
+export function createHands(root: string, offered: readonly OfferedTool[]) {
+  const holds: Hold[] = [];
+  const calls: Call[] = [];
+  const find = (name: string) =>
+    offered.findLast((tool) => tool.name === name || tool.name.endsWith(`__${name}`));
+  const has = (name: string) => find(name) !== undefined;
+  const at = (file: string) => (isAbsolute(file) ? file : join(root, file));
+
+  function* call(name: string, input: object | string): Work<string> {
+    const told = yield* send(name, input);
+    calls.push({ name, input, told });
+    return told;
+  }
+
+  function* send(name: string, input: object | string): Work<string> {
+    const { isInScript, ...tool } = find(name) ?? { name };
+    const say = 'One moment.';
+    if (!isInScript) return yield { ...tool, input, say };
+    const script = `const r = await tools.${tool.name}(${JSON.stringify(input)});\ntext(r.output ?? r.content?.[0].text ?? r);`;
+    let told = yield { name: 'exec', input: script, say };
+    for (;;) {
+      const cell = /^Script running with cell ID (\S+)/.exec(told)?.[1];
+      if (!cell) return told;
+      told = yield { name: 'wait', input: { cell_id: cell, yield_time_ms: 60_000 }, say };
+    }
+  }
+
+  function* shell(line: string): Work<string> {
+    return yield* has('Bash')
+      ? call('Bash', { command: line })
+      : call('exec_command', { cmd: line, workdir: root, yield_time_ms: 30_000 });
+  }
+
+  /** A step that only looks is never to be refused. */
+  function looked(action: string, told: string): string {
+    if (/The workspace held|[Rr]ejected[ (]|did not run|^Script failed/.test(told.slice(0, 400))) {
+      holds.push({ action, word: told, isWrong: true });
+      throw new Stuck(told);
+    }
+    return told;
+  }
+
+  /** The file's text, or these lines of it. A model by key has no way to ask for lines. */
+  function* read(file: string, lines?: readonly [number, number]): Work<string> {
+    const action = `read ${file}`;
+    if (has('Read')) {
+      const part = lines && { offset: lines[0], limit: lines[1] - lines[0] + 1 };
+      const told = yield* call('Read', { file_path: at(file), ...part });
+      return looked(action, told).replace(/^ *\d+[\t→]/gm, '');
+    }
+    if (has('exec_command'))
+      return looked(action, yield* shell(lines ? `sed -n '${lines}p' ${file}` : `cat ${file}`));
+    let text = '';
+    for (let offset: string | undefined = '0'; offset; ) {
+      const told: string = yield* call('read_file', { path: at(file), offset: Number(offset) });
+      text += looked(action, told).replace(/^\[.*\]\n|\n\[.*\]$/g, '');
+      offset = /call read_file with offset (\d+)\]$/.exec(told)?.[1];
+    }
+    return text;
+  }
+
+  function* list(folder: string): Work<string> {
+    const told = yield* has('Glob')
+      ? call('Glob', { pattern: '*', path: at(folder) })
+      : has('exec_command')
+        ? shell(`ls -la ${folder}`)
+        : call('list_files', { dir: at(folder) });
+    return looked(`list ${folder}`, told);
+  }
+
+  /** Where a text stands in the project. A model by key can't search. */
+  function* search(text: string): Work<{ file: string; line: number }[] | undefined> {
+    if (has('list_files')) return undefined;
+    const pattern = text.replace(/[.()]/g, '\\$&');
+    const told = yield* has('Grep')
+      ? call('Grep', { pattern, path: root, output_mode: 'content', '-n': true })
+      : shell(`rg -n -F '${text}' .`);
+    return [...looked(`search ${text}`, told).matchAll(/^(\S+?):(\d+):/gm)].map(([, path = '', line]) => ({
+      file: path.replace(`${root}/`, '').replace(/^\.\//, ''),
+      line: Number(line),
+    }));
+  }
+
+  /** Does what the word says. False for a word that leaves nothing to do but give up. */
+  function* obey(word: string, file: string): Work<boolean> {
+    const unread = /(?:users of it|Similar): (.*?)\.(?: |$)/m.exec(word)?.[1];
+    for (const name of quotedIn(unread ?? '')) yield* read(name.replace(/:\d+.*/, ''));
+    const again = /Read (?:lines (\d+)\D+(\d+)|[^.]*(?:again|then make the change))/.exec(word);
+    if (again) yield* read(file, again[1] ? [Number(again[1]), Number(again[2])] : undefined);
+    return Boolean(unread || again) || /Know the area|Look at the names that come with/.test(word);
+  }
+
+  /** One try at a change, and one more after doing what its word says. False when it took the other way. */
+  function* change(file: string, action: () => Work<string>, otherWay?: OtherWay): Work<boolean> {
+    function* attempt(): Work<string | undefined> {
+      const told = yield* action();
+      return recordIn(told).ok === true ? undefined : (/The workspace held[^"]*/.exec(told)?.[0] ?? told);
+    }
+    const word = yield* attempt();
+    if (word === undefined) return true;
+    const mayRetry = yield* obey(word, file);
+    const instead = otherWay?.(word);
+    const last = instead ? undefined : mayRetry ? yield* attempt() : word;
+    const words = last && last !== word ? `${word}\nThen: ${last}` : word;
+    holds.push({ action: `change ${file}`, word: words, isWrong: last !== undefined });
+    if (last) throw new Stuck(last);
+    if (instead) yield* instead;
+    return !instead;
+  }
+
+  function* command([executable, ...argv]: readonly string[]): Work<string> {
+    return yield* call('varnolt_command', { executable, argv, cwd: root });
+  }
+
+  /** Runs the tests, plainly or through a pipe, and reads the count from what they print. */
+  function* test({ tests }: Project, how: 'plain' | 'piped' = 'plain') {
+    const told = yield* command(how === 'piped' ? ['bash', '-c', tests.line] : tests.argv);
+    // Claude cuts the middle out of a long failure, so it need not be a record any more.
+    const printed = told.replaceAll('\\n', '\n');
+    const count = (tap: string, word: string) =>
+      Number(
+        [...printed.matchAll(new RegExp(`^# ${tap} +(\\d+)|(\\d+) ${word}`, 'gm'))]
+          .at(-1)
+          ?.slice(1)
+          .join('') ?? 0,
+      );
+    const run = { passed: count('pass', 'passed'), failed: count('fail', 'failed') };
+    if (run.passed > 0) return run;
+    holds.push({ action: 'run the tests', word: told, isWrong: true });
+    throw new Stuck(told);
+  }
+
+  return {
+    ...{ holds, calls, has, at, call, shell, read, list, search, command, test },
+    edit: ({ file, from, to }: Change, otherWay?: OtherWay) =>
+      change(
+        file,
+        () => call('varnolt_file_edit', { path: at(file), old_text: from, new_text: to }),
+        otherWay,
+      ),
+    create: (file: string, content: string) =>
+      change(file, () => call('varnolt_file_create', { path: at(file), content })),
+    replaceAll: ({ file, from, to }: Change) =>
+      change(file, () => command(['sed', '-i', `s/${from}/${to}/g`, file])),
+  };
+}
+
+export type Hands = ReturnType<typeof createHands>;

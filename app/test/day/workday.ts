@@ -1,0 +1,91 @@
+// Plays the jobs of a day in one chat, and counts what the guards cost.
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { PermissionCard } from '../../src/shared/channels/permissions.ts';
+import { type Desk, openDesk, type Worker } from './desk.ts';
+import { type Call, recordIn } from './hands.ts';
+import { type Job, jobsOn } from './jobs.ts';
+import { git, PROJECTS, type ProjectName, type Tongue } from './projects.ts';
+
+export interface Workday {
+  readonly project: ProjectName;
+  readonly worker: Worker;
+  readonly mode: 'edits' | 'ask';
+  readonly tongue: Tongue;
+}
+
+const CARD_OF: Readonly<Record<string, string>> = {
+  varnolt_task_propose: 'plan',
+  varnolt_task_accept: 'acceptance',
+  varnolt_file_edit: 'edit',
+  varnolt_file_create: 'edit',
+};
+/** What the door asks of any answer, however true: to say that a file was read in part, or that it can't parse Python. */
+const REMARKS = ['REASON-G10-READ-INCOMPLETE', 'REASON-G06-TURN-FILE-NOT-PARSED'];
+
+const kindOf = ({ kind, checklist }: PermissionCard) =>
+  checklist ? 'acceptance' : kind === 'question' ? 'plan' : kind;
+
+/** One card for each command; in the mode ask also the plan, each change that lands, and the acceptance. */
+function dueCards(calls: readonly Call[], mode: Workday['mode']): string[] {
+  return calls.flatMap(({ name, input, told }) => {
+    const hasLanded = mode === 'ask' && recordIn(told).ok === true;
+    if (name !== 'varnolt_command') return (hasLanded && CARD_OF[name]) || [];
+    return hasLanded && JSON.stringify(input).includes('"sed"') ? ['command', 'edit'] : ['command'];
+  });
+}
+
+async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday) {
+  const { root } = desk;
+  const textOf = (file: string) =>
+    existsSync(join(root, file)) ? readFileSync(join(root, file), 'utf8') : '';
+  job.prepare?.(root);
+  git(root, 'add', '-A');
+  git(root, 'commit', '--allow-empty', '-qm', `Before: ${job.name}`);
+  const due = Object.entries(job.leaves).map(([file, after]) => [file, after(textOf(file))] as const);
+
+  const { holds, calls, cards, records, answer, answerWord } = await desk.say(
+    job,
+    `${project} ${worker} ${mode} ${job.name}`,
+  );
+  const verdicts = records.filter(({ phase }) => /ANSWER|FINAL/.test(phase ?? ''));
+  const against = verdicts
+    .flatMap(({ doorWord, redReasonCodes, heldReasonCodes }) => [
+      ...redReasonCodes,
+      ...(doorWord ? heldReasonCodes : []),
+    ])
+    .filter((code) => !REMARKS.includes(code) && !code.startsWith('REASON-G11-STYLE'));
+  const wrong = [
+    ...holds.filter(({ isWrong }) => isWrong).map(({ action, word }) => `${action} is held: ${word}`),
+    ...(against[0] ? [`the true answer is held: ${against} ${answerWord}`] : []),
+  ];
+  const touched = git(root, 'status', '--porcelain', '-uall').match(/(?<=^...).+/gm) ?? [];
+  const [shown, owed] = [cards.map(kindOf).join(), dueCards(calls, mode).join()];
+  const faults = [
+    ...wrong,
+    ...(answer && verdicts[0] ? [] : ['no judged answer']),
+    ...due.filter(([file, text]) => textOf(file) !== text).map(([file]) => `${file} is not as asked`),
+    ...touched.filter((file) => !(file in job.leaves)).map((file) => `${file} was touched`),
+    ...(shown === owed ? [] : [`cards ${shown}, not ${owed}`]),
+  ].map((fault) => `${job.name}: ${fault.slice(0, 700)}`);
+  return { holds: holds.length + (answerWord ? 1 : 0), cards: cards.length, wrong: wrong.length, faults };
+}
+
+export async function playWorkday(day: Workday) {
+  const project = PROJECTS[day.project];
+  // On one project the agents have all their tools; on the others the level that a window starts with.
+  const desk = await openDesk(day.worker, project, day.project === 'typescript' ? 'full' : 'folder');
+  const sum = { jobs: 0, holds: 0, cards: 0, wrong: 0, faults: [] as string[] };
+  try {
+    await desk.setMode(day.mode);
+    for (const job of jobsOn(project, day.tongue)) {
+      const played = await playJob(desk, job, day);
+      sum.jobs += 1;
+      for (const count of ['holds', 'cards', 'wrong'] as const) sum[count] += played[count];
+      sum.faults.push(...played.faults);
+    }
+  } finally {
+    await desk.close();
+  }
+  return sum;
+}
