@@ -75,7 +75,7 @@ export async function streamChat(
   response: ServerResponse,
   usual: string,
   newId: () => string,
-  seat: Seat,
+  seat?: Seat,
 ) {
   const isSummary = recordOf(body.thinking).type === 'disabled';
   const move = isSummary
