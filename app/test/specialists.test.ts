@@ -82,7 +82,17 @@ test.each(AGENTS)(
     expect(await column.locator('.auto-badge').count()).toBe(0);
     expect(await say('напиши статью о чае')).toContain('# Навык: Текст с нуля');
     expect(await column.locator('.auto-badge').textContent()).toContain('(+1)');
-    if (agent !== 'claude') return;
+    if (agent === 'codex') {
+      // GPT by subscription runs on the same program, but its window starts the turn.
+      await store({ 'personal:gpt': 'Sign as Tom.' });
+      await page.locator('.agent-toggle[data-agent="gpt"]').click();
+      const gpt = page.locator('.agent-col[data-agent="gpt"]');
+      await gpt.locator('.input').fill(script);
+      await gpt.locator('.input').press('Enter');
+      await gpt.locator('.answer-foot').waitFor({ timeout: 90_000 });
+      expect(JSON.stringify(service.requests.at(-1))).toMatch(/Sign as Tom\..*## \[mismatch\]/);
+      return;
+    }
 
     await page.evaluate(
       `import('./calls.js').then(({ calls }) => calls.openAppSettings(null, { tab: 'specialists' }))`,

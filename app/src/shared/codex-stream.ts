@@ -50,6 +50,7 @@ export type CodexTurnEvent =
       readonly read?: { readonly current: number; readonly total: number; readonly fullFile: boolean };
     }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
+  | { readonly type: 'compaction'; readonly phase: 'start' | 'done' | 'failed' }
   | MediaEvent
   | { readonly type: 'usage'; readonly usage: CodexUsage }
   /** `aside`: the workspace's own word on the answer, which stands under it. */
@@ -108,7 +109,6 @@ export interface ProviderUsage {
 type ProviderTurnEvent =
   | { readonly type: 'answer'; readonly text: string }
   | { readonly type: 'sources'; readonly list: readonly AnswerSource[] }
-  | { readonly type: 'compaction'; readonly phase: 'start' | 'done' | 'failed' }
   | { readonly type: 'billing'; readonly usage?: ProviderUsage }
   | {
       readonly type: 'audio';

@@ -64,6 +64,8 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
     const { id, agent, prompt, opts } = recordOf(request);
     if (agent !== 'gpt' || !SAFE_ARG.test(textOf(id)) || core.codexTurns.has(textOf(id))) return;
     const { threadId, model, effort, sandbox, web, instanceId, attachments, history } = recordOf(opts);
+    // The seal cleans the selections, and keeps the source only when the chat's journal holds it.
+    const { brainState, userSource } = recordOf(opts) as CodexAskRequest['opts'];
     const ask: CodexAskRequest = {
       id: textOf(id),
       agent,
@@ -77,6 +79,8 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
         instanceId: textOf(instanceId),
         attachments: listOf(attachments).map(attachmentOf),
         history: listOf(history) as NonNullable<CodexAskRequest['opts']['history']>,
+        brainState,
+        userSource,
       },
     };
     void runCodexAsk(core, { sender: event.sender }, ask);

@@ -125,13 +125,19 @@ export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompl
     const apply = isCompleted ? completeMessage : beginMessage;
     apply(core, turn, item, answerWordToCodex(core));
   } else if (type === 'reasoning') applyReasoningItem(turn, item);
-  else if (type === 'contextCompaction' && isCompleted) readMapOf(turn).forget(textOf(item.id));
+  else if (type === 'contextCompaction') applyCompaction(turn, item, isCompleted);
   else if (type === 'collabAgentToolCall') applyCollabItem(core, turn, item);
   else if (type === 'subAgentActivity') applySubAgentActivity(core, turn, item);
   else if (Object.hasOwn(CODEX_ITEM_STEPS, type)) {
     const spec = CODEX_ITEM_STEPS[type];
     if (spec) applyStepItem(core, turn, item, spec);
   }
+}
+
+/** The server makes room by itself in mid-turn: what was read before is no longer in the agent's memory. */
+function applyCompaction(turn: CodexTurn, item: Frame, isCompleted: boolean): void {
+  if (isCompleted) readMapOf(turn).forget(textOf(item.id));
+  send(turn, { type: 'compaction', phase: isCompleted ? 'done' : 'start' });
 }
 
 function applyPlan(turn: CodexTurn, { plan }: Frame): void {

@@ -51,9 +51,12 @@ export async function runCodexAsk(
   core.startingAsks.set(id, { wc, instanceId: opts.instanceId ?? '' });
   core.syncPower();
   const policy = policyNow(agent, opts);
-  const tasks = bindTasks(core, request, wc, policy);
+  let tasks: StartingTasks | undefined;
   try {
-    const prepared = await prepare(core, context, request, policy, tasks);
+    const sealed = core.ports.seal(agent, context, request, 'codex:stream');
+    if (!sealed) throw new StartRefused('brain');
+    tasks = bindTasks(core, sealed, wc, policy);
+    const prepared = await prepare(core, sealed, policy, tasks);
     if (core.pendingStops.has(id)) {
       endStopped(core, request, wc, prepared.thread);
       answer(false, 'stopped');
@@ -99,15 +102,10 @@ interface Prepared {
 
 async function prepare(
   core: CodexCore,
-  context: AskContext,
-  request: CodexAskRequest,
+  { id, agent, opts }: CodexAskRequest,
   policy: Policy,
   tasks: StartingTasks | undefined,
 ): Promise<Prepared> {
-  const { id, agent } = request;
-  const sealed = core.ports.seal(agent, context, request, 'codex:stream');
-  if (!sealed) throw new StartRefused('brain');
-  const { opts } = sealed;
   // A running server reads its settings and rules anew for each thread, and an agent's command may have written there.
   codexHome();
   const held = holdCodexTurn();

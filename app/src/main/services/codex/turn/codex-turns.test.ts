@@ -436,6 +436,27 @@ test('the GPT subscription is started by its window, a Codex turn never', async 
   expect(server.asked('thread/start')).toHaveLength(1);
 });
 
+test('a turn of the GPT subscription is sealed with what its window chose, before any tool is bound', async () => {
+  const seal = vi.fn(() => undefined);
+  const createTurnTools = vi.fn();
+  server = scriptedServer();
+  engine = engineOn(server.launch, { seal, createTurnTools });
+  const opts = { brainState: { enabledProfiles: ['backend'] }, userSource: { text: 'hi' } };
+  engine.call('codex:askSub', { id: 'g1', agent: 'gpt', prompt: 'hi', opts });
+  expect(seal.mock.calls).toMatchObject([['gpt', {}, { opts }, 'codex:stream']]);
+  expect(createTurnTools).not.toHaveBeenCalled();
+});
+
+test('the window hears of it when the server makes room in mid-turn', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { begins, ends, completed } = turnFrames('thread-1', 'server-1');
+  const item = { id: 'k1', type: 'contextCompaction' };
+  server.say(begins(item), ends(item), completed());
+  await turn.over;
+  expect(turn.ofType('compaction').map(({ phase }) => phase)).toEqual(['start', 'done']);
+});
+
 test('what a command wrote into the settings and rules of a running server is gone before the next thread', async () => {
   const home = join(data, 'codex-home-codex');
   const settings = join(home, 'config.toml');
