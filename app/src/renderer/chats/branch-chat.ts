@@ -12,9 +12,25 @@ import { openChatInWindow } from './window-chat.ts';
 
 let codexForkBusy = false;
 
+/** The store gives a branch its own copies of the attached files: those of its source go when that is deleted. */
+async function takeOwnFiles(agent: string, branch: Chat): Promise<void> {
+  const withFiles = branch.messages.filter(({ cid, attachments }) => cid && attachments?.length);
+  if (withFiles.length === 0) return;
+  const stored = await sundrel()
+    .chatsLoad(agent, branch.id)
+    .catch(() => undefined);
+  if (!stored?.ok) return;
+  for (const { cid, attachments = [] } of withFiles) {
+    const copies = stored.messages.find((msg) => msg.cid === cid)?.attachments;
+    // In place: the drawn chips hold these records.
+    for (const [at, file] of attachments.entries()) Object.assign(file, copies?.[at]);
+  }
+}
+
 function openBranch(agent: string, instanceId: string, branch: Chat): void {
   chatsOf(agent).unshift(branch);
   persistChatReplace(agent, branch);
+  void takeOwnFiles(agent, branch);
   // The window may have been closed meanwhile.
   if (knownInst(agent, instanceId)) openChatInWindow(agent, instanceId, branch);
   flashStatus(t('chat.branchCreated'));

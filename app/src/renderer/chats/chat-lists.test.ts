@@ -102,6 +102,19 @@ test.each([
   expect(cInst('claude-1').chat).toMatchObject({ ...expected, messages: { length: at + 1 } });
 });
 
+test('a branch shows its own copy of a picture, which outlives its source', async () => {
+  const asked = (path: string) => ({ ...said('one'), cid: 'q1', attachments: [{ name: 'a.png', path }] });
+  const chatsLoad = async () => ({ ok: true, messages: [asked('/branch/a.png')] });
+  Object.assign(window.sundrel, { chatsLoad });
+  const answer = said('a', 's');
+  await branchClaudeChatFrom(
+    'claude-1',
+    chat('source', { messages: [asked('/source/a.png'), answer] }),
+    answer,
+  );
+  await expect.poll(() => cInst('claude-1').chat?.messages[0]).toEqual(asked('/branch/a.png'));
+});
+
 test('a branch that has not forked yet lets go of the session when its source goes on', () => {
   const [source, branch] = [
     chat('source', { sessionId: 's' }),

@@ -122,6 +122,11 @@ export const ownSkillsStrings: Strings = {
     hy: '{name}-ը չհաջողվեց ջնջել',
   },
   'sk.label': { ru: 'Готовые навыки', en: 'Ready skills', hy: 'Պատրաստի հմտություններ' },
+  'sk.byKeyNote': {
+    ru: 'Модель по ключу получает навыки, только когда ей можно менять файлы включённого проекта. Perplexity и Ollama файлы не меняют и навыков не получают.',
+    en: "A model by key gets skills only while it may change the files of an enabled project. Perplexity and Ollama change no files, so they don't get them.",
+    hy: 'Բանալիով մոդելը հմտություններ է ստանում միայն այն ժամանակ, երբ կարող է փոխել միացված նախագծի ֆայլերը։ Perplexity-ն և Ollama-ն ֆայլեր չեն փոխում և հմտություններ չեն ստանում։',
+  },
   'sk.hint': {
     ru: 'Инструкции для частых дел. Подключите нужные, и агент будет применять их сам.',
     en: 'Instructions for common jobs. Connect those you need, and the agent uses them by itself.',

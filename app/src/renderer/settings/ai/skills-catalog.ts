@@ -3,6 +3,7 @@ import { t } from '../../base/i18n.ts';
 import { buildLookPick } from '../../base/look-picks.ts';
 import { answerOf, messageLine, setHint, setSection, setSub, workButton } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { hasQueue } from '../../state/agents.ts';
 import { listItems } from './custom-items.ts';
 
 /** Each id is a shipped folder of that name. */
@@ -77,6 +78,7 @@ export function buildSkillsCatalogSection(engine: string): HTMLElement {
   return setSection(
     t('sk.label'),
     setHint(t('sk.hint')),
+    hasQueue(engine) ? '' : setHint(t('sk.byKeyNote')),
     filter,
     el('div', 'skill-grid', ...cards.map(({ node }) => node)),
   );
