@@ -1,6 +1,7 @@
 import { openModal } from './dialog.ts';
 import { el } from './el.ts';
 import { t } from './i18n.ts';
+import { pressedAt } from './popup.ts';
 import './image-lightbox.css';
 
 /** Shows a picture large, in the window of `trigger`. Any click closes it. */
@@ -14,6 +15,6 @@ export function openImageLightbox(url: string, trigger?: HTMLElement): void {
 /** A click on the picture shows it large. */
 export function zoomable(picture: HTMLImageElement): HTMLImageElement {
   picture.classList.add('is-zoomable');
-  picture.addEventListener('click', () => openImageLightbox(picture.src, picture));
+  picture.addEventListener('click', () => openImageLightbox(picture.src, pressedAt(picture)));
   return picture;
 }

@@ -3,7 +3,7 @@ import { el } from '../base/el.ts';
 import { sizeWatch } from '../base/size-watch.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { type ComposerDock, distanceFromEnd, END_PX, planMirrorDock } from './composer-dock.ts';
-import { liveCopy, PLAN_MIRROR_MS, passOnInput } from './live-copy.ts';
+import { liveCopy, PLAN_MIRROR_MS, passOnInput, sourceOf } from './live-copy.ts';
 
 export type PlanMirror = ComposerDock;
 
@@ -42,6 +42,11 @@ export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; stop():
   };
   const copy = liveCopy(history, root, schedule);
   passOnInput(root, copy.update);
+  // A message builds its bar of actions when it is first wanted.
+  for (const type of ['pointerover', 'focusin'])
+    root.addEventListener(type, ({ target }) => {
+      sourceOf((target as Element).closest('.bubble'))?.dispatchEvent(new Event(type));
+    });
   root.addEventListener('scroll', () => {
     // A move downwards comes from a part of a long text that has got its real height.
     if (sticks && root.scrollTop > (followedTo ?? Infinity)) follow();

@@ -3,8 +3,10 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { button } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { winSetMin } from '../base/win-dots.ts';
+import { msgHoverBar } from '../composer/reactions/hover-bar.ts';
 import { liveCopy, passOnInput } from './live-copy.ts';
 import { PLAN_GRIP, PLAN_WIN_KEY, PLAN_WIN_MIN } from './plan-geometry.ts';
+import { planMirrorFeed } from './plan-mirror.ts';
 import { closePlanWindow, type PlanStage, planStageOf, planStages } from './plan-stage.ts';
 import { openPlanWindow } from './plan-window.ts';
 
@@ -69,6 +71,20 @@ test('a click in an old copy never reaches the card that came since; one on an i
   expect(allowed).toEqual([]);
   click(root.querySelector('use') as Element);
   expect(allowed).toEqual(['second']);
+});
+
+test('a message in a copy gets its bar under the pointer, and its reactions open in the window of the copy', async () => {
+  const bubble = el('div', 'bubble', 'Hello');
+  const feed = document.body.appendChild(el('div', 'agent-history', el('div', 'bubble-row user', bubble)));
+  msgHoverBar(bubble, () => 'Hello', null, undefined);
+  const mirror = planMirrorFeed(feed);
+  onTestFinished(mirror.stop);
+  const separate = document.implementation.createHTMLDocument();
+  separate.body.append(mirror.el);
+  mirror.el.querySelector('.bubble')?.dispatchEvent(new Event('pointerover', { bubbles: true }));
+  await expect.poll(() => mirror.el.querySelector('.msg-bar')).not.toBeNull();
+  click(mirror.el.querySelector('.msg-bar button') as Element);
+  expect([separate, document].map((page) => !!page.querySelector('.react-float'))).toEqual([true, false]);
 });
 
 test('the composer stands where the person pressed last, and returns when the window closes', () => {

@@ -11,11 +11,11 @@ const MARGIN = 8;
 export type Refill = (content: HTMLElement) => void;
 
 /** A popup at a button of a message; a second press on the button closes it. */
-export function floatPop(anchor: HTMLElement, kind: string, draw: (refill: Refill) => HTMLElement[]): void {
+export function floatPop(opener: HTMLElement, kind: string, draw: (refill: Refill) => HTMLElement[]): void {
   const box = el('div', `menu-pop ${kind}`);
-  const pressed = pressedAt(anchor);
+  const anchor = pressedAt(opener);
   const show = () => {
-    place(box, pressed);
+    place(box, anchor);
     focusableIn(box)[0]?.focus();
   };
   togglePopup(anchor, {
