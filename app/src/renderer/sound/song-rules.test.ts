@@ -3,7 +3,7 @@ import songs from '../../../data/media/songs.json' with { type: 'json' };
 import voices from '../../../data/media/voices.json' with { type: 'json' };
 import { STRINGS } from '../../shared/strings-dict.ts';
 import * as lists from './catalogues.ts';
-import { barsOf, editOrder, soundPeaks, soundSelLines, soundSongParts, spliced } from './editor/song-math.ts';
+import { barsOf, editOrder, soundPeaks, soundSelLines, soundSongParts } from './editor/song-math.ts';
 import { soundPrice, speechPrice } from './estimates.ts';
 import { sfxForm, songForm, speechForm } from './forms.ts';
 import {
@@ -115,17 +115,6 @@ test.each([
   ['words', 'x', null, null],
 ] as const)('the button %s with %j over %j', (button, text, sel, job) => {
   expect(editOrder(button, text, sel, 60)).toEqual(job && { kind: 'edit', ...job });
-});
-
-test('a splice fades from the piece to the source around the cut, in every channel', () => {
-  const flat = (value: number, length: number) => new Float32Array(length).fill(value);
-  const joined = (pieceLength: number) =>
-    spliced([flat(0, 8), flat(-1, 8)], [flat(1, pieceLength)], 0.2, 20).map((channel) => [...channel]);
-  expect(joined(20)).toEqual([
-    [1, 1, 1, 0.75, 0.5, 0.25, 0, 0],
-    [1, 1, 1, 0.5, 0, -0.5, -1, -1],
-  ]);
-  expect(joined(3)[0]).toEqual([1, 1, 0.75, 0, 0, 0, 0, 0]);
 });
 
 test('the loudest peak is 1, and no bar is left without a peak', () => {

@@ -2,6 +2,7 @@
 import { messageOf } from '../../shared/errors.ts';
 import type { RunOptions } from '../../shared/media/runs.ts';
 import type { SoundRunResult } from '../../shared/media/sound.ts';
+import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { mediaState } from '../media/media-state.ts';
@@ -12,7 +13,6 @@ import { mediaListenProgress, mediaRunId } from '../media-kit/progress.ts';
 import { mediaWarn } from '../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../studio/studio-state.ts';
 import { soundRunText } from './captions.ts';
-import { soundSplice } from './editor/sound-files.ts';
 import { type SoundHost, type SoundOrder, soundSelect, tell } from './sound-state.ts';
 
 /** New words come as a raw piece. It is paid for, so it is spliced also when the studio was closed meanwhile. */
@@ -26,10 +26,22 @@ async function outcomeOf(
     .soundRun(id, S.studio, job, opts)
     .catch((error): SoundRunResult => ({ ok: false, error: messageOf(error) }));
   if (!answer.ok || !answer.part || job.kind !== 'edit') return answer;
-  const file = await soundSplice(S.studio, answer, job, opts.jobPath ?? '');
-  if (file) return { ...answer, file, files: [file] };
-  if (!studioLive(S)) mediaWarn(S, t('msound.spliceFail'));
-  return { ok: false, error: t('msound.spliceFail'), spend: answer.spend };
+  // An agent may have named no end: the new words then run to the end of the song.
+  const { at = 0, until = 0 } = job;
+  const saved = await ask(
+    () =>
+      sundrel().soundSaveSplice(
+        S.studio,
+        answer.file,
+        until > at ? until : 0,
+        answer.meta ?? {},
+        opts.jobPath,
+      ),
+    'msound.spliceFail',
+  );
+  if (saved.ok) return { ...answer, file: saved.file, files: [saved.file] };
+  if (!studioLive(S)) mediaWarn(S, saved.error);
+  return { ok: false, error: saved.error, spend: answer.spend };
 }
 
 function showOutcome(H: SoundHost, job: SoundOrder, opts: RunOptions, answer: SoundRunResult): void {
@@ -39,7 +51,8 @@ function showOutcome(H: SoundHost, job: SoundOrder, opts: RunOptions, answer: So
     if (job.kind === 'song') snd.batch = (answer.files.length > 1 && answer.meta?.batch) || '';
     if (job.kind === 'song' && answer.error)
       mediaWarn(H.S, `${t('mstudio.partly', { n: answer.files.length, m: job.variants })} ${answer.error}`);
-    if (job.kind === 'stems') tell(H, t('msound.stemsDone'));
+    if (job.kind === 'stems' && answer.error) mediaWarn(H.S, answer.error);
+    else if (job.kind === 'stems') tell(H, t('msound.stemsDone'));
   } else if (answer.needConfirm)
     snd.confirm = { job, quote: answer.quote, opts: { ...opts, permit: answer.permit } };
   else if (!answer.stopped && !answer.taken) mediaWarn(H.S, answer.error || t('improve.failed'));

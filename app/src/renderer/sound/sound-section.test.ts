@@ -171,18 +171,10 @@ test.each([
   [{ ok: true, file: '/lib/spliced.wav' }, 'done: spliced.wav'],
   [{ ok: false }, 'failed: The new words could not be joined'],
 ])('the agent hears of new words only after the splice: %j', async (saved, note) => {
-  const sound = { numberOfChannels: 1, duration: 1, getChannelData: () => new Float32Array(8) };
-  stub(
-    'OfflineAudioContext',
-    class {
-      decodeAudioData = async () => sound;
-    },
-  );
   const { change, chat, snd, soundRun } = await openSound(
     [],
     {},
     {
-      soundAudio: async () => ({ ok: true, dataBase64: '' }),
       soundSaveSplice: async () => saved,
     },
   );

@@ -24,8 +24,9 @@ export const soundBridge = {
   ),
   soundStop: invoke<[id: string], boolean>('sound:stop', { foreign: false }),
   onSoundProgress: event<[progress: MediaProgressEvent]>('sound:progress'),
+  /** Joins the raw piece of new words to the song `meta.source` at the second `until`, or at its end for 0. */
   soundSaveSplice: invoke<
-    [dir: string, partPath: string, wav: Uint8Array, meta: SoundItemMeta, jobPath?: string],
+    [dir: string, partPath: string, until: number, meta: SoundItemMeta, jobPath?: string],
     Saved
   >('sound:saveSplice', BARE_NO),
   soundSaveRecord: invoke<[dir: string, wav: Uint8Array, title: string], Saved>('sound:saveRecord', BARE_NO),

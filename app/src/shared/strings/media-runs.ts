@@ -139,6 +139,11 @@ export const mediaRunsStrings: Strings = {
     en: 'The job was interrupted: the workspace closed while it ran. The first try may have been charged, and a retry is paid anew.',
     hy: 'Առաջադրանքն ընդհատվեց․ ծրագիրը փակվեց աշխատանքի ընթացքում։ Առաջին փորձի համար գումար կարող էր գանձվել, կրկնությունը վճարվում է նորից։',
   },
+  'main.mstudio.notEnlarged': {
+    ru: 'Увеличить до 4K не удалось, поэтому картинка сохранена в 2K.',
+    en: 'It could not be enlarged to 4K, so the picture was saved in 2K.',
+    hy: 'Չհաջողվեց մեծացնել մինչև 4K, ուստի նկարը պահպանվել է 2K-ով։',
+  },
   'main.mstudio.saveFail': {
     ru: 'Результат готов, но сохранить его не удалось. Проверьте место на диске и включён ли проект.',
     en: 'The result is ready but could not be saved. Check the disk space and that the project is switched on.',
@@ -217,6 +222,11 @@ export const mediaRunsStrings: Strings = {
   'main.msound.audioFiles': { ru: 'Звуковые файлы', en: 'Sound files', hy: 'Ձայնային ֆայլեր' },
   'main.msound.voiceFiles': { ru: 'Записи голоса', en: 'Voice recordings', hy: 'Ձայնագրություններ' },
   'main.msound.stem.vocals': { ru: 'вокал', en: 'vocals', hy: 'վոկալ' },
+  'main.msound.unjoined': {
+    ru: 'новые слова без склейки',
+    en: 'new words, not joined',
+    hy: 'նոր բառեր՝ առանց միացման',
+  },
   'main.msound.stem.music': { ru: 'музыка', en: 'music', hy: 'երաժշտություն' },
   'mprices.sound.cover': {
     ru: 'Песня на мелодию образца',

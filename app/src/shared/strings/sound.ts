@@ -55,9 +55,9 @@ export const soundStrings: Strings = {
     hy: 'Ձայնը և երաժշտությունը պահպանվել են առանձին ուղիներով։',
   },
   'msound.spliceFail': {
-    ru: 'Новые слова не удалось вклеить в песню. Оплаченный фрагмент остался в папке «Звук» скрытым файлом.',
-    en: 'The new words could not be joined to the song. The paid piece stays in the sound folder as a hidden file.',
-    hy: 'Չհաջողվեց նոր բառերը միացնել երգին։ Վճարված հատվածը մնացել է ձայների պանակում՝ որպես թաքնված ֆայլ։',
+    ru: 'Новые слова не удалось вклеить в песню. Оплаченный вариант сохранён в списке отдельной песней.',
+    en: 'The new words could not be joined to the song. The paid take is in the list as a song of its own.',
+    hy: 'Չհաջողվեց նոր բառերը միացնել երգին։ Վճարված տարբերակը ցանկում է՝ որպես առանձին երգ։',
   },
   'msound.kind.speech': { ru: 'Озвучка', en: 'Voice-over', hy: 'Ձայնավորում' },
   'msound.kind.sfx': { ru: 'Звук', en: 'Sound effect', hy: 'Ձայնային էֆեկտ' },

@@ -58,7 +58,8 @@ function showOutcome(S: StudioState, job: PhotoOrder, options: RunOptions, answe
   const tell = (text: string) => mediaWarn(S, text);
   if (answer.ok) {
     const { files, errors } = answer;
-    if (errors[0]) tell(`${t('mstudio.partly', { n: files.length, m: job.count ?? 1 })} ${errors[0]}`);
+    const [n, m] = [files.length, job.count ?? 1];
+    if (errors[0]) tell(n < m ? `${t('mstudio.partly', { n, m })} ${errors[0]}` : errors[0]);
   } else if (answer.needConfirm)
     photoState(S).confirm = { job, quote: answer.quote, options: { ...options, permit: answer.permit } };
   else if (!answer.stopped && !answer.taken) tell(answer.error || t('improve.failed'));

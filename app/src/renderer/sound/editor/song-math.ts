@@ -1,4 +1,4 @@
-// A song on its time: peaks, the guessed places of its parts, the job of an edit, the splice. No page is needed.
+// A song on its time: peaks, the guessed places of its parts, the job of an edit. No page is needed.
 import type { Singer } from '../../../shared/media/names.ts';
 import type { SongJob, SoundItemMeta } from '../../../shared/media/sound.ts';
 import type { EditKind } from '../catalogues.ts';
@@ -7,8 +7,6 @@ import { soundLyricParts } from '../lyrics.ts';
 const SOUND_PEAKS = 640;
 /** A selection that starts earlier is the intro. */
 const SOUND_HEAD_SEC = 1.5;
-/** Half the length of the splice's crossfade. */
-const SOUND_FADE_SEC = 0.1;
 
 /** In seconds. */
 export interface Span {
@@ -88,28 +86,4 @@ export function editOrder(
     return { kind, mode: 'intro', lyrics: text, at: sel.b, until: 0 };
   const lyrics = text.trim() || (button === 'music' ? '[Instrumental]' : '');
   return { kind, mode: 'words', lyrics, at: sel.a, until: sel.b };
-}
-
-/** The piece up to the second `until`, then the source, with a crossfade around that place. As long as the source. */
-export function spliced(
-  source: readonly Float32Array[],
-  piece: readonly Float32Array[],
-  until: number,
-  rate: number,
-): Float32Array[] {
-  const length = source[0]?.length ?? 0;
-  const cut = Math.min(Math.round(until * rate), piece[0]?.length ?? 0, length);
-  const fade = Math.round(SOUND_FADE_SEC * rate);
-  const from = cut - fade;
-  // A sound with fewer channels gives its last one for the missing.
-  const channel = (all: readonly Float32Array[], n: number) => all[n] ?? all.at(-1) ?? new Float32Array();
-  return Array.from({ length: Math.max(source.length, piece.length) }, (_, n) => {
-    const [out, sung] = [channel(source, n).slice(), channel(piece, n)];
-    out.set(sung.subarray(0, Math.max(0, from)));
-    for (let at = Math.max(0, from); at < Math.min(cut + fade, length); at += 1) {
-      const share = (at - from) / (2 * fade);
-      out[at] = (sung[at] ?? 0) * (1 - share) + (out[at] ?? 0) * share;
-    }
-    return out;
-  });
 }

@@ -1,11 +1,9 @@
-// The page opens no files: it gets a sound's bytes from the main process, and hands a spliced song back.
-import type { SongJob, SoundOutcome } from '../../../shared/media/sound.ts';
+// The page opens no files: it gets a sound's bytes from the main process.
 import { ask } from '../../base/ask.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { progBytes, soundWav } from '../../media-kit/sound-wav.ts';
-import { spliced } from './song-math.ts';
+import { progBytes } from '../../media-kit/sound-wav.ts';
 
-/** Every sound is decoded at this rate, so that any two can be joined. */
+/** That of most songs, which then need no resampling. */
 const RATE = 44_100;
 
 export interface LoadedSound {
@@ -35,28 +33,4 @@ export function releasePlayer(audio: HTMLAudioElement | null | undefined): void 
   if (!audio) return;
   audio.pause();
   URL.revokeObjectURL(audio.src);
-}
-
-/** Puts the raw piece of new words into its song, and saves that as a new one. Gives its path; empty on failure. */
-export async function soundSplice(
-  studio: string,
-  { file, source = '', meta = {} }: SoundOutcome,
-  { title, at = 0, until = 0 }: Partial<SongJob>,
-  jobPath: string,
-): Promise<string> {
-  const [song, piece] = await Promise.all([soundLoad(source), soundLoad(file)]);
-  if (!song || !piece) return '';
-  // An agent may have named no end: the new words then run to the end of the song.
-  const end = until > at ? until : song.duration;
-  const saved = await ask(() => {
-    const wav = soundWav(spliced(song.channels, piece.channels, end, RATE), RATE);
-    return sundrel().soundSaveSplice(
-      studio,
-      file,
-      wav,
-      { ...meta, title: title || meta.title || '' },
-      jobPath,
-    );
-  });
-  return saved.ok ? saved.file : '';
 }

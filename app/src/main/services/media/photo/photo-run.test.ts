@@ -128,6 +128,16 @@ test('4K on a model without it is paid once and arrives enlarged', async () => {
   expect(spentToday()).toBe(0.13);
 });
 
+test('a paid picture that cannot be enlarged is kept in 2K, and the run says so', async () => {
+  const studio = openStudio(service, 'wavespeed');
+  service.script('wavespeed', 'ok', 'broken');
+  expect(await run(studio, { ...CAT, quality: '4k' })).toMatchObject({
+    ok: true,
+    errors: [t('main.mstudio.notEnlarged')],
+  });
+  expect((await okOf(studio.mediaList(studio.dir))).items).toMatchObject([{ meta: { quality: '2k' } }]);
+});
+
 test.each<[Fault, string[], number, string]>([
   ['ok', ['apimart'], 0.045, ''],
   [500, ['apimart', 'wavespeed'], 0.045, ''],

@@ -85,7 +85,9 @@ export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | Phot
     const { buf, ext } = await toStore(drawn, run.plan);
     const path = newPath(d.media, `-${number}.${ext}`);
     if (!saveFile(path, buf)) return void errors.push(t('main.mstudio.saveFail'));
-    setEntry(d.index, basename(path), captionOf(run, drawn.provider, price));
+    const caption = captionOf(run, drawn.provider, price);
+    setEntry(d.index, basename(path), drawn.small ? { ...caption, quality: '2k' } : caption);
+    if (drawn.small) errors.push(t('main.mstudio.notEnlarged'));
     files.push(path);
     run.tell({ type: 'file', path, done: files.length, total: job.count });
   }

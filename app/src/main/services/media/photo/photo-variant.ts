@@ -39,8 +39,11 @@ export interface Maker {
   readonly cost: number;
 }
 
+/** `small`: it could not be enlarged to 4K. It is paid for, so it is kept as it was drawn. */
+type Picture = TypedBytes & { readonly small?: true };
+
 /** `accepted`: the provider charges for it, and a second one would charge again. */
-type Drawn = Result<TypedBytes> | (TaskFailure & { readonly accepted?: true });
+type Drawn = Result<Picture> | (TaskFailure & { readonly accepted?: true });
 
 const tickOf = (run: Run<PhotoPlan>) => (sec: number) => run.tell({ type: 'tick', sec });
 
@@ -49,7 +52,7 @@ async function onceTaken(
   { run }: Order,
   cost: number,
   taken: ProviderSubmitResult,
-  follow: (taskId: string) => Promise<Result<TypedBytes>>,
+  follow: (taskId: string) => Promise<Result<Picture>>,
 ): Promise<Drawn> {
   if (taken.ok || taken.unsure) run.pay(cost);
   if (!taken.ok) return taken;
@@ -74,7 +77,8 @@ async function atWaveSpeed(order: Order, cost: number): Promise<Drawn> {
       const taken = sent.ok
         ? await wsSubmit(key, buildStep({ ...plan.job, kind: 'upscale' }, '', [sent.url]), ac)
         : sent;
-      return taken.ok ? wait(taken.id) : taken;
+      const large = taken.ok ? await wait(taken.id) : taken;
+      return large.ok ? large : { ...drawn, small: true };
     },
   );
 }
@@ -114,7 +118,7 @@ function fallbackOf({ run: { plan }, images }: Order): Maker | undefined {
   return provider === 'wavespeed' && keys.fal ? { provider: 'fal', cost: FAL_PRICE } : undefined;
 }
 
-export async function drawVariant(order: Order, first: Maker): Promise<Result<TypedBytes & Maker>> {
+export async function drawVariant(order: Order, first: Maker): Promise<Result<Picture & Maker>> {
   const drawAt = async (maker: Maker) => {
     const drawn = await DRAW[maker.provider](order, maker.cost);
     return drawn.ok ? { ...drawn, ...maker } : drawn;

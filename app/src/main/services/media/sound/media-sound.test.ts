@@ -1,11 +1,10 @@
-import { existsSync, readdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
-import { basename, join } from 'node:path';
-import { expect, test } from 'vitest';
-import { makeMedia } from '../../../../../test/clips.ts';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs';
+import { basename, extname, join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { makeMedia, soundOf } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { SoundJob } from '../../../../shared/media/sound.ts';
 import { t } from '../../../core/i18n.ts';
-import { configurePlaces } from '../../files/index.ts';
 import {
   jsonAt,
   okOf,
@@ -115,26 +114,74 @@ test('stems come out of their zip as two songs, and only the first carries the p
   ]);
 });
 
-test('the paid piece of new words stays hidden until its splice is on disk', async () => {
-  const studio = openStudio(service, 'wavespeed');
-  const source = tone(join(soundsOf(studio), 'Река.wav'));
-  const jobPath = jobFile(studio, { kind: 'edit', song: 'Река.wav', lyrics: 'Новые слова', at: 1, until: 2 });
+/** New words for "Река.wav", whose tone is 440 Hz; the double sings them at 660, in mono. */
+async function newWords(studio: Studio, seconds: number, more: string[] = []) {
+  const source = makeMedia(join(soundsOf(studio), 'Река.wav'), { sound: 'sine=440', seconds, more });
+  const jobPath = jobFile(studio, { kind: 'edit', song: 'Река.wav', lyrics: 'Новые слова', at: 0, until: 2 });
   const { file: piece, part, meta = {} } = await okOf(run(studio, {}, jobPath));
   expect([part, jsonAt(jobPath).status, (await itemsOf(studio)).length]).toEqual([true, 'running', 1]);
-  const splice = (partPath: string) =>
-    studio.soundSaveSplice(studio.dir, partPath, readFileSync(source), meta, jobPath);
-  expect(await splice(source)).toEqual({ ok: false });
+  const splice = (until: number, path = piece) =>
+    studio.soundSaveSplice(studio.dir, path, until, meta, jobPath);
+  return { source, jobPath, piece, splice };
+}
 
-  // The library can't be written for once.
-  configurePlaces({ getEnabledRoots: () => [studio.dir] });
-  expect(await splice(piece)).toEqual({ ok: false, error: t('main.mstudio.saveFail') });
-  expect([existsSync(piece), jsonAt(jobPath).status]).toEqual([true, 'failed']);
-
-  configurePlaces({ getEnabledRoots: () => [studio.project] });
-  const { file } = await okOf(splice(piece));
-  expect([existsSync(piece), existsSync(source)]).toEqual([false, true]);
+test.each([
+  { seconds: 4, until: 2, cut: 2 },
+  // The piece has twenty seconds.
+  { seconds: 23, until: 0, cut: 20 },
+])('new words fade into their song around the cut: %j', async ({ seconds, until, cut }) => {
+  const studio = openStudio(service, 'wavespeed');
+  const { source, jobPath, piece, splice } = await newWords(studio, seconds, ['-ac', '2', '-ar', '48000']);
+  expect(await splice(until, source)).toEqual({ ok: false });
+  const sung = soundOf(piece).level(660, 1, 1.5);
+  const { file } = await okOf(splice(until));
+  const song = soundOf(file);
+  const oldAt = (second: number) =>
+    song.level(440, second - 0.025, second + 0.025) / soundOf(source).level(440, 1, 2);
+  expect([song.seconds, song.level(660, 1, 1.5), song.level(660, cut + 0.5, cut + 1)]).toEqual(
+    [seconds, sung, 0].map((value) => expect.closeTo(value, 2)),
+  );
+  expect([cut - 0.2, cut + 0.25].map(oldAt)).toEqual([expect.closeTo(0, 1), expect.closeTo(1, 1)]);
+  if (until) expect(oldAt(cut)).toBeCloseTo(0.5, 1);
+  expect([existsSync(piece), extname(file)]).toEqual([false, '.wav']);
   expect(jsonAt(jobPath)).toMatchObject({ status: 'done', files: [basename(file)], price: 0.225 });
-  expect((await itemsOf(studio))[1]?.meta).toMatchObject({ mode: 'words', title: 'Река', duration: 4 });
+  expect((await itemsOf(studio)).slice(1)).toMatchObject([
+    { meta: { mode: 'words', title: 'Река', duration: seconds } },
+  ]);
+});
+
+test('a song of more than five minutes is spliced into an MP3, which opens again', async () => {
+  const studio = openStudio(service, 'wavespeed');
+  const { file } = await okOf((await newWords(studio, 301, ['-ar', '8000'])).splice(2));
+  expect(await studio.soundAudio(file)).toMatchObject({ ok: true, mime: 'audio/mpeg' });
+  expect(soundOf(file).seconds).toBeCloseTo(301, 1);
+});
+
+test.each(['its song is gone', 'no window asks for the splice'])(
+  'the paid piece of new words comes into the list when %s',
+  async (reason) => {
+    const studio = openStudio(service, 'wavespeed');
+    const { source, jobPath, splice } = await newWords(studio, 4);
+    if (reason === 'its song is gone') {
+      rmSync(source);
+      expect(await splice(2)).toEqual({ ok: false, error: t('msound.spliceFail') });
+      expect(jsonAt(jobPath).status).toBe('failed');
+    } else vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 });
+    expect((await itemsOf(studio)).at(-1)?.meta).toMatchObject({
+      title: `Река · ${t('main.msound.unjoined')}`,
+      price: 0.225,
+      duration: expect.closeTo(20, 0),
+    });
+  },
+);
+
+test('a Stop keeps the variant that was finished before it', async () => {
+  const studio = openStudio(service, 'wavespeed');
+  service.script('wavespeed', 'ok', 'slow');
+  const running = run(studio, { variants: 2, lyrics });
+  await vi.waitUntil(async () => (await itemsOf(studio)).length > 0, 30_000);
+  await studio.soundStop('run');
+  expect((await okOf(running)).files).toHaveLength(1);
 });
 
 test('own files and recordings are taken by their bytes, and played only from a sound folder', async () => {

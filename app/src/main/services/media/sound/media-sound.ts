@@ -22,8 +22,9 @@ import { dropOwnVoice, ownVoiceState, saveOwnVoice } from './media-own-voice.ts'
 import { voiceCatalog } from './media-voice.ts';
 import { catalog, songLabel, soundExtras } from './song-jobs.ts';
 import { dirsOf, listSongs, SONG_MAX_BYTES, type SoundDirs } from './sound-folder.ts';
-import { importSounds, saveRecord, saveSplice } from './sound-imports.ts';
+import { importSounds, saveRecord } from './sound-imports.ts';
 import { keyFor, makeSound, planSound, type SoundPlan } from './sound-run.ts';
+import { saveSplice, showLeftPieces } from './splice.ts';
 
 const NO: MediaRefusal = { ok: false };
 
@@ -49,13 +50,14 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
     jobs,
     hasKey: (plan) => keyFor(plan) !== '',
     work: makeSound,
-    // New words are done only when the window has spliced them.
+    // New words are done only when they are spliced.
     outcome: (made) => (made.part ? undefined : madeFiles(made)),
   });
 
   function listing(dir: string): MediaAnswer<SoundListing> {
     const d = okStudio(dir) && jobs.check(dir);
     if (!d) return failure('studio.projectOff');
+    showLeftPieces(d);
     const { edit, stems } = soundExtras();
     return {
       ok: true,
@@ -87,9 +89,8 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
     },
     soundRun: runs.run,
     soundStop: (_event, id) => runs.stop(id),
-    soundSaveSplice(_event, dir, partPath, wav, meta, jobPath) {
-      const saved =
-        okStudio(dir) && wav instanceof Uint8Array && saveSplice(dirsOf(dir), partPath, wav, meta);
+    async soundSaveSplice(_event, dir, partPath, until, meta, jobPath) {
+      const saved = okStudio(dir) && (await saveSplice(dirsOf(dir), partPath, until, meta));
       if (!saved) return NO;
       const outcome = saved.ok
         ? { status: 'done', files: [basename(saved.file)], price: num(meta?.price) }

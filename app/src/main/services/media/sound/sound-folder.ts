@@ -7,13 +7,10 @@ import { listFiles, newPath, readInput, saveFile } from '../media-files.ts';
 import { libraryFolder } from '../media-home.ts';
 import { changeIndex, entryOf, readIndex, setEntry } from '../media-index.ts';
 import { MIB } from '../media-net.ts';
-import { stamp } from '../media-util.ts';
 import { audioSeconds } from './media-audio-file.ts';
 
-/** Ten minutes as a WAV of 44.1 kHz, which is how a splice is saved. */
+/** Ten minutes as a WAV of 44.1 kHz. */
 export const SONG_MAX_BYTES = 110 * MIB;
-/** The raw piece of new words, hidden until the window has spliced it. */
-export const PART_PREFIX = '.part-';
 
 export interface SoundDirs {
   readonly sound: string;
@@ -31,16 +28,15 @@ export function dirsOf(dir: string): SoundDirs {
 export const ownVoicePath = (dir: string): string =>
   libraryFolder(dir, MEDIA_FOLDERS.sound, MEDIA_FOLDERS.ownVoice, 'voice.wav');
 
-/** The new file's path, or null when it could not be written. A hidden one gets no entry. */
+/** The new file's path, or null when it could not be written. */
 export function save(
   d: SoundDirs,
   { buf, ext }: { buf: Buffer; ext: string },
   meta: SoundItemMeta,
-  hidden = false,
 ): string | null {
-  const file = newPath(d.sound, `.${ext}`, (hidden ? PART_PREFIX : '') + stamp());
+  const file = newPath(d.sound, `.${ext}`);
   if (!saveFile(file, buf)) return null;
-  if (!hidden) setEntry(d.index, basename(file), { ...meta, duration: audioSeconds(buf, ext) });
+  setEntry(d.index, basename(file), { ...meta, duration: audioSeconds(buf, ext) });
   return file;
 }
 

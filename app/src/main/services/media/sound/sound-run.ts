@@ -7,11 +7,12 @@ import { t } from '../../../core/i18n.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
 import { sniffAudio } from '../file-types.ts';
 import type { MediaProviderKey } from '../media-account.ts';
+import { has } from '../media-ffmpeg.ts';
 import { readInput } from '../media-files.ts';
 import type { FailedPlan, ReadyPlan } from '../media-job-files.ts';
 import { failure, isHttps, type Result } from '../media-net.ts';
 import { sellQuote } from '../media-prices.ts';
-import { amKey, order, wsKey } from '../media-route.ts';
+import { amKey, type MediaRouteResult, order, wsKey } from '../media-route.ts';
 import { money } from '../media-util.ts';
 import type { Run } from '../paid-runs.ts';
 import { wsAudioOutput, wsOutputBytes, wsUpload } from '../wavespeed.ts';
@@ -21,6 +22,7 @@ import { isVoiceJob, voiceMeta } from './media-voice.ts';
 import { isSuno, normalizeSong, quoteSong, songLabel, tasksOf } from './song-jobs.ts';
 import { buildSound, parseLyrics } from './song-requests.ts';
 import { dirsOf, ownVoicePath, SONG_MAX_BYTES, type SoundDirs, save, titleOf } from './sound-folder.ts';
+import { savePiece } from './splice.ts';
 
 const SONG_WAIT_MS = 12 * 60_000;
 const STEMS_MAX = 6;
@@ -38,12 +40,15 @@ function sourceOf(dir: string, d: SoundDirs, job: SoundJob): string {
   return job.kind === 'song' ? job.ref && join(d.sound, job.ref) : join(d.sound, job.song);
 }
 
+const isNewWords = (job: SoundJob): boolean => job.kind === 'edit' && job.mode === 'words';
+
 export function planSound(dir: string, raw: unknown): SoundPlan | FailedPlan<SoundJob> {
   const d = dirsOf(dir);
   const job = normalizeSong(raw);
   const src = sourceOf(dir, d, job);
   if (src && !(AUDIO_RE.test(src) && isExistingFile(src)))
     return { job, error: t(job.kind === 'speech' ? 'main.msound.noOwnVoice' : 'main.msound.noSong') };
+  if (isNewWords(job) && !has()) return { job, error: t('main.mvideo.noFfmpeg') };
   const cost = quoteSong(job);
   return { job, d, src, cost, quote: sellQuote('sound', cost) };
 }
@@ -75,26 +80,30 @@ function entryFor({ id, plan: { job, d, src, quote } }: Run<SoundPlan>): SoundIt
   return { ...song, title: title || titleFrom(firstLine.trim()), ...(quote.count > 1 && { batch: id }) };
 }
 
-/** A variant whose download fails is dropped, and the others are kept. `lost` is a task that gave nothing. */
-async function saveSounds(
-  run: Run<SoundPlan>,
-  outputs: readonly unknown[],
-  lost?: RunFailure,
-): Promise<Made> {
+/** Each task's sounds are saved as it ends: a Stop, or a task or a download that fails, costs none of the others. */
+async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRouteResult>): Promise<Made> {
   const { job, d, src, quote } = run.plan;
-  const part = job.kind === 'edit' && job.mode === 'words';
+  const { count, tasks, perTask } = tasksOf(job);
+  const part = isNewWords(job);
   const meta = entryFor(run);
   const files: string[] = [];
-  let failed = failure('main.mstudio.saveFail');
-  for (const output of outputs) {
-    const sound = await wsAudioOutput([output], run.ac);
-    if (!sound.ok) failed = sound;
-    const file = sound.ok && save(d, sound, meta, part);
-    if (file) files.push(file);
+  const failures: RunFailure[] = [];
+  async function task(): Promise<void> {
+    const ended = await carry();
+    if (!ended.ok) return void failures.push(ended);
+    if (ended.outputs.length === 0) failures.push(failure('main.ws.empty'));
+    for (const output of ended.outputs.slice(0, perTask)) {
+      const sound = await wsAudioOutput([output], run.ac);
+      if (files.length === count) return;
+      const file = sound.ok && (part ? savePiece : save)(d, sound, { ...meta, at: Date.now() });
+      if (file) files.push(file);
+      else failures.push(sound.ok ? failure('main.mstudio.saveFail') : sound);
+    }
   }
-  const [file] = files;
+  await Promise.all(Array.from({ length: tasks }, task));
+  const [[file], [failed = failure('main.ws.empty')]] = [files, failures];
   if (!file) return failed;
-  const error = (files.length < outputs.length ? failed : lost)?.error;
+  const error = files.length < count && failed.error;
   const source = job.kind === 'edit' ? src : '';
   return { ok: true, file, files, part, meta, source, paid: quote.total, ...(error && { error }) };
 }
@@ -110,9 +119,13 @@ async function saveStems(
   outputs: readonly unknown[],
 ): Promise<Made> {
   const tracks: NamedBytes[] = [];
+  let lost: RunFailure | undefined;
   for (const output of outputs.slice(0, STEMS_MAX)) {
     const got = await wsOutputBytes(output, ac, undefined, SONG_MAX_BYTES);
-    if (!got.ok) return got;
+    if (!got.ok) {
+      lost = got;
+      continue;
+    }
     const name = isHttps(output) ? basename(new URL(output).pathname) : 'track';
     const room = STEMS_MAX - tracks.length;
     tracks.push(
@@ -127,17 +140,17 @@ async function saveStems(
     at: Date.now(),
   } as const;
   const files: string[] = [];
-  let problem = 'main.ws.notAudio';
   for (const { name, buf } of tracks.slice(0, STEMS_MAX)) {
     const type = sniffAudio(buf);
     if (!type) continue;
     const title = `${titleOf(d, src)} · ${stemLabel(name)}`;
     const file = save(d, { buf, ...type }, { ...entry, title, price: files.length === 0 ? quote.total : 0 });
     if (file) files.push(file);
-    else problem = 'main.mstudio.saveFail';
+    else lost = failure('main.mstudio.saveFail');
   }
   const [file] = files;
-  return file ? { ok: true, file, files, paid: quote.total } : failure(problem);
+  if (!file) return lost ?? failure('main.ws.notAudio');
+  return { ok: true, file, files, paid: quote.total, ...(lost?.error && { error: lost.error }) };
 }
 
 export async function makeSound(run: Run<SoundPlan>): Promise<Made> {
@@ -148,13 +161,9 @@ export async function makeSound(run: Run<SoundPlan>): Promise<Made> {
   if ('errorKey' in step) return failure(step.errorKey);
 
   run.tell({ type: 'stage', stage: 'make' });
-  const { count, tasks, perTask } = tasksOf(job);
-  const steps = order([{ step, key: keyFor(run.plan), cost: money(cost.total / tasks) }]);
-  const ended = await Promise.all(Array.from({ length: tasks }, () => run.carry(steps, SONG_WAIT_MS)));
-  const made = ended.flatMap((task) => (task.ok ? [task.outputs] : []));
-  const lost = ended.find((task) => !task.ok);
-  if (made.length === 0 && lost) return lost;
-  if (job.kind === 'stems') return saveStems(run, made.flat());
-  const outputs = made.flatMap((all) => all.slice(0, perTask)).slice(0, count);
-  return outputs.length > 0 ? saveSounds(run, outputs, lost) : failure('main.ws.empty');
+  const steps = order([{ step, key: keyFor(run.plan), cost: money(cost.total / tasksOf(job).tasks) }]);
+  const carry = () => run.carry(steps, SONG_WAIT_MS);
+  if (job.kind !== 'stems') return makeVariants(run, carry);
+  const ended = await carry();
+  return ended.ok ? saveStems(run, ended.outputs) : ended;
 }
