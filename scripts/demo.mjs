@@ -3,7 +3,6 @@ import { spawn } from 'node:child_process';
 import { mkdirSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { build as bundle } from 'esbuild';
 import { build } from './build.mjs';
 import { onLoopback } from './loopback.mjs';
 import { setup, setupAgentPrograms } from './setup.mjs';
@@ -12,6 +11,8 @@ setup();
 setupAgentPrograms();
 await build();
 mkdirSync('dist/test', { recursive: true });
+// Only now is it installed.
+const { build: bundle } = await import('esbuild');
 await bundle({
   entryPoints: ['app/test/demo.ts', 'app/test/demo-bot.ts'],
   outdir: 'dist/test',

@@ -21,6 +21,8 @@ const PROGRAMS = [
   { names: ['xdotool'], debian: 'xdotool', needed: false },
   // Opens links and files outside, and brings the link of a sign-in back.
   { names: ['xdg-open'], debian: 'xdg-utils', needed: false },
+  // Finds what a crash has left running.
+  { names: ['ps'], debian: 'procps', needed: false },
   { names: ['git'], debian: 'git', needed: false },
   // Publishes a studio's site.
   { names: ['/usr/bin/sftp'], debian: 'openssh-client', needed: false },
@@ -59,6 +61,8 @@ const TEST_PROGRAMS = [
   { names: ['parec'], debian: 'pulseaudio-utils', needed: false },
   // Runs the tests of the Python project on which the agents work.
   { names: ['/usr/lib/python3/dist-packages/pytest'], debian: 'python3-pytest', needed: false },
+  { names: ['gio'], debian: 'libglib2.0-bin', needed: false },
+  { names: ['chattr'], debian: 'e2fsprogs', needed: false },
   { names: ['rg'], debian: 'ripgrep', needed: false },
   // For looking at a real window and its screenshots on a machine without a screen.
   { names: ['Xvfb'], debian: 'xvfb', needed: false },

@@ -1,5 +1,5 @@
 // npm test: prepares a fresh clone, checks, builds, runs every test; the last line counts them.
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -9,15 +9,15 @@ import { setup, setupAgentPrograms, setupTestPrograms } from './setup.mjs';
 import { prepareSpeechServer } from './speech-server.mjs';
 import { vitest } from './vitest.mjs';
 
-setup();
-setupAgentPrograms();
-setupTestPrograms();
-// Built once, while the check and the build run.
+// Built once, and begun first: it works while the rest waits for downloads.
 const speechServer =
   prepareSpeechServer() &&
   once(spawn(process.execPath, ['scripts/speech-server.mjs'], { stdio: 'inherit' }), 'exit');
-const checked = spawnSync('npm', ['run', '--silent', 'check'], { stdio: 'inherit' }).status === 0;
+setup();
+setupAgentPrograms();
+setupTestPrograms();
 await build();
+const check = once(spawn('npm', ['run', '--silent', 'check'], { stdio: 'inherit' }), 'exit');
 // Without it its test would be skipped.
 if (speechServer && (await speechServer)[0] !== 0) process.exit(1);
 
@@ -30,8 +30,9 @@ const { numPassedTests, numFailedTests, numPendingTests, numTodoTests } = JSON.p
 );
 rmSync(results);
 
+const checked = (await check)[0] === 0;
 const failed = numFailedTests + (checked ? 0 : 1) + (passed || numFailedTests > 0 ? 0 : 1);
 const skipped = numPendingTests + numTodoTests;
-if (!checked) console.log('The check failed: see above.');
+if (!checked) console.log('The check failed: `npm run check` says why.');
 console.log(`${numPassedTests} passed, ${failed} failed${skipped > 0 ? `, ${skipped} skipped` : ''}`);
 process.exit(failed > 0 || numPassedTests === 0 ? 1 : 0);

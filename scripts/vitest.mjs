@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import { onLoopback } from './loopback.mjs';
 
 export function vitest(args) {
-  const { command, env } = onLoopback(['npx', 'vitest', 'run', ...args]);
+  const { command, env } = onLoopback([process.execPath, 'node_modules/vitest/vitest.mjs', 'run', ...args]);
   return spawnSync(command[0], command.slice(1), { stdio: 'inherit', env }).status === 0;
 }
 

@@ -170,7 +170,7 @@ export async function agentAtWork(
       const isAnswered = () =>
         readFileSync(join(data, 'chats', agent, `${chatId}.jsonl`), 'utf8').includes('"bot"') ||
         Promise.reject();
-      await vi.waitFor(isAnswered, { timeout: 100_000, interval: 100 });
+      await vi.waitFor(isAnswered, { timeout: 400_000, interval: 100 });
       return results().map((told) => parseRecord(told) ?? told);
     },
   };

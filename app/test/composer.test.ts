@@ -36,7 +36,6 @@ async function say(col: Locator, text: string): Promise<void> {
 
 test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
   'the bar sends what its chips show, and its ring grows, outlives a restart and shrinks',
-  { timeout: 300_000 },
   async () => {
     const [home, data, desk] = [tempFolder(), tempFolder(), tempFolder()];
     const file = (name: string, content: string | Buffer) => {

@@ -316,9 +316,7 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 9
   expect(errors).toEqual([]);
 });
 
-test('camera and screen are recorded at full length behind a minimised, busy window', {
-  timeout: 600_000,
-}, async () => {
+test('camera and screen are recorded at full length behind a minimised, busy window', async () => {
   const folder = tempFolder();
   const switches = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
   const { workspace, page, errors, saved } = await openFilmStudio(folder, {}, switches);

@@ -203,5 +203,4 @@ test.runIf(AGENTS.includes('claude'))(
       expect(cards.find(({ name }) => name === `${n}.json`)).toMatchObject({ error: '', job: fields });
     }
   },
-  240_000,
 );

@@ -163,5 +163,4 @@ test.runIf(AGENTS.length === 2)(
     await again.page.locator('.plan-window .file-card img').waitFor();
     await again.shot('plan-reopened');
   },
-  240_000,
 );

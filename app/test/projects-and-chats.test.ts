@@ -114,7 +114,6 @@ async function sortChats(): Promise<void> {
 
 test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
   'a dropped folder becomes a project, whose chats are branched, linked, moved and found again after a restart',
-  { timeout: 400_000 },
   async () => {
     for (const each of [tools, course]) mkdirSync(each);
     writeTree(shop, { 'README.md': 'Shop', 'site/index.html': '<p>Shop</p>' });

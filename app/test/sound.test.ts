@@ -235,5 +235,4 @@ test.runIf(AGENTS.includes('claude'))(
     await separate.locator('.snd-row', { hasText: 'Separated track' }).nth(1).waitFor();
     expect(errors).toEqual([]);
   },
-  300_000,
 );

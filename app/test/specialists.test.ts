@@ -15,7 +15,6 @@ test.each(AGENTS)(
     );
     const { page } = workspace;
     logInToCodex(data);
-    page.setDefaultTimeout(20_000);
     const column = page.locator(`.agent-col[data-agent="${agent}"]`);
     const store = (values: Record<string, string>) =>
       page.evaluate((all) => void Object.assign(localStorage, all), values);
@@ -111,5 +110,4 @@ test.each(AGENTS)(
     await store({ 'personal:claude': `${'Be brief. '.repeat(10_000)}The end.` });
     expect(await say('привет')).toMatch(/# Навык: Проект договора.*Be brief\. The end\./);
   },
-  240_000,
 );

@@ -184,5 +184,4 @@ test.runIf(AGENTS.length === 2)(
     }
     expect(errors).toEqual([]);
   },
-  240_000,
 );

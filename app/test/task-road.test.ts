@@ -88,7 +88,7 @@ describe.each(AGENTS)('%s', (agent) => {
     expect([title(), person.cards.length]).toEqual(['Cakes', 7]);
     await workspace.reload();
     await expect.poll(statuses).toBe(2);
-  }, 240_000);
+  });
 
   test('in the mode edits: no card, also in a continued chat and after a second message in mid-turn', async () => {
     const { say, read, edit, answered, title, person, setMode, service, data } = await openChat(agent);
@@ -105,5 +105,5 @@ describe.each(AGENTS)('%s', (agent) => {
     service.hurry();
     await answered(2);
     expect([title(), person.cards]).toEqual(['Pies', []]);
-  }, 240_000);
+  });
 });

@@ -63,4 +63,4 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
 
   await dropFiles('t', 1, 'own.mp4');
   await shows('v', '0-4 4-8 8-9');
-}, 240_000);
+});

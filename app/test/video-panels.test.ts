@@ -291,4 +291,4 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
     await workspace.page.locator(step).first().click();
   await expect.poll(() => again.lane('v')).toBe('0-2 1.5-3.5');
   expect([videos(), await again.tile().count()]).toEqual([complete, complete.length]);
-}, 400_000);
+});

@@ -5,7 +5,9 @@ import { createInterface } from 'node:readline';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import type {} from '../src/renderer/base/sundrel.ts';
 
-const START_LIMIT_MS = 120_000;
+/** Limits only end what hangs: a busy machine may take many times as long as an idle one. */
+const START_LIMIT_MS = 240_000;
+const STEP_LIMIT_MS = process.env.CI ? 120_000 : 30_000;
 const SHOTS = '.shots';
 
 interface WorkspaceOptions {
@@ -72,15 +74,21 @@ export async function startWorkspace({
   const exited = new Promise<void>((resolve) => child.once('exit', () => resolve()));
   const lines: string[] = [];
   const address = await readAddress(child, lines);
-  const browser = await chromium.connectOverCDP(address);
+  const browser = await chromium.connectOverCDP(address, { timeout: START_LIMIT_MS });
   for (const context of browser.contexts()) leaveQuestions(context);
   const page = findMainPage(browser);
+  page.context().setDefaultTimeout(STEP_LIMIT_MS);
+  const missingTexts: string[] = [];
+  page.on('console', (message) => {
+    if (message.text().startsWith('[i18n]')) missingTexts.push(message.text());
+  });
   if (!firstRun) await page.evaluate(skipFirstRun);
 
   const end = async (signal: NodeJS.Signals) => {
     child.kill(signal);
     await exited;
     await browser.close().catch(() => undefined);
+    if (missingTexts.length > 0) throw new Error(missingTexts.splice(0).join('\n'));
   };
   return {
     page,

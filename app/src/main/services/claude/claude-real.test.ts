@@ -182,9 +182,9 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
         buildClaudeTurnPrompt(prompt, { ...payload, opts: { ...opts, attachments: [letter] } }, resumed),
     });
     turn.submit('@@slow 40');
-    await expect.poll(turn.answer, { timeout: 10_000 }).toContain('word');
+    await expect.poll(turn.answer).toContain('word');
     turn.submit('And this one?', { atts: [letter] });
-    await expect.poll(lastMessages, { timeout: 20_000 }).toContain('And this one?');
+    await expect.poll(lastMessages).toContain('And this one?');
     expect(lastMessages().split(diary)).toHaveLength(3);
     expect(lastMessages()).not.toContain('dear diary');
     await ends(turn);

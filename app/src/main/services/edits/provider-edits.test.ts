@@ -193,4 +193,4 @@ test('after kill -9 at every write of a batch, recovery brings back the old byte
     if (!signal) break;
   }
   expect(halfDone).toBeGreaterThan(5);
-}, 300_000);
+});

@@ -224,12 +224,14 @@ test.each([
 });
 
 const SYSTEM_BUS = '/run/dbus/system_bus_socket';
-const canPlaySystem = process.getuid?.() === 0 && existsSync('/run/dbus') && !existsSync(SYSTEM_BUS);
 
-test.runIf(canPlaySystem)(
+test.runIf(process.getuid?.() === 0)(
   'a workspace that root has started lends no agent its power over the system',
   async () => {
-    const server = createServer((socket) => socket.end('system answers')).listen(SYSTEM_BUS);
+    // Where the system has no bus of its own, one is played.
+    const server = createServer((socket) => socket.end('system answers'));
+    mkdirSync('/run/dbus', { recursive: true });
+    if (!existsSync(SYSTEM_BUS)) server.listen(SYSTEM_BUS);
     const ask = `require('net').connect('${SYSTEM_BUS}').on('error', () => console.log('closed')).pipe(process.stdout)`;
     const output = await shell(`'${process.execPath}' -e "${ask}"`);
     server.close();

@@ -30,15 +30,11 @@ test.each([
   ['xlsx', partOf('xl/sharedStrings.xml')],
   ['pptx', partOf('ppt/slides/slide1.xml')],
   ['pdf', pdfText],
-])(
-  'the script of %s makes its file',
-  async (id, open) => {
-    const folder = tempFolder();
-    const [, name = '', script = ''] = /node (make-\S+js).*?```js\n(.*?)```/s.exec(skillText(id)) ?? [];
-    symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
-    writeFileSync(join(folder, name), script);
-    execFileSync(process.execPath, [name, id === 'pdf' ? font() : ''], { cwd: folder });
-    expect(await open(readFileSync(join(folder, `result.${id}`)))).toContain('Чай');
-  },
-  60_000,
-);
+])('the script of %s makes its file', async (id, open) => {
+  const folder = tempFolder();
+  const [, name = '', script = ''] = /node (make-\S+js).*?```js\n(.*?)```/s.exec(skillText(id)) ?? [];
+  symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
+  writeFileSync(join(folder, name), script);
+  execFileSync(process.execPath, [name, id === 'pdf' ? font() : ''], { cwd: folder });
+  expect(await open(readFileSync(join(folder, `result.${id}`)))).toContain('Чай');
+});

@@ -109,4 +109,4 @@ test('killed at any step of an append, the memory opens again with the event who
     break;
   }
   expect(kept.map(Number).join('')).toMatch(/^0{4,}1{3,}$/);
-}, 240_000);
+});

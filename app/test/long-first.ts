@@ -1,0 +1,22 @@
+// The order of the test files: the long ones begin first, and the many short ones keep every core busy to the end.
+import { readFileSync } from 'node:fs';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
+
+/** What a file that takes long names, from the longest down. */
+const LONG = [
+  /film-studio|house-sheet|timeline-hands/,
+  /agents-at-work/,
+  /workspace\.ts|open-shell/,
+  /clips\.ts|MayRun/,
+];
+
+export class LongFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const weighed = files.map((file) => {
+      const text = readFileSync(file.moduleId, 'utf8');
+      const rank = LONG.findIndex((sign) => sign.test(text));
+      return { file, rank: rank < 0 ? LONG.length : rank, size: text.length };
+    });
+    return weighed.sort((a, b) => a.rank - b.rank || b.size - a.size).map(({ file }) => file);
+  }
+}
