@@ -29,6 +29,10 @@ export function lineReader(
     const lines = decoder.write(chunk).split('\n');
     const rest = lines.pop() ?? '';
     for (const line of lines) {
+      if (length === 0 && line.length <= maxChars) {
+        onLine(line);
+        continue;
+      }
       keep(line);
       const whole = length <= maxChars ? pieces.join('') : undefined;
       pieces = [];

@@ -27,7 +27,7 @@ export function sourceParser(): Parser {
 }
 
 export interface ParsedSource {
-  /** With parent links; a broken text has a tree too. */
+  /** With parent links, unless they were declined; a broken text has a tree too. */
   tree: TypeScript.SourceFile;
   syntaxErrors: readonly TypeScript.DiagnosticWithLocation[];
 }
@@ -36,7 +36,7 @@ export interface ParsedSource {
 export function parseSource(
   filename: string,
   content: string,
-  { docComments = true } = {},
+  { docComments = true, parents = true } = {},
 ): ParsedSource | null {
   const kind = scriptKindOf(filename);
   if (!kind) return null;
@@ -44,7 +44,7 @@ export function parseSource(
   try {
     const jsDocParsingMode = docComments ? ts.JSDocParsingMode.ParseAll : ts.JSDocParsingMode.ParseNone;
     const options = { languageVersion: ts.ScriptTarget.Latest, jsDocParsingMode };
-    const tree = ts.createSourceFile(filename, content, options, true, ts.ScriptKind[kind]);
+    const tree = ts.createSourceFile(filename, content, options, parents, ts.ScriptKind[kind]);
     const { parseDiagnostics } = tree as unknown as { parseDiagnostics: ParsedSource['syntaxErrors'] };
     return { tree, syntaxErrors: parseDiagnostics };
   } catch {

@@ -26,8 +26,14 @@ interface Grown {
 
 const grown = new WeakMap<HTMLElement, Grown>();
 
-/** A long text stands in parts of this size: the engine lays out only those that can be seen. */
-const PART_SIZE = 8000;
+/**
+ * A long text stands in parts: the engine lays out only those that can be seen. The first is large, so that a usual
+ * answer has none; the others are small enough to be laid out within a frame.
+ */
+const FIRST_PART = 8000;
+const LATER_PART = 1500;
+/** For a part that was never laid out. */
+const PX_PER_CHAR = 0.3;
 
 /** `setMd` for a text that grows: only its last block is drawn again. */
 export function growMd(element: HTMLElement, raw: string | null | undefined, sources?: Sources): void {
@@ -54,14 +60,15 @@ function addSettled(element: HTMLElement, text: string, state: Grown): void {
   let isShown = state.loose > 0 && element.isConnected && !element.closest('.is-bg');
   for (;;) {
     const from = state.settled.length;
-    const end = settledLength(text, from, PART_SIZE);
+    const partSize = from === state.loose ? FIRST_PART : LATER_PART;
+    const end = settledLength(text, from, partSize);
     if (end === from) return;
     state.room.cells += end - from;
     element.append(drawn(text.slice(from, end), state.sources, state.room));
     state.settled = text.slice(0, end);
     state.loose += end - from;
-    if (state.loose >= PART_SIZE) {
-      gatherPart(element, isShown);
+    if (state.loose >= partSize) {
+      gatherPart(element, isShown, state.loose * PX_PER_CHAR);
       isShown = false;
       state.loose = 0;
     }
@@ -70,7 +77,7 @@ function addSettled(element: HTMLElement, text: string, state: Grown): void {
 }
 
 /** What `isShown` keeps its height: a guessed one would move the text under the person's eyes. */
-function gatherPart(element: HTMLElement, isShown: boolean): void {
+function gatherPart(element: HTMLElement, isShown: boolean, guess: number): void {
   const loose: ChildNode[] = [];
   const isPart = (node: ChildNode) => node instanceof Element && node.classList.contains('md-part');
   for (let node = element.lastChild; node && !isPart(node); node = node.previousSibling) loose.unshift(node);
@@ -80,7 +87,7 @@ function gatherPart(element: HTMLElement, isShown: boolean): void {
       ? (element.getBoundingClientRect().bottom - first.getBoundingClientRect().top) / appZoom()
       : 0;
   const part = element.appendChild(el('div', 'md-part', ...loose));
-  if (height > 0) part.style.containIntrinsicBlockSize = `auto ${height}px`;
+  part.style.containIntrinsicBlockSize = `auto ${height > 0 ? height : guess}px`;
 }
 
 /** Without buttons and pictures: for a preview. */

@@ -53,6 +53,28 @@ export function sourceReferences(
   return { references: [...references].sort(), unknown: [...unknown].sort() };
 }
 
+/** A name may be written with escapes. */
+const MODULE_WORD = /import|export|require|\\u/g;
+
+/** The same references alone, for the walk of a whole project: only the nodes around a module's word are entered. */
+export function namedModules(tree: SourceFile): string[] {
+  const ts = sourceParser();
+  const words = Array.from(tree.text.matchAll(MODULE_WORD), ({ index }) => index);
+  const references = new Set<string>();
+  const pending: Node[] = [tree];
+  const children: Node[] = [];
+  let next = 0;
+  for (let node = pending.pop(); node; node = pending.pop()) {
+    while ((words[next] ?? Infinity) < node.pos) next += 1;
+    if ((words[next] ?? Infinity) >= node.end) continue;
+    const specifier = namedModule(ts, node)?.specifier;
+    if (specifier && ts.isStringLiteral(specifier)) references.add(specifier.text);
+    ts.forEachChild(node, (child) => void children.push(child));
+    for (let child = children.pop(); child; child = children.pop()) pending.push(child);
+  }
+  return [...references].sort();
+}
+
 const isNamed = (ts: Parser, node: Node, names: readonly string[]) =>
   ts.isIdentifier(node) && names.includes(node.text);
 

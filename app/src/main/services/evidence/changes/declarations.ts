@@ -1,6 +1,6 @@
-import type { Identifier, SourceFile, Statement } from '@typescript/typescript6';
+import type { Identifier, Scanner, SourceFile, Statement } from '@typescript/typescript6';
 import { parseSource, sourceParser } from '../../../core/source-parser.ts';
-import { sourceReferences } from '../../task-policy/source-references.ts';
+import { namedModules } from '../../task-policy/source-references.ts';
 import { declarationsOf, exportsOf, hasModuleMarker, isRelative } from './top-level.ts';
 
 const SNAPSHOT_MAX_CHARS = 262_144;
@@ -23,9 +23,11 @@ export function declarationFacts(
   bodyMinLines = Infinity,
 ): FileDeclarations | null {
   const tree =
-    typeof text === 'string' ? parseSource(fileName, text, { docComments: false })?.tree : undefined;
+    typeof text === 'string'
+      ? parseSource(fileName, text, { docComments: false, parents: false })?.tree
+      : undefined;
   if (!tree) return null;
-  const imports = sourceReferences(tree, false, null).references.filter(isRelative).sort();
+  const imports = namedModules(tree).filter(isRelative);
   // A long file still counts as a consumer.
   if (tree.text.length > SNAPSHOT_MAX_CHARS)
     return { own: [], exported: [], bodies: [], scope: 'MODULE', imports };
@@ -43,10 +45,10 @@ export function declarationFacts(
     .flatMap((statement) => bodiesOf(statement, tree))
     .filter(({ body }) => significantCount(body) >= bodyMinLines)
     .map(({ name, body }) => ({ ...placeOf(name), form: tokenForm(body) }));
-  if (!statements.some(hasModuleMarker))
+  if (!statements.some((statement) => hasModuleMarker(statement, tree)))
     return { own, exported: own.map(({ name }) => name), bodies, scope: 'GLOBAL', imports };
   const exported = statements
-    .flatMap((statement) => exportsOf(statement) ?? [])
+    .flatMap((statement) => exportsOf(statement, tree) ?? [])
     .filter((name) => IDENTIFIER.test(name));
   return { own, exported, bodies, scope: 'MODULE', imports };
 }
@@ -66,9 +68,12 @@ function bodiesOf(statement: Statement, tree: SourceFile): { name: Identifier; b
 const significantCount = (text: string): number =>
   text.split('\n').filter((line) => !/^(?:$|\/\/|\/\*|\*)/.test(line.trim())).length;
 
+let scanner: Scanner | undefined;
+
 function tokenForm(text: string): string {
   const ts = sourceParser();
-  const scanner = ts.createScanner(ts.ScriptTarget.Latest, true, ts.LanguageVariant.Standard, text);
+  scanner ??= ts.createScanner(ts.ScriptTarget.Latest, true, ts.LanguageVariant.Standard);
+  scanner.setText(text);
   const tokens: string[] = [];
   while (scanner.scan() !== ts.SyntaxKind.EndOfFileToken) tokens.push(scanner.getTokenText());
   return tokens.join(' ');

@@ -34,7 +34,7 @@ export function scriptFindings(name: string, text: string, deadline: number): St
   const debtMarks = finished ? countDebtMarks(ts, tree, deadline) : null;
   if (debtMarks === null) return null;
 
-  const isModule = tree.statements.some(hasModuleMarker);
+  const isModule = tree.statements.some((statement) => hasModuleMarker(statement, tree));
   const deadNames = [...declared]
     .filter(([name, { role }]) => !referenced.has(name) && (isModule || role === 'IMPORT'))
     .map(([name]) => name);
@@ -48,7 +48,7 @@ export function scriptFindings(name: string, text: string, deadline: number): St
     foreignSpecs: [...new Set(written)],
     debtMarks: capped(debtMarks),
     exportSignature: tree.statements
-      .flatMap((statement) => exportsOf(statement) ?? [])
+      .flatMap((statement) => exportsOf(statement, tree) ?? [])
       .sort()
       .join('\n'),
   };

@@ -1,5 +1,12 @@
 // What one top-level statement of a script declares and exports.
-import type { BindingName, Expression, Identifier, Node, Statement } from '@typescript/typescript6';
+import type {
+  BindingName,
+  Expression,
+  Identifier,
+  Node,
+  SourceFile,
+  Statement,
+} from '@typescript/typescript6';
 import { sourceParser } from '../../../core/source-parser.ts';
 
 const UNNAMED_EXPORT_CHARS = 64;
@@ -62,24 +69,24 @@ export function declarationsOf(statement: Statement): Declaration[] {
   ];
 }
 
-const oneLine = (node: Node): string => node.getText().replace(/\s+/g, ' ');
+const oneLine = (node: Node, tree: SourceFile): string => node.getText(tree).replace(/\s+/g, ' ');
 
 /** What the statement gives to other files; undefined when it is no export at all. */
-export function exportsOf(statement: Statement): string[] | undefined {
+export function exportsOf(statement: Statement, tree: SourceFile): string[] | undefined {
   const ts = sourceParser();
-  if (ts.isExpressionStatement(statement)) return assignedExports(statement.expression);
-  if (ts.isExportAssignment(statement)) return [`default=${oneLine(statement.expression)}`];
+  if (ts.isExpressionStatement(statement)) return assignedExports(statement.expression, tree);
+  if (ts.isExportAssignment(statement)) return [`default=${oneLine(statement.expression, tree)}`];
   if (ts.isExportDeclaration(statement)) {
     const { exportClause: clause, moduleSpecifier } = statement;
     if (clause && ts.isNamedExports(clause)) return clause.elements.map(({ name }) => name.text);
-    return [`*${moduleSpecifier?.getText() ?? ''}`];
+    return [`*${moduleSpecifier?.getText(tree) ?? ''}`];
   }
   if (!isExported(statement)) return undefined;
   const names = declarationsOf(statement).map(({ name }) => name.text);
-  return names.length > 0 ? names : [statement.getText().slice(0, UNNAMED_EXPORT_CHARS)];
+  return names.length > 0 ? names : [statement.getText(tree).slice(0, UNNAMED_EXPORT_CHARS)];
 }
 
-function assignedExports(expression: Expression): string[] | undefined {
+function assignedExports(expression: Expression, tree: SourceFile): string[] | undefined {
   const ts = sourceParser();
   if (!ts.isBinaryExpression(expression) || expression.operatorToken.kind !== ts.SyntaxKind.EqualsToken)
     return undefined;
@@ -87,8 +94,8 @@ function assignedExports(expression: Expression): string[] | undefined {
   const isModuleExports = (node: Node) =>
     ts.isPropertyAccessExpression(node) && isNamed(node.expression, 'module') && node.name.text === 'exports';
   if (isModuleExports(left)) {
-    if (!ts.isObjectLiteralExpression(right)) return [`=${oneLine(right)}`];
-    return right.properties.map((property) => (property.name ?? property).getText());
+    if (!ts.isObjectLiteralExpression(right)) return [`=${oneLine(right, tree)}`];
+    return right.properties.map((property) => (property.name ?? property).getText(tree));
   }
   if (!ts.isPropertyAccessExpression(left)) return undefined;
   return isModuleExports(left.expression) || isNamed(left.expression, 'exports')
@@ -97,9 +104,9 @@ function assignedExports(expression: Expression): string[] | undefined {
 }
 
 /** A file without any such statement is a page's script, which shares its top-level names with the others. */
-export function hasModuleMarker(statement: Statement): boolean {
+export function hasModuleMarker(statement: Statement, tree: SourceFile): boolean {
   const ts = sourceParser();
-  if (ts.isImportDeclaration(statement) || exportsOf(statement)) return true;
+  if (ts.isImportDeclaration(statement) || exportsOf(statement, tree)) return true;
   if (ts.isExpressionStatement(statement)) return requiredBy(statement.expression) !== undefined;
   return declarationsOf(statement).some(({ role }) => role === 'IMPORT');
 }
