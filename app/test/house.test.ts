@@ -372,7 +372,12 @@ test.runIf(AGENTS.includes('claude'))(
       page.getByLabel('Layout of this house').selectOption({ label: 'Idea 4' }),
     );
     expect([last.layoutName, last.alts?.[4]?.levels[0]?.items.length, errors]).toEqual(['Idea 4', 300, []]);
+    // The quit comes within the pause of an edit, which here never ends.
+    await page.evaluate(() => Object.assign(window, { setTimeout: () => 1 }));
+    await page.getByLabel('Layout of this house').selectOption({ label: 'Idea 3' });
+    expect(house.saved().layoutName).toBe('Idea 4');
     await workspace.stop();
+    expect(house.saved().layoutName).toBe('Idea 3');
 
     const again = await startWorkspace({ home, data, switches: ['--disable-3d-apis'] });
     onTestFinished(() => again.stop());

@@ -62,6 +62,7 @@ export function run(shell: Shell): void {
   const { claude, codex } = engines;
   const onWake = [claude.rearmIdleWatchdogs, codex.rearmIdleWatchdogs, connections.keepLoginFresh];
   const start: Step[] = [
+    { name: 'unfinished writes', run: files.clearUnfinishedWrites },
     { name: 'dock icon', run: window.setDockIcon },
     { name: 'menu', run: settings.installMenu },
     { name: 'secrets', run: settings.migrateSecrets },
@@ -88,6 +89,7 @@ export function run(shell: Shell): void {
   ];
   const quit: Step[] = [
     { name: 'queue', run: outbox.close },
+    { name: 'last edits', run: window.saveLastEdits },
     { name: 'updates', run: updates.stop },
     { name: 'installer', run: connections.stopInstall },
     { name: 'logins', run: connections.cancelLogins },

@@ -1,6 +1,7 @@
 import { startAccount } from './account/start.ts';
 import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
+import { startLastEdits } from './base/last-edits.ts';
 import { startChats } from './chats/start-chats.ts';
 import { startComposer } from './composer/start.ts';
 import { startDesign } from './design/start.ts';
@@ -33,6 +34,7 @@ import { startWindows } from './windows/start.ts';
 const STARTS: readonly (() => void)[] = [
   startI18n,
   applyAppearance,
+  startLastEdits,
   startAccount,
   startFeed,
   startTurns,

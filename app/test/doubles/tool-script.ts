@@ -10,9 +10,9 @@ export interface ScriptedCall {
   readonly thenSay?: string;
 }
 
-/** The calls of a mark `@@tools [...]`, which a double makes one after the other within a turn. */
+/** The calls of the last mark `@@tools [...]`, which a double makes one after the other within a turn. */
 export const scriptOf = (text: string): ScriptedCall[] =>
-  JSON.parse(/@@tools (\[[^\n]*)/.exec(text)?.[1] ?? '[]');
+  JSON.parse([...text.matchAll(/@@tools (\[[^\n]*)/g)].at(-1)?.[1] ?? '[]');
 
 /** The call that follows `results`. A text `{{name}}` in it is the first member of that name in the latest result with one. */
 export function nextCallOf(text: string, results: readonly unknown[]): ScriptedCall | undefined {

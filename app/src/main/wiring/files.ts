@@ -51,5 +51,9 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
     ownerReadablePath,
     isApprovedRoot: approvedRoots.isApprovedRoot,
   });
-  return { getProjectPaths: projectPaths.list, stopWatchers: () => files.syncWatchRoots([]) };
+  return {
+    getProjectPaths: projectPaths.list,
+    clearUnfinishedWrites: () => files.clearUnfinishedWrites(userDataDir()),
+    stopWatchers: () => files.syncWatchRoots([]),
+  };
 }

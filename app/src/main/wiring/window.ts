@@ -7,6 +7,7 @@ import * as outbox from '../services/outbox/outbox.ts';
 import * as permissions from '../services/permissions/permissions.ts';
 import * as translate from '../services/translate/translate.ts';
 import * as copyText from '../services/window/copy-text.ts';
+import { registerLastEdits } from '../services/window/last-edits.ts';
 import { createMainWindow, onPageLoad } from '../services/window/main-window.ts';
 import type { Engines } from './engines.ts';
 import type { Providers } from './providers.ts';
@@ -51,6 +52,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
   app.on('window-all-closed', () => process.platform !== 'darwin' && app.quit());
   return {
     open,
+    saveLastEdits: registerLastEdits(registry, getMainWindow),
     // An installed workspace has its icon from its bundle.
     setDockIcon: () => app.isPackaged || app.dock?.setIcon(ICON),
     reopenOnRequest(): void {

@@ -3,6 +3,7 @@ import type { FsChange } from '../../shared/channels/files.ts';
 import { parseDesignSystem } from '../../shared/design/document.ts';
 import { oneAtATime } from '../../shared/one-at-a-time.ts';
 import { t } from '../base/i18n.ts';
+import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
@@ -72,6 +73,7 @@ function takeStage(stage: PlanStage, file: OpenFile): void {
   const unfollow = sundrel().onFsChanged((change: FsChange) => {
     if (change.all ? folder.startsWith(change.root) : change.dirs?.includes(folder)) void follow();
   });
+  saveBeforeLeaving(() => (timer || writing) && write(), life.signal);
   life.signal.addEventListener('abort', () => {
     unfollow();
     if (timer) void write();

@@ -4,6 +4,7 @@ import './studio.css';
 import type { FsChange } from '../../shared/channels/files.ts';
 import type { StudioDoc } from '../../shared/channels/studio.ts';
 import { ask } from '../base/ask.ts';
+import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { type PlanStage, planStageOf } from '../plan/plan-stage.ts';
@@ -73,8 +74,7 @@ function startStudioState(stage: PlanStage, studio: string): StudioState {
   const busyWatch = window.setInterval(markBusy, BUSY_MS);
   const catchUp = () => S.stale && !S.sheet.contains(docOf(S.sheet).activeElement) && studioRender(S);
   S.sheet.addEventListener('focusout', () => setTimeout(catchUp), { signal });
-  // An edit that still waits for its pause is written before the page goes.
-  window.addEventListener('beforeunload', () => void S.file?.flush?.(), { signal });
+  saveBeforeLeaving(() => S.file?.flush?.(), signal);
   signal.addEventListener('abort', () => {
     unfollow();
     window.clearInterval(busyWatch);

@@ -1,4 +1,4 @@
-import { event, invoke } from './contract.ts';
+import { event, invoke, send } from './contract.ts';
 import type { Refusal } from './files.ts';
 
 export interface MeasureState {
@@ -25,6 +25,9 @@ export const appBridge = {
   measureDir: invoke<[], MeasureState | Refusal>('measure:get'),
   resetMeasureDir: invoke<[], MeasureState | Refusal>('measure:reset'),
   chooseMeasureDir: invoke<[], MeasureState | Refusal>('measure:choose'),
+  /** The page writes the edits that still wait for their pause, and says when it has. */
+  onQuitting: event<[]>('app:quitting'),
+  lastEditsSaved: send<[]>('app:lastEditsSaved'),
   /** From the page's context menu. */
   onMenuFixWord: event<[selection: { readonly text: string }]>('menu:fixword'),
   onMenuTranslate:

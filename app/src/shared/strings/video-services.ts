@@ -74,6 +74,16 @@ export const videoServicesStrings: Strings = {
     en: 'The recording could not be turned into an MP4. It is not lost: {file} is in the video folder.',
     hy: 'Չհաջողվեց տեսագրությունը դարձնել MP4։ Այն չի կորել․ {file} ֆայլը տեսանյութերի պանակում է։',
   },
+  'main.mvideo.recFound': {
+    ru: 'Прерванная запись',
+    en: 'Interrupted recording',
+    hy: 'Ընդհատված տեսագրություն',
+  },
+  'main.mvideo.soundKept': {
+    ru: 'Звук не удалось наложить на видео, но он не потерян: «{title}» лежит в разделе «Звук».',
+    en: 'The sound could not be laid under the video, but it is not lost: “{title}” is in the Sound section.',
+    hy: 'Ձայնը չհաջողվեց դնել տեսանյութի վրա, բայց այն չի կորել․ «{title}»-ը «Ձայն» բաժնում է։',
+  },
   'main.mvideo.fixNoAudio': {
     ru: 'В этом файле нет звука.',
     en: 'This file has no sound.',

@@ -19,6 +19,7 @@ import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { type CommitReceipt, writeFileAtomic } from './atomic-write.ts';
 import { configurePlaces } from './places.ts';
+import { clearUnfinishedWrites } from './unfinished-writes.ts';
 
 let dir: string;
 let file: string;
@@ -49,6 +50,26 @@ test('a create-only write leaves what is there', () => {
   expect(() => writeFileAtomic(file, 'second', { createOnly: true })).toThrow('EEXIST');
   expect(readFileSync(file, 'utf8')).toBe('first');
   expect(names()).toEqual(['notes.md']);
+});
+
+test('the next start removes the temporary file of a write that a kill cut short, and nothing else', () => {
+  const theirs = 'notes.md.0123456789ab.tmp';
+  writeFileSync(join(dir, 'project', theirs), '');
+  clearUnfinishedWrites(dir);
+  let found: string[][] = [];
+  function beforeCommit(): boolean {
+    writeFileAtomic(join(dir, 'receipt.json'), '{}');
+    const atTheKill = names();
+    clearUnfinishedWrites(dir);
+    found = [atTheKill, names()];
+    return false;
+  }
+  expect(() => writeFileAtomic(file, 'text', { beforeCommit })).toThrow('FILE_COMMIT_NOT_RECORDED');
+  expect(found).toEqual([[expect.any(String), expect.any(String)], [theirs]]);
+
+  writeFileSync(join(dir, 'unfinished-writes'), JSON.stringify([join(dir, 'receipt.json')]));
+  clearUnfinishedWrites(dir);
+  expect(readFileSync(join(dir, 'receipt.json'), 'utf8')).toBe('{}');
 });
 
 test('the receipt names the file that is published', () => {

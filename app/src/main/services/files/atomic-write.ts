@@ -7,6 +7,7 @@ import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { closeQuietly, fsyncDir, removeQuietly, writeAll } from './durable.ts';
 import { isAllowedPath } from './path-belt.ts';
+import { forgetTemporary, noteTemporary } from './unfinished-writes.ts';
 
 /** Identifies the file before it takes its name: device and inode stay the same after publication. */
 export interface CommitReceipt {
@@ -82,6 +83,7 @@ export function writeFileAtomic(
     throw error;
   } finally {
     closeQuietly(temporary.fd);
+    forgetTemporary(temporary.path);
   }
 }
 
@@ -104,9 +106,11 @@ function refuseOutside(folder: string, { checkParent }: AtomicWriteOptions): voi
 function createTemporary(file: string, mode: number): Temporary {
   for (let attempt = 1; ; attempt += 1) {
     const path = `${file}.${randomBytes(6).toString('hex')}.tmp`;
+    noteTemporary(path);
     try {
       return { fd: openSync(path, 'wx', mode), path };
     } catch (error) {
+      forgetTemporary(path);
       if (codeOf(error) !== 'EEXIST') throw error;
       if (attempt === 2) throw new Error(t('main.files.tmpBusy'));
     }

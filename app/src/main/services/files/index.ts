@@ -30,4 +30,5 @@ export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { safeName } from './safe-name.ts';
 export { AI_FILE_MAX_BYTES } from './text-file.ts';
+export { clearUnfinishedWrites } from './unfinished-writes.ts';
 export { VIEW_IMG_MAX_BYTES } from './viewer.ts';

@@ -99,6 +99,22 @@ test('a poll goes on through a fault of the server, and ends at a refusal or whe
   expect(await wsPoll('key', 'id', ac(), answering(done), undefined, -1)).toMatchObject({ pending: true });
 });
 
+test('a paid output is asked for again after a fault of the line, but not after a refusal or a Stop', async () => {
+  const cut = () => {
+    throw new TypeError('terminated');
+  };
+  const status = (status: number) => () => new Response('paid', { status });
+  const download = (stop: AbortController, ...replies: (() => Response)[]) =>
+    wsOutputBytes('https://files/a.mp3', stop, answering(...replies, status(200)));
+  const stopped = ac();
+  const answers = [download(ac(), cut), download(ac(), status(503)), download(ac(), status(404))];
+  answers.push(download(stopped, status(503)));
+  stopped.abort();
+  const paid = { buf: Buffer.from('paid') };
+  expect(await Promise.all(answers)).toMatchObject([paid, paid, { ok: false }, { stopped: true }]);
+  expect(await wsSubmit('key', STEP, stopped)).toEqual({ ok: false, stopped: true });
+});
+
 test('a submit that timed out is unsure; one that could not leave is not', async () => {
   const { data } = openStudio(service);
   const late = answering(() => {

@@ -21,6 +21,7 @@ import {
 import { own } from './media-util.ts';
 
 const POLL_MS = 1500;
+const DOWNLOAD_TRIES = 4;
 const WAIT_MS = 5 * 60_000;
 const REQUEST_MS = 60_000;
 export const TRANSFER_MS = 120_000;
@@ -114,6 +115,7 @@ export async function submitTask(
   read: (reply: Reply) => ProviderSubmitResult,
 ): Promise<ProviderSubmitResult> {
   const { key, ac } = request;
+  if (ac.signal.aborted) return STOPPED;
   const unsure = { ...failure('main.ws.unsure'), network: true, unsure: true };
   // The relay applies the markup of the section.
   const headers = viaUs(key) && key.section ? { 'X-Varnolt-Section': key.section } : {};
@@ -121,9 +123,14 @@ export async function submitTask(
     const reply = await ask({ ...request, headers });
     return reply.ok && reply.unread ? unsure : read(reply);
   } catch (error) {
-    return !ac.signal.aborted && mayHaveLeft(error) ? unsure : cutOff(error, ac);
+    // A Stop ends the waiting, but calls no request back.
+    if (ac.signal.aborted) return { ...STOPPED, unsure: true };
+    return mayHaveLeft(error) ? unsure : cutOff(error, ac);
   }
 }
+
+/** An answer that will be the same the next time. */
+const isRefusal = (status?: number): boolean => status !== undefined && status !== 429 && status < 500;
 
 export interface Following {
   readonly onTick?: OnTick | undefined;
@@ -146,7 +153,7 @@ export async function followTask(
     if (reply?.ok) {
       const end = reply.unread === 'tooBig' ? failure('main.ws.tooBig') : endOf(reply.data);
       if (end) return end;
-    } else if (reply && reply.status !== 429 && reply.status < 500) {
+    } else if (reply && isRefusal(reply.status)) {
       return { ok: false, status: reply.status, error: errorText(reply.status, reply.data, reply.text) };
     }
     if (signal.aborted) break;
@@ -156,17 +163,36 @@ export async function followTask(
   return STOPPED;
 }
 
-/** `tooBig` is the key of the text for an output above `maxBytes`. */
+interface OutputLimit {
+  readonly maxBytes: number;
+  /** The key of the text for an output above `maxBytes`. */
+  readonly tooBig: string;
+}
+
+/** The output is paid for, and to ask again costs nothing: a fault of the line or the server gets further tries. */
 export async function downloadOutput(
   address: string,
   ac: AbortController,
-  limit: { readonly maxBytes: number; readonly tooBig: string },
+  limit: OutputLimit,
+  transport?: Transport,
+): Promise<Result<{ buf: Buffer }>> {
+  for (let tries = 1; ; tries++) {
+    const got = await downloadOnce(address, ac, limit, transport);
+    if (got.ok || !got.network || isRefusal(got.status) || tries === DOWNLOAD_TRIES) return got;
+    await sleep(tries * POLL_MS, undefined, { signal: ac.signal }).catch(() => undefined);
+  }
+}
+
+async function downloadOnce(
+  address: string,
+  ac: AbortController,
+  limit: OutputLimit,
   transport?: Transport,
 ): Promise<Result<{ buf: Buffer }>> {
   try {
     return await within(ac, TRANSFER_MS, async (signal) => {
       const response = await fetchAllowed(address, isHttps, signal, transport);
-      if (!response.ok) return { ...failure('main.ws.offline'), network: true };
+      if (!response.ok) return { ...failure('main.ws.offline'), network: true, status: response.status };
       const buf = await readBodyCapped(response, limit.maxBytes);
       return buf ? { ok: true as const, buf } : failure(limit.tooBig);
     });

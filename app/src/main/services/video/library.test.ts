@@ -260,6 +260,26 @@ test('a recording is written piece by piece and becomes a clip as long as its co
   expect([await s.videoRecChunk(token, screen), existsSync(raw)]).toEqual([false, false]);
 });
 
+test('a recording that a crash cut off becomes a clip; one under way and a WebM of the person stay', async () => {
+  const s = openVideoStudio(service);
+  const take = ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=80x60:r=5:d=4', '-c:v', 'libvpx', '-f', 'webm', '-');
+  await s.videoRecChunk((await okOf(s.videoRecOpen(s.dir))).token, take);
+  put(join(s.d.video, 'holiday.webm'), take);
+  const staying = s.videoFiles();
+  put(join(s.d.video, '20260101-120000-ab12.webm'), take.subarray(0, -300));
+  put(join(s.d.video, '20260101-120100-ab13.webm'), '');
+  const touch = (at: number) => s.videoFiles().map((name) => utimesSync(join(s.d.video, name), at, at));
+  touch(Date.now() / 1000 + 4);
+  expect(await s.videoList(s.dir)).toMatchObject({ items: [], pending: true });
+
+  touch(1000);
+  await Promise.all([s.videoList(s.dir), s.videoList(s.dir)]);
+  await expect.poll(() => s.videoFiles().filter((name) => name.endsWith('.webm'))).toEqual(staying);
+  const { items } = await okOf(s.videoList(s.dir));
+  expect(items).toMatchObject([{ meta: { kind: 'shoot', title: t('main.mvideo.recFound') } }]);
+  expect(items[0]?.meta.duration).toBeGreaterThan(2);
+});
+
 test('a repair is made once, and is as long as its source', async () => {
   const s = openVideoStudio(service);
   const name = `Bob's, [1].mp4`;

@@ -5,21 +5,30 @@ import { writeFileSync } from 'node:fs';
 import { appendFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { type RecordingSaved, videoBridge } from '../../../shared/channels/video.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { textOf } from '../../../shared/values.ts';
 import type { Devices } from '../../core/device-types.ts';
+import { t } from '../../core/i18n.ts';
+import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Page, PageHandle } from '../../core/shell-types.ts';
+import { writeDenyReason } from '../files/index.ts';
 import { has, input, whenComplete, write } from '../media/media-ffmpeg.ts';
+import { listFiles } from '../media/media-files.ts';
 import { okStudio } from '../media/media-home.ts';
 import { failure } from '../media/media-net.ts';
 import { pictureJpeg } from '../media/media-picture.ts';
 import { AAC, FAST_START, libraryEncoding } from './encoding.ts';
 import { shareTeller } from './progress.ts';
-import { NO, newName, type Studios } from './video-folders.ts';
+import { NO, newName, type Studios, type VideoDirs } from './video-folders.ts';
 import { enter } from './video-index.ts';
 
 const REC_MAX_BYTES = 8 * 2 ** 30;
 const SILENCE_MS = 30 * 60_000;
+/** As `newName` makes it: a WebM of the person's own is left alone. */
+const RAW_NAME = /^\d{8}-\d{6}-[0-9a-f]{4}\.webm$/;
+/** A recording under way, of another workspace in the same project, grows every second. */
+const STILL_MS = 5000;
 
 export interface RecorderEvent {
   readonly sender: PageHandle & Pick<Page, 'setBackgroundThrottling'>;
@@ -69,12 +78,24 @@ async function convert(
   ]);
 }
 
+async function saveFound(d: VideoDirs, raw: string): Promise<void> {
+  const file = newName(d);
+  if (!file || writeDenyReason(raw)) return;
+  if ((await stat(raw)).size > 0) {
+    if (!(await convert(raw, file, 0, false, () => {}))) return;
+    enter(d, file, { kind: 'shoot', title: t('main.mvideo.recFound') });
+  }
+  await rm(raw);
+}
+
 export function registerRecording<Event extends RecorderEvent>(
   registry: Registry<Event>,
   studios: Studios,
   devices: Devices,
-): void {
+) {
   const recs = new Map<string, Recording>();
+  /** The raw files that this run has made, or has tried to save. */
+  const known = new Set<string>();
   serve(registry, videoBridge, {
     videoCamAccess: () => devices.mediaAccess('camera').catch(() => 'granted' as const),
     videoOpenPrivacy: (_event, what) =>
@@ -93,6 +114,7 @@ export function registerRecording<Event extends RecorderEvent>(
       } catch {
         return failure('main.mstudio.saveFail');
       }
+      known.add(file);
       const token = randomBytes(8).toString('hex');
       recs.set(token, { file, bytes: 0, written: Promise.resolve(true) });
       return { ok: true, token };
@@ -121,4 +143,17 @@ export function registerRecording<Event extends RecorderEvent>(
       return { ok: true, file };
     },
   });
+
+  return {
+    /** Makes clips of the recordings that a crash or a quit cut off. True while one is too fresh to tell. */
+    saveCutOff(d: VideoDirs): boolean {
+      const found = has() ? listFiles(d.video, RAW_NAME).filter(({ path }) => !known.has(path)) : [];
+      const still = found.filter(({ mtimeMs }) => Math.abs(Date.now() - mtimeMs) >= STILL_MS);
+      for (const { path } of still) {
+        known.add(path);
+        saveFound(d, path).catch((error) => warn('[video] a recording stays raw:', messageOf(error)));
+      }
+      return still.length < found.length;
+    },
+  };
 }

@@ -78,6 +78,7 @@ export function registerVideo<Event extends RecorderEvent>(
     }),
   });
   const cache = createVideoCache();
+  const recordings = registerRecording(registry, studios, shell);
   const { filmPlan } = registerExport(registry, desk, (path) => shell.showItemInFolder(path));
 
   async function listing(dir: string, d: VideoDirs): Promise<MediaAnswer<VideoListing>> {
@@ -86,7 +87,8 @@ export function registerVideo<Event extends RecorderEvent>(
       ok: true,
       dir: d.video,
       jobsDir: d.jobs,
-      ...videos,
+      items: videos.items,
+      pending: recordings.saveCutOff(d) || videos.pending,
       jobs: jobs.list(dir),
       music,
       catalog: sellCatalog('video', videoCatalog()),
@@ -124,7 +126,6 @@ export function registerVideo<Event extends RecorderEvent>(
       okStudio(dir) && okVideo(file) && inDir(file, dirsOf(dir).video) ? desk.trash(file) : NO,
   });
   registerStream(registry, shell.media);
-  registerRecording(registry, studios, shell);
   registerFixes(registry, studios);
   registerMontageFiles(registry, studios);
   registerSound(registry, cache);

@@ -148,6 +148,31 @@ test('an extension is put behind its source unless it came whole, and a new soun
   expect([level(330, 0.1, 0.8) > 0.05, level(440, 0.1, 0.8) < 0.01]).toEqual([true, true]);
 });
 
+test('a paid sound that cannot be laid under its clip goes among the sounds', async () => {
+  const s = await studio('wavespeed');
+  const clip = makeClip(join(s.d.video, 'walk.mp4'));
+  const { reached, release } = service.hold('poll');
+  const running = s.run({ kind: 'sound', video: 'walk.mp4' });
+  await reached;
+  writeFileSync(clip, 'no video any more');
+  release();
+  const error = expect.stringContaining(t('main.mvideo.soundKept', { title: 'walk' }));
+  expect([await running, s.videoFiles()]).toMatchObject([{ ok: false, error }, ['walk.mp4']]);
+  const kept = (await okOf(s.soundList(s.dir))).items.find(({ meta }) => meta.title === 'walk');
+  expect(kept?.meta.price).toBe(spentToday());
+  expect(soundOf(kept?.path ?? '').level(330, 0.1, 0.8)).toBeGreaterThan(0.05);
+});
+
+test('a Stop while the submit is on its way counts its price, since the provider may take it', async () => {
+  const s = await studio('wavespeed', 'apimart');
+  const { reached, release } = service.hold('submit');
+  const running = s.videoRun('run', s.dir, { model: 'kling-3', prompt: 'waves', audio: false });
+  await reached;
+  await s.videoStop('run');
+  expect([await running, spentToday(), service.submits.length]).toMatchObject([{ stopped: true }, 0.336, 1]);
+  release();
+});
+
 test('a singing portrait hears the bare voice and gets the whole song; the isolation is paid when it is taken', async () => {
   const s = await studio('wavespeed');
   expect([await s.run({ ...TALK, from: 2.5 }), spentToday()]).toMatchObject([

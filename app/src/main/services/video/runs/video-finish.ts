@@ -6,17 +6,20 @@ import { cutFxNorm } from '../../../../shared/montage/normalize.ts';
 import { even } from '../../../../shared/video/numbers.ts';
 import type { SubtitleLine } from '../../../../shared/video/video-jobs.ts';
 import type { MediaInfo, VideoEntry } from '../../../../shared/video/video-library.ts';
+import { t } from '../../../core/i18n.ts';
 import { sniffAudio } from '../../media/file-types.ts';
 import { type FfResult, mp4Seconds, mux, probe, whenComplete } from '../../media/media-ffmpeg.ts';
 import { saveFile } from '../../media/media-files.ts';
 import { failure, MIB } from '../../media/media-net.ts';
 import { labelOf, videoMeta } from '../../media/media-video-models.ts';
+import { save as saveSound } from '../../media/sound/sound-folder.ts';
 import { wsOutputBytes } from '../../media/wavespeed.ts';
 import { renderTimeline } from '../media-montage.ts';
 import { ffFailure } from '../progress.ts';
 import type { RenderClip } from '../render/render-spec.ts';
 import { NO, newName, sniffVideo, stemOf } from '../video-folders.ts';
 import { enter, titleOf } from '../video-index.ts';
+import { soundIndexOf } from '../video-listing.ts';
 import type { VideoPlan } from './video-plan.ts';
 
 const VIDEO_MAX_BYTES = 300 * MIB;
@@ -73,6 +76,20 @@ async function joinExtension({ plan, ac }: Finishing, piece: string, out: string
   return whenComplete(out, (partial) => renderTimeline(spec, partial, ac.signal));
 }
 
+/** The sound is paid for: when it can't be laid under its clip, it goes among the library's sounds. */
+function keepSound(
+  finishing: Finishing,
+  sound: { buf: Buffer; ext: string },
+  failed: RunFailure,
+): RunFailure {
+  const { d, job } = finishing.plan;
+  const { title = '', model = '' } = entryOf(finishing);
+  const kind = job.kind === 'dub' ? 'speech' : 'sfx';
+  const meta = { kind, title, model, price: finishing.paid, at: Date.now() } as const;
+  if (!saveSound({ ...d, index: soundIndexOf(d) }, sound, meta)) return failed;
+  return { ...failed, error: `${t('main.mvideo.soundKept', { title })} ${failed.error ?? ''}`.trim() };
+}
+
 /** Makes `out` of the output's bytes; nothing is answered when that went well. */
 async function store(finishing: Finishing, bytes: Buffer, out: string): Promise<RunFailure | undefined> {
   const { plan, ac, folder, part } = finishing;
@@ -83,9 +100,10 @@ async function store(finishing: Finishing, bytes: Buffer, out: string): Promise<
 
   // A dub may come back as sound alone.
   if (kind === 'sound' || (kind === 'dub' && sniffAudio(bytes))) {
-    if (!sniffAudio(bytes)) return failure('main.ws.notAudio');
+    const type = sniffAudio(bytes);
+    if (!type) return failure('main.ws.notAudio');
     const laid = await worked(() => mux(plan.src, output, out, ac.signal));
-    return laid.ok ? undefined : ffFailure(laid);
+    return laid.ok ? undefined : keepSound(finishing, { buf: bytes, ext: type.ext }, ffFailure(laid));
   }
   if (!sniffVideo(bytes)) return failure('main.mvideo.badFile');
   // The video is paid for: when the song or the source can't be added, it is saved as it came.
