@@ -52,11 +52,13 @@ export function init(config: QuestionConfig): void {
 }
 
 /** A message may wait before its question is written: without a chat in the list nobody would find it. */
-export function storeChatOf({ agent, chatId, text, atts, stateAt }: JournaledRecord): void {
+export function storeChatOf({ agent, chatId, text, atts, stateAt, acct }: JournaledRecord): void {
   const store = cfg.chatStore();
   if (store.getChatMeta(agent, chatId)) return;
   const title = chatTitleFrom(text || atts[0]?.name);
-  const answer = store.replaceChat(agent, chatId, [], { title, createdAt: stateAt, updatedAt: stateAt });
+  // The list shows a Codex chat only under its account.
+  const snapshot = { title, createdAt: stateAt, updatedAt: stateAt, ...(acct && { acct }) };
+  const answer = store.replaceChat(agent, chatId, [], snapshot);
   if (!answer.ok) cfg.log(`чат ждущего сообщения не записался (${agent}/${chatId}): ${answer.error}`);
 }
 

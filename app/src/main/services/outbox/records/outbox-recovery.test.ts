@@ -90,6 +90,13 @@ test('each state that a restart finds gets its fate, and nothing is sent', async
   expect(run.engine.started).toEqual([]);
 });
 
+test('a Codex chat that only the queue has stored bears its account, without which no list shows it', async () => {
+  leave([{ agent: 'codex', chatId: 'c7', acct: 'person-1' }]);
+  await restart();
+  run.outbox.load();
+  expect(run.chatStore.listChats('codex')).toMatchObject({ chats: [{ id: 'c7', acct: 'person-1' }] });
+});
+
 test('a message whose chat was never stored is found in the list of chats', async () => {
   leave(
     [{ chatId: 'c7', text: 'Why does it rain?' }],
