@@ -1,0 +1,95 @@
+// The person's side of one chat, before and after a kill. It is known by the mark in its messages.
+import { join } from 'node:path';
+import { namesIn } from '../../src/main/core/look-up.ts';
+import { newChatInProject } from '../add-project.ts';
+import { textAt } from './checks.ts';
+import { until, type World } from './world.ts';
+
+const NAMES = { claude: 'Claude', codex: 'Codex', deepseek: 'DeepSeek' };
+export type Agent = keyof typeof NAMES;
+
+export function chatOf(world: World, agent: Agent, mark: string) {
+  const column = () => world.page.locator(`.agent-col[data-agent="${agent}"]:visible`);
+  const bubbles = (hasText: string, more = '') => column().locator(`.bubble-row.user${more}`, { hasText });
+  const lastRequest = () => JSON.stringify(world.doubles[agent].requests.at(-1) ?? '');
+  const confirmed = new Set<string>();
+
+  function journal(): string {
+    const folder = join(world.data, 'chats', agent);
+    const paths = namesIn(folder).flatMap((name) => (name.endsWith('.jsonl') ? join(folder, name) : []));
+    return paths.find((path) => textAt(path)?.includes(mark)) ?? '';
+  }
+
+  /** Meanwhile the person says yes on every card. */
+  const allowingUntil = (fact: () => unknown) =>
+    until(async () => {
+      const yes = world.page.locator('.perm-card .perm-btns button').first();
+      if (await yes.count()) await yes.click({ timeout: 2000 }).catch(() => undefined);
+      return fact();
+    });
+  const answers = () => textAt(journal())?.match(/"role":"bot"/g)?.length ?? 0;
+  const isIdle = async () =>
+    (await world.page.locator('.agent-col.is-busy, .bubble-row.user[data-queued]:visible').count()) === 0;
+  const begin = () => newChatInProject(world.page, NAMES[agent]);
+
+  return {
+    ...{ begin, answers, allowingUntil },
+    answered: (before: number) => allowingUntil(() => answers() > before && isIdle()),
+    refusals: () =>
+      lastRequest()
+        .replaceAll('\\', '')
+        .match(/"ok":false.{0,500}/g)
+        ?.join('\n'),
+
+    /** A message is confirmed by the queue's answer; without a queue, once the model has it. */
+    async say(words: string, script = ''): Promise<void> {
+      await column().locator('.input').fill(`${words}\n${script}`.trim());
+      await column().locator('.input').press('Enter');
+      await allowingUntil(() => lastRequest().includes(words) || bubbles(words, '[data-qid]').count());
+      confirmed.add(words);
+    },
+
+    /** A kill before the first message was confirmed may leave no chat. */
+    async reopen(): Promise<void> {
+      if (confirmed.size === 0 && !journal()) return begin();
+      await world.page.locator('.chat-row', { hasText: mark }).first().click();
+      await bubbles(mark).first().waitFor();
+    },
+
+    /** By what the window shows, and by the chat's file. */
+    async lostOrDoubled(): Promise<string[]> {
+      const faults: string[] = [];
+      for (const words of confirmed) {
+        await bubbles(words)
+          .first()
+          .waitFor({ state: 'attached' })
+          .catch(() => undefined);
+        const shown = await bubbles(words).count();
+        const filed = (textAt(journal()) ?? '')
+          .split('\n')
+          .filter((line) => line.includes('"role":"user"') && line.includes(words));
+        const times = filed.length > 1 ? filed.length : shown;
+        if (times !== 1) faults.push(`a confirmed message stands ${times} times: ${words}`);
+      }
+      return faults;
+    },
+
+    /** What was on its way at the kill waits for the person's word. */
+    async decideWaiting(sendsAgain: boolean): Promise<void> {
+      const asking = () => bubbles(mark, ':has(.queue-btns)');
+      await allowingUntil(async () => {
+        const left = await asking().count();
+        if (left === 0) return isIdle();
+        const text = await asking().first().innerText();
+        await asking()
+          .first()
+          .locator('.queue-btns .btn')
+          .nth(sendsAgain ? 0 : -1)
+          .click();
+        await until(async () => (await asking().count()) < left);
+        if (!sendsAgain) confirmed.delete([...confirmed].find((words) => text.includes(words)) ?? '');
+        return false;
+      });
+    },
+  };
+}

@@ -1,0 +1,46 @@
+// Loaded into the main process before its own code. It counts the steps by which the process changes the disk,
+// and kills it right after a chosen one: a clock would hardly ever hit the moment between two of them.
+const fs = require('node:fs');
+
+const { KILLS_FUSE: fuseFile } = process.env;
+// The programs that the workspace starts are left alone.
+delete process.env.NODE_OPTIONS;
+
+const { openSync, readFileSync, writeSync } = fs;
+const paths = new Map();
+let steps = 0;
+let left = 0;
+
+function arm() {
+  left = Number(readFileSync(fuseFile, 'utf8'));
+  writeSync(1, `fuse armed ${steps}\n`);
+  steps = 0;
+}
+
+function step(name, target) {
+  const path = typeof target === 'number' ? paths.get(target) : String(target);
+  if (!path) return;
+  steps += 1;
+  if (steps !== left) return;
+  writeSync(1, `fuse blown ${name} ${path}\n`);
+  process.kill(process.pid, 'SIGKILL');
+}
+
+fs.openSync = (path, flags, mode) => {
+  const fd = openSync(path, flags, mode);
+  const writes = typeof flags === 'number' ? flags & fs.constants.O_CREAT : /[wa]/.test(flags ?? '');
+  paths.set(fd, writes ? String(path) : '');
+  if (writes) step('open', fd);
+  return fd;
+};
+for (const name of ['write', 'writeFile', 'appendFile', 'rename', 'link', 'unlink']) {
+  const real = fs[`${name}Sync`];
+  fs[`${name}Sync`] = (...args) => {
+    const answer = real(...args);
+    step(name, args[name === 'rename' || name === 'link' ? 1 : 0]);
+    return answer;
+  };
+}
+require('node:module').syncBuiltinESMExports();
+process.on('SIGUSR2', arm);
+arm();

@@ -1,0 +1,47 @@
+// A check that can't fail proves nothing: here every kind of loss is done on purpose, and each must be named.
+import { spawn } from 'node:child_process';
+import { appendFileSync, truncateSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { namesIn } from '../../src/main/core/look-up.ts';
+import { jsonAt, put } from '../../src/main/services/media/testing/studio.ts';
+import { agentJob } from './agent-job.ts';
+import { brokenFiles, strayFiles, survivors, textAt, unfinishedFiles } from './checks.ts';
+import { answerSeal } from './seal-question.ts';
+import { paidJob } from './studio-jobs.ts';
+import { createWorld } from './world.ts';
+
+test('the checks name the losses that are planted', async () => {
+  const world = await createWorld();
+  onTestFinished(world.close);
+  const round = { world, mark: 'planted', pick: 0.005, hangs: false };
+  const [talking, paying] = [agentJob('claude', round), paidJob(round)];
+  for (const job of [talking, paying]) {
+    await job.prepare();
+    await job.work();
+  }
+  await world.workspace.kill9();
+  expect([await survivors(world), brokenFiles(world, talking), unfinishedFiles(world)]).toEqual([[], [], []]);
+
+  const chats = join(world.data, 'chats/claude');
+  const chat = namesIn(chats).find(
+    (name) => /jsonl$/.test(name) && textAt(join(chats, name))?.includes('planted'),
+  );
+  appendFileSync(join(chats, chat ?? ''), '{"role":"user","text":"And be brief, planted."}\n');
+  spawn('sleep', ['600'], { cwd: world.project });
+  truncateSync(join(world.project, 'work/planted/a.txt'), 10);
+  put(join(world.project, 'work/planted/b.txt.0123456789ab.tmp'), '');
+  appendFileSync(join(world.data, 'task-memory/tasks.jsonl'), '{"half');
+  const order = join(world.studio, 'Медиа/Задания/first-planted.json');
+  put(order, { prompt: jsonAt(order).prompt });
+  const found = [
+    ...(await survivors(world, 500)),
+    ...brokenFiles(world, talking),
+    ...strayFiles(unfinishedFiles(world)),
+  ];
+  put(join(world.project, 'work/planted/a.txt'), 'end\n');
+  await Promise.all([answerSeal(world.data, true), world.start()]);
+  found.push(...(await talking.goOn()), ...(await paying.goOn()));
+  const named = ['survived', 'not whole', 'stray', 'stands 2 times', 'no edit got through', 'paid twice'];
+  expect(found).toEqual(named.map((words) => expect.stringContaining(words)));
+});

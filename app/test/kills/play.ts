@@ -1,0 +1,142 @@
+// Kills the main process in the middle of its work, starts it again, and looks what was lost.
+// The seed fixes each round's job and its moment as a share of that job; the machine's pace does the rest.
+import { createHash } from 'node:crypto';
+import { relative } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { messageOf } from '../../src/shared/errors.ts';
+import { agentJob } from './agent-job.ts';
+import { brokenFiles, processesOf, strayFiles, survivors, unfinishedFiles } from './checks.ts';
+import type { Job, Round } from './job.ts';
+import { answerSeal, isSealBehind } from './seal-question.ts';
+import { closeStudio, furnishStudio, houseJob, montageJob, paidJob } from './studio-jobs.ts';
+import { createWorld, until, type World } from './world.ts';
+
+const { KILLS = '20', KILLS_SEED = '1', KILLS_JOBS = '' } = process.env;
+const SIDE_BY_SIDE = 2;
+/** Then the person moves into a new home: the film has room for only so many markers. */
+const KILLS_OF_A_WORLD = 36;
+
+const JOBS: Record<string, (round: Round) => Job> = {
+  claude: (round) => agentJob('claude', round),
+  codex: (round) => agentJob('codex', round),
+  keyed: (round) => agentJob('deepseek', round),
+  house: houseJob,
+  montage: montageJob,
+  paid: paidJob,
+};
+const AGENTS = ['claude', 'codex', 'keyed'];
+/** An agent's job has many more moments than an edit by hand. */
+const DECK = KILLS_JOBS ? KILLS_JOBS.split(',') : [...AGENTS, 'paid', 'house', ...AGENTS, 'paid', 'montage'];
+
+const chance = (...what: unknown[]) =>
+  createHash('sha256')
+    .update([KILLS_SEED, ...what].join())
+    .digest()
+    .readUInt32BE() /
+  2 ** 32;
+
+function jobOf(kind: string, round: Round): Job {
+  const make = JOBS[kind];
+  if (!make) throw new Error(`No job ${kind}: there are ${Object.keys(JOBS).join(', ')}`);
+  return make(round);
+}
+
+/** How long each job takes when nobody kills it, and how many steps it takes on the disk. */
+const sizes = new Map<string, { ms: number; steps: number }>();
+const spread: Record<string, number> = {};
+const faults: string[] = [];
+
+function count(what: string): void {
+  spread[what] = (spread[what] ?? 0) + 1;
+}
+
+async function measure(world: World, kind: string): Promise<void> {
+  const job = jobOf(kind, { world, mark: `whole-${kind}`, pick: 0.005, hangs: false });
+  await job.prepare();
+  await world.arm(0);
+  const began = Date.now();
+  await job.work();
+  sizes.set(kind, { ms: Date.now() - began, steps: await world.arm(0) });
+  console.log(`${kind}, not killed:`, sizes.get(kind));
+  await closeStudio(world);
+}
+
+/** Answers how the kill came, or nothing when the job ended first. */
+async function killIn(world: World, job: Job, way: string, share: number, kind: string) {
+  const { ms = 0, steps = 0 } = sizes.get(kind) ?? {};
+  if (way === 'disk') await world.arm(1 + Math.floor(share * steps));
+  const working = job.work().then(
+    () => 'ended',
+    (error) => pause(1000).then(() => (world.isAlive() ? Promise.reject(error) : 'dead')),
+  );
+  const isTestRunning = () => processesOf(world).some(({ line }) => /^\S*node \S*slow\.test/.test(line));
+  const moment = {
+    clock: () => pause(share * ms),
+    disk: () => until(() => !world.isAlive()),
+    command: () => until(isTestRunning).then(() => pause(share * 500)),
+  }[way as 'clock']();
+  if ((await Promise.race([working, moment])) === 'ended' && world.isAlive()) await world.arm(0);
+  const isInside = (await Promise.race([working, pause(0)])) !== 'ended' || !world.isAlive();
+  await world.workspace.kill9();
+  const [, step, path] = /^fuse blown (\S+) (.*)$/m.exec(world.workspace.output()) ?? [];
+  return isInside && (path ? `after ${step} ${relative(world.folder, path)}` : way);
+}
+
+/** Answers whether the kill fell inside the work. One that didn't is checked as well, but not counted. */
+async function playRound(world: World, number: number): Promise<boolean> {
+  const kind = DECK[number % DECK.length] ?? '';
+  if (!sizes.has(kind)) await measure(world, kind);
+  const dice = chance(number, 'way');
+  const way = dice < 0.1 && AGENTS.includes(kind) ? 'command' : dice < 0.45 ? 'clock' : 'disk';
+  const round = { world, mark: `round-${number}-x`, pick: chance(number, 'pick'), hangs: way === 'command' };
+  const job = jobOf(kind, round);
+  await job.prepare();
+  const how = await killIn(world, job, way, chance(number, 'moment'), kind);
+  const phase = job.phase();
+  const found = [...(await survivors(world)), ...brokenFiles(world, job)];
+  const unfinished = unfinishedFiles(world);
+  if (unfinished.length > 0) count('a temporary file lay in the project');
+  const sealAnswer = isSealBehind(world.data) && (round.pick < 0.5 ? 'accepted' : 'restored');
+  await Promise.all([sealAnswer && answerSeal(world.data, sealAnswer === 'accepted'), world.start()]);
+  if (sealAnswer) count(`the seal asked, and was ${sealAnswer}`);
+  found.push(...brokenFiles(world, job), ...(await job.goOn()));
+  // What ffmpeg left unfinished goes when its folder is next used.
+  found.push(...strayFiles(unfinished));
+  await closeStudio(world);
+
+  const name = how ? `${kind}: ${phase}` : 'after the work (not counted)';
+  for (const key of how ? [name, `by ${way}`] : [name]) count(key);
+  console.log(
+    `${new Date().toISOString().slice(11, 19)} #${number} ${name}, ${how}`,
+    ...found.map((fault) => `\n  FAULT ${fault}`),
+  );
+  faults.push(...found.map((fault) => `#${number} ${fault}`));
+  return Boolean(how);
+}
+
+test(`${KILLS} kills lose nothing`, async () => {
+  let [next, left] = [0, Number(KILLS)];
+  async function lane(): Promise<void> {
+    while (left > 0) {
+      const world = await createWorld();
+      furnishStudio(world);
+      let number = 0;
+      try {
+        for (let played = 0; played < KILLS_OF_A_WORLD && left > 0; played++) {
+          left -= 1;
+          number = next++;
+          if (!(await playRound(world, number))) left += 1;
+        }
+      } catch (error) {
+        faults.push(`#${number} the work could not go on: ${messageOf(error)}`);
+        console.log(`#${number} FAULT`, error, world.workspace.output().split(/^devtools .*/m)[1]);
+        await world.workspace.shot(`kills-${number}`).catch(() => undefined);
+      }
+      await world.close();
+    }
+  }
+  await Promise.all(Array.from({ length: SIDE_BY_SIDE }, lane));
+  console.table(Object.fromEntries(Object.entries(spread).sort()));
+  expect(faults).toEqual([]);
+});

@@ -1,0 +1,160 @@
+// The person edits a house and a montage by hand; the open studio runs a paid job that an agent has filed.
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { jsonAt, LIBRARY, put } from '../../src/main/services/media/testing/studio.ts';
+import { parseArch } from '../../src/shared/house/file.ts';
+import { listOf, parseRecord } from '../../src/shared/values.ts';
+import { makeMedia } from '../clips.ts';
+import { SAMPLE_HOUSE } from '../doubles/sample-house.ts';
+import { houseSheet } from '../house-sheet.ts';
+import { timelineHands } from '../timeline-hands.ts';
+import { textAt } from './checks.ts';
+import type { Job, Round } from './job.ts';
+import { STUDIO_CHAT, until, type World } from './world.ts';
+
+const EDITS = 3;
+const HOUSE = 'orchard.arch.json';
+const MONTAGE = 'Медиа/Видео/Шкала/montage.json';
+
+export function furnishStudio({ studio, project }: World): void {
+  put(join(studio, HOUSE), SAMPLE_HOUSE);
+  makeMedia(join(project, LIBRARY, 'Видео/a.mp4'), { picture: 'color=s=64x36:r=5', seconds: 60 });
+  put(join(studio, MONTAGE), { ratioSet: true, clips: [{ name: 'a.mp4' }] });
+}
+
+async function openSection({ page }: World, section: string): Promise<void> {
+  await page.locator('.chat-row', { hasText: STUDIO_CHAT }).first().click();
+  await page.locator('.agent-col[data-agent="claude"] .media-head-btn').first().click();
+  await page.locator(`[data-section="${section}"]`).first().click();
+}
+
+export async function closeStudio({ page }: World): Promise<void> {
+  if (await page.locator('.win-dot-close').count()) await page.locator('.win-dot-close').click();
+}
+
+/** A document in which the person changes one number, again and again. */
+interface Hands {
+  readonly path: string;
+  open(): Promise<void>;
+  /** Makes the number one greater. */
+  edit(): Promise<void>;
+  shown(): Promise<number>;
+  /** Nothing for a text that isn't the whole document. */
+  numberIn(text: string): number | undefined;
+}
+
+function editingJob({ path, open, edit, shown, numberIn }: Hands): Job {
+  const saved = () => numberIn(textAt(path) ?? '');
+  let [first, made] = [0, 0];
+  return {
+    files: new Map([[path, (text) => (numberIn(text ?? '') ?? -1) >= first]]),
+    async prepare() {
+      await open();
+      first = await shown();
+    },
+    async work() {
+      while (made < EDITS) {
+        await edit();
+        made += 1;
+        // The last two edits fall into one pause.
+        if (made === 1) await pause(900);
+      }
+      await until(async () => (await shown()) === saved());
+    },
+    phase: () => (saved() === first + made ? 'between edits' : 'an edit waits or is being written'),
+    async goOn() {
+      const onDisk = saved() ?? 0;
+      await open();
+      const found = await shown();
+      await edit();
+      await until(() => saved() === found + 1);
+      return found >= onDisk ? [] : [`the studio opened on ${found}, but ${onDisk} was saved`];
+    },
+  };
+}
+
+export function houseJob({ world }: Round): Job {
+  const path = join(world.studio, HOUSE);
+  const house = () => houseSheet(world.page, path);
+  const shown = async () => Number(await house().field('Thickness').inputValue());
+  return editingJob({
+    path,
+    shown,
+    async open() {
+      await openSection(world, 'arch');
+      await world.page.getByText('orchard', { exact: true }).click();
+      await house().sheet.getByLabel('Unit of length').selectOption('mm');
+      await house().press('Whole house');
+      await house().click([4000, 7600]);
+    },
+    edit: async () => house().type(house().field('Thickness'), String((await shown()) + 1)),
+    numberIn: (text) => parseArch(text)?.levels[0]?.walls[3]?.t,
+  });
+}
+
+export function montageJob({ world }: Round): Job {
+  const path = join(world.studio, MONTAGE);
+  const hands = () => timelineHands(world.page);
+  const shown = () => hands().root.locator('.tl-marker').count();
+  return editingJob({
+    path,
+    shown,
+    async open() {
+      await openSection(world, 'video');
+      await hands().laneOf('v').locator('[data-sel]').waitFor();
+    },
+    async edit() {
+      const before = await shown();
+      await hands().click('v', 1);
+      const { x, y } = await hands().point('ruler', 2 + before);
+      await world.page.mouse.click(x, y);
+      await world.page.keyboard.press('m');
+      await until(async () => (await shown()) > before);
+    },
+    numberIn: (text) => parseRecord(text) && listOf(parseRecord(text)?.marks).length,
+  });
+}
+
+const ORDERS = [
+  { section: 'photo', folder: '', order: (words: string) => ({ prompt: words }) },
+  { section: 'sound', folder: 'Звук', order: (words: string) => ({ kind: 'sfx', prompt: words }) },
+  { section: 'video', folder: 'Видео', order: (words: string) => ({ prompt: words }) },
+] as const;
+
+export function paidJob({ world, mark, pick }: Round): Job {
+  const { section, folder, order } = ORDERS[Math.floor(pick * ORDERS.length)] ?? ORDERS[0];
+  const { media } = world.doubles;
+  const pathOf = (name: string) => join(world.studio, 'Медиа', folder, 'Задания', `${name}.json`);
+  const charged = (name: string) =>
+    media.bill.filter(({ body }) => JSON.stringify(body).includes(name)).length;
+  const statusOf = (name: string) => parseRecord(textAt(pathOf(name)) ?? '')?.status;
+  const [first, second] = [`first-${mark}`, `second-${mark}`];
+
+  async function run(name: string): Promise<void> {
+    put(pathOf(name), order(`Rain on a roof, ${name}.`));
+    await until(() => !world.isAlive() || /done|failed/.test(String(statusOf(name))));
+    if (statusOf(name) !== 'done') throw new Error(`the job ended as ${textAt(pathOf(name))}`);
+  }
+
+  return {
+    files: new Map(),
+    prepare: () => openSection(world, section),
+    work() {
+      media.script('wavespeed', pick * 100 - Math.floor(pick * 100) < 0.3 ? 'slow' : 'ok');
+      return run(first);
+    },
+    phase: () => `${statusOf(first) ?? 'filed'}, ${charged(first) ? 'charged' : 'not charged'}`,
+    async goOn() {
+      await openSection(world, section);
+      // When a later job is done, the studio has seen the earlier one, and has run it if it was going to.
+      await run(second);
+      const library = readdirSync(join(world.project, LIBRARY, folder));
+      const gone = listOf(jsonAt(pathOf(first)).files).filter((name) => !library.includes(String(name)));
+      return [
+        ...[first, second].flatMap((name) => (charged(name) > 1 ? `${name} was paid twice` : [])),
+        ...gone.map((name) => `the paid ${name} is gone`),
+      ];
+    },
+  };
+}

@@ -1,0 +1,13 @@
+// For `npm run kills`, which is too long for the suite.
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  test: {
+    include: ['app/test/kills/play.ts', ...(process.env.KILLS_JOBS ? [] : ['app/test/kills/planted.ts'])],
+    fileParallelism: false,
+    globalSetup: 'scripts/build-first.mjs',
+    disableConsoleIntercept: true,
+    testTimeout: 0,
+    hookTimeout: 240_000,
+  },
+});

@@ -1,0 +1,114 @@
+// One person's home, data folder and project with all the doubles, in which the workspace is started and killed.
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { vi } from 'vitest';
+import { put } from '../../src/main/services/media/testing/studio.ts';
+import { addProject, newChatInProject, offerProject } from '../add-project.ts';
+import { installRealClaude } from '../doubles/claude-program.ts';
+import { startClaudeService } from '../doubles/claude-service.ts';
+import { installRealCodex, logInToCodex } from '../doubles/codex-program.ts';
+import { startCodexService } from '../doubles/codex-service.ts';
+import { startMediaService } from '../doubles/media-service.ts';
+import { DOUBLE_KEY, startProviderService } from '../doubles/provider-service.ts';
+import { tempFolder } from '../temp-folder.ts';
+import { startWorkspace, type Workspace } from '../workspace.ts';
+
+const WAIT_MS = 60_000;
+/** The chat whose studio holds the house, the film and the paid jobs. */
+export const STUDIO_CHAT = 'Atelier';
+
+export const until = <T>(fact: () => T | Promise<T>) =>
+  vi.waitUntil(fact, { timeout: WAIT_MS, interval: 150 });
+
+export async function createWorld() {
+  const folder = tempFolder('varnolt-kills-');
+  const at = (name: string) => join(folder, name);
+  const [home, data, project, fuse] = [at('home'), at('data'), at('project'), at('fuse')];
+  for (const each of [home, project, at('tmp')]) mkdirSync(each);
+  const doubles = {
+    claude: await startClaudeService(),
+    codex: await startCodexService(),
+    deepseek: await startProviderService(),
+    media: await startMediaService(),
+  };
+  installRealClaude(home, doubles.claude.url);
+  installRealCodex(home, doubles.codex.url);
+  logInToCodex(data);
+  doubles.deepseek.pointAt(data);
+  doubles.media.pointAt(data);
+  put(join(data, 'media-limits.json'), { threshold: 5, daily: 1000 });
+  const env = {
+    ...offerProject(project, { 'README.md': '# A project\n' }),
+    ...doubles.media.env,
+    TMPDIR: at('tmp'),
+    LANGUAGE: 'en',
+    KILLS_FUSE: fuse,
+    NODE_OPTIONS: `--require=${resolve('app/test/kills/fuse.cjs')}`,
+  };
+  let workspace: Workspace;
+  const armings = () => [...workspace.output().matchAll(/^fuse armed (\d+)$/gm)];
+
+  const world = {
+    ...{ folder, data, project, doubles },
+    studio: join(project, 'Студия', STUDIO_CHAT),
+    get workspace() {
+      return workspace;
+    },
+    get page() {
+      return workspace.page;
+    },
+    isAlive: () => existsSync(`/proc/${workspace.pid}`),
+
+    async start(): Promise<void> {
+      writeFileSync(fuse, '0');
+      workspace = await startWorkspace({ home, data, env });
+      workspace.page.setDefaultTimeout(WAIT_MS);
+    },
+
+    /** The workspace dies after so many more steps on the disk; with 0 it lives. Answers those since the last call. */
+    async arm(steps: number): Promise<number> {
+      const before = armings().length;
+      writeFileSync(fuse, String(steps));
+      process.kill(workspace.pid, 'SIGUSR2');
+      await until(() => armings().length > before || !world.isAlive());
+      return Number(armings().at(-1)?.[1]);
+    },
+
+    async close(): Promise<void> {
+      await workspace.stop();
+      for (const double of Object.values(doubles)) double.close();
+    },
+  };
+
+  await world.start();
+  await settleIn(world.workspace);
+  return world;
+}
+
+export type World = Awaited<ReturnType<typeof createWorld>>;
+
+/** What a person does once: the project, the keys, the mode edits, and a chat for the studio. */
+async function settleIn({ page, dialog, reload }: Workspace): Promise<void> {
+  await addProject(page);
+  for (const provider of ['deepseek', 'wavespeed'])
+    await page.evaluate((to) => window.sundrel.saveProviderKey(to.provider, to.key), {
+      provider,
+      key: DOUBLE_KEY,
+    });
+  for (const agent of ['claude', 'codex', 'deepseek']) {
+    const changed = page.evaluate((whose) => window.sundrel.permSet({ agent: whose, value: 'edits' }), agent);
+    // The page goes with the click, which the driver may take for a failure.
+    await (await dialog())
+      .locator('.btn:not(.primary)')
+      .click()
+      .catch(() => undefined);
+    await changed;
+  }
+  await newChatInProject(page, 'Claude');
+  await page.locator('.agent-col[data-agent="claude"] .input').first().fill(STUDIO_CHAT);
+  await page.keyboard.press('Enter');
+  await page.locator('.answer-foot').waitFor();
+  await page.locator('.media-head-btn').click();
+  await page.locator('[data-section="arch"]').waitFor();
+  await reload();
+}
