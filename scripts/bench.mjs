@@ -3,7 +3,11 @@ import { spawnSync } from 'node:child_process';
 import { mkdirSync, readdirSync, symlinkSync } from 'node:fs';
 import { build as bundle } from 'esbuild';
 import { build } from './build.mjs';
+import { onLoopback } from './loopback.mjs';
 import { setup } from './setup.mjs';
+
+/** An area that hangs must not keep the others from running. */
+const AREA_LIMIT_MS = 10 * 60_000;
 
 const known = readdirSync('app/bench').filter((name) => name.endsWith('.bench.ts'));
 const wanted = process.argv.slice(2).map((area) => `${area}.bench.ts`);
@@ -29,10 +33,20 @@ await bundle({
   loader: { '.css': 'empty' },
   logLevel: 'warning',
 });
-let failed = false;
-for (const name of areas) {
-  console.log(`\n${name.replace('.bench.ts', '')}`);
-  const file = `dist/bench/${name.replace(/\.ts$/, '.mjs')}`;
-  failed = spawnSync(process.execPath, ['--expose-gc', file], { stdio: 'inherit' }).status !== 0 || failed;
+
+const failed = [];
+const secondsSince = (start) => `${Math.round((performance.now() - start) / 1000)} s`;
+for (const area of areas.map((name) => name.replace('.bench.ts', ''))) {
+  console.log(`\n${area}`);
+  const start = performance.now();
+  const { command, env } = onLoopback([process.execPath, '--expose-gc', `dist/bench/${area}.bench.mjs`]);
+  const { status } = spawnSync(command[0], command.slice(1), {
+    stdio: 'inherit',
+    env,
+    timeout: AREA_LIMIT_MS,
+  });
+  if (status !== 0) failed.push(area);
+  console.log(`  (${status === 0 ? '' : 'FAILED after '}${secondsSince(start)})`);
 }
-process.exitCode = failed ? 1 : 0;
+console.log(`\nIn all ${secondsSince(0)}.${failed.length > 0 ? ` Failed: ${failed.join(', ')}.` : ''}`);
+process.exitCode = failed.length > 0 ? 1 : 0;

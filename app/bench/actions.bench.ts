@@ -13,7 +13,11 @@ import { commandAccessForTurn } from '../src/main/services/commands/controlled-c
 import { createControlledCommandActions } from '../src/main/services/commands/controlled-command-actions.ts';
 import { configure } from '../src/main/services/commands/sandbox-command-runner.ts';
 import { configureDeliveryLog } from '../src/main/services/control/control-delivery-log.ts';
-import { holdWordForStep, prepareStepPermission } from '../src/main/services/doors/control-action-throat.ts';
+import {
+  holdWordForChange,
+  holdWordForStep,
+  prepareStepPermission,
+} from '../src/main/services/doors/control-action-throat.ts';
 import { currentIntent } from '../src/main/services/doors/testing/intent.ts';
 import { init } from '../src/main/services/edits/provider-edits.ts';
 import { noteFsChange, walked } from '../src/main/services/evidence/project/project-snapshot.ts';
@@ -102,7 +106,24 @@ const judgeStep = (run: number) => {
   };
   assertDone({ ok: !prepareStepPermission(fields).requiresPermission && holdWordForStep(fields) === null });
 };
-figure('a step among 45,000 files, beside a frame', await median(100, judgeStep), FRAME_MS);
+figure('judging a step among 45,000 files, beside a frame', await median(100, judgeStep), FRAME_MS);
+
+const judged = join(root, 'rows.js');
+readMap.noteReadOutput(judged, readFileSync(judged, 'utf8'));
+const judgeEdit = (run: number) => {
+  // A text of its own for each run: recent readings are kept.
+  const [oldText, newText] = ['edition 0.', `edition ${run + 1}.`];
+  const form = {
+    oldTexts: [oldText],
+    oldLineEnd: null,
+    newText,
+    replacements: [{ oldText, newText, replaceAll: false }],
+  };
+  const change = { ...form, kind: 'EDIT', path: judged, format: 'REPLACEMENTS' } as const;
+  const word = holdWordForChange({ ...turn, steps, requestId: `e${run}`, change });
+  if (word) throw new Error(word);
+};
+figure('judging an edit of a 50 KB script there, beside a frame', await median(30, judgeEdit), FRAME_MS);
 
 for (const name of ['rows.txt', 'rows.js']) {
   const path = join(root, name);
