@@ -8,13 +8,14 @@ export interface JobIntake<Job> {
 }
 
 /**
- * Takes each job file in once, and gives the new ones that need no card.
+ * Takes each job file in once, and gives the new ones that need no card. A free one also counts as new when
+ * its agent has mended or rewritten it; nothing that is paid starts by itself a second time.
  * A card that waits follows its file: what it shows is what Do pays for.
  */
 export function mediaTakeJobs<Job>(
   section: JobIntake<Job>,
   listed: readonly MediaJobCard<Job>[],
-  needsNoCard: (entry: MediaJobCard<Job>) => unknown,
+  isFree: (entry: MediaJobCard<Job>) => unknown = () => false,
 ): MediaJobCard<Job>[] {
   const waiting = new Map(section.jobs.map((entry) => [entry.path, entry]));
   const taken = [];
@@ -22,8 +23,11 @@ export function mediaTakeJobs<Job>(
     const { path, job, quote, error, why } = entry;
     const [before, now] = [section.seenJobs.get(path), JSON.stringify([job, quote, error, why])];
     section.seenJobs.set(path, now);
-    if (before === undefined && needsNoCard(entry)) taken.push(entry);
-    else if (before === undefined || (before !== now && waiting.has(path))) waiting.set(path, entry);
+    if (before === now) continue;
+    if (isFree(entry) || (before === undefined && entry.auto)) {
+      taken.push(entry);
+      waiting.delete(path);
+    } else if (before === undefined || waiting.has(path)) waiting.set(path, entry);
   }
   section.jobs = [...waiting.values()].filter((entry) => listed.some(({ path }) => path === entry.path));
   return taken;

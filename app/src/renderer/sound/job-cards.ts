@@ -34,7 +34,7 @@ function applyDraft(H: SoundHost, { job, path }: Entry): void {
 /** Takes each job file in once, and paints the middle. */
 export function soundCheckJobs(H: SoundHost, listed: readonly Entry[]): void {
   const waited = new Set(H.snd.jobs.map(({ path }) => path));
-  for (const entry of mediaTakeJobs(H.snd, listed, ({ auto, job }) => auto || job?.draft))
+  for (const entry of mediaTakeJobs(H.snd, listed, ({ job }) => job?.draft))
     if (entry.job.draft) applyDraft(H, entry);
     else void soundRun(H, entry.job, { jobPath: entry.path });
   H.paintMain();

@@ -16,6 +16,7 @@ import {
 } from '../../shared/montage/selection-edits.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { projectBaseName } from '../state/projects.ts';
 import type { TimelineHost, Tool } from './host.ts';
 import { repaint, say, selectionChanged, settle, viewOf, vtlEdit } from './view.ts';
 import { vtlShow } from './zoom.ts';
@@ -82,8 +83,6 @@ export function vtlPut(
   return !!item;
 }
 
-export const fileName = (path: string): string => path.split(/[\\/]/).at(-1) ?? path;
-
 /** Copies dropped files, or those that the person picks, into the studio's sounds and puts them on a lane. */
 export async function vtlSoundImport(
   H: TimelineHost,
@@ -96,7 +95,7 @@ export async function vtlSoundImport(
   if (!answer.ok) return void (answer.error && flashStatus(answer.error, H.S.sheet));
   await H.videoReload();
   if (!H.live()) return;
-  const sounds = answer.files.map((path) => ({ kind: 'audio', name: fileName(path) }));
+  const sounds = answer.files.map((path) => ({ kind: 'audio', name: projectBaseName(path) }));
   vtlEdit(H, () => {
     H.V.source = false;
     return sounds.every((sound) => cutPut(H.V, sound, lane, T));

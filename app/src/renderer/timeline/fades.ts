@@ -67,11 +67,18 @@ export function vtlDuckLine(V: TimelineState, x: AudioPiece, { from, to, pps }: 
   if (!V.cut.duck || V.cut.voice.length === 0) return false;
   const width = to - from;
   const place = (second: number) => Math.round((second - x.at) * pps - from);
-  const dips = V.cut.voice
+  const voices = V.cut.voice
     .map((voice) => ({ a: place(voice.at), b: place(voice.at + cutAudioLen(V, voice)) }))
     .filter(({ a, b }) => b > 0 && a < width)
-    .sort((one, other) => one.a - other.a)
-    .map(({ a, b }) => `L${a} 6L${a + 6} 22L${Math.max(a + 6, b - 6)} 22L${b} 6`);
+    .sort((one, other) => one.a - other.a);
+  // Voices that overlap or butt keep the music down throughout.
+  const spans: typeof voices = [];
+  for (const voice of voices) {
+    const last = spans.at(-1);
+    if (last && voice.a <= last.b) last.b = Math.max(last.b, voice.b);
+    else spans.push(voice);
+  }
+  const dips = spans.map(({ a, b }) => `L${a} 6L${a + 6} 22L${Math.max(a + 6, b - 6)} 22L${b} 6`);
   const line = `M-9 6${dips.join('')}L${width + 9} 6`;
   return drawn({
     key: 'duck',

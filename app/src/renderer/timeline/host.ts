@@ -57,8 +57,6 @@ export interface TimelineHost {
   videoPaintSide(): void;
   videoSide(side: 'props' | 'ai'): void;
   videoTlFit(): void;
-  /** The handle on the timeline's top edge. */
-  videoSplitHandle(): HTMLElement | null;
   videoLabel(item: VideoFile): string;
   videoPosterLoad(item: VideoFile): void;
   videoImport(files: File[] | null, toCut: boolean): unknown;

@@ -4,6 +4,7 @@ import type { BinItem } from '../../shared/montage/put.ts';
 import { type CutItem, isCaption, isClip, type Selection } from '../../shared/montage/record.ts';
 import { cutSelect, cutSelPress, selectedItems, vtlIsSel } from '../../shared/montage/selection.ts';
 import { cutReplace } from '../../shared/montage/tracks.ts';
+import { videoVoiceKind } from '../../shared/montage/used-files.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { mediaMenu, mediaMenuClose, mediaMenuItem, mediaMenuSep } from '../media-kit/menu.ts';
@@ -44,7 +45,6 @@ export function openMenu(H: TimelineHost, anchor: HTMLElement, rows: readonly Ro
 
 type Pick = (src: BinItem) => unknown;
 const lengthOf = (seconds = 0) => (seconds ? soundTime(seconds) : '');
-const isSpoken = (kind: string) => kind === 'speech' || kind === 'record';
 
 const videoRows = (H: TimelineHost, pick: Pick, but?: string): Entry[] =>
   H.V.items
@@ -86,7 +86,7 @@ export function vtlAddMenu(H: TimelineHost, anchor: HTMLElement, lane: string): 
   const { music, items, prog } = H.V;
   const none = { hint: t('mvideo.bin.noSound') };
   if (lane === 'a1' || lane === 'a2') {
-    const rank = (kind: string) => Number(isSpoken(kind) !== (lane === 'a1'));
+    const rank = (kind: string) => Number(videoVoiceKind(kind) !== (lane === 'a1'));
     const sounds = music.toSorted((one, other) => rank(one.kind) - rank(other.kind));
     const rows = soundRows(sounds, (src) => vtlPut(H, src, lane));
     openMenu(H, anchor, [...rows, rows.length === 0 && none, ...fileRows(H, lane)]);

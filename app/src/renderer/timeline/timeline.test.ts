@@ -192,3 +192,9 @@ test.each(['pointerup', 'pointercancel'])(
     expect([V.cut.clips.length, V.cut.music[0]?.fi, V.hist.length]).toEqual([1, 1, 1]);
   },
 );
+
+test('the music’s line stays down under voices that overlap', () => {
+  const voice = [sound('one', 1, 3), sound('two', 2, 3)];
+  const { find } = open({ voice, music: [sound('song', 0, 8)] });
+  expect(find('.tl-duck path')[0]?.getAttribute('d')).toMatch(/^M-9 6L60 6L66 22L294 22L300 6L\d+ 6$/);
+});

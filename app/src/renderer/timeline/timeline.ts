@@ -52,7 +52,7 @@ function mount(H: TimelineHost, container: HTMLElement): Parts {
   view.parts ??= makeParts(H);
   const { parts, left } = view;
   if (parts.body.parentElement === container) return parts;
-  container.replaceChildren(parts.tools, parts.bar, parts.body, H.videoSplitHandle() ?? '');
+  container.replaceChildren(parts.tools, parts.bar, parts.body);
   parts.scroll.scrollLeft = left;
   view.paint = () => videoPaintTimeline(H);
   view.draw = (scrollTo) => vtlRedrawBody(H, scrollTo);

@@ -3,8 +3,9 @@ import { t, uiLocale } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { soundWav } from '../media-kit/sound-wav.ts';
+import { projectBaseName } from '../state/projects.ts';
 import { closeStream, openMicrophone } from '../voice/voice-settings.ts';
-import { fileName, vtlPut } from './actions.ts';
+import { vtlPut } from './actions.ts';
 import type { TimelineHost } from './host.ts';
 import { repaint, say } from './view.ts';
 
@@ -23,7 +24,7 @@ async function vtlRecSave(H: TimelineHost, recorded: Blob, at: number): Promise<
   await H.videoReload();
   if (!H.live()) return;
   H.V.fitNext = true;
-  vtlPut(H, { kind: 'audio', name: fileName(answer.file) }, 'a1', at);
+  vtlPut(H, { kind: 'audio', name: projectBaseName(answer.file) }, 'a1', at);
 }
 
 function record(H: TimelineHost, stream: MediaStream): void {

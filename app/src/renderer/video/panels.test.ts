@@ -263,6 +263,19 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
   expect(textsOf('.job-text > div')).toEqual(['Storm']);
 });
 
+test('a free job that its agent mends or writes anew is applied; a paid one never starts twice', () => {
+  const run = vi.fn(() => new Promise(() => {}));
+  const { H, V } = open(videoCards, TWO_CLIPS, { videoJobMark: async () => ({ ok: true }), videoRun: run });
+  const write = (ops: object[], error = '') =>
+    videoCheckJobs(H, [
+      { path: 'marks', job: { kind: 'timeline', ops }, error, alts: [] },
+      { path: 'cheap', job: { kind: 'subs', title: JSON.stringify(ops) }, auto: true, alts: [] },
+    ] as never);
+  write([], 'No operations');
+  for (const at of [1, 1, 2]) write([{ op: 'mark', at }]);
+  expect([V.cut.marks.map(({ at }) => at), V.jobs, run.mock.calls.length]).toEqual([[1, 2], [], 1]);
+});
+
 test.each([
   [900, 'The model takes 10 minutes at most'],
   [0, 'so the clip will be 30 s'],

@@ -73,8 +73,6 @@ function makeHost(S: StudioState): VideoHost {
       videoTlFit(H);
       progShow(H);
     },
-    // It stands between the panes, not inside the timeline.
-    videoSplitHandle: () => null,
 
     // The monitor
     sourcePlayer: () => (V.player?.video.isConnected ? V.player.video : null),

@@ -21,21 +21,9 @@ import { insertAfter, splitPiece } from './split.ts';
 
 export const SILENCE_KEEP = 0.15;
 
-export function cutItemSpan(V: CutFiles, _track: string, x: CutItem): { s: number; e: number; len: number } {
-  const [s, len] = [cutStart(V, x), cutItemLen(V, x)];
-  return { s, e: s + len, len };
-}
-
 /** Takes [a, b] out of an item of a lane other than V1, and closes up. */
-export function cutItemCut(
-  V: CutFiles,
-  track: string,
-  list: CutItem[],
-  x: TimedItem,
-  a: number,
-  b: number,
-): void {
-  const { s, e } = cutItemSpan(V, track, x);
+export function cutItemCut(V: CutFiles, list: CutItem[], x: TimedItem, a: number, b: number): void {
+  const [s, e] = [x.at, x.at + cutItemLen(V, x)];
   const [keepsStart, keepsEnd] = [s < a - EDGE_EPS, e > b + EDGE_EPS];
   if (e <= a + EDGE_EPS) return;
   if (s >= b - EDGE_EPS) x.at = Math.max(0, s - (b - a));
@@ -73,7 +61,7 @@ export const cutExtract = (V: CutState, from: number, to: number): boolean =>
     if (b - a <= 0.05) return false;
     if (!cutLocked(V.cut, 'v')) closeUp(V, a, b);
     for (const key of openLanes(V))
-      for (const x of cutLaneItems(V, key)) cutItemCut(V, key, cutListOf(V, key), x, a, b);
+      for (const x of cutLaneItems(V, key)) cutItemCut(V, cutListOf(V, key), x, a, b);
     return true;
   });
 

@@ -8,9 +8,6 @@ export const ordered = (a: number, b: number): TimeRange => ({ a: Math.min(a, b)
 export const isRange = (pair: TimeRange | null | undefined): boolean =>
   !!pair && Math.abs(pair.b - pair.a) >= RANGE_MIN - 1e-9;
 
-export const vtlRangeLen = ({ range }: { range?: TimeRange | null }): number =>
-  range ? Math.abs(range.b - range.a) : 0;
-
 /** The lines after the in line, the out line or (without `end`) a click was set at T. */
 export function vtlMarkSet(
   pair: TimeRange | null | undefined,

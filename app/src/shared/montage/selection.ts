@@ -1,6 +1,6 @@
 // What is selected: the main item `sel` and the others in `multi`. Selecting makes no undo step.
 import { cutAudioKeys, cutAudioOf, cutFind, cutOverKey } from './lanes.ts';
-import { cutAt, cutItemLen, cutLayout, cutStart } from './layout.ts';
+import { cutAt, cutItemLen, cutLayout } from './layout.ts';
 import { type CutFiles, type CutItem, type CutState, isClip, type Selection } from './record.ts';
 
 type Maybe = Selection | null | undefined;
@@ -84,13 +84,6 @@ export function cutSelForward(V: CutState, T: number, lane?: string | null): voi
     (!lane || sel.track === lane) && startOf(item) + cutItemLen(V, item) > T + 0.001;
   cutSelect(V, ...everyItem(V).flatMap((entry) => (later(entry) ? entry.sel : [])));
 }
-
-export function vtlStartOf(V: CutFiles, entry: Selection): number {
-  const item = cutFind(V, entry);
-  return item ? cutStart(V, item) : 0;
-}
-
-export const vtlLenOf = (V: CutFiles, _entry: Selection, item: CutItem): number => cutItemLen(V, item);
 
 export function vtlUnderHead(V: CutState): Selection | null {
   const L = cutLayout(V);

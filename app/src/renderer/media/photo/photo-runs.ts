@@ -135,8 +135,7 @@ export function mediaCards(S: StudioState): HTMLElement[] {
 
 /** Runs or shows each job file once. */
 export function mediaCheckJobs(S: StudioState, listed: readonly MediaJobCard<PhotoJob>[]): void {
-  for (const { job, path } of mediaTakeJobs(photoState(S), listed, ({ auto }) => auto))
-    void mediaRun(S, job, { jobPath: path });
+  for (const { job, path } of mediaTakeJobs(photoState(S), listed)) void mediaRun(S, job, { jobPath: path });
 }
 
 /** An element that shows the job's price once that is known. */

@@ -57,9 +57,8 @@ export function videoCheckJobs(H: VideoHost, listed: readonly Entry[]): void {
   const [{ V }, before] = [H, H.V.jobs];
   // An edit of a film that wasn't read yet would be written over it.
   const ready = listed.filter((entry) => V.cutRead || !editsFilm(entry));
-  const needsNoCard = (entry: Entry) =>
-    entry.auto || fillsForm(entry.job) || (editsFilm(entry) && !entry.error);
-  for (const entry of mediaTakeJobs(V, ready, needsNoCard)) takeUp(H, entry);
+  const isFree = (entry: Entry) => fillsForm(entry.job) || (editsFilm(entry) && !entry.error);
+  for (const entry of mediaTakeJobs(V, ready, isFree)) takeUp(H, entry);
   if (V.jobs.length !== before.length || V.jobs.some((entry, at) => entry !== before[at])) H.videoPaintMain();
 }
 
