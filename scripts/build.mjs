@@ -49,6 +49,8 @@ const SOURCES = ['app/src', 'app/data', 'app/assets', 'scripts'];
 /** The build writes it, so it is none of them. */
 const PASSPORT = 'app/data/build-info.json';
 
+const HOUSE_PHOTOS = 'app/assets/arch3d';
+
 /** The page names the files that it starts with, so that the browser asks for them together with its script. */
 function writePage({ outputs }) {
   const links = outputs['dist/renderer/page.js'].imports
@@ -158,6 +160,11 @@ export async function build() {
       minify: true,
       splitting: true,
       chunkNames: 'parts/[name]-[hash]',
+      define: {
+        ARCH3D_PHOTO_SETS: JSON.stringify(
+          existsSync(HOUSE_PHOTOS) ? readdirSync(HOUSE_PHOTOS).join('/') : '',
+        ),
+      },
       plugins: [dictionary.page, styleSheets(transform), onePartAtStart(resolve(RENDERER, 'main.ts'))],
       metafile: true,
     }).then(({ metafile }) => writePage(metafile)),

@@ -95,8 +95,9 @@ test('a full storage keeps no old montage that would be written over the film', 
 const NEWER = Array.from({ length: 500 }, (_, n) => `${n}.png`);
 
 test.each([
-  ['a video is gone', { videos: [] }, ['old.png']],
-  ['a file is still being written', { videos: [], pending: true }, ['a.mp4', 'old.png']],
+  ['a video is gone', { videos: ['b.mp4'] }, ['old.png']],
+  ['the folders are away or closed', { videos: [], photos: [] }, ['a.mp4', 'old.png']],
+  ['a file is still being written', { videos: ['b.mp4'], pending: true }, ['a.mp4', 'old.png']],
   ['the photo is older than the listed ones', { photos: ['old.png', ...NEWER] }, ['a.mp4', 'old.png']],
   ['the photo is gone from a full list', { photos: NEWER }, ['a.mp4']],
 ])('what a reload leaves of the montage when %s', async (_, change, left) => {
@@ -115,7 +116,7 @@ test.each(['videoList', 'mediaList'])('a failed %s drops nothing', async (list) 
 
 test('the answer of an overtaken reload is ignored', async () => {
   const { videoList } = bridge;
-  const without = { ...((await videoList?.()) as object), items: [] };
+  const without = { ...((await videoList?.()) as object), items: [fileOf('b.mp4')] };
   bridge.videoList = () => new Promise((answer) => setTimeout(answer, 100, without));
   const studio = openStudio();
   const overtaken = studio.videoReload();

@@ -1,7 +1,7 @@
 // Which files of the studio a montage needs, and what leaves it when one is gone.
 import { cutAllAudio } from './lanes.ts';
 import { fileNamed } from './layout.ts';
-import type { AudioPiece, Clip, Cut, CutState, OverClip } from './record.ts';
+import type { AudioPiece, Clip, Cut, CutState, OverClip, PhotoFile } from './record.ts';
 
 /** A file that the montage uses can't be moved to the trash. */
 export const videoInCut = ({ cut }: { cut: Cut }, name: string): boolean =>
@@ -16,12 +16,14 @@ export function cutPhotoNames({ clips, over }: Cut): Set<string> {
   return new Set(pictures.filter(({ image }) => image).map(({ name }) => name));
 }
 
+/** A folder that can't be read, or was moved away for a while, gives an empty list: that proves no file gone. */
+const mayExist = (files: readonly PhotoFile[], name: string) => files.length === 0 || fileNamed(files, name);
+
 /** Drops the items whose files aren't listed. It makes no undo step. */
 export function cutPrune(V: Pick<CutState, 'cut' | 'items' | 'photos' | 'music'>): void {
   const { cut } = V;
-  const hasPicture = ({ name, image }: Clip | OverClip) => fileNamed(image ? V.photos : V.items, name);
-  const hasSound = ({ name, src }: AudioPiece) =>
-    src === 'video' ? fileNamed(V.items, name) : fileNamed(V.music, name);
+  const hasPicture = ({ name, image }: Clip | OverClip) => mayExist(image ? V.photos : V.items, name);
+  const hasSound = ({ name, src }: AudioPiece) => mayExist(src === 'video' ? V.items : V.music, name);
   cut.clips = cut.clips.filter(hasPicture);
   cut.over = cut.over.filter(hasPicture);
   cut.voice = cut.voice.filter(hasSound);

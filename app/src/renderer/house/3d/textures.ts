@@ -7,6 +7,9 @@ import {
   type TextureSet,
 } from '../../../shared/house/scene/paint.ts';
 
+/** The sets that have photos, parted by slashes; the build fills it in. Asking for the others would fill the console with errors. */
+declare const ARCH3D_PHOTO_SETS: string;
+
 export interface Textures {
   map: Texture;
   normalMap: Texture;
@@ -50,11 +53,12 @@ export function arch3dTextures(set: TextureSet, anisotropy: number): Textures {
       take(tiled(texture, name === 'color'));
       for (const waiter of record.waiters) waiter();
     });
-  photo('color', (map) => {
-    Object.assign(record, { map, isPainted: false });
-    photo('normal', (texture) => Object.assign(record, { normalMap: texture }));
-    photo('rough', (texture) => Object.assign(record, { roughMap: texture }));
-  });
+  if (ARCH3D_PHOTO_SETS.split('/').includes(set))
+    photo('color', (map) => {
+      Object.assign(record, { map, isPainted: false });
+      photo('normal', (texture) => Object.assign(record, { normalMap: texture }));
+      photo('rough', (texture) => Object.assign(record, { roughMap: texture }));
+    });
   arch3dTexCache.set(set, record);
   return record;
 }
