@@ -18,7 +18,7 @@ export const MCP_CATALOG_CATS = [
   'computer',
 ];
 
-/** These run code and get keys: an address lies on the vendor's own domain, a package comes from its repository. */
+/** These run code and get keys: an address lies on the vendor's own domain, a package comes from its repository or scope. */
 export interface McpCatalogEntry {
   readonly id: string;
   readonly cat: string;

@@ -180,6 +180,11 @@ export const mcpCatalogStrings: Strings = {
     en: "Look at a site's deployments and learn from the logs why one failed.",
     hy: 'Դիտել կայքի հրապարակումները և մատյաններից պարզել ձախողման պատճառը։',
   },
+  'mcp.d.netlify': {
+    ru: 'Создать сайт, опубликовать его, поправить переменные окружения и формы.',
+    en: 'Create a site, deploy it, and change its environment variables and forms.',
+    hy: 'Ստեղծել կայք, հրապարակել այն, փոխել դրա միջավայրի փոփոխականներն ու ձևերը։',
+  },
   'mcp.d.webflow': {
     ru: 'Поправить страницы и записи CMS своего сайта и опубликовать его.',
     en: "Edit your site's pages and CMS items, and publish it.",
@@ -189,6 +194,11 @@ export const mcpCatalogStrings: Strings = {
     ru: 'Изменить товары, записи на услуги и блог своего сайта.',
     en: "Change your site's products, bookings and blog.",
     hy: 'Փոխել ձեր կայքի ապրանքները, ամրագրումները և բլոգը։',
+  },
+  'mcp.d.shopify': {
+    ru: 'Найти ответ в документации для разработчиков, проверить запрос к API или тему магазина.',
+    en: "Search the developer documentation, and check an API query or a shop's theme.",
+    hy: 'Որոնել մշակողների փաստաթղթերում, ստուգել API հարցումը կամ խանութի թեման։',
   },
   'mcp.d.stripe': {
     ru: 'Найти платёж или клиента, создать товар, счёт или ссылку на оплату.',
