@@ -103,6 +103,8 @@ export interface ProviderUsage {
   readonly cached?: number;
   readonly window?: number;
   readonly bill?: ProviderBill;
+  /** The model that was paid, when it is not the window's own. */
+  readonly model?: string;
 }
 
 /** What only the models by key and the media services send. Their `error` is followed by a `done`. */

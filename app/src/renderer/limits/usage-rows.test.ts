@@ -50,6 +50,12 @@ test.each([
   expect(spent).toEqual(counts ? [{ ...row, specialistsOn: 1, specialistIds: ['law'] }] : []);
 });
 
+test('a turn that another model answered is priced as that model', () => {
+  const event = { id: 't', type: 'done', usage: { used: 10, model: 'search' } } as const;
+  recordUsageFromPending({ agent: 'gpt', usageMeta: chat } as PendingClaude, event);
+  expect(spent).toMatchObject([{ model: 'search' }]);
+});
+
 test('a paid compaction has a row of its own, sound that never came has none', () => {
   const billing = { id: 't', type: 'billing', usage: { used: 10 } } as const;
   recordUsageFromPending({ agent: 'deepseek', usageMeta: chat } as PendingClaude, billing);

@@ -74,7 +74,8 @@ export function recordUsageFromPending(
   }
   const usage = countsOf(turn, data);
   const route = data.type === 'billing' ? 'compaction' : 'chat';
-  if (usage) void recordUsage({ engine: agent, model, type, route, ...specialists(), usage });
+  const paid = ('usage' in data && data.usage?.model) || model;
+  if (usage) void recordUsage({ engine: agent, model: paid, type, route, ...specialists(), usage });
 }
 
 function countsOf(

@@ -1,12 +1,12 @@
 // A turn with web search: one request, the whole answer, and its sources listed under it.
 import type { ProviderUsage } from '../../../../shared/codex-stream.ts';
-import { recordOf } from '../../../../shared/values.ts';
+import { recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import type { ProviderRecord } from '../contract.ts';
 import { providerFetchWithRetry, readJsonCapped, retryNotes } from '../provider-net.ts';
 import { throwIfFailed } from '../turn/chat-request.ts';
 import { deliverFinal } from '../turn/final-answer.ts';
-import { masked, type ProviderTurn, TurnFailure } from '../turn/provider-turn.ts';
+import { billSearch, masked, type ProviderTurn, TurnFailure, usageOf } from '../turn/provider-turn.ts';
 import { SEARCH_PROTOCOLS, type SearchMode } from './search-protocols.ts';
 import { sourcesBlock } from './sources.ts';
 
@@ -36,7 +36,13 @@ export async function providerSearchTurn(
   send({ type: 'tool_done', toolId, ok: true });
   const { text, sources, counts } = SEARCH_PROTOCOLS[mode].read(answer);
   deliverFinal(turn, (text || t('main.prov.emptyAnswer')) + sourcesBlock(sources), { phase: 'SEARCH_FINAL' });
-  return counts?.used ? { ...counts, window: turn.capabilities.contextWindow } : undefined;
+  if (!counts?.used) return undefined;
+  if (mode !== 'search-model') return { ...counts, window: turn.capabilities.contextWindow };
+  // The search model has prices of its own, and a fee for each request.
+  turn.lastUsage = answer.usage;
+  turn.paidModel = textOf(cfg.searchModel);
+  billSearch(turn);
+  return usageOf(turn);
 }
 
 async function search(turn: ProviderTurn, mode: SearchMode): Promise<Readonly<Record<string, unknown>>> {

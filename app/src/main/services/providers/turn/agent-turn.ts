@@ -80,6 +80,8 @@ async function requestOutput(turn: ProviderTurn, input: readonly object[], tools
     completion_tokens: written,
     prompt_tokens_details: { cached_tokens: cached },
   };
+  // This address names a model with its maker in front.
+  turn.paidModel = textOf(cfg.agentModel).replace(/^.*\//, '');
   addRoundUsage(bill, turn.lastUsage);
   bill.searches = (bill.searches ?? 0) + output.filter(({ type }) => type === 'search_results').length;
   throwIfFailed(turn, answer);

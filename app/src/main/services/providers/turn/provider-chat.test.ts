@@ -265,6 +265,20 @@ test('Perplexity gives a source for each footnote, and goes by its agent address
   });
 });
 
+test.each([
+  ['openai', 'News', { model: 'gpt-6-sol', webSearch: true }, 'gpt-5-search-api'],
+  ['perplexity', 'News', { model: 'sonar-pro' }, undefined],
+  ['perplexity', 'News @@retired', { model: 'sonar-pro' }, 'sonar'],
+])(
+  'a search of %s ("%s") is billed with its fee, to the model that answered',
+  async (provider, prompt, opts, model) => {
+    const { ask } = await openProviderWindow();
+    const done = (await ask(provider, prompt, { opts })).events.at(-1);
+    const usage = done?.type === 'done' ? done.usage : undefined;
+    expect([usage?.model, usage?.bill]).toMatchObject([model, { output: 10, searches: 1 }]);
+  },
+);
+
 test('one question for the text buttons', async () => {
   await openProviderWindow();
   expect(await runDeepseekOnce(say(` Better ${DOUBLE_KEY} `))).toEqual({ ok: true, text: 'Better [key]***' });

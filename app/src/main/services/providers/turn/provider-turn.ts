@@ -8,7 +8,7 @@ import type { PageHandle } from '../../../core/shell-types.ts';
 import type { UserSource } from '../../tasks/contract/task-contract.ts';
 import type { Message } from '../chat-messages.ts';
 import type { Capabilities, FileMode, ProviderRecord } from '../contract.ts';
-import { type Bill, openaiUsageDone } from '../provider-net.ts';
+import { addRoundUsage, type Bill, openaiUsageDone } from '../provider-net.ts';
 import type { IdleWatch } from './idle-watch.ts';
 
 type WithoutId<Event> = Event extends { readonly id: string } ? Omit<Event, 'id'> : never;
@@ -50,6 +50,8 @@ export interface ProviderTurn {
   readonly bill: Bill;
   /** Of the last request, in the chat protocol's form. */
   lastUsage?: unknown;
+  /** The model that answers on this road, when it is not the window's. */
+  paidModel?: string;
 }
 
 /** A failure that is already in the person's words. `status` and `body` are those of a refused request. */
@@ -63,8 +65,21 @@ export class TurnFailure extends Error {
   }
 }
 
-export const usageOf = (turn: ProviderTurn): ProviderUsage | undefined =>
-  openaiUsageDone(turn.lastUsage, turn.capabilities.contextWindow, turn.bill);
+export function usageOf({
+  lastUsage,
+  capabilities,
+  bill,
+  paidModel,
+}: ProviderTurn): ProviderUsage | undefined {
+  const usage = openaiUsageDone(lastUsage, capabilities.contextWindow, bill);
+  return usage && paidModel ? { ...usage, model: paidModel } : usage;
+}
+
+/** Counts the turn's one request together with the provider's fee for its search. */
+export function billSearch({ bill, lastUsage }: ProviderTurn): void {
+  addRoundUsage(bill, lastUsage);
+  bill.searches = 1;
+}
 
 /** The turn's own key may have a form that the masking doesn't know. */
 export const masked = (text: string, key: string): string => redactSecrets(redactKnownSecret(text, key));

@@ -5,7 +5,7 @@ import { makeStreamRedactor, redactKnownSecret } from '../../../core/safe/index.
 import { observeStreamedAnswer } from '../../control/control-answer-road.ts';
 import { followSources } from '../search/provider-perplexity.ts';
 import { requestReply } from './chat-request.ts';
-import { masked, type ProviderTurn, TurnFailure, usageOf } from './provider-turn.ts';
+import { billSearch, masked, type ProviderTurn, TurnFailure, usageOf } from './provider-turn.ts';
 
 /** A turn without tools: the person reads the answer while it is written. */
 export async function streamedChat(turn: ProviderTurn): Promise<ProviderUsage | undefined> {
@@ -38,6 +38,7 @@ export async function streamedChat(turn: ProviderTurn): Promise<ProviderUsage | 
     onPause: showArrived,
   }).finally(showArrived);
   show(redactor.flush());
+  if (sources) billSearch(turn);
   if (!shown.trim()) throw new TurnFailure(t('main.prov.emptyAnswer'));
   sources?.sendAll();
   if (reply.isCut) send({ type: 'note', text: t('main.prov.cutByLimit') });
