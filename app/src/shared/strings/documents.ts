@@ -16,6 +16,16 @@ export const documentsStrings: Strings = {
     en: "this format can't be read; save the document as DOCX or PDF.",
     hy: 'այս ձևաչափը չի կարդացվում․ պահպանեք որպես DOCX կամ PDF։',
   },
+  'main.doc.overQuota': {
+    ru: 'за один раз можно приложить не больше {mb} МБ. Приложите его отдельно.',
+    en: 'at most {mb} MB can be attached at once. Attach it separately.',
+    hy: 'միանգամից կարելի է կցել առավելագույնը {mb} ՄԲ։ Կցեք այն առանձին։',
+  },
+  'main.doc.notAttached': {
+    ru: 'не удалось прочитать или скопировать файл. Проверьте права на него и место на диске.',
+    en: 'the file could not be read or copied. Check its permissions and the free disk space.',
+    hy: 'չհաջողվեց կարդալ կամ պատճենել ֆայլը։ Ստուգեք դրա թույլտվություններն ու սկավառակի ազատ տեղը։',
+  },
   'main.doc.overLimit': {
     ru: 'файл больше {mb} МБ.',
     en: 'the file is larger than {mb} MB.',

@@ -3,6 +3,7 @@ import { basename, extname, join } from 'node:path';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
+import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { opensSecretFile } from '../../core/safe/index.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
@@ -33,14 +34,11 @@ export async function attachmentsFromPaths(
     const name = basename(path);
     const extension = extname(path).toLowerCase();
     if (opensSecretFile(path)) refused.push(name);
-    else if (ATTACH_TEXT_EXT.includes(extension)) records.push(...textOf(path, name));
+    else if (ATTACH_TEXT_EXT.includes(extension)) records.push(textOf(path, name));
     else if (docReaders && isDocExt(extension)) {
       const read = await extractDocText(docReaders, path);
       records.push(read.ok ? textRecord(name, read.content) : { name, kind: 'doc-error', error: read.error });
-    } else {
-      const copied = copy(path, name);
-      if (copied) records.push({ name, kind: imageMime(path) ? 'image' : 'file', path: copied });
-    }
+    } else records.push(copy(path, name));
   }
   if (refused.length > 0) await tellRefused(refused);
   return records;
@@ -51,17 +49,24 @@ function textRecord(name: string, text: string): AttachmentRecord {
   return { name, kind: 'text', content, truncated };
 }
 
-function textOf(path: string, name: string): AttachmentRecord[] {
+/** The composer names the file with its reason: none goes missing in silence. */
+const leftOut = (name: string, key: string, bytes = 0): AttachmentRecord => ({
+  name,
+  kind: 'doc-error',
+  error: t(key, { mb: bytes / 1024 / 1024 }),
+});
+
+function textOf(path: string, name: string): AttachmentRecord {
   try {
-    return [textRecord(name, readHeadSync(path, TEXT_READ_MAX_BYTES))];
+    return textRecord(name, readHeadSync(path, TEXT_READ_MAX_BYTES));
   } catch (error) {
     warn('attach text:', messageOf(error));
-    return [];
+    return leftOut(name, 'main.doc.notAttached');
   }
 }
 
 /** Copies into the uploads folder within one call's quota. */
-function copier(): (path: string, name: string) => string | undefined {
+function copier(): (path: string, name: string) => AttachmentRecord {
   let copies = 0;
   let copiedBytes = 0;
   return (path, name) => {
@@ -69,7 +74,9 @@ function copier(): (path: string, name: string) => string | undefined {
       const { size } = statSync(path);
       if (size > COPY_MAX_BYTES || copiedBytes + size > COPY_QUOTA_BYTES) {
         warn('attach copy: file over the size cap or the pick quota is spent —', name);
-        return undefined;
+        return size > COPY_MAX_BYTES
+          ? leftOut(name, 'main.doc.overLimit', COPY_MAX_BYTES)
+          : leftOut(name, 'main.doc.overQuota', COPY_QUOTA_BYTES);
       }
       const copyTo = () => join(ensureUploadsDir(), `${Date.now()}_${copies++}_${safeName(name)}`);
       let target = copyTo();
@@ -77,10 +84,10 @@ function copier(): (path: string, name: string) => string | undefined {
       while (existsSync(target)) target = copyTo();
       copyFileSync(path, target);
       copiedBytes += size;
-      return target;
+      return { name, kind: imageMime(path) ? 'image' : 'file', path: target };
     } catch (error) {
       warn('attach copy:', messageOf(error));
-      return undefined;
+      return leftOut(name, 'main.doc.notAttached');
     }
   };
 }

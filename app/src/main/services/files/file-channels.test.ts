@@ -190,6 +190,11 @@ test('attachments: text inside, the rest as copies, secrets named and left out',
   expect(told).toMatchObject([{ detail: 'notes.txt' }]);
   expect(await ask('attachDropped', [outside])).toMatchObject([{ name: 'x.zip', kind: 'file' }]);
 
+  truncateSync(outside, 100 * 1024 * 1024 + 1);
+  expect(await ask('attachDropped', [outside])).toEqual([
+    { name: 'x.zip', kind: 'doc-error', error: t('main.doc.overLimit', { mb: 100 }) },
+  ]);
+
   writeFileSync(project('sub', 'b.png'), 'another');
   const now = vi.spyOn(Date, 'now').mockReturnValue(1);
   const given = [project('b.png'), project('sub', 'b.png')].map((path) => ask('attachPaths', [path]));

@@ -21,7 +21,9 @@ export async function pickAttachments(col: HTMLElement, kind: 'image' | 'file'):
     .attachFile(kind, attachOptionsOf(col))
     .catch(() => []);
   const picturesOnly = kind === 'image' && col.dataset.agent === 'codex';
-  await addAttachments(col, picturesOnly ? picked.filter((record) => record.kind === 'image') : picked);
+  const isWanted = (record: AttachmentRecord) =>
+    !picturesOnly || ['image', 'doc-error'].includes(record.kind);
+  await addAttachments(col, picked.filter(isWanted));
 }
 
 /** Adds to the window's next message what its model can take, and names each file that it can't. */
