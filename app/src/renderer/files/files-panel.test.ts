@@ -5,6 +5,7 @@ import { loadProjectsList, projects } from '../state/projects.ts';
 import { forgetCalls, playCalls } from '../state/testing/play-calls.ts';
 import { buildCodeView, fileKind, looksLikeSecret } from './file-kinds.ts';
 import { onFsChangedApply, renderProjects } from './files-panel.ts';
+import { refreshProjectsAvailability } from './project-availability.ts';
 import { createTreeMarks } from './tree-marks.ts';
 
 let disk: Record<string, string[]>;
@@ -83,6 +84,19 @@ test('a project that is off is not read until it is switched on; pinning changes
   document.querySelector<HTMLElement>('#folder-tree .btn')?.click();
   expect(setProjects).toHaveBeenCalledWith(['/first', '/w/p'], ['/first', '/w/p']);
   await expect.poll(shown).toEqual(['src', 'shut']);
+});
+
+test('a project whose folder comes back is active again by itself, also with its tree closed', async () => {
+  let exists = false;
+  Object.assign(window.sundrel, { pathExists: async () => ({ ok: true, exists }) });
+  open([{ path: '/w/p', enabled: true }]);
+  await refreshProjectsAvailability();
+  expect(document.querySelector('.proj.broken .proj-warn')?.textContent).toBe('not found');
+  setProjects.mockClear();
+  exists = true;
+  await refreshProjectsAvailability();
+  expect(document.querySelector('.proj.broken, .proj-warn')).toBeNull();
+  expect(setProjects.mock.calls).toEqual([[['/w/p'], ['/w/p']]]);
 });
 
 test('marks colour a file and the folders above it, also in rows that come later, and lead to the second place', async () => {

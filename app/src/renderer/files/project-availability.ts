@@ -3,7 +3,7 @@ import { oneAtATime } from '../../shared/one-at-a-time.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { projectAt } from '../state/projects.ts';
+import { projectAt, saveProjectsList } from '../state/projects.ts';
 import { isAtOrBelow, refreshOpenDirs } from './file-tree.ts';
 
 const missing = new Set<string>();
@@ -35,6 +35,8 @@ async function recheck(item: HTMLElement): Promise<void> {
   if (!answer?.ok || !item.isConnected || answer.exists !== missing.has(path)) return;
   if (answer.exists) {
     missing.delete(path);
+    // While it was away it lost its watcher, and perhaps its place among the agents' folders.
+    if (projectAt(path)?.enabled) void saveProjectsList();
     refreshOpenDirs((open) => isAtOrBelow(open, path));
   } else missing.add(path);
   showAvailability(item);

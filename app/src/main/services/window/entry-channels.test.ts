@@ -17,6 +17,7 @@ afterEach(() => void vi.unstubAllEnvs());
 function open(answer = 'Rewrite the message below.\n\nA cat in a hat') {
   const handlers = new Map<string, (event: Event, ...args: unknown[]) => unknown>();
   const enabled: (readonly string[])[] = [];
+  const remembered: unknown[] = [];
   const asked: string[] = [];
   let picked: string | undefined;
   register<Event>(
@@ -33,6 +34,7 @@ function open(answer = 'Rewrite the message below.\n\nA cat in a hat') {
         rejected: (paths as string[]).filter((path) => path.includes('never')),
       }),
       enableRoots: (roots) => enabled.push(roots),
+      rememberProjects: (paths) => void remembered.push(paths),
       fallbackDir: '/safe',
       promptInstruction: (mode, text) => (mode === 'prompt' ? `make: ${text}` : undefined),
       runOnce: async (instruction) => {
@@ -42,8 +44,15 @@ function open(answer = 'Rewrite the message below.\n\nA cat in a hat') {
     },
   );
   const call = (channel: string, ...args: unknown[]) => handlers.get(channel)?.(own, ...args);
-  return { call, handlers, enabled, asked, pick: (path: string | undefined) => (picked = path) };
+  return { call, handlers, enabled, remembered, asked, pick: (path: string | undefined) => (picked = path) };
 }
+
+test('the list of all projects is not replaced by a call that names only the enabled ones', () => {
+  const { call, remembered } = open();
+  call('projects:set', ['/on'], ['/on', '/off']);
+  call('projects:set', ['/on']);
+  expect(remembered).toEqual([['/on', '/off']]);
+});
 
 test('only approved folders that exist are enabled; without one the fallback folder serves', () => {
   const { call, enabled, handlers } = open();

@@ -46,7 +46,8 @@ export function register<Event extends { readonly sender: { readonly session?: S
       if (rejected.length > 0) warn(`[projects:set] пути не одобрены, отклонены: ${rejected.join(', ')}`);
       const roots = accepted.filter(isFolder);
       deps.enableRoots(roots);
-      deps.rememberProjects?.(allPaths ?? paths);
+      // A tree that is listed names only the enabled projects; the phone's list holds the others too.
+      if (allPaths) deps.rememberProjects?.(allPaths);
       const [projectDir = deps.fallbackDir, ...extra] = roots;
       return { ok: true, projectDir, extra } as const;
     },
