@@ -266,6 +266,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   const before = videos();
   await hands.button('build').click();
   await page.locator('.vid-info-head', { hasText: 'film · 0:04' }).waitFor({ timeout: 120_000 });
+  await tile().first().locator('img').waitFor();
   await workspace.shot('video-film');
   const film = join(project, LIBRARY, videos().find((name) => !before.includes(name)) ?? '');
   const [built] = framesOf(film, 'select=eq(n\\,90)');

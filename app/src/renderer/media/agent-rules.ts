@@ -1,21 +1,9 @@
 // What agents are told about ordering pictures, sounds and videos.
-import { MEDIA_FOLDERS } from '../../shared/media/names.ts';
 import type { Section } from '../../shared/media/runs.ts';
 import { timelineRules } from '../../shared/montage/agent-rules.ts';
 import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { JOB_EXAMPLES } from './job-examples.ts';
-
-const { media, jobs, shared, sound, video } = MEDIA_FOLDERS;
-
-/** Each section's folder below a studio, or below the project's library. */
-const HOMES: Readonly<Record<Section, string>> = {
-  photo: media,
-  sound: `${media}/${sound}`,
-  video: `${media}/${video}`,
-};
-
-export const jobsFolder = (dir: string, section: Section): string => `${dir}/${HOMES[section]}/${jobs}`;
 
 /** The models with their prices, as they are now. Each line begins with two spaces. */
 export async function mediaGuideRules(): Promise<string[]> {
@@ -34,9 +22,14 @@ export async function mediaGuideRules(): Promise<string[]> {
 }
 
 export async function studioMediaRules(dir: string): Promise<string[]> {
+  const names = sundrel().mediaNames();
+  if (!names) return [];
+  const { media, jobs, shared, sound, video } = names.folders;
+  // Each section's folder below a studio, or below the project's library.
+  const homes = { photo: media, sound: `${media}/${sound}`, video: `${media}/${video}` };
   const library = dir.replace(/[^/\\]+$/, shared);
   const sectionLines = (section: Section, name: string) => [
-    `- ${name} jobs go into \`${jobsFolder(dir, section)}\`; the library is \`${library}/${HOMES[section]}\`.`,
+    `- ${name} jobs go into \`${dir}/${homes[section]}/${jobs}\`; the library is \`${library}/${homes[section]}\`.`,
     ...JOB_EXAMPLES.filter((example) => example.section === section).map(
       ({ about, job }) => `- ${about}. Example: ${JSON.stringify(job)}`,
     ),

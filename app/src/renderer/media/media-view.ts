@@ -29,7 +29,7 @@ import {
   mediaState,
   type SectionName,
 } from './media-state.ts';
-import { hasMediaSection, loadedSections, loadMediaSection } from './section-table.ts';
+import { loadedSections, loadMediaSection } from './section-table.ts';
 
 const CHAT_WIDTH = 372;
 const FS_PAUSE_MS = 250;
@@ -89,7 +89,7 @@ export async function mediaShow(S: StudioState, section: SectionName): Promise<v
 
 /** The tab strip; over a document, `at` is that document's section. */
 export function mediaSections(S: StudioState, at: SectionName = mediaState(S).section): HTMLElement {
-  const tabs = MEDIA_SECTIONS.filter(hasMediaSection).map((section) => {
+  const tabs = MEDIA_SECTIONS.map((section) => {
     const tab = focusKey(
       button('', () => void mediaShow(S, section), t(`mstudio.sec.${section}`)),
       section,

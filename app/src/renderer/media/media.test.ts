@@ -36,7 +36,7 @@ const jobOf = (name: string, more: object = {}) => ({
   ...more,
 });
 
-async function openPhoto(items: object[]) {
+async function openPhoto(items: object[], methods: object = {}) {
   const listing = {
     ok: true,
     items,
@@ -52,6 +52,7 @@ async function openPhoto(items: object[]) {
     mediaList,
     mediaQuote: async () => ({ ok: false }),
     onMediaProgress: () => () => {},
+    ...methods,
   });
   const S = (await openStudio(col, null, 'media')) as StudioState;
   await vi.waitUntil(() => one('.photo-canvas'), 20_000);
@@ -64,6 +65,14 @@ function type(text: string): HTMLInputElement {
   field.dispatchEvent(new Event('input'));
   return field;
 }
+
+test('a photo that is too large to be read whole is shown by its large copy', async () => {
+  await openPhoto([picture('huge.png')], {
+    readFile: async () => ({ ok: false }),
+    mediaThumb: async (_path: string, full?: boolean) => ({ url: full ? 'data:,large' : 'data:,tile' }),
+  });
+  await expect.poll(() => one<HTMLImageElement>('.photo-img')?.src).toBe('data:,large');
+});
 
 test("an agent's job runs once, and leaves the person's description, caret and focus alone", async () => {
   const { mediaRun, change } = await openPhoto([picture('a.png')]);

@@ -54,8 +54,6 @@ export const loadedSections = new Map<SectionName, MediaSection>();
 export const addMediaSection = (name: SectionName, load: () => Promise<MediaSection>): void =>
   void loaders.set(name, load);
 
-export const hasMediaSection = (name: SectionName): boolean => loaders.has(name);
-
 export async function loadMediaSection(name: SectionName): Promise<MediaSection | undefined> {
   const section = await loaders.get(name)?.();
   if (section) loadedSections.set(name, section);

@@ -1,4 +1,5 @@
 // The photo section of a studio, and what the owner and the agents learn of prices. `dir` is a chat's studio folder.
+import type { MediaNames } from '../media/names.ts';
 import type { PhotoJob, PhotoListing, PhotoRunResult } from '../media/photo.ts';
 import type { MediaGuide, OwnerPrices, OwnerProviders, ProviderSwitches } from '../media/price-lists.ts';
 import type {
@@ -11,7 +12,7 @@ import type {
   RunOptions,
   SpendLimitsPatch,
 } from '../media/runs.ts';
-import { BARE_NO, event, invoke } from './contract.ts';
+import { BARE_NO, event, invoke, now } from './contract.ts';
 
 type Refs = { readonly refs: readonly LibraryFile[] };
 type PhotoQuote = Quote & { readonly refs: number; readonly spend: MediaSpendState };
@@ -19,6 +20,7 @@ type PhotoQuote = Quote & { readonly refs: number; readonly spend: MediaSpendSta
 const NOTHING = { foreign: null };
 
 export const mediaBridge = {
+  mediaNames: now<[], MediaNames | null>('media:names', NOTHING),
   mediaList: invoke<[dir: string], MediaAnswer<PhotoListing>>('media:list', BARE_NO),
   mediaQuote: invoke<[dir: string, job: Partial<PhotoJob>], MediaAnswer<PhotoQuote>>('media:quote', BARE_NO),
   mediaRun: invoke<[id: string, dir: string, job: Partial<PhotoJob>, options?: RunOptions], PhotoRunResult>(

@@ -4,6 +4,7 @@ import { ask } from '../../base/ask.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
+import { answerOf } from '../../base/setting-row.ts';
 import { sizeWatch } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
@@ -46,8 +47,13 @@ async function load(P: PhotoState, view: PhotoView, path: string): Promise<void>
     placeView(P);
   });
   const file = await ask(() => sundrel().readFile(path));
+  // An own photo may be larger than the files that a page is handed whole: its large copy is shown then.
+  const url =
+    file.ok && file.kind === 'image'
+      ? file.dataUrl
+      : (await answerOf(() => sundrel().mediaThumb(path, true)))?.url;
   if (P.view !== view) return;
-  if (file.ok && file.kind === 'image') img.src = file.dataUrl;
+  if (url) img.src = url;
   else fail();
 }
 

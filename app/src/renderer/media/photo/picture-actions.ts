@@ -15,7 +15,7 @@ import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint } from '../media-view.ts';
-import { hasMediaSection, loadMediaSection } from '../section-table.ts';
+import { loadMediaSection } from '../section-table.ts';
 import { FORMATS, mediaFormatName } from './formats.ts';
 import { mediaRun, reloadPhoto } from './photo-runs.ts';
 import { choosePicture, mediaBusy, type PhotoOrder, photoState } from './photo-state.ts';
@@ -134,9 +134,7 @@ export function mediaActions(S: StudioState, item: PhotoItem): HTMLElement {
     fix,
     compare,
     el('span', 'spacer'),
-    hasMediaSection('video')
-      ? Object.assign(action('toCut', toCut), { title: t('mstudio.act.toCutHint') })
-      : '',
+    Object.assign(action('toCut', toCut), { title: t('mstudio.act.toCutHint') }),
     planIconBtn('', svgIcon(STUDIO_ICON.download), t('common.save'), () => void saveAs(S, item)),
     remove,
   );

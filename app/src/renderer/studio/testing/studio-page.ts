@@ -1,6 +1,7 @@
 // A page with one chat that has a studio, and a main process that a test plays.
 import { onTestFinished } from 'vitest';
 import type { FsChange } from '../../../shared/channels/files.ts';
+import { MEDIA_NAMES } from '../../../shared/media/names.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { MEDIA_SECTIONS } from '../../media/media-state.ts';
 import { startMedia } from '../../media/start.ts';
@@ -33,6 +34,7 @@ export function openStudioPage(methods: object = {}) {
       listeners.add(listen);
       return () => listeners.delete(listen);
     },
+    mediaNames: () => MEDIA_NAMES,
     studioList: async () => ({
       ok: true,
       docs: [...disk].map(([path, { mtimeMs }]) => ({

@@ -1,6 +1,6 @@
 // The photo section of a studio, on its channels.
 import { mediaBridge } from '../../../../shared/channels/media.ts';
-import { IMG_RE, MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
+import { IMG_RE, MEDIA_FOLDERS, MEDIA_NAMES } from '../../../../shared/media/names.ts';
 import { type MediaItemMeta, type PhotoListing, REFS_MAX } from '../../../../shared/media/photo.ts';
 import type { MediaAnswer, MediaRefusal } from '../../../../shared/media/runs.ts';
 import { isRecord } from '../../../../shared/values.ts';
@@ -71,6 +71,7 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
     okStudio(dir) && okImage(file) && inDir(file, dirsOf(dir)[folder]) ? desk.trash(file) : NO;
 
   serve(registry, mediaBridge, {
+    mediaNames: () => MEDIA_NAMES,
     mediaList: (_event, dir) => withDirs(dir, (d) => inOneLook(() => listing(dir, d))),
     mediaQuote(_event, dir, job) {
       if (!okStudio(dir)) return NO;
