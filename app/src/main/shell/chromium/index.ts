@@ -1,11 +1,14 @@
 import { join } from 'node:path';
 import { bridge } from '../../../shared/channels/index.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
+import { warn } from '../../core/log.ts';
 import type { Window, WindowOptions } from '../../core/shell-types.ts';
 import { Channels } from '../channels.ts';
 import { openExternal, openPath, showItemInFolder } from '../linux/open-external.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
 import { trashItem } from '../linux/trash.ts';
+import { ICON_PIXELS, keepWindowIcons } from '../linux/window-icon.ts';
 import { programPlaces } from '../program.ts';
 import { BrowserEnded, tellStartFailure } from '../start-failure.ts';
 import { nodeWorkers } from '../workers.ts';
@@ -68,7 +71,20 @@ export async function createChromiumShell(options: ChromiumOptions & Begun) {
       fileAddress: origin.fileAddress,
       prepare: (page, target) => injection.refresh(target, (channel) => answerNow(channels, page, channel)),
       call: (page, message) => void receiveCall(channels, page, message),
-    });
+    }).on('alive', giveIcons);
+
+  /** Begun by the first page that has loaded: it draws the icon. */
+  let icons: ReturnType<typeof keepWindowIcons> | undefined;
+  const giveIcons = () =>
+    void icons?.then((give) => give?.()).catch((error) => warn('[icon]', messageOf(error)));
+  const drawIcon = (contents: Contents) => {
+    icons ??= contents.evaluate(ICON_PIXELS).then(
+      (pixels) => keepWindowIcons(env, pixels as number[]),
+      // The page went away meanwhile: the next one draws it.
+      () => (icons = undefined),
+    );
+    giveIcons();
+  };
 
   const keep = (window: ChromiumWindow): ChromiumWindow => {
     windows.add(window);
@@ -110,6 +126,7 @@ export async function createChromiumShell(options: ChromiumOptions & Begun) {
       host.openPage(contents, options.webPreferences?.preload !== undefined);
       super(contents, host, origin, options);
       keep(this);
+      if (!headless) contents.on('did-finish-load', () => drawIcon(contents));
       if (devtools) contents.once('did-finish-load', () => void announce());
     }
   }

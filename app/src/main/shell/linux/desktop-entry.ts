@@ -41,7 +41,7 @@ export function handleLinks(scheme: string, command: readonly string[]): boolean
   }
 }
 
-/** The browser gives a window only a 16 px icon. A desktop takes the full one from the entry that names the window's class. */
+/** Docks, and every desktop on Wayland, take a window's icon from the entry that names the window's class. */
 export function lendIcon(icon: string, command: readonly string[]): void {
   const lines = [execLine(command), `Icon=${icon}`, 'StartupWMClass=varnolt', 'NoDisplay=true'];
   writeDesktopEntry(join(applications(), 'varnolt.desktop'), lines);

@@ -17,6 +17,11 @@ export async function windowByTitle(title: string): Promise<string> {
   throw new Error('No such window on this screen');
 }
 
+export async function windowsOfClass(name: string): Promise<number[]> {
+  const found = await run('xdotool', ['search', '--class', `^${name}$`]).catch(() => ({ stdout: '' }));
+  return found.stdout.split('\n').filter(Boolean).map(Number);
+}
+
 /** Puts a window above the others and leaves the focus where it is. */
 export async function raiseWindow(id: string): Promise<void> {
   await run('xdotool', ['windowraise', id]);
