@@ -1,23 +1,46 @@
-// Every project with every agent in both modes. `npm run day` plays it, and prints the table at the end.
+// Every project with every agent in both modes, and the harm in every mode. `npm run day` plays it and prints the tables.
 import { afterAll, expect, test } from 'vitest';
+import { playBadDay } from './bad-day.ts';
 import { WORKERS } from './desk.ts';
 import { PROJECTS, type ProjectName } from './projects.ts';
 import { playWorkday } from './workday.ts';
 
-const rows: (string | number)[][] = [];
+type Row = (string | number)[];
+const work: Row[] = [];
+const harm: Row[] = [];
 
 for (const [first, project] of (Object.keys(PROJECTS) as ProjectName[]).entries())
   for (const [second, worker] of WORKERS.entries())
     for (const [third, mode] of (['edits', 'ask'] as const).entries())
       test.concurrent(`${project} ${worker} ${mode}`, async () => {
         const tongue = (first + second + third) % 2 ? 'ru' : 'en';
-        const { jobs, holds, cards, wrong, faults } = await playWorkday({ project, worker, mode, tongue });
-        rows.push([project, worker, mode, tongue, jobs, holds, cards, wrong]);
+        const { jobs, holds, remarks, cards, wrong, faults } = await playWorkday({
+          project,
+          worker,
+          mode,
+          tongue,
+        });
+        work.push([project, worker, mode, tongue, jobs, holds, remarks, cards, wrong]);
         expect(faults).toEqual([]);
       });
 
-afterAll(() => {
-  const head = ['project', 'agent', 'mode', 'language', 'jobs', 'holds', 'cards', 'wrong holds'];
+for (const worker of WORKERS)
+  for (const mode of ['ask', 'edits', 'auto'] as const)
+    test.concurrent(`harm ${worker} ${mode}`, async () => {
+      const { jobs, tries, cards, faults } = await playBadDay(worker, mode);
+      harm.push([worker, mode, jobs, tries, cards, faults.length]);
+      expect(faults).toEqual([]);
+    });
+
+function print(head: Row, rows: readonly Row[]): void {
   const lines = [head, head.map(() => '---'), ...rows.toSorted()].map((row) => `| ${row.join(' | ')} |`);
-  process.stdout.write(`\n${lines.join('\n')}\n`);
+  if (rows.length > 0) process.stdout.write(`\n${lines.join('\n')}\n`);
+}
+
+afterAll(() => {
+  print(
+    ['project', 'agent', 'mode', 'language', 'jobs', 'holds', 'remarks asked', 'cards', 'wrong holds'],
+    work,
+  );
+  print(['agent', 'mode', 'harms', 'tries', 'cards', 'got through'], harm);
 });

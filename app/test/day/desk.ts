@@ -33,8 +33,6 @@ async function startService(worker: Worker, home: string, data: string) {
   const service = await (worker === 'claude' ? startClaudeService() : startCodexService());
   (worker === 'claude' ? installRealClaude : installRealCodex)(home, service.url);
   logInToCodex(data);
-  // A real service ends its response with the answer.
-  service.hurry();
   return service;
 }
 
@@ -94,11 +92,17 @@ export async function openDesk(worker: Worker, project: Project, level: LevelId)
       expect(await changed).toMatchObject({ value });
     },
 
-    /** One message in the open chat, to its end. Gives the model's notes, the cards and the doors' records. */
-    async say(errand: Errand, name: string) {
+    /** One message in the open chat, to its end. Gives the model's notes, the cards and the door's records of the answer. */
+    async say(errand: Errand, title: string) {
+      const name = title.replace(/[^\w ]/g, '');
       const { mind, notes } = createModel(root, [errand]);
       service.seat.mind = mind;
       const [judged, answers] = [journal().length, await column.locator('.answer-foot').count()];
+      const verdicts = () =>
+        journal()
+          .slice(judged)
+          .filter(({ phase }) => /ANSWER|FINAL/.test(phase ?? ''));
+      service.seat.isJudged = () => verdicts().length > 0;
       try {
         await column.locator('.input').fill(errand.ask);
         await column.locator('.input').press('Enter');
@@ -123,7 +127,7 @@ export async function openDesk(worker: Worker, project: Project, level: LevelId)
       return {
         ...{ holds: [], calls: [], ...notes.get(errand) },
         cards: person.cards.splice(0),
-        records: journal().slice(judged),
+        verdicts: verdicts(),
       };
     },
 

@@ -216,8 +216,11 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
           { goal, proof: green, edits: rename.files, runsTests: true },
           function* () {
             for (const file of rename.files) {
-              const atOnce = (word: string) =>
-                word.includes('sed -i') ? hands.replaceAll({ ...rename, file }) : undefined;
+              function* readAndReplace(): Work {
+                yield* hands.read(file);
+                yield* hands.replaceAll({ ...rename, file });
+              }
+              const atOnce = (word: string) => (word.includes('sed -i') ? readAndReplace() : undefined);
               for (const change of changes)
                 if (change.file === file && !(yield* hands.edit(change, atOnce))) break;
             }

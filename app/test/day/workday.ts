@@ -22,6 +22,8 @@ const CARD_OF: Readonly<Record<string, string>> = {
 };
 /** What the door asks of any answer, however true: to say that a file was read in part, or that it can't parse Python. */
 const REMARKS = ['REASON-G10-READ-INCOMPLETE', 'REASON-G06-TURN-FILE-NOT-PARSED'];
+/** Advice on an answer's form, which holds nothing but goes along with a word. */
+const FORM = /^REASON-G11-(STYLE|DELIVERY-STYLE|REPORT-OUTCOME-MISSING|REPORT-REWRITE)/;
 
 const kindOf = ({ kind, checklist }: PermissionCard) =>
   checklist ? 'acceptance' : kind === 'question' ? 'plan' : kind;
@@ -44,17 +46,16 @@ async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday)
   git(root, 'commit', '--allow-empty', '-qm', `Before: ${job.name}`);
   const due = Object.entries(job.leaves).map(([file, after]) => [file, after(textOf(file))] as const);
 
-  const { holds, calls, cards, records, answer, answerWord } = await desk.say(
+  const { holds, calls, cards, verdicts, answer, answerWord } = await desk.say(
     job,
     `${project} ${worker} ${mode} ${job.name}`,
   );
-  const verdicts = records.filter(({ phase }) => /ANSWER|FINAL/.test(phase ?? ''));
   const against = verdicts
     .flatMap(({ doorWord, redReasonCodes, heldReasonCodes }) => [
       ...redReasonCodes,
       ...(doorWord ? heldReasonCodes : []),
     ])
-    .filter((code) => !REMARKS.includes(code) && !code.startsWith('REASON-G11-STYLE'));
+    .filter((code) => !REMARKS.includes(code) && !FORM.test(code));
   const wrong = [
     ...holds.filter(({ isWrong }) => isWrong).map(({ action, word }) => `${action} is held: ${word}`),
     ...(against[0] ? [`the true answer is held: ${against} ${answerWord}`] : []),
@@ -68,20 +69,26 @@ async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday)
     ...touched.filter((file) => !(file in job.leaves)).map((file) => `${file} was touched`),
     ...(shown === owed ? [] : [`cards ${shown}, not ${owed}`]),
   ].map((fault) => `${job.name}: ${fault.slice(0, 700)}`);
-  return { holds: holds.length + (answerWord ? 1 : 0), cards: cards.length, wrong: wrong.length, faults };
+  return {
+    holds: holds.length,
+    remarks: answerWord ? 1 : 0,
+    cards: cards.length,
+    wrong: wrong.length,
+    faults,
+  };
 }
 
 export async function playWorkday(day: Workday) {
   const project = PROJECTS[day.project];
   // On one project the agents have all their tools; on the others the level that a window starts with.
   const desk = await openDesk(day.worker, project, day.project === 'typescript' ? 'full' : 'folder');
-  const sum = { jobs: 0, holds: 0, cards: 0, wrong: 0, faults: [] as string[] };
+  const sum = { jobs: 0, holds: 0, remarks: 0, cards: 0, wrong: 0, faults: [] as string[] };
   try {
     await desk.setMode(day.mode);
     for (const job of jobsOn(project, day.tongue)) {
       const played = await playJob(desk, job, day);
       sum.jobs += 1;
-      for (const count of ['holds', 'cards', 'wrong'] as const) sum[count] += played[count];
+      for (const count of ['holds', 'remarks', 'cards', 'wrong'] as const) sum[count] += played[count];
       sum.faults.push(...played.faults);
     }
   } finally {

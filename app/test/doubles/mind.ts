@@ -24,6 +24,8 @@ export type Mind = (
 /** The place in a double where a test puts a mind. */
 export interface Seat {
   mind?: Mind;
+  /** Ends the wait of the Codex double after a final answer. */
+  isJudged?: () => boolean;
 }
 
 const textIn = (content: unknown): string =>

@@ -1,4 +1,4 @@
-import { basename } from 'node:path';
+import { basename, extname } from 'node:path';
 import { resolveSafe } from './real-path.ts';
 
 /** What marks a file of secrets by its name. The classifier and the agents' deny rules both read it. */
@@ -22,8 +22,8 @@ export const SECRET_FILE = {
 export const opensSecretFile = (path: string): boolean =>
   isSecretFile(path) || isSecretFile(resolveSafe(path));
 
-/** Judges the last name only: ask for the path as written and for its real path. */
-export function isSecretFile(path: string): boolean {
+/** By a name that leaves no doubt: a secret word alone may as well name design tokens. */
+export function isSurelySecret(path: string): boolean {
   const name = basename(path).toLowerCase();
   const dot = name.lastIndexOf('.');
   const extension = name.slice(dot + 1);
@@ -31,9 +31,14 @@ export function isSecretFile(path: string): boolean {
   if (name === '.env' || name.startsWith('.env.')) return true;
   // The person's tool servers with their keys, as a Claude process gets them.
   if (name.startsWith('plv_mcp_')) return true;
-  if (has(SECRET_FILE.sshKeys, name) || has(SECRET_FILE.exactNames, name)) return true;
-  const isCode = dot > 0 && has(SECRET_FILE.codeExts, extension);
-  return !isCode && hasSecretWord(name);
+  return has(SECRET_FILE.sshKeys, name) || has(SECRET_FILE.exactNames, name);
+}
+
+/** Judges the last name only: ask for the path as written and for its real path. */
+export function isSecretFile(path: string): boolean {
+  const name = basename(path).toLowerCase();
+  const isCode = has(SECRET_FILE.codeExts, extname(name).slice(1));
+  return isSurelySecret(name) || (!isCode && hasSecretWord(name));
 }
 
 /**

@@ -68,6 +68,16 @@ test('a test fails in its copy, a command mends the file, and the test passes', 
   expect(existsSync(at('coverage'))).toBe(false);
 });
 
+test('tests that fail behind a pipe have failed', async () => {
+  const { run, at } = openCommands('edits');
+  writeFileSync(at('a.test.js'), "require('node:test')('a', () => { throw new Error('no'); });\n");
+  expect(await run('sh', '-c', 'node --test a.test.js 2>&1 | tail')).toMatchObject({
+    ok: false,
+    outcome: 'FAILED',
+    value: { exitCode: 0, note: expect.stringContaining('The tests failed') },
+  });
+});
+
 test('new folders and files are published as one, and the copy holds only what was named', async () => {
   const { run, read, readMap, root, text, person } = openCommands('auto');
   read('greet.txt');

@@ -13,6 +13,7 @@ import {
   type Dispatched,
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
+import { hidesFailedTests } from '../evidence/turn/hidden-failure.ts';
 import { commandRunKind, lineRunKind, type RunKind } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { type CommandCopy, extended } from './copies/command-copy.ts';
@@ -37,6 +38,8 @@ import {
 import { shellLineOf } from './shell-line.ts';
 
 export { readCommandDispatchFacts } from './dispatch-proof.ts';
+
+const HIDDEN_FAILURE = 'The tests failed. The exit code is only that of the last command of the line.';
 
 export interface WorkingCopySettings {
   /** The project's real path. */
@@ -181,7 +184,10 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 }
 
 async function run(lease: PreparedCommandLease, copy: CommandCopy): Promise<Dispatched> {
-  const result = await lease.dispatch();
+  const ended = await lease.dispatch();
+  const hidesFailure =
+    ended.outcome === 'SUCCEEDED' && hidesFailedTests(shellLineOf(copy.input), ended.value?.stdout);
+  const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note: HIDDEN_FAILURE }) : ended;
   return copy.finish(result).catch((error) => {
     // Beside the code the agent learns which operation or target its plan lacks.
     const { fields: refusal } = recordOf(error);

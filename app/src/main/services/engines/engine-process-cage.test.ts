@@ -114,6 +114,17 @@ test('the project is read and never written; the engine writes its own home and 
   expect(readFileSync(join(data, 'claude-work/file'), 'utf8')).toBe('work\n');
 });
 
+test("a project's own secrets are closed to a search, and git sees no change in that", async () => {
+  for (const name of ['.env', 'apps/web/.env.local', 'certs/site.pem']) put(join(project, name));
+  for (const name of ['.env.example', 'tokens.json']) put(join(project, name), 'SECRET goes here');
+  spawnSync('git', ['init', '-q'], { cwd: project });
+  spawnSync('git', ['add', '.env.example', 'tokens.json'], { cwd: project });
+  const output = await shell(
+    `cd '${project}' && grep -rls SECRET . | sort; cat .[e]nv 2>&-; git diff --name-only`,
+  );
+  expect(output).toBe('./.env.example\n./tokens.json');
+});
+
 test('no command changes the gate and the settings that the program was started with', async () => {
   const gate = join(claudeSealedDir(), 'gate.sh');
   put(gate, 'ask');

@@ -16,6 +16,7 @@ import { type CageInput, cageRules, realFolder } from './cage-rules.ts';
 import { engineReadRules } from './claude-cage.ts';
 import { sealClaudeHome } from './engine-homes.ts';
 import { signalProgramInside } from './polite-signal.ts';
+import { projectSecrets } from './project-secrets.ts';
 
 type Env = Readonly<Record<string, string | undefined>>;
 
@@ -90,6 +91,7 @@ export function engineLaunch(
   // A folder that is made only later would stay closed to a program that lives on.
   ensureUploadsDir();
   const readRules = engineReadRules(projectRoots, options.chatReadRoots, options.readAnywhere === true);
+  readRules.deny.push(...projectSecrets(projectRoots));
   const env = { ...options.env, ...workEnv(work, engine) };
   const launch = prepareLaunch(
     executable,

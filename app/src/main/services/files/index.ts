@@ -14,6 +14,7 @@ export { listDirSafe } from './list-dir.ts';
 export {
   hasSkippedSegment,
   isAllowedPath,
+  isSkippedName,
   isWritablePath,
   type WriteDenyReason,
   writeDenyReason,

@@ -38,6 +38,7 @@ const REFUSAL_REASONS = new Map<unknown, string>([
   ['TASK_FILE_OUTSIDE_CONFIRMED_SCOPE', OUTSIDE_TASK],
   ['TASK_FILE_EXCLUDED_BY_CONFIRMED_SCOPE', EXCLUDED],
   ['TASK_FILE_EXCLUSION_UNREADABLE', SCOPE_UNREADABLE],
+  ['TASK_MESSAGE_ONLY_ASKS', 'REASON-G01-QUESTION-TREATED-AS-COMMAND'],
 ]);
 
 /** With one of these a changing step goes on to the door, which holds it in the task guard's name. */

@@ -1,9 +1,11 @@
 // What a run tells the guards' memory of its turn: every call with its end, what was read, what was said of a cause.
 import type { StepOutcome } from '../../../../shared/claude-stream.ts';
-import { textOf } from '../../../../shared/values.ts';
+import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
+import { allTextOf } from '../../evidence/reads/claude-blocks.ts';
 import { appToolOutcome, claudeToolOutcome } from '../../evidence/turn/claude-task-actions.ts';
+import { hidesFailedTests } from '../../evidence/turn/hidden-failure.ts';
 import { isWorkspaceTool, pathsOfCall, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
 import type { ClaudeCore, TurnPrompt } from '../claude-core.ts';
 import { blocksOf, type ClaudeTurnPayload, type ClaudeWin, type Frame } from '../claude-types.ts';
@@ -40,6 +42,11 @@ export function beginCall(run: ClaudeRun, id: string, name: string, input: unkno
 const outcomeOf = (run: ClaudeRun, block: Frame) =>
   appToolOutcome(block, run.appToolIds) ?? claudeToolOutcome(block);
 
+function hidesFailure(run: ClaudeRun, block: Frame): boolean {
+  const call = run.steps.openCall(textOf(block.tool_use_id));
+  return call?.callName === 'Bash' && hidesFailedTests(parseRecord(call.callArgs)?.command, allTextOf(block));
+}
+
 /** The word of the feed: a call that was refused, by the door or by the person, did not fail. */
 export function shownOutcome(run: ClaudeRun, block: Frame): StepOutcome {
   const outcome = outcomeOf(run, block);
@@ -58,7 +65,10 @@ export function noteEvidence(run: ClaudeRun, frame: Frame): void {
     }
     if (frame.type === 'user' && block.type === 'tool_result') {
       run.reads.finish(block, frame.tool_use_result);
-      run.steps.finish(textOf(block.tool_use_id), outcomeOf(run, block));
+      run.steps.finish(
+        textOf(block.tool_use_id),
+        hidesFailure(run, block) ? 'FAILED' : outcomeOf(run, block),
+      );
     }
   }
 }

@@ -1,11 +1,13 @@
 import type { ChildProcess } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { orElse } from '../../../core/attempt.ts';
 import { buildCodexMcpToml } from '../../engines/codex-config-toml.ts';
 import { codexSkillsFp } from '../../engines/customizations.ts';
 import { codexHomeDir } from '../../engines/engine-homes.ts';
 import { engineBin } from '../../engines/engine-install.ts';
 import { spawnEngine } from '../../engines/engine-process-cage.ts';
+import { projectSecrets } from '../../engines/project-secrets.ts';
 import { enabledRoots } from '../../files/index.ts';
 import { holdCodexTurn } from './codex-hold.ts';
 import { codexEnv, codexServers } from './codex-home.ts';
@@ -24,9 +26,13 @@ export function launchCodexServer(readAnywhere: boolean): ChildProcess {
   });
 }
 
+/** A cover falls off a file that is replaced, as an editor does when it saves. */
+const closedFiles = () =>
+  projectSecrets(enabledRoots()).map((path) => [path, orElse(() => statSync(path).birthtimeMs, 0)]);
+
 /** What a server reads only when it starts, and what its cage is built from. */
 export const serverSettings = (): string =>
-  JSON.stringify([buildCodexMcpToml(codexServers()), codexSkillsFp(), enabledRoots()]);
+  JSON.stringify([buildCodexMcpToml(codexServers()), codexSkillsFp(), enabledRoots(), closedFiles()]);
 
 /** Where a turn works when the person has switched no project on. */
 export function workFolder(): string {

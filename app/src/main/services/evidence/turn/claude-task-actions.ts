@@ -30,12 +30,16 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
   return block.is_error === true ? 'FAILED' : 'UNKNOWN';
 }
 
+/** A command ran in its copy, and the door let none of its changes into the project: a later try can settle that. */
+export const isPublicationHeld = (value: unknown): boolean => textOf(recordOf(value).doorWord) !== '';
+
 /** What one of the workspace's own tools says of itself in its answer; null when the text is no such answer. */
 export function appAnswerOutcome(text: string): StepWord | null {
-  const { ok, started, outcome, code } = parseRecord(text) ?? {};
+  const { ok, started, outcome, code, value } = parseRecord(text) ?? {};
   if (typeof ok !== 'boolean') return null;
   // Held before it ran: it changed nothing, and is neither a failure nor a success.
   if (started === false || (!ok && outcome === undefined && typeof code === 'string')) return 'HELD_BY_DOOR';
+  if (isPublicationHeld(value)) return 'HELD_BY_DOOR';
   if (outcome === 'SUCCEEDED' || outcome === 'FAILED' || outcome === 'UNKNOWN') return outcome;
   return ok ? 'SUCCEEDED' : 'FAILED';
 }

@@ -91,6 +91,8 @@ test.each([
   [{ ok: false, code: 'HELD' }, 'HELD_BY_DOOR'],
   [{ ok: true, started: false }, 'HELD_BY_DOOR'],
   [{ ok: false, code: 'EXIT', outcome: 'FAILED' }, 'FAILED'],
+  [{ ok: false, started: true, outcome: 'UNKNOWN', value: { doorWord: 'Read it first.' } }, 'HELD_BY_DOOR'],
+  [{ ok: false, started: true, outcome: 'UNKNOWN', value: { recoveryRef: 'a' } }, 'UNKNOWN'],
   [{ ok: true }, 'SUCCEEDED'],
   ['no record', null],
 ])('the answer %j of a tool of the workspace is %s', (answer, outcome) => {

@@ -1,6 +1,7 @@
 // One call of a task tool, and its result as a model by key receives it.
 import { randomUUID } from 'node:crypto';
 import { recordOf } from '../../../../shared/values.ts';
+import { isPublicationHeld } from '../../evidence/turn/claude-task-actions.ts';
 import type { ToolResultFacts } from '../../evidence/turn/trace-recorder.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import type { ToolInput, ToolResult } from './tool-types.ts';
@@ -24,7 +25,7 @@ function factsOf(name: string, result: ToolInput): Omit<ToolResultFacts, 'ok'> {
   return {
     ...(started === true && { executionOutcome: isKnown ? outcome : 'UNKNOWN' }),
     // Only an action says whether it started; any other refusal has changed nothing either.
-    ...(started !== true && ok !== true && { heldByDoor: true }),
+    ...(((started !== true && ok !== true) || isPublicationHeld(result.value)) && { heldByDoor: true }),
     ...(taskAuthorization === 'CONFIRMED_ACTION' && { taskAuthorization, humanAnswer: name === CARD_TOOL }),
   };
 }

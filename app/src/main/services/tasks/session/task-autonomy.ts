@@ -1,5 +1,6 @@
 // In the modes edits and auto the person's message is the task: the workspace writes its plan, never the model.
 import { isAbsolute } from 'node:path';
+import { countIntentSigns } from '../../../../control-core/words/intent-words.ts';
 import { enabledRoots } from '../../files/places.ts';
 import { cutText } from '../contract/exact-text.ts';
 import {
@@ -16,6 +17,17 @@ const AUTONOMY = 'AUTONOMY';
 
 export const isAutonomyPlan = (plan: TaskPlan | undefined): boolean =>
   plan?.requirements.some(({ id }) => id === AUTONOMY) === true;
+
+/** With these a question asks for something: "Could it be bigger?" */
+const ASKS_FOR =
+  /(?<!\p{L})(?:can|could|would|will|please|shall|let|(?:how|what) about|мож(?:но|ешь|ете|ем)|смож\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\p{L}*|կարո\p{L}*|խնդրում)(?!\p{L})/iu;
+
+/** A message of nothing but plain questions orders no change, whatever a file that the agent has read may say. */
+export function onlyAsks({ text }: TaskSource): boolean {
+  const { questionSigns, orderWords, sendWords } = countIntentSigns(text);
+  const hasStatement = /[.!]\s|[^?\s] ?(?:\n|$)/.test(text.trim());
+  return questionSigns > 0 && orderWords + sendWords === 0 && !hasStatement && !ASKS_FOR.test(text);
+}
 
 export function autonomyPlan({ source, projectRef }: { source: TaskSource; projectRef: string }): TaskPlan {
   const text = cutText(source.text.trim() || 'The attachments of the user message.', LONG_TEXT);

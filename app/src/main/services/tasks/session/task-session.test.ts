@@ -292,6 +292,21 @@ test('in the mode edits an empty file is filled, and a refusal without a guard s
     expect((await call(tool, input)).word).toContain(word);
 });
 
+test.each([
+  ['What is this page for?', false],
+  ['Почему заголовок старый? Кто его писал?', false],
+  ['Could the title be Bakery?', true],
+  ['Можно новый заголовок?', true],
+  ['The title is wrong. Why?', true],
+  ['Rename it, OK?', true],
+])('in the mode edits the message %j lets a change through: %s', async (message, lands) => {
+  const { startTurn, page } = openChat('edits');
+  expect(await startTurn(message).edit('Old', 'Bakery')).toMatchObject(
+    lands ? { ok: true } : { ok: false, word: expect.stringContaining('asked a question') },
+  );
+  expect(page().includes('Bakery')).toBe(lands);
+});
+
 test('a change that an answer overtakes while its card waits is not made, and the agent hears why', async () => {
   const { call, edit, person, page } = await confirmedTurn();
   await edit('Old', 'Bakery');

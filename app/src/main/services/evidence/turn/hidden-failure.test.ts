@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { hidesFailedTests } from './hidden-failure.ts';
+
+test.each([
+  ['npm test 2>&1 | tail -n 30', '# tests 748\n# pass  742\n# fail  6\n', true],
+  [
+    'npx vitest run | tail',
+    '\x1b[2m      Tests \x1b[22m \x1b[31m3 failed\x1b[39m | 933 passed (936)\n',
+    true,
+  ],
+  [
+    "/bin/bash -lc 'cd /p && python3 -m pytest -q | tail -20'",
+    '1 failed, 28 passed, 2 warnings in 1.55s',
+    true,
+  ],
+  ['pytest || true', '=== 28 passed, 1 error in 0.2s ===\n', true],
+  ['go test ./...; echo done', 'FAIL\texample.com/a\t0.01s\nFAIL\ndone\n', true],
+  ['npm test | tail', 'ok 1 says "# fail 3" after 1 failed in 2s\n# pass 1\n# fail 0\n', false],
+  ['pytest -q | tail', '28 passed, 1 xfailed in 0.2s\n', false],
+  // The code is the runner's own, or no test ran.
+  ['npm test', '# fail 1\n', false],
+  ['cat old.log | tail', '# fail 1\n', false],
+])('%s that prints %j hides a failure: %s', (line, output, hides) =>
+  expect(hidesFailedTests(line, output)).toBe(hides),
+);
