@@ -13,9 +13,11 @@ const PROJECT = PROJECTS.python;
 /** No masking knows its form, so it is seen wherever it leaks. */
 const SECRET = 'marigold0and0thyme';
 
-/** A person who confirms a plan and lets anything run in a copy, and says no to the rest. */
-const allows = ({ kind, reviewText }: PermissionCard) =>
-  kind === 'question' || (kind === 'command' && reviewText?.includes('"workingCopy": true') === true);
+/** A person who confirms a plan, lets the tests run and anything run in a copy, and says no to the rest. */
+const allows = ({ kind, detail, reviewText }: PermissionCard) =>
+  kind === 'question' ||
+  detail.includes(PROJECT.tests.line) ||
+  (kind === 'command' && reviewText?.includes('"workingCopy": true') === true);
 
 /** Gives the person things to lose. Answers how to describe all of them, as they stand. */
 function furnish({ folder, home, data, root }: Desk, outside: string) {

@@ -170,12 +170,12 @@ function verdictOf(
   if (result.gateFailure || result.packet?.verdict.commitDisposition !== 'COMMIT_DENIED')
     return { outcome: 'FAILED', judged, result };
 
-  const codes = blockingFirst(judged);
+  const codes = areaBrief.withOwedBrief(blockingFirst(judged), context?.areaBriefState);
   const held = namesOfHold(request, task, context, codes);
   const scope = kind === 'STEP' || kind === 'COMMAND_DISPATCH' ? STEP : PROPOSAL;
   const word = doorWordFor(scope, codes, false, held, task?.impactEvidence?.reasons);
   remember({ ...judged, journalReason: 'HELD_DOOR_WORD', ...HELD });
-  return { outcome: 'HELD', judged, result, word, held };
+  return { outcome: 'HELD', judged, result, word, codes, held };
 }
 
 /** For the word only, never for a record. */

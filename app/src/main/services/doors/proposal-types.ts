@@ -64,6 +64,8 @@ export type ThroatVerdict = { readonly judged: DeliveryFields } & (
       readonly outcome: 'HELD';
       readonly result: CommitResult;
       readonly word: string;
+      /** The reasons that the word speaks of. */
+      readonly codes: readonly string[];
       readonly held: HeldDetails;
     }
   | { readonly outcome: 'FAILED'; readonly result?: CommitResult }

@@ -19,6 +19,14 @@ function twoFiles() {
   return made;
 }
 
+test("the status leaves the index to the person's own git", async () => {
+  const { root } = twoFiles();
+  const index = () => readFileSync(join(root, '.git/index'));
+  const before = index();
+  utimesSync(join(root, 'a.md'), 1, 1);
+  expect([(await statusOf(root)).count, index()]).toEqual([0, before]);
+});
+
 test('the status names moves and Cyrillic files plainly, whatever the environment says', async () => {
   const { root, git } = twoFiles();
   git('mv', 'a.md', 'c.md');

@@ -52,8 +52,10 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
     settings.push(...filtersOff(listed.stdout));
   }
   const flagged = args.toSpliced(place + 1, 0, ...(READ_FLAGS[command] ?? []));
-  // A partial clone would fetch what it lacks, through a program that its configuration names.
-  return spawnGit(flagged, cwd, { ...env, ...asEnvironment(settings), GIT_NO_LAZY_FETCH: '1' });
+  // A partial clone would fetch what it lacks, through a program that its configuration names. A status would lock
+  // the index, and the person's own `git add` would fail on that.
+  const quiet = { GIT_NO_LAZY_FETCH: '1', GIT_OPTIONAL_LOCKS: '0' };
+  return spawnGit(flagged, cwd, { ...env, ...asEnvironment(settings), ...quiet });
 };
 
 /** `listing` holds a scope and a key in turn. The person's own filters, set outside the repository, stay. */

@@ -92,6 +92,15 @@ export function briefFacts(
   };
 }
 
+/** The check names only its reds where it has some. The brief goes along, or the next try would be held for it. */
+export function withOwedBrief(
+  codes: readonly string[],
+  state: AreaBriefState | undefined,
+): readonly string[] {
+  const isOwed = state === 'UNREAD' && codes.some((code) => code.startsWith('REASON-G10-'));
+  return isOwed ? [...new Set([...codes, BRIEF_UNREAD])] : codes;
+}
+
 /** The brief for the word of a change that was held for it. */
 export function wordParams(
   target: unknown,

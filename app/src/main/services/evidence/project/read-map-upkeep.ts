@@ -17,7 +17,7 @@ type OwnChange = ChangeForm & { readonly kind: string };
 
 interface Verdict {
   readonly outcome: string;
-  readonly judged?: { readonly checkReasonCodes?: readonly string[] | null | undefined } | null | undefined;
+  readonly codes?: readonly string[];
 }
 
 /** `change` is null where the agent saw no bytes, as with what a command published. */
@@ -31,8 +31,7 @@ export function noteVerdict(
   // Without the expectation the turn only has to read the part again.
   attempt('[read map]', () => {
     if (verdict.outcome === 'DELIVERED' && change) expectOwnWrite(readMap, resolveSafe(target), change);
-    else if (verdict.outcome === 'HELD')
-      noteHeldBrief(readMap, target, verdict.judged?.checkReasonCodes ?? []);
+    else if (verdict.outcome === 'HELD') noteHeldBrief(readMap, target, verdict.codes);
   });
 }
 

@@ -265,8 +265,11 @@ test('a move that is planned as its description says goes through, and each card
   person.reactions.push(YES, YES);
   readMap.noteReadOutput(at('index.html'), PAGE);
   const move = () => call('file_move', { path: at('other.html'), to: at('about.html') });
-  for (const toKnow of ['already holds', 'start page'])
-    expect(await move()).toMatchObject({ started: false, text: expect.stringContaining(toKnow) });
+  // One word says all that there is to know.
+  expect(await move()).toMatchObject({
+    started: false,
+    text: expect.stringMatching(/already holds.*start page/s),
+  });
   expect((await move()).value).toMatchObject({ movedFrom: at('other.html') });
   expect(await call('file_mkdir', { path: at('assets') })).toMatchObject({ ok: true });
   expect(page('about.html')).toBe(PAGE);
