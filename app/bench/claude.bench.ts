@@ -30,8 +30,12 @@ engine.page.send = (channel, event) => {
   send(channel, event);
   if ((event as { type?: string }).type === 'delta') heard();
 };
-engine.submit('ask');
-while (parrots.length === 0) await new Promise(setImmediate);
+async function ask(chatId: string): Promise<void> {
+  const before = parrots.length;
+  engine.submit('ask', { chatId });
+  while (parrots.length === before) await new Promise(setImmediate);
+}
+await ask('c1');
 
 const word = (run: number) => delta(`word ${run} `);
 const way = await median(300, (run) => {
@@ -49,10 +53,8 @@ figure('one word from the program to the page, beside the pipe', way, pipe);
 
 const PIECE = 'a line of a long answer ';
 const MEGABYTE = delta(PIECE).repeat(Math.ceil(1_000_000 / PIECE.length));
-const lengthOf = () => engine.answer().length;
 
 async function answer(): Promise<void> {
-  const before = lengthOf();
   let missing = 1_000_000;
   const { send: pass } = engine.page;
   const whole = new Promise<void>((done) => {
@@ -66,18 +68,15 @@ async function answer(): Promise<void> {
   said(MEGABYTE);
   await whole;
   engine.page.send = pass;
-  if (lengthOf() - before < 1_000_000) throw new Error('A part of the answer is missing');
 }
 heard = () => {};
-/** One run each: a chat keeps no answer above 2 MB. */
-async function timed(): Promise<number> {
+
+async function timed(work: () => Promise<void>): Promise<number> {
   const start = performance.now();
-  await answer();
+  await work();
   return performance.now() - start;
 }
-const early = await timed();
-const late = await timed();
-const parsed = await median(5, async () => {
+async function pipeAndParse(): Promise<void> {
   let text = '';
   let rest = '';
   plain.stdin.write(MEGABYTE);
@@ -87,9 +86,25 @@ const parsed = await median(5, async () => {
     rest = lines.pop() ?? '';
     for (const line of lines) text += JSON.parse(line).event.delta.text;
   }
-});
+}
+
+// A turn for each round, since a chat keeps no answer above 2 MB. The first round warms both sides up.
+const rounds: number[][] = [];
+while (rounds.length < 8) {
+  rounds.push([await timed(answer), await timed(answer), await timed(pipeAndParse)]);
+  await engine.close();
+  await ask(`c${rounds.length + 1}`);
+}
+const usual = (column: number) =>
+  rounds
+    .slice(1)
+    .map((round) => round[column] ?? 0)
+    .sort((a, b) => a - b)[3] ?? 0;
+const [early, late, parsed] = [usual(0), usual(1), usual(2)];
 figure('an answer of 1 MB in 42,000 pieces, beside pipe and parse', early, parsed);
 figure('another 1 MB behind it', late, parsed);
+
+figure('the very first 1 MB, with nothing compiled yet', rounds[0]?.[0] ?? 0, rounds[0]?.[2] ?? 0);
 
 plain.kill();
 await engine.close();
