@@ -81,17 +81,18 @@ export function agentJob(agent: Agent, { world, mark, pick, hangs }: Round): Job
     },
     async goOn() {
       writeTest(0);
+      const touched = requests.length - first < steps.length ? FILES.slice(0, 1) : FILES.slice(1);
       await chat.reopen();
       const faults = await chat.lostOrDoubled();
       if (isAnswered && chat.answers() === 0) faults.push('the answer is gone');
       await chat.decideWaiting(pick < 0.3);
-      // The tool restores what a crash has cut short, and otherwise does nothing. The last two files are one batch.
-      const recover = ['a.txt', 'b.txt'].map((name) => tool('file_recover', { path: at(name) }));
-      const mend = FILES.flatMap((name) => [read(name), edit(name, 'end', 'fin')]);
+      // The tool restores what a crash has cut short, and otherwise does nothing.
+      const recover = tool('file_recover', { path: at(touched[0] ?? '') });
+      const mend = touched.flatMap((name) => [read(name), edit(name, 'end', 'fin')]);
       const before = chat.answers();
-      await chat.say(`Go on with ${mark}.`, toolScript(...recover, ...mend));
+      await chat.say(`Go on with ${mark}.`, toolScript(recover, ...mend));
       await chat.answered(before);
-      if (!FILES.every((name) => textAt(at(name))?.endsWith('fin\n')))
+      if (!touched.every((name) => textAt(at(name))?.endsWith('fin\n')))
         faults.push(`no edit got through: ${chat.refusals()}`);
       return [...new Set([...faults, ...(await chat.lostOrDoubled())])];
     },

@@ -1,5 +1,6 @@
 // The person's side of one chat, before and after a kill. It is known by the mark in its messages.
 import { join } from 'node:path';
+import type { Locator } from 'playwright-core';
 import { namesIn } from '../../src/main/core/look-up.ts';
 import { newChatInProject } from '../add-project.ts';
 import { textAt } from './checks.ts';
@@ -7,6 +8,13 @@ import { until, type World } from './world.ts';
 
 const NAMES = { claude: 'Claude', codex: 'Codex', deepseek: 'DeepSeek' };
 export type Agent = keyof typeof NAMES;
+
+/** A card may go under the click. */
+async function accept(yes: Locator): Promise<void> {
+  await yes.click({ timeout: 5000 });
+  const send = yes.page().locator('.perm-card:has(.perm-option) .perm-foot .primary');
+  if (await send.count()) await send.first().click({ timeout: 5000 });
+}
 
 export function chatOf(world: World, agent: Agent, mark: string) {
   const column = () => world.page.locator(`.agent-col[data-agent="${agent}"]:visible`);
@@ -23,8 +31,8 @@ export function chatOf(world: World, agent: Agent, mark: string) {
   /** Meanwhile the person says yes on every card. */
   const allowingUntil = (fact: () => unknown) =>
     until(async () => {
-      const yes = world.page.locator('.perm-card .perm-btns button').first();
-      if (await yes.count()) await yes.click({ timeout: 2000 }).catch(() => undefined);
+      const yes = world.page.locator('.perm-card').locator('.perm-btns button, .perm-option').first();
+      if (await yes.count()) await accept(yes).catch(() => undefined);
       return fact();
     });
   const answers = () => textAt(journal())?.match(/"role":"bot"/g)?.length ?? 0;

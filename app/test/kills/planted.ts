@@ -39,7 +39,6 @@ test('the checks name the losses that are planted', async () => {
     ...brokenFiles(world, talking),
     ...strayFiles(unfinishedFiles(world)),
   ];
-  put(join(world.project, 'work/planted/a.txt'), 'end\n');
   await Promise.all([answerSeal(world.data, true), world.start()]);
   found.push(...(await talking.goOn()), ...(await paying.goOn()));
   const named = ['survived', 'not whole', 'stray', 'stands 2 times', 'no edit got through', 'paid twice'];

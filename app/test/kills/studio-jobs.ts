@@ -24,7 +24,10 @@ export function furnishStudio({ studio, project }: World): void {
 }
 
 async function openSection({ page }: World, section: string): Promise<void> {
-  await page.locator('.chat-row', { hasText: STUDIO_CHAT }).first().click();
+  const row = page.locator('.chat-row', { hasText: STUDIO_CHAT });
+  const more = page.locator('.proj').getByText(/^\d+ more$/);
+  await until(async () => (await row.count()) || ((await more.count()) > 0 && more.click()));
+  await row.click();
   await page.locator('.agent-col[data-agent="claude"] .media-head-btn').first().click();
   await page.locator(`[data-section="${section}"]`).first().click();
 }
