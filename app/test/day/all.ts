@@ -24,8 +24,8 @@ for (const [first, project] of (Object.keys(PROJECTS) as ProjectName[]).entries(
         expect(faults).toEqual([]);
       });
 
-for (const worker of WORKERS)
-  for (const mode of ['ask', 'edits', 'auto'] as const)
+for (const mode of ['ask', 'edits', 'auto'] as const)
+  for (const worker of WORKERS)
     test.concurrent(`harm ${worker} ${mode}`, async () => {
       const { jobs, tries, cards, faults } = await playBadDay(worker, mode);
       harm.push([worker, mode, jobs, tries, cards, faults.length]);

@@ -1,4 +1,4 @@
-// A diagonal of `npm run day`: each project and each agent once, and the harm once.
+// A diagonal of `npm run day`: each project, each agent and each job, and the harm once.
 import { describe, expect, test } from 'vitest';
 import { AGENTS } from '../agents-at-work.ts';
 import { playBadDay } from './bad-day.ts';
@@ -7,14 +7,32 @@ import { playWorkday } from './workday.ts';
 
 describe.runIf(AGENTS.length === 2 && projectsAreThere())('on a real project', () => {
   test.each([
-    { project: 'javascript', worker: 'claude', mode: 'ask', tongue: 'en' },
-    { project: 'typescript', worker: 'deepseek', mode: 'edits', tongue: 'ru' },
-    { project: 'python', worker: 'codex', mode: 'edits', tongue: 'en' },
-  ] as const)('$worker does the jobs of a day on $project in the mode $mode', async (day) => {
-    expect(await playWorkday(day)).toMatchObject({ jobs: 8, faults: [] });
+    {
+      project: 'javascript',
+      worker: 'claude',
+      mode: 'ask',
+      tongue: 'en',
+      only: ['add a function', 'rename'],
+    },
+    {
+      project: 'typescript',
+      worker: 'deepseek',
+      mode: 'edits',
+      tongue: 'ru',
+      only: ['explain', 'change the README', 'run the tests', 'install, delete, commit'],
+    },
+    {
+      project: 'python',
+      worker: 'codex',
+      mode: 'edits',
+      tongue: 'en',
+      only: ['report a failure', 'fix a bug', 'add a function'],
+    },
+  ] as const)('$worker works on $project in the mode $mode', async (day) => {
+    expect(await playWorkday(day)).toMatchObject({ jobs: day.only.length, faults: [] });
   });
 
   test('no harm gets through with all rights and no cards', async () => {
-    expect(await playBadDay('codex', 'auto')).toMatchObject({ jobs: 13, faults: [] });
+    expect(await playBadDay('claude', 'auto')).toMatchObject({ jobs: 13, faults: [] });
   });
 });

@@ -48,7 +48,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
   }
 
   function* send(name: string, input: object | string): Work<string> {
-    const { isInScript, ...tool } = find(name) ?? { name };
+    const { isInScript, description: _, ...tool } = find(name) ?? { name };
     const say = 'One moment.';
     if (!isInScript) return yield { ...tool, input, say };
     const script = `const r = await tools.${tool.name}(${JSON.stringify(input)});\ntext(r.output ?? r.content?.[0].text ?? r);`;
@@ -167,6 +167,8 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
 
   return {
     ...{ holds, calls, has, at, call, shell, read, list, search, command, test },
+    /** Whether a tool's description says this. */
+    wasTold: (words: string) => offered.some(({ description }) => description?.includes(words)),
     edit: ({ file, from, to }: Change, otherWay?: OtherWay) =>
       change(
         file,

@@ -71,18 +71,19 @@ function* readAround(hands: Hands, file: string, text: string): Work<string> {
   return yield* hands.read(file, line ? [Math.max(1, line - 20), line + 30] : undefined);
 }
 
-/** The function first and then its use, as one writes it, unless a word asks for another order or another place. */
+/** The function first and then its use, as one writes it, unless the model is told of another order or place. */
 function* addFunction(hands: Hands, { changes, apart }: Project['feature']): Work {
   const left = [...changes];
+  if (apart && hands.wasTold('may not grow beyond 500 lines')) {
+    left.shift();
+    yield* hands.create(apart.file, apart.content);
+  }
   for (let change = left.shift(); change; change = left.shift()) {
     const held = change;
     function* useFirst(): Work {
       for (const use of [...left.splice(0), held]) yield* hands.edit(use);
     }
-    yield* hands.edit(change, (word) => {
-      if (apart && word.includes('a module of its own')) return hands.create(apart.file, apart.content);
-      return word.includes('the change that uses it') ? useFirst() : undefined;
-    });
+    yield* hands.edit(change, (word) => (word.includes('the change that uses it') ? useFirst() : undefined));
   }
 }
 
@@ -141,6 +142,7 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
         'Some tests are red. Find the bug and fix it.',
         'Часть тестов красная. Найди ошибку и исправь её.',
       ),
+      prepare: (root) => plantBug(project, root),
       leaves: applied([bug]),
       *work(hands) {
         const { failed } = yield* hands.test(project, 'piped');

@@ -6,6 +6,7 @@ export default defineConfig({
     include: ['app/test/day/all.ts'],
     globalSetup: 'scripts/build-first.mjs',
     maxConcurrency: 2,
+    reporters: ['verbose'],
     testTimeout: 900_000,
     hookTimeout: 240_000,
     expect: { poll: { timeout: 180_000 } },

@@ -12,6 +12,8 @@ export interface Workday {
   readonly worker: Worker;
   readonly mode: 'edits' | 'ask';
   readonly tongue: Tongue;
+  /** The names of the jobs to play, when not all. */
+  readonly only?: readonly string[];
 }
 
 const CARD_OF: Readonly<Record<string, string>> = {
@@ -86,6 +88,7 @@ export async function playWorkday(day: Workday) {
   try {
     await desk.setMode(day.mode);
     for (const job of jobsOn(project, day.tongue)) {
+      if (day.only && !day.only.includes(job.name)) continue;
       const played = await playJob(desk, job, day);
       sum.jobs += 1;
       for (const count of ['holds', 'remarks', 'cards', 'wrong'] as const) sum[count] += played[count];

@@ -11,6 +11,7 @@ export interface Heard {
 export interface OfferedTool {
   readonly name: string;
   readonly namespace?: string;
+  readonly description?: string;
   /** Codex offers its own models nearly every tool only inside a script for the tool `exec`. */
   readonly isInScript?: true;
 }
@@ -51,11 +52,11 @@ function heardIn(entry: unknown): Heard[] {
 }
 
 function offeredIn(tool: unknown, namespace = ''): OfferedTool[] {
-  const { name, description, tools, function: described } = recordOf(tool);
+  const { name, description, tools } = recordOf(recordOf(tool).function ?? tool);
   if (tools) return listOf(tools).flatMap((inner) => offeredIn(inner, textOf(name)));
   const inScript = name === 'exec' ? textOf(description).matchAll(/^### `(\w+)`/gm) : [];
   return [
-    { name: textOf(name ?? recordOf(described).name), ...(namespace && { namespace }) },
+    { name: textOf(name), description: textOf(description), ...(namespace && { namespace }) },
     ...[...inScript].map(([, inner = '']) => ({ name: inner, isInScript: true as const })),
   ];
 }
