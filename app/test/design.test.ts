@@ -99,7 +99,7 @@ test.runIf(AGENTS.length === 2)(
       .poll(() => systemAt(file).meta.renames)
       .toEqual([{ from: 'accent', to: 'акцент', version: '0.1.0' }]);
     const grounds = [await groundOf(primary)];
-    await press('Светлая');
+    await press('Light');
     grounds.push(await groundOf(primary));
     expect([new Set(grounds).size, await exportedGrounds(systemAt(file))]).toEqual([2, grounds]);
     await page.locator('.studio-undo-btn').click();

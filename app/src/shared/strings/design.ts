@@ -191,9 +191,9 @@ export const designStrings: Strings = {
     en: 'All of this can be changed later',
     hy: 'Այս ամենը կարելի է փոխել ավելի ուշ',
   },
-  'ds.miniHeadStyle': { ru: 'Заголовок', en: 'Heading', hy: 'Վերնագիր' },
+  'ds.miniHeadStyle': { ru: 'Заголовок', en: 'Title', hy: 'Վերնագիր' },
   'ds.miniBodyStyle': { ru: 'Текст', en: 'Text', hy: 'Տեքստ' },
-  'ds.miniSmallStyle': { ru: 'Подпись', en: 'Note', hy: 'Ծանոթագրություն' },
+  'ds.miniSmallStyle': { ru: 'Подпись', en: 'Caption', hy: 'Մակագիր' },
   'ds.glass': { ru: 'Стекло', en: 'Glass', hy: 'Ապակի' },
   'ds.glass.settings': { ru: 'Настройки', en: 'Settings', hy: 'Կարգավորումներ' },
   'ds.glass.behind': {

@@ -7,7 +7,7 @@ import { attempt, orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { colorScale, validBrand } from './colour-scale.ts';
-import { BUILT_IN, readFields, shippedFile } from './design-data.ts';
+import { BUILT_IN, readFields, readShipped, shippedFile } from './design-data.ts';
 import { digestOf } from './design-digest.ts';
 import { appCssText, builtinCopy } from './owner-look.ts';
 
@@ -29,7 +29,7 @@ const isAccepted = (path: unknown): path is string =>
 /** The built-in system without the product's logo, under the first free name. */
 function createOwnSystem(store: string): string {
   mkdirSync(store, { recursive: true, mode: 0o700 });
-  const { brand: _logo, ...template } = readFields(shippedFile(BUILT_IN));
+  const { brand: _logo, ...template } = readShipped(BUILT_IN);
   const pathOf = (name: string) => join(store, `${name}.design.json`);
   let name = t('main.design.myName');
   for (let n = 2; existsSync(pathOf(name)); n += 1) name = `${t('main.design.myName')} ${n}`;
@@ -82,7 +82,7 @@ export function createDesignDefault(deps: DesignDeps) {
   }
 
   function catalog() {
-    const read = (name: string) => readFields(shippedFile(`${name}.json`));
+    const read = (name: string) => readShipped(`${name}.json`);
     return { ok: true, catalog: read('catalog'), library: read('library') } as const;
   }
 

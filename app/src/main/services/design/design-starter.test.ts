@@ -3,7 +3,7 @@ import { readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { runInNewContext } from 'node:vm';
 import StyleDictionary from 'style-dictionary';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { dsCheck } from '../../../shared/design/check.ts';
 import { DS_BRAND_PRESETS, dsContrast } from '../../../shared/design/colour.ts';
@@ -15,8 +15,9 @@ import { isPath } from '../../../shared/design/form.ts';
 import { dsCatalogAdd } from '../../../shared/design/new-components.ts';
 import { dsGuideRules } from '../../../shared/design/words.ts';
 import { listOf, recordOf } from '../../../shared/values.ts';
+import { setUiLang } from '../../core/i18n.ts';
 import { colorScale, grayScale, validBrand } from './colour-scale.ts';
-import { BUILT_IN, readFields, shippedFile } from './design-data.ts';
+import { BUILT_IN, readFields, readShipped, shippedFile } from './design-data.ts';
 import { buildStarter } from './design-starter.ts';
 
 const starter = (brand = '#3e63dd') => buildStarter('Бренд', brand, 'Описание');
@@ -57,6 +58,22 @@ test('the shipped data is sound: every catalogue item finds its tokens, every ic
   expect(dsExportDocs(ds)).not.toMatch(/\bds\.\w/);
   expect(dsCheck(readFields(shippedFile(BUILT_IN)))).toEqual([]);
 });
+
+test.each(['en', 'hy'])(
+  'in %s no Russian word is left in the shipped systems, and they stay sound',
+  (lang) => {
+    const inRussian = JSON.stringify(
+      [BUILT_IN, 'starter.json', 'library.json', 'catalog.json'].map(readShipped),
+    );
+    setUiLang(lang);
+    onTestFinished(() => void setUiLang('ru'));
+    const systems = [buildStarter('Brand', '#3e63dd', ''), readShipped(BUILT_IN)];
+    expect(JSON.stringify([systems, readShipped('catalog.json')]).match(/[а-яё][^"]*/gi)).toBeNull();
+    expect(systems.flatMap(dsCheck)).toEqual([]);
+    const words = Object.keys(readFields(shippedFile(`words.${lang}.json`)));
+    expect(words.filter((text) => !inRussian.includes(JSON.stringify(text)))).toEqual([]);
+  },
+);
 
 test('Tailwind builds with the theme, and its own type takes it', () => {
   const folder = tempFolder();

@@ -4,7 +4,7 @@ import { dsToday } from '../../../shared/design/edits.ts';
 import { unbraced } from '../../../shared/design/form.ts';
 import { recordOf } from '../../../shared/values.ts';
 import { colorScale, contrast, grayScale } from './colour-scale.ts';
-import { readFields, shippedFile } from './design-data.ts';
+import { readShipped } from './design-data.ts';
 
 const STATUS = { red: '#e5484d', amber: '#f5a524', green: '#30a46c', blue: '#3e7bfa' };
 const WHITE = '#ffffff';
@@ -28,8 +28,8 @@ function textOn(accent: unknown, palette: ReadonlyMap<string, string>): string {
 }
 
 export function buildStarter(name: string, brand: string, description: string): DesignSystemDoc {
-  const starter = readFields(shippedFile('starter.json'));
-  const library = readFields(shippedFile('library.json'));
+  const starter = readShipped('starter.json');
+  const library = readShipped('library.json');
   const palette = paletteOf(brand);
   const primitives = [...palette].map(([name, value]) => ({ name, value, layer: 'primitive' }));
   const roles = dsTokens(starter, 'color').map((role) => Object.assign(role, { layer: 'semantic' }));
