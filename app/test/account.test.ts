@@ -145,6 +145,12 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
       /· Пожелание\n[^#]*too small[^#]*shot_\S+, shot_[^#]*## .* · 👎\n[^#]*Hello from the double/,
     );
     expect([readdirSync(join(documents, 'Замеры', 'Скриншоты')).length, desk.opened()]).toEqual([2, '']);
+
+    await page.locator('.settings-side-back').click();
+    await openSettings(page, 'skills');
+    await press('Service');
+    await press('Open');
+    await page.locator('.floating-window blockquote', { hasText: 'The button is too small' }).click();
   },
 );
 

@@ -128,11 +128,23 @@ test.runIf(AGENTS.length === 2)(
     await page.evaluate(() => document.documentElement.setAttribute('data-theme', 'light'));
     await separate.locator('html[data-theme="light"] symbol#copy').waitFor({ state: 'attached' });
     await separate.screenshot({ path: '.shots/plan-separate.png' });
+    // Menus and files open where they were asked for.
+    await separate.locator('.composer-ghost .plus').click();
+    await separate.locator('.planpop--plus').waitFor();
+    await separate.locator('.composer-ghost .cur-access').click();
+    await separate.locator('.access-pop').waitFor();
+    await separate.screenshot({ path: '.shots/plan-separate-menu.png' });
+    await separate.keyboard.press('Escape');
+    await separate.locator('.plan-mirror-feed .file-card').first().click();
+    await separate.locator('.floating-window td', { hasText: 'Vase' }).click();
+    await separate.screenshot({ path: '.shots/plan-separate-file.png' });
     // The page goes with the click, which the driver may take for a failure.
     await separate
       .locator('.plan-detach')
       .click()
       .catch(() => undefined);
+    // A file outlives the window that it was opened in.
+    await page.locator('.floating-window .win-dot-close').click();
     await plan.locator('.win-dot-close').click();
 
     const codexWindow = page.locator('.agent-col[data-agent="codex"]');

@@ -16,8 +16,11 @@ const WIN_MIN_GAP = 8;
 const DRAWINGS = { close: 'M4 4l4 4M8 4l-4 4', min: 'M3.5 6h5', full: 'M3.5 3.5h4l-4 4zM8.5 8.5h-4l4-4z' };
 type Dot = keyof typeof DRAWINGS;
 
-/** The main window's inner size in the page's own pixels, whatever the text size. */
-export const pageSize = () => ({ w: window.innerWidth / appZoom(), h: window.innerHeight / appZoom() });
+/** A window's inner size in the page's own pixels, whatever the text size. */
+export function pageSize(page = document) {
+  const { innerWidth, innerHeight } = page.defaultView ?? window;
+  return { w: innerWidth / appZoom(), h: innerHeight / appZoom() };
+}
 
 /** A dot without a handler is grey and can't be pressed. */
 export function winDotsEl(on: Partial<Record<Dot, () => void>>): HTMLElement {

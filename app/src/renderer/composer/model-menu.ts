@@ -1,6 +1,7 @@
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
+import { pressedAt } from '../base/popup.ts';
 import { choiceRow, leadingRow, menuNote, separator } from './menu-rows.ts';
 import { closePopover, togglePopover } from './popover.ts';
 
@@ -30,7 +31,7 @@ export interface ModelMenu {
   pickEffort?(id: string): void;
   readonly autoEffort?: Switch;
   readonly recommended?: string;
-  readonly access?: { name(): string; open(): void };
+  readonly access?: { name(): string; open(anchor: HTMLElement): void };
   readonly note?: string;
 }
 
@@ -71,8 +72,9 @@ export function wireModelMenu(col: HTMLElement, owner: ModelMenuOwner): ModelMen
     chip.hidden = !label.textContent;
   };
   chip.addEventListener('click', async () => {
+    const anchor = pressedAt(chip);
     const menu = await owner.load();
-    if (menu) togglePopover(chip, () => drawMenu(menu, paint));
+    if (menu) togglePopover(anchor, () => drawMenu(menu, paint, anchor));
   });
   const handle = { paint, chip };
   modelMenus.set(col.dataset.instanceId ?? '', handle);
@@ -86,7 +88,7 @@ const nameIn = (rows: readonly ModelChoice[] = [], id = ''): string =>
 /** Makes a choice that also ends the menu. */
 type Done = (choice: () => void) => () => void;
 
-function drawMenu(menu: ModelMenu, paint: () => Promise<void>): HTMLElement {
+function drawMenu(menu: ModelMenu, paint: () => Promise<void>, anchor: HTMLElement): HTMLElement {
   const box = el('div', 'planpop');
   const { autoModel, efforts = [], access, note } = menu;
   const done: Done = (choice) => () => {
@@ -109,7 +111,7 @@ function drawMenu(menu: ModelMenu, paint: () => Promise<void>): HTMLElement {
   if (access) {
     const open = () => {
       closePopover();
-      access.open();
+      access.open(anchor);
     };
     box.append(separator(), leadingRow(t('composer.accessRow'), access.name(), open));
   }

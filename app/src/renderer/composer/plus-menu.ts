@@ -1,6 +1,7 @@
 import { button, iconButton } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { pressedAt } from '../base/popup.ts';
 import { dropAttachTargets } from './attach/drop-attach.ts';
 import { pickAttachments } from './attach/take-attachments.ts';
 import { menuNote } from './menu-rows.ts';
@@ -22,9 +23,10 @@ export function wirePlusMenu(col: HTMLElement, load: () => PlusMenu | Promise<Pl
   const open = async () => {
     if (isLoading) return;
     isLoading = true;
+    const anchor = pressedAt(plus);
     const menu = await load();
     isLoading = false;
-    togglePopover(plus, () => drawMenu(col, menu));
+    togglePopover(anchor, () => drawMenu(col, menu));
   };
   const plus = iconButton('plus', t('plus.title'), open, 'cbtn plus');
   col.querySelector('.composer-actions')?.prepend(plus);

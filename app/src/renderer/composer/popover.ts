@@ -1,12 +1,13 @@
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { focusableIn } from '../base/focus-order.ts';
-import { togglePopup } from '../base/popup.ts';
+import { pressedAt, togglePopup } from '../base/popup.ts';
 import { focusInput } from '../windows/lookups.ts';
 
 export { closePopup as closePopover } from '../base/popup.ts';
 
-/** Shows a box above its button in the composer. */
-export function togglePopover(anchor: HTMLElement, draw: () => HTMLElement): void {
+/** Shows a box above its button in the composer. Who waits before it opens asks `pressedAt` first. */
+export function togglePopover(opener: HTMLElement, draw: () => HTMLElement): void {
+  const anchor = pressedAt(opener);
   togglePopup(anchor, {
     draw,
     show(box) {
@@ -17,7 +18,7 @@ export function togglePopover(anchor: HTMLElement, draw: () => HTMLElement): voi
     onKey: (event, box) => moveFocus(box, event),
     // Who has chosen writes on.
     beforeClose: (box) =>
-      box.contains(box.ownerDocument.activeElement) && focusInput(anchor.closest('.agent-col')),
+      box.contains(box.ownerDocument.activeElement) && focusInput(anchor.closest('.composer-row')),
   });
 }
 

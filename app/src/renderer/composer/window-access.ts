@@ -1,6 +1,7 @@
 import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { pressedAt } from '../base/popup.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { hasQueue } from '../state/agents.ts';
 import { calls } from '../state/calls/index.ts';
@@ -82,11 +83,12 @@ function accessChip(col: HTMLElement, holder: LevelHolder, prepare?: () => unkno
     if (isCodex) box.append(menuNote(t('composer.codexNote')));
     return box;
   };
-  const open = async () => {
+  const open = async (from: HTMLElement) => {
+    const anchor = from.ownerDocument === chip.ownerDocument ? chip : from;
     if (prepare) await prepare();
-    togglePopover(chip, draw);
+    togglePopover(anchor, draw);
   };
-  chip.addEventListener('click', open);
+  chip.addEventListener('click', () => open(pressedAt(chip)));
   col.querySelector('.composer-actions')?.append(chip);
   paint();
   void accessLevelsList().then(paint);

@@ -4,24 +4,18 @@ import { textOf } from '../../shared/values.ts';
 import { t } from '../base/i18n.ts';
 import { answerOf, makeSetRow, messageLine, setCard, setSub, workButton } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { calls } from '../state/calls/index.ts';
+import { openOverChats } from '../settings/open-over-chats.ts';
 import { projectBaseName } from '../state/projects.ts';
 import type { SettingsPlace } from '../state/settings.ts';
-
-/** The settings close first, or the page would stand under them. */
-function openDesignOverChats(place: SettingsPlace, path: string): void {
-  place.close();
-  void calls.openFileViewer({ name: projectBaseName(path), path, dir: false });
-}
 
 export function designSystemRow(place: SettingsPlace): HTMLElement {
   const name = setSub(t('appset.design.none'));
   const message = messageLine();
   let path = '';
-  const open = workButton(t('appset.design.open'), () => openDesignOverChats(place, path));
+  const open = workButton(t('appset.design.open'), () => openOverChats(place, path));
   const create = workButton(t('appset.design.create'), async () => {
     const made = await answerOf(() => sundrel().designCreate());
-    if (made?.ok) openDesignOverChats(place, made.path);
+    if (made?.ok) openOverChats(place, made.path);
     else message.fail(t('mdoc.newFail'));
   });
   async function fill(): Promise<void> {
@@ -41,6 +35,6 @@ export function designSystemRow(place: SettingsPlace): HTMLElement {
 export async function ownerDesignPane(place: SettingsPlace): Promise<HTMLElement | undefined> {
   const copy = await answerOf(() => sundrel().designAppPath());
   if (!copy?.ok) return undefined;
-  const open = workButton(t('appset.design.open'), () => openDesignOverChats(place, copy.path));
+  const open = workButton(t('appset.design.open'), () => openOverChats(place, copy.path));
   return setCard(makeSetRow(t('appset.owner.dsName'), t('appset.owner.dsSub'), open));
 }

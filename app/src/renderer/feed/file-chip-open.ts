@@ -1,6 +1,7 @@
 // A file that an answer names is only a question to the main process: nothing opens that it did not find.
 import { recordOf, textOf } from '../../shared/values.ts';
 import { t } from '../base/i18n.ts';
+import { pressedAt } from '../base/popup.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { calls } from '../state/calls/index.ts';
@@ -33,11 +34,12 @@ export async function findFile({ path }: FileTarget) {
 
 /** `chip` gets the focus back when the viewer closes. */
 export async function openChipFile(target: FileTarget, chip: HTMLElement): Promise<void> {
+  const pressed = pressedAt(chip);
   const { real, reason, moved } = await findFile(target);
-  if (!real) return flashStatus(chipFailText(reason, target.name));
+  if (!real) return flashStatus(chipFailText(reason, target.name), pressed);
   const name = real.split(/[/\\]/).findLast(Boolean) ?? target.name;
-  void calls.openFileViewer({ path: real, name, dir: false }, chip);
-  if (moved) flashStatus(t('chip.moved', { path: real }));
+  void calls.openFileViewer({ path: real, name, dir: false }, pressed);
+  if (moved) flashStatus(t('chip.moved', { path: real }), pressed);
 }
 
 function onClick(event: MouseEvent): void {

@@ -18,14 +18,16 @@ export interface FloatingWindow {
   readonly head: HTMLElement;
   readonly body: HTMLElement;
   raise(): void;
+  /** Moves it from a separate window into the main one. */
+  bringHome(): void;
   remove(): void;
 }
 
 let viewerTopZ = 0;
 
 /** The nearest place at which the window's sides and its head stay on the screen. */
-export function clampViewerPos(left: number, top: number, width: number) {
-  const page = pageSize();
+export function clampViewerPos(win: HTMLElement, left: number, top: number, width: number) {
+  const page = pageSize(win.ownerDocument);
   return {
     left: Math.max(EDGE, Math.min(left, page.w - width - EDGE)),
     top: Math.max(WIN_TOP, Math.min(top, page.h - WIN_TOP)),
@@ -44,13 +46,15 @@ export function place(win: HTMLElement, box: Partial<Box>): void {
 }
 
 /** The windows are ordered inside one layer, so that none ever climbs over a menu or a dialog. */
-const layer = (): HTMLElement =>
-  document.querySelector('.floating-layer') ?? document.body.appendChild(el('div', 'floating-layer'));
+const layerOf = (page: Document): HTMLElement =>
+  page.querySelector('.floating-layer') ?? page.body.appendChild(el('div', 'floating-layer'));
 
+/** In a separate window it stays for as long as that lives. */
 export function openFloatingWindow(
   title: string,
   className: string,
   dots: Parameters<typeof winDotsEl>[0],
+  page = document,
 ): FloatingWindow {
   const name = Object.assign(el('span', 'viewer-title cut', title), { title });
   const head = el('div', 'viewer-head', winDotsEl(dots), name);
@@ -63,7 +67,7 @@ export function openFloatingWindow(
   };
   let start: Box | undefined;
   const moveBy = (dx: number, dy: number) => {
-    if (start) place(win, clampViewerPos(start.left + dx, start.top + dy, start.width));
+    if (start) place(win, clampViewerPos(win, start.left + dx, start.top + dy, start.width));
   };
   const grab = () => {
     start = isPinned() ? undefined : boxOf(win);
@@ -79,16 +83,24 @@ export function openFloatingWindow(
   planDrag(head, 'grabbing', press, moveBy);
   win.addEventListener('pointerdown', raise, true);
   win.addEventListener('focusin', raise);
-  window.addEventListener('resize', keepInSight);
-  layer().append(win);
+  const bringHome = () => {
+    if (win.ownerDocument === document) return;
+    layerOf(document).append(win);
+    keepInSight();
+  };
+  const life = new AbortController();
+  for (const view of [window, page.defaultView]) view?.addEventListener('resize', keepInSight, life);
+  page.defaultView?.addEventListener('pagehide', bringHome, life);
+  layerOf(page).append(win);
   raise();
   return {
     win,
     head,
     body,
     raise,
+    bringHome,
     remove() {
-      window.removeEventListener('resize', keepInSight);
+      life.abort();
       win.remove();
       winMinLayout();
     },

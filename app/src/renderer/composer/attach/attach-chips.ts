@@ -4,6 +4,7 @@ import { openDialog } from '../../base/dialog.ts';
 import { el, icon } from '../../base/el.ts';
 import { keyActivate } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
+import { pressedAt } from '../../base/popup.ts';
 import { refreshSendState } from '../../send/send-button.ts';
 import { calls } from '../../state/calls/index.ts';
 import { knownInst } from '../../state/windows.ts';
@@ -42,8 +43,9 @@ export function makeAttachTrigger(trigger: HTMLElement, attachment: StoredAttach
 
 function previewAttachment(
   { name = '', path, content, truncated }: StoredAttachment,
-  trigger: HTMLElement,
+  chip: HTMLElement,
 ): void {
+  const trigger = pressedAt(chip);
   if (path) void calls.openFileViewer({ name, path, dir: false }, trigger);
   else if (typeof content === 'string')
     showTextPreview(name, content + (truncated ? t('attach.truncated') : ''), trigger);

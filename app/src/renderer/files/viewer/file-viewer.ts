@@ -45,7 +45,12 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   const isDesign = isDesignSystemFile(name);
   if (isDesign && (await calls.openDesignSheet(path, trigger))) return;
   let text: TextView | undefined;
-  const frame = openFloatingWindow(name, 'file-viewer', { close, min: toggleMin, full: toggleFull });
+  const frame = openFloatingWindow(
+    name,
+    'file-viewer',
+    { close, min: toggleMin, full: toggleFull },
+    trigger?.ownerDocument.defaultView?.document,
+  );
   const { win, head, body } = frame;
   const dock = button('btn small quiet', () => setDocked(!win.matches('.viewer-docked')), t('files.dock'));
   const viewer: Viewer = { win, setDocked, close };
@@ -53,12 +58,14 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   function setDocked(isDocked: boolean): void {
     if (isDocked) for (const other of viewers) other.setDocked(false);
     if (isDocked) win.classList.remove('is-full');
+    if (isDocked) frame.bringHome();
     win.classList.toggle('viewer-docked', isDocked);
     dock.textContent = t(isDocked ? 'files.undock' : 'files.dock');
     markDocked();
   }
 
   function toggleMin(): void {
+    frame.bringHome();
     setDocked(false);
     winSetMin(win, !win.matches('.is-win-min'));
   }
@@ -70,7 +77,12 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   }
 
   async function close(): Promise<void> {
-    const question = { title: name, text: t('files.closeUnsaved'), yes: t('files.closeDiscard') };
+    const question = {
+      title: name,
+      text: t('files.closeUnsaved'),
+      yes: t('files.closeDiscard'),
+      trigger: body,
+    };
     if (text?.isDirty() && !(await confirmDialog(question))) return;
     text?.stop();
     viewers.delete(viewer);
@@ -84,8 +96,9 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   document.addEventListener('keydown', onEscape);
   viewerOpenCount += 1;
   const stair = (viewerOpenCount % 6) * STAIR_STEP;
-  const page = pageSize();
+  const page = pageSize(win.ownerDocument);
   const corner = clampViewerPos(
+    win,
     (page.w - TEXT_WIDTH) / 2 + stair - 2 * STAIR_STEP,
     56 + stair / 2,
     TEXT_WIDTH,

@@ -10,24 +10,24 @@ const LONGER_SIDE_MIN = 180;
 const CORNERS = ['top left', 'top right', 'bottom left', 'bottom right'] as const;
 
 /** It opens above the composer where it fits, so that the person can write about what they see. */
-function openingBox(naturalWidth: number, ratio: number, stair: number): Box {
-  const page = pageSize();
+function openingBox(win: HTMLElement, naturalWidth: number, ratio: number, stair: number): Box {
+  const page = pageSize(win.ownerDocument);
   const tallest = Math.round(page.h * 0.7);
   let width = Math.min(Math.round(page.w * 0.6), naturalWidth);
   let height = Math.round(width * ratio);
   if (height > tallest) [width, height] = [Math.round(tallest / ratio), tallest];
   [width, height] = [Math.max(width, OPENING_MIN), Math.max(height, OPENING_MIN)];
-  const composer = document
+  const composer = win.ownerDocument
     .querySelector('.agent-col:not(.is-bg, .is-closed) .composer')
     ?.getBoundingClientRect();
   const floor = (composer?.height ? composer.top / appZoom() : page.h * 0.7) - EDGE;
   const top = Math.max(WIN_TOP, Math.min(64, Math.min(floor, page.h - EDGE) - height));
-  return { ...clampViewerPos(40 + stair, top, width), width, height };
+  return { ...clampViewerPos(win, 40 + stair, top, width), width, height };
 }
 
 /** The opposite corner stays where it is. */
-function resizedBox(start: Box, corner: string, dx: number, ratio: number): Box {
-  const page = pageSize();
+function resizedBox(win: HTMLElement, start: Box, corner: string, dx: number, ratio: number): Box {
+  const page = pageSize(win.ownerDocument);
   const isLeft = corner.endsWith('left');
   const least = LONGER_SIDE_MIN / Math.max(1, ratio);
   const most = 0.92 * Math.min(page.w, page.h / ratio);
@@ -35,7 +35,7 @@ function resizedBox(start: Box, corner: string, dx: number, ratio: number): Box 
   const height = width * ratio;
   const left = isLeft ? start.left + start.width - width : start.left;
   const top = corner.startsWith('top') ? start.top + start.height - height : start.top;
-  return { ...clampViewerPos(left, top, width), width, height };
+  return { ...clampViewerPos(win, left, top, width), width, height };
 }
 
 /** False when the file is no picture that can be drawn. */
@@ -54,7 +54,7 @@ export async function showPicture(
   const ratio = (picture.naturalHeight || 1) / naturalWidth;
   body.replaceChildren(picture);
   win.classList.add('is-picture');
-  place(win, openingBox(naturalWidth, ratio, stair));
+  place(win, openingBox(win, naturalWidth, ratio, stair));
   clampPopupToViewport(win);
   for (const corner of CORNERS) {
     const handle = win.appendChild(el('div', 'viewer-corner'));
@@ -63,7 +63,7 @@ export async function showPicture(
     const grab = () => {
       start = boxOf(win);
     };
-    planDrag(handle, '', grab, (dx) => place(win, resizedBox(start, corner, dx, ratio)));
+    planDrag(handle, '', grab, (dx) => place(win, resizedBox(win, start, corner, dx, ratio)));
   }
   return true;
 }

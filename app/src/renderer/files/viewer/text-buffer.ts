@@ -28,7 +28,12 @@ export function withLineEndsOf(original: string, typed: string): string {
   return after.map((line, at) => (at === after.length - 1 ? line : line + endOf(at))).join('');
 }
 
-export function createTextBuffer(path: string, opened: TextFile, field: { value: string }) {
+export function createTextBuffer(
+  path: string,
+  opened: TextFile,
+  field: { value: string },
+  trigger: HTMLElement,
+) {
   /** The file as it was last read or written. */
   let disk = opened;
   let diskText = '';
@@ -61,7 +66,7 @@ export function createTextBuffer(path: string, opened: TextFile, field: { value:
   }
 
   async function resolveConflict(): Promise<SaveOutcome> {
-    const agrees = (text: string, yes: string) => confirmDialog({ title: disk.name, text, yes });
+    const agrees = (text: string, yes: string) => confirmDialog({ title: disk.name, text, yes, trigger });
     if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(null);
     if (!(await agrees(t('files.conflictReload'), t('files.reload')))) return 'kept';
     const file = await read();

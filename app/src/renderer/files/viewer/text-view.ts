@@ -47,7 +47,7 @@ export function showText(
       editor.value = text;
     },
   };
-  const buffer = createTextBuffer(path, file, field);
+  const buffer = createTextBuffer(path, file, field, body);
   const saveButton = button('btn small primary', save);
   const modeButton = button('btn small quiet', () => setMode(!isEditing));
   const notes = Object.assign(el('div', 'viewer-notes'), { role: 'status' });

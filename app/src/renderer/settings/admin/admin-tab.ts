@@ -32,7 +32,7 @@ export function buildAdminTab(place: SettingsPlace): HTMLElement {
     ),
     foreign('design'),
     pane('guards', slot(buildGuardsGroup), added('tokens')),
-    pane('service', feedbackFileSection(), added('peopleFeedback'), usageMeasureSection()),
+    pane('service', feedbackFileSection(place), added('peopleFeedback'), usageMeasureSection()),
     foreign('media'),
     foreign('releases'),
   ];

@@ -6,16 +6,15 @@ import { answerOf, makeSetRow, setCard, setSection, setSub, workButton } from '.
 import { readStored, writeStored } from '../../base/stored.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
-import { calls } from '../../state/calls/index.ts';
-import { projectBaseName } from '../../state/projects.ts';
+import type { SettingsPlace } from '../../state/settings.ts';
+import { openOverChats } from '../open-over-chats.ts';
 
 const MEASURE = 'usage:measure';
 
-export function feedbackFileSection(): HTMLElement {
+export function feedbackFileSection(place: SettingsPlace): HTMLElement {
   const sub = setSub(t('appset.owner.fbNone'));
   let path = '';
-  const view = () => void calls.openFileViewer({ name: projectBaseName(path), path, dir: false }, open);
-  const open: HTMLButtonElement = button('btn small', view, t('appset.owner.fbOpen'));
+  const open = button('btn small', () => openOverChats(place, path), t('appset.owner.fbOpen'));
   open.disabled = true;
   void answerOf(() => sundrel().adminFeedbackPath()).then((answer) => {
     if (!answer?.path || !answer.exists) return;
