@@ -42,7 +42,11 @@ export function createJournal(documents: () => string) {
   }
 
   return {
-    feedbackFilePath: () => join(measureDir.get() ?? documents(), MEASURE_SUBFOLDER, JOURNAL),
+    /** While the chosen folder is gone, it is the file that takes the entries meanwhile. */
+    feedbackFilePath() {
+      const chosen = measureDir.get();
+      return join(chosen && existsSync(chosen) ? chosen : documents(), MEASURE_SUBFOLDER, JOURNAL);
+    },
     /** Answers the file that was written; throws when both places fail. */
     appendFeedbackEntry: (entry: string) => atEitherPlace('пишу отзыв', (folder) => writeInto(folder, entry)),
     feedbackShotsDirEnsured: () => atEitherPlace('скрины', makeShotsDir),
