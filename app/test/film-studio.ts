@@ -72,6 +72,8 @@ declare global {
   interface Window {
     /** The amplitude of each tone in what the page sounds now. */
     hear(tones: readonly number[]): number[];
+    /** Stops the players, which the monitor then starts again at its own second. */
+    stallPlayers(): void;
     /** The page's clock runs for that many seconds from now, and then stands. */
     allowTime(seconds: number): void;
   }
@@ -101,6 +103,15 @@ export function addEar(): void {
       return Reflect.apply(connect, this, [target]);
     },
   });
+  const players = new Set<HTMLMediaElement>();
+  const { play } = HTMLMediaElement.prototype;
+  HTMLMediaElement.prototype.play = function () {
+    players.add(this);
+    return play.call(this);
+  };
+  window.stallPlayers = () => {
+    for (const player of players) player.pause();
+  };
   window.hear = (tones) => {
     const samples = new Float32Array(4096);
     ear?.getFloatTimeDomainData(samples);

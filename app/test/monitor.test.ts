@@ -96,12 +96,18 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 9
   await page.evaluate(addClock);
   const hands = monitorHands(page, folder);
   /** Waits until each tone sounds at that share of its file's loudness, all at once. */
-  const hears = (tones: number[], share = 1) =>
-    page.waitForFunction(
-      ([all, level]) => window.hear(all).every((heard) => Math.abs(heard - level) < 0.1 * level + 0.001),
-      [tones, share * LOUD] as const,
-      { polling: 50 },
-    );
+  async function hears(tones: number[], share = 1): Promise<void> {
+    // The players run on while the clock waits: a second that a busy machine has missed is played again.
+    const again = () => share > 0 && page.evaluate(() => window.stallPlayers()).catch(() => undefined);
+    const timer = setInterval(again, 5000);
+    await page
+      .waitForFunction(
+        ([all, level]) => window.hear(all).every((heard) => Math.abs(heard - level) < 0.1 * level + 0.001),
+        [tones, share * LOUD] as const,
+        { polling: 50 },
+      )
+      .finally(() => clearInterval(timer));
+  }
   const fallsSilent = () => hears([MUSIC, ...VOICES], 0);
   const allow = (seconds: number) => page.evaluate((more) => window.allowTime(more), seconds);
   const freeClock = () => allow(Number.POSITIVE_INFINITY);
@@ -117,7 +123,7 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 9
   async function playsOnTo(end: number): Promise<void> {
     expect(await hands.isPlaying()).toBe(true);
     await freeClock();
-    await expect.poll(hands.isPlaying, { timeout: 90_000 }).toBe(false);
+    await expect.poll(hands.isPlaying, { timeout: 180_000 }).toBe(false);
     expect(await hands.now()).toBe(end);
   }
 
@@ -202,7 +208,7 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 9
   expect(await hands.isPlaying()).toBe(false);
   await freeClock();
   await Promise.all([page.locator('.toast', { hasText: 'Shuttle 2×' }).waitFor(), page.keyboard.type('ll')]);
-  await expect.poll(hands.now, { timeout: 90_000 }).toBe(14);
+  await expect.poll(hands.now, { timeout: 180_000 }).toBe(14);
 
   // While a joint is dragged, the frames on both sides of it stand side by side.
   const edge = await hands.middleOf(hands.laneOf('v').locator('[data-part="right"]').nth(1));
@@ -329,9 +335,7 @@ test('camera and screen are recorded at full length behind a minimised, busy win
     session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
   const reached = (seconds: number) =>
     expect
-      .poll(async () => Number((await page.locator('.vid-shoot-label').textContent())?.split(':')[1]), {
-        timeout: 60_000,
-      })
+      .poll(async () => Number((await page.locator('.vid-shoot-label').textContent())?.split(':')[1]))
       .toBeGreaterThanOrEqual(seconds);
   const clips = (count: number) => expect.poll(() => saved().clips?.length, { timeout: 120_000 }).toBe(count);
 

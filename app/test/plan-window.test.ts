@@ -155,7 +155,7 @@ test.runIf(AGENTS.length === 2)(
     await codexWindow.locator('.plan-strip').waitFor();
     await codexWindow.locator('.input').press('Enter');
     await expect
-      .poll(() => JSON.stringify(codex.requests), { timeout: 60_000 })
+      .poll(() => JSON.stringify(codex.requests))
       .toMatch(/Here is a plan made earlier.*Draw a round logo/);
 
     await page.evaluate(() => {

@@ -137,9 +137,7 @@ test.runIf(AGENTS.includes('claude'))(
     await page.locator('.plan-window .win-dots > *').first().click();
     expect(await page.evaluate('player.paused')).toBe(true);
     editing.release();
-    await expect
-      .poll(() => [filesOf(/\.wav$/).length, filesOf(/^\.part-/)], { timeout: 60_000 })
-      .toEqual([1, []]);
+    await expect.poll(() => [filesOf(/\.wav$/).length, filesOf(/^\.part-/)]).toEqual([1, []]);
     const [old, fresh] = [/\.mp3$/, /\.wav$/].map((type) => soundOf(join(library, filesOf(type)[0] ?? '')));
     expect(fresh?.seconds).toBeCloseTo(old?.seconds ?? 0, 1);
     // The double sings the old song at 330 Hz and the new words at 660.

@@ -220,7 +220,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
     duration: 4,
   });
   await page.locator('.job.asks', { hasText: 'Steam over a cup' }).locator('.primary').click();
-  await expect.poll(order, { timeout: 60_000 }).toBe('done');
+  await expect.poll(order).toBe('done');
   await tile().nth(6).waitFor();
 
   // The camera's recording joins the film however soon it is stopped, and subtitles are laid under their clip.
@@ -229,7 +229,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await hands.choose(/^Camera/);
   await page.locator('.vid-shoot-label').waitFor();
   await hands.button('rec').click();
-  await expect.poll(() => saved().clips.length, { timeout: 60_000 }).toBe(3);
+  await expect.poll(() => saved().clips.length).toBe(3);
   await undo();
   await tile('red').click();
   await press('More', '.vid-info');

@@ -61,6 +61,7 @@ export async function openEngine(home: string, ports: Partial<ClaudeOptions<Outb
     getPolicy: () => perm.claude,
     isAttachment: () => true,
     power: { setBusy: () => undefined },
+    rememberStepPastDoor: () => undefined,
     holdWordForAnswer: () => null,
     observeControlShadowRoute: () => undefined,
     buildPrompt: ({ prompt }) => ({
@@ -72,6 +73,7 @@ export async function openEngine(home: string, ports: Partial<ClaudeOptions<Outb
     launch: launchIn(home),
     starter: {
       seal: (_agent, _event, payload) => payload,
+      createHost: () => undefined,
       refreshNeeded: () => false,
       refresh: async () => {},
     },

@@ -75,9 +75,4 @@ export const shellStrings: Strings = {
   'main.app.menuFixWord': { ru: 'Исправить слово', en: 'Fix the word', hy: 'Ուղղել բառը' },
   'main.app.menuTranslate': { ru: 'Перевести', en: 'Translate', hy: 'Թարգմանել' },
   'main.app.empty': { ru: 'Текста нет', en: 'There is no text', hy: 'Տեքստ չկա' },
-  'main.app.noCleaner': {
-    ru: 'Улучшать текст пока нечем: не подключена модель по ключу',
-    en: 'Nothing can improve the text yet: no model with a key is connected',
-    hy: 'Տեքստը բարելավելու միջոց դեռ չկա․ բանալիով մոդել միացված չէ',
-  },
 };

@@ -92,7 +92,7 @@ export interface ClaudePorts extends EngineNeighbours<'claude', ClaudeIds> {
   /** Judges a shown answer; a word means that the agent got it back and writes on. */
   holdWordForAnswer(answer: ShownAnswer): string | null;
   /** A command or an outside tool ran although the step door never saw it. */
-  rememberStepPastDoor?(fields: { readonly providerId: 'claude'; readonly requestId: string }): unknown;
+  rememberStepPastDoor(fields: { readonly providerId: 'claude'; readonly requestId: string }): unknown;
   observeControlShadowRoute(route: string, outcome: 'ERROR' | 'STOPPED'): void;
 }
 

@@ -33,14 +33,12 @@ export interface CodexPorts extends EngineNeighbours<'codex', CodexIds> {
     request: CodexAskRequest,
     channel: string,
   ): CodexAskRequest | undefined;
-  readonly design?: DesignDefault;
-  readonly evidence?: TurnEvidence;
-  /** Without a door nothing that an agent asks for is allowed; without cards nothing that needs the person. */
-  readonly door?: ActionDoor;
-  readonly cards?: PermissionCards;
-  readonly toolServers?: ToolServers;
-  /** Without task tools an agent can change nothing in a project. */
-  createTurnTools?(binding: TurnBinding): TurnTools;
+  readonly design: DesignDefault;
+  readonly evidence: TurnEvidence;
+  readonly door: ActionDoor;
+  readonly cards: PermissionCards;
+  readonly toolServers: ToolServers;
+  createTurnTools(binding: TurnBinding): TurnTools;
   /** Judges a shown answer; the word, if any, has gone back to the agent. */
   holdWordForAnswer(answer: ShownAnswer): unknown;
   observeControlShadowCodexRoute(role: CodexRole, outcome: 'ERROR' | 'STOPPED'): void;

@@ -8,11 +8,11 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { resultingText } from '../evidence/changes/agent-change-facts.ts';
 import { enable, enabledProject } from '../evidence/project/testing/enabled-project.ts';
 import { configurePlaces } from '../files/index.ts';
-import type { ActionDoor, DoorCheck, PatchDoorFields, PermissionCards } from './approvals/codex-door.ts';
+import type { ActionDoor, PatchDoorFields, PermissionCards } from './approvals/codex-door.ts';
 import type { CodexPorts } from './codex-core.ts';
 import { launchCodexServer } from './server/codex-launch.ts';
 import { codexLoginStatus } from './server/codex-login-status.ts';
-import { engineOn, type TestEngine } from './testing/codex-fixture.ts';
+import { cards, check, engineOn, openDoor, type TestEngine } from './testing/codex-fixture.ts';
 
 let home: string;
 let service: CodexService;
@@ -38,24 +38,6 @@ const real = (ports: Partial<CodexPorts> = {}) => {
   engine = engineOn(launchCodexServer, ports);
   return engine;
 };
-
-const check = Object.assign(() => undefined, { requiresPermission: false }) as DoorCheck;
-const openDoor: ActionDoor = {
-  prepareStepPermission: () => check,
-  prepareChangePermission: () => check,
-  holdWordForStep: () => undefined,
-  holdWordForPatch: () => undefined,
-  holdWordForOwnTool: () => undefined,
-  stepOnlyReads: () => false,
-  isProtectedTarget: () => false,
-};
-const cards = (allow: boolean): PermissionCards => ({
-  request: async () => ({ allow }),
-  stepCardFields: () => undefined,
-  isApproved: (_check, answer, isLive) => answer.allow && isLive,
-  approvedWord: () => undefined,
-  refusalWord: () => undefined,
-});
 
 describe.skipIf(!realCodexMayRun())('the real server', () => {
   test('streams a turn, ends it once, and goes on in the same thread', async () => {
@@ -138,7 +120,7 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
   });
 
   test.each([
-    ['nothing runs while there is no door', {}, false],
+    ['nothing runs that the door holds', {}, false],
     ['the person says no', { door: openDoor, cards: cards(false) }, false],
     ['the person says yes', { door: openDoor, cards: cards(true) }, true],
   ])('a command: %s', async (_name, ports, runs) => {

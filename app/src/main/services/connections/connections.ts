@@ -37,8 +37,7 @@ export interface ConnectionsDeps {
   };
   /** Ends every Claude process: they carry the login that is left. */
   killClaude(): unknown;
-  /** Missing while there is no Codex engine: its rows then stand as not connected. */
-  readonly codex?: CodexLoginPort;
+  readonly codex: CodexLoginPort;
   readonly openPty?: OpenPty;
   /** Which of the two Claude logins is used. */
   readonly claudeOAuth?: boolean;
@@ -106,7 +105,7 @@ export function register<Event extends LoginEvent>(registry: Registry<Event>, de
     logout: forEngine(async (event, engine) => {
       if (engine === 'claude') logoutClaude(deps);
       else {
-        if (deps.codex) await stopServer(deps.codex);
+        await stopServer(deps.codex);
         removeCodexLogin();
         tell(event, 'connections:changed');
       }
@@ -123,7 +122,7 @@ async function statusOfAll(deps: ConnectionsDeps): Promise<Record<ConnectionEngi
     return { ...status, notInstalled: true, ...(installLine && { installLine }) };
   };
   // One login serves Codex and GPT, and each question starts a program.
-  const login = (await deps.codex?.codexLoginStatus('codex')) ?? { ok: false, detail: t('main.conn.off') };
+  const login = await deps.codex.codexLoginStatus('codex');
   const claude = await claudeStatus();
   const canRenew = claude.method === 'token' && logsInByBrowser(deps);
   const chatGpt = loginProcess && !loginProcess.submit ? { ...login, signingIn: true as const } : login;
@@ -145,7 +144,6 @@ async function startLogin<Event extends LoginEvent>(
 ): Promise<ConnectionAnswer> {
   const { codex, openExternal, openPty } = deps;
   if (engine !== 'claude') {
-    if (!codex) return refuse('main.app.unknownAgent');
     const changed = () => tell(event, 'connections:changed');
     const login = await startCodexLogin({ ...codex, openExternal, changed });
     take(login.process);

@@ -36,8 +36,8 @@ export interface FilesDeps<Window extends WindowHandle> {
   readonly getEnabledRoots: () => readonly string[];
   readonly getDocumentsDir: () => string;
   /** The registry of folders that the person has chosen; without it no folder is approved. */
-  readonly approveRoot?: (path: string) => void;
-  readonly isApprovedRoot?: (path: string) => boolean;
+  readonly approveRoot: (path: string) => void;
+  readonly isApprovedRoot: (path: string) => boolean;
   /** Admits the owner's own feedback file to the viewer. */
   readonly ownerReadablePath?: (path: string) => boolean;
 }
@@ -64,7 +64,7 @@ export function register<Event, Window extends WindowHandle>(
   }
 
   function approve(folder: string | null): string | null {
-    if (folder) deps.approveRoot?.(folder);
+    if (folder) deps.approveRoot(folder);
     return folder;
   }
 
@@ -119,7 +119,7 @@ export function register<Event, Window extends WindowHandle>(
     pathExists: (_event, path) => {
       // The disk is asked for approved folders only: the window may not find out which others exist.
       const [folder] = pathsOf([path]);
-      return { ok: true, exists: Boolean(folder && deps.isApprovedRoot?.(folder) && isFolder(folder)) };
+      return { ok: true, exists: Boolean(folder && deps.isApprovedRoot(folder) && isFolder(folder)) };
     },
 
     listDir: (_event, dir) => listDirSafe(pathOf(dir) || deps.getProjectDir() || ''),

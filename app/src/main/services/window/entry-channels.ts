@@ -18,12 +18,12 @@ export interface EntryDeps {
   /** The new roots take effect here, before the window is answered. */
   enableRoots(roots: readonly string[]): void;
   /** Every folder of the panel, also those switched off: the phone sorts chats into them. */
-  rememberProjects?(paths: unknown): void;
+  rememberProjects(paths: unknown): void;
   /** The working folder while no project is enabled. */
   readonly fallbackDir: string;
   /** One call to a model reached by the person's own key. */
-  readonly runOnce?: (instruction: string) => Promise<Cleaned>;
-  readonly promptInstruction?: (mode: string, text: string) => string | undefined;
+  readonly runOnce: (instruction: string) => Promise<Cleaned>;
+  readonly promptInstruction: (mode: string, text: string) => string | undefined;
 }
 
 const ECHO_MODES = ['prompt', 'media', 'song', 'video', 'scenes'];
@@ -47,7 +47,7 @@ export function register<Event extends { readonly sender: { readonly session?: S
       const roots = accepted.filter(isFolder);
       deps.enableRoots(roots);
       // A tree that is listed names only the enabled projects; the phone's list holds the others too.
-      if (allPaths) deps.rememberProjects?.(allPaths);
+      if (allPaths) deps.rememberProjects(allPaths);
       const [projectDir = deps.fallbackDir, ...extra] = roots;
       return { ok: true, projectDir, extra } as const;
     },
@@ -55,8 +55,7 @@ export function register<Event extends { readonly sender: { readonly session?: S
     cleanText: async (_event, raw, mode = 'clean') => {
       const text = String(raw ?? '').trim();
       if (!text) return { ok: false, error: t('main.app.empty') } as const;
-      if (!deps.runOnce) return { ok: false, error: t('main.app.noCleaner') } as const;
-      const answer = await deps.runOnce(deps.promptInstruction?.(mode, text) ?? dictationEditor(text));
+      const answer = await deps.runOnce(deps.promptInstruction(mode, text) ?? dictationEditor(text));
       return answer.ok && ECHO_MODES.includes(mode)
         ? { ...answer, text: stripPromptEcho(answer.text) }
         : answer;

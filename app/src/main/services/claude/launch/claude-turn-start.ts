@@ -32,7 +32,7 @@ export interface TurnStarterOptions {
   readonly refreshNeeded: () => boolean;
   readonly refresh: () => Promise<unknown>;
   /** The turn's task tools; none for a turn without a message of the person or without a project. */
-  readonly createHost?: (payload: ClaudeTurnPayload, wc: PageHandle) => TaskMcpHost | undefined;
+  readonly createHost: (payload: ClaudeTurnPayload, wc: PageHandle) => TaskMcpHost | undefined;
 }
 
 interface Pending {
@@ -60,7 +60,7 @@ export function createClaudeTurnStarter(options: TurnStarterOptions) {
       return;
     }
     cancel(instanceId);
-    const host = options.createHost?.(sealed, event.sender);
+    const host = options.createHost(sealed, event.sender);
     const mustRefresh = isRefreshDue();
     if (!host && !mustRefresh) {
       runNow(event, sealed, forceNoResume, attempt);

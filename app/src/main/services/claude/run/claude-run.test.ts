@@ -68,6 +68,7 @@ function engineOn(...scenes: SceneStep[][]) {
     },
     starter: {
       seal: (_agent, _event, payload) => payload,
+      createHost: () => undefined,
       refreshNeeded: () => false,
       refresh: async () => {},
     },

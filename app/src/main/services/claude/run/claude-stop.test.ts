@@ -97,7 +97,7 @@ test('a stop while the login is still being refreshed: the message never runs', 
   const refresh = () => new Promise<void>((done) => (refreshed = done));
   const seal = <T>(_agent: string, _event: unknown, payload: T) => payload;
   await play([says.text('Never. '), says.result()], {
-    starter: { seal, refreshNeeded: () => true, refresh },
+    starter: { seal, createHost: () => undefined, refreshNeeded: () => true, refresh },
   });
   engine.submit('ask');
   await expect.poll(() => engine.engine.busyInstance('w1')).toBe(true);

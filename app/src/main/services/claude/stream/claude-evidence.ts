@@ -26,7 +26,7 @@ export function watchTurn(
     readAnywhere: prompt.level === 'full' && prompt.policy.perm === 'auto' ? outsideReadable : undefined,
     onPastDoor(id, name) {
       if (mustPassStepDoor(name))
-        ports.rememberStepPastDoor?.({ providerId: 'claude', requestId: `${win.instanceId}-${id}` });
+        ports.rememberStepPastDoor({ providerId: 'claude', requestId: `${win.instanceId}-${id}` });
     },
   });
 }

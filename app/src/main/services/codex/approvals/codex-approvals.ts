@@ -135,10 +135,6 @@ function closedBy({ level, ag }: CodexTurn, { kind }: CardInfo): string | undefi
 async function askApprovalPermission(core: CodexCore, action: Action): Promise<void> {
   const { turn, info, check, reply } = action;
   const { cards } = core.ports;
-  if (!cards) {
-    refuse(core, action, undefined);
-    return;
-  }
   const { instanceId, wc } = turn;
   let answer: CardAnswer;
   holdTurnIdle(turn);
@@ -179,10 +175,6 @@ export function askCommand(
   { reply, withdrawn }: Asker,
 ): void {
   const { door } = core.ports;
-  if (!door) {
-    reply(false);
-    return;
-  }
   const itemId = textOf(bound.itemId) || textOf(bound.callId);
   const command = cmdText(bound.command);
   const cwd = textOf(bound.cwd);
@@ -213,10 +205,10 @@ export function askCommand(
   }));
 }
 
-function watchRun(core: CodexCore, turn: CodexTurn, fields: StepDoorFields): Promise<void> | undefined {
+function watchRun(core: CodexCore, turn: CodexTurn, fields: StepDoorFields): Promise<void> {
   const { evidence } = core.ports;
   const { instanceId, wc } = turn;
-  return evidence?.watchRun?.(fields, {
+  return evidence.watchRun(fields, {
     stepId: fields.stepId,
     background: false,
     readMap: fields.readMap,
@@ -233,10 +225,6 @@ export function askFileChange(
   { reply, withdrawn }: Asker,
 ): void {
   const { door } = core.ports;
-  if (!door) {
-    reply(false);
-    return;
-  }
   const itemId = textOf(bound.itemId) || textOf(bound.callId);
   const patch = bound.fileChanges ?? bound.changes;
   const fields: PatchDoorFields = {
@@ -282,16 +270,12 @@ export function askMcpTool(
     return;
   }
   // The person's switch for the use of the screen is the consent.
-  if (toolServers?.isOwnServer(server) && turn.level !== 'plan') {
+  if (toolServers.isOwnServer(server) && turn.level !== 'plan') {
     reply(true);
     return;
   }
-  if (!door) {
-    reply(false);
-    return;
-  }
   const callName = mcpCallName(server, tool);
-  const readOnly = toolServers?.isReadOnlyTool(server, tool) === true;
+  const readOnly = toolServers.isReadOnlyTool(server, tool);
   const callArgs = JSON.stringify(args ?? null);
   const fields: StepDoorFields = {
     ...doorFields(turn, itemId),
@@ -303,7 +287,7 @@ export function askMcpTool(
     stepTargets: absoluteTargets(args),
     readAnywhere: readAnywhereOf(turn),
   };
-  const label = toolServers?.toolLabel(server, tool) || `${server}.${tool}`;
+  const label = toolServers.toolLabel(server, tool) || `${server}.${tool}`;
   decideUnderTask(core, { turn, reply }, !door.stepOnlyReads(fields), () => ({
     turn,
     withdrawn,

@@ -20,7 +20,7 @@ export interface TurnEvidence {
   noteWebStep(fields: StepFields, input: { readonly query: string; readonly url: string }): void;
   rememberStepPastDoor(fields: StepFields): unknown;
   /** Looks at the project's files before and after a command that may run. */
-  watchRun?(fields: StepDoorFields, context: RunWatchContext): Promise<void>;
+  watchRun(fields: StepDoorFields, context: RunWatchContext): Promise<void>;
   /** A task handed to a sub-agent that holds a secret gives a word for the parent. */
   subAgentTaskWord(
     turn: CodexTurn,
@@ -30,7 +30,7 @@ export interface TurnEvidence {
   ): void;
 }
 
-type Listening = { readonly ports: { readonly evidence?: TurnEvidence } };
+type Listening = { readonly ports: { readonly evidence: TurnEvidence } };
 
 export const stepFields = ({ ag, instanceId }: CodexTurn, itemId: unknown): StepFields => ({
   providerId: ag,
@@ -42,15 +42,14 @@ export function watchTurn({ ports }: Listening, turn: CodexTurn): void {
     belt: turnBelt(turn.ag, turn.rec.chatId),
     readAnywhere: (path) => readAnywhereOf(turn)?.(path) === true,
     // Changes are never marked at the door; an outside tool's alarm is raised where its answer is known.
-    onPastDoor: (id, name) =>
-      name === 'command' && ports.evidence?.rememberStepPastDoor(stepFields(turn, id)),
+    onPastDoor: (id, name) => name === 'command' && ports.evidence.rememberStepPastDoor(stepFields(turn, id)),
   });
 }
 
 /** A search ran on the engine's side: it is written down after the fact, and counts as reading a source. */
 export function noteSearch({ ports }: Listening, turn: CodexTurn, item: Frame): void {
   const input = webQuery(item);
-  ports.evidence?.noteWebStep(stepFields(turn, item.id), input);
+  ports.evidence.noteWebStep(stepFields(turn, item.id), input);
   const args = JSON.stringify({ query: input.query || null, url: input.url || null });
   stepsOf(turn).note('webSearch', args, 'SUCCEEDED', 0);
 }

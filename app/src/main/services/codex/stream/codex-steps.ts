@@ -49,7 +49,7 @@ function open(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): bo
 function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
   const toolId = textOf(item.id);
   turn.toolDone.add(toolId);
-  if (mcpCallPastDoor(turn, item)) core.ports.evidence?.rememberStepPastDoor(stepFields(turn, toolId));
+  if (mcpCallPastDoor(turn, item)) core.ports.evidence.rememberStepPastDoor(stepFields(turn, toolId));
   const isCommand = item.type === 'commandExecution';
   const outcome = isCommand
     ? commandOutcome(item)

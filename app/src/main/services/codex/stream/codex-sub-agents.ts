@@ -43,7 +43,7 @@ export function applyCollabItem(core: CodexCore, turn: CodexTurn, item: Frame): 
     if (status) setSubAgent(core, turn, agentId, status, label);
   }
   // The server hands the task over without asking: a secret in it is told to the agent afterwards.
-  core.ports.evidence?.subAgentTaskWord(turn, stepFields(turn, item.id), item.prompt, (word) =>
+  core.ports.evidence.subAgentTaskWord(turn, stepFields(turn, item.id), item.prompt, (word) =>
     doorWordToCodex(core, turn, word),
   );
 }

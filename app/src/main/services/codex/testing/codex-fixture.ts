@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import type { CodexStreamData } from '../../../../shared/codex-stream.ts';
 import type { TurnEndReport } from '../../engines/engine-neighbours.ts';
 import type { QueuedMessage, TurnAttachment } from '../../engines/queued-message.ts';
+import type { ActionDoor, DoorCheck, PermissionCards } from '../approvals/codex-door.ts';
 import { createCodex } from '../codex.ts';
 import type { CodexIds, CodexPorts } from '../codex-core.ts';
 
@@ -20,6 +21,48 @@ interface StartOptions {
   readonly sandbox?: string;
   readonly attachments?: readonly TurnAttachment[];
 }
+
+export const check = Object.assign(() => undefined, { requiresPermission: false }) as DoorCheck;
+export const openDoor: ActionDoor = {
+  prepareStepPermission: () => check,
+  prepareChangePermission: () => check,
+  holdWordForStep: () => undefined,
+  holdWordForPatch: () => undefined,
+  holdWordForOwnTool: () => undefined,
+  stepOnlyReads: () => false,
+  isProtectedTarget: () => false,
+};
+export const cards = (allow: boolean): PermissionCards => ({
+  request: async () => ({ allow }),
+  stepCardFields: () => undefined,
+  isApproved: (_check, answer, isLive) => answer.allow && isLive,
+  approvedWord: () => undefined,
+  refusalWord: () => undefined,
+});
+
+const HELD = 'Held.';
+/** Unless a test hands in its own: a door that holds everything, and neighbours with nothing to add. */
+const NEIGHBOURS = {
+  door: { ...openDoor, holdWordForStep: () => HELD, holdWordForPatch: () => HELD },
+  cards: cards(false),
+  design: { currentPath: () => null, storeDir: () => null, digest: () => '' },
+  evidence: {
+    noteWebStep: () => undefined,
+    rememberStepPastDoor: () => undefined,
+    subAgentTaskWord: () => undefined,
+    watchRun: async () => undefined,
+  },
+  toolServers: {
+    toolLabel: () => null,
+    isReadOnlyTool: () => false,
+    isOwnServer: () => false,
+    codexConfig: () => ({}),
+    connectionsNote: () => '',
+  },
+  createTurnTools() {
+    throw new Error('These messages have no source, so their turns have no task tools.');
+  },
+} satisfies Partial<CodexPorts>;
 
 /** An engine with everything it said to the windows and to the queue. */
 export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports: Partial<CodexPorts> = {}) {
@@ -62,6 +105,7 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
       attachmentsOf: ({ attachments }) => attachments,
       userSourceOf: () => undefined,
     },
+    ...NEIGHBOURS,
     ...ports,
   });
 

@@ -27,7 +27,7 @@ export function bindTasks(
 ) {
   const { userSource, instanceId = '' } = opts;
   const projectRef = enabledRoots().find((root) => existsSync(root));
-  if (!userSource || !projectRef || !core.ports.createTurnTools) return undefined;
+  if (!userSource || !projectRef) return undefined;
   const mayEdit = agent === 'codex' && policy.sandbox !== 'read-only';
   const tools = core.ports.createTurnTools({
     ...{ engineId: agent, permissionAgent: 'codex', projectRef, userSource, wc, instanceId },

@@ -589,6 +589,7 @@ test('what a turn did is written down where the guards read it', async () => {
   const seen: unknown[] = [];
   const evidence: TurnEvidence = {
     noteWebStep: (_fields, input) => void seen.push(input),
+    watchRun: async () => undefined,
     rememberStepPastDoor: ({ requestId }) => seen.push(requestId),
     subAgentTaskWord: (turn) => void seen.push(stepsOf(turn).trace(), readMapOf(turn).compactions()),
   };
