@@ -5,6 +5,7 @@ import { addBotText } from '../feed/saved-answer.ts';
 import { performSend } from '../send/perform-send.ts';
 import { forgetCalls } from '../state/testing/play-calls.ts';
 import { runTurn } from '../turns/fixture.ts';
+import { feedOf } from '../windows/lookups.ts';
 import { planDocLink, planDocNew, planDocSave } from './plan-doc.ts';
 import { closePlanWindow, planStages } from './plan-stage.ts';
 import { startPlan } from './start.ts';
@@ -81,7 +82,8 @@ test('edits go with one message, and with the next if that one is refused', asyn
   expect(planSendQuotes(col, '')).toEqual([]);
   one('.plan-strip-open').click();
   rewrite(0, 'Mine');
-  // No chat can be made here, so the message is refused.
+  // A window without a feed refuses the message.
+  feedOf(col)?.remove();
   await performSend(col, { text: 'Go on', atts: [], quotes: [] });
   expect(planSendQuotes(col, '')).toMatchObject([
     { text: expect.stringMatching(/^I have edited.*- \[ \] Mine\n$/s) },
