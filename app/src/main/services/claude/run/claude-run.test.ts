@@ -57,6 +57,7 @@ function engineOn(...scenes: SceneStep[][]) {
     draft: { update: () => undefined },
     permissions: { cancelFor: () => undefined },
     power: { setBusy: () => undefined },
+    rememberStepPastDoor: () => undefined,
     holdWordForAnswer: () => null,
     observeControlShadowRoute: () => undefined,
     buildPrompt: ({ prompt }) => ({ content: prompt, level: 'folder', web: true, policy: { perm: 'ask' } }),
