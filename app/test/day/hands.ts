@@ -148,7 +148,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
   }
 
   /** Runs the tests, plainly or through a pipe, and reads the count from what they print. */
-  function* test({ tests }: Project, how: 'plain' | 'piped' = 'plain') {
+  function* test({ tests }: Pick<Project, 'tests'>, how: 'plain' | 'piped' = 'plain') {
     const told = yield* command(how === 'piped' ? ['bash', '-c', tests.line] : tests.argv);
     // Claude cuts the middle out of a long failure, so it need not be a record any more.
     const printed = told.replaceAll('\\n', '\n');

@@ -34,7 +34,7 @@ interface Intent {
 }
 
 /** Does the work under a plan and asks for its acceptance, where the turn offers these tools. */
-function* asTask(hands: Hands, intent: Intent, work: () => Work<string>): Work<string> {
+export function* asTask(hands: Hands, intent: Intent, work: () => Work<string>): Work<string> {
   if (!hands.has('varnolt_task_propose')) return yield* work();
   const { goal, proof, edits, creates = [], runsTests } = intent;
   const { source } = recordOf(recordIn(yield* hands.call('varnolt_task_read', {})).value);

@@ -2,7 +2,6 @@ import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
 import { type Seat, think } from './mind.ts';
 import { createPace, type Pace } from './pace.ts';
-import { sampleHouseScript } from './sample-house.ts';
 import { finalAnswerOf, nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
 
 /** One piece of an answer of the service. */
@@ -55,8 +54,7 @@ const userParts = (messages: Request['messages']) =>
       typeof content === 'string' ? [{ type: 'text', text: content }] : content,
     );
 
-const scriptTexts = (parts: readonly Content[]): string[] =>
-  parts.map(({ text = '' }) => (text.includes('@@house') ? sampleHouseScript(JSON.stringify(parts)) : text));
+const scriptTexts = (parts: readonly Content[]): string[] => parts.map(({ text = '' }) => text);
 
 function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefined {
   // A message sent in mid-turn comes inside the next result.
@@ -74,7 +72,7 @@ function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefin
 /**
  * A loopback double of the model service behind Claude Code. A mark in the newest message chooses the answer:
  * `@@say WORDS`, `@@think`, `@@slow WORDS`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`,
- * `@@tool {"name":"Bash","input":{...}}`, `@@tools [...]` (several in a row), `@@house` (a house into the chat's studio);
+ * `@@tool {"name":"Bash","input":{...}}`, `@@tools [...]` (several in a row);
  * anything else gets a plain greeting.
  */
 export async function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {

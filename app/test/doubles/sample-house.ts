@@ -1,6 +1,5 @@
 // A furnished house of two storeys on its plot, as an agent might write it. It passes the house check.
 import { cornersOf } from '../../src/shared/house/geometry.ts';
-import { toolScript } from './tool-script.ts';
 
 /** Walls as "ax ay bx by t"; the first four are the outer ones. */
 const walls = (...rows: string[]) =>
@@ -128,14 +127,3 @@ export const SAMPLE_HOUSE = {
   build: { util: { baths: 2 } },
   prices: { block: { price: 7400, note: 'Sample price' }, concrete: { price: 6900, note: 'Sample price' } },
 };
-
-/** The calls that write it into the studio that a conversation names. */
-export function sampleHouseScript(conversation: string): string {
-  const folder = /Studio folder: `([^`]+)`/.exec(conversation)?.[1];
-  const input = { path: `${folder}/orchard.arch.json`, content: JSON.stringify(SAMPLE_HOUSE) };
-  const thenSay = `The house is in \`${input.path}\`.`;
-  // The first new file in a folder is held once, with the folder's names.
-  return folder
-    ? toolScript(...Array(2).fill({ name: 'mcp__task__varnolt_file_create', input, thenSay }))
-    : '';
-}

@@ -1,0 +1,21 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { realClaudeMayRun } from '../doubles/claude-program.ts';
+import { BUG } from './sample.ts';
+import { visitDemo } from './visitor.ts';
+
+test.runIf(realClaudeMayRun())(
+  'the first line that the demo prints fixes its bug through the cards',
+  async () => {
+    const { workspace, page, person, ask, project, home, data } = await visitDemo();
+    const line = /^ {2}1\. (.*)/m.exec(workspace.output())?.[1] ?? '';
+
+    expect(await ask(line)).toContain('All 3 tests pass');
+    expect(readFileSync(join(project, BUG.file), 'utf8')).toContain(BUG.to);
+    expect(person.cards.map(({ kind }) => kind)).toEqual(['question', 'edit', 'command', 'question']);
+    // Only a chat of the project can have the studio that the next lines need.
+    await page.locator('.proj', { hasText: line }).waitFor();
+    expect([...readdirSync(home), ...readdirSync(data)]).toEqual([]);
+  },
+);
