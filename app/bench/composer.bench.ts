@@ -50,7 +50,9 @@ const costs = await page.evaluate(async () => {
   picker.remove();
 
   let hasBar = false;
-  parts.offer({ msgHoverBar: (...args: unknown[]) => hasBar && parts.msgHoverBar(...args) });
+  const address = './calls.js';
+  const { calls } = await import(address);
+  parts.offer({ ...calls, msgHoverBar: (...args: unknown[]) => hasBar && parts.msgHoverBar(...args) });
   const feed = document.querySelector('.agent-history') as HTMLElement;
   const draw = () => {
     const part = document.createElement('div');

@@ -61,7 +61,7 @@ export async function openPage(
 
 /** Runs in the page. */
 export function addCostOf(): void {
-  const RUNS = 40;
+  const RUNS = 20;
   const pause = (ms: number) => new Promise((over) => setTimeout(over, ms));
   /** From the start of a frame's work to its end. */
   const drawFrame = () =>

@@ -18,6 +18,7 @@ configurePlaces({ getEnabledRoots: () => [project] });
 const d = dirsOf(join(project, 'Студия', 'Чат'));
 const out = join(project, 'film.mp4');
 const PIECE_SECONDS = 0.55;
+const SHORT_SECONDS = 0.14;
 
 function megabytesOf(pid: number): number {
   try {
@@ -44,10 +45,10 @@ const camera = { picture: 'testsrc2=s=1920x1080:r=30', sound: 'sine', seconds: 3
 const source = makeMedia(join(d.video, 'camera.mp4'), { ...camera, more: ['-crf', '20', '-g', '30'] });
 const film = (clips: object[]) =>
   cost(async () => renderTimeline(await specOf(d, { clips }, new AbortController().signal), out));
-const pieces = (count: number) =>
+const pieces = (count: number, seconds = PIECE_SECONDS) =>
   Array.from({ length: count }, (_, i) => {
     const from = ((i * 7) % 50) * PIECE_SECONDS;
-    return { name: 'camera.mp4', from, to: from + PIECE_SECONDS };
+    return { name: 'camera.mp4', from, to: from + seconds };
   });
 
 const { video, audio } = await libraryEncoding('film');
@@ -57,7 +58,9 @@ const bare = await cost(() =>
 const fifty = await film(pieces(50));
 figure('a 1080p film of 50 pieces (one plain encode)', fifty.seconds, bare.seconds, 's');
 figure('its memory', fifty.memory, bare.memory, 'MB');
-figure('memory of 300 pieces (of 50)', (await film(pieces(300))).memory, fifty.memory, 'MB');
+// Short ones, or this figure alone would take a quarter of the whole bench's time.
+const [many, few] = [await film(pieces(300, SHORT_SECONDS)), await film(pieces(50, SHORT_SECONDS))];
+figure('memory of 300 short pieces (of 50)', many.memory, few.memory, 'MB');
 const reversed = await film([{ name: 'camera.mp4', to: 20, fx: { rev: true } }]);
 figure('memory of 20 s reversed (one plain encode)', reversed.memory, bare.memory, 'MB');
 
