@@ -25,7 +25,9 @@ async function measure(messages: number) {
     n % 2 ? { cid: `m${n}`, role: 'bot', text: ANSWER } : { cid: `m${n}`, role: 'user', text: QUESTION },
   );
   const { page, close } = await openPage({
-    chatsList: { ok: true, chats: [{ id: 'long', title: 'Long', updatedAt: 1, messages: [] }] },
+    chatsList: { ok: true, chats: [{ id: 'long', title: 'Long', updatedAt: 1, acct: 'one', messages: [] }] },
+    // Codex shows only the chats of its account.
+    codexAccount: 'one',
     chatsLoad: { ok: true, messages: chat },
     outboxAttach: { ok: true, rev: 0, records: [], turnLive: false, damaged: false },
   });
