@@ -1,6 +1,22 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { LongFirst } from './app/test/long-first.ts';
+
+const testsThatName = (sign: RegExp, folder: string, recursive: boolean) =>
+  readdirSync(folder, { recursive, encoding: 'utf8' })
+    .map((name) => `${folder}/${name}`)
+    .filter((file) => file.endsWith('.test.ts') && sign.test(readFileSync(file, 'utf8')));
+
+// A process of its own costs more than most files' tests, so they take turns in a few.
+const shared = { isolate: false, setupFiles: ['app/test/fresh-start.ts'] };
+
+/** These need their own: for a page, a mocked module, real programs, or a package that sets globals. */
+const apart = [
+  'app/src/renderer/**/*.test.ts',
+  ...testsThatName(/@vitest-environment|vi\.(do)?[mM]ock\(|clips\.ts|MayRun|unpdf/, 'app/src', true),
+  ...testsThatName(/@vitest-environment|vi\.(do)?[mM]ock\(/, 'app/test', false),
+];
 
 export default defineConfig({
   test: {
@@ -10,17 +26,23 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['app/src/**/*.test.ts'],
-          setupFiles: ['app/src/renderer/state/testing/quiet-rooms.ts'],
+          exclude: apart,
+          ...shared,
         },
       },
       {
         extends: true,
-        test: { name: 'window', include: ['app/test/**/*.test.ts'], globalSetup: 'scripts/build-first.mjs' },
+        test: { name: 'apart', include: apart, setupFiles: ['app/src/renderer/state/testing/quiet-rooms.ts'] },
+      },
+      {
+        extends: true,
+        test: { name: 'window', include: ['app/test/**/*.test.ts'],
+exclude: [...apart, '**/node_modules/**'], globalSetup: 'scripts/build-first.mjs', ...shared },
       },
     ],
     // No test may meet the person's real bot.
     env: { VARNOLT_LIVE_SESSION_SOCKET: '/nonexistent/bot.sock' },
-    setupFiles: ['app/test/page-timers.ts', 'app/test/patience.ts'],
+    setupFiles: ['app/test/own-timers.ts', 'app/test/patience.ts'],
     sequence: { sequencer: LongFirst },
     // The long tests wait for programs more than they work: a small machine can run some more of them.
     maxWorkers: Math.max(4, availableParallelism()),

@@ -14,8 +14,9 @@ export class LongFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
     const weighed = files.map((file) => {
       const text = readFileSync(file.moduleId, 'utf8');
-      const rank = LONG.findIndex((sign) => sign.test(text));
-      return { file, rank: rank < 0 ? LONG.length : rank, size: text.length };
+      const place = [...LONG, /./].findIndex((sign) => sign.test(text));
+      // Files that share a process can do so only one right after the other.
+      return { file, rank: file.project.name === 'unit' ? LONG.length + 1 : place, size: text.length };
     });
     return weighed.sort((a, b) => a.rank - b.rank || b.size - a.size).map(({ file }) => file);
   }
