@@ -33,7 +33,7 @@ export interface View {
   readonly meant?: RegExp;
 }
 
-const OPEN_LIMIT_MS = 40_000;
+const OPEN_LIMIT_MS = 30_000;
 const ANY_KEY = Object.keys(STRINGS).filter((key) => key.includes('.'));
 
 /** Whole texts of the dictionary that another language has and this one hasn't. */
@@ -93,6 +93,7 @@ export async function walk(workspace: Workspace, views: readonly View[]): Promis
       const words = { lang: look.lang, keys: ANY_KEY, foreign: foreignTexts(look.lang) };
       await page.evaluate((told) => (window as unknown as Inspector).inspector.learn(told), words);
     }
+    await within.last().evaluate((root) => (window as unknown as Inspector).inspector.settled(root));
     await workspace.shot(`looks/${view.name}-${look.lang}`);
     // After a key, a focus given by code shows as it does for Tab.
     if (isFirstLook) await page.keyboard.press('Shift');
@@ -100,6 +101,14 @@ export async function walk(workspace: Workspace, views: readonly View[]): Promis
       .last()
       .evaluate((root, keys) => (window as unknown as Inspector).inspector.inspect(root, keys), isFirstLook);
     for (const finding of findings) if (!view.meant?.test(finding)) note(finding);
+    const scrollOn = (root: Element) => (window as unknown as Inspector).inspector.scrollOn(root);
+    for (let part = 2; part <= 4 && (await within.last().evaluate(scrollOn)); part++)
+      await workspace.shot(`looks/${view.name}-${look.lang}-${part}`);
+    if (process.env.PRESS)
+      for (const dead of await within
+        .last()
+        .evaluate((root) => (window as unknown as Inspector).inspector.deadButtons(root)))
+        note(dead);
     if (view.close !== 'escape') return void (await view.close?.());
     const standing = await within.count();
     await page.keyboard.press('Escape');

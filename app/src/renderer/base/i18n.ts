@@ -57,7 +57,15 @@ export function t(key: string, params?: Params): string {
 
 export const tp = (key: string, n: number | string): string => pickPlural(STRINGS, key, uiLang(), n);
 
-export const uiLocale = (): string => UI_LOCALES[uiLang()];
+let knowsArmenian: boolean | undefined;
+
+/** Chromium has no Armenian dates and would write the month first; the British ones come nearest. */
+export function uiLocale(): string {
+  const lang = uiLang();
+  if (lang !== 'hy') return UI_LOCALES[lang];
+  knowsArmenian ??= Intl.DateTimeFormat.supportedLocalesOf(UI_LOCALES.hy).length > 0;
+  return knowsArmenian ? UI_LOCALES.hy : 'en-GB';
+}
 
 /** Fills the texts of the page, or of one part of it, from its `data-i18n` attributes. */
 export function applyI18nDom(root: ParentNode | null | undefined): void {

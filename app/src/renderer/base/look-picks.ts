@@ -25,16 +25,21 @@ export function buildLookPick<Value extends string | number>(
   items: readonly LookItem<Value>[],
   current: string | number,
   onPick: (value: Value) => void,
+  isInMenu = false,
 ): HTMLElement {
   const row = el('div', 'pick');
   row.setAttribute('role', 'group');
   const choose = (value: string | number) => {
     for (const [at, button] of [...row.children].entries())
-      button.setAttribute('aria-pressed', String(String(items[at]?.value) === String(value)));
+      button.setAttribute(
+        isInMenu ? 'aria-checked' : 'aria-pressed',
+        String(String(items[at]?.value) === String(value)),
+      );
   };
   for (const { value, name } of items) {
     const button = el('button', '', name);
     button.type = 'button';
+    if (isInMenu) button.role = 'menuitemradio';
     button.addEventListener('click', () => {
       onPick(value);
       choose(value);
@@ -51,11 +56,12 @@ const named = <Value extends string>(family: string, values: readonly Value[]) =
 export const buildThemePick = (): HTMLElement =>
   buildLookPick(named<Theme>('theme', ['dark', 'light']), getTheme(), setTheme);
 
-export const buildSizePick = (short = false): HTMLElement =>
+export const buildSizePick = (short = false, isInMenu = false): HTMLElement =>
   buildLookPick(
     SIZE_STEPS.map((step) => ({ value: step.factor, name: short ? step.short : t(step.key) })),
     getZoom(),
     setZoom,
+    isInMenu,
   );
 
 export const buildDensityPick = (): HTMLElement =>

@@ -140,5 +140,7 @@ function effortPart(menu: ModelMenu, done: Done): HTMLElement {
 
 function modelMenuToggle(label: string, value: Switch, done: Done): HTMLElement {
   const change = done(() => value.toggle());
-  return el('div', 'menu-row', el('span', '', label), makeSwitch(value.isOn(), change));
+  const control = makeSwitch(value.isOn(), change);
+  control.querySelector('input')?.setAttribute('aria-label', label);
+  return el('div', 'menu-row', el('span', '', label), control);
 }

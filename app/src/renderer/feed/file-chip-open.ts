@@ -42,7 +42,7 @@ export async function openChipFile(target: FileTarget, chip: HTMLElement): Promi
   if (moved) flashStatus(t('chip.moved', { path: real }), pressed);
 }
 
-function onClick(event: MouseEvent): void {
+function onPress(event: Event): void {
   const chip = (event.target as Element).closest?.<HTMLElement>('.md-file');
   const target = fileTargetFrom(chip?.title);
   if (!chip || !target || chip.closest('.file-card')) return;
@@ -50,5 +50,8 @@ function onClick(event: MouseEvent): void {
   void openChipFile(target, chip);
 }
 
-/** One listener serves every chip of the page. */
-export const setupFileChipOpen = (page = document): void => page.addEventListener('click', onClick);
+/** Two listeners serve every chip of the page. */
+export function setupFileChipOpen(page = document): void {
+  page.addEventListener('click', onPress);
+  page.addEventListener('keydown', (event) => event.key === 'Enter' && onPress(event));
+}

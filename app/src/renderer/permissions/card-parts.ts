@@ -40,6 +40,9 @@ export const shortened = (text: string): string =>
 export const cardLine = (className: string, text: string): HTMLElement =>
   el('div', className, shortened(text));
 
+/** A text that may be longer than its box: Tab stops there, so that the arrows can scroll it. */
+export const scrolling = (box: HTMLElement): HTMLElement => Object.assign(box, { tabIndex: 0 });
+
 /** A text shown whole. A long one comes in portions, of which the engine lays out only those in sight. */
 export function detailBlock(text: string, className = 'perm-raw'): HTMLElement {
   const block = el('div', className);

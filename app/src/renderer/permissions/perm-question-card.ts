@@ -3,7 +3,15 @@ import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { type CardHost, cardLine, detailBlock, ownTitleOf, permBtn, wordsField } from './card-parts.ts';
+import {
+  type CardHost,
+  cardLine,
+  detailBlock,
+  ownTitleOf,
+  permBtn,
+  scrolling,
+  wordsField,
+} from './card-parts.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
 
@@ -48,7 +56,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
   return [
     el('div', 'perm-head', cardLine('perm-what', ownTitleOf(card) || t('perm.card.question.title')), close),
     // The text scrolls by itself: what the person answers with stays in sight.
-    el('div', 'perm-body', ...questionText(card)),
+    scrolling(el('div', 'perm-body', ...questionText(card))),
     ...(ticks.length > 0
       ? [el('div', 'perm-checklist', el('div', 'perm-hint', t('perm.card.checklist.hint')), ...ticks)]
       : []),
@@ -77,9 +85,8 @@ function optionRow({ label, description }: Option, number: number, onChoose: () 
     cardLine('', label),
     ...(description ? [cardLine('perm-hint', description)] : []),
   );
-  const row = button('perm-option', onChoose, el('span', 'perm-number', String(number)), words);
-  row.setAttribute('aria-label', label);
-  return row;
+  const key = Object.assign(el('span', 'perm-number', String(number)), { ariaHidden: 'true' });
+  return button('perm-option', onChoose, key, words);
 }
 
 /** Every box starts ticked: the person takes the tick from what they don't accept. */

@@ -13,8 +13,12 @@ const col = () => colOfInstance('claude-1') as HTMLElement;
 const one = <T extends HTMLElement>(selector: string) => document.querySelector(selector) as T;
 const textOf = (selector: string) => one(selector)?.textContent;
 const buttonOf = (name: string) =>
-  [...col().querySelectorAll('button')].find(
-    (button) => button.textContent === name || button.getAttribute('aria-label') === name,
+  [...col().querySelectorAll('button')].find((button) =>
+    [
+      button.textContent,
+      button.ariaLabel,
+      button.querySelector('.perm-number + span > div')?.textContent,
+    ].includes(name),
   ) as HTMLButtonElement;
 const press = (name: string) => buttonOf(name).click();
 const close = (permId: string, reason: CardClosed['reason']) =>

@@ -11,7 +11,7 @@ import {
 } from '../state/turns.ts';
 import { appendWorkNote } from '../turns/work-notes.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
-import { cardLine, detailBlock, ownTitleOf, permBtn, shortened } from './card-parts.ts';
+import { cardLine, detailBlock, ownTitleOf, permBtn, scrolling, shortened } from './card-parts.ts';
 
 const questionAnchors = new Map<string, { open: HTMLButtonElement; asked: AskedQuestion }>();
 
@@ -33,7 +33,7 @@ export function noteQuestionAnchor(card: PermissionCard, bringToFront: () => voi
     feedOf(col)?.append(note);
   }
   // A plan fills a page: in the feed it keeps to a few lines, and scrolls.
-  const words = el('div', 'perm-asked-text', ...note.childNodes);
+  const words = scrolling(el('div', 'perm-asked-text', ...note.childNodes));
   const title = cardLine('perm-label', ownTitleOf(card) || t('perm.card.question.title'));
   note.classList.add('perm-asked');
   note.dataset.source = text;

@@ -9,7 +9,7 @@ const GAP = 8;
 export function setupQuotePick(): void {
   const button = el('button', 'btn quote-add-btn', icon('reply'), t('quote.addBtn'));
   button.type = 'button';
-  button.ariaLabel = t('quote.addAria');
+  button.title = t('quote.addAria');
   button.hidden = true;
   document.body.append(button);
   let target: HTMLElement | undefined;

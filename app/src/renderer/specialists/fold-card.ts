@@ -13,7 +13,7 @@ export const specLine = (icon: Child, name: string, about = '', ...end: Child[])
 
 export const countOf = (text: string): HTMLElement => el('span', 'spec-count', text);
 
-/** A block that folds at its head. A switch in the head takes its own click and folds nothing. */
+/** A block that folds at its head. The head is one control and may hold no other. */
 export function foldCard(className: string, head: Child[], body: Child[], open = false): HTMLDetailsElement {
   const summary = el('summary', 'spec-line', ...head, el('span', 'spec-chevron', specSvg('chevron')));
   return Object.assign(el('details', `spec-fold ${className}`, summary, ...body), { open });

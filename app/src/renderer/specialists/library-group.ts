@@ -40,5 +40,5 @@ function specialistCard(entry: LibraryEntry): HTMLElement {
   };
   const count = countOf(t('appset.specLib.skills', { n: entry.skills.length }));
   const rows = entry.skills.map((id) => el('div', 'spec-skill', id));
-  return foldCard('set-card', specLine('📚', textOf('name'), textOf('about'), count), rows);
+  return foldCard('set-card', specLine(specSvg('docs'), textOf('name'), textOf('about'), count), rows);
 }

@@ -112,8 +112,9 @@ function specialistCard(
     }
   });
   const about = brainLabel(id, 'description', uiLang(), description);
-  const head = specLine(specSvg(id), name, about, skillCount(skills.length), toggle);
-  const card = foldCard('set-card', head, [skillsLabel(), ...skills.map(({ row }) => row)]);
+  const head = specLine(specSvg(id), name, about, skillCount(skills.length));
+  const fold = foldCard('', head, [skillsLabel(), ...skills.map(({ row }) => row)]);
+  const card = el('div', 'set-card spec-switched', fold, toggle);
   card.dataset.specialist = id;
   return card;
 }

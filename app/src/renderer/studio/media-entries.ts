@@ -1,5 +1,6 @@
 // The ways into the Media view: a button in every agent window's head, and the mark in the top bar.
 import { button } from '../base/buttons.ts';
+import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { calls } from '../state/calls/index.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
@@ -32,7 +33,7 @@ export function mediaHeadButton(col: HTMLElement): HTMLElement {
     if (MEDIA_AGENTS.includes(col.dataset.agent ?? '')) openMedia(col);
     else mediaOpenInHands();
   };
-  const made = button('btn small quiet media-head-btn', open, MEDIA_NAME);
+  const made = button('btn small quiet media-head-btn', open, icon('film'), el('span', '', MEDIA_NAME));
   made.title = t('media.open');
   return made;
 }

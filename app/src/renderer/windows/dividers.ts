@@ -20,6 +20,7 @@ export function wireDivider(divider: HTMLElement): HTMLElement {
   divider.role = 'separator';
   divider.ariaOrientation = 'vertical';
   divider.ariaLabel = t('windows.divider');
+  divider.ariaValueNow = '50';
   divider.tabIndex = 0;
   divider.addEventListener('pointerdown', (event) => {
     drag = dragOf(divider, event.clientX);
@@ -60,4 +61,5 @@ function resize({ left, right, x, leftWidth, width, grow }: Drag, to: number): v
   const wanted = Math.max(LEAST_PX, Math.min(leftWidth + to - x, width - LEAST_PX));
   left.style.flexGrow = String((wanted / width) * grow);
   right.style.flexGrow = String((1 - wanted / width) * grow);
+  left.nextElementSibling?.setAttribute('aria-valuenow', String(Math.round((wanted / width) * 100)));
 }

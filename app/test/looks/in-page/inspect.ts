@@ -1,8 +1,11 @@
 // Runs in the page: everything that can be told of a view without eyes.
 import axe from 'axe-core';
 import { keyboardFaults, unstyledControls } from './controls.ts';
+import { deadButtons } from './dead-buttons.ts';
 import { layoutFaults } from './layout.ts';
 import { nameOf, ownText, shownIn } from './seen.ts';
+
+export { deadButtons };
 
 interface Words {
   readonly lang: string;
@@ -11,7 +14,13 @@ interface Words {
 }
 
 export interface Inspector {
-  readonly inspector: { learn: typeof learn; inspect: typeof inspect };
+  readonly inspector: {
+    learn: typeof learn;
+    inspect: typeof inspect;
+    settled: typeof settled;
+    scrollOn: typeof scrollOn;
+    deadButtons: typeof deadButtons;
+  };
 }
 
 const OTHER_SCRIPTS: Record<string, RegExp> = { en: /[а-яա-ֆ]{3}/i, ru: /[ա-ֆ]{3}/i, hy: /[а-я]{3}/i };
@@ -63,4 +72,29 @@ export async function inspect(root: Element, withKeyboard: boolean): Promise<str
     ...(await axeFaults(root)),
     ...(withKeyboard ? keyboardFaults(elements) : []),
   ];
+}
+
+/** Waits until the view has stopped filling itself. What never rests is taken as it is. */
+export function settled(root: Element): Promise<void> {
+  return new Promise((resolve) => {
+    let quiet = setTimeout(resolve, 400);
+    const watcher = new MutationObserver(() => {
+      clearTimeout(quiet);
+      quiet = setTimeout(resolve, 400);
+    });
+    watcher.observe(root, { childList: true, subtree: true });
+    setTimeout(() => resolve(watcher.disconnect()), 3000);
+  });
+}
+
+/** Turns a long view to its next screenful, if it has one. */
+export function scrollOn(root: Element): boolean {
+  const long = shownIn(root).find(
+    (each) =>
+      each.clientHeight > 250 &&
+      each.scrollHeight - each.scrollTop - each.clientHeight > 40 &&
+      getComputedStyle(each).overflowY === 'auto',
+  );
+  long?.scrollBy({ top: long.clientHeight - 20, behavior: 'instant' });
+  return long !== undefined;
 }

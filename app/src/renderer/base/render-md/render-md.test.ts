@@ -129,6 +129,8 @@ test('hostile texts stay texts', () => {
     'class',
     'title',
     'draggable',
+    'role',
+    'tabindex',
     'href',
     'target',
     'rel',

@@ -11,7 +11,7 @@ const METER_GAIN = 320;
 
 /** The choice of the microphone, and its test. */
 export function microphoneRows(place: SettingsPlace): HTMLElement[] {
-  const select = el('select', '');
+  const select = el('select', '', option('', t('voice.mic.default')));
   select.addEventListener('change', () => setMicId(select.value));
 
   async function loadMics(): Promise<void> {

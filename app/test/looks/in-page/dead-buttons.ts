@@ -1,0 +1,50 @@
+// Presses each kind of button once. One is dead when the page, its storage and the main process hear nothing of it.
+import { nameOf, shownIn } from './seen.ts';
+
+/** What is chosen already, and what ends the view or the person's session. */
+const LEFT_ALONE =
+  '[aria-pressed="true"], [aria-selected], :disabled, .modal-x, .settings-side *, .modal-foot *, .perm-card *, .win-dot, .agent-close, .vcab-profile .quiet';
+const pressed = new Set<string>();
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const floating = () =>
+  document.querySelectorAll('.modal, #popups > :not([hidden]), .plan-window, .file-viewer').length;
+
+async function answers(button: HTMLElement): Promise<boolean> {
+  let isHeard = false;
+  const hear = () => {
+    isHeard = true;
+  };
+  const watcher = new MutationObserver(hear);
+  watcher.observe(document, { attributes: true, childList: true, subtree: true, characterData: true });
+  const { postMessage } = MessagePort.prototype;
+  MessagePort.prototype.postMessage = function (this: MessagePort, ...told: unknown[]) {
+    hear();
+    Reflect.apply(postMessage, this, told);
+  };
+  button.focus();
+  const stored = JSON.stringify(localStorage);
+  watcher.takeRecords();
+  button.click();
+  for (let waited = 0; waited < 2000 && !isHeard; waited += 100) await pause(100);
+  watcher.disconnect();
+  MessagePort.prototype.postMessage = postMessage;
+  return isHeard || stored !== JSON.stringify(localStorage) || document.activeElement !== button;
+}
+
+export async function deadButtons(root: Element): Promise<string[]> {
+  const dead: string[] = [];
+  for (const button of shownIn(root)) {
+    if (!(button instanceof HTMLButtonElement) || button.matches(LEFT_ALONE) || !button.isConnected) continue;
+    const name = `${nameOf(button)} "${button.textContent || button.ariaLabel || button.title}"`;
+    if (pressed.has(name)) continue;
+    pressed.add(name);
+    const before = floating();
+    if (!(await answers(button))) dead.push(`dead button ${name}`);
+    await pause(200);
+    if (floating() > before)
+      document.activeElement?.dispatchEvent(
+        new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }),
+      );
+  }
+  return dead;
+}
