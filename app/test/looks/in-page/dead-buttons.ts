@@ -1,4 +1,4 @@
-// Presses each kind of button once. One is dead when the page, its storage and the main process hear nothing of it.
+// Presses each kind of button once. One that changes nothing in the page is named: it is dead, or it opens something outside.
 import { nameOf, shownIn } from './seen.ts';
 
 /** What is chosen already, and what ends the view or the person's session. */
@@ -11,23 +11,16 @@ const floating = () =>
 
 async function answers(button: HTMLElement): Promise<boolean> {
   let isHeard = false;
-  const hear = () => {
+  const watcher = new MutationObserver(() => {
     isHeard = true;
-  };
-  const watcher = new MutationObserver(hear);
+  });
   watcher.observe(document, { attributes: true, childList: true, subtree: true, characterData: true });
-  const { postMessage } = MessagePort.prototype;
-  MessagePort.prototype.postMessage = function (this: MessagePort, ...told: unknown[]) {
-    hear();
-    Reflect.apply(postMessage, this, told);
-  };
   button.focus();
   const stored = JSON.stringify(localStorage);
   watcher.takeRecords();
   button.click();
   for (let waited = 0; waited < 2000 && !isHeard; waited += 100) await pause(100);
   watcher.disconnect();
-  MessagePort.prototype.postMessage = postMessage;
   return isHeard || stored !== JSON.stringify(localStorage) || document.activeElement !== button;
 }
 
@@ -39,7 +32,7 @@ export async function deadButtons(root: Element): Promise<string[]> {
     if (pressed.has(name)) continue;
     pressed.add(name);
     const before = floating();
-    if (!(await answers(button))) dead.push(`dead button ${name}`);
+    if (!(await answers(button))) dead.push(`nothing shows after ${name}`);
     await pause(200);
     if (floating() > before)
       document.activeElement?.dispatchEvent(
