@@ -45,7 +45,7 @@ test('projects, files, versions and the terminal', async () => {
     popup(name, '.modal', async (say) => {
       await versionsMenu();
       await press('.versions-menu button', say(key));
-      await at('.modal :is(.diff-added, .field, textarea, .version-text)').waitFor();
+      await at('.modal :is(.diff-added, .modal-foot, .version-text)').waitFor();
     });
 
   await walk(workspace, [
