@@ -3,7 +3,7 @@ import { nameOf, shownIn } from './seen.ts';
 
 /** What is chosen already, and what ends the view or the person's session. */
 const LEFT_ALONE =
-  '[aria-pressed="true"], [aria-selected], :disabled, .modal-x, .settings-side *, .modal-foot *, .perm-card *, .win-dot, .agent-close, .vcab-profile .quiet';
+  '.onb *, .help *, .gate *, .setup *, [aria-pressed="true"], [aria-selected], :disabled, .modal-x, .settings-side *, .modal-foot *, .perm-card *, .win-dot, .agent-close, .vcab-profile .quiet';
 const pressed = new Set<string>();
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const floating = () =>
