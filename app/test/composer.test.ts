@@ -171,7 +171,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
       await page.locator('.chat-row', { hasText: title }).click();
       const col = windowOf(agent);
       await col.locator('.answer-foot').first().waitFor();
-      expect([agent, await fillOf(col)]).toEqual([agent, fill]);
+      await expect.poll(async () => [agent, await fillOf(col)]).toEqual([agent, fill]);
       await press(col.locator('.ctx-ring'));
       await workspace.shot(`composer-ring-${agent}`);
       await page.keyboard.press('Enter');

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { test } from 'vitest';
 import { newChatInProject } from '../add-project.ts';
 import { agentAtWork } from '../agents-at-work.ts';
+import type { ClaudeService } from '../doubles/claude-service.ts';
 import { toolScript } from '../doubles/tool-script.ts';
 import { PROJECT } from '../films/pottery.ts';
 import { tempFolder } from '../temp-folder.ts';
@@ -61,7 +62,7 @@ test('an agent at work', async () => {
     recommendation: 'All year',
     options,
   });
-  service.cues.set(
+  (service as ClaudeService).cues.set(
     ASKED,
     toolScript(
       ...['Read the page', 'Add Saturday'].map((subject) => ({
