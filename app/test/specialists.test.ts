@@ -104,8 +104,7 @@ test.each(AGENTS)(
     await expect
       .poll(() => page.evaluate(() => window.sundrel.adminSpecialists('list')))
       .toMatchObject({ check: true });
-    for (const toggle of await page.locator('[data-specialist] > .switch').all())
-      await toggle.click();
+    for (const toggle of await page.locator('[data-specialist] > .switch').all()) await toggle.click();
     await page.locator('.settings-side-back').click();
     await store({ 'personal:claude': `${'Be brief. '.repeat(10_000)}The end.` });
     expect(await say('привет')).toMatch(/# Навык: Проект договора.*Be brief\. The end\./);

@@ -155,6 +155,15 @@ test('an agent at work', async () => {
     { name: 'chat-work-log', open: () => press('.works-summary'), within: '.agent-col' },
     popup('composer-ring', '#popups > *', '.ctx-ring'),
     popup('chat-reactions', '#popups > *', '.answer-foot .react-btn'),
+    {
+      name: 'chat-emoji',
+      open: async () => {
+        await press('.answer-foot .react-btn');
+        await press('.react-row > :last-child');
+      },
+      within: '.emoji-picker',
+      close: 'escape',
+    },
     { name: 'chat-menu', open: () => pressInRow('.chat-row', 'more'), within: '.menu-pop', close: 'escape' },
     {
       name: 'chat-delete',
@@ -175,6 +184,19 @@ test('an agent at work', async () => {
     { name: 'voice-dictation', open: () => press('.mic'), within: '.composer', close: () => press('.mic') },
     { name: 'voice-fix-word', open: () => fromShellMenu(5), within: '.modal', close: 'escape' },
     { name: 'chat-translation', open: () => fromShellMenu(6), within: '.tr-pop', close: 'escape' },
+    popup('composer-improve', '.planpop', '.composer .improve'),
+    popup('window-new', '#popups > *', '.g-add'),
+    {
+      name: 'window-helpers',
+      open: () => press('#toggle-agents'),
+      within: '#right-drawer',
+      close: () => press('#toggle-agents'),
+    },
+    {
+      name: 'window-codex',
+      open: () => press('.agent-toggle[data-agent="codex"]'),
+      close: () => press('[data-agent="codex"] .agent-close'),
+    },
     {
       name: 'chat-beside-another',
       open: async () => {

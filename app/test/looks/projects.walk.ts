@@ -83,6 +83,17 @@ test('projects, files, versions and the terminal', async () => {
     },
     ...['README.md', 'index.html', 'prices.csv', 'logo.svg'].map(file),
     {
+      name: 'viewer-editing',
+      open: async (say) => {
+        await press('.tree-row', 'prices.csv');
+        await at('.file-viewer')
+          .getByRole('button', { name: say('viewer.edit'), exact: true })
+          .press('Enter');
+      },
+      within: '.file-viewer',
+      close: () => press('.file-viewer .win-dot-close'),
+    },
+    {
       name: 'frame-search',
       open: async () => {
         await press('#toggle-folders');
