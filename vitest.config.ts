@@ -36,8 +36,13 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { name: 'window', include: ['app/test/**/*.test.ts'],
-exclude: [...apart, '**/node_modules/**'], globalSetup: 'scripts/build-first.mjs', ...shared },
+        test: {
+          name: 'window',
+          include: ['app/test/**/*.test.ts'],
+          exclude: [...apart, '**/node_modules/**'],
+          globalSetup: 'scripts/build-first.mjs',
+          ...shared,
+        },
       },
     ],
     // No test may meet the person's real bot.
