@@ -2,6 +2,7 @@
 import type { Release, Releases } from '../../shared/channels/admin.ts';
 import { listOf } from '../../shared/values.ts';
 import { button } from '../base/buttons.ts';
+import { uiDate } from '../base/dates.ts';
 import { el } from '../base/el.ts';
 import { t, uiLocale } from '../base/i18n.ts';
 import { answerOf, makeSetRow, messageLine, setCard, setHint, setSection } from '../base/setting-row.ts';
@@ -38,7 +39,7 @@ function releaseSection({ version, date, items }: Release): HTMLElement {
 export function releaseDate(date: string): string {
   const noon = new Date(`${date}T12:00:00`);
   if (Number.isNaN(noon.getTime())) return date;
-  return noon.toLocaleDateString(uiLocale(), { day: 'numeric', month: 'long', year: 'numeric' });
+  return uiDate(noon, { day: 'numeric', month: 'long', year: 'numeric' });
 }
 
 function releasePublishRow(version: string, served: string): HTMLElement {

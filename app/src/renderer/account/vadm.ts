@@ -2,7 +2,8 @@
 import '../look/studio-kit.css';
 import './account.css';
 import { button } from '../base/buttons.ts';
-import { t, uiLocale } from '../base/i18n.ts';
+import { uiDate } from '../base/dates.ts';
+import { t } from '../base/i18n.ts';
 import { makeSetRow, messageLine, setCard, setHint, setSection } from '../base/setting-row.ts';
 import { flashStatus, markSaved } from '../base/toast.ts';
 import { varnoltAsk } from './varnolt-ask.ts';
@@ -10,7 +11,7 @@ import { varnoltAsk } from './varnolt-ask.ts';
 export const vadmMoney = (dollars: unknown): string => `$${Math.round((Number(dollars) || 0) * 100) / 100}`;
 
 export const vadmDate = (ms: unknown): string =>
-  Number(ms) ? new Date(Number(ms)).toLocaleDateString(uiLocale()) : t('vadm.noEnd');
+  Number(ms) ? uiDate(new Date(Number(ms))) : t('vadm.noEnd');
 
 /** `title` and `hint` are keys of the dictionary. */
 export const vadmBlock = (title: string, hint: string, ...items: HTMLElement[]): HTMLElement =>

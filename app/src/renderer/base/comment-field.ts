@@ -9,16 +9,24 @@ export function commentField(
   const field = el('textarea', className);
   field.rows = 1;
   field.placeholder = placeholder;
+  let opener: HTMLElement | null = null;
+  const close = () => {
+    field.remove();
+    opener?.focus();
+  };
+  field.addEventListener('focus', ({ relatedTarget }) => {
+    opener ??= relatedTarget as HTMLElement | null;
+  });
   field.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') {
       event.preventDefault();
-      field.remove();
+      close();
     }
     if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
     event.preventDefault();
     const text = field.value.trim();
     if (!text) return;
-    field.remove();
+    close();
     send(text);
   });
   return field;

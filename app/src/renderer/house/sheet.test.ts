@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
+
 import { expect, test } from 'vitest';
 import { archSerialize, parseArch } from '../../shared/house/file.ts';
 import { hostileText, houseText, starter } from '../../shared/house/testing/houses.ts';
+import { startLastEdits } from '../base/last-edits.ts';
 import { studioUndo } from '../studio/studio-save.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio, studioReload } from '../studio/studio-window.ts';
@@ -45,6 +47,8 @@ test("an agent's write between an edit and its save is kept, the person is told,
 
 test('an edit does not wait for its pause when the page goes', async () => {
   const { read } = await openHouse(archSerialize(starter()));
+  Object.assign(window.sundrel, { onQuitting() {} });
+  startLastEdits();
   one('[role="tab"][data-key="estimate"]').click();
   typePrice('block', '5200');
   window.dispatchEvent(new Event('beforeunload'));

@@ -11,6 +11,7 @@ import { t, uiLang } from '../base/i18n.ts';
 import { menuRow } from '../base/menu-pop.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { keepFocus } from '../media-kit/keep-focus.ts';
 import { studioNav, studioTabs, studioTools } from '../studio/studio-head.ts';
 import { studioCanUndo } from '../studio/studio-save.ts';
 import type { StudioFile, StudioState } from '../studio/studio-state.ts';
@@ -84,7 +85,7 @@ function mountSheet(A: ArchSheetState) {
 
   function showTools(): void {
     const node = studioTools(S);
-    tools.node.replaceWith(node);
+    keepFocus(S.stage, () => tools.node.replaceWith(node));
     tools = { node, canUndo: studioCanUndo(S) };
   }
 

@@ -53,7 +53,10 @@ export function soundCard(
 export function soundLine(label: string, control: Node, hint?: string | null): HTMLElement {
   const name = el('span', 'prop-name', label, hint ? svgIcon(SOUND_INFO) : '');
   if (hint) name.title = hint;
-  return el('div', 'prop', name, control);
+  const row = el('div', 'prop', name, control);
+  row.querySelector('.switch > input')?.setAttribute('aria-label', label);
+  if (row.querySelector(':scope > :disabled')) row.ariaDisabled = 'true';
+  return row;
 }
 
 export function soundDropBtn(

@@ -32,6 +32,8 @@ import {
 import { loadedSections, loadMediaSection } from './section-table.ts';
 
 const CHAT_WIDTH = 372;
+/** Below this width the view needs all of the work area. */
+const SMALL_PAGE = 1000;
 const FS_PAUSE_MS = 250;
 
 /** How the window was divided before the view was entered. */
@@ -42,7 +44,8 @@ const sectionOf = (S: StudioState) => loadedSections.get(mediaState(S).section);
 function mediaEnter(S: StudioState): void {
   const { stage, sheet } = S;
   const [full, now] = [planWinFull(), stage._win._geom];
-  if (now && (now.w < 0.8 * full.w || now.h < 0.8 * full.h)) {
+  if (full.w < SMALL_PAGE) planWinApply(stage._win, full);
+  else if (now && (now.w < 0.8 * full.w || now.h < 0.8 * full.h)) {
     const [w, h] = [Math.round(0.94 * full.w), Math.round(0.94 * full.h)];
     planWinApply(stage._win, {
       x: Math.round((pageSize().w - w) / 2),
@@ -53,7 +56,7 @@ function mediaEnter(S: StudioState): void {
   }
   if (!splits.has(S)) {
     splits.set(S, sheet.style.flexBasis);
-    sheet.style.flexBasis = `calc(100% - ${CHAT_WIDTH}px)`;
+    sheet.style.flexBasis = `max(100% - ${CHAT_WIDTH}px, 66%)`;
     sheet.classList.add('is-media');
     mediaState(S).el = null;
   }
@@ -95,6 +98,7 @@ export function mediaSections(S: StudioState, at: SectionName = mediaState(S).se
       section,
     );
     tab.role = 'tab';
+    tab.title = tab.textContent;
     tab.ariaSelected = String(section === at);
     tab.dataset.section = section;
     return tab;

@@ -1,8 +1,9 @@
 // The plan as a document in the plan window.
 
 import { copyToClipboard } from '../base/clipboard.ts';
+import { uiDate } from '../base/dates.ts';
 import { el, icon } from '../base/el.ts';
-import { t, uiLocale } from '../base/i18n.ts';
+import { t } from '../base/i18n.ts';
 import { svgCopy, svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { docOf } from '../base/size-watch.ts';
@@ -170,7 +171,7 @@ function metaOf({ col, planDoc }: PlanRecord): HTMLElement {
   return el(
     'div',
     'plan-sheet-meta',
-    part(planDoc.created ? new Date(planDoc.created).toLocaleDateString(uiLocale(), day) : ''),
+    part(planDoc.created ? uiDate(new Date(planDoc.created), day) : ''),
     part(agentLabel(agent), planAgentIcon(agent)),
     part(chatOwnName(chat)),
   );

@@ -1,10 +1,12 @@
 // The floating window of an agent window: a sheet on the left, the chat on the right. Plan and studios draw the sheet.
+
 import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { winDotsEl } from '../base/win-dots.ts';
 import { iconMark } from '../chats/icon-mark.ts';
+import { keepFocus } from '../media-kit/keep-focus.ts';
 import { projectTitle } from '../state/projects.ts';
 import type { Chat } from '../state/windows.ts';
 import { agentLabel } from '../windows/agents.ts';
@@ -138,7 +140,9 @@ export function planLiftHead(sheet: HTMLElement, bar: HTMLElement, spacer: HTMLE
   new MutationObserver(() => {
     const head = headIn(sheet);
     if (!head) return;
-    headIn(bar)?.remove();
-    spacer.before(head);
+    keepFocus(bar, () => {
+      headIn(bar)?.remove();
+      spacer.before(head);
+    });
   }).observe(sheet, { childList: true });
 }

@@ -1,5 +1,6 @@
 import { clockTime } from '../../shared/clock.ts';
-import { t, uiLang, uiLocale } from '../base/i18n.ts';
+import { uiDate } from '../base/dates.ts';
+import { t } from '../base/i18n.ts';
 import { projectAt, projectTitle } from '../state/projects.ts';
 import { agentLabel } from '../windows/agents.ts';
 import type { ScheduleEntry } from './entries.ts';
@@ -16,9 +17,7 @@ export function scheduleWhen({ days, time }: ScheduleEntry): string {
 
 function lastRunText(lastRun: number): string {
   const at = new Date(lastRun);
-  // The window's browser has no Armenian names of months.
-  const month = uiLang() === 'hy' ? '2-digit' : 'short';
-  const day = at.toLocaleDateString(uiLang() === 'hy' ? 'ru' : uiLocale(), { day: 'numeric', month });
+  const day = uiDate(at, { day: 'numeric', month: 'short' });
   return t('sched.last', { when: `${day}, ${clockTime(at)}` });
 }
 

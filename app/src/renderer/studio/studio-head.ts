@@ -1,4 +1,5 @@
 // The pieces of a document's head: the tabs of the sections, "‹ N of M ›", the tools and the download menu.
+
 import { studioDocTitle } from '../../shared/studio-docs.ts';
 import { copyToClipboard } from '../base/clipboard.ts';
 import { el } from '../base/el.ts';
@@ -7,6 +8,7 @@ import { svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { STUDIO_ICON, STUDIO_KIND_ICON } from './studio-icons.ts';
@@ -27,7 +29,7 @@ const EXPORT_EXT = {
 function tool(sign: Sign, key: string, action: () => void, isOn?: boolean): HTMLButtonElement {
   const made = planIconBtn(`studio-${sign}-btn`, svgIcon(STUDIO_ICON[sign]), t(key), action);
   if (isOn !== undefined) made.ariaPressed = String(isOn);
-  return made;
+  return focusKey(made, `studio-${sign}`);
 }
 
 /** The tabs that lead to the sections of the Media view. */

@@ -107,9 +107,9 @@ function vtlBlock(H: TimelineHost, block: Block, lane: LaneDrawing): Drawn | fal
           'is-begun': at * pps < left,
         }),
         title,
-        role: 'option',
+        role: 'group',
         'data-sel': key,
-        'aria-selected': lane.selected.has(key),
+        'aria-current': lane.selected.has(key),
       });
       setVars(element, { at, len, ...(isAudio(item) && fadeVars(item, len)) });
       sync(element, [

@@ -1,5 +1,6 @@
 // Records the microphone onto the voice lane, from the playhead on.
-import { t, uiLocale } from '../base/i18n.ts';
+import { clockTime } from '../../shared/clock.ts';
+import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { soundWav } from '../media-kit/sound-wav.ts';
@@ -16,7 +17,7 @@ const FAILED = 'mvideo.tl.recFail';
 /** The recording is saved among the studio's sounds even when the studio was closed meanwhile. */
 async function vtlRecSave(H: TimelineHost, recorded: Blob, at: number): Promise<void> {
   const sound = await new OfflineAudioContext(1, 1, WAV_RATE).decodeAudioData(await recorded.arrayBuffer());
-  const clock = new Date().toLocaleTimeString(uiLocale(), { hour: '2-digit', minute: '2-digit' });
+  const clock = clockTime(new Date());
   const wav = soundWav([sound.getChannelData(0)], sound.sampleRate);
   const answer = await sundrel().soundSaveRecord(H.V.studio, wav, t('mvideo.tl.recTitle', { at: clock }));
   if (!H.live()) return;

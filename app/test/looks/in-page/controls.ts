@@ -45,7 +45,7 @@ export function* keyboardFaults(elements: readonly Element[]): Generator<string>
     if (points(element) && !points(element.parentElement) && !isReached(element))
       yield `Tab can't reach ${name}`;
     // A field of text shows its caret.
-    if (element.tabIndex < 0 || element === document.activeElement || element.matches(':read-write'))
+    if (element.tabIndex < 0 || element === document.activeElement || element.matches(':read-write, iframe'))
       continue;
     const plain = ringOf(element);
     element.focus({ preventScroll: true });

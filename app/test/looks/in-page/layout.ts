@@ -70,9 +70,12 @@ export function* layoutFaults(elements: readonly Element[]): Generator<string> {
       if (element.scrollHeight > element.clientHeight && !element.matches('pre, textarea'))
         yield `${nameOf(element)} scrolls sideways`;
     if (!element.matches(CONTROL) || style.pointerEvents === 'none') continue;
+    if (style.getPropertyValue('interactivity') === 'inert') continue;
     const { box, cutBy } = visiblePart(element, element.getBoundingClientRect());
     if (cutBy) yield `${nameOf(element)} is cut by ${cutBy}`;
     const top = hasRoom(box, 12) ? atMiddle(box) : null;
+    // What has scrolled under a head that stays comes out again.
+    if (top && [...lineOf(top)].some((each) => getComputedStyle(each).position === 'sticky')) continue;
     if (top && !element.contains(top) && !top.contains(element) && !top.closest('label')?.contains(element))
       yield `${nameOf(element)} is covered by ${nameOf(groundOf(top) ?? top)}`;
   }

@@ -57,15 +57,13 @@ function dsCmpBody(
 export function dsCmpEl(ds: DesignSystemDoc, component: Fields, state: string, themeId: string): HTMLElement {
   const made = el('div', `ds-cmp ds-cmp-${dsKindOf(component)}`, ...dsCmpBody(ds, component, state, themeId));
   made.dataset.state = state;
+  if (state === 'disabled') made.ariaDisabled = 'true';
   if (state === 'success') made.prepend(mark(TICK, 2.4));
   if (state === 'loading') {
     made.prepend(mark('M12 3a9 9 0 1 1-9 9', 2.4, 'ds-cmp-mark ds-cmp-spinner'));
     made.ariaBusy = 'true';
   }
-  if (state === 'expanded') {
-    made.append(mark('M6 9l6 6 6-6', 2));
-    made.ariaExpanded = 'true';
-  }
+  if (state === 'expanded') made.append(mark('M6 9l6 6 6-6', 2));
   return styled(made, dsCmpStyle(ds, component, state, themeId));
 }
 

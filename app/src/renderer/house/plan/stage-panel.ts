@@ -139,5 +139,6 @@ export function archSectionsFill(A: ArchSheetState): HTMLElement[] {
   const open = ARCH_SECTIONS.find(({ key }) => key === A.stage) ?? ARCH_SECTIONS[0];
   const select = toolButton(A, 'select', 'arch.tool.select', 'select');
   select.append(el('kbd', 'shortcut', 'Esc'));
+  select.ariaLabel = null;
   return [archStageMenu(A, open), archLevelBar(A), select, ...archHelpCard('start'), ...sectionBody(A, open)];
 }

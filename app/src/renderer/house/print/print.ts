@@ -2,8 +2,9 @@
 import './print.css';
 import type { HouseModel } from '../../../shared/house/model.ts';
 import { studioDocTitle } from '../../../shared/studio-docs.ts';
+import { uiDate } from '../../base/dates.ts';
 import { el } from '../../base/el.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { NO_FIGURE } from '../names.ts';
 import { type ArchSheetState, archTell } from '../sheet-state.ts';
@@ -32,12 +33,7 @@ function titleBlock(
       'is-dim is-cells',
       ['scale', 'sheet', 'sheets', 'date'].map((caption) => t(`arch.print.${caption}`)),
     ),
-    cells('is-cells', [
-      scale ? `1:${scale}` : NO_FIGURE,
-      String(number),
-      String(total),
-      new Date().toLocaleDateString(uiLocale()),
-    ]),
+    cells('is-cells', [scale ? `1:${scale}` : NO_FIGURE, String(number), String(total), uiDate(new Date())]),
     across('is-dim', region ? `VARNOLT · ${region}` : 'VARNOLT'),
   );
 }

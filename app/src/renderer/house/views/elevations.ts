@@ -64,7 +64,11 @@ export const archElevView: ArchView = (A) => {
   const sheets = el('div', 'arch-sheets');
   const { root, fillPanel } = archEditWrap(
     A,
-    el('div', 'pane', el('div', 'pane-body', sheets, sideNote(t('arch.elev.note')))),
+    el(
+      'div',
+      'pane',
+      Object.assign(el('div', 'pane-body', sheets, sideNote(t('arch.elev.note'))), { tabIndex: 0 }),
+    ),
   );
   let held:
     | {

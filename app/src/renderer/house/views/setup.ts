@@ -39,6 +39,7 @@ function stageCard(
     el('span', 'job-price', total ? archMoney(total, A.m.currency) : ''),
     el('label', 'arch-counted side-note', t('arch.setup.inEstimate'), makeSwitch(!off, count)),
   );
+  head.querySelector('input')?.setAttribute('aria-label', t('arch.setup.inEstimate'));
   const materials = rows
     .filter(({ work }) => !work)
     .map((row) => archRowTexts(A.m, A.show, row))

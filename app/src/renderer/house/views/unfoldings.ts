@@ -14,7 +14,7 @@ export const roomTitle = (key: string, room: Room, level: Level): string =>
   t(key, { room: room.name || t('arch.room.unnamed'), level: level.name }).replace(/ · $/, '');
 
 export const archUnfoldView: ArchView = (A) => {
-  const page = el('div', 'pane-body arch-page');
+  const page = Object.assign(el('div', 'pane-body arch-page'), { tabIndex: 0 });
   return {
     root: el('div', 'pane', page),
     redraw() {

@@ -7,6 +7,7 @@ import { svgIcon } from '../../base/icons.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
+import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { mediaNote } from '../../media-kit/menu.ts';
 import { planButtonEl, planIconBtn } from '../../plan/plan-elements.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
@@ -46,10 +47,10 @@ function pageButtons(S: StudioState, page: StudioDoc): HTMLElement[] {
   const view = (name: string, paths: readonly string[], isPhone: boolean) => {
     const made = planIconBtn('', svgIcon(paths), t(`dev.view.${name}`), () => {
       M.devPhone = isPhone;
-      mediaDevMain(S);
+      keepFocus(S.sheet, () => mediaDevMain(S));
     });
     made.ariaPressed = String(Boolean(M.devPhone) === isPhone);
-    return made;
+    return focusKey(made, name);
   };
   const browse = async () => {
     if (!(await ask(() => sundrel().studioOpenPage(S.studio, page.path))).ok)
@@ -95,6 +96,6 @@ export const devSection: MediaSection = {
   folders: (S) => [S.studio],
   paint(S) {
     mediaDevPanel(S);
-    mediaDevMain(S);
+    keepFocus(S.sheet, () => mediaDevMain(S));
   },
 };

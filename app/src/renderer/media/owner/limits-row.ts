@@ -1,16 +1,14 @@
 // The owner's spend limits, and what was bought in the last week. All of it in purchase prices.
 import { type MediaSpendState, SECTIONS, type SpendDay } from '../../../shared/media/runs.ts';
+import { uiDate } from '../../base/dates.ts';
 import { el } from '../../base/el.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t } from '../../base/i18n.ts';
 import { answerOf, makeSetRow, setSub } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaMoney } from '../../media-kit/money.ts';
 
 function dayLine(spent: SpendDay): string {
-  const date = new Date(`${spent.day}T12:00`).toLocaleDateString(uiLocale(), {
-    day: 'numeric',
-    month: 'long',
-  });
+  const date = uiDate(new Date(`${spent.day}T12:00`), { day: 'numeric', month: 'long' });
   const parts = SECTIONS.filter((section) => spent[section] > 0).map(
     (section) => `${t(`mprices.${section}`)} ${mediaMoney(spent[section], true)}`,
   );

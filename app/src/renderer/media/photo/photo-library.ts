@@ -149,7 +149,8 @@ export function mediaPaintLibrary(S: StudioState): void {
   const tiles = [...pending, ...P.items.map((item) => tileOf(item, mediaThumbTile)).reverse()];
   const grid =
     body.querySelector<HTMLElement>('.photo-grid') ??
-    Object.assign(el('div', 'thumbs photo-grid'), { role: 'listbox' });
+    Object.assign(el('div', 'thumbs photo-grid'), { ariaLabel: t('mstudio.sec.photo') });
+  grid.role = P.items.length > 0 ? 'listbox' : null;
   syncChildren(grid, tiles.length > 0 ? tiles : [el('p', 'side-note', t('mstudio.madeEmpty'))]);
   const refsTitle = el(
     'div',

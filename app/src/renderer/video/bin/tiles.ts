@@ -53,7 +53,7 @@ function videoTile(H: VideoHost, item: VideoFile): HTMLElement {
   if (item.meta?.duration) picture.append(el('span', 'thumb-time', soundTime(item.meta.duration)));
   picture.append(el('span', 'thumb-acts', ...acts));
   tile.append(el('div', 'cut', label));
-  tile.ariaSelected = String(H.V.source && H.V.cur === item.path);
+  tile.ariaCurrent = String(H.V.source && H.V.cur === item.path);
   return tile;
 }
 

@@ -1,6 +1,8 @@
 // A finished recording becomes a video of the studio, and lies on V1 where it began.
+
 import type { RecordingSaved } from '../../../shared/channels/video.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { clockTime } from '../../../shared/clock.ts';
+import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../../base/toast.ts';
 import { vtlPut, vtlShow } from '../../timeline/index.ts';
@@ -10,7 +12,7 @@ import { type ShootRecord, type ShootSaving, shootSaving } from './shoot-views.t
 const FAILURE_MS = 30_000;
 
 async function convert({ V }: VideoHost, rec: ShootRecord, saving: ShootSaving): Promise<RecordingSaved> {
-  const at = new Date().toLocaleTimeString(uiLocale(), { hour: '2-digit', minute: '2-digit' });
+  const at = clockTime(new Date());
   const title = t(`mvideo.shoot.title.${rec.mode}`, { at });
   const unsubscribe = sundrel().onVideoProgress((event) => {
     if (event.id === saving.id && event.type === 'pct') saving.show(event.pct);
