@@ -87,7 +87,7 @@ test('projects, files, versions and the terminal', async () => {
       open: async (say) => {
         await press('.tree-row', 'prices.csv');
         await at('.file-viewer')
-          .getByRole('button', { name: say('viewer.edit'), exact: true })
+          .getByRole('button', { name: say('files.viewerEdit'), exact: true })
           .press('Enter');
       },
       within: '.file-viewer',

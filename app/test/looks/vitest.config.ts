@@ -1,6 +1,6 @@
 // npm run looks [-- FILE] [-- -t NAME]: walks the views in every look, lists what is wrong and saves pictures in .shots/looks/.
 // LOOKS=hy,en keeps to some looks, VIEWS=settings to the views whose names match.
-// PRESS=1 also presses every button once, which may leave a later view unreachable.
+// PRESS=tab also presses every button of such views once, which may leave a later view unreachable.
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({

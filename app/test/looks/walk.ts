@@ -104,7 +104,7 @@ export async function walk(workspace: Workspace, views: readonly View[]): Promis
     const scrollOn = (root: Element) => (window as unknown as Inspector).inspector.scrollOn(root);
     for (let part = 2; part <= 4 && (await within.last().evaluate(scrollOn)); part++)
       await workspace.shot(`looks/${view.name}-${look.lang}-${part}`);
-    if (process.env.PRESS)
+    if (process.env.PRESS && view.name.match(process.env.PRESS))
       for (const dead of await within
         .last()
         .evaluate((root) => (window as unknown as Inspector).inspector.deadButtons(root)))
