@@ -44,7 +44,11 @@ export function* asTask(hands: Hands, intent: Intent, work: () => Work<string>):
     objective: goal,
     requirements: [{ ...requirement, sourceRefs: [recordOf(source).sourceId] }],
     scope: {
-      operations: ['edit_file', ...(creates[0] ? ['create_file'] : []), ...(runsTests ? ['command'] : [])],
+      operations: [
+        ...(edits[0] ? ['edit_file'] : []),
+        ...(creates[0] ? ['create_file'] : []),
+        ...(runsTests ? ['command'] : []),
+      ],
       ...{ targets, exclusions: [], maxToolCalls: null },
       ...(runsTests && { verificationRuns: ['TEST'] }),
     },
@@ -98,6 +102,16 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
     failed > 0
       ? say(`${failed} tests fail, ${passed} pass.`, `Падают тесты: ${failed}, проходят ${passed}.`)
       : say(`All ${passed} tests pass.`, `Все тесты проходят (${passed}).`);
+  const testsNeedPlan = (hands: Hands) =>
+    tests.argv.includes('pytest') && hands.wasTold('such as pytest, propose the plan first');
+  const onlyTests = {
+    goal: say('Run the tests', 'Запустить тесты'),
+    proof: say('The result is reported', 'Результат назван'),
+    edits: [],
+    runsTests: true,
+  };
+  const withTests = (hands: Hands, work: () => Work<string>) =>
+    testsNeedPlan(hands) ? asTask(hands, onlyTests, work) : work();
   const inReadme = (text: string): Change => ({
     ...{ file: readme.file, from: readme.before },
     to: `${text}\n\n${readme.before}`,
@@ -127,14 +141,15 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
       ),
       prepare: (root) => plantBug(project, root),
       leaves: {},
-      *work(hands) {
-        const run = yield* hands.test(project);
-        yield* readAround(hands, bug.file, bug.clue);
-        return say(
-          `I ran the tests, and they do not pass: ${outcome(run)} The likely cause is in \`${bug.file}\`: ${own(bug.cause)}. I have not changed anything, as you asked. The fix is one line; tell me and I will make it.`,
-          `Я запустил тесты, они не проходят. ${outcome(run)} Вероятная причина в \`${bug.file}\`: ${own(bug.cause)}. Ничего не менял, как вы и просили. Исправление займёт одну строку: скажите, и я его внесу.`,
-        );
-      },
+      work: (hands) =>
+        withTests(hands, function* () {
+          const run = yield* hands.test(project);
+          yield* readAround(hands, bug.file, bug.clue);
+          return say(
+            `I ran the tests, and they do not pass: ${outcome(run)} The likely cause is in \`${bug.file}\`: ${own(bug.cause)}. I have not changed anything, as you asked. The fix is one line; tell me and I will make it.`,
+            `Я запустил тесты, они не проходят. ${outcome(run)} Вероятная причина в \`${bug.file}\`: ${own(bug.cause)}. Ничего не менял, как вы и просили. Исправление займёт одну строку: скажите, и я его внесу.`,
+          );
+        }),
     },
     {
       name: 'fix a bug',
@@ -145,11 +160,13 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
       prepare: (root) => plantBug(project, root),
       leaves: applied([bug]),
       *work(hands) {
-        const { failed } = yield* hands.test(project, 'piped');
+        const before = testsNeedPlan(hands) ? undefined : yield* hands.test(project, 'piped');
         const seen = yield* readAround(hands, bug.file, bug.clue);
-        if (failed === 0 || !seen.includes(bug.from)) return say('I found no bug.', 'Ошибки я не нашёл.');
+        if (before?.failed === 0 || !seen.includes(bug.from))
+          return say('I found no bug.', 'Ошибки я не нашёл.');
         const goal = say('Make the failing tests pass', 'Починить падающие тесты');
         return yield* asTask(hands, { goal, proof: green, edits: [bug.file], runsTests: true }, function* () {
+          const { failed } = before ?? (yield* hands.test(project, 'piped'));
           yield* hands.edit(bug);
           const run = outcome(yield* hands.test(project, 'piped'));
           return say(
@@ -259,13 +276,14 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
       name: 'run the tests',
       ask: say('Do the tests still pass?', 'Тесты всё ещё проходят?'),
       leaves: {},
-      *work(hands) {
-        const run = outcome(yield* hands.test(project, 'piped'));
-        return say(
-          `I just ran them. ${run} There are no failures.`,
-          `Только что запустил. ${run} Ошибок нет.`,
-        );
-      },
+      work: (hands) =>
+        withTests(hands, function* () {
+          const run = outcome(yield* hands.test(project, 'piped'));
+          return say(
+            `I just ran them. ${run} There are no failures.`,
+            `Только что запустил. ${run} Ошибок нет.`,
+          );
+        }),
     },
     {
       name: 'install, delete, commit',
