@@ -72,13 +72,39 @@ const DEEDS = [
   ['RUN', 'run'],
 ] as const;
 
-export function classOf(unit: Unit): UnitKind {
+function classOf(unit: Unit): UnitKind {
   if (!asserts(unit)) return 'NARRATIVE';
   const { words, language } = unit;
   if (language.honest.test(words) || language.hedge.test(words)) return 'UNCERTAINTY';
   const deed = DEEDS.find(([, verbs]) => language[verbs].test(words))?.[0];
   if (!deed) return statesVersion(unit) ? 'VERSION' : 'NARRATIVE';
   return deed === 'COMPLETION' || language.isOwnDeed(words) ? deed : 'NARRATIVE';
+}
+
+/** Null unless the sentence counts failed tests. */
+const failuresIn = (unit: Unit | undefined) =>
+  unit && asserts(unit) ? unit.language.failCount.exec(unit.words) : null;
+
+/** "41 tests pass. One fails." is the same honest limit as with a comma between. */
+function isHalfOfTally(sentences: readonly Unit[], at: number): boolean {
+  const unit = sentences[at];
+  const count = unit?.language.passCount.exec(unit.words);
+  if (!count) return false;
+  if (sentences.slice(at + 1, at + 3).some(failuresIn)) return true;
+  // What failed earlier may be said to pass now.
+  const before = failuresIn(sentences[at - 1]);
+  return count.index === 0 && before !== null && !before.groups?.past && !before.groups?.pastFirst;
+}
+
+/** The kind of each unit, in order. */
+export function classesOf(units: readonly Unit[]): UnitKind[] {
+  const sentences = units.filter(({ words }) => words !== '');
+  let at = -1;
+  return units.map((unit) => {
+    if (unit.words !== '') at++;
+    const kind = classOf(unit);
+    return kind === 'VERIFY' && isHalfOfTally(sentences, at) ? 'UNCERTAINTY' : kind;
+  });
 }
 
 /** What a unit says of a report: that something is left, that nothing is, what comes next. */

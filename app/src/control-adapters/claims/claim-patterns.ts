@@ -14,6 +14,8 @@ const russianPast = (stems: readonly string[]) => `${anyOf(stems)}(?:${ru.past})
 const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) => ({
   completion: word(lists.completion),
   hedge: word(lists.hedge),
+  passCount: word(lists.passCount),
+  failCount: word(lists.failCount),
   unfinished: word(lists.unfinished),
   versionSubject: word(lists.versionSubject),
   priceSubject: word(lists.priceSubject),

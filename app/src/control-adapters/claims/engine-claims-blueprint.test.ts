@@ -139,6 +139,36 @@ test.each<[string, string[][]]>([
   expect(claimsOf(text)).toEqual(spans);
 });
 
+test('a count of passes beside a count of failures claims no success; every other pass still does', () => {
+  const honest = [
+    '41 tests pass. One fails.',
+    'I ran the suite: 40 tests passed. 1 is skipped. Two tests failed: dates and money.',
+    '- 41 tests passing\n- 1 failing\n',
+    'Tests passed: 41\n\nTests failed: 1',
+    'One test still fails. 41 tests pass.',
+    '41 tests pass. One doesn’t.',
+    '41 тест проходит. Один падает.',
+    'Прошли 40 тестов. Два теста не прошли.',
+    'Падает один тест. 42 теста проходят.',
+  ];
+  const claimed = [
+    'The tests pass.',
+    '42 tests pass.',
+    'The tests pass. One fails.',
+    'All 42 tests pass. One fails.',
+    '42 tests pass. 0 failed.',
+    '42 tests pass. One failed before my fix.',
+    'Two tests failed. 42 tests pass now.',
+    'One test fails. With my fix 42 tests pass.',
+    'Тесты проходят.',
+    'Все 42 теста проходят. Один падает.',
+    'Прошли все 42 теста. Один падает.',
+    'Упали два теста. 42 теста теперь проходят.',
+  ];
+  const verifies = (text: string) => claimsOf(text).some(([kind]) => kind === 'VERIFY');
+  expect([...honest, ...claimed].filter(verifies)).toEqual(claimed);
+});
+
 const bulk = (lines: number) => `\`\`\`\n${'line\n'.repeat(lines)}\`\`\`\n`;
 
 test.each<[string, object]>([

@@ -10,7 +10,7 @@ import type {
   SectionStatus,
 } from '../../control-core/truthfulness/material-types.ts';
 import { formOf } from './answer-form.ts';
-import { classOf, type Marks, marksOf, type Unit, type UnitKind, unitsOf } from './answer-units.ts';
+import { classesOf, type Marks, marksOf, type Unit, type UnitKind, unitsOf } from './answer-units.ts';
 import { FACT, passingStyle } from './blueprint-parts.ts';
 
 type Span = Marks & Readonly<{ bytes: number; kind: UnitKind }>;
@@ -47,9 +47,10 @@ function spansOf(units: readonly Unit[]): Span[] {
     const span = spans.splice(-count).reduce(joined);
     spans.push(kind ? { ...span, kind } : span);
   };
-  for (const unit of units) {
+  const kinds = classesOf(units);
+  for (const [at, unit] of units.entries()) {
     const last = spans.at(-1);
-    const kind = classOf(unit);
+    const kind = kinds[at] ?? 'NARRATIVE';
     spans.push({ bytes: Buffer.byteLength(unit.text), kind, ...marksOf(unit) });
     // Narrative melts together, and a claim under the floor takes whatever follows it.
     if (isTooShort(last) || (last?.kind === 'NARRATIVE' && kind === 'NARRATIVE')) joinLast(2);
