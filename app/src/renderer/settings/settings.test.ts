@@ -4,7 +4,7 @@ import type { PullEvent } from '../../shared/channels/providers.ts';
 import { el } from '../base/el.ts';
 import { addSettingsTab } from '../state/settings.ts';
 import { buildAiTab } from './ai/ai-tab.ts';
-import { customNameFromFile } from './ai/custom-form.ts';
+import { customForm, customNameFromFile } from './ai/custom-form.ts';
 import { buildConnectionsTab } from './connections/connections-tab.ts';
 import { versionText } from './general-tab.ts';
 import { showSettings } from './settings-window.ts';
@@ -147,6 +147,18 @@ test.each([
   ['a.b.md', undefined],
 ])('the name of a skill from the file %s', (file, name) => {
   expect(customNameFromFile(file)).toBe(name);
+});
+
+test('"Load from a file" opens the chooser, and the chosen file fills the form', async () => {
+  const form = customForm('grok', 'skill', () => {});
+  const picker = form.querySelector('[type=file]') as HTMLInputElement;
+  picker.addEventListener('click', () => {
+    Object.defineProperty(picker, 'files', { value: [new File(['Be brief.\n'], 'My Report.md')] });
+    picker.dispatchEvent(new Event('change'));
+  });
+  form.querySelector('button')?.click();
+  await vi.waitFor(() => expect(form.querySelector('textarea')?.value).toBe('Be brief.'));
+  expect(form.querySelector<HTMLInputElement>('.field input')?.value).toBe('my-report');
 });
 
 test('the version names its build to the second', () => {
