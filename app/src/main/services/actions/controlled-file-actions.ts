@@ -1,12 +1,14 @@
 // The workspace's own file tools. They hold no writer of their own: the edit service writes, inside the executor's order.
 import { randomUUID } from 'node:crypto';
 import { log } from '../../core/log.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, postCreationScan, walked } from '../evidence/project/project-snapshot.ts';
 import { isWritablePath } from '../files/index.ts';
+import { archivedLawFacts } from '../task-policy/task-document-law.ts';
 import {
   type ActionIdentity,
   type ControlledActionResult,
@@ -56,7 +58,7 @@ async function act(
       randomUUID(),
       'PROPOSAL',
     );
-    const change = followFileChange(turn, registered, actionRef);
+    const change = followFileChange(movedFrom ? forMove(turn) : turn, registered, actionRef);
     let writerWord: string | undefined;
     const executor = createControlledExecutor({
       actions: turn.actions,
@@ -85,6 +87,19 @@ async function act(
     edits.decide(proposal.proposalId, false);
   }
 }
+
+/** A move may land in the archive of the plan's law, where no new document may be made. */
+const forMove = (turn: FileTurn): FileTurn => ({
+  ...turn,
+  taskFactsForMutation(target, changes) {
+    const facts = turn.taskFactsForMutation?.(target, changes);
+    const { documentLaw, scope } = turn.readTaskIntent?.() ?? {};
+    const archived = scope && archivedLawFacts(documentLaw, resolveSafe(scope.root), target);
+    return archived && facts?.documentLaw
+      ? { ...facts, documentLaw: { ...facts.documentLaw, ...archived } }
+      : facts;
+  },
+});
 
 /** From the registered proposal alone, never from the arguments. */
 function inputOf({ proposal: { kind, path, oldText, newText, mode }, context }: edits.Registered): object {

@@ -7,10 +7,12 @@ import { withExact } from '../../core/safe/index.ts';
 import { fail, record, text } from '../../core/task-values.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
 import { backupDir, WRITE_TEXT_LIMIT } from '../edits/provider-edits.ts';
+import { readMoves } from '../evidence/changes/move-look.ts';
 import { noteWritten } from '../evidence/project/project-snapshot.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { isText } from '../evidence/runs/native-run-check.ts';
 import { fsyncDirSafe, isWritablePath, mkdirsDurable, writeFileAtomic } from '../files/index.ts';
+import { NAMED_LIMIT } from '../task-policy/guard-refusal.ts';
 import type { FileActionResult, FileActions } from './controlled-file-actions.ts';
 
 interface MoveDeps {
@@ -26,6 +28,8 @@ const CLOSED_SOURCE = {
   code: 'TASK_FILE_PREFLIGHT_FAILED',
   text: 'This file cannot be moved: it lies outside the enabled projects, or is a secret, a service file or a protected one. Leave it to the user.',
 } as const;
+
+const LINKS_LEFT = 'These links now lead nowhere; point them to the new name:';
 
 /** No door ever judges the old name, so it has to be an ordinary file of a project. */
 const mayRetire = (path: string) => isWritablePath(path) && !isProtectedTarget(path);
@@ -56,6 +60,9 @@ export async function moveFile(
   if (!orElse(() => mayRetire(source) && readSource(source).bytes.equals(bytes), false))
     return { ...created, ok: false, code: 'TASK_MOVE_SOURCE_CHANGED' };
 
+  // Told, not held: a link can't be pointed to the new name before that exists.
+  const links = readMoves([{ from: source, to: target }], {})?.params.links ?? [];
+  const hanging = links.length > 0 && { note: `${LINKS_LEFT} ${links.slice(0, NAMED_LIMIT).join(', ')}` };
   attempt('[move] mode not carried over', () => chmodSync(target, mode));
   const backup = join(backupDir(), 'moved', `${Date.now()}-${basename(source)}`);
   mkdirsDurable(dirname(backup), 0o700);
@@ -64,7 +71,7 @@ export async function moveFile(
   unlinkSync(source);
   fsyncDirSafe(dirname(source));
   noteWritten(source);
-  return { ...created, value: { ...recordOf(created.value), movedFrom: source, backup } };
+  return { ...created, value: { ...recordOf(created.value), movedFrom: source, backup, ...hanging } };
 }
 
 function readSource(path: string): { bytes: Buffer; mode: number } {

@@ -18,20 +18,32 @@ import { LOOP_REFUSED, loopCardNote, loopRefusal } from '../evidence/steps/step-
 import { isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
+import { assertNoForbiddenCost, assertVerbPlain } from '../task-policy/command-walls.ts';
+import { lineOf } from '../task-policy/run-kind.ts';
 import { isCurrent } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { commandVerificationFacts } from '../task-policy/task-verification-facts.ts';
 import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
 import { type AttemptFacts, userSource } from '../tasks/contract/task-contract.ts';
 import { type DispatchContext, readCommandDispatchFacts } from './dispatch-proof.ts';
-import { assertSandboxPlatform, COMMAND_TIMEOUT_MS, OUTPUT_MAX_BYTES } from './sandbox/command-envelope.ts';
+import {
+  assertSandboxPlatform,
+  COMMAND_TIMEOUT_MS,
+  isPlainPath,
+  OUTPUT_MAX_BYTES,
+} from './sandbox/command-envelope.ts';
 import {
   type CommandPolicy,
   type CommandRequest,
   validateCommandEnvelope,
 } from './sandbox-command-runner.ts';
+import { shellLineOf } from './shell-line.ts';
 
 const PRINCIPAL_MAX = 256;
+const PATTERN_IN_ROOT = {
+  at: 'cwd',
+  rule: "No command can run in this project: the path of its folder holds one of * ? [ ] { }, which the sandbox would take for a pattern. Do not try again. Finish the rest with the file tools, give the user the command, and tell them that commands will run once the folder's path is free of these signs.",
+};
 
 interface CommandAccessFields {
   /** The engine that owns the actions and whose mode applies. */
@@ -109,6 +121,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     currentResources();
     if (kind !== 'COMMAND' || engineId !== principal || inputHash !== hash({ operation: 'command', input }))
       fail('TASK_COMMAND_CONTEXT_CHANGED');
+    if (!isPlainPath(root)) fail('TASK_COMMAND_PATH', PATTERN_IN_ROOT);
     return validateCommandEnvelope(input, policy).command;
   }
 
@@ -185,7 +198,14 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   ): boolean {
     const command = resolved(input, identity);
     if (phase === 'PREFLIGHT') {
-      assertCeilingOpen(readTaskIntent?.()?.budgetState, false);
+      const intent = readTaskIntent?.();
+      assertCeilingOpen(intent?.budgetState, false);
+      assertVerbPlain([command.executable, ...command.argv]);
+      if (policy.network === 'OPEN')
+        assertNoForbiddenCost(
+          shellLineOf(command) ?? lineOf([input.executable, ...command.argv]),
+          intent?.paidPolicy,
+        );
       return true;
     }
     if (phase !== 'DISPATCH') fail('TASK_COMMAND_CHECK_PHASE');

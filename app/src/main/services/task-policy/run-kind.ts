@@ -66,12 +66,13 @@ export function lineOnlyRuns(text: unknown, depth = 0): boolean {
       if (script !== undefined && !lineOnlyRuns(script, depth + 1)) return false;
       runs++;
     } else if (part.words[0] !== 'echo' && part.words[0] !== 'cd') {
-      if (line.expanding.has(part) || effectOf(part.words.map(quoted).join(' ')) !== 'READ_ONLY')
-        return false;
+      if (line.expanding.has(part) || effectOf(lineOf(part.words)) !== 'READ_ONLY') return false;
     }
   }
   return runs > 0;
 }
+
+export const lineOf = (words: readonly string[]): string => words.map(quoted).join(' ');
 
 const quoted = (word: string) => (/^[\w./=:@%+-]+$/.test(word) ? word : `'${word.replaceAll("'", '')}'`);
 

@@ -161,6 +161,17 @@ export function movePlaceState(law: Law, root: unknown, target: unknown, isFolde
   return within(root, place, homeFoldersOf(law, target, isFolder)) ? 'WITHIN' : 'OUTSIDE';
 }
 
+/** For the new name of a move: the archive is a home of every kind, and its index is its map. Null elsewhere. */
+export function archivedLawFacts(
+  law: Law,
+  root: string,
+  target: string,
+): Pick<DocumentLawFacts, 'homeState' | 'mapState' | 'map'> | null {
+  const map = movePlaceState(law, root, target, false) === 'ARCHIVE' && archiveIndexOf(law, root);
+  if (!map) return null;
+  return { homeState: 'WITHIN', mapState: namesTarget(map, target) ? 'LISTED' : 'NOT_LISTED', map };
+}
+
 /** The homes of a document's kind, or for a folder those of every kind, as the law writes them. */
 export function homeFoldersOf(law: Law, target: unknown, isFolder: boolean): string[] {
   if (!law || typeof target !== 'string') return [];

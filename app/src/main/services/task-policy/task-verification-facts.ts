@@ -48,7 +48,7 @@ export function stepVerificationFacts(fields: StepFields): RunFacts | null {
   return factsOf(readStepRunSignals(text), fields, costClass);
 }
 
-/** For the workspace's own command. It is never classed as paid: only full autonomous access opens its network. */
+/** For the workspace's own command. Its cost is weighed before the card, where its network is open. */
 export const commandVerificationFacts = (words: unknown, readTaskIntent: IntentReader): RunFacts | null =>
   factsOf(readArgvRunSignals(isWordList(words) ? words : []), { readTaskIntent }, 'NONE');
 

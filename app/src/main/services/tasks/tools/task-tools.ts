@@ -3,6 +3,7 @@ import { codeOf } from '../../../../shared/errors.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import type { FileActionResult } from '../../actions/controlled-file-actions.ts';
 import { withLoopWord } from '../../evidence/steps/step-permission-need.ts';
+import { commandRefusal } from '../../task-policy/command-walls.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { requirementRefusal } from '../../task-policy/task-requirement-policy.ts';
 import { scopeRefusal } from '../../task-policy/task-scope-policy.ts';
@@ -140,7 +141,7 @@ function guardOf(
   const { path } = recordOf(args);
   const ofIntent = taskRefusal(code, session?.intentState, typeof path === 'string' ? path : undefined);
   if (ofIntent) return { ...ofIntent, guardId: 'G01_INTENT_TASK_STATE', isAboutPlan: false };
-  const ofPlan = requirementRefusal(code) ?? scopeRefusal(code, fields);
+  const ofPlan = requirementRefusal(code) ?? scopeRefusal(code, fields) ?? commandRefusal(code);
   return ofPlan && { ...ofPlan, isAboutPlan: true };
 }
 

@@ -1,0 +1,82 @@
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { configurePaidCalls } from '../../task-policy/paid-call-facts.ts';
+import { openChat } from '../testing/turn.ts';
+
+const YES = { option: 0 };
+
+beforeAll(() => {
+  useRealWorker();
+  configurePaidCalls(() => [{ apiUrl: 'https://api.paid.invalid' }]);
+});
+
+test('with an open network a command that calls a paid service is refused, and one that only names it runs', async () => {
+  const { startTurn, root } = openChat('auto');
+  const { call } = startTurn(undefined, { commandTools: true, commandNetwork: true });
+  const run = (executable: string, ...argv: string[]) => call('command', { executable, argv, cwd: root });
+  const refused = { code: 'TASK_COMMAND_PAID_FORBIDDEN', word: expect.stringContaining('paid service') };
+  expect(await run('git', 'ls-remote', 'https://api.paid.invalid/v1')).toMatchObject(refused);
+  expect(await run('sh', '-c', "ls; curl -d 'a b' https://api.paid.invalid/v1")).toMatchObject(refused);
+  expect(await run('grep', '-L', 'api.paid.invalid', 'index.html')).toMatchObject({ started: true });
+});
+
+test.each([
+  ['echo $(date)', 'hides what it runs'],
+  ['chmod 777 index.html', 'opens a file to everyone'],
+])('nobody is asked about `%s`, which no card opens', async (line, word) => {
+  const { startTurn, root, person } = openChat('edits');
+  const { call } = startTurn(undefined, { commandTools: true });
+  person.reactions.push(YES);
+  const answer = await call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  expect([answer.word, person.cards]).toEqual([expect.stringContaining(word), []]);
+});
+
+test('a project with brackets in its path hears why no command runs', async () => {
+  const { startTurn, at } = openChat('edits');
+  const cwd = at('shop [old]');
+  mkdirSync(cwd);
+  const { call } = startTurn(undefined, { commandTools: true, projectRef: cwd });
+  expect(await call('command', { executable: 'ls', argv: [], cwd })).toMatchObject({
+    fields: { rule: expect.stringContaining('No command can run in this project') },
+  });
+});
+
+test('a document moves into the archive once its index names it, and the links left hanging are told', async () => {
+  const { startTurn, at, page, person } = openChat('ask');
+  const tree = { 'docs/plan.md': '# Plan\n', 'docs/a.md': '[plan](plan.md)\n', 'old/INDEX.md': '# Index\n' };
+  for (const [name, text] of Object.entries(tree)) {
+    mkdirSync(dirname(at(name)), { recursive: true });
+    writeFileSync(at(name), text);
+  }
+  const { call, propose, readMap } = startTurn('Archive the plan.');
+  const names = ['docs/plan.md', 'old/plan.md', 'old/new.md'];
+  person.reactions.push(YES, YES);
+  await propose((plan) => ({
+    scope: { ...plan.scope, operations: ['move_file', 'create_file'], targets: names },
+    impact: names.map((target) => ({ ...plan.impact[0], target })),
+    searchReceipts: [
+      { target: 'old/plan.md', searched: ['old'], found: ['docs/plan.md'], whyNotReuse: 'It is moved' },
+    ],
+    documentLaw: {
+      version: 1,
+      homes: [{ kind: '.md', folders: ['docs'], owner: plan.impact[0]?.owner }],
+      archive: { folders: ['old'], index: 'old/INDEX.md' },
+    },
+  }));
+  readMap.noteListingOutput(at('old'), readdirSync(at('old')).join('\n'));
+  const move = () => call('file_move', { path: at('docs/plan.md'), to: at('old/plan.md') });
+  expect(await move()).toMatchObject({ text: expect.stringContaining('`old/INDEX.md`, does not name') });
+  writeFileSync(at('old/INDEX.md'), '# Index\nplan.md, new.md\n');
+  readMap.noteReadOutput(at('old/INDEX.md'), page('old/INDEX.md'));
+  readMap.noteListingOutput(at('old'), readdirSync(at('old')).join('\n'));
+  expect(await call('file_create', { path: at('old/new.md'), content: '# New\n' })).toMatchObject({
+    text: expect.stringContaining('outside the home'),
+  });
+  expect(await move()).toMatchObject({
+    ok: true,
+    value: { note: expect.stringContaining('docs/a.md → docs/plan.md') },
+  });
+  expect(existsSync(at('docs/plan.md'))).toBe(false);
+});
