@@ -7,8 +7,6 @@ const NAMED_MAX_BYTES = 1024 * 1024;
 const LINK = /\]\([ \t]*<?((?:(?!\]\()[^)\s>]){1,4096})>?(?:\s+"[^"\n]{0,1024}")?[ \t]*\)/g;
 const SCHEME = /^[a-z][a-z0-9+.-]*:/i;
 const FENCE = /^\s*(?:```|~~~)/;
-const FENCE_PARTS = /^\s*(`{3,}|~{3,})(.*)/;
-const CODE_SPAN = /`[^`]*`/g;
 const TABLE_ROW = /^\s*\|/;
 const WORD = /[\p{L}\p{N}]+(?:[-'’][\p{L}\p{N}]+)*/gu;
 const NAME_BEFORE = /[\p{L}\p{N}_.-]/u;
@@ -23,23 +21,6 @@ export function linkTargets(real: string, text: unknown): string[] {
     if (path && !SCHEME.test(target)) paths.add(resolve(dirname(real), decoded(path)));
   }
   return [...paths];
-}
-
-/** The text less its code spans and closed code blocks, where `calls[0](event)` is no link. */
-export function withoutCode(text: string): string {
-  const kept: string[] = [];
-  let open: { fence: string; at: number } | undefined;
-  for (const line of text.split('\n')) {
-    const [, fence, rest = ''] = FENCE_PARTS.exec(line) ?? [];
-    kept.push(line.replace(CODE_SPAN, ' '));
-    if (!fence) continue;
-    if (!open) open = rest.includes('`') ? undefined : { fence, at: kept.length - 1 };
-    else if (fence.startsWith(open.fence) && rest.trim() === '') {
-      kept.length = open.at;
-      open = undefined;
-    }
-  }
-  return kept.join('\n');
 }
 
 function decoded(path: string): string {
@@ -59,7 +40,7 @@ export function proseWords(text: unknown): number | null {
     if (FENCE.test(line)) fenced = !fenced;
     else if (!fenced && !TABLE_ROW.test(line)) {
       const prose = line
-        .replace(CODE_SPAN, ' ')
+        .replace(/`[^`]*`/g, ' ')
         .replace(/\]\([^)]*\)?/g, (target) => (target.endsWith(')') ? ']' : target));
       words += prose.match(WORD)?.length ?? 0;
     }

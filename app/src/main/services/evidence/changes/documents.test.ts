@@ -54,20 +54,6 @@ test('an edit answers only for the links that it breaks, and a long document is 
   expect(marksOf('G05').has(real)).toBe(false);
 });
 
-test('link syntax in code breaks no link, and a block that never closes hides none', () => {
-  const { at } = enabledProject(TREE);
-  const text = [
-    'Call `on[name](event)`, see [`a`](lost.md).',
-    '````md\r\n```js\r\ncalls[0](first)\r\n```\r\n[x](sample.md)\r\n````\r',
-    '```one line``` [b](gone.md)',
-    '~~~\ncalls[1](second)\n~~~',
-    '```\n[c](open.md)',
-  ].join('\n');
-  expect(documentEditFacts(at('README.md'), '', text)?.brokenPaths).toEqual(
-    ['lost.md', 'gone.md', 'open.md'].map((name) => at(name)),
-  );
-});
-
 test.each<[string, object | undefined, object?]>([
   ['rm docs/a.md', { deletions: 1, danglingLinks: 2 }],
   ['git rm -r docs 2>/dev/null', { moves: 1, danglingLinks: 1 }, { links: ['README.md → docs'] }],
