@@ -9,8 +9,17 @@ import { inTongue, type Scene, WISHES, type Wish } from './wishes.ts';
 /** Stands for the message, whose own words may be so few that a later text holds them too. */
 const ASK = '[the wish]';
 
-/** What the model says before a call. */
+const HELD = /The workspace held this change/;
+
+/** What the model says after a hold, or before a call. */
 const REMARKS: readonly (readonly [RegExp, Said])[] = [
+  [
+    HELD,
+    {
+      en: 'A guard showed me what lies around it. Once more.',
+      ru: 'Страж показал, что лежит рядом. Ещё раз.',
+    },
+  ],
   [/varnolt_task_read/, { en: 'A change needs a plan.', ru: 'Для правки нужен план.' }],
   [/varnolt_task_propose/, { en: 'Here is what I propose.', ru: 'Вот что я предлагаю.' }],
   [/varnolt_file_edit/, { en: 'Now the change itself.', ru: 'Теперь сама правка.' }],
@@ -58,6 +67,7 @@ export const demoMind =
     ]);
     const move = mind([{ from: 'person', text: ASK }, ...conversation.slice(asked + 1)], tools);
     if (typeof move !== 'object') return move;
-    const [, remark] = REMARKS.find(([call]) => call.test(JSON.stringify(move))) ?? [];
+    const about = `${conversation.at(-1)?.text.match(HELD) ?? JSON.stringify(move)}`;
+    const [, remark] = REMARKS.find(([sign]) => sign.test(about)) ?? [];
     return { ...move, say: remark?.[tongue] ?? '' };
   };

@@ -24,6 +24,7 @@ test('tour', async () => {
   await page.setViewportSize(WINDOW);
 
   await at('#toggle-folders').click();
+  await page.getByText('src', { exact: true }).click();
   person.look = async ({ kind }) => {
     if (person.cards.length === 1) await picture('plan-card');
     if (kind === 'command') await picture('workspace');

@@ -29,7 +29,8 @@ export async function visitDemo() {
   await page.exposeFunction('hearCard', async (card: PermissionCard) => {
     person.cards.push(card);
     await person.look(card);
-    await press(page.locator(`#agents .perm-card[data-perm-id="${card.permId}"]`), card, { allow: true });
+    // An open studio holds a second one, which is only a likeness.
+    await press(page.locator(`.perm-card[data-perm-id="${card.permId}"]`).first(), card, { allow: true });
   });
   await page.evaluate('void sundrel.onPermRequest(hearCard)');
   await page.locator('.proj-row').waitFor();
