@@ -69,8 +69,10 @@ export function startBrowser(options: BrowserOptions): Browser {
     ...(languages ? [`--accept-lang=${languages}`] : []),
     // A page address or a plain "about:blank" here would open a window with tabs and an address bar.
     `--app=${EMPTY_PAGE}`,
-    // The browser's sandbox refuses to run as root; --test-type hides the warning about that.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    // Else a white bar above the page would warn of the next two switches.
+    '--test-type',
+    // The browser's sandbox refuses to run as root.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     // Without the speech service there are no voices. It outlives the browser, so only a real window starts it.
     headless ? '--headless' : '--enable-speech-dispatcher',
     ...(devtools ? ['--remote-debugging-port=0'] : []),
