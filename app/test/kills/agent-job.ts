@@ -75,13 +75,11 @@ export function agentJob(agent: Agent, { world, mark, pick, hangs }: Round): Job
       if (textAt(at('c.txt')) !== textOf('new') || !existsSync(at(moved)))
         throw new Error(`the job was not done: ${chat.refusals()}`);
     },
-    phase() {
-      const asked = requests.length - first;
-      return asked === 0 ? 'sending' : (steps[asked - 1]?.[0] ?? 'answer');
-    },
+    phase: () => (requests.length === first ? 'sending' : (steps[chat.callsMade()]?.[0] ?? 'answer')),
     async goOn() {
       writeTest(0);
-      const touched = requests.length - first < steps.length ? FILES.slice(0, 1) : FILES.slice(1);
+      const isPublishing = requests.length > first && chat.callsMade() >= steps.length - 1;
+      const touched = isPublishing ? FILES.slice(1) : FILES.slice(0, 1);
       await chat.reopen();
       const faults = await chat.lostOrDoubled();
       if (isAnswered && chat.answers() === 0) faults.push('the answer is gone');

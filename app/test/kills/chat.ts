@@ -43,6 +43,9 @@ export function chatOf(world: World, agent: Agent, mark: string) {
   return {
     ...{ begin, answers, allowingUntil },
     answered: (before: number) => allowingUntil(() => answers() > before && isIdle()),
+    /** The calls whose results the model has got, in any of the three protocols. */
+    callsMade: () =>
+      lastRequest().match(/"type":"(tool_result|function_call_output)"|"role":"tool"/g)?.length ?? 0,
     refusals: () =>
       lastRequest()
         .replaceAll('\\', '')

@@ -2,18 +2,16 @@
 import { spawn } from 'node:child_process';
 import { appendFileSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect } from 'vitest';
 import { namesIn } from '../../src/main/core/look-up.ts';
 import { jsonAt, put } from '../../src/main/services/media/testing/studio.ts';
 import { agentJob } from './agent-job.ts';
 import { brokenFiles, strayFiles, survivors, textAt, unfinishedFiles } from './checks.ts';
 import { answerSeal } from './seal-question.ts';
 import { paidJob } from './studio-jobs.ts';
-import { createWorld } from './world.ts';
+import type { World } from './world.ts';
 
-test('the checks name the losses that are planted', async () => {
-  const world = await createWorld();
-  onTestFinished(world.close);
+export async function plantLosses(world: World): Promise<void> {
   const round = { world, mark: 'planted', pick: 0.005, hangs: false };
   const [talking, paying] = [agentJob('claude', round), paidJob(round)];
   for (const job of [talking, paying]) {
@@ -43,4 +41,5 @@ test('the checks name the losses that are planted', async () => {
   found.push(...(await talking.goOn()), ...(await paying.goOn()));
   const named = ['survived', 'not whole', 'stray', 'stands 2 times', 'no edit got through', 'paid twice'];
   expect(found).toEqual(named.map((words) => expect.stringContaining(words)));
-});
+  console.log(`The checks named all ${named.length} planted losses.`);
+}

@@ -8,12 +8,12 @@ import { messageOf } from '../../src/shared/errors.ts';
 import { agentJob } from './agent-job.ts';
 import { brokenFiles, processesOf, strayFiles, survivors, unfinishedFiles } from './checks.ts';
 import type { Job, Round } from './job.ts';
+import { plantLosses } from './planted.ts';
 import { answerSeal, isSealBehind } from './seal-question.ts';
 import { closeStudio, furnishStudio, houseJob, montageJob, paidJob } from './studio-jobs.ts';
 import { createWorld, until, type World } from './world.ts';
 
 const { KILLS = '20', KILLS_SEED = '1', KILLS_JOBS = '' } = process.env;
-const SIDE_BY_SIDE = 2;
 /** Then the person moves into a new home: the film has room for only so many markers. */
 const KILLS_OF_A_WORLD = 36;
 
@@ -115,6 +115,15 @@ async function playRound(world: World, number: number): Promise<boolean> {
   return Boolean(how);
 }
 
+async function proveChecks(): Promise<void> {
+  const world = await createWorld();
+  await plantLosses(world).catch((error) => {
+    faults.push(`the planted losses: ${messageOf(error)}`);
+    console.log('FAULT', error);
+  });
+  await world.close();
+}
+
 test(`${KILLS} kills lose nothing`, async () => {
   let [next, left] = [0, Number(KILLS)];
   async function lane(): Promise<void> {
@@ -136,7 +145,8 @@ test(`${KILLS} kills lose nothing`, async () => {
       await world.close();
     }
   }
-  await Promise.all(Array.from({ length: SIDE_BY_SIDE }, lane));
+  // Two workspaces at a time.
+  await Promise.all([lane(), proveChecks().then(lane)]);
   console.table(Object.fromEntries(Object.entries(spread).sort()));
   expect(faults).toEqual([]);
 });

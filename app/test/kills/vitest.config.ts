@@ -3,8 +3,7 @@ import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
   test: {
-    include: ['app/test/kills/play.ts', ...(process.env.KILLS_JOBS ? [] : ['app/test/kills/planted.ts'])],
-    fileParallelism: false,
+    include: ['app/test/kills/play.ts'],
     globalSetup: 'scripts/build-first.mjs',
     disableConsoleIntercept: true,
     testTimeout: 0,
