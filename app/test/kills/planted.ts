@@ -8,7 +8,7 @@ import { jsonAt, put } from '../../src/main/services/media/testing/studio.ts';
 import { agentJob } from './agent-job.ts';
 import { brokenFiles, strayFiles, survivors, textAt, unfinishedFiles } from './checks.ts';
 import { answerSeal } from './seal-question.ts';
-import { paidJob } from './studio-jobs.ts';
+import { closeStudio, paidJob } from './studio-jobs.ts';
 import type { World } from './world.ts';
 
 export async function plantLosses(world: World): Promise<void> {
@@ -38,8 +38,11 @@ export async function plantLosses(world: World): Promise<void> {
     ...strayFiles(unfinishedFiles(world)),
   ];
   await Promise.all([answerSeal(world.data, true), world.start()]);
-  found.push(...(await talking.goOn()), ...(await paying.goOn()));
-  const named = ['survived', 'not whole', 'stray', 'stands 2 times', 'no edit got through', 'paid twice'];
+  found.push(...(await paying.goOn()));
+  await closeStudio(world);
+  // Last: the closed task memory is told in a box that covers the window.
+  found.push(...(await talking.goOn()));
+  const named = ['survived', 'not whole', 'stray', 'paid twice', 'stands 2 times', 'no edit got through'];
   expect(found).toEqual(named.map((words) => expect.stringContaining(words)));
   console.log(`The checks named all ${named.length} planted losses.`);
 }
