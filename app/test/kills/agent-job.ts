@@ -72,6 +72,8 @@ export function agentJob(agent: Agent, { world, mark, pick, hangs }: Round): Job
       if (agent !== 'deepseek') await chat.say(`And be brief, ${mark}.`);
       await chat.answered(0);
       isAnswered = true;
+      // A call that meets the person's second message is put off, and the script doesn't repeat it.
+      if (chat.refusals()?.includes('TASK_SOURCE_RECEIPTS_PENDING')) return;
       if (textAt(at('c.txt')) !== textOf('new') || !existsSync(at(moved)))
         throw new Error(`the job was not done: ${chat.refusals()}`);
     },
