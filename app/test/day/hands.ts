@@ -36,6 +36,8 @@ export const recordIn = (told: string) =>
 export function createHands(root: string, offered: readonly OfferedTool[]) {
   const holds: Hold[] = [];
   const calls: Call[] = [];
+  /** Under a plan: proposes it again, with the similar files that were found for a target. */
+  const task: { noteSearch?: (target: string, found: string[]) => Work } = {};
   const find = (name: string) =>
     offered.findLast((tool) => tool.name === name || tool.name.endsWith(`__${name}`));
   const has = (name: string) => find(name) !== undefined;
@@ -119,7 +121,9 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
   /** Does what the word says. False for a word that leaves nothing to do but give up. */
   function* obey(word: string, file: string): Work<boolean> {
     const unread = /(?:users of it|Similar): (.*?)\.(?: |$)/m.exec(word)?.[1];
-    for (const name of quotedIn(unread ?? '')) yield* read(name.replace(/:\d+.*/, ''));
+    const names = quotedIn(unread ?? '').map((name) => name.replace(/:\d+.*/, ''));
+    for (const name of names) yield* read(name);
+    if (task.noteSearch && word.includes('entry to plan.searchReceipts')) yield* task.noteSearch(file, names);
     const again = /Read (?:lines (\d+)\D+(\d+)|[^.]*(?:again|then make the change))/.exec(word);
     if (again) yield* read(file, again[1] ? [Number(again[1]), Number(again[2])] : undefined);
     return Boolean(unread || again) || /Know the area|Look at the names that come with/.test(word);
@@ -166,7 +170,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
   }
 
   return {
-    ...{ holds, calls, has, at, call, shell, read, list, search, command, test },
+    ...{ holds, calls, task, has, at, call, shell, read, list, search, command, test },
     /** Whether a tool's description says this. */
     wasTold: (words: string) => offered.some(({ description }) => description?.includes(words)),
     edit: ({ file, from, to }: Change, otherWay?: OtherWay) =>

@@ -64,6 +64,13 @@ export function* asTask(hands: Hands, intent: Intent, work: () => Work<string>):
     throw new Stuck(told);
   }
   yield* demand('varnolt_task_propose', { taskId: null, expectedRevision: null, plan });
+  hands.task.noteSearch = function* (target, found) {
+    const { selectedTask } = recordOf(recordIn(yield* hands.call('varnolt_task_read', {})).value);
+    const { taskId, revision: expectedRevision } = recordOf(selectedTask);
+    const whyNotReuse = 'Both had these lines before, and get the same change';
+    const searchReceipts = [{ target, searched: [dirname(target)], found, whyNotReuse }];
+    yield* demand('varnolt_task_propose', { taskId, expectedRevision, plan: { ...plan, searchReceipts } });
+  };
   const answer = yield* work();
   yield* demand('varnolt_task_accept', { resultText: answer });
   return answer;
