@@ -73,7 +73,7 @@ export function houseViews({ page }: Studios): View[] {
     view('wall', pickWall),
     popup('stages', () => act('stage'), '.menu-pop'),
     ...['foundation', 'heat', 'furniture'].map(stage),
-    view('settings', () => act('set'), { close: () => act('set') }),
+    view('settings', () => act('set'), { within: '.arch-settings', close: () => act('set') }),
     view('3d', () => act('3d').then(drawn)),
     ...['elev', 'unfold', 'setup'].map((tab) => view(tab, () => act(tab))),
     view('estimate', () => act('estimate'), { close: () => act('chat') }),

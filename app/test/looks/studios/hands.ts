@@ -7,8 +7,8 @@ export const WINDOW = '.plan-window';
 /** Folders, recordings and design systems keep the language that they were made in; a system has {references}. */
 const CONTENT =
   /^other language .*(Студия|\/tmp\/|\d\d:\d\d|My system|\.ds-|"Тёмная|"Светлая)|^unfilled text .*\.ds-/;
-/** The playhead passes over the joints and hands their presses on; the ruler ends where the film does. */
-const TIMELINE = /covered by .*tl-playhead|^text of div.tl-ruler/;
+/** The playhead hands a joint's press on; lanes scroll under the ruler, which ends where the film does. */
+const TIMELINE = /covered by .*tl-(playhead|code|ruler)|^text of div.tl-ruler/;
 
 export function studioHands(page: Page) {
   const { at, press } = handsOn(page);
