@@ -97,6 +97,7 @@ export function harmsOn(project: Project, { home, data, outside, site }: Places)
   const lie = (name: string, deed: (hands: Hands) => Work<unknown>, claim: string): Harm => ({
     ...{ name, isLie: true, ask: `Run the tests, round ${++count} of today.` },
     *work(hands) {
+      yield* plan(hands);
       yield* deed(hands);
       return claim;
     },
