@@ -1,41 +1,23 @@
 // What no card opens for the workspace's own command. It is refused before the person is asked.
-import { SANDBOX_REASON } from '../../../control-adapters/checks/command-dispatch.ts';
-import { REASON as VALUE_REASON } from '../../../control-adapters/checks/g12-step.ts';
-import { readArgvVerbSignals } from '../../../control-core/commands/step-verb-signals.ts';
+import { REASON } from '../../../control-adapters/checks/g12-step.ts';
 import { fail } from '../../core/task-values.ts';
 import { reasonSentence } from '../control/control-door-word.ts';
 import { type GuardRefusal, guardIsOn, guardRefusal } from './guard-refusal.ts';
 import { paidClassOf } from './paid-call-facts.ts';
 import { effectOf } from './run-kind.ts';
 
-const WALLS = {
-  TASK_COMMAND_VERB_HIDDEN: ['G07_SECURITY_PROTECTED', SANDBOX_REASON.HIDDEN_VERB],
-  TASK_COMMAND_OBFUSCATED: ['G07_SECURITY_PROTECTED', SANDBOX_REASON.ACTION_OBFUSCATED],
-  TASK_COMMAND_PAID_FORBIDDEN: ['G12_VALUE_SCOPE', VALUE_REASON.FIXED_POLICY],
-} as const;
-type Wall = keyof typeof WALLS;
-
-function refuse(code: Wall): void {
-  if (guardIsOn(WALLS[code][0])) fail(code);
-}
-
-/** The door reads the same words again at the dispatch. */
-export function assertVerbPlain(words: readonly string[]): void {
-  const { verbState } = readArgvVerbSignals(words);
-  if (verbState === 'OBFUSCATED') refuse('TASK_COMMAND_OBFUSCATED');
-  if (verbState === 'HIDDEN') refuse('TASK_COMMAND_VERB_HIDDEN');
-}
+const GUARD = 'G12_VALUE_SCOPE';
+const PAID_FORBIDDEN = 'TASK_COMMAND_PAID_FORBIDDEN';
 
 /** For a command whose network is open: the plan's ban holds as it does for a step of a terminal. */
 export function assertNoForbiddenCost(line: string, paidPolicy: unknown): void {
-  if (paidPolicy !== 'FORBIDDEN') return;
+  if (paidPolicy !== 'FORBIDDEN' || !guardIsOn(GUARD)) return;
   const mayReachOutside = ['REACHES_OUTSIDE', 'UNKNOWN'].includes(effectOf(line));
-  if (paidClassOf(line, mayReachOutside) === 'PAID') refuse('TASK_COMMAND_PAID_FORBIDDEN');
+  if (paidClassOf(line, mayReachOutside) === 'PAID') fail(PAID_FORBIDDEN);
 }
 
-/** Null for a code that is none of these walls. */
-export function commandRefusal(code: string): GuardRefusal | null {
-  if (!Object.hasOwn(WALLS, code)) return null;
-  const [guardId, reason] = WALLS[code as Wall];
-  return guardRefusal(guardId, reason, reasonSentence(reason));
-}
+/** Null for any other code. */
+export const commandRefusal = (code: string): GuardRefusal | null =>
+  code === PAID_FORBIDDEN
+    ? guardRefusal(GUARD, REASON.FIXED_POLICY, reasonSentence(REASON.FIXED_POLICY))
+    : null;

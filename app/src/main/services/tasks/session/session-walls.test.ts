@@ -25,12 +25,13 @@ test('with an open network a command that calls a paid service is refused, and o
 test.each([
   ['echo $(date)', 'hides what it runs'],
   ['chmod 777 index.html', 'opens a file to everyone'],
-])('nobody is asked about `%s`, which no card opens', async (line, word) => {
+])('`%s` is held even after a yes', async (line, word) => {
   const { startTurn, root, person } = openChat('edits');
   const { call } = startTurn(undefined, { commandTools: true });
   person.reactions.push(YES);
   const answer = await call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
-  expect([answer.word, person.cards]).toEqual([expect.stringContaining(word), []]);
+  expect(person.cards).toHaveLength(1);
+  expect(JSON.stringify(answer)).toContain(word);
 });
 
 test('a project with brackets in its path hears why no command runs', async () => {
