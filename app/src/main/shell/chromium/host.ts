@@ -165,7 +165,14 @@ export class Host {
         ...request.size,
         ...answer.overrideBrowserWindowOptions,
       });
-    } else void this.closePage(target);
+    } else void this.#refuse(open);
+  }
+
+  /** A new page waits for us in its opener's process. Closed while it waits, it may leave the opener frozen. */
+  async #refuse(open: Open): Promise<void> {
+    open.isClosing = true;
+    await open.target.session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
+    await this.closePage(open.target);
   }
 
   async #newPage(waiting: Contents, bridge: boolean): Promise<Target> {
