@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -157,23 +157,23 @@ test('a question that the last run owed to the chat is written, one it should ha
   expect(waiting()).toEqual([['q1', 'needs_decision', 'restart']]);
 });
 
-test('pictures of a discarded message leave the chat with its question', async () => {
+test('pictures leave the chat with their question', async () => {
   run.outbox.load();
   const image = { kind: 'image', name: 'a.png', ext: '.png', contentHash: '' } as const;
   leave(
     [{ atts: [{ ...image, spool: 'q1-0.png' }] }, attempt, 'canceled'],
     [{ atts: [{ ...image, spool: 'q2-0.png' }] }, attempt, 'sent', 'canceled'],
+    [{ atts: [{ ...image, spool: 'q3-0.png' }] }, attempt, 'sent', 'accepted', 'completed'],
+    [{ atts: [{ ...image, spool: 'q4-0.png' }] }, attempt, 'sent', 'accepted', 'completed'],
   );
   const source = join(dir, 'a.png');
   writeFileSync(source, 'picture');
-  for (const qid of ['q1', 'q2']) {
+  for (const qid of ['q1', 'q2', 'q3', 'q4'])
     run.chatStore.saveAttachment('claude', 'c1', `${qid}-0.png`, source);
-    ask(qid);
-  }
+  for (const qid of ['q1', 'q2', 'q3']) ask(qid);
   await restart();
   run.outbox.load();
-  const kept = (name: string) => existsSync(join(dir, 'chats', 'claude', 'att', 'c1', name));
-  expect([kept('q1-0.png'), kept('q2-0.png')]).toEqual([false, true]);
+  expect(readdirSync(join(dir, 'chats', 'claude', 'att', 'c1')).sort()).toEqual(['q2-0.png', 'q3-0.png']);
 });
 
 test('a journal damaged in the middle closes this run, and the next one is normal', async () => {

@@ -109,8 +109,8 @@ function factsFor(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): C
 }
 
 function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): void {
-  // A question and its copies are made only after an attempt has begun; a completed message keeps both.
-  if (r.state === 'canceled' && r.attemptId && !cfg.damaged()) cleanUp(r, chats);
+  // A question and its copies are made only after an attempt has begun.
+  if (TERMINAL.has(r.state) && r.attemptId && !cfg.damaged()) cleanUp(r, chats);
   if (r.runId === cfg.runId) return;
   if (r.state === 'queued') {
     if (r.hold !== 'restart') noteHold(r, 'restart', 'строка холда сверки не легла', false);
@@ -118,17 +118,19 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): 
   if (!TERMINAL.has(r.state)) storeChatOf(r);
 }
 
-/** Removes what a discarded message left in its chat. */
+/** Removes a discarded message's question from its chat, and the pictures of any question that is gone. */
 function cleanUp(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): void {
   const fact = () => {
     const facts = factsFor(r, chats);
     return facts && factIn(facts, r.qid);
   };
-  // The line of the debt itself may have been lost.
-  if (!r.qOrphan && !r.sawSent && fact() === 'present') intendQOrphan(r, true);
-  if (r.qOrphan) {
-    settleOrphan(r);
-    chats.delete(`${r.agent}|${r.chatId}`);
+  if (r.state === 'canceled') {
+    // The line of the debt itself may have been lost.
+    if (!r.qOrphan && !r.sawSent && fact() === 'present') intendQOrphan(r, true);
+    if (r.qOrphan) {
+      settleOrphan(r);
+      chats.delete(`${r.agent}|${r.chatId}`);
+    }
   }
   if (linkVault(r) && fact() === 'absent') dropVault(r);
 }
