@@ -17,6 +17,7 @@ function bridge() {
       projectFromDrop: invoke('project:dropped'),
       soundImport: invoke('sound:import'),
       compactClaude: send('claude:compact'),
+      saveFeedback: invoke('claude:feedback'),
       sendPermReply: send('perm:reply'),
     },
     {
@@ -88,6 +89,14 @@ test('a compaction crosses as one record', () => {
   const { crossed, methods } = bridge();
   void methods.compactClaude?.('t1', { instanceId: 'claude-1' });
   expect(crossed).toEqual([['claude:compact', { id: 't1', opts: { instanceId: 'claude-1' } }]]);
+});
+
+test('feedback crosses as texts of a bounded length', () => {
+  const { crossed, methods } = bridge();
+  void methods.saveFeedback?.({ rating: 'up', comment: ['x'.repeat(20_001)] });
+  expect(crossed).toEqual([
+    ['claude:feedback', { rating: 'up', comment: 'x'.repeat(20_000), answerExcerpt: '' }],
+  ]);
 });
 
 test('a permission answer is cut to size; a reviewed one that is too long is left out', () => {

@@ -40,10 +40,15 @@ const importDropped: Shape = (call, wire) => async (folder, files, name) => {
   return call(folder, paths, typeof name === 'string' ? name : '');
 };
 
-const cutTexts: Shape = (call) => (entry) => {
-  const cut = (value: unknown) => (typeof value === 'string' ? value.slice(0, FB_TEXT_MAX) : value);
-  return call(Object.fromEntries(Object.entries(recordOf(entry)).map(([name, value]) => [name, cut(value)])));
-};
+/** These fields cross as texts, whatever the page gave. */
+const cutTexts =
+  (...names: string[]): Shape =>
+  (call) =>
+  (entry) => {
+    const given = recordOf(entry);
+    const cut = (name: string) => [name, String(given[name] ?? '').slice(0, FB_TEXT_MAX)];
+    return call({ ...given, ...Object.fromEntries(names.map(cut)) });
+  };
 
 /** The methods that measure or shape what they send. All others pass their arguments as they are. */
 export const SHAPES: Readonly<Record<string, Shape>> = {
@@ -62,8 +67,8 @@ export const SHAPES: Readonly<Record<string, Shape>> = {
   },
   compactClaude: (call) => (id, opts) => call({ id, opts }),
   ollamaPull: (call) => (id, model, serverUrl) => call({ id, model, serverUrl }),
-  saveFeedback: cutTexts,
-  submitFeedback: cutTexts,
+  saveFeedback: cutTexts('comment', 'answerExcerpt'),
+  submitFeedback: cutTexts('text'),
   soundImport: importDropped,
   videoImport: importDropped,
   sendPermReply:
