@@ -71,6 +71,11 @@ test('a foreign sender gets nothing', async () => {
   expect(approved).toEqual([]);
 });
 
+test('the working folder is listed when none is named, not when the name is impossible', () => {
+  expect(ask('listDir')).toMatchObject({ ok: true, dir: project() });
+  expect(ask('listDir', `/${'x'.repeat(5_000)}`)).toEqual({ ok: false, error: t('main.files.projectOff') });
+});
+
 test.each([
   ['  a/b:c\n ', 'a b c'],
   ['x'.repeat(100), 'x'.repeat(80)],

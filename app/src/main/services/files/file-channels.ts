@@ -122,7 +122,7 @@ export function register<Event, Window extends WindowHandle>(
       return { ok: true, exists: Boolean(folder && deps.isApprovedRoot(folder) && isFolder(folder)) };
     },
 
-    listDir: (_event, dir) => listDirSafe(pathOf(dir) || deps.getProjectDir() || ''),
+    listDir: (_event, dir) => listDirSafe(dir ? pathOf(dir) : deps.getProjectDir() || ''),
     searchDocs: (_event, query) =>
       search(query, {
         roots: enabledRoots(),
