@@ -1,3 +1,4 @@
+import { isSafeArg } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 
 /** One live request: how to stop it, and whose it is. */
@@ -18,7 +19,7 @@ export interface BusyReport {
 /** A payload's agent window, when it is a well-formed id. */
 export function askIid(payload: unknown): string | undefined {
   const id = (payload as { readonly instanceId?: unknown } | null | undefined)?.instanceId;
-  return typeof id === 'string' && /^[A-Za-z0-9][A-Za-z0-9._-]{0,63}$/.test(id) ? id : undefined;
+  return isSafeArg(id) ? id : undefined;
 }
 
 /** All live work of the providers: chats, speech, music and media by request id, downloads by their own. */
