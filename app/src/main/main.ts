@@ -57,7 +57,7 @@ export function run(shell: Shell): void {
   const connections = wireConnections(workspace, engines);
   const updates = wireUpdates(workspace);
   const window = wireWindow(workspace, engines, providers);
-  wireErrorNet(workspace, engines);
+  wireErrorNet(workspace, engines, providers);
 
   const { claude, codex } = engines;
   const onWake = [claude.rearmIdleWatchdogs, codex.rearmIdleWatchdogs, connections.keepLoginFresh];

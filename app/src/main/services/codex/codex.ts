@@ -1,5 +1,7 @@
 import { codexBridge } from '../../../shared/channels/codex.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { crashHold } from '../../core/crash-hold.ts';
+import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
@@ -29,6 +31,7 @@ import { createRegistry, liveTurns } from './turn/codex-registry.ts';
 import { type SteerFrame, steerFromOutbox } from './turn/codex-steer.ts';
 import { isBusy, ofWindow, onTurnIdle, stopColumn, stopTurn, stopTurnsBy } from './turn/codex-stop.ts';
 import { forkThreadForBranch } from './turn/codex-thread.ts';
+import { sendTo } from './turn/codex-turn.ts';
 
 interface CodexOptions<Rec extends QueuedMessage> extends CodexPorts, QueuedMessageSource<Rec> {}
 
@@ -63,6 +66,10 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
   function askSub(event: AskContext, request: unknown): void {
     const { id, agent, prompt, opts } = recordOf(request);
     if (agent !== 'gpt' || !SAFE_ARG.test(textOf(id)) || core.codexTurns.has(textOf(id))) return;
+    if (crashHold()) {
+      sendTo(event.sender, { id: textOf(id), type: 'error', text: t('main.errnet.hold') });
+      return;
+    }
     const { threadId, model, effort, sandbox, web, instanceId, attachments, history } = recordOf(opts);
     // The seal cleans the selections, and keeps the source only when the chat's journal holds it.
     const { brainState, userSource } = recordOf(opts) as CodexAskRequest['opts'];

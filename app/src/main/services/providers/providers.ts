@@ -1,12 +1,15 @@
 // Every provider reached by key answers through one channel; its record in the registry says how.
 import { type ProviderAsk, providersBridge } from '../../../shared/channels/providers.ts';
 import { textOf } from '../../../shared/values.ts';
+import { crashHold } from '../../core/crash-hold.ts';
+import { t } from '../../core/i18n.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { providerOf } from './contract.ts';
 import { registerProviderChannels } from './provider-channels.ts';
 import type { PageEvent, ProviderAdditions, ProviderPorts } from './provider-ports.ts';
 import { askIid, createStreamRegistry } from './stream-registry.ts';
 import { runProviderChat } from './turn/provider-chat.ts';
+import { refuseTurn } from './turn/provider-turn.ts';
 
 export { runDeepseekOnce } from './deepseek/deepseek-once.ts';
 export { loadProviderKey } from './provider-keys.ts';
@@ -18,6 +21,7 @@ export function createProviders(given: ProviderPorts) {
 
   function ask(event: PageEvent, request: ProviderAsk): unknown {
     if (!textOf(request?.id)) return undefined;
+    if (crashHold()) return refuseTurn(event.sender, request.id, t('main.errnet.hold'));
     const shape = providerOf(request.providerId)?.shape;
     const { media } = ports;
     if (media && shape === 'fal-media') return media.fal(event, request, streams);

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { setCrashHold } from '../../../core/crash-hold.ts';
 import * as permPolicy from '../../access/perm-policy.ts';
 import { currentAccountFp, recordThreadAcct } from '../../engines/codex-thread-accts.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
@@ -445,6 +446,15 @@ test('a turn of the GPT subscription is sealed with what its window chose, befor
   engine.call('codex:askSub', { id: 'g1', agent: 'gpt', prompt: 'hi', opts });
   expect(seal.mock.calls).toMatchObject([['gpt', {}, { opts }, 'codex:stream']]);
   expect(createTurnTools).not.toHaveBeenCalled();
+});
+
+test('no turn of the GPT subscription begins while an error waits for the person', () => {
+  const seal = vi.fn();
+  engine = engineOn(scriptedServer().launch, { seal });
+  setCrashHold(true);
+  engine.call('codex:askSub', { id: 'g1', agent: 'gpt', prompt: 'hi' });
+  setCrashHold(false);
+  expect(seal).not.toHaveBeenCalled();
 });
 
 test('the window hears of it when the server makes room in mid-turn', async () => {

@@ -2,6 +2,8 @@ import { symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { DOUBLE_KEY } from '../../../../../test/doubles/provider-service.ts';
+import { setCrashHold } from '../../../core/crash-hold.ts';
+import { t } from '../../../core/i18n.ts';
 import { appendMessage } from '../../chats/chat-store/index.ts';
 import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
 import { readControlShadowSummary } from '../../control/control-shadow-runtime.ts';
@@ -89,6 +91,16 @@ test.each([
   ]);
   expect([service.requests.length, notes.length]).toEqual([requests, requests - 1]);
   expect(JSON.stringify(events)).not.toContain(DOUBLE_KEY);
+});
+
+test('no turn begins while an error waits for the person', async () => {
+  const { ask, service } = await openProviderWindow();
+  setCrashHold(true);
+  const turns = await Promise.all(['deepseek', 'fal', 'elevenlabs'].map((provider) => ask(provider, 'Hi')));
+  setCrashHold(false);
+  for (const { kinds, error } of turns)
+    expect([kinds, error]).toEqual([['error', 'done'], t('main.errnet.hold')]);
+  expect(service.requests).toEqual([]);
 });
 
 test('what stands in the way of a request is named with the next step', async () => {

@@ -20,6 +20,7 @@ import { createIdleWatch } from './idle-watch.ts';
 import { prepareTurn, requireKey } from './prepare-turn.ts';
 import {
   type ProviderTurn,
+  refuseTurn,
   STOP_MARK,
   STREAM_CHANNEL,
   senderOf,
@@ -43,14 +44,10 @@ export async function runProviderChat(
 ): Promise<void> {
   const { id, providerId } = request;
   const page = event.sender;
+  const cfg = providerOf(providerId);
+  if (cfg?.shape !== 'openai-chat') return refuseTurn(page, id, t('main.prov.unknownProvider'));
   let key = '';
   const send = senderOf(page, id, () => key);
-  const cfg = providerOf(providerId);
-  if (cfg?.shape !== 'openai-chat') {
-    send({ type: 'error', text: t('main.prov.unknownProvider') });
-    send({ type: 'done' });
-    return;
-  }
   const agent = providerAgent(providerId);
   const ask = ports.seal(agent, event, { ...request, opts: { ...request.opts } }, STREAM_CHANNEL);
   if (!ask) return;

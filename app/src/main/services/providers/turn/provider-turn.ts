@@ -101,3 +101,10 @@ export function senderOf(page: PageHandle, id: string, readKey: () => string): S
     }, false);
   };
 }
+
+/** Ends a turn that never began. */
+export function refuseTurn(page: PageHandle, id: string, text: string): void {
+  const send = senderOf(page, id, () => '');
+  send({ type: 'error', text });
+  send({ type: 'done' });
+}
