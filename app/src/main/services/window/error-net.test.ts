@@ -95,6 +95,24 @@ test('a dialog that cannot be opened does not leave the hold on', () => {
   expect(crashHold()).toBe(false);
 });
 
+test('a restart that fails does not leave the hold on', async () => {
+  const proc = new EventEmitter();
+  const relaunch = () => {
+    throw new Error('no program');
+  };
+  installGlobalErrorNet({
+    proc,
+    relaunch,
+    showDialog: () => true,
+    reportDir: () => '',
+    logger: () => undefined,
+  });
+  proc.emit('uncaughtException', new Error('boom'));
+  expect(crashHold()).toBe(true);
+  await settled();
+  expect(crashHold()).toBe(false);
+});
+
 test('a rejection is only logged; a closed launcher pipe is nothing at all', () => {
   const { proc, seen, answers } = net();
   proc.emit('unhandledRejection', 'offline');

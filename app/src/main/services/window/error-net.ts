@@ -74,10 +74,10 @@ export function installGlobalErrorNet(deps: ErrorNetDeps) {
       setCrashHold(false);
     };
     try {
-      Promise.resolve(showDialog('VARNOLT', t('main.errnet.userMessage'))).then(
-        (answer) => answered(answer === true),
-        () => answered(false),
-      );
+      Promise.resolve(showDialog('VARNOLT', t('main.errnet.userMessage')))
+        .then((answer) => answered(answer === true))
+        // A restart that failed must not leave the hold on either.
+        .catch(() => answered(false));
     } catch (failure) {
       // Nobody could be asked, so nobody could ever lift the hold.
       answered(false);
