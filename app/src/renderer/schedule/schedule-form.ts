@@ -68,8 +68,7 @@ export function scheduleForm(entry: ScheduleEntry | undefined, onDone: () => voi
       alarm: !isTask && draft.alarm,
       phone: isTask && draft.phone,
     };
-    if (!filled.text) text.input.focus();
-    else if (scheduleMinutes(filled.time) < 0) time.input.focus();
+    if (!filled.text || scheduleMinutes(filled.time) < 0) text.input.focus();
     else {
       store(entry?.id, filled);
       onDone();

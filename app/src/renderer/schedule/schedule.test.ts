@@ -63,6 +63,16 @@ test("without a window a task is tried again; a refused one is the day's run and
   ]);
 });
 
+test("a task sent around midnight leaves the next day's run alone", async () => {
+  vi.setSystemTime(new Date(2030, 0, 8, 23, 59, 50));
+  scheduleSave([{ ...TASK, time: '23:59' }]);
+  await createScheduler(async () => {
+    vi.setSystemTime(at(0, 9));
+    return 'sent';
+  }).scheduleTick();
+  expect(scheduleDue(scheduleLoad()[0] as ScheduleEntry, new Date(2030, 0, 9, 23, 59))).toBe(true);
+});
+
 test('what the person does while a task is being sent holds, and nothing runs twice', async () => {
   scheduleSave([TASK, { ...TASK, id: 'b' }]);
   const run = vi.fn(async () => {

@@ -31,13 +31,13 @@ export function createScheduler(runTask: typeof scheduleRun) {
   let isChecking = false;
   let syncedOffset = tzOffsetMin();
 
-  async function fire(entry: ScheduleEntry): Promise<boolean> {
+  async function fire(entry: ScheduleEntry, at: Date): Promise<boolean> {
     const outcome = entry.kind === 'remind' ? scheduleRemind(entry) : await runTask(entry);
     if (entry.kind === 'task' && !outcome) return false;
     // A refused send is the day's run too: tried every half minute, it would fill the chat with its bubbles.
-    const now = new Date();
+    // The day is that on which it was due: a send that ends past midnight must not use up the next one.
     changeEntry(entry.id, (stored) =>
-      Object.assign(stored, { lastDay: scheduleDayKey(now), lastRun: now.getTime() }),
+      Object.assign(stored, { lastDay: scheduleDayKey(at), lastRun: Date.now() }),
     );
     const text = entry.text.slice(0, 60);
     if (outcome === 'sent') flashStatus(t('sched.started', { text }));
@@ -46,12 +46,13 @@ export function createScheduler(runTask: typeof scheduleRun) {
     return true;
   }
 
-  async function scheduleFire(id: string, isWanted = (_entry: ScheduleEntry) => true): Promise<boolean> {
+  /** By hand at once; with the moment of a check only if it is due then. */
+  async function scheduleFire(id: string, dueAt?: Date): Promise<boolean> {
     const entry = scheduleLoad().find((each) => each.id === id);
-    if (!entry || firing.has(id) || !isWanted(entry)) return false;
+    if (!entry || firing.has(id) || (dueAt && !scheduleDue(entry, dueAt))) return false;
     firing.add(id);
     try {
-      return await fire(entry);
+      return await fire(entry, dueAt ?? new Date());
     } catch (error) {
       warn('[schedule] run failed:', messageOf(error));
       return false;
@@ -68,9 +69,9 @@ export function createScheduler(runTask: typeof scheduleRun) {
       if (syncedOffset !== tzOffsetMin()) schedulePhoneSync();
       syncedOffset = tzOffsetMin();
       const now = new Date();
-      const isDue = (entry: ScheduleEntry) => scheduleDue(entry, now);
+      const due = scheduleLoad().filter((entry) => scheduleDue(entry, now));
       // Asked again at its turn: the person may have switched it off or run it while an earlier one was sent.
-      for (const { id } of scheduleLoad().filter(isDue)) await scheduleFire(id, isDue);
+      for (const { id } of due) await scheduleFire(id, now);
     } finally {
       isChecking = false;
     }
