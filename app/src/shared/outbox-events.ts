@@ -67,6 +67,8 @@ export interface AnswerSaved extends OfChat {
   readonly appTurnId: string;
   readonly cid: string;
   readonly msg: ChatMessage;
+  /** By question: what was answered before another message joined the turn, where the message's text doesn't tell it. */
+  readonly before?: Readonly<Record<string, string>>;
 }
 
 /** What the queue tells about itself. Listeners only read it. */

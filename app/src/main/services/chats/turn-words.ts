@@ -14,6 +14,16 @@ export interface Said {
   readonly joined: readonly JoinedAt[];
 }
 
+/** What each message was answered before others joined its turn: the turn's last message may answer only the latest. */
+export function answeredBefore(qids: readonly string[], { earlier, joined }: Said): Record<string, string> {
+  const isAnswer = (part: number) => joined.some((message) => message.part === part);
+  const wordsTo = (qid: string) => {
+    const own = joined.find((message) => message.qid === qid)?.part ?? -1;
+    return earlier.filter((_words, part) => part > own && isAnswer(part)).join('\n\n');
+  };
+  return Object.fromEntries(qids.map((qid) => [qid, wordsTo(qid)]).filter(([, words]) => words));
+}
+
 interface Item {
   readonly k: 'note' | 'user';
   readonly text: string;

@@ -105,6 +105,26 @@ test('one key is one turn and one result, which is kept until the bot has stored
   expect([heard('task-result'), next.engine.started]).toEqual([[], []]);
 });
 
+test('a task that another one joined brings its own answer too', async () => {
+  const { bot, run, drained } = await desk();
+  bot.sendTask(ADDRESS, 'Do the tests pass?', 'first');
+  await drained();
+  const turn = run.engine.started[0];
+  const say = (...messages: string[]) =>
+    run.turnDraft.update('claude', CHAT, turn?.appTurnId ?? '', messages.pop(), { earlier: messages });
+  say('They pass.');
+  bot.sendTask(ADDRESS, 'Then mend the title', 'second');
+  await drained();
+  say('They pass.', 'I look at it.', 'Mended.');
+  const answeredAttempts = run.engine.injected.map(({ attemptId }) => attemptId);
+  run.end(turn, { clean: true, answer: 'Mended.', answeredAttempts });
+  await drained();
+  expect([bot.kept.results.first?.result, bot.kept.results.second?.result]).toEqual([
+    'They pass.\n\nMended.',
+    'Mended.',
+  ]);
+});
+
 test('an answer that is cut short or too long for a line says so', async () => {
   const { bot, run, drained, heard } = await desk();
   bot.sendTask(ADDRESS, 'hello', 'k');

@@ -147,8 +147,11 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
     onOutboxEvent(event: OutboxEvent): void {
       if (event.kind === 'state') onState(event.rec);
       if (event.kind !== 'answerSaved') return;
-      const first = (event.msg.sourceQids ?? []).map((qid) => pendingFor(qid, event)).find(Boolean);
-      if (first) finish(first, () => ({ answer: event.msg }));
+      const { msg, before } = event;
+      const first = (msg.sourceQids ?? []).map((qid) => pendingFor(qid, event)).find(Boolean);
+      if (!first) return;
+      const text = [before?.[first.qid], msg.text].filter(Boolean).join('\n\n');
+      finish(first, () => ({ answer: { ...msg, text } }));
     },
 
     /** Once the queue is loaded. */

@@ -1,6 +1,6 @@
 import type { ChatMessage, ChatSnapshot } from '../../../../shared/chat-records.ts';
 import type { OutboxEvent } from '../../../../shared/outbox-events.ts';
-import type { Said } from '../../chats/turn-words.ts';
+import { answeredBefore, type Said } from '../../chats/turn-words.ts';
 import { discardRec } from '../intake/outbox-discard.ts';
 import type { OutboxAgent, OutboxRecord } from '../outbox-types.ts';
 import { allRecs, getRec, setFlag, transition } from '../records/outbox-record.ts';
@@ -226,9 +226,10 @@ function saveAnswer(
   const { agent, chatId } = turn;
   const said = cfg.saidIn(agent, appTurnId);
   const { msg, meta } = answerLine(appTurnId, text, sourceQids, { ...info, said }, cut);
+  const before = said && msg.work ? { before: answeredBefore(sourceQids, said) } : {};
   const confirmed = () => {
     cfg.clearDraft(agent, appTurnId);
-    cfg.sendEvt({ kind: 'answerSaved', agent, chatId, appTurnId, cid: msg.cid, msg });
+    cfg.sendEvt({ kind: 'answerSaved', agent, chatId, appTurnId, cid: msg.cid, msg, ...before });
   };
   const saved = cfg.saveAnswer(agent, chatId, msg, meta, (ok) => {
     if (ok) confirmed();
