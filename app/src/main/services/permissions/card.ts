@@ -105,7 +105,9 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
 
 export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
   const { permId, kind, instanceId, label, detail, reviewText = '' } = card;
-  const head = detail.includes(label) ? detail : `${cut(label, LABEL_MAX)}\n${detail}`;
+  // An agent's own shell names a short command in the label already: "Command: ls".
+  const isNamed = kind === 'command' && label.endsWith(detail);
+  const head = isNamed ? label : detail.includes(label) ? detail : `${cut(label, LABEL_MAX)}\n${detail}`;
   // This text is all that the person at the phone decides by: what the desk shows without a further click.
   const { action = reviewText, notes = [] } = readReview(reviewText) ?? {};
   const text = [head.trim(), ...notes, head.includes(action) ? '' : action].filter(Boolean).join('\n\n');

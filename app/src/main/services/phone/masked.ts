@@ -1,6 +1,7 @@
 import { messageOf } from '../../../shared/errors.ts';
-import { headOf } from '../../../shared/utils-text.ts';
+import { headOf, NEW_CHAT_SENTINEL } from '../../../shared/utils-text.ts';
 import { textOf } from '../../../shared/values.ts';
+import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 
 /** A text that leaves the machine. Masked first: the cut could leave of a key too little to be recognised. */
@@ -18,6 +19,15 @@ export function maskedSnippet(given: unknown, max: number): string {
     ? masked.replace(/[\w+/=.-]{8,}…?$/, (word) => (/\d|[a-z][A-Z]/.test(word) ? '…' : word))
     : masked;
   return headOf(whole, max);
+}
+
+/** A chat's name as its window shows it. */
+export function maskedTitle(
+  chat: { readonly customTitle?: string; readonly title?: string } | null | undefined,
+  max: number,
+): string {
+  const title = chat?.customTitle || chat?.title;
+  return title === NEW_CHAT_SENTINEL ? t('agent.newChat') : maskedSnippet(title, max);
 }
 
 export const maskedMessage = (error: unknown): string => redactSecrets(messageOf(error));

@@ -1,21 +1,26 @@
-import { expect, test } from 'vitest';
-import { chatTitleFrom } from '../../../shared/utils-text.ts';
+import { expect, onTestFinished, test } from 'vitest';
+import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../../shared/utils-text.ts';
+import { setUiLang } from '../../core/i18n.ts';
 import { pairedPhone, SECRET } from './testing/remote-fixture.ts';
 
 test('the list holds sixty masked chats, the open and the watched one first', async () => {
+  setUiLang('en');
+  onTestFinished(() => void setUiLang('ru'));
   const { phone, run } = await pairedPhone();
   const add = (id: string, fields: object) =>
     run.chatStore.appendMessage('claude', id, { role: 'user', text: 'hi' }, fields);
   for (let n = 0; n <= 60; n++) add(`c${n}`, { title: `Chat ${n}`, updatedAt: 1000 + n });
   add('secret', { title: 'old', customTitle: `${'word '.repeat(37)}${SECRET}`, updatedAt: 5000 });
+  add('fresh', { title: NEW_CHAT_SENTINEL, updatedAt: 4000 });
   add('shelved', { archived: true, updatedAt: 6000 });
   run.shown('c0');
   const { chats } = await phone.call('phone-snapshot', { watch: { agent: 'claude', chatId: 'shelved' } });
   expect(chats).toHaveLength(60);
-  expect(chats.slice(0, 3)).toMatchObject([
+  expect(chats.slice(0, 4)).toMatchObject([
     { id: 'c0', open: true, title: 'Chat 0', count: 1 },
     { id: 'shelved', gone: true, archived: true },
     { id: 'secret', title: expect.stringMatching(/^word (?!.*aB)/) },
+    { id: 'fresh', title: 'New chat' },
   ]);
 });
 

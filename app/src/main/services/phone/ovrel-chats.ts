@@ -3,7 +3,7 @@ import type { ChatIndexEntry, ChatMessage } from '../../../shared/chat-records.t
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import type * as chatStore from '../chats/chat-store/index.ts';
-import { maskedCut, maskedSnippet } from './masked.ts';
+import { maskedCut, maskedSnippet, maskedTitle } from './masked.ts';
 import {
   folderKey,
   isOneOf,
@@ -110,7 +110,7 @@ function chatRow({ agent, chat, open, live, gone }: Listed): object {
   return {
     id,
     agent,
-    title: maskedSnippet(chat.customTitle || chat.title, LIMITS.CHAT_TITLE_MAX_CHARS),
+    title: maskedTitle(chat, LIMITS.CHAT_TITLE_MAX_CHARS),
     updatedAt: finite(chat.updatedAt),
     count: finite(chat.count),
     preview: maskedSnippet(chat.preview, LIMITS.CHAT_TITLE_MAX_CHARS),

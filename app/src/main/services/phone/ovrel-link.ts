@@ -1,5 +1,6 @@
 // The remote's half of the bot's socket. It carries calls, judges none, and never logs a body: an unlock holds the PIN.
 import { recordOf, textOf } from '../../../shared/values.ts';
+import { redactSecrets } from '../../core/safe/index.ts';
 import { maskedMessage } from './masked.ts';
 import { type Body, LIMITS, type RemoteCall, type RemoteReply, refuse } from './ovrel-remote-protocol.ts';
 
@@ -16,8 +17,8 @@ interface LinkDeps {
 
 export const NO_REASON = 'причина не названа';
 
-/** Why the bot refused something. */
-export const reasonIn = ({ error }: Body): string => textOf(error) || NO_REASON;
+/** Why the bot refused something. A failed request of its own may name an address with a key in it. */
+export const reasonIn = ({ error }: Body): string => redactSecrets(textOf(error)) || NO_REASON;
 
 export const ovrelRegistration = () => ({ type: 'register-ovrel', ownerPid: process.pid });
 

@@ -85,13 +85,16 @@ test('a card under review shows the start of the review, and says that there is 
   expect(card).toMatchObject({ text: expect.stringMatching(/^a\.txt\n\n\+ line/), warnings: ['text-cut'] });
 });
 
-test("a long command comes whole and once, with its review's notes and none of its particulars", async () => {
+test("a command comes whole and once, with its review's notes and none of its particulars", async () => {
   const { phone, ask } = await pairedPhone();
   const command = `echo ${'word '.repeat(400)}end`;
   const review = { command, arguments: command, executionContext: { cwd: '/home/ann' }, cost: 'It is paid.' };
   void ask(command, { reviewText: JSON.stringify(review) });
-  const [card] = (await phone.call('phone-snapshot')).confirms;
-  expect(card).toMatchObject({ text: `Run\n${command}\n\nIt is paid.`, warnings: [] });
+  void ask('ls -la', { label: 'Command: ls -la' });
+  expect((await phone.call('phone-snapshot')).confirms).toMatchObject([
+    { text: `Run\n${command}\n\nIt is paid.`, warnings: [] },
+    { text: 'Command: ls -la' },
+  ]);
 });
 
 test('an unanswered card closes after two minutes, at the desk too', async () => {

@@ -2,7 +2,7 @@
 import type { OutboxAgent } from '../../../shared/outbox-events.ts';
 import { orElse } from '../../core/attempt.ts';
 import type { getChatMeta } from '../chats/chat-store/index.ts';
-import { maskedSnippet } from '../phone/masked.ts';
+import { maskedTitle } from '../phone/masked.ts';
 import { isOneOf, WRITABLE_AGENT_IDS } from '../phone/ovrel-remote-protocol.ts';
 import type { ColumnRow } from '../phone/ovrel-wire.ts';
 
@@ -53,7 +53,7 @@ export function buildRoutes(
     const sessionId = addressOrSay(chatId, log);
     if (!sessionId) return [];
     const meta = orElse(() => chatStore.getChatMeta(agent, chatId), undefined);
-    const title = maskedSnippet(meta?.customTitle || meta?.title, TITLE_MAX);
+    const title = maskedTitle(meta, TITLE_MAX);
     return [
       { agent, sessionId, chatId, instanceId, cwd, title, nativeSessionId: nativeSession(agent, meta) },
     ];
