@@ -22,3 +22,15 @@ test('a program sees a terminal of the asked size, hears what is typed, and ends
   await ended;
   await expect.poll(() => existsSync(join(cwd, 'told'))).toBe(true);
 });
+
+test('what a program prints right before its end is read to the last word', async () => {
+  const env = { PATH: process.env.PATH ?? '' };
+  const script = `printf '%050000d' 0; echo " the last word"`;
+  const terminal = openPty('/bin/sh', ['-c', script], { env, cwd: tempFolder(), cols: 400, rows: 50 });
+  let shown = '';
+  terminal.onData((chunk) => {
+    shown += chunk;
+  });
+  await new Promise((resolve) => terminal.onExit(resolve));
+  expect(shown).toMatch(/the last word\s*$/);
+});

@@ -1,4 +1,6 @@
+import { closeSync, constants, openSync } from 'node:fs';
 import { createRequire } from 'node:module';
+import type { IPty } from 'node-pty';
 import { codeOf, messageOf } from '../../shared/errors.ts';
 
 /** The code of the error that says that this machine has no pseudo-terminal library. */
@@ -39,8 +41,19 @@ function nodePty(): typeof import('node-pty') {
   }
 }
 
+/**
+ * Holds the program's side of the terminal until the program has ended. Once nobody holds it, Node takes the next piece
+ * for the last, and the rest of what was printed right before the end is lost.
+ */
+function holdUntilExit(terminal: IPty): void {
+  const { ptsName } = terminal as IPty & { readonly ptsName: string };
+  const side = openSync(ptsName, constants.O_RDWR | constants.O_NOCTTY);
+  terminal.onExit(() => closeSync(side));
+}
+
 export const openPty: OpenPty<TerminalPty> = (program, args, options) => {
   const terminal = nodePty().spawn(program, [...args], { name: 'xterm-256color', ...options });
+  holdUntilExit(terminal);
   function signalGroup(signal: NodeJS.Signals): void {
     try {
       process.kill(-terminal.pid, signal);
