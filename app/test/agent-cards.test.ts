@@ -42,14 +42,14 @@ test.runIf(AGENTS.includes('claude'))(
       name: 'Agent',
       input: { description: 'Look around', prompt: 'Say hello.', subagent_type: 'general-purpose' },
     };
-    person.answer = () => ({ allow: true, choice: 'claude-haiku-5-5' });
+    person.answer = () => ({ allow: true, choice: 'claude-fable-5-2' });
     await turn('folder', read(at('greet.txt')), read(path), read(path, 2), helper);
     expect(person.cards).toMatchObject([
       { kind: 'tool', outsideGrantDir: folder },
       {
         kind: 'subagent',
         label: 'Look around',
-        choices: expect.arrayContaining([{ id: 'claude-haiku-5-5' }]),
+        choices: expect.arrayContaining([{ id: 'claude-fable-5-2', confirm: true }]),
       },
     ]);
     const ofHelper = () =>
@@ -57,7 +57,7 @@ test.runIf(AGENTS.includes('claude'))(
         (request) =>
           !JSON.stringify(request).includes('@@tools') && JSON.stringify(request).includes('Say hello.'),
       );
-    await expect.poll(ofHelper).toMatchObject([{ model: expect.stringContaining('haiku') }]);
+    await expect.poll(ofHelper).toMatchObject([{ model: expect.stringContaining('fable') }]);
   },
 );
 

@@ -54,6 +54,7 @@ export async function press(
       .locator('.perm-foot button')
       .nth(allow ? (model < 0 ? (card.choices?.length ?? 0) : model) : -1)
       .click();
+    if (card.choices?.[model]?.confirm) await shown.locator('.primary').click();
   } else
     await shown
       .locator('.perm-btns button')

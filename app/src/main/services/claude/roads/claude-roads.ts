@@ -25,7 +25,7 @@ const SUB_AGENT_TOOLS = ['Agent', 'Task'];
 /** These touch only what the program already has: the person's skills, and shells that the door let start. */
 const OWN_STATE_TOOLS = ['Skill', 'BashOutput', 'KillShell'];
 /** The sub-agent tool takes a model by its family. */
-const MODEL_FAMILY = /opus|sonnet|haiku/;
+const MODEL_FAMILY = /opus|sonnet|haiku|fable/;
 
 export function judgeTool(question: ToolQuestion): ToolVerdict | Promise<ToolVerdict> {
   const { tool, input, requestId, task } = question;
