@@ -61,7 +61,7 @@ type TurnEvent = Extract<CodexStreamData, { type: 'done' | 'error' | 'billing' }
 
 /** Completes the row of a turn of any agent but Claude, and sends it. */
 export function recordUsageFromPending(
-  turn: PendingClaude & { readonly audioMarker?: string; readonly ctxOverflow?: boolean },
+  turn: PendingClaude & { readonly audioMarker?: string },
   data: TurnEvent,
 ): void {
   const { usageMeta, agent = 'codex' } = turn;
@@ -79,7 +79,7 @@ export function recordUsageFromPending(
 }
 
 function countsOf(
-  turn: PendingClaude & { readonly ctxOverflow?: boolean },
+  turn: PendingClaude,
   data: TurnEvent,
 ): UsageCounts | undefined {
   const reported: ProviderUsage | undefined = 'usage' in data ? data.usage : undefined;

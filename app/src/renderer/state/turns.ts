@@ -71,6 +71,8 @@ export interface PendingClaude extends TurnZones {
   unseen?: boolean;
   /** Input tokens of the engine's last request. */
   lastUsage?: number;
+  /** More than the model can hold: the engine's counts can't be trusted. */
+  ctxOverflow?: boolean;
   questions?: AskedQuestion[];
   /** The plan that the agent keeps in this turn. */
   planId?: string;

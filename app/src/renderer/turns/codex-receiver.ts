@@ -108,5 +108,7 @@ function noteUsage(turn: FeedTurn, { usage }: Events['usage']): void {
     bill: usage.bill,
   });
   const { context_tokens: used, window = 0, model } = usage;
-  reportTurnUsage(turn, { used, window, model, ...(window > 0 && used > window && { overflow: true }) });
+  const overflow = window > 0 && used > window;
+  turn.ctxOverflow = overflow;
+  reportTurnUsage(turn, { used, window, model, ...(overflow && { overflow }) });
 }

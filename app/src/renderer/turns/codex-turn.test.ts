@@ -86,6 +86,19 @@ test('the chat goes on in the thread of the turn, and the ring gets exact figure
   ]);
 });
 
+test.each([
+  [900, { used: 5, output: 1, cacheRead: 0 }],
+  [1100, {}],
+])('with %i of 1000 tokens in its memory a turn is counted as %j', (size, usage) => {
+  const aiSpendAdd = vi.fn(async () => {});
+  Object.assign(window.sundrel, { aiSpendAdd });
+  const tokens = { input_tokens: 5, output_tokens: 1, cached_input_tokens: 0 };
+  event({ type: 'usage', usage: { model: 'm', context_tokens: size, window: 1000, ...tokens } });
+  event({ type: 'delta', text: 'Hello' });
+  event(done);
+  expect(aiSpendAdd).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ usage }));
+});
+
 test('between a stop and the end of its turn nothing new starts; only a long wait is told', () => {
   event({ type: 'delta', text: 'Half' });
   stopColumn(col);
