@@ -78,10 +78,7 @@ export function recordUsageFromPending(
   if (usage) void recordUsage({ engine: agent, model: paid, type, route, ...specialists(), usage });
 }
 
-function countsOf(
-  turn: PendingClaude,
-  data: TurnEvent,
-): UsageCounts | undefined {
+function countsOf(turn: PendingClaude, data: TurnEvent): UsageCounts | undefined {
   const reported: ProviderUsage | undefined = 'usage' in data ? data.usage : undefined;
   if (reported?.used !== undefined) return providerCounts(reported);
   const { agent, viaCodexEngine, lastUsage, ctxOverflow, usageMeta } = turn;

@@ -4,6 +4,7 @@ import { fileSwitchOn } from '../base/file-switches.ts';
 import { readStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { contentOf } from '../chats/provider-history.ts';
+import { codexCfg } from '../composer/defaults.ts';
 import { getAgentLevel } from '../composer/provider-settings.ts';
 import { AGENT_PROVIDER } from '../state/agents.ts';
 import type { PendingClaude } from '../state/turns.ts';
@@ -72,6 +73,8 @@ function askSubscription({ id, turn, chat, index, earlier, model }: OutgoingTurn
     opts: {
       threadId: chat.threadId ?? null,
       ...(model && { model }),
+      // Its windows have no access level of their own.
+      sandbox: codexCfg.sandbox,
       instanceId,
       chatId: chat.id,
       attachments,

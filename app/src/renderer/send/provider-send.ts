@@ -59,6 +59,8 @@ export async function startProviderTurn(
     viaCodexEngine: runsOnCodex(agent),
     brainState: buildBrainState(agent, message.extraProfiles),
   };
+  // The subscription's thread won't hear this answer: it will go on in a new one, which gets the chat so far.
+  if (!turn.viaCodexEngine) chat.threadId = inst.threadId = null;
   for (const { row: waiting } of instFollowups(instanceId)) if (waiting) feed.append(waiting);
   codexPending.set(id, turn);
   inst.currentId = id;

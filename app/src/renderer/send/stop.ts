@@ -16,9 +16,12 @@ import { liveTurnOf } from './submit.ts';
 /** Stops what a window does, and what waits in its chat. */
 export function stopColumn(col: HTMLElement): void {
   const { agent = '', instanceId = '' } = col.dataset;
-  const running = liveTurnOf(agent, instanceId)?.chat;
+  const turn = liveTurnOf(agent, instanceId);
+  const running = turn?.chat;
+  // GPT may have been switched to the other login since its turn began.
+  const isOnCodex = agent === 'gpt' && turn ? turn.viaCodexEngine : runsOnCodex(agent);
   if (agent === 'claude') stopClaudeWindow(instanceId);
-  else if (runsOnCodex(agent)) stopCodexWindow(instanceId);
+  else if (isOnCodex) stopCodexWindow(instanceId);
   else stopProviderWindow(instanceId);
   // The end of the turn may never come from a hung engine.
   calls.dropThinkingInWindow(instanceId);
