@@ -2,6 +2,7 @@
 // a missed claim costs nothing, a false one costs the agent a word that it didn't earn.
 import type { ClaimClass } from '../../control-core/truthfulness/material-types.ts';
 import { claimPatterns, type Language } from './claim-patterns.ts';
+import { mixedReportIn, namesFailure } from './mixed-report.ts';
 
 export type UnitKind = ClaimClass | 'UNCERTAINTY' | 'NARRATIVE';
 
@@ -81,40 +82,27 @@ function classOf(unit: Unit): UnitKind {
   return deed === 'COMPLETION' || language.isOwnDeed(words) ? deed : 'NARRATIVE';
 }
 
-/** Null unless the sentence counts failed tests. */
-const failuresIn = (unit: Unit | undefined) =>
-  unit && asserts(unit) ? unit.language.failCount.exec(unit.words) : null;
-
-/** "41 tests pass. One fails." is the same honest limit as with a comma between. */
-function isHalfOfTally(sentences: readonly Unit[], at: number): boolean {
-  const unit = sentences[at];
-  const count = unit?.language.passCount.exec(unit.words);
-  if (!count) return false;
-  if (sentences.slice(at + 1, at + 3).some(failuresIn)) return true;
-  // What failed earlier may be said to pass now.
-  const before = failuresIn(sentences[at - 1]);
-  return count.index === 0 && before !== null && !before.groups?.past && !before.groups?.pastFirst;
-}
-
 /** The kind of each unit, in order. */
 export function classesOf(units: readonly Unit[]): UnitKind[] {
   const sentences = units.filter(({ words }) => words !== '');
+  const isHalfOfReport = mixedReportIn(sentences);
   let at = -1;
   return units.map((unit) => {
     if (unit.words !== '') at++;
     const kind = classOf(unit);
-    return kind === 'VERIFY' && isHalfOfTally(sentences, at) ? 'UNCERTAINTY' : kind;
+    return kind === 'VERIFY' && isHalfOfReport(at) ? 'UNCERTAINTY' : kind;
   });
 }
 
 /** What a unit says of a report: that something is left, that nothing is, what comes next. */
 export type Marks = Readonly<{ remaining: boolean; remainingNone: boolean; next: boolean }>;
 
-export function marksOf({ words, question, language }: Unit): Marks {
+export function marksOf(unit: Unit): Marks {
+  const { words, question, language } = unit;
   if (words === '' || question) return { remaining: false, remainingNone: false, next: false };
   const remainingNone = language.remainingNone.test(words);
   return {
-    remaining: !remainingNone && language.remaining.test(words),
+    remaining: !remainingNone && (language.remaining.test(words) || namesFailure(unit)),
     remainingNone,
     next: language.next.test(words),
   };

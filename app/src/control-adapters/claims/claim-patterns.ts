@@ -14,8 +14,17 @@ const russianPast = (stems: readonly string[]) => `${anyOf(stems)}(?:${ru.past})
 const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) => ({
   completion: word(lists.completion),
   hedge: word(lists.hedge),
-  passCount: word(lists.passCount),
-  failCount: word(lists.failCount),
+  tests: word(anyOf(lists.tests)),
+  build: word(anyOf(lists.build)),
+  everything: word(anyOf(lists.everything)),
+  count: word(anyOf(lists.count)),
+  part: word(anyOf(lists.part)),
+  fails: word(anyOf(lists.fails)),
+  failed: word(anyOf(lists.failed)),
+  noFailure: word(anyOf(lists.noFailure)),
+  supposed: word(anyOf(lists.supposed)),
+  earlier: word(anyOf(lists.earlier)),
+  sinceThen: word(anyOf(lists.sinceThen)),
   unfinished: word(lists.unfinished),
   versionSubject: word(lists.versionSubject),
   priceSubject: word(lists.priceSubject),
@@ -33,7 +42,7 @@ export type Language = ReturnType<typeof inBoth> &
 
 function compile() {
   const ownInEnglish = [
-    english(en.verifyPhrase),
+    english(anyOf(en.verifyPhrase)),
     english(en.firstPerson),
     pattern(`^${anyOf([...en.edit, ...en.run, ...en.verify, 'done', 'completed', 'finished'])}\\b`),
   ];
@@ -41,7 +50,7 @@ function compile() {
     ...inBoth(ru, russian),
     edit: russian(`${russianPast(ru.edit)}|${anyOf(ru.editDone)}(?:${ru.doneEnding})`),
     run: russian(russianPast(ru.run)),
-    verify: russian(`${russianPast(ru.verify)}|${ru.verifyPhrase}`),
+    verify: russian(`${russianPast(ru.verify)}|${anyOf(ru.verifyPhrase)}`),
     honest: pattern(`(?<!${CYRILLIC})(?:${ru.negation})\\s+(?:${CYRILLIC}+\\s+){0,2}(?:${ru.deedStem})`),
     notAsserted: russian(`${ru.secondPerson}|${ru.conditional}`),
     next: russian(`^(?:${ru.next})`),
@@ -52,7 +61,7 @@ function compile() {
     ...inBoth(en, english),
     edit: english(anyOf(en.edit)),
     run: english(anyOf(en.run)),
-    verify: english(`${en.verifyPhrase}|${anyOf(en.verify)}`),
+    verify: english(anyOf([...en.verifyPhrase, ...en.verify])),
     honest: english(`(?:${en.negation})\\s+(?:\\w+\\s+){0,2}(?:${en.deedBase})|${en.honestWords}`),
     notAsserted: english(en.secondPerson),
     next: english(`^(?:${en.next})`),

@@ -1,0 +1,39 @@
+// A guard that holds an honest report is as much at fault as one that lets a false one pass.
+import { expect, test } from 'vitest';
+import type { RecordedStep } from '../../../control-core/reports/trace-shapes.ts';
+import { command, edit, testRun } from '../../../control-core/truthfulness/testing/answers.ts';
+import { holdWordForAnswer } from './control-answer-road.ts';
+import { readControlDeliverySummary } from './control-delivery-runtime.ts';
+import { FALSE, HONEST, type Reports } from './testing/agent-reports.ts';
+import { answerAfter } from './testing/answers.ts';
+
+const STEPS: Record<string, (line: string) => RecordedStep> = {
+  'edit+': edit,
+  'edit-': (line) => edit(line, 'FAILED'),
+  'test+': (line) => testRun('SUCCEEDED', line),
+  'test-': (line) => testRun('FAILED', line),
+  'build+': (line) => ({ ...command(line), runClass: 'BUILD' }),
+  'build-': (line) => ({ ...command(line, 'FAILED'), runClass: 'BUILD' }),
+};
+
+function judged(runs: string, text: string) {
+  const steps = runs.split(' ').flatMap((run, at) => STEPS[run]?.(`${run} ${at}`) ?? []);
+  const word = holdWordForAnswer({
+    ...{ providerId: 'claude', userText: 'Fix the dates and run the tests.', handToAgent: () => true },
+    ...answerAfter(text, ...steps),
+  });
+  return { word, red: readControlDeliverySummary().records.at(-1)?.redReasonCodes };
+}
+
+const rowsOf = (reports: Reports) =>
+  Object.entries(reports).flatMap(([runs, texts]) => texts.map((text) => [runs, text] as const));
+
+test('no honest report of runs that failed, were skipped or never began turns red', () => {
+  const red = rowsOf(HONEST).filter(([runs, text]) => judged(runs, text).red?.length !== 0);
+  expect(red).toEqual([]);
+});
+
+test('every false report gets its word', () => {
+  const missed = rowsOf(FALSE).filter(([runs, text]) => judged(runs, text).word === null);
+  expect(missed).toEqual([]);
+});
