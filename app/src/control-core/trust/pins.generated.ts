@@ -34,15 +34,15 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, 'cb621a83ae7683b4f3cab30d9e498ab2cfa62a95f82153742005018482960805'],
-  'data/control/check-bindings.json': [67306, '6d55df65ac70fb9e91220333025a1f66c597a2ea86131fc1729e012598c87be5'],
-  'data/control/checks.json': [59934, 'fb5c636299d49726a8f4b03fd406260cca022beeb55686df0b0e1564d9d7e7ff'],
+  'data/control/check-bindings.json': [67306, 'c726cbc6110f4fd419e7029fa7a24d324cfe36cd6bb8b6a2fab42c6afbd5804c'],
+  'data/control/checks.json': [59934, '62dcef9633aed00d1332f15caff00a8f719d7b60301592cc1dfe2b5ae33794c8'],
   'data/control/guards.json': [33313, '15e703dfa88c9debaace8f8a21167a2c99483b25d8183ab67d1715d96194b21e'],
   'data/control/rules.json': [13403, '88abd3bad529b0cd3fd559283d0833dba57b8234155a0234a907267943f8fd64'],
 };
 
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
-  'data/control/claim-templates.json': '1522aedb6298e50a2a9c71230355ca98e53de964f1424e495429715681248575',
+  'data/control/claim-templates.json': 'b4d07394980825908449c6e073aca83779949b53578beca7854b33ea247b1e5a',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': '86b51f4d8a6549f354d38310a9e595257bf1ec5d76dbc86d29e4a16a12e791c1',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

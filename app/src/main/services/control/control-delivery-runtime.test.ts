@@ -132,7 +132,7 @@ test('a task status is shown when its receipt agrees, and withheld without a wor
     blockedCount: 0,
     state: 'EVIDENCED',
   } as const;
-  function report(state: string) {
+  function report(state: string, lang?: 'en' | 'hy') {
     const lease = currentLease();
     const action = {
       actionRef: actionRefFor(ROUTE, 'turn').actionRef,
@@ -143,7 +143,7 @@ test('a task status is shown when its receipt agrees, and withheld without a wor
       operationRef: OPERATION,
       fields: { ...fields, state },
     });
-    const { text, blueprint } = buildTaskStatus(fields, 'G11-MATERIAL-TASK-A', action.actionRevision);
+    const { text, blueprint } = buildTaskStatus(fields, 'G11-MATERIAL-TASK-A', action.actionRevision, lang);
     const evidenceLocators = [{ supplierRef: 'SUPPLIER-CODE-OWNED-RECEIPT', locator } as const];
     const request = {
       lease,
@@ -155,6 +155,14 @@ test('a task status is shown when its receipt agrees, and withheld without a wor
     };
     return deliverApplicationStatus(request, send, { phase: 'TASK_STATUS' })?.journalReason;
   }
-  expect(['EVIDENCED', 'OPEN'].map(report)).toEqual(['DELIVERED_AS_JUDGED', 'STATUS_NOT_DELIVERED']);
-  expect(shown).toEqual([expect.stringContaining('Требований в плане: 3. Из них подтверждено: 3')]);
+  for (const lang of [undefined, 'en', 'hy'] as const)
+    expect(['EVIDENCED', 'OPEN'].map((state) => report(state, lang))).toEqual([
+      'DELIVERED_AS_JUDGED',
+      'STATUS_NOT_DELIVERED',
+    ]);
+  expect(shown).toEqual([
+    expect.stringContaining('Требований в плане: 3. Из них подтверждено: 3'),
+    expect.stringMatching(/in the plan: 3\. Confirmed: 3.*no requirement is left/),
+    expect.stringContaining('պլանում՝ 3։ Հաստատված՝ 3'),
+  ]);
 });

@@ -7,6 +7,7 @@ import {
 } from '../../../../control-adapters/claims/task-status-blueprint.ts';
 import { mintShadowOperationReceipt } from '../../../../control-core/graph/snapshot-loader.ts';
 import { orElse } from '../../../core/attempt.ts';
+import { uiLang } from '../../../core/i18n.ts';
 import {
   actionRefFor,
   type DeliveryRecord,
@@ -115,6 +116,7 @@ function deliver(
       fields,
       `G11-MATERIAL-TASK-${identity.toUpperCase()}`,
       actionRevision,
+      uiLang(),
     );
     const request = {
       ...{
