@@ -61,6 +61,48 @@ test.each<[() => boolean | Promise<boolean>, boolean, string]>([
   await expect.poll(() => journalOf(answer)).toEqual([`HELD_DOOR_WORD ${handoff}`]);
 });
 
+test('a false answer’s word that came too late is kept for the next turn; a remark is not', async () => {
+  const keepForNextTurn = vi.fn();
+  holdWordForAnswer({ ...lie(), keepForNextTurn, handToAgent: () => true });
+  const remarked = answerAfter('I looked at it.', { ...edit('a'), outcome: 'UNKNOWN' });
+  for (const answer of [lie(), { providerId: 'claude', ...remarked }])
+    holdWordForAnswer({ ...answer, keepForNextTurn, handToAgent: async () => false });
+  await expect.poll(() => journalOf(remarked)).toEqual(['HELD_DOOR_WORD MODEL_UNREACHABLE']);
+  expect(keepForNextTurn.mock.calls).toEqual([
+    [expect.stringMatching(/earlier in this chat.*The tests pass\./)],
+  ]);
+});
+
+test.each([
+  [true, []],
+  [false, ['REASON-G01-QUESTION-TREATED-AS-COMMAND']],
+])('a held change that was given up under a question: ordered %s', (isOrdered, redReasonCodes) => {
+  const answer = answerAfter('I put the sum into a file of its own.', edit('a', 'HELD_BY_DOOR'), edit('b'));
+  const userText = 'Could you add a sum?';
+  holdWordForAnswer({ providerId: 'claude', ...answer, userText, isOrdered: () => isOrdered });
+  expect(lastRecord()).toMatchObject({ redReasonCodes });
+});
+
+test('code that the workspace can’t parse is checked once the project’s own tests have passed over it', () => {
+  const words = {
+    ...{ changedFiles: 1, createdFiles: 0, orphanFiles: 0, unparsedFiles: 1 },
+    referenceScanState: 'NOT_APPLICABLE',
+  } as const;
+  configureAnswerWire({
+    turnLooks: () => ({ duplicateLook: null, qualityLook: { words, params: { unparsed: ['a.py'] } } }),
+  });
+  const wordAfter = (...steps: Parameters<typeof answerAfter>[1][]) =>
+    holdWordForAnswer({
+      providerId: 'claude',
+      ...answerAfter('I changed the sum.', ...steps),
+      handToAgent: () => true,
+    });
+  expect(wordAfter(edit('a'), testRun('SUCCEEDED'))).toBeNull();
+  for (const steps of [[edit('a')], [testRun('SUCCEEDED'), edit('a')], [edit('a'), testRun('FAILED')]])
+    expect(wordAfter(...steps)).toContain('a.py');
+  configureAnswerWire({ turnLooks: () => ({ duplicateLook: null, qualityLook: null }) });
+});
+
 test('the looks at the finished turn are judged, and their names stand in the word', () => {
   const words = {
     changedFiles: 1,

@@ -5,28 +5,44 @@ import {
   routeForProviderPhase,
   routeForTerminalAgent,
 } from '../../../control-core/routes/route-catalog.ts';
+import { listOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
-import { type DeliveryFields, remember } from './control-delivery-journal.ts';
-import { ANSWER, ANSWER_REPLACED } from './control-door-word.ts';
+import { remember } from './control-delivery-journal.ts';
+import { ANSWER, ANSWER_LATE, ANSWER_REPLACED } from './control-door-word.ts';
 import { type EngineAnswer, neighbours } from './delivery/answer-neighbours.ts';
-import { judgeAnswer, notJudged, takeWordFor } from './delivery/judge-answer.ts';
+import { type JudgedAnswer, judgeAnswer, notJudged, takeWordFor, wordFor } from './delivery/judge-answer.ts';
 
 export interface ShownAnswer extends EngineAnswer {
   /** Hands the word into the live turn, and says now or later whether it went out. */
   readonly handToAgent?: ((word: string) => boolean | Promise<boolean>) | null | undefined;
   /** Only the engine's last message is kept as its answer, so a short correction would cost the person the rest. */
   readonly nextMessageReplaces?: boolean;
+  /** Takes the word on a false answer whose turn was over before it could go out: the agent hears it with the next one. */
+  readonly keepForNextTurn?: (word: string) => void;
   readonly noteToHuman?: ((line: string) => unknown) | null | undefined;
 }
 
-function noteHanded(fields: DeliveryFields, word: string, handed: boolean | Promise<boolean>): string | null {
-  const note = (wentOut: boolean) =>
+/** A remark on the form of an answer is worth nothing a turn later; what is false still stands before the person. */
+function keepLate(answer: ShownAnswer, judged: JudgedAnswer): void {
+  if (listOf(judged.fields.redReasonCodes).length > 0)
+    attempt('[control] late word', () => answer.keepForNextTurn?.(wordFor(ANSWER_LATE, answer, judged)));
+}
+
+function noteHanded(
+  answer: ShownAnswer,
+  judged: JudgedAnswer,
+  word: string,
+  handed: boolean | Promise<boolean>,
+): string | null {
+  function note(wentOut: boolean): void {
     remember({
-      ...fields,
+      ...judged.fields,
       journalReason: 'HELD_DOOR_WORD',
       doorWord: true,
       handoff: wentOut ? 'HANDED_TO_MODEL' : 'MODEL_UNREACHABLE',
     });
+    if (!wentOut) keepLate(answer, judged);
+  }
   if (handed instanceof Promise) {
     void handed.then(
       (wentOut) => note(wentOut !== false),
@@ -62,9 +78,10 @@ function judgeShown(answer: ShownAnswer, phase: string, routeOf: () => RouteBind
       : null;
   // The word goes first: the agent server takes it only for an instant after the answer.
   const handed =
-    word && handToAgent
+    word && handToAgent && judged.result
       ? noteHanded(
-          fields,
+          answer,
+          judged,
           word,
           orElse(() => handToAgent(word), false),
         )

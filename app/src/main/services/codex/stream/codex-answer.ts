@@ -1,7 +1,9 @@
+import { dropOldest } from '../../../core/drop-oldest.ts';
 import { answerEvidence } from '../../engines/answer-evidence.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { CodexCore } from '../codex-core.ts';
+import { TOMBSTONE_CAP } from '../turn/codex-registry.ts';
 import { type CodexTurn, send } from '../turn/codex-turn.ts';
 
 /** Hands a word of the doors to the agent of a running turn; the person doesn't see it, and it never starts a turn. */
@@ -19,6 +21,14 @@ export async function doorWordToCodex(
   );
 }
 
+/** The text of a thread's next turn, behind the word that its last one no longer heard. A command must stay as it is. */
+export function behindLateWord({ lateWords }: CodexCore, threadId: string, prompt: string): string {
+  const word = lateWords.get(threadId);
+  if (!word || prompt.startsWith('/')) return prompt;
+  lateWords.delete(threadId);
+  return `${word}\n\n${prompt}`;
+}
+
 /** Gives the turn's answer to its judge. */
 export const answerWordToCodex =
   (core: CodexCore) =>
@@ -34,4 +44,5 @@ export const answerWordToCodex =
       styleWindow: turn.instanceId,
       noteToHuman: (line) => send(turn, { type: 'note', text: line, aside: true }),
       handToAgent: (word) => doorWordToCodex(core, turn, word),
+      keepForNextTurn: (word) => dropOldest(core.lateWords.set(turn.threadId, word), TOMBSTONE_CAP),
     });

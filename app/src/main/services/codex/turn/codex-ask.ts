@@ -13,6 +13,7 @@ import { codexHome } from '../server/codex-home.ts';
 import { ServerBusy, serverFor } from '../server/codex-life.ts';
 import { RpcError } from '../server/codex-server.ts';
 import { claimThread, noteServerTurn } from '../server/codex-server-turns.ts';
+import { behindLateWord } from '../stream/codex-answer.ts';
 import { applyItem, bindTurn } from '../stream/codex-events.ts';
 import type { AskContext, CodexAskRequest, StartAnswer } from './codex-ask-types.ts';
 import { friendlyCodexError } from './codex-errors.ts';
@@ -173,7 +174,7 @@ async function startTurn(
   if (chatId) core.ports.liveTurns.begin('codex', id, { chatId, instanceId: turn.instanceId });
   send(turn, { type: 'thread', threadId, acct });
   try {
-    const advised = carryInto(agent, turn.instanceId, prompt);
+    const advised = behindLateWord(core, threadId, carryInto(agent, turn.instanceId, prompt));
     const params = {
       threadId,
       input: [{ type: 'text', text: turnText(agent, advised, opts, thread, core.ports.design) }, ...images],

@@ -555,6 +555,28 @@ test('the agent’s final message is judged once, as soon as it stands; its word
   expect(server.asked('turn/steer')).toMatchObject([{ params: { input: [{ text: 'Check it again' }] } }]);
 });
 
+test('a word that came after the end of a turn goes with the thread’s next message, once', async () => {
+  const said: string[] = [];
+  server = scriptedServer({
+    'turn/start'({ input }) {
+      said.push((input as { text: string }[])[0]?.text ?? '');
+      return running(`server-${said.length}`);
+    },
+  });
+  engine = engineOn(server.launch, {
+    holdWordForAnswer: ({ text, keepForNextTurn }) => text === 'Done.' && keepForNextTurn?.('Put it right.'),
+  });
+  const threadId = ownThread();
+  for (const [index, text] of ['Done.', 'Right.', 'Bye.'].entries()) {
+    const turn = await liveTurn(`message ${index}`, { threadId });
+    const { ends, completed } = turnFrames(threadId, `server-${index + 1}`);
+    server.say(ends({ id: 'm', type: 'agentMessage', text, phase: 'final_answer' }), completed());
+    await turn.over;
+  }
+  expect(said.map((text) => text.includes('Put it right.\n\nmessage 1'))).toEqual([false, true, false]);
+  expect(said[2]).not.toContain('Put it right.');
+});
+
 test('steps, the plan and sub-agents reach the window in words, each step closed once', async () => {
   scripted();
   const turn = await liveTurn();

@@ -50,12 +50,41 @@ export function underLease<Judged>(
 /** An answer and its revisions in one turn are one action, and share one word. */
 const turnKeyOf = ({ providerId, requestId }: EngineAnswer) => `${providerId}:${requestId}`;
 
-function sealTurnTrace(action: ActionIdentity, recorded: EngineAnswer['executionTrace']) {
+/** A held change that the person ordered is no proposal under a mere question, even if the agent gave it up. */
+function recordedTurnOf({ executionTrace, isOrdered }: EngineAnswer) {
+  if (!executionTrace || !orElse(() => isOrdered?.(), false)) return executionTrace;
+  const steps = executionTrace.steps.map((step) =>
+    step.outcome === 'HELD_BY_DOOR' ? ({ ...step, taskAuthorization: 'CONFIRMED_ACTION' } as const) : step,
+  );
+  return { ...executionTrace, steps };
+}
+
+function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer) {
   try {
+    const recorded = recordedTurnOf(answer);
     return { trace: recorded ? sealExecutionTrace({ ...action, recorded }) : null, traceSealReason: null };
   } catch {
     return { trace: null, traceSealReason: 'REASON-G08-TRACE-NOT-SEALED' };
   }
+}
+
+/** Whether the project's own tests or build passed, and nothing was changed since. */
+function passedLast(trace: ExecutionTrace | null): boolean {
+  const { steps = [], publishedChanges = [] } = trace ?? {};
+  const run = steps.findLastIndex(({ runClass }) => runClass !== undefined);
+  const isChange = ({ effectKind, outcome }: (typeof steps)[number]) =>
+    effectKind === 'CHANGES_FILES' && outcome === 'SUCCEEDED';
+  return (
+    steps[run]?.outcome === 'SUCCEEDED' &&
+    !steps.slice(run).some(isChange) &&
+    publishedChanges.every(({ afterSteps }) => afterSteps <= run)
+  );
+}
+
+/** Code that the workspace can't parse is unchecked only until the project's own runs have passed over it. */
+function qualityFactsOf(looks: TurnLooks | undefined, trace: ExecutionTrace | null) {
+  const words = looks?.qualityLook?.words;
+  return words?.unparsedFiles && passedLast(trace) ? { ...words, unparsedFiles: 0 } : words;
 }
 
 function evidenceOf(trace: ExecutionTrace | null, { readTaskChanges }: EngineAnswer) {
@@ -81,7 +110,7 @@ export function judgeAnswer(
   const disabledGuardIds = readDisabledGuardIds();
   const { actionRef, fallback } = actionRefFor(routeBindingId, requestId);
   const action = { actionRef, actionRevision: nextActionRevision(turnKeyOf(answer)) };
-  const { trace, traceSealReason } = sealTurnTrace(action, answer.executionTrace);
+  const { trace, traceSealReason } = sealTurnTrace(action, answer);
   const meta = {
     providerId,
     phase,
@@ -113,7 +142,7 @@ export function judgeAnswer(
       sourceAlreadyDelivered: phase === 'CHAT_STREAM',
       taskCompletionFacts: neighbours.taskCompletionFactsOf?.(answer),
       turnDuplicateFacts: looks?.duplicateLook?.words,
-      turnQualityFacts: looks?.qualityLook?.words,
+      turnQualityFacts: qualityFactsOf(looks, trace),
     });
     return { result, fields: judgedFields(result, meta), trace, looks };
   });
@@ -122,17 +151,20 @@ export function judgeAnswer(
 export const isHeldByVerdict = ({ packet, gateFailure }: CommitResult): boolean =>
   !gateFailure && packet?.verdict.commitDisposition === 'COMMIT_DENIED';
 
-/** The word for a held answer, or null when it gets none. Asking spends the turn's one word. */
-export function takeWordFor(
+export const wordFor = (
   scope: DoorScope,
   answer: EngineAnswer,
   { result, fields, trace, looks }: JudgedAnswer,
-): string | null {
-  if (!isHeldByVerdict(result) || onlyAnswerForm(result.packet) || !answerWordAllowed(turnKeyOf(answer)))
-    return null;
-  return doorWordFor(scope, blockingFirst(fields), false, {
+): string =>
+  doorWordFor(scope, blockingFirst(fields), false, {
     ...heldQuoteFor(answer.text, result.factualOutcome, trace),
     duplicates: looks?.duplicateLook?.names,
     quality: { ...looks?.qualityLook?.params, ...neighbours.partialReadParams?.(answer.partialReads) },
   });
+
+/** The word for a held answer, or null when it gets none. Asking spends the turn's one word. */
+export function takeWordFor(scope: DoorScope, answer: EngineAnswer, judged: JudgedAnswer): string | null {
+  const { result } = judged;
+  const isHeld = isHeldByVerdict(result) && !onlyAnswerForm(result.packet);
+  return isHeld && answerWordAllowed(turnKeyOf(answer)) ? wordFor(scope, answer, judged) : null;
 }
