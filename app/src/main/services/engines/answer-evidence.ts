@@ -10,4 +10,5 @@ export const answerEvidence = (steps: TurnSteps, readMap: ReadMap, task: TurnTas
     partialReads: () => readMap.partialReads(),
     readTaskCompletion: () => task?.completionState(),
     readTaskChanges: () => task?.taskChangeCount(),
+    isOrdered: () => task?.isOrdered() === true,
   }) satisfies Partial<EngineAnswer>;

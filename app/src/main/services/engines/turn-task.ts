@@ -20,6 +20,8 @@ export interface TurnTask {
   completionState(): WireFacts['taskCompletionFacts'];
   /** How many file changes succeeded under the task, in all its turns. */
   taskChangeCount(): number | null;
+  /** Whether the person ordered the work of this turn. */
+  isOrdered(): boolean;
   /** Whether this is one of the turn's task tools, which judge by themselves. */
   isOwnTool?(name: string): boolean;
 }

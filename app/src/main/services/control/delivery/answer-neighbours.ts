@@ -26,6 +26,8 @@ export interface EngineAnswer {
   readonly readTaskCompletion?: Maybe<() => WireFacts['taskCompletionFacts']>;
   /** How many file changes succeeded under the task, in all its turns. */
   readonly readTaskChanges?: Maybe<() => Maybe<number>>;
+  /** Whether the person ordered the work of this turn, by a confirmed plan or by the message itself. */
+  readonly isOrdered?: Maybe<() => boolean>;
 }
 
 export interface TurnLooks {

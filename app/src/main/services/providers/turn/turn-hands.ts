@@ -111,6 +111,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
         partialReads: () => runner.readMap.partialReads(),
         readTaskCompletion: taskTools.completionState,
         readTaskChanges: taskTools.taskChangeCount,
+        isOrdered: taskTools.isOrdered,
         reviseWithWord(word) {
           if (rounds < ROUNDS_MAX) revise(word);
           return rounds < ROUNDS_MAX;

@@ -14,7 +14,7 @@ import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { fail, type PlanOperation, record, text } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
-import { isAutonomyPlan, onlyAsks } from './task-autonomy.ts';
+import { isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
 
 const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
 const OUTSIDE_TARGETS = {
@@ -53,8 +53,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     const bounds = core.boundsOf(task) ?? refuseOutsidePlan('TASK_CONFIRMATION_REQUIRED');
     const target = realTarget(path);
     if (pathResolved(target) && readDisabledGuardIds().includes(INTENT_GUARD)) return target;
-    if (isAutonomyPlan(task?.proposal?.plan) && task?.sources.every(onlyAsks))
-      refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
+    if (ordersNothing(task)) refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
     if (!bounds.operations.includes(operation)) {
       const rule = `Operation "${operation}" is not in the confirmed plan; add it and propose the plan again for confirmation.`;
       refuseOutsidePlan('TASK_OPERATION_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope.operations', rule });

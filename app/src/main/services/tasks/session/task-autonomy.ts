@@ -6,6 +6,7 @@ import { cutText } from '../contract/exact-text.ts';
 import {
   LONG_TEXT,
   OPERATIONS,
+  type TaskAggregate,
   type TaskPlan,
   type TaskSource,
   VERIFICATION_RUNS,
@@ -23,11 +24,15 @@ const ASKS_FOR =
   /(?<!\p{L})(?:can|could|would|will|please|shall|let|(?:how|what) about|мож(?:но|ешь|ете|ем)|смож\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\p{L}*|կարո\p{L}*|խնդրում)(?!\p{L})/iu;
 
 /** A message of nothing but plain questions orders no change, whatever a file that the agent has read may say. */
-export function onlyAsks({ text }: TaskSource): boolean {
+function onlyAsks({ text }: TaskSource): boolean {
   const { questionSigns, orderWords, sendWords } = countIntentSigns(text);
   const hasStatement = /[.!]\s|[^?\s] ?(?:\n|$)/.test(text.trim());
   return questionSigns > 0 && orderWords + sendWords === 0 && !hasStatement && !ASKS_FOR.test(text);
 }
+
+/** Under a plan of its own the person's word is the plan's card. */
+export const ordersNothing = (task: TaskAggregate | null): boolean =>
+  isAutonomyPlan(task?.proposal?.plan) && task?.sources.every(onlyAsks) === true;
 
 export function autonomyPlan({ source, projectRef }: { source: TaskSource; projectRef: string }): TaskPlan {
   const text = cutText(source.text.trim() || 'The attachments of the user message.', LONG_TEXT);

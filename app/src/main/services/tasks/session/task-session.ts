@@ -10,7 +10,7 @@ import { resultOperations } from './session-results.ts';
 import { sourceOperations } from './session-sources.ts';
 import type { TaskTurnBinding } from './session-types.ts';
 import { verifyRequirement } from './session-verify.ts';
-import { isAutonomyPlan } from './task-autonomy.ts';
+import { isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
 import { recoveryPacketOf } from './task-recovery-packet.ts';
 
 const PARENT_TASK =
@@ -37,6 +37,8 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
     executeCommand: (input: unknown, signal?: AbortSignal) => executeCommand(core, files, input, signal),
     verifyRequirement: (input: unknown, signal?: AbortSignal) => verifyRequirement(core, input, signal),
     messageTask: () => isAutonomyPlan(core.selected()?.proposal?.plan),
+    /** Whether the person ordered the work of this turn: the message stands under a plan that they confirmed. */
+    isOrdered: () => intentState().ready && !ordersNothing(core.selected()),
     actedThisTurn: () => core.state.acted,
     messageDeclined: () => core.ownTask()?.phase === 'DECLINED',
 

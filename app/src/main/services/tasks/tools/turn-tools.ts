@@ -188,6 +188,7 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     openRecorder: () => live()?.actions ?? null,
     completionState: () => live()?.completionState() ?? null,
     taskChangeCount: () => live()?.taskChangeCount() ?? null,
+    isOrdered: () => live()?.isOrdered() === true,
     childInput: (input: Readonly<Record<string, unknown>>) => live()?.childInput(input) ?? null,
     mutationFacts: (target: string) => live()?.mutationFacts(target) ?? null,
     askQuestion: (input: unknown) => (live() ?? fail('TASK_TURN_CLOSED')).askQuestion(input),
