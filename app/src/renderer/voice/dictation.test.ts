@@ -4,7 +4,9 @@ import type { TranscribeResult } from '../../shared/channels/voice.ts';
 import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
 import { t } from '../base/i18n.ts';
 import { calls, offer } from '../state/calls/index.ts';
+import { newChatObject } from '../state/chat-record.ts';
 import { forgetCalls } from '../state/testing/play-calls.ts';
+import { cInst } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
 import { createDictation } from './dictation.ts';
 import { openFixFromMenu } from './fix-word.ts';
@@ -118,6 +120,16 @@ test('a window that closes while its microphone opens leaves it free', async () 
   calls.endDictation(own.col);
   await pass();
   expect([track.stop.mock.calls.length, own.find('.rec')]).toEqual([1, null]);
+});
+
+test('what was meant for one chat is not sent into another that the window shows by then', async () => {
+  const own = openWindow();
+  await own.press('.mic');
+  speak();
+  own.key('Enter');
+  cInst('claude-1').chat = newChatObject('claude', 1);
+  await pass(400);
+  expect([own.input.value, sent.mock.calls]).toEqual(['hello, world', []]);
 });
 
 test.each<[string, (other: Window) => unknown, string?]>([

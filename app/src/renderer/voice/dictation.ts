@@ -3,6 +3,7 @@ import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { inputOf } from '../send/send-button.ts';
+import { knownInst } from '../state/windows.ts';
 import { deliver, dropRetryChip, whileRecognizing } from './dictated-text.ts';
 import { startLiveCapture } from './live-capture.ts';
 import { isBusy, type Mic, setPhase } from './mic-button.ts';
@@ -19,9 +20,13 @@ const LIVE_STOP_TAIL_MS = 400;
 
 interface Recording {
   readonly mic: Mic;
-  sendAfter: boolean;
+  /** The text is to be sent, into this chat: another may be open by the time it is there. */
+  sendTo?: { readonly chatId: string | undefined };
   stop(): void;
 }
+
+const chatIdOf = ({ dataset }: HTMLElement): string | undefined =>
+  knownInst(dataset.agent ?? '', dataset.instanceId ?? '')?.chat?.id;
 
 export function createDictation() {
   const mics = new WeakMap<HTMLElement, Mic>();
@@ -86,7 +91,6 @@ export function createDictation() {
     let tail: number | undefined;
     const recording: Recording = {
       mic,
-      sendAfter: false,
       stop() {
         tail ??= window.setTimeout(() => void complete(), LIVE_STOP_TAIL_MS);
       },
@@ -116,7 +120,8 @@ export function createDictation() {
     async function complete(): Promise<void> {
       release();
       const heard = await whileRecognizing(mic, chunks.done());
-      if (heard && deliver(mic, heard) && recording.sendAfter)
+      const { sendTo } = recording;
+      if (heard && deliver(mic, heard) && sendTo && sendTo.chatId === chatIdOf(col))
         col.querySelector<HTMLElement>('.composer .send')?.click();
     }
 
@@ -143,7 +148,7 @@ export function createDictation() {
 
   function micSendWhenDone(col: HTMLElement): boolean {
     if (running?.mic.col !== col) return false;
-    running.sendAfter = true;
+    running.sendTo = { chatId: chatIdOf(col) };
     running.stop();
     return true;
   }

@@ -39,10 +39,11 @@ export function cleanForSpeech(markdown?: string | null): string {
   return rules()
     .reduce((text, [pattern, put]) => text.replace(pattern, put), plain)
     .split('\n')
-    .map((line) => line.trim())
+    .map((line) => line.trimEnd())
     .filter(Boolean)
     .map((line) => (/[.!?…:;,]$/.test(line) ? line : `${line}.`))
-    .join('\n');
+    .join('\n')
+    .trim();
 }
 
 /** One utterance for each sentence or line; an overlong one is cut between words. */

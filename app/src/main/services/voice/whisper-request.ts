@@ -78,7 +78,11 @@ function ask({ port, root }: Place, call: Call, body?: Buffer): Promise<{ status
     const asked = request({ host: HOST, port, agent: false, ...call, path: root + call.path }, (answer) => {
       text(answer).then((read) => resolve({ status: answer.statusCode ?? 0, body: read }), reject);
     });
-    asked.on('timeout', () => asked.destroy(new Error(timeoutText(call.timeout))));
+    asked.on('timeout', () => {
+      // First: of a call that is broken off within its answer, the answer would say only that it was.
+      reject(new Error(timeoutText(call.timeout)));
+      asked.destroy();
+    });
     asked.on('error', reject);
     asked.end(body);
   });

@@ -86,9 +86,12 @@ test.each<[string, SpeechAnswer, string | RegExp]>([
   await expect(server.transcribe([0.5], 'ru')).rejects.toThrow(error);
 });
 
-test('a server that hangs is given up', async () => {
+test.each<[string, SpeechAnswer]>([
+  ['before', () => undefined],
+  ['within', (response) => response.writeHead(200).write('{')],
+])('a server that hangs %s its answer is given up', async (_name, answer) => {
   const { server, double } = await withDouble(() => 1000);
-  double.answers.push(() => undefined);
+  double.answers.push(answer);
   await expect(server.transcribe([0.5], 'ru')).rejects.toThrow(t('main.voice.asrTimeout', { dur: '1' }));
 });
 
