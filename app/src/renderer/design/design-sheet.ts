@@ -11,7 +11,6 @@ import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
-import { performSend } from '../send/perform-send.ts';
 import { STUDIO_ICON } from '../studio/studio-icons.ts';
 import { showDesignPage } from './design-page.ts';
 
@@ -25,9 +24,10 @@ export interface SheetFile {
 
 export interface SheetHost {
   readonly sheet: HTMLElement;
-  readonly col: HTMLElement;
   readonly file: SheetFile;
   onChange(text: string): void;
+  /** Tells the agent what the person says about a row. */
+  remark(text: string, quote: string): void;
   /** What a studio adds before the name, before the menu, and into the menu. */
   readonly lead?: readonly (Node | string)[];
   readonly tools?: Node;
@@ -81,16 +81,12 @@ function headOf(host: SheetHost): HTMLElement {
 
 /** While the page shows the file's text, only the head is drawn anew. */
 export function renderDesignSheet(host: SheetHost): void {
-  const { sheet, col, file } = host;
+  const { sheet, file } = host;
   const body = sheet.querySelector<HTMLElement>(':scope > .ds-sheet') ?? el('div', 'ds-sheet');
   if (body.parentNode !== sheet) sheet.replaceChildren(body);
   sheet.prepend(headOf(host));
   const onComment = (item: string, text: string) =>
-    void performSend(col, {
-      text,
-      atts: [],
-      quotes: [{ text: t('ds.noteQuote', { name: titleOf(file), item }) }],
-    });
+    host.remark(text, t('ds.noteQuote', { name: titleOf(file), item }));
   if (!showDesignPage(body, file.text, { path: file.path, onChange: host.onChange, onComment }))
     body.replaceChildren(el('p', 'empty-state', t('ds.broken')));
 }

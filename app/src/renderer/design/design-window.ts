@@ -9,6 +9,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { type PlanStage, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
+import { performSend } from '../send/perform-send.ts';
 import { renderDesignSheet } from './design-sheet.ts';
 
 const DS_SAVE_MS = 500;
@@ -28,7 +29,9 @@ function takeStage(stage: PlanStage, file: OpenFile): void {
   const owner = { design: path };
   const life = new AbortController();
   const isOwner = () => !life.signal.aborted && stage._owner === owner;
-  const draw = () => renderDesignSheet({ sheet, col, file, onChange });
+  const remark = (text: string, quote: string) =>
+    void performSend(col, { text, atts: [], quotes: [{ text: quote }] });
+  const draw = () => renderDesignSheet({ sheet, file, onChange, remark });
   let timer = 0;
   let writing = 0;
 

@@ -5,6 +5,7 @@ import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { studioSend } from '../studio/studio-comment.ts';
 import { studioMenuItems, studioNav, studioTabs, studioTools } from '../studio/studio-head.ts';
 import { studioCanUndo, studioSave } from '../studio/studio-save.ts';
 import { type StudioFile, type StudioState, studioLive } from '../studio/studio-state.ts';
@@ -25,7 +26,7 @@ function draw(S: StudioState, file: StudioFile): void {
     if (!couldUndo && S.file === file) studioRender(S);
   };
   renderDesignSheet({
-    ...{ sheet: S.sheet, col: S.col, file, onChange },
+    ...{ sheet: S.sheet, file, onChange, remark: (text, quote) => studioSend(S, text, quote) },
     ...{
       lead: [studioTabs(S, 'design'), studioNav(S)],
       tools: studioTools(S),

@@ -4,10 +4,9 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { planButtonEl, planIconBtn } from '../plan/plan-elements.ts';
-import { performSend } from '../send/perform-send.ts';
 import { pageText, parsePage, studioPartName, studioPartsOf, wordsOf } from './page-parts.ts';
 import { studioPartsFrame } from './parts-frame.ts';
-import { studioCommentField } from './studio-comment.ts';
+import { studioCommentField, studioSend } from './studio-comment.ts';
 import { STUDIO_ICON } from './studio-icons.ts';
 import { studioSave } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
@@ -123,7 +122,7 @@ function designSystems(S: StudioState, f: StudioFile): HTMLElement[] {
     .filter(({ kind }) => kind === 'design')
     .map(({ name }) => {
       const text = t('studio.parts.dsAsk', { page: f.name, ds: name });
-      const ask = () => void performSend(S.col, { text, atts: [], quotes: [] });
+      const ask = () => studioSend(S, text);
       return Object.assign(button('menu-row', ask, el('span', 'cut', name)), {
         title: t('studio.parts.dsHint'),
       });

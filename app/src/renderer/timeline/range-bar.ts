@@ -16,7 +16,7 @@ import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { mediaMenu } from '../media-kit/menu.ts';
-import { performSend } from '../send/perform-send.ts';
+import { studioSend } from '../studio/studio-comment.ts';
 import { videoAiWrite } from './agent.ts';
 import { type Control, control, plain, sync } from './drawn.ts';
 import type { TimelineHost } from './host.ts';
@@ -111,7 +111,7 @@ function vtlRangeAsk(H: TimelineHost, anchor: HTMLElement): void {
       if (!text || !range) return;
       close();
       void videoAiWrite(H);
-      void performSend(H.S.col, { text, atts: [], quotes: [{ text: vtlRangeQuote(H, range) }] });
+      studioSend(H.S, text, vtlRangeQuote(H, range));
       H.videoSide('ai');
     };
     field.addEventListener('keydown', (event) => {

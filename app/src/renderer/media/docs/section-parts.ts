@@ -4,6 +4,7 @@ import type { StudioDoc } from '../../../shared/channels/studio.ts';
 import { ask } from '../../base/ask.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { showStudioChat } from '../../studio/studio-comment.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { focusInput, writeInto } from '../../windows/lookups.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
@@ -31,6 +32,7 @@ export const counted = (title: string, count: number): string => (count ? `${tit
 
 /** Puts the beginning of a request into the chat's field. The person finishes it and sends it. */
 export function mediaDocsAsk(S: StudioState, k: string, pre = 'mdoc', lead = ''): void {
+  showStudioChat(S);
   writeInto(S.col, lead + t(`${pre}.prompt.${k}`));
   S.stage._mirror.put(true);
   focusInput(S.col);
