@@ -110,6 +110,18 @@ test('immediate answers come with the page, and anew with its next load', async 
   await expect.poll(() => read().catch(() => undefined)).toEqual(['second']);
 });
 
+test('what a loaded page is told reaches every listener that it has set while it loaded', async () => {
+  main.webContents.on('did-finish-load', () => main.webContents.send('tree:marks', ['a mark']));
+  const listen = () => {
+    // So many before it that the last one takes its time.
+    for (let n = 0; n < 20_000; n += 1) window.sundrel.onFsChanged(() => undefined)();
+    window.sundrel.onTreeMarks((marks) => Object.assign(window, { marks }));
+  };
+  await page.addInitScript(`addEventListener('DOMContentLoaded', ${listen})`);
+  await page.reload();
+  await expect.poll(() => page.evaluate('window.marks')).toEqual(['a mark']);
+});
+
 test('a late answer to a page that is gone answers no call of the next one', async () => {
   const waiting: (() => void)[] = [];
   shell.ipcMain.handle('fs:search', async (_event, asker: string) => {

@@ -29,6 +29,8 @@ export type MenuLine = { readonly label: string; readonly enabled: boolean } | n
 export type ToShell =
   | { readonly kind: 'invoke'; readonly id: number; readonly channel: string; readonly args: unknown }
   | { readonly kind: 'send'; readonly channel: string; readonly args: unknown }
+  /** The page has loaded, and hears from now on what it has subscribed to. */
+  | { readonly kind: 'loaded' }
   | { readonly kind: 'focus' | 'blur' | 'visibility' | 'held-press' }
   | { readonly kind: 'path'; readonly id: number }
   | { readonly kind: 'open'; readonly url: string }

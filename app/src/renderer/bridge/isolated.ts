@@ -8,7 +8,7 @@ import { guardWindow, holdPage } from './guard-window.ts';
 import { createReceiver, createSender } from './lines.ts';
 import { showMessageBox } from './message-box.ts';
 import { bridgeMethods } from './methods.ts';
-import { NO_ANSWER, OPEN, type PageAnswer, type PageCall } from './port.ts';
+import { LOADED, NO_ANSWER, OPEN, type PageAnswer, type PageCall } from './port.ts';
 import type { Methods } from './wire.ts';
 
 interface World {
@@ -56,6 +56,7 @@ function servePage(port: MessagePort, methods: Methods, tell: Tell): void {
   port.onmessage = async ({ data }: MessageEvent<PageCall>) => {
     const [call, name, args] = data;
     if (name === OPEN) return void tell({ kind: 'open', url: String(args[0]) });
+    if (name === LOADED) return void tell({ kind: 'loaded' });
     if (name === '') {
       subscriptions.get(call)?.();
       subscriptions.delete(call);

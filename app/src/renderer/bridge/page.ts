@@ -2,7 +2,7 @@
 import type { Method } from '../../shared/channels/contract.ts';
 import { bridge } from '../../shared/channels/index.ts';
 import type { PageSetup } from '../../shared/page-protocol.ts';
-import { NO_ANSWER, OPEN, type PageAnswer } from './port.ts';
+import { LOADED, NO_ANSWER, OPEN, type PageAnswer } from './port.ts';
 
 type Settle = (value: unknown, error: unknown) => void;
 
@@ -46,6 +46,8 @@ function start({ origin, handover, now }: PageSetup): void {
   const methods = Object.entries(bridge).map(([name, method]) => [name, methodOf(name, method)]);
   const value = Object.freeze(Object.fromEntries(methods));
   Object.defineProperty(window, 'sundrel', { value, enumerable: true });
+  // On the same road as the subscriptions that the page has made meanwhile, and so behind them.
+  addEventListener('load', () => tell(NO_ANSWER, LOADED, []));
   sendOutside((address) => tell(NO_ANSWER, OPEN, [address]));
 }
 

@@ -9,3 +9,6 @@ export const NO_ANSWER = 0;
 
 /** In place of a method: the page wants to open an address in a window. */
 export const OPEN = '#open';
+
+/** In place of a method: the page has loaded. */
+export const LOADED = '#loaded';

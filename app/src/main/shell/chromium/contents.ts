@@ -103,6 +103,9 @@ export class Contents extends EventEmitter implements Page {
         this.lastMenuSpot = message;
         this.emit('context-menu', cancellable(), message);
         break;
+      case 'loaded':
+        this.navigation.finish();
+        break;
       case 'menu-choice':
       case 'box-answer':
         this.emit(message.kind, message.index);

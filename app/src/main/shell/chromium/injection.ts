@@ -43,6 +43,8 @@ export function createInjection(folder: string, table: Table, roadAddress: strin
         send('Page.addScriptToEvaluateOnNewDocument', {
           source: source(scripts.isolated, { bridge, road: { address: roadAddress, key } }),
           worldName: WORLD,
+          // Another program that drives the browser may have let the page begin already.
+          runImmediately: true,
         }),
         bridge && addPageScript(target, {}),
         send('Runtime.runIfWaitingForDebugger'),

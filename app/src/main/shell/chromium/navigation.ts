@@ -90,8 +90,12 @@ export class Navigation {
       // The browser skips its question before closing unless the person has touched the page: this stands in for it.
       session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined);
       this.#arrival?.resolve();
-      if (this.#shown) events.emit('did-finish-load');
     });
+  }
+
+  /** The workspace's page is there, and listens. */
+  finish(): void {
+    if (this.#loading === undefined && this.#shown) this.#parts.events.emit('did-finish-load');
   }
 
   /** Answers the browser's question whether the page may be left: for another page, or because the window closes. */
