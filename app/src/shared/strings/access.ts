@@ -12,16 +12,16 @@ export const accessStrings: Strings = {
     en: 'Reads files but changes nothing',
     hy: 'Կարդում է ֆայլերը, բայց ոչինչ չի փոխում',
   },
-  'access.folder.name': { ru: 'Работа в папке', en: 'Work in the folder', hy: 'Աշխատանք թղթապանակում' },
+  'access.folder.name': { ru: 'Работа в папке', en: 'Work in the folder', hy: 'Աշխատանք պանակում' },
   'access.folder.sub': {
     ru: 'Работает в открытых папках; за их пределы выходит и опасное делает только с вашего разрешения',
     en: 'Works in the open folders; leaves them or does anything dangerous only with your permission',
-    hy: 'Աշխատում է բաց թղթապանակներում. դրանցից դուրս և վտանգավոր քայլերը՝ միայն ձեր թույլտվությամբ',
+    hy: 'Աշխատում է բաց պանակներում. դրանցից դուրս և վտանգավոր քայլերը՝ միայն ձեր թույլտվությամբ',
   },
   'access.folder.sub.codex': {
     ru: 'Меняет файлы только в открытых папках; об опасном спрашивает',
     en: 'Changes files only in the open folders; asks before anything dangerous',
-    hy: 'Փոխում է ֆայլերը միայն բաց թղթապանակներում. վտանգավորից առաջ հարցնում է',
+    hy: 'Փոխում է ֆայլերը միայն բաց պանակներում. վտանգավորից առաջ հարցնում է',
   },
   'access.full.name': { ru: 'Полный доступ', en: 'Full access', hy: 'Լիակատար մուտք' },
   'access.full.sub': {
@@ -53,7 +53,7 @@ export const accessStrings: Strings = {
   'main.perm.editsDetail': {
     ru: 'Правки в открытых папках пойдут сразу. О командах, защищённых файлах и всём, что вне этих папок, агент по-прежнему спросит.',
     en: 'Edits in the open folders will go ahead at once. The agent will still ask about commands, protected files and everything outside those folders.',
-    hy: 'Բաց թղթապանակներում փոփոխությունները կկատարվեն անմիջապես։ Հրամանների, պաշտպանված ֆայլերի և այդ թղթապանակներից դուրս ամեն ինչի մասին գործակալը դարձյալ կհարցնի։',
+    hy: 'Բաց պանակներում փոփոխությունները կկատարվեն անմիջապես։ Հրամանների, պաշտպանված ֆայլերի և այդ պանակներից դուրս ամեն ինչի մասին գործակալը դարձյալ կհարցնի։',
   },
   'main.perm.editsConfirm': { ru: 'Разрешить правки', en: 'Allow edits', hy: 'Թույլատրել խմբագրումը' },
   'main.perm.autonomyTitle': { ru: 'Автономный режим', en: 'Autonomous mode', hy: 'Ինքնավար ռեժիմ' },

@@ -89,8 +89,8 @@ export const accountStrings: Strings = {
   'vadm.col.sum': { ru: 'Сумма', en: 'Amount', hy: 'Գումար' },
   'vadm.col.note': { ru: 'Примечание', en: 'Note', hy: 'Նշում' },
   'composer.placeholder.varnolt': {
-    ru: 'Расскажи помощнику, что нужно сделать…',
+    ru: 'Расскажите помощнику, что нужно сделать…',
     en: 'Tell the assistant what to make…',
-    hy: 'Պատմիր օգնականին, թե ինչ անել…',
+    hy: 'Պատմեք օգնականին, թե ինչ անել…',
   },
 };

@@ -65,10 +65,10 @@ export const adminTabStrings: Strings = {
   'conn.usage.folderName': {
     ru: 'Папка замеров и отзывов',
     en: 'Folder for measurements and feedback',
-    hy: 'Չափումների և կարծիքների թղթապանակ',
+    hy: 'Չափումների և կարծիքների պանակ',
   },
   'conn.usage.folder': { ru: 'Сейчас: {path}', en: 'Now: {path}', hy: 'Այժմ՝ {path}' },
-  'conn.usage.pick': { ru: 'Выбрать папку', en: 'Choose a folder', hy: 'Ընտրել թղթապանակ' },
+  'conn.usage.pick': { ru: 'Выбрать папку', en: 'Choose a folder', hy: 'Ընտրել պանակ' },
   'conn.usage.reset': { ru: 'Сбросить', en: 'Reset', hy: 'Վերակայել' },
   'conn.usage.on': {
     ru: 'Расход записывается в {path}',
@@ -83,12 +83,12 @@ export const adminTabStrings: Strings = {
   'conn.usage.folderChanged': {
     ru: 'Новая папка: {path}',
     en: 'The new folder: {path}',
-    hy: 'Նոր թղթապանակ՝ {path}',
+    hy: 'Նոր պանակ՝ {path}',
   },
   'conn.usage.folderReset': {
     ru: 'Возвращена обычная папка',
     en: 'The usual folder is back',
-    hy: 'Վերադարձվեց սովորական թղթապանակը',
+    hy: 'Վերադարձվեց սովորական պանակը',
   },
   'appset.guards.name': { ru: 'Стражи', en: 'Guards', hy: 'Պահապաններ' },
   'appset.guards.summary': {
@@ -243,7 +243,7 @@ export const adminTabStrings: Strings = {
   'appset.guards.zones.hint': {
     ru: 'Папки и файлы, которые агент меняет только с вашего отдельного согласия. По одному полному пути в строке.',
     en: 'Folders and files that an agent changes only with your separate consent. One full path on each line.',
-    hy: 'Թղթապանակներ և ֆայլեր, որոնք գործակալը փոխում է միայն ձեր առանձին համաձայնությամբ։ Ամեն տողում մեկ ամբողջական ուղի։',
+    hy: 'Պանակներ և ֆայլեր, որոնք գործակալը փոխում է միայն ձեր առանձին համաձայնությամբ։ Ամեն տողում մեկ ամբողջական ուղի։',
   },
   'appset.guards.zones.placeholder': {
     ru: '/home/anna/shop/payments',

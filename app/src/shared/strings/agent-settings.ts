@@ -72,12 +72,12 @@ export const agentSettingsStrings: Strings = {
   'fs.readName': {
     ru: 'Читать папки проектов',
     en: 'Read the project folders',
-    hy: 'Կարդալ նախագծերի թղթապանակները',
+    hy: 'Կարդալ նախագծերի պանակները',
   },
   'fs.readHint': {
     ru: 'Только включённые папки. Прочитанное отправляется модели',
     en: 'Only the folders that are switched on. What is read goes to the model',
-    hy: 'Միայն միացված թղթապանակները։ Կարդացածն ուղարկվում է մոդելին',
+    hy: 'Միայն միացված պանակները։ Կարդացածն ուղարկվում է մոդելին',
   },
   'fs.perplexityHint': {
     ru: 'Эта модель получает только список путей, без содержимого файлов',

@@ -33,7 +33,7 @@ export const answerPartsStrings: Strings = {
   'chip.many': {
     ru: 'В проектах несколько файлов {name}: откройте нужный в папках',
     en: 'There are several files named {name}: open the right one from the folders',
-    hy: 'Նախագծերում {name} անունով մի քանի ֆայլ կա. բացեք անհրաժեշտը թղթապանակներից',
+    hy: 'Նախագծերում {name} անունով մի քանի ֆայլ կա. բացեք անհրաժեշտը պանակներից',
   },
   'chip.notFound': {
     ru: 'Во включённых проектах нет файла {name}',
@@ -98,7 +98,7 @@ export const answerPartsStrings: Strings = {
   'media.saveFailed': {
     ru: 'Не удалось сохранить: {err}',
     en: "Couldn't save: {err}",
-    hy: 'Չհաջողվեց պահել՝ {err}',
+    hy: 'Չհաջողվեց պահպանել՝ {err}',
   },
   'turnReport.done': { ru: 'Сделано', en: 'Done', hy: 'Արված է' },
   'turnReport.failed': { ru: 'Не получилось', en: "Didn't work", hy: 'Չստացվեց' },

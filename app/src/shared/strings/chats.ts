@@ -9,7 +9,7 @@ export const chatsStrings: Strings = {
   'main.export.empty': {
     ru: 'Сохранять нечего: в чате нет сообщений',
     en: 'There is nothing to save: the chat has no messages',
-    hy: 'Պահելու բան չկա. զրույցում հաղորդագրություններ չկան',
+    hy: 'Պահպանելու բան չկա. զրույցում հաղորդագրություններ չկան',
   },
   'main.export.fallbackName': { ru: 'Чат', en: 'Chat', hy: 'Զրույց' },
   'main.export.chatHead': { ru: 'Чат', en: 'Chat', hy: 'Զրույց' },

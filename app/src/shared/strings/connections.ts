@@ -209,7 +209,7 @@ export const connectionsStrings: Strings = {
   'conn.gptMode.sub': {
     ru: 'Тот же вход и тот же лимит, что у Codex. Папки проекта только читает',
     en: 'The same login and the same limit as Codex. It only reads the project folders',
-    hy: 'Նույն մուտքը և նույն սահմանաչափը, ինչ Codex-ինը։ Նախագծի թղթապանակները միայն կարդում է',
+    hy: 'Նույն մուտքը և նույն սահմանաչափը, ինչ Codex-ինը։ Նախագծի պանակները միայն կարդում է',
   },
   'conn.gptKey.name': { ru: 'OpenAI', en: 'OpenAI', hy: 'OpenAI' },
   'conn.gptKey.sub': {

@@ -9,12 +9,12 @@ export const editsStrings: Strings = {
   'main.pe.outside': {
     ru: 'Этот путь лежит вне включённых папок проектов. Нужен полный путь внутри проекта.',
     en: 'This path lies outside the enabled project folders. An absolute path inside a project is needed.',
-    hy: 'Այս ուղին միացված նախագծերի թղթապանակներից դուրս է։ Անհրաժեշտ է ամբողջական ուղի նախագծի ներսում։',
+    hy: 'Այս ուղին միացված նախագծերի պանակներից դուրս է։ Անհրաժեշտ է ամբողջական ուղի նախագծի ներսում։',
   },
   'main.pe.serviceFolder': {
     ru: 'Служебные папки (.git, node_modules и подобные) агент не меняет.',
     en: 'Agents do not change service folders such as .git or node_modules.',
-    hy: 'Գործակալը չի փոխում ծառայողական թղթապանակները (.git, node_modules և նմանները)։',
+    hy: 'Գործակալը չի փոխում ծառայողական պանակները (.git, node_modules և նմանները)։',
   },
   'main.pe.secret': {
     ru: 'В этом файле хранятся секреты: его меняет только человек.',
@@ -35,7 +35,7 @@ export const editsStrings: Strings = {
   'main.pe.isDir': {
     ru: 'Это папка, а не файл.',
     en: 'This is a folder, not a file.',
-    hy: 'Սա թղթապանակ է, ոչ թե ֆայլ։',
+    hy: 'Սա պանակ է, ոչ թե ֆայլ։',
   },
   'main.pe.tooBig': {
     ru: 'Файл слишком велик для правки.',
@@ -70,7 +70,7 @@ export const editsStrings: Strings = {
   'main.pe.noBackupDir': {
     ru: 'Нет папки для резервных копий, а без копии файл не меняется.',
     en: 'There is no folder for backups, and no file is changed without one.',
-    hy: 'Պահուստային պատճենների թղթապանակ չկա, իսկ առանց պատճենի ֆայլը չի փոխվում։',
+    hy: 'Պահուստային պատճենների պանակ չկա, իսկ առանց պատճենի ֆայլը չի փոխվում։',
   },
   'main.perm.restoreFile': {
     ru: 'Отменить прерванную правку',

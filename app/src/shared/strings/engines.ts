@@ -14,7 +14,7 @@ export const enginesStrings: Strings = {
   'main.cxsandbox.allowDetail': {
     ru: 'Codex сможет работать и за пределами открытых папок. Об опасном он всё равно спросит, а пароли и ключи останутся закрыты. Вернуть ограничения можно в любой момент.',
     en: 'Codex will be able to work outside the open folders too. It will still ask before anything dangerous, and passwords and keys stay closed. You can bring the limits back at any time.',
-    hy: 'Codex-ը կկարողանա աշխատել նաև բաց թղթապանակներից դուրս։ Վտանգավոր քայլից առաջ այն դարձյալ կհարցնի, իսկ գաղտնաբառերն ու բանալիները կմնան փակ։ Սահմանափակումները կարելի է վերադարձնել ցանկացած պահի։',
+    hy: 'Codex-ը կկարողանա աշխատել նաև բաց պանակներից դուրս։ Վտանգավոր քայլից առաջ այն դարձյալ կհարցնի, իսկ գաղտնաբառերն ու բանալիները կմնան փակ։ Սահմանափակումները կարելի է վերադարձնել ցանկացած պահի։',
   },
   'main.cxsandbox.allowConfirm': {
     ru: 'Дать полный доступ',
@@ -29,7 +29,7 @@ export const enginesStrings: Strings = {
   'main.install.noAddress': {
     ru: 'Не указано, откуда скачать программу. Впишите адреса {names} в файл services.json в папке данных',
     en: 'No download address is set. Enter the addresses {names} in the file services.json in the data folder',
-    hy: 'Ներբեռնման հասցեն նշված չէ։ Գրեք {names} հասցեները տվյալների թղթապանակի services.json ֆայլում',
+    hy: 'Ներբեռնման հասցեն նշված չէ։ Գրեք {names} հասցեները տվյալների պանակի services.json ֆայլում',
   },
   'main.codexForeign.held': {
     ru: 'Ход не начат: в настройках Codex есть чужие записи, которые позволили бы ему действовать без вашего ведома. Проверьте и уберите их, затем отправьте сообщение снова: {files}',

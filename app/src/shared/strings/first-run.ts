@@ -34,12 +34,12 @@ export const firstRunStrings: Strings = {
   'onb.projects.title': {
     ru: 'Проект — это ваша папка',
     en: 'A project is a folder of yours',
-    hy: 'Նախագիծը ձեր թղթապանակն է',
+    hy: 'Նախագիծը ձեր պանակն է',
   },
   'onb.projects.text': {
     ru: 'Добавьте папку, и агенту будет с чем работать.\nЧаты лежат слева, под своим проектом\nВы выбираете, какие папки включены\nПеред правкой файла сохраняется его копия',
     en: 'Add a folder, and the agent has something to work on.\nChats stand on the left, under their project\nYou choose which folders are switched on\nA file is backed up before it is changed',
-    hy: 'Ավելացրեք թղթապանակ, և գործակալը կունենա աշխատելու նյութ։\nԶրույցները ձախում են՝ իրենց նախագծի տակ\nԴուք եք ընտրում, թե որ թղթապանակներն են միացված\nՖայլը փոխելուց առաջ պահվում է դրա պատճենը',
+    hy: 'Ավելացրեք պանակ, և գործակալը կունենա աշխատելու նյութ։\nԶրույցները ձախում են՝ իրենց նախագծի տակ\nԴուք եք ընտրում, թե որ պանակներն են միացված\nՖայլը փոխելուց առաջ պահվում է դրա պատճենը',
   },
   'onb.voice.kicker': { ru: 'Голос', en: 'Voice', hy: 'Ձայն' },
   'onb.voice.title': {
@@ -72,7 +72,7 @@ export const firstRunStrings: Strings = {
   'onb.term.text': {
     ru: 'Проверьте работу агента, не покидая окна.\nТерминал открывается в папке проекта\nЗапускайте программы и тесты сами\nОн не обязателен: хватит и чата',
     en: "Check the agent's work without leaving the window.\nThe terminal opens in the project's folder\nRun programs and tests yourself\nIt is optional: the chat is enough",
-    hy: 'Ստուգեք գործակալի աշխատանքը՝ չլքելով պատուհանը։\nՏերմինալը բացվում է նախագծի թղթապանակում\nԻնքներդ գործարկեք ծրագրեր և թեստեր\nԱյն պարտադիր չէ․ զրույցն էլ բավական է',
+    hy: 'Ստուգեք գործակալի աշխատանքը՝ չլքելով պատուհանը։\nՏերմինալը բացվում է նախագծի պանակում\nԻնքներդ գործարկեք ծրագրեր և թեստեր\nԱյն պարտադիր չէ․ զրույցն էլ բավական է',
   },
   'onb.varnolt.kicker': { ru: 'Студии', en: 'Studios', hy: 'Ստուդիաներ' },
   'onb.varnolt.title': { ru: 'Не только код', en: 'More than code', hy: 'Ոչ միայն կոդ' },
@@ -135,7 +135,7 @@ export const firstRunStrings: Strings = {
   'setup.place.text': {
     ru: 'Проект — обычная папка с вашими файлами. Папки, которые у вас уже есть, останутся на своих местах.',
     en: 'A project is an ordinary folder with your files. The folders you already have stay where they are.',
-    hy: 'Նախագիծը ձեր ֆայլերով սովորական թղթապանակ է։ Արդեն եղած թղթապանակները կմնան իրենց տեղում։',
+    hy: 'Նախագիծը ձեր ֆայլերով սովորական պանակ է։ Արդեն եղած պանակները կմնան իրենց տեղում։',
   },
   'setup.place.local': { ru: 'На этом компьютере', en: 'On this computer', hy: 'Այս համակարգչում' },
   'setup.place.cloud': { ru: 'В облаке: {name}', en: 'In the cloud: {name}', hy: 'Ամպում՝ {name}' },
@@ -143,13 +143,13 @@ export const firstRunStrings: Strings = {
   'setup.place.cloudNoneSub': {
     ru: 'Облачных папок на этом компьютере не найдено',
     en: 'No cloud folder was found on this computer',
-    hy: 'Այս համակարգչում ամպային թղթապանակ չի գտնվել',
+    hy: 'Այս համակարգչում ամպային պանակ չի գտնվել',
   },
-  'setup.place.folder': { ru: 'В своей папке', en: 'In a folder of your own', hy: 'Սեփական թղթապանակում' },
+  'setup.place.folder': { ru: 'В своей папке', en: 'In a folder of your own', hy: 'Սեփական պանակում' },
   'setup.place.folderSub': {
     ru: 'Откроется окно выбора папки',
     en: 'A window opens for choosing it',
-    hy: 'Կբացվի թղթապանակի ընտրության պատուհանը',
+    hy: 'Կբացվի պանակի ընտրության պատուհանը',
   },
   'setup.place.now': {
     ru: 'Новые проекты появятся в {path}',
@@ -164,7 +164,7 @@ export const firstRunStrings: Strings = {
   'setup.place.icloud': {
     ru: 'iCloud может убирать с диска давно не открытые файлы. Включите для папки «Оставить загруженным».',
     en: 'iCloud may take files that are rarely opened off the disk. Choose “Keep Downloaded” for the folder.',
-    hy: 'iCloud-ը կարող է սկավառակից հեռացնել հազվադեպ բացվող ֆայլերը։ Թղթապանակի համար ընտրեք «Պահել ներբեռնված»։',
+    hy: 'iCloud-ը կարող է սկավառակից հեռացնել հազվադեպ բացվող ֆայլերը։ Պանակի համար ընտրեք «Պահել ներբեռնված»։',
   },
   'setup.place.fail': {
     ru: 'Не удалось узнать или изменить место. Вернитесь к этому шагу ещё раз.',

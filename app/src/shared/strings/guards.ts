@@ -98,12 +98,12 @@ export const guardsStrings: Strings = {
   'main.seal.detail': {
     ru: 'Если это были не вы, верните прежнее: так агент или другая программа могли выдать себе больше прав. Изменённые файлы не удаляются, а остаются в папке control-seal-archive.',
     en: 'If it was not you, restore them: this is how an agent or another program could give itself more rights. The changed files are not deleted; they stay in the folder control-seal-archive.',
-    hy: 'Եթե դուք չեք եղել, վերականգնեք նախկինը. այդպես գործակալը կամ այլ ծրագիր կարող էր իրեն ավելի շատ իրավունք տալ։ Փոխված ֆայլերը չեն ջնջվում, այլ մնում են control-seal-archive թղթապանակում։',
+    hy: 'Եթե դուք չեք եղել, վերականգնեք նախկինը. այդպես գործակալը կամ այլ ծրագիր կարող էր իրեն ավելի շատ իրավունք տալ։ Փոխված ֆայլերը չեն ջնջվում, այլ մնում են control-seal-archive պանակում։',
   },
   'main.seal.detailNoSeal': {
     ru: 'Так бывает после обновления или переноса данных на другой компьютер. Если ничего такого не было, выберите безопасные настройки: все стражи включены, агенты обо всём спрашивают, папки проектов нужно выбрать заново. Нынешние файлы останутся в папке control-seal-archive.',
     en: 'This happens after an update, or when the data moved to another computer. If neither happened, choose the safe settings: every guard is on, agents ask about everything, and project folders have to be chosen again. The present files stay in the folder control-seal-archive.',
-    hy: 'Այդպես լինում է թարմացումից կամ տվյալներն այլ համակարգիչ տեղափոխելուց հետո։ Եթե նման բան չի եղել, ընտրեք անվտանգ կարգավորումները. բոլոր պահակները միացված են, գործակալներն ամեն ինչ հարցնում են, նախագծերի թղթապանակները պետք է նորից ընտրել։ Ներկա ֆայլերը կմնան control-seal-archive թղթապանակում։',
+    hy: 'Այդպես լինում է թարմացումից կամ տվյալներն այլ համակարգիչ տեղափոխելուց հետո։ Եթե նման բան չի եղել, ընտրեք անվտանգ կարգավորումները. բոլոր պահակները միացված են, գործակալներն ամեն ինչ հարցնում են, նախագծերի պանակները պետք է նորից ընտրել։ Ներկա ֆայլերը կմնան control-seal-archive պանակում։',
   },
   'main.seal.accept': { ru: 'Это я, оставить', en: 'It was me, keep them', hy: 'Ես էի, թողնել' },
   'main.seal.restore': { ru: 'Вернуть прежнее', en: 'Restore', hy: 'Վերականգնել' },
@@ -130,7 +130,7 @@ export const guardsStrings: Strings = {
   'main.seal.fileRoots': {
     ru: 'одобренные папки проектов',
     en: 'the approved project folders',
-    hy: 'նախագծերի հաստատված թղթապանակները',
+    hy: 'նախագծերի հաստատված պանակները',
   },
   'main.seal.fileTasks': { ru: 'журнал задач', en: 'the task journal', hy: 'առաջադրանքների մատյանը' },
   'main.control.subAgentTaskSecret': {

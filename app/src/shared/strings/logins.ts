@@ -19,12 +19,12 @@ export const loginsStrings: Strings = {
   'main.oauth.notSet': {
     ru: 'Адреса службы входа не заданы. Впишите их в файл {file} в папке данных и повторите вход',
     en: "The login service's addresses are not set. Write them into {file} in the data folder and log in again",
-    hy: 'Մուտքի ծառայության հասցեները նշված չեն: Գրեք դրանք տվյալների պանակի {file} ֆայլում և մուտք գործեք նորից',
+    hy: 'Մուտքի ծառայության հասցեները նշված չեն։ Գրեք դրանք տվյալների պանակի {file} ֆայլում և մուտք գործեք նորից',
   },
   'main.oauth.noConnection': {
     ru: 'Нет связи со службой входа. Проверьте интернет и повторите',
     en: 'The login service cannot be reached. Check the internet connection and try again',
-    hy: 'Մուտքի ծառայության հետ կապ չկա: Ստուգեք ինտերնետը և փորձեք նորից',
+    hy: 'Մուտքի ծառայության հետ կապ չկա։ Ստուգեք ինտերնետը և փորձեք նորից',
   },
   'main.oauth.serverRejected': {
     ru: 'Служба входа отказала (код {status}). Начните вход заново',
@@ -34,7 +34,7 @@ export const loginsStrings: Strings = {
   'main.oauth.badResponse': {
     ru: 'Служба входа ответила непонятно. Повторите вход',
     en: 'The login service gave an unclear answer. Log in again',
-    hy: 'Մուտքի ծառայության պատասխանն անհասկանալի է: Մուտք գործեք նորից',
+    hy: 'Մուտքի ծառայության պատասխանն անհասկանալի է։ Մուտք գործեք նորից',
   },
   'main.oauth.cancelled': { ru: 'Вход отменён', en: 'The login was cancelled', hy: 'Մուտքը չեղարկվեց' },
   'main.app.osEncFailLogin': {
@@ -45,7 +45,7 @@ export const loginsStrings: Strings = {
   'main.app.loginTimedOut': {
     ru: 'Вход не завершён за 5 минут. Начните заново',
     en: 'The login was not finished within 5 minutes. Start again',
-    hy: 'Մուտքը չավարտվեց 5 րոպեում: Սկսեք նորից',
+    hy: 'Մուտքը չավարտվեց 5 րոպեում։ Սկսեք նորից',
   },
   'main.app.loginOpenBrowserFail': {
     ru: 'Не удалось открыть браузер для входа',
@@ -55,17 +55,17 @@ export const loginsStrings: Strings = {
   'main.app.loginConfirmBrowserCatch': {
     ru: 'Подтвердите вход в браузере. Если страница покажет код, вставьте его сюда',
     en: 'Confirm the login in the browser. If the page shows a code, paste it here',
-    hy: 'Հաստատեք մուտքը դիտարկիչում: Եթե էջը կոդ ցույց տա, տեղադրեք այն այստեղ',
+    hy: 'Հաստատեք մուտքը դիտարկիչում։ Եթե էջը կոդ ցույց տա, տեղադրեք այն այստեղ',
   },
   'main.app.callbackOk': {
     ru: 'Вход подтверждён. Можно закрыть эту страницу и вернуться в VARNOLT.',
     en: 'The login is confirmed. You can close this page and go back to VARNOLT.',
-    hy: 'Մուտքը հաստատված է: Կարող եք փակել այս էջը և վերադառնալ VARNOLT:',
+    hy: 'Մուտքը հաստատված է։ Կարող եք փակել այս էջը և վերադառնալ VARNOLT։',
   },
   'main.app.callbackFail': {
     ru: 'Этот вход уже не ждёт ответа. Начните вход заново в VARNOLT.',
     en: 'This login is no longer waiting. Start it again in VARNOLT.',
-    hy: 'Այս մուտքն այլևս չի սպասում պատասխանի: Սկսեք մուտքը նորից VARNOLT-ում:',
+    hy: 'Այս մուտքն այլևս չի սպասում պատասխանի։ Սկսեք մուտքը նորից VARNOLT-ում։',
   },
   'main.app.loginFinishingOrCanceled': {
     ru: 'Вход уже завершается или отменён',
@@ -87,12 +87,12 @@ export const loginsStrings: Strings = {
   'main.app.codeMismatch': {
     ru: 'Код не от этого входа. Скопируйте его целиком со страницы, которая открылась последней',
     en: 'The code is not from this login. Copy all of it from the page that was opened last',
-    hy: 'Կոդն այս մուտքից չէ: Պատճենեք այն ամբողջությամբ վերջինը բացված էջից',
+    hy: 'Կոդն այս մուտքից չէ։ Պատճենեք այն ամբողջությամբ վերջինը բացված էջից',
   },
   'main.app.loginNotStarted': {
     ru: 'Вход не начат. Нажмите «Войти»',
     en: 'No login is running. Press “Log in”',
-    hy: 'Մուտքը սկսված չէ: Սեղմեք «Մուտք»',
+    hy: 'Մուտքը սկսված չէ։ Սեղմեք «Մուտք»',
   },
   'main.app.chatgptBrowserNote': {
     ru: 'Подтвердите вход в ChatGPT в браузере',
@@ -107,12 +107,12 @@ export const loginsStrings: Strings = {
   'main.app.loginNoTokenBrowser': {
     ru: 'Вход не завершён: программа не выдала токен. Подтвердите вход в браузере и вставьте код',
     en: 'The login is not finished: the program gave no token. Confirm it in the browser and paste the code',
-    hy: 'Մուտքը չավարտվեց. ծրագիրը թոքեն չտվեց: Հաստատեք մուտքը դիտարկիչում և տեղադրեք կոդը',
+    hy: 'Մուտքը չավարտվեց. ծրագիրը թոքեն չտվեց։ Հաստատեք մուտքը դիտարկիչում և տեղադրեք կոդը',
   },
   'main.app.loginNoTokenRetry': {
     ru: 'Вход не завершён. Попробуйте ещё раз',
     en: 'The login is not finished. Try again',
-    hy: 'Մուտքը չավարտվեց: Փորձեք ևս մեկ անգամ',
+    hy: 'Մուտքը չավարտվեց։ Փորձեք ևս մեկ անգամ',
   },
   'main.app.codeNoAnswer': {
     ru: 'Программа не ответила на код за минуту. Начните вход заново',

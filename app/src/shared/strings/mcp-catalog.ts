@@ -9,7 +9,7 @@ export const mcpCatalogStrings: Strings = {
     en: 'Step-by-step thinking',
     hy: 'Քայլ առ քայլ դատողություն',
   },
-  'mcp.n.files': { ru: 'Своя папка', en: 'Your own folder', hy: 'Ձեր թղթապանակը' },
+  'mcp.n.files': { ru: 'Своя папка', en: 'Your own folder', hy: 'Ձեր պանակը' },
   'mcp.d.github': {
     ru: 'Разобрать задачи и пул-реквесты, найти код в репозиториях, узнать, почему упала сборка.',
     en: 'Go through issues and pull requests, find code in your repositories, see why a build failed.',
@@ -228,7 +228,7 @@ export const mcpCatalogStrings: Strings = {
   'mcp.d.files': {
     ru: 'Дать агентам ещё одну папку, чтобы искать и читать в ней файлы.',
     en: 'Give the agents one more folder in which to search and read files.',
-    hy: 'Գործակալներին տալ ևս մեկ թղթապանակ՝ ֆայլեր որոնելու և կարդալու համար։',
+    hy: 'Գործակալներին տալ ևս մեկ պանակ՝ ֆայլեր որոնելու և կարդալու համար։',
   },
   'mcp.d.desktop': {
     ru: 'Запускать команды и работать с файлами по всему компьютеру; это очень широкий доступ.',

@@ -81,12 +81,12 @@ export const mcpStrings: Strings = {
   'mcp.formTitle': { ru: 'Свой сервер', en: 'Your own server', hy: 'Ձեր սերվերը' },
   'mcp.namePlaceholder': { ru: 'Название', en: 'Name', hy: 'Անվանում' },
   'mcp.typeAria': { ru: 'Вид сервера', en: 'Kind of server', hy: 'Սերվերի տեսակը' },
-  'mcp.type.folder': { ru: 'Папка', en: 'Folder', hy: 'Թղթապանակ' },
+  'mcp.type.folder': { ru: 'Папка', en: 'Folder', hy: 'Պանակ' },
   'mcp.type.command': { ru: 'Команда', en: 'Command', hy: 'Հրաման' },
   'mcp.type.url': { ru: 'Адрес', en: 'Address', hy: 'Հասցե' },
-  'mcp.pickFolder': { ru: 'Выбрать папку', en: 'Choose a folder', hy: 'Ընտրել թղթապանակ' },
-  'mcp.noFolder': { ru: 'Папка не выбрана', en: 'No folder is chosen', hy: 'Թղթապանակ ընտրված չէ' },
-  'mcp.noFolderParen': { ru: '(папка не выбрана)', en: '(no folder chosen)', hy: '(թղթապանակ ընտրված չէ)' },
+  'mcp.pickFolder': { ru: 'Выбрать папку', en: 'Choose a folder', hy: 'Ընտրել պանակ' },
+  'mcp.noFolder': { ru: 'Папка не выбрана', en: 'No folder is chosen', hy: 'Պանակ ընտրված չէ' },
+  'mcp.noFolderParen': { ru: '(папка не выбрана)', en: '(no folder chosen)', hy: '(պանակ ընտրված չէ)' },
   'mcp.cmdPlaceholder': {
     ru: 'Программа, например npx',
     en: 'Program, such as npx',
@@ -111,7 +111,7 @@ export const mcpStrings: Strings = {
   'mcp.folderOutside': {
     ru: 'Эта папка лежит вне включённых проектов. Агент получит к ней полный доступ в обход правил проектов, без резервных копий.',
     en: "This folder lies outside the enabled projects. An agent gets full access to it, past the projects' rules and without backups.",
-    hy: 'Այս թղթապանակը միացված նախագծերից դուրս է։ Գործակալը կստանա լրիվ հասանելիություն՝ շրջանցելով նախագծերի կանոնները, առանց պահուստային պատճենների։',
+    hy: 'Այս պանակը միացված նախագծերից դուրս է։ Գործակալը կստանա լրիվ հասանելիություն՝ շրջանցելով նախագծերի կանոնները, առանց պահուստային պատճենների։',
   },
   'mcp.search': { ru: 'Найти сервис', en: 'Find a service', hy: 'Գտնել ծառայություն' },
   'mcp.nothing': {

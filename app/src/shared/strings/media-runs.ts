@@ -147,7 +147,7 @@ export const mediaRunsStrings: Strings = {
   'main.mstudio.saveFail': {
     ru: 'Результат готов, но сохранить его не удалось. Проверьте место на диске и включён ли проект.',
     en: 'The result is ready but could not be saved. Check the disk space and that the project is switched on.',
-    hy: 'Արդյունքը պատրաստ է, բայց չհաջողվեց պահել այն։ Ստուգեք սկավառակի ազատ տեղը և արդյոք նախագիծը միացված է։',
+    hy: 'Արդյունքը պատրաստ է, բայց չհաջողվեց պահպանել այն։ Ստուգեք սկավառակի ազատ տեղը և արդյոք նախագիծը միացված է։',
   },
   'main.mstudio.noSource': {
     ru: 'Исходной картинки нет в медиатеке проекта.',

@@ -196,12 +196,12 @@ export const mediaTurnsStrings: Strings = {
   'main.prov.noAudio': {
     ru: 'Нет записи для сохранения.',
     en: 'There is no recording to save.',
-    hy: 'Պահելու ձայնագրություն չկա։',
+    hy: 'Պահպանելու ձայնագրություն չկա։',
   },
   'main.prov.noFile': {
     ru: 'Нет файла для сохранения.',
     en: 'There is no file to save.',
-    hy: 'Պահելու ֆայլ չկա։',
+    hy: 'Պահպանելու ֆայլ չկա։',
   },
   'main.prov.saveMusicName': { ru: 'музыка.mp3', en: 'music.mp3', hy: 'երաժշտություն.mp3' },
   'main.prov.saveVoiceName': { ru: 'озвучка.mp3', en: 'voice-over.mp3', hy: 'հնչյունավորում.mp3' },

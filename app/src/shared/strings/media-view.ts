@@ -55,6 +55,6 @@ export const mediaViewStrings: Strings = {
   'mstudio.saveFail': {
     ru: 'Не удалось сохранить файл',
     en: 'The file could not be saved',
-    hy: 'Չհաջողվեց պահել ֆայլը',
+    hy: 'Չհաջողվեց պահպանել ֆայլը',
   },
 };

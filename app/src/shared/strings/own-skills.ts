@@ -56,7 +56,7 @@ export const ownSkillsStrings: Strings = {
   'custom.fileBtn': { ru: 'Взять из файла', en: 'Load from a file', hy: 'Վերցնել ֆայլից' },
   'custom.fileBtnAria': {
     ru: 'Взять из файла готовую инструкцию',
-    en: 'Load from a file a ready instruction',
+    en: 'Load from a file: a ready instruction',
     hy: 'Վերցնել ֆայլից պատրաստի հրահանգը',
   },
   'custom.fileNote': {

@@ -72,12 +72,12 @@ export const planWindowStrings: Strings = {
   'chat.planDownload': {
     ru: 'Сохранить план в файл',
     en: 'Save the plan as a file',
-    hy: 'Պահել պլանը ֆայլում',
+    hy: 'Պահպանել պլանը ֆայլում',
   },
   'chat.planDownloadFail': {
     ru: 'Не удалось сохранить план',
     en: "Couldn't save the plan",
-    hy: 'Չհաջողվեց պահել պլանը',
+    hy: 'Չհաջողվեց պահպանել պլանը',
   },
   'chat.planMore': { ru: 'Ещё', en: 'More', hy: 'Ավելին' },
   'chat.planCopyLink': {

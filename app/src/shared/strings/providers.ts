@@ -228,7 +228,7 @@ export const providersStrings: Strings = {
   'main.prov.imgBadFormat': {
     ru: 'Формат «{name}» не подходит. Сохраните картинку как PNG, JPEG, GIF или WebP.',
     en: 'The format of "{name}" won\'t do. Save the picture as PNG, JPEG, GIF or WebP.',
-    hy: '«{name}»-ի ձևաչափը չի համապատասխանում։ Պահեք նկարը որպես PNG, JPEG, GIF կամ WebP։',
+    hy: '«{name}»-ի ձևաչափը չի համապատասխանում։ Պահպանեք նկարը որպես PNG, JPEG, GIF կամ WebP։',
   },
   'main.prov.imgTooBig': {
     ru: 'Картинка «{name}» больше 10 МБ. Уменьшите её и приложите снова.',
@@ -291,7 +291,7 @@ export const providersStrings: Strings = {
   'main.prov.step.enabledFolders': {
     ru: 'включённые папки',
     en: 'the enabled folders',
-    hy: 'միացված թղթապանակները',
+    hy: 'միացված պանակները',
   },
   'main.prov.partialRead': {
     ru: '⚠ Файл {name} прочитан не целиком: {current} знаков из {total}.',

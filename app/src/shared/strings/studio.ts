@@ -15,7 +15,7 @@ export const studioStrings: Strings = {
   'studio.needProject': {
     ru: 'Студия хранится в папке проекта. Добавьте чат в проект',
     en: "A studio is kept in a project's folder. Put the chat into a project",
-    hy: 'Ստուդիան պահվում է նախագծի թղթապանակում։ Ավելացրեք զրույցը նախագծին',
+    hy: 'Ստուդիան պահվում է նախագծի պանակում։ Ավելացրեք զրույցը նախագծին',
   },
   'studio.projectOff': {
     ru: 'Доступ к проекту выключен. Включите его в списке проектов',
@@ -25,7 +25,7 @@ export const studioStrings: Strings = {
   'studio.createFail': {
     ru: 'Не удалось создать папку студии',
     en: "The studio's folder could not be made",
-    hy: 'Չհաջողվեց ստեղծել ստուդիայի թղթապանակը',
+    hy: 'Չհաջողվեց ստեղծել ստուդիայի պանակը',
   },
   'studio.pos': { ru: '{n} из {m}', en: '{n} of {m}', hy: '{n} / {m}' },
   'studio.prev': { ru: 'Предыдущий документ', en: 'Previous document', hy: 'Նախորդ փաստաթուղթը' },
@@ -54,8 +54,8 @@ export const studioStrings: Strings = {
     en: 'Show the chat beside it',
     hy: 'Ցույց տալ զրույցը կողքին',
   },
-  'studio.dl.file': { ru: 'Сохранить документ', en: 'Save the document', hy: 'Պահել փաստաթուղթը' },
-  'studio.dl.arch': { ru: 'Сохранить файл дома', en: 'Save the house file', hy: 'Պահել տան ֆայլը' },
+  'studio.dl.file': { ru: 'Сохранить документ', en: 'Save the document', hy: 'Պահպանել փաստաթուղթը' },
+  'studio.dl.arch': { ru: 'Сохранить файл дома', en: 'Save the house file', hy: 'Պահպանել տան ֆայլը' },
   'studio.copy': { ru: 'Скопировать текст', en: 'Copy the text', hy: 'Պատճենել տեքստը' },
   'studio.copied': { ru: 'Текст скопирован', en: 'Text copied', hy: 'Տեքստը պատճենված է' },
   'studio.zip': {
@@ -71,7 +71,7 @@ export const studioStrings: Strings = {
   'studio.cut': {
     ru: 'Файл слишком большой: здесь только его начало. Целиком он есть в архиве и в папке',
     en: 'The file is too large: only its beginning is here. The archive and the folder have all of it',
-    hy: 'Ֆայլը չափազանց մեծ է․ այստեղ միայն սկիզբն է։ Ամբողջությամբ այն կա արխիվում և թղթապանակում',
+    hy: 'Ֆայլը չափազանց մեծ է․ այստեղ միայն սկիզբն է։ Ամբողջությամբ այն կա արխիվում և պանակում',
   },
   'studio.drag': {
     ru: 'Перетащите в окно агента, чтобы приложить к сообщению',
@@ -101,7 +101,7 @@ export const studioStrings: Strings = {
   'studio.saveFail': {
     ru: 'Не удалось сохранить документ. Вашу правку вернёт кнопка отмены',
     en: 'The document could not be saved. Undo brings your edit back',
-    hy: 'Չհաջողվեց պահել փաստաթուղթը։ Ձեր խմբագրումը կվերադարձնի հետարկման կոճակը',
+    hy: 'Չհաջողվեց պահպանել փաստաթուղթը։ Ձեր խմբագրումը կվերադարձնի հետարկման կոճակը',
   },
   'studio.itemDelete': { ru: 'Удалить пункт', en: 'Delete the item', hy: 'Ջնջել կետը' },
   'studio.itemQuote': {

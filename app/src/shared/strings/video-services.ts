@@ -103,7 +103,7 @@ export const videoServicesStrings: Strings = {
   'main.mexport.noWrite': {
     ru: 'В эту папку сохранить нельзя. Выберите другую.',
     en: 'Nothing can be saved in this folder. Choose another one.',
-    hy: 'Այս պանակում հնարավոր չէ պահել։ Ընտրեք մեկ ուրիշը։',
+    hy: 'Այս պանակում հնարավոր չէ պահպանել։ Ընտրեք մեկ ուրիշը։',
   },
   'main.mexport.fail': {
     ru: 'Не удалось сохранить файл.',

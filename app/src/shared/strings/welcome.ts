@@ -66,7 +66,7 @@ export const welcomeStrings: Strings = {
   'welcome.sub.fal': {
     ru: 'Опишите картинку словами: fal нарисует её, и её можно будет сохранить в файл.',
     en: 'Describe a picture in words: fal draws it, and you can save it as a file.',
-    hy: 'Նկարագրեք պատկերը բառերով. fal-ը կնկարի այն, և կկարողանաք պահել ֆայլում։',
+    hy: 'Նկարագրեք պատկերը բառերով. fal-ը կնկարի այն, և կկարողանաք պահպանել ֆայլում։',
   },
   'welcome.sub.elevenlabs': {
     ru: 'ElevenLabs читает ваш текст выбранным голосом и сочиняет музыку по описанию.',
