@@ -110,15 +110,18 @@ function dsExportBtn(ctx: PageContext): HTMLElement {
 
 export const dsTopTools = (ctx: PageContext): HTMLElement[] => [
   dsThemeSwitch(ctx),
-  el('span', 'spacer'),
-  pressed(
-    button(
-      'btn small quiet ds-try-toggle',
-      () => Object.assign(ctx, { tryOpen: !ctx.tryOpen }).rebuild(),
-      t('ds.try'),
+  el(
+    'div',
+    'ds-acts',
+    pressed(
+      button(
+        'btn small quiet ds-try-toggle',
+        () => Object.assign(ctx, { tryOpen: !ctx.tryOpen }).rebuild(),
+        t('ds.try'),
+      ),
+      ctx.tryOpen,
     ),
-    ctx.tryOpen,
+    button('btn small quiet ds-check-btn', () => showCheck(ctx), t('ds.check')),
+    dsExportBtn(ctx),
   ),
-  button('btn small quiet ds-check-btn', () => showCheck(ctx), t('ds.check')),
-  dsExportBtn(ctx),
 ];

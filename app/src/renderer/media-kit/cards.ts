@@ -30,7 +30,13 @@ export function mediaCard(
   go.disabled = Boolean(error);
   const text = el('div', 'job-text', el('b', '', title), el('div', error ? 'job-error' : '', error || line));
   if (sub && !error) text.append(el('div', 'side-note', sub));
-  return el('div', 'job asks', text, el('span', 'job-price', mediaPriceText(quote)), cancel, go);
+  return el(
+    'div',
+    'job asks',
+    text,
+    el('span', 'job-price', mediaPriceText(quote)),
+    el('div', 'job-acts', cancel, go),
+  );
 }
 
 /** The reason that belongs to a choice, while that choice stands as an alternative. */

@@ -50,8 +50,11 @@ export function soundCard(
   return block;
 }
 
+/** Keeps the sign of a hint on the line of the last word. */
+const WORD_JOINER = '\u2060';
+
 export function soundLine(label: string, control: Node, hint?: string | null): HTMLElement {
-  const name = el('span', 'prop-name', label, hint ? svgIcon(SOUND_INFO) : '');
+  const name = el('span', 'prop-name', label, ...(hint ? [WORD_JOINER, svgIcon(SOUND_INFO)] : []));
   if (hint) name.title = hint;
   const row = el('div', 'prop', name, control);
   row.querySelector('.switch > input')?.setAttribute('aria-label', label);
