@@ -1,4 +1,15 @@
+import { buildSync } from 'esbuild';
 import type { Page } from 'playwright-core';
+
+/** Code of the window that runs beside the page's own, with `window.offering` in place of the main process. */
+export const windowCode = (contents: string): string =>
+  buildSync({
+    stdin: { resolveDir: 'app/src/renderer', contents },
+    define: { 'window.sundrel': 'window.offering' },
+    loader: { '.css': 'empty' },
+    bundle: true,
+    write: false,
+  }).outputFiles[0]?.text ?? '';
 
 /** A walk presses by keyboard wherever it can: what only the pointer opens is a fault. */
 export function handsOn(page: Page) {

@@ -3,7 +3,6 @@ import { execFile } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { buildSync } from 'esbuild';
 import { expect, onTestFinished, test } from 'vitest';
 import { startAccountService } from '../doubles/account-service.ts';
 import { startBot } from '../doubles/bot.ts';
@@ -12,7 +11,7 @@ import { startClaudeService } from '../doubles/claude-service.ts';
 import { startMediaService } from '../doubles/media-service.ts';
 import { tempFolder } from '../temp-folder.ts';
 import { botSocketIn, openSettings, startWorkspace } from '../workspace.ts';
-import { handsOn } from './hands.ts';
+import { handsOn, windowCode } from './hands.ts';
 import { type View, walk } from './walk.ts';
 
 const TABS = ['cabinet', 'common', 'memory', 'voice', 'appearance', 'connections', 'specialists', 'feedback'];
@@ -20,20 +19,15 @@ const AGENTS = ['Claude', 'Codex', 'GPT', 'DeepSeek', 'Ollama', 'ElevenLabs'];
 const PANES = ['specialists', 'guards', 'service', 'media', 'releases'];
 
 /** Only an installed macOS build is offered an update, so here the window's own code asks a stand-in. */
-const updateOffer = (): string =>
-  buildSync({
-    stdin: {
-      resolveDir: 'app/src/renderer/frame',
-      contents: `import { openUpdateCheck, showUpdateButton } from './update-window.ts';
-        const available = { version: '0.2.0', notes: ['The window opens sooner', 'Cards say what is moved'] };
-        window.offering = { updateCheck: async () => ({ ok: true, current: '0.1.0', available }) };
-        showUpdateButton(available.version);
-        openUpdateCheck(document.querySelector('.update-btn'));`,
-    },
-    define: { 'window.sundrel': 'window.offering' },
-    bundle: true,
-    write: false,
-  }).outputFiles[0]?.text ?? '';
+const UPDATE_OFFER = `import { openUpdateCheck, showUpdateButton } from './frame/update-window.ts';
+  const available = { version: '0.2.0', notes: ['The window opens sooner', 'Cards say what is moved'] };
+  window.offering = {
+    updateCheck: async () => ({ ok: true, current: '0.1.0', available }),
+    onUpdateProgress: (listen) => listen({ stage: 'download', pct: 42 }),
+    updateInstall: () => new Promise(() => {}),
+  };
+  showUpdateButton(available.version);
+  openUpdateCheck(document.querySelector('.update-btn'));`;
 
 test('first start and settings', async () => {
   const [home, data, tools] = [tempFolder(), tempFolder(), tempFolder()];
@@ -146,6 +140,19 @@ test('first start and settings', async () => {
       meant: /other language "(Первая версия|[\w-]+ (developer|engineer|designer)")/,
     })),
     { ...inSettings('tab-left', () => tab('memory')), close: 'escape' },
-    { name: 'update', open: () => page.evaluate(updateOffer()), within: '.modal.update', close: 'escape' },
+    {
+      name: 'update',
+      open: () => page.evaluate(windowCode(UPDATE_OFFER)),
+      within: '.modal.update',
+      close: 'escape',
+    },
+    {
+      name: 'update-running',
+      open: async () => {
+        await page.evaluate(windowCode(UPDATE_OFFER));
+        await press('.update-actions .primary');
+      },
+      within: '.modal.update',
+    },
   ]);
 });

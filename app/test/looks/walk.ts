@@ -1,5 +1,7 @@
 // Opens each view in each look of one running workspace, and has the page say what is wrong with it.
+import { join } from 'node:path';
 import { buildSync } from 'esbuild';
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { STRINGS } from '../../src/shared/strings-dict.ts';
 import type { UiLang } from '../../src/shared/ui-lang.ts';
@@ -31,6 +33,8 @@ export interface View {
   readonly close?: 'escape' | (() => Promise<unknown>);
   /** Findings that are meant so. Say why beside it. */
   readonly meant?: RegExp;
+  /** The window that the view opened for itself, when it isn't the main one. */
+  readonly own?: () => Page;
 }
 
 const OPEN_LIMIT_MS = 30_000;
@@ -77,8 +81,8 @@ export async function walk(workspace: Workspace, views: readonly View[]): Promis
     lines.push(`${place}: ${finding}`);
     process.stdout.write(`${lines.at(-1)}\n`);
   };
-  page.on('pageerror', (error) => note(`error: ${error.message}`));
-  page.on('console', (message) => {
+  page.context().on('weberror', (error) => note(`error: ${error.error().message}`));
+  page.context().on('console', (message) => {
     if (message.type() === 'error' || message.text().startsWith('[i18n]')) note(`console: ${message.text()}`);
   });
   page.setDefaultTimeout(OPEN_LIMIT_MS);
@@ -86,24 +90,26 @@ export async function walk(workspace: Workspace, views: readonly View[]): Promis
 
   async function visit(view: View, look: Look, isFirstLook: boolean): Promise<void> {
     await view.open((key) => String(STRINGS[key]?.[look.lang] ?? key));
-    const within = page.locator(view.within ?? 'body').locator('visible=true');
+    const shown = view.own?.() ?? page;
+    const shot = (name: string) => shown.screenshot({ path: join('.shots/looks', `${name}.png`) });
+    const within = shown.locator(view.within ?? 'body').locator('visible=true');
     await within.first().waitFor();
-    if (!(await page.evaluate(() => 'inspector' in window))) {
-      await page.evaluate(source);
+    if (!(await shown.evaluate(() => 'inspector' in window))) {
+      await shown.evaluate(source);
       const words = { lang: look.lang, keys: ANY_KEY, foreign: foreignTexts(look.lang) };
-      await page.evaluate((told) => (window as unknown as Inspector).inspector.learn(told), words);
+      await shown.evaluate((told) => (window as unknown as Inspector).inspector.learn(told), words);
     }
     await within.last().evaluate((root) => (window as unknown as Inspector).inspector.settled(root));
-    await workspace.shot(`looks/${view.name}-${look.lang}`);
+    await shot(`${view.name}-${look.lang}`);
     // After a key, a focus given by code shows as it does for Tab.
-    if (isFirstLook) await page.keyboard.press('Shift');
+    if (isFirstLook) await shown.keyboard.press('Shift');
     const findings = await within
       .last()
       .evaluate((root, keys) => (window as unknown as Inspector).inspector.inspect(root, keys), isFirstLook);
     for (const finding of findings) if (!view.meant?.test(finding)) note(finding);
     const scrollOn = (root: Element) => (window as unknown as Inspector).inspector.scrollOn(root);
     for (let part = 2; part <= 4 && (await within.last().evaluate(scrollOn)); part++)
-      await workspace.shot(`looks/${view.name}-${look.lang}-${part}`);
+      await shot(`${view.name}-${look.lang}-${part}`);
     if (process.env.PRESS && view.name.match(process.env.PRESS))
       for (const dead of await within
         .last()
@@ -111,9 +117,9 @@ export async function walk(workspace: Workspace, views: readonly View[]): Promis
         note(dead);
     if (view.close !== 'escape') return void (await view.close?.());
     const standing = await within.count();
-    await page.keyboard.press('Escape');
+    await shown.keyboard.press('Escape');
     await within.nth(standing - 1).waitFor({ state: 'hidden' });
-    if (await page.evaluate(() => document.activeElement === document.body))
+    if (await shown.evaluate(() => document.activeElement === document.body))
       note(`the focus is lost after Escape in ${view.name}`);
   }
 

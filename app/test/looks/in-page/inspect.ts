@@ -45,7 +45,8 @@ function* textFaults(elements: readonly Element[]): Generator<string> {
 }
 
 async function axeFaults(root: Element): Promise<string[]> {
-  const { violations } = await axe.run(root, {
+  // What was moved into a window of its own is no node to that window's script.
+  const { violations } = await axe.run(root instanceof Node ? root : document, {
     resultTypes: ['violations'],
     elementRef: true,
     selectors: false,
