@@ -68,10 +68,12 @@ function moreButton(box: HTMLElement, path: string, chats: readonly AgentChat[])
     if (!expanded.delete(path)) expanded.add(path);
     drawChatLists();
   };
-  const more = box.querySelector<HTMLElement>(':scope > .chats-more') ?? button('chats-more', toggle);
+  const more = box.querySelector<HTMLElement>('.chats-more') ?? button('chats-more', toggle);
   const label = expanded.has(path) ? t('projChats.less') : t('projChats.more', { n });
   if (more.textContent !== label) more.textContent = label;
-  return [more];
+  const row = more.parentElement ?? el('div', '', more);
+  row.role = 'listitem';
+  return [row];
 }
 
 function fillSearchResults(): void {

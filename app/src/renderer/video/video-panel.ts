@@ -2,6 +2,7 @@
 import './panels.css';
 import { button } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
+import { focusableIn } from '../base/focus-order.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
@@ -89,6 +90,8 @@ function paintPane(H: VideoHost, lib: HTMLElement): void {
   builtFrom.set(pane, sources);
   shown?.remove();
   lib.append(pane);
+  // A pane of text alone is scrolled by the arrows.
+  if (focusableIn(body).length === 0) body.tabIndex = 0;
   if (scrolled) body.scrollTop = scrolled;
 }
 
