@@ -112,7 +112,7 @@ export const dsTopTools = (ctx: PageContext): HTMLElement[] => [
   dsThemeSwitch(ctx),
   el(
     'div',
-    'ds-acts',
+    'ds-tools',
     pressed(
       button(
         'btn small quiet ds-try-toggle',
