@@ -3,7 +3,7 @@ import type { ColumnRow } from './ovrel-wire.ts';
 
 export type OpenTabs = ReturnType<typeof createOpenTabs>;
 
-export const keyOf = (agent: string, chatId: string): string => `${agent}|${chatId}`;
+const keyOf = (agent: string, chatId: string): string => `${agent}|${chatId}`;
 
 export function createOpenTabs() {
   let tabs = new Map<string, ColumnRow>();

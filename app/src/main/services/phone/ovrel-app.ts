@@ -97,7 +97,7 @@ export function wire(deps: AppDeps) {
     onEvent(event) {
       if (!CHANGES_CHATS.includes(event.kind)) return;
       attempt(NOTICE_LOST, remote.desktop.chatsChanged);
-      if (event.kind === 'answerSaved' && tasks.wasFromPhone(event.agent, event.chatId))
+      if (event.kind === 'answerSaved' && tasks.wasFromPhone(event.msg.sourceQids ?? []))
         attempt(NOTICE_LOST, remote.desktop.answerReady);
     },
     onWatchersChanged(rows) {

@@ -37,6 +37,22 @@ test("a task runs once, under the column's rights and with the chat's last model
   ]);
 });
 
+test('the phone hears of the answer to its own message, not of the one that ran before it', async () => {
+  const { phone, run, events } = await pairedPhone();
+  run.submit('typed');
+  await settled();
+  run.engine.inject = () => ({ ok: false, reason: 'refused' });
+  await phone.call('submit-request', TASK);
+  const heard = () => events.filter(({ type }) => type === 'answer-ready').length;
+  const after: number[] = [];
+  for (const at of [0, 1]) {
+    run.end(run.engine.started[at], { clean: true, answer: 'done' });
+    await settled();
+    after.push(heard());
+  }
+  expect(after).toEqual([0, 1]);
+});
+
 test('what cannot be sent is refused with its own word, and nothing is queued', async () => {
   const { phone, run, pair } = await pairedPhone();
   run.shown();

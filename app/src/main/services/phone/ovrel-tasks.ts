@@ -5,7 +5,6 @@ import type * as liveTurns from '../chats/live-turns.ts';
 import type * as outbox from '../outbox/outbox.ts';
 import { maskedMessage } from './masked.ts';
 import { createNewChatTask, type NewChatDeps } from './new-chat.ts';
-import { keyOf } from './open-tabs.ts';
 import type { StopRequest } from './ovrel-remote.ts';
 import type { Blobs } from './ovrel-remote-blobs.ts';
 import {
@@ -40,6 +39,7 @@ const FROM_PHONE_MAX = 20;
 
 export function createOvrelTasks(deps: TasksDeps) {
   const { outbox, liveTurns, openTabs, speech } = deps;
+  /** The questions that the phone sent. */
   const fromPhone = new Set<string>();
   let blobs: Pick<Blobs, 'pathOf'> | undefined;
 
@@ -63,9 +63,7 @@ export function createOvrelTasks(deps: TasksDeps) {
       }
       const answer = outbox.submit(`phone-${requestId}`, outbox.remotePayload(column, text, atts));
       if (!answer.ok) return answer;
-      fromPhone.delete(keyOf(agent, chatId));
-      fromPhone.add(keyOf(agent, chatId));
-      dropOldest(fromPhone, FROM_PHONE_MAX);
+      dropOldest(fromPhone.add(answer.qid), FROM_PHONE_MAX);
       return { ok: true };
     },
 
@@ -87,8 +85,9 @@ export function createOvrelTasks(deps: TasksDeps) {
 
     newChatTask: createNewChatTask(deps),
 
-    /** True once for each message from the phone. */
-    wasFromPhone: (agent: string, chatId: string): boolean => fromPhone.delete(keyOf(agent, chatId)),
+    /** Whether an answer to these questions is one that the phone waits for. True once for each of its messages. */
+    wasFromPhone: (qids: readonly string[]): boolean =>
+      qids.filter((qid) => fromPhone.delete(qid)).length > 0,
 
     useBlobs(store: Pick<Blobs, 'pathOf'>): void {
       blobs = store;
