@@ -50,7 +50,7 @@ const SMALLEST_LABEL = 0.7;
 const roomFloor = (room: Room) => group(room.warm ? 'fp-room is-warm' : 'fp-room', [polygon(room.pts)]);
 
 /** Words that would spill out of their room are written smaller, and not at all where that can't be read. */
-function roomLabel(room: Room, show: ArchShow, usual: number): Figure {
+function roomWords(room: Room, show: ArchShow, usual: number) {
   const [[x, y], [width, depth]] = [archCentroid(room.pts), sizeOf(boxAround(room.pts))];
   const own = [
     room.floor && t(`arch.o.build.interior.floor.${room.floor}`),
@@ -61,12 +61,19 @@ function roomLabel(room: Room, show: ArchShow, usual: number): Figure {
   const letters = Math.max(name.length, 0.9 * area.length, 0.7 * finish.length);
   const fitting = Math.min(width / (LETTER_WIDTH * letters), depth / (finish ? 5 : 3));
   const fs = clamp(fitting, SMALLEST_LABEL * usual, usual);
+  const half = (LETTER_WIDTH * letters * fs) / 2;
+  const box: Box = { x0: x - half, y0: y - 1.2 * fs, x1: x + half, y1: y + (finish ? 2.5 : 1.3) * fs };
   const texts = [
     label(name, [x, y - 0.3 * fs], fs, 'name'),
     label(area, [x, y + 1.1 * fs], 0.9 * fs),
     ...(finish ? [label(finish, [x, y + 2.3 * fs], 0.8 * fs)] : []),
   ];
-  return group(fitting < 0.6 * fs ? 'fp-room-label fp-aid is-cramped' : 'fp-room-label fp-aid', texts);
+  return { texts, box, isCramped: fitting < 0.6 * fs };
+}
+
+function roomLabel(room: Room, show: ArchShow, usual: number): Figure {
+  const { texts, isCramped } = roomWords(room, show, usual);
+  return group(isCramped ? 'fp-room-label fp-aid is-cramped' : 'fp-room-label fp-aid', texts);
 }
 
 function archDrawStair(stair: Stair, risers: number): Figure {
@@ -107,10 +114,23 @@ function labelPlace(level: Level, wall: Wall, side: number, fs: number): number 
   return (from + to) / 2;
 }
 
+const LENGTH_OFF = 1.2;
+
+/** On a small plan a partition's length would lie on the words of a room. */
+function liesOnWords(wall: Wall, side: number, place: number, words: readonly Box[], fs: number): boolean {
+  const [u, n] = [archDir(wall), archNormal(wall)];
+  const [x, y] = moved(archAlong(wall, place), n, side * (wall.t / 2 + LENGTH_OFF * fs));
+  const [across, down] = u.map((part) => (0.4 + 0.9 * Math.abs(part)) * fs) as [number, number];
+  return words.some(
+    ({ x0, y0, x1, y1 }) => x > x0 - across && x < x1 + across && y > y0 - down && y < y1 + down,
+  );
+}
+
 /** The length, upright; an outer wall's stands in a dimension line with the draughtsman's slashes. */
 function wallLength(wall: Wall, side: number, place: number, show: ArchShow, fs: number): Figure {
   const [length, u, n] = [archLen(wall), archDir(wall), archNormal(wall)];
-  const at = (s: number, off = 0) => moved(archAlong(wall, s), n, side * (wall.t / 2 + (1.2 + off) * fs));
+  const at = (s: number, off = 0) =>
+    moved(archAlong(wall, s), n, side * (wall.t / 2 + (LENGTH_OFF + off) * fs));
   const degrees = (Math.atan2(u[1], u[0]) * 180) / Math.PI;
   const [x, y] = at(place);
   const text = archFmtLen(show, length);
@@ -175,10 +195,14 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
     ({ id, kind }) => show.items || archKindOf(kind)?.group === stage || isSelected('item', id),
   );
   const walls = level.walls.filter(archLen).sort((one, other) => Number(one.ext) - Number(other.ext));
-  const lengths = (show.dims && frame ? walls : []).map((wall) => {
+  const words = level.rooms
+    .map((room) => roomWords(room, show, fs))
+    .flatMap(({ box, isCramped }) => (isCramped ? [] : [box]));
+  const lengths = (show.dims && frame ? walls : []).flatMap((wall): Part[] => {
     const side = labelSide(level, wall, frame as Box);
     const place = labelPlace(level, wall, side, fs);
-    return part('wall', wall, [side, place, show.unit, fs], () => wallLength(wall, side, place, show, fs));
+    if (!wall.ext && !isSelected('wall', wall.id) && liesOnWords(wall, side, place, words, fs)) return [];
+    return [part('wall', wall, [side, place, show.unit, fs], () => wallLength(wall, side, place, show, fs))];
   });
   return [
     ...level.rooms.map((room) => part('room', room, 0, () => roomFloor(room))),
