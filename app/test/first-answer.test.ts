@@ -20,10 +20,9 @@ const TOKEN = `sk-ant-oat01-${'aB3_'.repeat(20)}`;
 // As long as a real one: the program takes that for a paste.
 const CODE = `${'c'.repeat(48)}#${'s'.repeat(43)}`;
 
-// It waits to be stopped: on a busy machine the terminal library can lose the last words of a program that ends at once.
 const CLAUDE_LOGIN = `if [ "$1" = setup-token ]; then
 printf '\\033]8;id=1;https://claude.example/in\\007https://claude.example/in\\033]8;;\\007\\r\\nPaste code here if prompted\\r\\n'
-read code; printf '\\r\\n${TOKEN}\\r\\n'; read more; exit; fi`;
+read code; printf '\\r\\n${TOKEN}\\r\\n'; exit; fi`;
 const CODEX_LOGIN = `if [ "$*" = login ]; then
 printf 'Starting local login server on http://localhost:1455.\\n\\nhttps://codex.example/in\\n' >&2
 echo '{"tokens":{"account_id":"person-1"}}' > "$CODEX_HOME/auth.json"; exit; fi

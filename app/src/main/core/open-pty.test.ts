@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../test/temp-folder.ts';
-import { openPty } from './open-pty.ts';
+import { openPty, openPtyToTheEnd } from './open-pty.ts';
 
 test('a program sees a terminal of the asked size, hears what is typed, and ends with its children', async () => {
   const cwd = tempFolder();
@@ -33,4 +33,21 @@ test('what a program prints right before its end is read to the last word', asyn
   });
   await new Promise((resolve) => terminal.onExit(resolve));
   expect(shown).toMatch(/the last word\s*$/);
+});
+
+test('a program that ends at once is heard to its last word, however late it is read', async () => {
+  const options = { env: { PATH: process.env.PATH ?? '' }, cwd: tempFolder(), cols: 400, rows: 50 };
+  let shown = '';
+  const openPaused: typeof openPty = (...args) => {
+    const paused = openPty(...args);
+    paused.pause();
+    setTimeout(() => paused.resume(), 500);
+    return paused;
+  };
+  const program = openPtyToTheEnd(openPaused, '/bin/sh', ['-c', 'echo "the end"; exit 3'], options);
+  program.onData((chunk) => {
+    shown += chunk;
+  });
+  expect(await new Promise((resolve) => program.onExit(resolve))).toBe(3);
+  expect(shown).toContain('the end');
 });

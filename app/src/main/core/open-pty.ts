@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { closeSync, constants, openSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import type { IPty } from 'node-pty';
@@ -78,3 +79,30 @@ export const openPty: OpenPty<TerminalPty> = (program, args, options) => {
     },
   };
 };
+
+/** Runs a program, names its end on the terminal, and keeps that open until the name has come back. */
+const HOLD = `trap exit TERM
+"$@"; code=$?
+printf '\\033]%s\\007' "$0"
+while read -r word && [ "$word" != "$0" ]; do :; done
+exit $code`;
+
+/**
+ * For a program whose last words count. The library stops reading 200 ms after a program's end, which a busy machine
+ * may oversleep: so a shell keeps the terminal until everything was read.
+ */
+export function openPtyToTheEnd(openPty: OpenPty, ...[program, args, options]: Parameters<OpenPty>): Pty {
+  const end = `end-${randomUUID()}`;
+  const terminal = openPty('/bin/sh', ['-c', HOLD, end, program, ...args], options);
+  let tail = '';
+  let ended = false;
+  terminal.onData((chunk) => {
+    if (ended) return;
+    tail += Buffer.from(chunk as Uint8Array).toString('latin1');
+    ended = tail.includes(end);
+    tail = tail.slice(-end.length);
+    // On a line of its own: what was typed last may still wait for its Enter.
+    if (ended) terminal.write(`\n${end}\n`);
+  });
+  return terminal;
+}

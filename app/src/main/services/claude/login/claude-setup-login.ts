@@ -4,7 +4,7 @@ import type { ConnectionAnswer } from '../../../../shared/channels/connections.t
 import { messageOf } from '../../../../shared/errors.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
-import type { OpenPty, Pty } from '../../../core/open-pty.ts';
+import { type OpenPty, openPtyToTheEnd, type Pty } from '../../../core/open-pty.ts';
 import { buildEnv, redactSecrets } from '../../../core/safe/index.ts';
 import { createTermScreen } from '../../../core/term-screen.ts';
 import { freshLoginHome } from '../../engines/engine-homes.ts';
@@ -46,7 +46,7 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
   let pty: Pty;
   try {
     const env = { ...buildEnv(), CLAUDE_CONFIG_DIR: home };
-    pty = openPty(program, ['setup-token'], { env, cwd: home, cols: 400, rows: 50 });
+    pty = openPtyToTheEnd(openPty, program, ['setup-token'], { env, cwd: home, cols: 400, rows: 50 });
   } catch (error) {
     rmSync(home, { recursive: true, force: true });
     const err = messageOf(error);
