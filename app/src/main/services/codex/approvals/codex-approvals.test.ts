@@ -32,6 +32,10 @@ interface Scene {
   readonly mode?: 'ask' | 'auto';
   readonly level?: string;
   readonly command?: string;
+  /** An outside tool instead of the command. */
+  readonly tool?: string;
+  /** The GPT subscription instead of Codex. */
+  readonly isGpt?: boolean;
   /** The door's word before a card, and after a yes. */
   readonly held?: string;
   readonly heldAfter?: string;
@@ -39,8 +43,8 @@ interface Scene {
   readonly answer?: CardAnswer;
 }
 
-/** One command from its announcement to its answer: the decision, the cards shown, and what the agent was told. */
-async function played({ mode = 'ask', level = 'folder', command = 'make', ...scene }: Scene) {
+/** One action from its announcement to its answer: the decision, the cards shown, and what the agent was told. */
+async function played({ mode = 'ask', level = 'folder', command = 'make', tool, ...scene }: Scene) {
   writeFileSync(join(data, 'perm-policy.json'), JSON.stringify({ policy: { codex: mode } }));
   permPolicy.init();
   const cards: string[] = [];
@@ -74,17 +78,30 @@ async function played({ mode = 'ask', level = 'folder', command = 'make', ...sce
     isProtectedTarget: () => false,
   };
   engine = engineOn(server.launch, { door, cards: asking });
-  await engine.start('hi', { sandbox: level }).confirmed;
-  const item = { id: 'c1', type: 'commandExecution', command, cwd: project };
-  const params = { threadId: 'thread-1', turnId: 'n', itemId: 'c1', environmentId: 'local' };
-  server.say(turnFrames('thread-1', 'n').begins(item), {
-    id: 0,
-    method: 'item/commandExecution/requestApproval',
-    params,
-  });
+  if (scene.isGpt) {
+    const opts = { sandbox: level, instanceId: 'gpt-1' };
+    engine.call('codex:askSub', { id: 'g1', agent: 'gpt', prompt: 'hi', opts });
+    await expect.poll(() => engine.queue).toContain('g1 confirmed');
+  } else await engine.start('hi', { sandbox: level }).confirmed;
+  const place = { threadId: 'thread-1', turnId: 'n' };
+  const { begins } = turnFrames('thread-1', 'n');
+  if (tool) {
+    const _meta = { codex_approval_kind: 'mcp_tool_call', tool_params: {} };
+    const params = { ...place, mode: 'form', serverName: 'notes', _meta };
+    server.say(begins({ id: 'c1', type: 'mcpToolCall', server: 'notes', tool, arguments: {} }), {
+      id: 0,
+      method: 'mcpServer/elicitation/request',
+      params,
+    });
+  } else
+    server.say(begins({ id: 'c1', type: 'commandExecution', command, cwd: project }), {
+      id: 0,
+      method: 'item/commandExecution/requestApproval',
+      params: { ...place, itemId: 'c1', environmentId: 'local' },
+    });
   const reply = () => server.heard.find(({ id, method }) => id === 0 && !method);
   await expect.poll(() => reply()).toBeDefined();
-  const { decision } = (reply()?.result ?? {}) as { decision?: string };
+  const { action, decision = action } = (reply()?.result ?? {}) as { decision?: string; action?: string };
   const told = server.asked('turn/steer').map(({ params: steer }) => JSON.stringify(steer));
   return { decision, cards, told: told.join() };
 }
@@ -114,6 +131,9 @@ test.each<[string, Scene, string, number, RegExp]>([
   ],
   ['a planning turn', { level: 'plan', answer: { allow: true } }, 'decline', 0, /Planning/],
   ['a read while planning', { level: 'plan', command: 'ls', check: { readOnly: true } }, 'accept', 0, /^$/],
+  ['an outside tool while planning', { level: 'plan', tool: 'add' }, 'decline', 0, /Planning/],
+  ['an outside tool of GPT', { isGpt: true, tool: 'add', answer: { allow: true } }, 'accept', 1, /^$/],
+  ['a command of GPT', { isGpt: true, answer: { allow: true } }, 'decline', 0, /no files are changed/],
 ])('%s', async (_name, scene, decision, cards, told) => {
   const seen = await played(scene);
   expect(seen).toMatchObject({ decision, told: expect.stringMatching(told) });
