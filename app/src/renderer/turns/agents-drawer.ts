@@ -4,8 +4,9 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
 import { getModelName } from '../composer/provider-settings.ts';
+import { windowModelId } from '../composer/window-model.ts';
 import { rightDrawerMode, setRightDrawer } from '../frame/side-drawers.ts';
-import { knownInst } from '../state/windows.ts';
+import { runsOnCodex } from '../state/agents.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { tabTitleFor } from '../windows/tabs.ts';
 import {
@@ -136,8 +137,9 @@ function agentsElapsed({ startedAt, endedAt }: AgentRecord): string {
   return `${minutes}${seconds % 60} ${t('agents.sec')}`;
 }
 
-/** Codex names no model: its helpers run on that of their window. */
-function modelNameOf({ model }: AgentRecord, { dataset: { agent, instanceId = '' } }: HTMLElement): string {
-  const id = model || (agent === 'codex' && knownInst(agent, instanceId)?.cfg?.model);
+/** The Codex engine names no model: its helpers run on that of their window. */
+function modelNameOf({ model }: AgentRecord, { dataset }: HTMLElement): string {
+  const { agent = '', instanceId = '' } = dataset;
+  const id = model || (runsOnCodex(agent) && windowModelId(agent, instanceId));
   return id ? getModelName(id) : '';
 }

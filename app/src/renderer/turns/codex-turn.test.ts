@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
 import { setUiLang } from '../base/i18n.ts';
+import { setRightDrawer } from '../frame/side-drawers.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { stopColumn } from '../send/stop.ts';
 import { startTurnDisplay } from '../send/turn-display.ts';
@@ -97,6 +98,14 @@ test.each([
   event({ type: 'delta', text: 'Hello' });
   event(done);
   expect(aiSpendAdd).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ usage }));
+});
+
+test('a helper goes by the model that its window works with', () => {
+  document.body.insertAdjacentHTML('beforeend', '<div id="agents-list"></div>');
+  setRightDrawer('agents');
+  xInst('codex-1').cfg = { model: 'picked', autoModel: true, lastAutoModel: 'working' };
+  event({ type: 'subagent', agentId: 'a', status: 'running', label: 'Look', instanceId: 'codex-1' });
+  expect(document.querySelector('.agents-row-top')?.textContent).toMatch(/Look.*working/);
 });
 
 test('between a stop and the end of its turn nothing new starts; only a long wait is told', () => {
