@@ -30,6 +30,7 @@ test.each([
   ['a ⟦ЗАБЫТЬ: a⟧ b⟦', 'a ⟦ЗАБЫТЬ: a⟧ b'],
   ['a ⟦ЗАБЫТЬ: a⟧ b', 'a ⟦ЗАБЫТЬ: a⟧ b'],
   ['text ⟦х', 'text ⟦х'],
-  ['text ⟦ПАМЯТЬю', 'text ⟦ПАМЯТЬю'],
+  ['text ⟦ПАМю', 'text ⟦ПАМю'],
+  ['text ⟦ПАМЯТЬ likes tea⟧', 'text '],
   [undefined, ''],
 ])('while %j grows, %j is shown', (raw, shown) => expect(stripTrailingMemoryMarker(raw)).toBe(shown));

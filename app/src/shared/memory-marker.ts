@@ -53,7 +53,7 @@ export function stripTrailingMemoryMarker(raw?: string | null): string {
   const text = raw ?? '';
   const from = text.lastIndexOf('⟧', text.length - 2) + 1;
   for (let at = text.indexOf('⟦', from); at !== -1; at = text.indexOf('⟦', at + 1)) {
-    if (![REMEMBER, FORGET].some((opening) => beginsWith(text, at, opening))) continue;
+    if (!['⟦ПАМЯТЬ', '⟦ЗАБЫТЬ'].some((opening) => beginsWith(text, at, opening))) continue;
     let end = at;
     while (text[end - 1] === '\n') end -= 1;
     return text.slice(0, end);
