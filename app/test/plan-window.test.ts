@@ -98,6 +98,8 @@ test.runIf(AGENTS.length === 2)(
     await page.locator('.floating-window .win-dot-close').click();
 
     await claude.locator('.plan-strip-open').click();
+    // The composer that stands beside it leaves the window's corner to be dragged.
+    await plan.locator('.plan-rz-se').click({ trial: true });
     // A rating pressed in the copy is the rating of the real answer.
     await plan.getByTitle('Good answer').first().click();
     await page.keyboard.type('Clear and short');

@@ -9,7 +9,8 @@ import { type Geometry, isPlate, type PlanStage, type PlanWindow, planStageAroun
 export const PLAN_WIN_KEY = 'vnt.planWin';
 const PLAN_SPLIT_KEY = 'vnt.planSplit';
 export const PLAN_WIN_MIN = { w: 640, h: 360 };
-export const PLAN_GRIP = 120;
+/** Wider than the buttons at the end of the title bar: what stays in sight can be dragged. */
+export const PLAN_GRIP = 200;
 export const PLAN_SIDE_MIN = 260;
 const PLAN_RESIZE_DIRS = ['n', 's', 'e', 'w', 'ne', 'nw', 'se', 'sw'];
 const EDGE = 8;
