@@ -1,4 +1,5 @@
 // The pictures that a text names. Only what the main process finds in the enabled folders is read.
+import { messageOf } from '../../shared/errors.ts';
 import { el } from './el.ts';
 import { zoomable } from './image-lightbox.ts';
 import { sundrel } from './sundrel.ts';
@@ -15,7 +16,11 @@ export function mdImageUrl(rawPath: string): Promise<string | undefined> {
   if (known) return known;
   const [oldest] = mdImageCache.keys();
   if (oldest !== undefined && mdImageCache.size >= CACHE_MAX) mdImageCache.delete(oldest);
-  const reading = readImage(rawPath).catch(() => undefined);
+  const reading = readImage(rawPath).catch((error) => {
+    // biome-ignore lint/suspicious/noConsole: seen in the developer tools
+    console.warn('[md-img] image not read:', messageOf(error));
+    return undefined;
+  });
   mdImageCache.set(rawPath, reading);
   return reading;
 }

@@ -55,12 +55,17 @@ test.each([
 
 test('each file that exists gets one card', async () => {
   bridge({
-    resolveFile: async (path: string) => ({ ok: path !== 'gone.md', path: `/p/${path.replace('/p/', '')}` }),
+    async resolveFile(path: string) {
+      if (path === 'unsure.md') throw new Error('no answer');
+      return { ok: path !== 'gone.md', path: `/p/${path.replace('/p/', '')}` };
+    },
     readFile: async () => ({ ok: true, kind: 'text', content: '# <img src=x>' }),
   });
   addBotText(page.feed, '`plan.md:4`, `/p/plan.md`, `gone.md`, `notes.txt`, `book.pdf`');
   addBotText(page.feed, '`gone.md`');
   await expect.poll(() => texts('.file-cards')).toEqual(['<img src=x>plan.mdPDFbook.pdf']);
+  addBotText(page.feed, '`unsure.md`');
+  await expect.poll(() => texts('.file-card:not([hidden])').at(-1)).toBe('MDunsure.md');
 });
 
 test('a picture is read once, and again after a step', async () => {

@@ -51,7 +51,12 @@ function makeFileCard(target: FileTarget): HTMLElement {
 }
 
 async function fillFileCardPreview(card: HTMLElement, target: FileTarget): Promise<void> {
-  const { real } = await findFile(target);
+  const { real, isBroken } = await findFile(target);
+  // Nobody could say whether it exists: a press on the card asks again.
+  if (isBroken) {
+    card.hidden = false;
+    return;
+  }
   const row = card.parentElement;
   const siblings = [...(row?.children ?? [])] as HTMLElement[];
   if (!real || siblings.some(({ dataset }) => dataset.real === real)) {

@@ -1,4 +1,5 @@
 // A file that an answer names is only a question to the main process: nothing opens that it did not find.
+import { messageOf } from '../../shared/errors.ts';
 import { recordOf, textOf } from '../../shared/values.ts';
 import { t } from '../base/i18n.ts';
 import { pressedAt } from '../base/popup.ts';
@@ -23,12 +24,19 @@ export const chipFailText = (reason: string, name: string): string =>
 /** The file's real path, or else the reason; both are empty when nothing could be verified. */
 export async function findFile({ path }: FileTarget) {
   const asked = sundrel()?.resolveFile?.(path);
-  const answer = recordOf(await asked?.catch(() => undefined));
+  let isBroken = false;
+  const failed = (error: unknown) => {
+    isBroken = true;
+    // biome-ignore lint/suspicious/noConsole: seen in the developer tools
+    console.warn('[chip] path resolve failed:', messageOf(error));
+  };
+  const answer = recordOf(await asked?.catch(failed));
   const isFound = answer.ok === true;
   return {
     real: isFound ? textOf(answer.path).trim() : '',
     reason: isFound ? '' : textOf(answer.reason),
     moved: answer.moved === true,
+    isBroken,
   };
 }
 
