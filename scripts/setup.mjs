@@ -24,13 +24,11 @@ const PROGRAMS = [
   // Finds what a crash has left running.
   { names: ['ps'], debian: 'procps', needed: false },
   { names: ['git'], debian: 'git', needed: false },
+  // Without it git and the agents' programs trust no address outside.
+  { names: ['/etc/ssl/certs/ca-certificates.crt'], debian: 'ca-certificates', needed: false },
   // Publishes a studio's site.
   { names: ['/usr/bin/sftp'], debian: 'openssh-client', needed: false },
   { names: ['ffmpeg'], debian: 'ffmpeg', needed: false },
-  // Reads a studio's archive in the tests.
-  { names: ['unzip'], debian: 'unzip', needed: false },
-  // The certificate of the media providers' double, in the tests and the demo.
-  { names: ['openssl'], debian: 'openssl', needed: false },
   {
     names: ['/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf'],
     debian: 'fonts-noto-color-emoji',
@@ -64,6 +62,8 @@ const TEST_PROGRAMS = [
   { names: ['gio'], debian: 'libglib2.0-bin', needed: false },
   { names: ['chattr'], debian: 'e2fsprogs', needed: false },
   { names: ['rg'], debian: 'ripgrep', needed: false },
+  // Reads a studio's archive.
+  { names: ['unzip'], debian: 'unzip', needed: false },
   // For looking at a real window and its screenshots on a machine without a screen.
   { names: ['Xvfb'], debian: 'xvfb', needed: false },
   { names: ['xprop'], debian: 'x11-utils', needed: false },
@@ -181,8 +181,12 @@ export function setupTestPrograms() {
   installPackages('app/test/day/sources');
 }
 
-/** The real agent programs, pinned, for the tests and the demo. */
+/** What the tests and the demo share: the real agent programs, pinned, and what keeps them and their doubles on this machine. */
 export function setupAgentPrograms() {
-  installPrograms([{ names: ['ip'], debian: 'iproute2', needed: false }]);
+  installPrograms([
+    { names: ['ip'], debian: 'iproute2', needed: false },
+    // The certificate of the media providers' double.
+    { names: ['openssl'], debian: 'openssl', needed: false },
+  ]);
   installPackages('app/test/programs');
 }
