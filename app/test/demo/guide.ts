@@ -12,7 +12,6 @@ scripted doubles on this computer. Nothing is paid for. Try this in the chat tha
 
   1. ${bug.line.en}
      Four cards ask you: the plan, the change, the test run, the result.
-     The small line under the answer counts the plan's requirements; it is always in Russian.
   2. /studio
      This opens the chat's documents. Then send, one at a time:
        ${plan.line.en}

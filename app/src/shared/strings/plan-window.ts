@@ -70,14 +70,14 @@ export const planWindowStrings: Strings = {
     hy: 'Թաքցնել պլանը. գործակալը կշարունակի աշխատել',
   },
   'chat.planDownload': {
-    ru: 'Сохранить план в файл',
-    en: 'Save the plan as a file',
-    hy: 'Պահպանել պլանը ֆայլում',
+    ru: 'Сохранить в файл',
+    en: 'Save as a file',
+    hy: 'Պահպանել ֆայլում',
   },
   'chat.planDownloadFail': {
-    ru: 'Не удалось сохранить план',
-    en: "Couldn't save the plan",
-    hy: 'Չհաջողվեց պահպանել պլանը',
+    ru: 'Не удалось сохранить файл',
+    en: 'The file could not be saved',
+    hy: 'Չհաջողվեց պահպանել ֆայլը',
   },
   'chat.planMore': { ru: 'Ещё', en: 'More', hy: 'Ավելին' },
   'chat.planCopyLink': {
