@@ -25,12 +25,20 @@ export function photoViews({ page }: Studios): View[] {
     await key('create');
     await at('.job.asks').waitFor();
   };
+  const draw = async () => {
+    await at('.photo-start textarea').fill('A glazed vase @@slow');
+    await key('model');
+    await press('.media-menu .menu-row', 'Seedream 5 Pro');
+    await key('create');
+    await at('.photo-run').waitFor();
+  };
   return [
     view('', () => press('.photo-tile')),
     ...['model', 'mstudio.format', 'face', 'fix'].map((name) => popup(name, () => key(name))),
     view('brush', () => key('brush'), { close: () => key('brush') }),
     popup('export', () => key('export'), EXPORT),
     view('price', askPrice, { close: () => press('.job .btn.quiet') }),
+    view('running', draw, { close: () => page.locator('.photo-run').waitFor({ state: 'detached' }) }),
   ];
 }
 
@@ -103,6 +111,9 @@ export function videoViews({ page, own }: Studios): View[] {
     view('music', () => at('.tl-lane[data-media="music"] .tl-clip').click()),
     view('range', markRange, { close: () => page.keyboard.press('Escape') }),
     view('job', agentOrders, { close: () => press('.job .btn.quiet') }),
+    view('building', () => press('.tl-tools .primary').then(() => at('.vid-run').waitFor()), {
+      close: () => press('.vid-run .btn'),
+    }),
     popup('format', () => press('.vid-format')),
     ...['track', 'rec'].map((name) => popup(name, () => act(name))),
     view('joint', () => press('.tl-joint')),
