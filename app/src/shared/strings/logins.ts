@@ -8,7 +8,7 @@ export const loginsStrings: Strings = {
   'main.conn.off': { ru: 'Не подключено', en: 'Not connected', hy: 'Միացված չէ' },
   'main.conn.stale': {
     ru: 'Вход устарел, войдите снова',
-    en: 'The login has expired, log in again',
+    en: 'The login has expired, sign in again',
     hy: 'Մուտքը հնացել է, մուտք գործեք նորից',
   },
   'main.oauth.encFail': {
@@ -18,7 +18,7 @@ export const loginsStrings: Strings = {
   },
   'main.oauth.notSet': {
     ru: 'Адреса службы входа не заданы. Впишите их в файл {file} в папке данных и повторите вход',
-    en: "The login service's addresses are not set. Write them into {file} in the data folder and log in again",
+    en: "The login service's addresses are not set. Write them into {file} in the data folder and sign in again",
     hy: 'Մուտքի ծառայության հասցեները նշված չեն։ Գրեք դրանք տվյալների պանակի {file} ֆայլում և մուտք գործեք նորից',
   },
   'main.oauth.noConnection': {
@@ -33,13 +33,13 @@ export const loginsStrings: Strings = {
   },
   'main.oauth.badResponse': {
     ru: 'Служба входа ответила непонятно. Повторите вход',
-    en: 'The login service gave an unclear answer. Log in again',
+    en: 'The login service gave an unclear answer. Sign in again',
     hy: 'Մուտքի ծառայության պատասխանն անհասկանալի է։ Մուտք գործեք նորից',
   },
   'main.oauth.cancelled': { ru: 'Вход отменён', en: 'The login was cancelled', hy: 'Մուտքը չեղարկվեց' },
   'main.app.osEncFailLogin': {
     ru: 'Войти нельзя: хранилище секретов не шифрует данные, и вход негде сохранить',
-    en: 'Logging in is not possible: the secret store does not encrypt, so the login could not be kept',
+    en: 'Signing in is not possible: the secret store does not encrypt, so the login could not be kept',
     hy: 'Մուտք գործել հնարավոր չէ. գաղտնիքների պահոցը չի գաղտնագրում, և մուտքը պահելու տեղ չկա',
   },
   'main.app.loginTimedOut': {
@@ -91,8 +91,8 @@ export const loginsStrings: Strings = {
   },
   'main.app.loginNotStarted': {
     ru: 'Вход не начат. Нажмите «Войти»',
-    en: 'No login is running. Press “Log in”',
-    hy: 'Մուտքը սկսված չէ։ Սեղմեք «Մուտք»',
+    en: 'No login is running. Press “Sign in”',
+    hy: 'Մուտքը սկսված չէ։ Սեղմեք «Մուտք գործել»',
   },
   'main.app.chatgptBrowserNote': {
     ru: 'Подтвердите вход в ChatGPT в браузере',
