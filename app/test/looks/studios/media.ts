@@ -12,12 +12,9 @@ const EXPORT = '.export-dialog';
 export function photoViews({ page }: Studios): View[] {
   const { at, press, key, section, viewsOf } = studioHands(page);
   const { view, popup } = viewsOf('photo', () => section('photo'));
-  const describe = async () => {
+  const askPrice = async (mark = '') => {
     await press('.photo-made .btn');
-    await at('.photo-start textarea').fill('A glazed vase with a branch, morning sun');
-  };
-  const askPrice = async () => {
-    await describe();
+    await at('.photo-start textarea').fill(`A glazed vase with a branch, morning sun${mark}`);
     await key('mstudio.count');
     await press('.media-menu .menu-row', '4');
     await key('model');
@@ -26,18 +23,16 @@ export function photoViews({ page }: Studios): View[] {
     await at('.job.asks').waitFor();
   };
   const draw = async () => {
-    await at('.photo-start textarea').fill('A glazed vase @@slow');
-    await key('model');
-    await press('.media-menu .menu-row', 'Seedream 5 Pro');
-    await key('create');
-    await at('.photo-run').waitFor();
+    await askPrice(' @@slow');
+    await press('.job .primary');
+    await at('.photo-run .btn').waitFor();
   };
   return [
     view('', () => press('.photo-tile')),
     ...['model', 'mstudio.format', 'face', 'fix'].map((name) => popup(name, () => key(name))),
     view('brush', () => key('brush'), { close: () => key('brush') }),
     popup('export', () => key('export'), EXPORT),
-    view('price', askPrice, { close: () => press('.job .btn.quiet') }),
+    view('price', () => askPrice(), { close: () => press('.job .btn.quiet') }),
     view('running', draw, { close: () => page.locator('.photo-run').waitFor({ state: 'detached' }) }),
   ];
 }
