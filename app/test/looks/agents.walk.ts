@@ -214,6 +214,9 @@ test('an agent at work', async () => {
   // The guards' sealed count of a task's requirements has one language. The way down floats over the feed.
   await walk(
     workspace,
-    views.map((view) => ({ meant: /other language .*answer-aside|is covered by .*scroll-down-btn/, ...view })),
+    views.map((view) => ({
+      meant: /other language .*answer-aside|is covered by .*scroll-down-btn/,
+      ...view,
+    })),
   );
 });
