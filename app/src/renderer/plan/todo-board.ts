@@ -66,7 +66,10 @@ export const forgetTurnPlan = (turnId: string): void => writeStored(PLAN_OF_TURN
 export function restorePlan(bubble: HTMLElement, planId: string): void {
   const col = bubble.closest<HTMLElement>('.agent-col');
   const doc = planDocLoad(planId);
-  if (col && doc) planRefresh(newRecord(col, doc, bubble));
+  if (!col || !doc) return;
+  // Its chat may have had no name yet when the plan was made.
+  if (!doc.title) planDocSave(Object.assign(doc, { title: subjectOf(planChatOf(col).chat) }));
+  planRefresh(newRecord(col, doc, bubble));
 }
 
 function subjectOf(chat: PendingClaude['chat']): string {
