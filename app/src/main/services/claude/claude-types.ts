@@ -114,3 +114,9 @@ export const blocksOf = (frame: Frame): readonly Frame[] => {
   const { content } = recordOf(frame.message);
   return listOf(content).filter(isRecord);
 };
+
+/** The model that wrote a message; nothing for the program's own notes, which come under a made-up name. */
+export const writerOf = (frame: Frame): string | undefined => {
+  const { model } = recordOf(frame.message);
+  return typeof model === 'string' && model !== '<synthetic>' ? model : undefined;
+};

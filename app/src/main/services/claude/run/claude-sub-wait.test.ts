@@ -19,6 +19,9 @@ const step = (name: string): SceneStep => ({
     message: { model: 'small', content: [{ type: 'tool_use', id: 'c2', name, input: {} }] },
   },
 });
+const wordOf = (model: string): SceneStep => ({
+  say: { type: 'assistant', parent_tool_use_id: 'call-1', message: { model, content: [] } },
+});
 const INIT: SceneStep = { say: { type: 'system', subtype: 'init', session_id: SESSION } };
 
 let home: string;
@@ -60,6 +63,8 @@ test('a turn waits for its sub-agent; the agent takes up the report by itself an
   const turn = await play([
     says.text('Started one. '),
     says.result(),
+    wordOf('<synthetic>'),
+    wordOf('small'),
     { untilFile: found },
     REPORTED,
     INIT,
@@ -71,7 +76,7 @@ test('a turn waits for its sub-agent; the agent takes up the report by itself an
   writeFileSync(found, '');
   await expect.poll(() => turn.terminals().length).toBe(1);
   expect(turn.answer()).toBe('Started one. It found it.');
-  expect(turn.subAgent()).toMatchObject({ status: 'done' });
+  expect(turn.subAgent()).toMatchObject({ status: 'done', model: 'small' });
   expect(turn.seen().input).toHaveLength(1);
 });
 

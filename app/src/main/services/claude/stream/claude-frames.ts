@@ -1,7 +1,7 @@
 import { recordOf } from '../../../../shared/values.ts';
 import { SAFE_ARG } from '../../../core/safe/index.ts';
 import { SHOT_TOOL, shotEvent } from '../../mcp/computer/saved-shots.ts';
-import { blocksOf, type Frame } from '../claude-types.ts';
+import { blocksOf, type Frame, writerOf } from '../claude-types.ts';
 import { answerToolQuestion, withdrawQuestion } from '../run/claude-permission.ts';
 import { settleRelay } from '../run/claude-relay.ts';
 import { tellQueue } from '../run/claude-report.ts';
@@ -97,9 +97,9 @@ function handlePartial(run: ClaudeRun, frame: Frame): void {
 }
 
 function handleAssistant(run: ClaudeRun, frame: Frame): void {
-  const { id, model, usage } = recordOf(frame.message);
-  // The program's own notes come under a made-up model.
-  const isModels = typeof model === 'string' && model !== '<synthetic>';
+  const { id, usage } = recordOf(frame.message);
+  const model = writerOf(frame);
+  const isModels = model !== undefined;
   if (isModels) run.lastModel = model;
   if (isModels && usage) run.lastUsage = recordOf(usage);
   // After lost connections the program asks without streaming: that answer comes in one piece.

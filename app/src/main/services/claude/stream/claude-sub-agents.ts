@@ -1,7 +1,7 @@
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
-import type { Frame } from '../claude-types.ts';
+import { type Frame, writerOf } from '../claude-types.ts';
 import { send } from '../run/claude-run-io.ts';
 import type { ClaudeRun, SubAgent } from '../run/claude-run-state.ts';
 import { shownOutcome } from './claude-evidence.ts';
@@ -30,7 +30,7 @@ export function showSubAgentFrame(run: ClaudeRun, frame: Frame): void {
   const parent = String(frame.parent_tool_use_id);
   const subAgent = subAgentForParent(run, parent);
   if (subAgent) {
-    subAgent.model ||= textOf(recordOf(frame.message).model);
+    subAgent.model ||= writerOf(frame) ?? '';
     beat(run, subAgent);
   }
   for (const message of subAgentMessages(frame, (block) => shownOutcome(run, block))) {
