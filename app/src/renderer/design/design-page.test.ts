@@ -105,7 +105,7 @@ test('a row is renamed once, sends its comment, and is deleted', () => {
   expect([row('gray'), saved.color.tokens.map(({ name }) => name)]).toEqual([null, ['bg', 'text']]);
 });
 
-test('folds, samples and passports outlive a rebuild', () => {
+test('folds, samples and passports outlive a rebuild', async () => {
   section('palette', '.ds-fold').click();
   section('type', '.ds-fold').click();
   section('type', '.ds-sec-try').click();
@@ -118,6 +118,8 @@ test('folds, samples and passports outlive a rebuild', () => {
   ];
   expect([...stands, row('gap', 'input').value]).toEqual([true, true, '4px']);
   expect(saved.components.tokens[0]?.passport).toEqual({ status: 'beta' });
+  enter(row('go', '.ds-passport select'), 'deprecated');
+  await expect.poll(() => row(t('ds.ver.deprecated'), '.ds-log')?.textContent).toBe('go');
 });
 
 test('the try-on panel writes into the chosen state, and a free sample nowhere', () => {

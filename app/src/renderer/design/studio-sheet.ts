@@ -5,12 +5,12 @@ import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { studioSend } from '../studio/studio-comment.ts';
+import { reopenStudio, studioSend } from '../studio/own-chat.ts';
 import { studioMenuItems, studioNav, studioTabs, studioTools } from '../studio/studio-head.ts';
 import { studioCanUndo, studioSave } from '../studio/studio-save.ts';
 import { type StudioFile, type StudioState, studioLive } from '../studio/studio-state.ts';
 import type { StudioSheet } from '../studio/studio-table.ts';
-import { openStudio, studioRender } from '../studio/studio-window.ts';
+import { studioRender } from '../studio/studio-window.ts';
 import { dsAddPop } from './controls/add.ts';
 import { lineField } from './controls/fields.ts';
 import { closeFloat } from './controls/float.ts';
@@ -67,7 +67,7 @@ function create(S: StudioState, anchor: HTMLElement): void {
     if (!answer.ok)
       return failure.replaceChildren(t(answer.error === 'projectOff' ? 'studio.projectOff' : 'mdoc.newFail'));
     closeFloat('add');
-    if (studioLive(S)) await openStudio(S.col, answer.path);
+    if (studioLive(S)) await reopenStudio(S, answer.path);
   }
 
   const { input, box } = lineField(t('main.design.myName'), '', make);

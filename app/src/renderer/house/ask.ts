@@ -1,5 +1,6 @@
 import { archEstimate } from '../../shared/house/estimate/estimate.ts';
 import { t } from '../base/i18n.ts';
+import { showStudioChat } from '../studio/own-chat.ts';
 import { studioWide } from '../studio/studio-window.ts';
 import { focusInput, writeInto } from '../windows/lookups.ts';
 import { archItemName } from './names.ts';
@@ -14,6 +15,7 @@ const unpriced = ({ m }: ArchSheetState): string =>
 /** Writes a request into the chat's field. The person reads it and sends it. */
 export function archAsk(A: ArchSheetState, kind: 'help' | 'prices'): void {
   const { S } = A;
+  showStudioChat(S);
   writeInto(
     S.col,
     t(`arch.prompt.${kind}`, { name: S.file?.name ?? '' }) + (kind === 'prices' ? unpriced(A) : ''),

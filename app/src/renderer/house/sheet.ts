@@ -12,11 +12,12 @@ import { menuRow } from '../base/menu-pop.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { keepFocus } from '../media-kit/keep-focus.ts';
+import { reopenStudio } from '../studio/own-chat.ts';
 import { studioNav, studioTabs, studioTools } from '../studio/studio-head.ts';
 import { studioCanUndo } from '../studio/studio-save.ts';
 import type { StudioFile, StudioState } from '../studio/studio-state.ts';
 import type { StudioSheet } from '../studio/studio-table.ts';
-import { openStudio, studioWide } from '../studio/studio-window.ts';
+import { studioWide } from '../studio/studio-window.ts';
 import { arch3dView } from './3d/view.ts';
 import { archButton } from './controls.ts';
 import { archLayoutRow } from './layout-row.ts';
@@ -163,7 +164,7 @@ async function archNew(S: StudioState): Promise<void> {
   const path = `${S.studio}/${name}.arch.json`;
   const written =
     listing.ok && (await ask(() => sundrel().writeFile(path, archSerialize(archStarter(name, t))))).ok;
-  if (written) await openStudio(S.col, path);
+  if (written) await reopenStudio(S, path);
   else flashStatus(t('arch.newFail'), S.sheet);
 }
 

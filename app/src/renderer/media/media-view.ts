@@ -15,10 +15,11 @@ import { mediaMoney } from '../media-kit/money.ts';
 import { planDetachMedia } from '../plan/plan-detach.ts';
 import { planIconBtn } from '../plan/plan-elements.ts';
 import { planWinApply, planWinFull } from '../plan/plan-geometry.ts';
+import { reopenStudio } from '../studio/own-chat.ts';
 import { STUDIO_ICON } from '../studio/studio-icons.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import type { MediaView } from '../studio/studio-table.ts';
-import { openStudio, studioWide } from '../studio/studio-window.ts';
+import { studioWide } from '../studio/studio-window.ts';
 import { exportClose, exportMark } from './export/export-record.ts';
 import { introButton } from './intro.ts';
 import {
@@ -87,7 +88,7 @@ export async function mediaShow(S: StudioState, section: SectionName): Promise<v
   if (S.view === 'media') leaveSection(S);
   mediaState(S).section = section;
   mediaSavePrefs(mediaState(S));
-  await (S.view === 'media' ? mediaReload(S) : openStudio(S.col, null, 'media'));
+  await (S.view === 'media' ? mediaReload(S) : reopenStudio(S, null, 'media'));
 }
 
 /** The tab strip; over a document, `at` is that document's section. */

@@ -7,7 +7,7 @@ import { svgIcon } from '../base/icons.ts';
 import { setMd } from '../base/set-md.ts';
 import { withLineEndsOf } from '../files/viewer/text-buffer.ts';
 import { planIconBtn } from '../plan/plan-elements.ts';
-import { studioCommentField } from './studio-comment.ts';
+import { studioCommentField } from './own-chat.ts';
 import { studioDraw } from './studio-head.ts';
 import { STUDIO_ICON } from './studio-icons.ts';
 import { studioSave } from './studio-save.ts';

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { performSend } from '../send/perform-send.ts';
-import { type Chat, chatsOf } from '../state/chats.ts';
+import { chatsOf } from '../state/chats.ts';
 import { projects } from '../state/projects.ts';
 import { cInst } from '../state/windows.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
@@ -89,18 +89,20 @@ test('a new document shows at once, but not under the caret', async () => {
   await expect.poll(() => textsOf('.studio-pos')).toEqual(['2 of 2']);
 });
 
-test('a note goes to the chat whose document it is about, also when the window shows another by now', async () => {
-  const { bridge, chat } = await openPlan('- [ ] a');
-  cInst('claude-1').chat = chatsOf('claude')[1] as Chat;
+test('what is done in a studio brings its own chat back, when the window shows another by now', async () => {
+  const { S, bridge, chat } = await openPlan('- [ ] a');
+  const inst = cInst('claude-1');
+  const showAnother = () => Object.assign(inst, { chat: chatsOf('claude')[1] });
+  showAnother();
   one('.studio-task-acts button').click();
   Object.assign(one('.plan-note-input'), { value: 'Twice' }).dispatchEvent(
     new KeyboardEvent('keydown', { key: 'Enter' }),
   );
-  await expect.poll(() => bridge.submitted).toHaveLength(1);
-  expect([cInst('claude-1').chat, bridge.submitted[0]]).toEqual([
-    chat,
-    expect.objectContaining({ chatId: chat.id, text: 'Twice' }),
-  ]);
+  await expect.poll(() => bridge.submitted).toMatchObject([{ chatId: chat.id, text: 'Twice' }]);
+  showAnother();
+  one('[data-section="design"]').click();
+  await expect.poll(() => S.view).toBe('media');
+  expect(inst.chat).toBe(chat);
 });
 
 test('the rules go once, and again after a refused send or a move of the project', async () => {

@@ -16,7 +16,7 @@ import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { mediaMenu } from '../media-kit/menu.ts';
-import { studioSend } from '../studio/studio-comment.ts';
+import { studioSend } from '../studio/own-chat.ts';
 import { videoAiWrite } from './agent.ts';
 import { type Control, control, plain, sync } from './drawn.ts';
 import type { TimelineHost } from './host.ts';

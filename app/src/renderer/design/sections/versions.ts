@@ -9,7 +9,7 @@ import { t } from '../../base/i18n.ts';
 import { dsProse, dsSelect, dsTextField, wordOptions } from '../controls/fields.ts';
 import { note, plusButton } from '../controls/parts.ts';
 import { dsRow } from '../controls/row.ts';
-import { type PageContext, rebuilding, saving } from '../page-context.ts';
+import { following, type PageContext, rebuilding, saving } from '../page-context.ts';
 import { dsSection, dsTable } from './section.ts';
 
 const linesOf = (lines: readonly string[]) =>
@@ -52,7 +52,12 @@ export function dsVersions(ctx: PageContext): HTMLElement | '' {
   const renames = recordsOf(meta.renames)
     .filter(({ from, to }) => textOf(from) && textOf(to))
     .map(({ from, to, version }) => `${from} → ${to}${plain(version) && ` (${version})`}`);
-  const deprecated = dsComponentList(ds).filter(({ passport }) => recordOf(passport).status === 'deprecated');
+  const deprecated = () => {
+    const components = dsComponentList(ds).filter(
+      ({ passport }) => recordOf(passport).status === 'deprecated',
+    );
+    return [linesOf(components.length > 0 ? [components.map(({ name }) => name).join(', ')] : [])];
+  };
   const cells = {
     version: el('div', 'ds-inline', dsTextField(plain(meta.version), isVersion, set('version'))),
     status: el(
@@ -62,7 +67,7 @@ export function dsVersions(ctx: PageContext): HTMLElement | '' {
     ),
     log: changelogOf(ctx, meta),
     renames: linesOf(renames),
-    deprecated: linesOf(deprecated.length > 0 ? [deprecated.map(({ name }) => name).join(', ')] : []),
+    deprecated: following(ctx, el('div', ''), deprecated),
   };
   const rows = Object.entries(cells).map(([key, cell]) =>
     dsRow(ctx, { name: t(`ds.ver.${key}`), usage: key !== 'status' && t(`ds.ver.${key}Hint`) }, [cell]),

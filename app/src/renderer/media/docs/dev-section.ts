@@ -10,9 +10,9 @@ import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { mediaNote } from '../../media-kit/menu.ts';
 import { planButtonEl, planIconBtn } from '../../plan/plan-elements.ts';
+import { reopenStudio } from '../../studio/own-chat.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
-import { openStudio } from '../../studio/studio-window.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaSkeleton } from '../media-view.ts';
 import type { MediaSection } from '../section-table.ts';
@@ -60,7 +60,7 @@ function pageButtons(S: StudioState, page: StudioDoc): HTMLElement[] {
     view('desktop', DESKTOP, false),
     view('phone', STUDIO_ICON.phone, true),
     planButtonEl('btn small quiet', t('dev.browser'), t('dev.browserHint'), browse),
-    planButtonEl('btn small', t('dev.edit'), t('dev.editHint'), () => void openStudio(S.col, page.path)),
+    planButtonEl('btn small', t('dev.edit'), t('dev.editHint'), () => void reopenStudio(S, page.path)),
     ...publishButtons(S),
   ];
 }

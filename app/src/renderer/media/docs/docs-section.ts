@@ -7,10 +7,10 @@ import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
 import { mediaNote } from '../../media-kit/menu.ts';
 import { planButtonEl } from '../../plan/plan-elements.ts';
+import { reopenStudio } from '../../studio/own-chat.ts';
 import { STUDIO_KIND_ICON } from '../../studio/studio-icons.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { loadStudioSheet, studioKinds } from '../../studio/studio-table.ts';
-import { openStudio } from '../../studio/studio-window.ts';
 import { mediaState } from '../media-state.ts';
 import { mediaPaint, mediaSkeleton } from '../media-view.ts';
 import type { MediaSection } from '../section-table.ts';
@@ -40,7 +40,7 @@ function tileOf(S: StudioState, { kind, name, path }: StudioDoc): HTMLElement {
   const words = [el('b', 'cut', studioDocTitle(name)), el('span', 'side-note', t(`mdoc.kind.${kind}`))];
   const tile = button(
     'doc-tile',
-    () => void openStudio(S.col, path),
+    () => void reopenStudio(S, path),
     svgIcon(STUDIO_KIND_ICON[kind]),
     ...words,
   );

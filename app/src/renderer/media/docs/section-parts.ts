@@ -4,7 +4,7 @@ import type { StudioDoc } from '../../../shared/channels/studio.ts';
 import { ask } from '../../base/ask.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { showStudioChat } from '../../studio/studio-comment.ts';
+import { showStudioChat } from '../../studio/own-chat.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { focusInput, writeInto } from '../../windows/lookups.ts';
 import { mediaShows, mediaState } from '../media-state.ts';

@@ -1,13 +1,14 @@
-// What the person says about a document goes to the agent of the chat whose studio holds it.
+// A studio belongs to one chat. Its agent window may show another by now, which knows nothing of this studio.
 
 import { commentField } from '../base/comment-field.ts';
 import { openChatInWindow } from '../chats/window-chat.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { performSend } from '../send/perform-send.ts';
 import { chatsOf } from '../state/chats.ts';
-import type { StudioState } from './studio-state.ts';
+import type { StudioState, StudioView } from './studio-state.ts';
+import { openStudio } from './studio-window.ts';
 
-/** The window may show another chat by now, which knows nothing of this studio. */
+/** Brings the studio's chat back into the window. */
 export function showStudioChat({ col, studio }: StudioState): void {
   const { agent, chat } = planChatOf(col);
   if (chat?.studio === studio) return;
@@ -15,11 +16,18 @@ export function showStudioChat({ col, studio }: StudioState): void {
   if (own) openChatInWindow(agent, col.dataset.instanceId ?? '', own);
 }
 
+/** Another document or view of this very studio. */
+export function reopenStudio(S: StudioState, at: string | null, view?: StudioView) {
+  showStudioChat(S);
+  return openStudio(S.col, at, view);
+}
+
+/** Tells the agent what the person says, with the places that it is about. */
 export function studioSend(S: StudioState, text: string, ...quotes: string[]): void {
   showStudioChat(S);
   void performSend(S.col, { text, atts: [], quotes: quotes.map((quote) => ({ text: quote })) });
 }
 
-/** A field whose text goes to the agent on Enter, with the place that it is about as a quote. */
+/** A field whose text goes to the agent on Enter. */
 export const studioCommentField = (S: StudioState, className: string, placeholder: string, quote: string) =>
   commentField(className, placeholder, (text) => studioSend(S, text, quote));
