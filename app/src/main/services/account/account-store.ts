@@ -32,7 +32,7 @@ export function sessionToken(): string {
 }
 
 export const storeToken = (token: string): void =>
-  writeFileAtomic(tokenFile(), box.encryptString(token), PRIVATE);
+  void writeFileAtomic(tokenFile(), box.encryptString(token), PRIVATE);
 
 /** The profile goes with the session; the media settings stay. */
 export function dropSession(): void {

@@ -30,12 +30,15 @@ export interface AtomicWriteOptions {
   beforeCommit?: (receipt: CommitReceipt) => boolean;
 }
 
-/** Leaves the whole new content under the name, on disk, or fails. The folder must exist. */
+/**
+ * Leaves the whole new content under the name, on disk, or fails. The folder must exist.
+ * Answers when this content was written: asked of the name, another program's change could pass for it.
+ */
 export function writeFileAtomic(
   file: string,
   data: string | Uint8Array,
   options: AtomicWriteOptions = {},
-): void {
+): number {
   const { beforeCommit, createOnly } = options;
   if (beforeCommit !== undefined && typeof beforeCommit !== 'function') {
     throw new TypeError('FILE_COMMIT_RECEIPT_REQUIRED');
@@ -57,6 +60,7 @@ export function writeFileAtomic(
     writeAll(temporary.fd, bytes);
     if (mode !== undefined) fchmodSync(temporary.fd, mode);
     fsyncSync(temporary.fd);
+    const { mtimeMs } = fstatSync(temporary.fd);
 
     if (beforeCommit) {
       if (beforeCommit(receiptOf(file, temporary, bytes)) !== true)
@@ -78,6 +82,7 @@ export function writeFileAtomic(
       removeForeignEntry(file);
       throw new Error(t('main.files.fileSwapped'));
     }
+    return mtimeMs;
   } catch (error) {
     if (!published) removeQuietly(temporary.path);
     throw error;

@@ -1,4 +1,4 @@
-import {
+import fs, {
   existsSync,
   lstatSync,
   mkdirSync,
@@ -8,8 +8,10 @@ import {
   statSync,
   symlinkSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -144,6 +146,22 @@ test('a save meets a change on the other side', () => {
   rmSync(file);
   expect(ask('writeFile', file, 'again', saved.mtimeMs)).toEqual(conflict);
   expect(existsSync(file)).toBe(false);
+});
+
+test('a change that follows a save at once is not taken for the save', () => {
+  const file = project('notes.md');
+  const { renameSync } = fs;
+  fs.renameSync = (from, to) => {
+    renameSync(from, to);
+    writeFileSync(to, 'theirs');
+    utimesSync(to as string, 2_000_000_000, 2_000_000_000);
+  };
+  syncBuiltinESMExports();
+  const saved = ask('writeFile', file, 'mine') as { mtimeMs: number };
+  fs.renameSync = renameSync;
+  syncBuiltinESMExports();
+  expect(ask('writeFile', file, 'mine again', saved.mtimeMs)).toMatchObject({ conflict: true });
+  expect(readFileSync(file, 'utf8')).toBe('theirs');
 });
 
 test('a save goes through a link and spoils no foreign letters', () => {

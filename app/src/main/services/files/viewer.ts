@@ -66,11 +66,11 @@ export function saveFile(path: string, content: string, expectedMtimeMs?: number
       return { ...refuse('main.files.writeConflict'), conflict: true };
     }
     if (before && !holdsText(target, before)) return refuse('main.files.notUtf8');
-    writeFileAtomic(target, String(content), {
+    const mtimeMs = writeFileAtomic(target, String(content), {
       mode: before?.mode,
       checkParent: inStore ? isDesignStore : true,
     });
-    return { ok: true, mtimeMs: statSync(target).mtimeMs };
+    return { ok: true, mtimeMs };
   } catch (error) {
     return { ok: false, error: messageOf(error) };
   }

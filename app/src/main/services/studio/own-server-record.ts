@@ -43,6 +43,6 @@ export const readCfg = (): OwnServerConfig | null =>
   orElse(() => cleanCfg(JSON.parse(readFileSync(recordFile(), 'utf8'))), null);
 
 export const storeCfg = (cfg: OwnServerConfig): void =>
-  writeFileAtomic(recordFile(), JSON.stringify(cfg), { mode: 0o600 });
+  void writeFileAtomic(recordFile(), JSON.stringify(cfg), { mode: 0o600 });
 
 export const removeCfg = (): void => rmSync(recordFile(), { force: true });

@@ -78,7 +78,7 @@ export function openSealStore(folder: string, secrets: KeyKeeper) {
     },
 
     write: (files: SealFiles): void =>
-      writeFileAtomic(sealFile, JSON.stringify({ version: 1, files, mac: macOf(files) }), OWN_ONLY),
+      void writeFileAtomic(sealFile, JSON.stringify({ version: 1, files, mac: macOf(files) }), OWN_ONLY),
 
     /** The foreign version goes into the archive. A journal can be cut back, but never rebuilt. */
     restore(file: SealedFile, target: SealEntry): void {
