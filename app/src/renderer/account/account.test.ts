@@ -100,6 +100,24 @@ test('the weight is asked once for each agent, and an older paint never wins', a
   expect([lines, answers]).toEqual([['Claude 1 · ~10 tok.', 'Claude 2 · ~10 tok.', 'fal 1 · —'], []]);
 });
 
+test('a picture pasted anywhere in the settings is attached, while the form is shown', async () => {
+  const shot = { id: 'a', name: 'clipboard.png', dataUrl: '' };
+  bridge({ feedbackPasteShot: async () => ({ ok: true, shot }) });
+  const overlay = document.body.appendChild(el('div', '', el('button', '')));
+  const section = overlay.appendChild(el('section', '', buildSettingsFeedbackTab({ overlay, onClose() {} })));
+  const items = [{ kind: 'file', type: 'image/png' }];
+  const pasted = async () => {
+    const event = Object.assign(new Event('paste', { bubbles: true }), { clipboardData: { items } });
+    overlay.querySelector('button')?.dispatchEvent(event);
+    await settle();
+    return document.querySelectorAll('.fb-shot').length;
+  };
+  section.hidden = true;
+  expect(await pasted()).toBe(0);
+  section.hidden = false;
+  expect(await pasted()).toBe(1);
+});
+
 test('the form sends once, keeps everything after a failure, and gives its pictures back at the end', async () => {
   const submitFeedback = vi.fn(async (_form: object) => ({ ok: false, error: 'The disk is full' }));
   const [removed, stops]: [string[], (() => void)[]] = [[], []];
@@ -109,7 +127,8 @@ test('the form sends once, keeps everything after a failure, and gives its pictu
     feedbackPickShots: async () => ({ shots }),
     feedbackRemoveShot: (id: string) => removed.push(id),
   });
-  document.body.append(buildSettingsFeedbackTab({ onClose: (stop) => void stops.push(stop) }));
+  const place = { overlay: document.body, onClose: (stop: () => void) => void stops.push(stop) };
+  document.body.append(buildSettingsFeedbackTab(place));
   press('Send');
   press('Attach a screenshot');
   await settle();

@@ -60,7 +60,7 @@ function shotsRow({ onClose }: Pick<SettingsPlace, 'onClose'>) {
   return { row, add, forget, ids: () => [...cells.keys()] };
 }
 
-export function buildSettingsFeedbackTab(place: Pick<SettingsPlace, 'onClose'>): HTMLElement {
+export function buildSettingsFeedbackTab(place: Pick<SettingsPlace, 'onClose' | 'overlay'>): HTMLElement {
   let kind: FeedbackKind = 'wish';
   const { field, input } = textArea(t('appset.tab.feedback'), t('appset.feedback.placeholder'), 5);
   const shots = shotsRow(place);
@@ -111,6 +111,7 @@ export function buildSettingsFeedbackTab(place: Pick<SettingsPlace, 'onClose'>):
     ),
     outcome.line,
   );
-  tab.addEventListener('paste', (event) => void paste(event));
+  // Wherever the focus is in the settings: a screenshot is often pasted before anything here is pressed.
+  place.overlay.addEventListener('paste', (event) => void (tab.closest('[hidden]') || paste(event)));
   return tab;
 }

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PullEvent } from '../../shared/channels/providers.ts';
 import { el } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
 import { addSettingsTab } from '../state/settings.ts';
 import { buildAiTab } from './ai/ai-tab.ts';
 import { customForm, customNameFromFile } from './ai/custom-form.ts';
@@ -116,6 +117,35 @@ test('a sign-out or a deletion that failed says so under its row', async () => {
   press('Delete', '[data-conn="grok"]');
   press('Delete', '.confirm');
   await shows('not deleted: disk is full', '[data-conn="grok"]');
+});
+
+test('a Claude login that ends without a token takes its field away; after the settings closed a notice says it', async () => {
+  const off = { ok: false, detail: 'Not connected' };
+  answers = {
+    connectionsStatus: () => ({ claude: off, codex: off, gpt: off }),
+    login: () => ({ ok: true, needsCode: true }),
+  };
+  const late = t('main.app.loginTimedOut');
+  const signIn = async () => {
+    showSettings(null, { tab: 'connections' });
+    press('Sign in', '[data-conn="claude"]');
+    await expect.poll(() => all('.claude-code-form')).toHaveLength(1);
+  };
+  await signIn();
+  listeners.get('onClaudeLoginError')?.('403');
+  expect([text('[data-conn="claude"]'), all('.claude-code-form').length]).toEqual([
+    expect.stringContaining('403'),
+    1,
+  ]);
+  listeners.get('onClaudeLoginError')?.(late);
+  expect([text('[data-conn="claude"]'), all('.claude-code-form').length]).toEqual([
+    expect.stringContaining(late),
+    0,
+  ]);
+  await signIn();
+  press('Back to chats');
+  listeners.get('onClaudeLoginError')?.(late);
+  expect(text('.toast')).toContain(late);
 });
 
 test("a model's download outlives the window, and only its own news count", async () => {

@@ -105,9 +105,9 @@ export const loginsStrings: Strings = {
     hy: 'Չհաջողվեց սկսել մուտքը՝ {err}',
   },
   'main.app.loginNoTokenBrowser': {
-    ru: 'Вход не завершён: программа не выдала токен. Подтвердите вход в браузере и вставьте код',
-    en: 'The login is not finished: the program gave no token. Confirm it in the browser and paste the code',
-    hy: 'Մուտքը չավարտվեց. ծրագիրը թոքեն չտվեց։ Հաստատեք մուտքը դիտարկիչում և տեղադրեք կոդը',
+    ru: 'Вход не завершён: программа не выдала токен. Войдите заново и подтвердите вход в браузере',
+    en: 'The login is not finished: the program gave no token. Sign in again, and confirm it in the browser',
+    hy: 'Մուտքը չավարտվեց. ծրագիրը թոքեն չտվեց։ Մուտք գործեք նորից և հաստատեք մուտքը դիտարկիչում',
   },
   'main.app.loginNoTokenRetry': {
     ru: 'Вход не завершён. Попробуйте ещё раз',

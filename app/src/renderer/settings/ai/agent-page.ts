@@ -27,14 +27,19 @@ const LIMITS: Readonly<Record<string, () => HTMLElement>> = {
 export function agentSectionsOf(agent: string, place: SettingsPlace): HTMLElement[] {
   const engine = runsOnCodex(agent) ? 'codex' : agent;
   const hasSkills = !WITHOUT_SKILLS.includes(agent);
-  const account = buildAgentAccountSection(agent, place);
+  let account = buildAgentAccountSection(agent, place);
+  function askAgain(): void {
+    const before = account;
+    account = buildAgentAccountSection(agent, place);
+    before.replaceWith(account);
+  }
   const limits = LIMITS[engine]?.();
   (limits ?? account).append(buildAgentAccountLinks(engine) ?? '');
   const others = [
     () => buildAgentMoneySection(agent),
     agent === 'elevenlabs' && (() => agentSections.get('eleven')?.(agent, place)),
     agent === 'elevenlabs' && buildElevenMusicSection,
-    agent === 'ollama' && buildOllamaSection,
+    agent === 'ollama' && (() => buildOllamaSection(askAgain)),
     !hasQueue(engine) && agent !== 'elevenlabs' && (() => buildProviderReadFsSection(agent)),
     hasSkills && (() => buildSkillsCatalogSection(engine)),
     hasQueue(agent) && (() => buildCustomItemsSection(agent, 'agent')),

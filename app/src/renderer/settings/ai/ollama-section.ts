@@ -16,7 +16,8 @@ const OLLAMA_RECOMMEND = {
   'llama3.1:8b': 'ollama.rec.llama31',
 };
 
-export function buildOllamaSection(): HTMLElement {
+/** `onServer` runs when another server was chosen. */
+export function buildOllamaSection(onServer: () => void): HTMLElement {
   const installed = setSub(t('settings.checking'));
   async function loadModels(): Promise<void> {
     const status = await askOllama();
@@ -26,14 +27,17 @@ export function buildOllamaSection(): HTMLElement {
   }
   void loadModels();
   const card = setCard(
-    serverRow(loadModels),
+    serverRow(() => {
+      void loadModels();
+      onServer();
+    }),
     makeSetRow(t('ollama.installed'), installed),
     pullRow(loadModels),
   );
   return setSection(t('ollama.title'), card);
 }
 
-function serverRow(loadModels: () => unknown): HTMLElement {
+function serverRow(onServer: () => void): HTMLElement {
   const message = messageLine();
   const { field, input } = textField(t('ollama.server.title'), OLLAMA_SERVER_DEFAULT, save);
   input.value = getOllamaServer() ?? '';
@@ -44,7 +48,7 @@ function serverRow(loadModels: () => unknown): HTMLElement {
     setOllamaServer(address);
     input.value = address ?? '';
     message.say(t(address ? 'common.savedCheck' : 'ollama.server.savedDefault'));
-    loadModels();
+    onServer();
   }
   return makeSetRow(
     t('ollama.server.title'),

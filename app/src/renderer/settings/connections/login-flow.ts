@@ -6,14 +6,28 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { answerOf, type messageLine, textField, workButton } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { flashStatus } from '../../base/toast.ts';
+import { flashDismiss, flashStatus } from '../../base/toast.ts';
 import { errorOf, outsideLink } from './conn-kit.ts';
 
 type MessageLine = ReturnType<typeof messageLine>;
 
 /** The one login that is under way: the main process ends it when another starts. */
-let running: { floor: HTMLElement; end(why: string): void; warn(text: string): void } | undefined;
+let running:
+  | { engine: ConnectionEngine; floor: HTMLElement; end(why: string): void; warn(text: string): void }
+  | undefined;
 let isListening = false;
+
+/** After these no code can help any more: only a new login. */
+const ENDINGS = ['main.app.loginNoTokenBrowser', 'main.app.loginTimedOut'];
+
+/** Claude's login may fail long after it began. The settings may be closed by then, and the person waits in the browser. */
+function tellLate(text: string): void {
+  if (running?.engine !== 'claude') return;
+  const isOver = ENDINGS.some((key) => text === t(key));
+  if (!running.floor.isConnected) flashDismiss(text, undefined, t('common.close'));
+  if (isOver) running.end(text);
+  else running.warn(text);
+}
 
 /** Something to take elsewhere, with Copy beside it. */
 export const copyLine = (shown: HTMLElement, text: string, ...more: HTMLElement[]): HTMLElement =>
@@ -41,7 +55,7 @@ export function createLoginFlow(engine: ConnectionEngine, message: MessageLine, 
   async function signIn(): Promise<void> {
     end();
     message.say(t('appset.conn.openingBrowser'));
-    if (!isListening) sundrel().onClaudeLoginError((text) => running?.warn(text));
+    if (!isListening) sundrel().onClaudeLoginError(tellLate);
     isListening = true;
     const answer = await answerOf(() => sundrel().login(engine));
     if (errorOf(answer) !== t('main.app.loginBusy')) running?.end(t('conn.loginReplaced', { name }));
@@ -51,7 +65,7 @@ export function createLoginFlow(engine: ConnectionEngine, message: MessageLine, 
       flashStatus(t('conn.agentNote', { name, note: answer.note ?? t('conn.claudeLoggedIn') }));
       return void reload?.();
     }
-    running = { floor, end, warn: message.fail };
+    running = { engine, floor, end, warn: message.fail };
     message.say(
       answer.note ?? t(answer.needsCode ? 'conn.claudeConfirmCode' : 'appset.conn.openedInBrowser'),
     );
