@@ -304,10 +304,11 @@ test.each([
   ['Rename it, OK?', true],
 ])('in the mode edits the message %j lets a change through: %s', async (message, lands) => {
   const { startTurn, page } = openChat('edits');
-  expect(await startTurn(message).edit('Old', 'Bakery')).toMatchObject(
+  const { edit, tools } = startTurn(message);
+  expect(await edit('Old', 'Bakery')).toMatchObject(
     lands ? { ok: true } : { ok: false, word: expect.stringContaining('asked a question') },
   );
-  expect(page().includes('Bakery')).toBe(lands);
+  expect([page().includes('Bakery'), tools.isOrdered()]).toEqual([lands, lands]);
 });
 
 test('a change that an answer overtakes while its card waits is not made, and the agent hears why', async () => {
