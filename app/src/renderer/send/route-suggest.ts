@@ -12,6 +12,7 @@ import { el } from '../base/el.ts';
 import { t, uiLang } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
+import { chatIdOfWindow } from '../windows/layout.ts';
 import { isSendBusy } from './busy.ts';
 import { sendInColumn } from './composer.ts';
 import {
@@ -40,12 +41,13 @@ export function maybeSuggestThenSend(col: HTMLElement): void {
 
 async function askBrain(col: HTMLElement, text: string): Promise<void> {
   asking.add(col);
+  const chatId = chatIdOfWindow(col);
   const answer = await sundrel()
     .brainSuggest(text)
     .catch((): SuggestAnswer => ({ status: 'none' }));
   asking.delete(col);
-  // What the person has changed since then is not yet meant to be sent.
-  if (!col.isConnected || textIn(col) !== text) return;
+  // What the person has changed since then is not yet meant to be sent, and nothing is meant for another chat.
+  if (!col.isConnected || textIn(col) !== text || chatIdOfWindow(col) !== chatId) return;
   if (answer.status === 'classified') decide(col, answer, text);
   else if (answer.status === 'clarify' && answer.candidates.length > 0 && isSpecHintsOn())
     showClarifySuggest(col, answer);

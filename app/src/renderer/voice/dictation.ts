@@ -3,7 +3,7 @@ import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { inputOf } from '../send/send-button.ts';
-import { knownInst } from '../state/windows.ts';
+import { chatIdOfWindow } from '../windows/layout.ts';
 import { deliver, dropRetryChip, whileRecognizing } from './dictated-text.ts';
 import { startLiveCapture } from './live-capture.ts';
 import { isBusy, type Mic, setPhase } from './mic-button.ts';
@@ -21,12 +21,9 @@ const LIVE_STOP_TAIL_MS = 400;
 interface Recording {
   readonly mic: Mic;
   /** The text is to be sent, into this chat: another may be open by the time it is there. */
-  sendTo?: { readonly chatId: string | undefined };
+  sendTo?: { readonly chatId: string | null };
   stop(): void;
 }
-
-const chatIdOf = ({ dataset }: HTMLElement): string | undefined =>
-  knownInst(dataset.agent ?? '', dataset.instanceId ?? '')?.chat?.id;
 
 export function createDictation() {
   const mics = new WeakMap<HTMLElement, Mic>();
@@ -121,7 +118,7 @@ export function createDictation() {
       release();
       const heard = await whileRecognizing(mic, chunks.done());
       const { sendTo } = recording;
-      if (heard && deliver(mic, heard) && sendTo && sendTo.chatId === chatIdOf(col))
+      if (heard && deliver(mic, heard) && sendTo && sendTo.chatId === chatIdOfWindow(col))
         col.querySelector<HTMLElement>('.composer .send')?.click();
     }
 
@@ -148,7 +145,7 @@ export function createDictation() {
 
   function micSendWhenDone(col: HTMLElement): boolean {
     if (running?.mic.col !== col) return false;
-    running.sendTo = { chatId: chatIdOf(col) };
+    running.sendTo = { chatId: chatIdOfWindow(col) };
     running.stop();
     return true;
   }
