@@ -315,18 +315,21 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     const kept = readFileSync(login);
     rmSync(login);
     expect(await codexLoginStatus('codex')).toMatchObject({ ok: false });
-    const claims = Buffer.from(JSON.stringify({ email: 'ann@example.com' })).toString('base64url');
-    const tokens = {
-      id_token: `x.${claims}.x`,
-      access_token: 'x',
-      refresh_token: 'x',
-      account_id: 'person-1',
-    };
-    writeFileSync(login, JSON.stringify({ OPENAI_API_KEY: null, tokens, last_refresh: new Date() }));
-    expect(await codexLoginStatus('codex')).toEqual({
-      ok: true,
-      detail: expect.stringContaining('ann@example.com'),
-    });
+    for (const [person, shown] of [
+      [{ email: 'ann@example.com', name: 'Ann' }, 'ann@example.com'],
+      [{ name: 'Ann' }, 'Ann'],
+    ] as const) {
+      const claims = Buffer.from(JSON.stringify(person)).toString('base64url');
+      const tokens = {
+        id_token: `x.${claims}.x`,
+        access_token: 'x',
+        refresh_token: 'x',
+        account_id: 'person-1',
+      };
+      writeFileSync(login, JSON.stringify({ OPENAI_API_KEY: null, tokens, last_refresh: new Date() }));
+      const detail = expect.stringMatching(new RegExp(`· ${shown}$`));
+      expect(await codexLoginStatus('codex')).toEqual({ ok: true, detail });
+    }
     writeFileSync(login, kept);
   });
 });

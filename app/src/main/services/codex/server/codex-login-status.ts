@@ -41,8 +41,9 @@ function accountLine(): string {
   try {
     const { tokens } = JSON.parse(readPlainFile(codexAuthFile()).toString());
     const claims = textOf(recordOf(tokens).id_token).split('.')[1] ?? '';
-    const email = textOf(recordOf(JSON.parse(Buffer.from(claims, 'base64url').toString('utf8'))).email);
-    return email && ` · ${email}`;
+    const { email, name } = recordOf(JSON.parse(Buffer.from(claims, 'base64url').toString('utf8')));
+    const account = textOf(email) || textOf(name);
+    return account && ` · ${account}`;
   } catch {
     return '';
   }
