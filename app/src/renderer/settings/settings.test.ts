@@ -148,6 +148,23 @@ test('a Claude login that ends without a token takes its field away; after the s
   expect(text('.toast')).toContain(late);
 });
 
+test('the note of a replaced login goes once another row has signed the same account in', async () => {
+  let chatGpt: object = { ok: false, detail: 'Not connected', signingIn: true };
+  answers = {
+    connectionsStatus: () => ({ claude: { ok: false, detail: '' }, codex: chatGpt, gpt: chatGpt }),
+    login: () => ({ ok: true }),
+  };
+  showSettings(null, { tab: 'connections' });
+  press('Sign in', '[data-conn="codex"]');
+  await shows('Confirm the login in the browser', '[data-conn="codex"]');
+  press('Sign in to ChatGPT');
+  await shows('This login was cancelled', '[data-conn="codex"]');
+  chatGpt = { ok: true, detail: 'Connected' };
+  listeners.get('onConnectionsChanged')?.();
+  await shows('Disconnect', '[data-conn="codex"]');
+  expect(text('[data-conn="codex"]')).not.toContain('cancelled');
+});
+
 test("a model's download outlives the window, and only its own news count", async () => {
   const ollamaPull = vi.fn();
   answers = { ollamaPull, ollamaStatus: () => ({ ok: true, count: 0, models: [] }) };

@@ -103,10 +103,13 @@ export function createLoginFlow(engine: ConnectionEngine, message: MessageLine, 
     return answer?.ok === true;
   }
 
-  /** Ends what is shown of a login that the status says is over. */
+  let wasIn = false;
+  /** Ends what is shown of a login that the status says is over. The error of a failed sign-out stays. */
   function follow(status?: LoginStatus): void {
     if (!status) return;
-    if (status.ok && (isRunning() || !message.line.matches('.field-error'))) end();
+    const isNews = isRunning() || !wasIn;
+    wasIn = status.ok;
+    if (status.ok && (isNews || !message.line.matches('.field-error'))) end();
     else if (isRunning() && engine !== 'claude' && !status.signingIn) end(t('main.app.loginNoTokenRetry'));
   }
 
