@@ -211,11 +211,11 @@ test('an agent at work', async () => {
       },
     },
   ];
-  // The guards' sealed count of a task's requirements has one language. The way down floats over the feed.
+  // The way down floats over the feed.
   await walk(
     workspace,
     views.map((view) => ({
-      meant: /other language .*answer-aside|is covered by .*scroll-down-btn/,
+      meant: /is covered by .*scroll-down-btn/,
       ...view,
     })),
   );

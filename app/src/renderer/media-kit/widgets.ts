@@ -50,11 +50,11 @@ export function soundCard(
   return block;
 }
 
-/** Keeps the sign of a hint on the line of the last word. */
-const WORD_JOINER = '\u2060';
-
 export function soundLine(label: string, control: Node, hint?: string | null): HTMLElement {
-  const name = el('span', 'prop-name', label, ...(hint ? [WORD_JOINER, svgIcon(SOUND_INFO)] : []));
+  // The sign of a hint goes to a new line only together with the last word.
+  const cut = hint ? label.lastIndexOf(' ') + 1 : label.length;
+  const name = el('span', 'prop-name', label.slice(0, cut));
+  if (hint) name.append(el('span', '', label.slice(cut), svgIcon(SOUND_INFO)));
   if (hint) name.title = hint;
   const row = el('div', 'prop', name, control);
   row.querySelector('.switch > input')?.setAttribute('aria-label', label);

@@ -120,7 +120,7 @@ test("typing frees the song's button at the quoted price, and outlives a reload"
 
 test('the lists on the left follow the chosen model', async () => {
   const { snd } = await openSound([], { speech: { gender: 'female', own: true }, sfx: { duration: 120 } });
-  const fields = () => textsOf('[data-column="voice"] .prop-name').map((name) => name?.replace('\u2060', ''));
+  const fields = () => textsOf('[data-column="voice"] .prop-name');
   expect(fields()).toEqual(['Whose voice', 'Language', 'Speed']);
   const takeSecondModel = () => {
     one('[data-focus="model-voice"]').click();
