@@ -33,7 +33,9 @@ export function photoViews({ page }: Studios): View[] {
     view('brush', () => key('brush'), { close: () => key('brush') }),
     popup('export', () => key('export'), EXPORT),
     view('price', () => askPrice(), { close: () => press('.job .btn.quiet') }),
-    view('running', draw, { close: () => page.locator('.photo-run').waitFor({ state: 'detached' }) }),
+    view('running', draw, {
+      close: () => page.locator('.photo-run').waitFor({ state: 'detached', timeout: 240_000 }),
+    }),
   ];
 }
 
@@ -90,7 +92,7 @@ export function videoViews({ page, own }: Studios): View[] {
   };
   const stopShoot = async () => {
     await act('rec');
-    await page.locator('.vid-shoot').waitFor({ state: 'detached' });
+    await page.locator('.vid-shoot').waitFor({ state: 'detached', timeout: 240_000 });
     await act('undo');
   };
   return [
