@@ -26,6 +26,7 @@ beforeAll(() => {
   put('project/full.txt', 'x'.repeat(AI_FILE_MAX_BYTES));
   put('project/over.txt', 'x'.repeat(AI_FILE_MAX_BYTES + 1));
   put('project/zero.txt', 'a\0');
+  put('project/paper.pdf', '%PDF-1.7\n1 0 obj\n');
   put('project/image.svg', '<svg/>');
   put('project/.git/config', '');
   put('project/.env', '');
@@ -74,6 +75,7 @@ test.each([
   ['project/image.svg', 'image'],
   ['project/over.txt', 'tooBig'],
   ['project/zero.txt', 'binary'],
+  ['project/paper.pdf', 'binary'],
   ['project/pipe.txt', 'binary'],
 ])('%s is refused: %s', (name, reason) => {
   expect(readTextForAi(path(name))).toEqual({ ok: false, error: t(`main.files.${reason}`) });

@@ -7,6 +7,8 @@ import { closedByName } from './path-belt.ts';
 /** The largest file that is read as text, for a model or for the viewer. */
 export const AI_FILE_MAX_BYTES = 2 * 1024 * 1024;
 const BINARY_HEAD_BYTES = 1000;
+/** A PDF may begin with a page of plain signs, and is no text all the same. */
+const PDF_MARK = '%PDF-';
 
 type TextFile =
   | { readonly closed: 'serviceFolder' | 'secret' }
@@ -25,7 +27,8 @@ export function openTextFile(path: string): TextFile {
   if (imageMime(path)) return { closed: 'image', stat };
   if (stat.size > AI_FILE_MAX_BYTES) return { closed: 'tooBig', stat };
   const bytes = readFileSync(path);
-  if (bytes.subarray(0, BINARY_HEAD_BYTES).includes(0)) return { closed: 'binary', stat };
+  const head = bytes.subarray(0, BINARY_HEAD_BYTES);
+  if (head.includes(0) || head.indexOf(PDF_MARK) === 0) return { closed: 'binary', stat };
   return { stat, bytes };
 }
 
