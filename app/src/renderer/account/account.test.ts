@@ -5,6 +5,8 @@ import { el } from '../base/el.ts';
 import { buildReleasesPane, releaseDate } from './admin-releases.ts';
 import { buildAgentTokensBlock, refreshAgentTokens } from './cabinet-tokens.ts';
 import { buildSettingsFeedbackTab } from './feedback-tab.ts';
+import { noteAccountChange } from './varnolt-ask.ts';
+import { buildVarnoltCabinet } from './varnolt-cabinet.ts';
 import { varnoltEnter } from './varnolt-gate.ts';
 
 const bridge = (methods: object) => Object.assign(window, { sundrel: methods });
@@ -49,6 +51,24 @@ test('the card comes once, retries, asks only while it waits, and continues at a
   press('Continue');
   await varnoltEnter(open);
   expect([open.mock.calls, told.mock.calls.length, text()]).toEqual([[[answer.me], [answer.me]], 2, '']);
+});
+
+test('the account page follows a sign-in made elsewhere, until the settings close', async () => {
+  let answer: AccountAnswer = { error: 'out', state: 'out' };
+  const varnoltAccount = vi.fn(async (_op: string) => answer);
+  bridge({ varnoltAccount });
+  const stops: (() => void)[] = [];
+  document.body.append(buildVarnoltCabinet({ onClose: (stop) => void stops.push(stop) }));
+  await settle();
+  expect(text()).toContain('You are not signed in');
+  answer = { email: 'anna@glina.example', profile: {} };
+  noteAccountChange();
+  await settle();
+  expect(text()).toContain('anna@glina.example');
+  for (const stop of stops) stop();
+  varnoltAccount.mockClear();
+  noteAccountChange();
+  expect(varnoltAccount).not.toHaveBeenCalled();
 });
 
 test('publishing takes two presses, and a failure disarms the button', async () => {

@@ -9,12 +9,14 @@ export function startAccount(): void {
   let tokens: typeof import('./cabinet-tokens.ts') | undefined;
   const refreshAgentTokens = () => tokens?.refreshAgentTokens();
 
-  addSettingsTab('cabinet', async () => (await import('./varnolt-cabinet.ts')).buildVarnoltCabinet());
+  addSettingsTab('cabinet', async (place) =>
+    (await import('./varnolt-cabinet.ts')).buildVarnoltCabinet(place),
+  );
   addSettingsTab('feedback', async (place) =>
     (await import('./feedback-tab.ts')).buildSettingsFeedbackTab(place),
   );
   addAdminPane('peopleFeedback', async () => (await import('./people-feedback.ts')).buildPeopleFeedback());
-  addAdminPane('media', async () => (await import('./varnolt-admin.ts')).buildVarnoltAdminPane());
+  addAdminPane('media', async (place) => (await import('./varnolt-admin.ts')).buildVarnoltAdminPane(place));
   addAdminPane('releases', async () => (await import('./admin-releases.ts')).buildReleasesPane());
   addAdminPane('tokens', async () => {
     tokens = await import('./cabinet-tokens.ts');

@@ -8,9 +8,10 @@ import { buildLookPick } from '../base/look-picks.ts';
 import { makeSetRow, setCard, setHint } from '../base/setting-row.ts';
 import { buildMediaKeyRows } from '../media/owner/key-rows.ts';
 import { buildMediaPricesPane, buildProvidersPane } from '../media/owner/owner-panes.ts';
+import type { SettingsPlace } from '../state/settings.ts';
 import { serviceKeyBlocks } from './service-keys.ts';
 import { offlineCard, unsetCard, type VadmAct, vadmBlock, vadmBtn, vadmEditor, waitingLine } from './vadm.ts';
-import { varnoltAsk } from './varnolt-ask.ts';
+import { followAccount, varnoltAsk } from './varnolt-ask.ts';
 import { varnoltEnter } from './varnolt-gate.ts';
 
 const VADM_TABS = ['keys', 'providers', 'prices'] as const;
@@ -21,7 +22,9 @@ const VADM_BRAIN: ReadonlyMap<string, string> = new Map([
 ]);
 
 /** Nothing for whoever is not the owner. */
-export async function buildVarnoltAdminPane(): Promise<HTMLElement | null> {
+export async function buildVarnoltAdminPane(
+  place: Pick<SettingsPlace, 'onClose'>,
+): Promise<HTMLElement | null> {
   const prices = await buildMediaPricesPane();
   if (!prices) return null;
   let tab: (typeof VADM_TABS)[number] = 'keys';
@@ -64,6 +67,7 @@ export async function buildVarnoltAdminPane(): Promise<HTMLElement | null> {
   tabs.classList.add('small');
   void draw();
   void load();
+  followAccount(load, place);
   return el('div', 'vadm', tabs, note.line, body);
 }
 

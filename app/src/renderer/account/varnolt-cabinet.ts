@@ -8,6 +8,7 @@ import { t } from '../base/i18n.ts';
 import { makeSetRow, setCard, setHint, textField } from '../base/setting-row.ts';
 import { refreshAccountName } from '../frame/account-line.ts';
 import { mediaCredits } from '../media-kit/money.ts';
+import type { SettingsPlace } from '../state/settings.ts';
 import {
   offlineCard,
   unsetCard,
@@ -18,13 +19,13 @@ import {
   vadmMoney,
   waitingLine,
 } from './vadm.ts';
-import { varnoltAsk } from './varnolt-ask.ts';
+import { followAccount, varnoltAsk } from './varnolt-ask.ts';
 import { varnoltEnter } from './varnolt-gate.ts';
 
 const VCAB_AVATAR_PX = 128;
 const VCAB_ERRORS = ['avatar', 'offline'];
 
-export function buildVarnoltCabinet(): HTMLElement {
+export function buildVarnoltCabinet(place: Pick<SettingsPlace, 'onClose'>): HTMLElement {
   const body = el('div', 'set-slot', waitingLine());
   const { note, vadmAct, fail } = vadmEditor({
     op: 'cabinet',
@@ -71,6 +72,7 @@ export function buildVarnoltCabinet(): HTMLElement {
   }
 
   void load();
+  followAccount(load, place);
   return el('div', 'vadm', body, note.line);
 }
 
