@@ -1,4 +1,5 @@
 // The one way in which the person's changes of a studio document reach the disk, and their undo.
+import type { SaveAnswer } from '../../shared/channels/files.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
@@ -37,9 +38,7 @@ function write(S: StudioState, f: StudioFile, redraw: boolean): Promise<void> {
   window.clearTimeout(f.timer);
   f.timer = 0;
   const done = Promise.resolve(writes.get(f)).then(async () => {
-    const answer = await sundrel()
-      .writeFile(f.path, f.text, f.mtimeMs)
-      .catch(() => undefined);
+    const answer = await put(f).catch(() => undefined);
     if (!f.timer && writes.get(f) === done) f.flush = undefined;
     if (answer?.ok) {
       f.mtimeMs = answer.mtimeMs;
@@ -49,10 +48,22 @@ function write(S: StudioState, f: StudioFile, redraw: boolean): Promise<void> {
     flashStatus(t(answer?.conflict ? 'studio.changedOutside' : 'studio.saveFail'), S.sheet);
     // The disk wins; undo brings the person's text back.
     studioRemember(S, f.path, f.text);
+    const { path, name, kind } = f;
+    S.lost.set(path, { path, name, kind, born: 0, mtimeMs: 0, size: 0 });
+    // The window stays on the document, or goes back to it: undo works on the one that is shown.
+    S.at = path;
+    S.seen = null;
     void studioReload(S, true);
   });
   writes.set(f, done);
   return done;
+}
+
+async function put({ path, text, mtimeMs }: StudioFile): Promise<SaveAnswer> {
+  if (mtimeMs) return sundrel().writeFile(path, text, mtimeMs);
+  // Another program may have put a new file in the lost one's place.
+  const isTaken = (await sundrel().readFile(path)).ok;
+  return isTaken ? { ok: false, error: '', conflict: true } : sundrel().writeFile(path, text);
 }
 
 export const studioCanUndo = ({ file, history }: StudioState): boolean =>

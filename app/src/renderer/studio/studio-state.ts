@@ -12,7 +12,7 @@ export interface StudioFile {
   readonly name: string;
   readonly kind: StudioKind;
   text: string;
-  /** As read or last written: the next write is refused when the disk has another. */
+  /** As read or last written: the next write is refused when the disk has another. 0 while there is no such file. */
   mtimeMs: number;
   /** The save that waits for its pause; 0 when none does. */
   timer: number;
@@ -36,6 +36,8 @@ export interface StudioState {
   readonly redo: Map<string, string[]>;
   view: StudioView;
   docs: readonly StudioDoc[];
+  /** Documents that left the disk under an unsaved edit. They stay in the list, empty, so that undo can bring it back. */
+  readonly lost: Map<string, StudioDoc>;
   /** The path of the current document. */
   at: string | null;
   file: StudioFile | null;

@@ -63,7 +63,7 @@ function startStudioState(stage: PlanStage, studio: string): StudioState {
   const { signal } = life;
   const S: StudioState = {
     ...{ studio, stage, signal, col: stage._col, sheet: stage._sheet, history: new Map(), redo: new Map() },
-    ...{ view: 'docs', docs: [], at: null, file: null, seen: null, shown: 0, stale: false },
+    ...{ view: 'docs', docs: [], lost: new Map(), at: null, file: null, seen: null, shown: 0, stale: false },
     ...{ edit: false, wide: false, phone: false, pick: false },
   };
   stage._owner = S;
@@ -109,7 +109,7 @@ export async function studioReload(S: StudioState, force = false): Promise<void>
     const isSame =
       doc?.path === S.file?.path && doc?.mtimeMs === S.file?.mtimeMs && S.docs.length === S.shown;
     if (!run.force && (isSame || S.file?.flush)) return;
-    const [file] = await Promise.all([doc && readDoc(doc), doc && loadStudioSheet(doc.kind)]);
+    const [file] = await Promise.all([doc && readDoc(S, doc), doc && loadStudioSheet(doc.kind)]);
     if (!isCurrent() || (!run.force && S.file?.flush)) return;
     takeFile(S, file ?? null);
     S.shown = S.docs.length;
@@ -121,7 +121,9 @@ export async function studioReload(S: StudioState, force = false): Promise<void>
 }
 
 /** Gives the current document: a new one at once, else the one it stood on, else the last. */
-function takeListing(S: StudioState, docs: readonly StudioDoc[]): StudioDoc | undefined {
+function takeListing(S: StudioState, listed: readonly StudioDoc[]): StudioDoc | undefined {
+  for (const { path } of listed) S.lost.delete(path);
+  const docs = [...listed, ...S.lost.values()];
   const fresh = docs.find(({ path }) => S.seen && !S.seen.has(path));
   const doc = fresh ?? docs.find(({ path }) => path === S.at) ?? docs.at(-1);
   S.seen = new Set(docs.map(({ path }) => path));
@@ -130,7 +132,8 @@ function takeListing(S: StudioState, docs: readonly StudioDoc[]): StudioDoc | un
   return doc;
 }
 
-async function readDoc({ path, name, kind }: StudioDoc): Promise<StudioFile | null> {
+async function readDoc(S: StudioState, { path, name, kind }: StudioDoc): Promise<StudioFile | null> {
+  if (S.lost.has(path)) return { path, name, kind, text: '', mtimeMs: 0, truncated: false, timer: 0 };
   const read = await ask(() => sundrel().readFile(path));
   if (!read.ok || read.kind !== 'text') return null;
   return { path, name, kind, text: read.content, mtimeMs: read.mtimeMs, truncated: read.truncated, timer: 0 };
@@ -142,7 +145,7 @@ function takeFile(S: StudioState, file: StudioFile | null): void {
   // The record stays, since a field that is being typed in saves through it.
   if (open && open.text === file?.text && open.truncated === file.truncated) open.mtimeMs = file.mtimeMs;
   else {
-    if (open && !open.truncated) studioRemember(S, open.path, open.text);
+    if (open?.mtimeMs && !open.truncated) studioRemember(S, open.path, open.text);
     S.file = file;
   }
 }

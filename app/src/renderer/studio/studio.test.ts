@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
+import { t } from '../base/i18n.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { performSend } from '../send/perform-send.ts';
 import { chatsOf } from '../state/chats.ts';
@@ -67,6 +68,34 @@ test('a burst of typing is one step, and is written when a plan takes the window
   expect([S.signal.aborted, file.timer, listeners.size]).toEqual([true, 0, 0]);
   await file.flush?.();
   expect(read('plan.md')).toBe('new');
+});
+
+test.each([
+  ['deletes', []],
+  ['moves', ['moved.md']],
+])('typed words can be brought back after another program %s the document', async (_what, left) => {
+  const { S, file, write, remove, read, listeners } = await openPlan('old');
+  void studioSave(S, file, 'old and new');
+  remove('plan.md');
+  for (const name of left) write(name, 'old');
+  listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
+  await file.flush?.();
+  await expect.poll(() => one('.studio-undo-btn')).toBeTruthy();
+  expect([textsOf('.toast'), read('plan.md')]).toEqual([[t('studio.changedOutside')], undefined]);
+  expect(textsOf('.studio-pos')).toEqual([`${left.length + 1} of ${left.length + 1}`]);
+
+  // What another program has put in its place meanwhile is not written over unseen.
+  write('plan.md', 'theirs');
+  one('.studio-undo-btn').click();
+  await expect.poll(() => S.file?.text).toBe('theirs');
+  remove('plan.md');
+  void studioSave(S, S.file as StudioFile, 'more', true);
+  await expect.poll(() => S.file?.text).toBe('');
+  studioUndo(S);
+  await expect.poll(() => read('plan.md')).toBe('more');
+  studioUndo(S);
+  studioUndo(S);
+  await expect.poll(() => read('plan.md')).toBe('old and new');
 });
 
 test('the editor keeps the line ends of the file', async () => {

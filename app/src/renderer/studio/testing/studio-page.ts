@@ -45,14 +45,15 @@ export function openStudioPage(methods: object = {}) {
       })),
     }),
     readFile: async (path: string) => ({
-      ok: true,
+      ok: disk.has(path),
       kind: 'text',
       truncated: false,
       content: disk.get(path)?.text,
       mtimeMs: disk.get(path)?.mtimeMs,
     }),
-    async writeFile(path: string, text: string, expected: number) {
-      if (disk.get(path)?.mtimeMs !== expected) return { ok: false, conflict: true };
+    async writeFile(path: string, text: string, expected?: number) {
+      if (expected !== undefined && disk.get(path)?.mtimeMs !== expected)
+        return { ok: false, conflict: true };
       return { ok: true, mtimeMs: put(path, text).get(path)?.mtimeMs };
     },
     ...methods,
@@ -60,6 +61,7 @@ export function openStudioPage(methods: object = {}) {
   return {
     ...{ bridge, chat, listeners, col: colOf('claude') as HTMLElement },
     write: (name: string, text: string) => void put(`${STUDIO}/${name}`, text),
+    remove: (name: string) => void disk.delete(`${STUDIO}/${name}`),
     read: (name: string) => disk.get(`${STUDIO}/${name}`)?.text,
   };
 }
