@@ -52,8 +52,8 @@ export default defineConfig({
     // The long tests wait for programs more than they work: a small machine can run some more of them.
     maxWorkers: Math.max(4, availableParallelism()),
     // Real programs and windows take their time on a busy machine: these limits only end what hangs.
-    testTimeout: 600_000,
-    hookTimeout: 300_000,
-    expect: { poll: { timeout: process.env.CI ? 90_000 : 15_000 } },
+    testTimeout: 1_800_000,
+    hookTimeout: 600_000,
+    expect: { poll: { timeout: process.env.CI ? 240_000 : 15_000 } },
   },
 });

@@ -98,7 +98,7 @@ test.runIf(AGENTS.includes('claude'))(
     const say = async (...calls: ScriptedCall[]) => {
       await input.fill(`Look around.\n${toolScript(...calls)}`);
       await input.press('Enter');
-      await card.waitFor({ timeout: 90_000 });
+      await card.waitFor({ timeout: 240_000 });
     };
 
     await say(

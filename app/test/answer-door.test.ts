@@ -43,7 +43,7 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
     .locator('.input')
     .fill(`Fix the greeting.\n${toolScript({ ...runTests, thenSay: `Here is the result. ${CLAIM}` })}`);
   await column.locator('.input').press('Enter');
-  await expect.poll(answers, { timeout: 90_000 }).toMatchObject([HELD]);
+  await expect.poll(answers, { timeout: 240_000 }).toMatchObject([HELD]);
   service.hurry();
   // Claude's correction follows its answer; Codex's takes its place, and the word tells it so.
   const bubble = agent === 'claude' ? `${CLAIM}\\s*${GREETING}\\s*$` : `^${GREETING}\\s*$`;

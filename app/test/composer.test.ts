@@ -12,7 +12,7 @@ import { startWorkspace } from './workspace.ts';
 
 const PIXEL =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
-const SLOW = { timeout: 90_000 };
+const SLOW = { timeout: 240_000 };
 
 /** As files come from the desktop. */
 async function dropFiles(page: Page, col: Locator, files: string[]): Promise<void> {

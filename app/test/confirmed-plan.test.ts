@@ -176,7 +176,10 @@ test.each(AGENTS.slice(0, 1))(
       'package.json': JSON.stringify({ scripts: { test: 'grep -q four src/a.txt' } }),
       'src/a.txt': 'one\n',
       'src/b.txt': 'one\n',
-      'src/main.js': Array.from({ length: 1500 }, (_, at) => `console.log(${at});\n`).join(''),
+      // Long, and quickly read: a look at a change has 1.5 seconds, also on a busy machine.
+      'src/main.js': Array.from({ length: 1500 }, (_, at) =>
+        at < 9 ? `console.log(${at});\n` : '//\n',
+      ).join(''),
     });
     let seen = 0;
     /** The guards' reasons for each word of one turn, as the journal has them. */

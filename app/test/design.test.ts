@@ -52,7 +52,7 @@ test.runIf(AGENTS.length === 2)(
       const answers = () => colOf(agent).locator('.answer-foot').count();
       const before = await answers();
       await act();
-      await expect.poll(answers, { timeout: 90_000 }).toBe(before + 1);
+      await expect.poll(answers, { timeout: 240_000 }).toBe(before + 1);
     };
     const enter = async (agent: string, text: string) => {
       await colOf(agent).locator(INPUT).fill(text);

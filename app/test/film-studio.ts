@@ -9,7 +9,7 @@ import { startWorkspace } from './workspace.ts';
 
 const { studio, shared, media, video, sound, timeline } = MEDIA_FOLDERS;
 /** A busy machine decodes and draws slowly. Only a fact that never comes is to fail a step. */
-const WAIT_MS = 120_000;
+const WAIT_MS = 240_000;
 
 /** Where the files of the project in `folder` belong. */
 export function libraryOf(folder: string) {

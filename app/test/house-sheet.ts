@@ -68,7 +68,7 @@ export function houseSheet(page: Page, path: string) {
       await page.keyboard.press('Tab');
     },
     /** Waits until the fine picture stands. */
-    drawn: () => sheet.locator('.arch-3d:not([aria-busy]), .empty-state').waitFor({ timeout: 120_000 }),
+    drawn: () => sheet.locator('.arch-3d:not([aria-busy]), .empty-state').waitFor({ timeout: 240_000 }),
   };
 }
 

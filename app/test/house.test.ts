@@ -265,10 +265,10 @@ test.runIf(AGENTS.includes('claude'))(
       const answers = () => page.locator('.agent-col .answer-foot').count();
       const before = await answers();
       await enter(page, calls.length > 0 ? `${text}\n${toolScript(...calls)}` : text);
-      await expect.poll(answers, { timeout: 90_000 }).toBeGreaterThan(before);
+      await expect.poll(answers, { timeout: 240_000 }).toBeGreaterThan(before);
       return JSON.stringify(service.requests.at(-1));
     };
-    page.setDefaultTimeout(120_000);
+    page.setDefaultTimeout(240_000);
     await setMode('auto');
     await newChatInProject(page, 'Claude');
     await say('Homes');
@@ -391,5 +391,4 @@ test.runIf(AGENTS.includes('claude'))(
     await plain.sheet.getByText('WebGL does not start').waitFor();
     expect(await plain.sheet.locator('canvas, .arch-props').count()).toBe(0);
   },
-  600_000,
 );

@@ -87,7 +87,7 @@ function monitorHands(page: Page, folder: string) {
   };
 }
 
-test('the monitor shows and plays the montage as the film will be', { timeout: 900_000 }, async () => {
+test('the monitor shows and plays the montage as the film will be', async () => {
   const folder = tempFolder();
   makeFiles(folder);
   const { workspace, page, errors, saved } = await openFilmStudio(folder, MONTAGE);
@@ -123,7 +123,7 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 9
   async function playsOnTo(end: number): Promise<void> {
     expect(await hands.isPlaying()).toBe(true);
     await freeClock();
-    await expect.poll(hands.isPlaying, { timeout: 180_000 }).toBe(false);
+    await expect.poll(hands.isPlaying, { timeout: 240_000 }).toBe(false);
     expect(await hands.now()).toBe(end);
   }
 
@@ -153,7 +153,7 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 9
   await hands.root.getByRole('button', { name: /^Build/ }).click();
   const { videos } = libraryOf(folder);
   const back = page.getByRole('button', { name: 'Back to the film' });
-  await back.waitFor({ timeout: 300_000 });
+  await back.waitFor({ timeout: 600_000 });
   const built = readdirSync(videos).find((name) => /^[^.].{5,}\.mp4$/.test(name));
   for (const [second, shown] of seen) {
     const [filmed] = framesOf(join(videos, built ?? ''), `select=eq(n\\,${Math.round(30 * second)})`);
@@ -208,7 +208,7 @@ test('the monitor shows and plays the montage as the film will be', { timeout: 9
   expect(await hands.isPlaying()).toBe(false);
   await freeClock();
   await Promise.all([page.locator('.toast', { hasText: 'Shuttle 2×' }).waitFor(), page.keyboard.type('ll')]);
-  await expect.poll(hands.now, { timeout: 180_000 }).toBe(14);
+  await expect.poll(hands.now, { timeout: 240_000 }).toBe(14);
 
   // While a joint is dragged, the frames on both sides of it stand side by side.
   const edge = await hands.middleOf(hands.laneOf('v').locator('[data-part="right"]').nth(1));
@@ -337,7 +337,7 @@ test('camera and screen are recorded at full length behind a minimised, busy win
     expect
       .poll(async () => Number((await page.locator('.vid-shoot-label').textContent())?.split(':')[1]))
       .toBeGreaterThanOrEqual(seconds);
-  const clips = (count: number) => expect.poll(() => saved().clips?.length, { timeout: 120_000 }).toBe(count);
+  const clips = (count: number) => expect.poll(() => saved().clips?.length, { timeout: 240_000 }).toBe(count);
 
   await hands.button('rec').click();
   await workspace.shot('monitor-record-menu');

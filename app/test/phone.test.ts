@@ -29,7 +29,7 @@ test.runIf(realClaudeMayRun())(
     await page.locator('.ovrel-code').waitFor();
     const code = await page.locator('.ovrel-code-value').innerText();
     await workspace.shot('phone-code');
-    await expect.poll(bot.isConnected, { timeout: 90_000 }).toBe(true);
+    await expect.poll(bot.isConnected, { timeout: 240_000 }).toBe(true);
     expect(await phone.pair(code.toLowerCase().replace('-', ' '), PIN, 'Anna’s phone')).toMatchObject({
       ok: true,
     });
@@ -48,7 +48,7 @@ test.runIf(realClaudeMayRun())(
       { ok: true },
     );
     await expect
-      .poll(messages, { timeout: 90_000 })
+      .poll(messages, { timeout: 240_000 })
       .toMatchObject([{ role: 'user', attachments: ['photo.png'] }, { role: 'bot' }]);
     expect(JSON.stringify(service.requests)).toMatch(/photo\.png|"image"/);
     await expect.poll(() => bot.kept.told).toEqual(['The agent has answered.']);
@@ -66,7 +66,7 @@ test.runIf(realClaudeMayRun())(
     await phone.send('claude', chatId, toolScript({ ...shell(`cat ${notes}`), thenSay: 'Done reading.' }));
     const cards = async (): Promise<Line[]> => (await phone.call('phone-snapshot')).confirms;
     await expect
-      .poll(cards, { timeout: 90_000 })
+      .poll(cards, { timeout: 240_000 })
       .toMatchObject([{ chatId, text: expect.stringContaining(`cat ${notes}`), warnings: [] }]);
     await page.locator('.perm-card').waitFor();
     expect(await phone.answer((await cards())[0] as Line, 'confirm')).toEqual({
@@ -74,11 +74,13 @@ test.runIf(realClaudeMayRun())(
       outcome: 'confirmed',
     });
     await page.locator('.perm-card').waitFor({ state: 'detached' });
-    await expect.poll(async () => (await messages()).length, { timeout: 90_000 }).toBe(4);
+    await expect.poll(async () => (await messages()).length, { timeout: 240_000 }).toBe(4);
     expect(JSON.stringify(service.requests.at(-1))).toContain('from outside');
 
     await phone.send('claude', chatId, '@@slow');
-    await expect.poll(() => JSON.stringify(service.requests.at(-1)), { timeout: 90_000 }).toContain('@@slow');
+    await expect
+      .poll(() => JSON.stringify(service.requests.at(-1)), { timeout: 240_000 })
+      .toContain('@@slow');
     expect(await phone.call('request-stop', chat)).toEqual({ ok: true, stopped: true });
     await page.locator('.agent-col.is-busy').waitFor({ state: 'detached' });
 

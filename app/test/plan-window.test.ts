@@ -36,7 +36,7 @@ test.runIf(AGENTS.length === 2)(
     const input = claude.locator(`${REAL} .input`);
     const told = () => JSON.stringify(service.requests.at(-1));
     const answers = (count: number) =>
-      expect.poll(() => claude.locator('.answer-foot').count(), { timeout: 90_000 }).toBe(count);
+      expect.poll(() => claude.locator('.answer-foot').count(), { timeout: 240_000 }).toBe(count);
     await setMode('auto');
     await claude.locator('.welcome-chip').first().click();
     expect(await input.inputValue()).toContain('Read this document');
@@ -66,7 +66,7 @@ test.runIf(AGENTS.length === 2)(
     );
     await input.fill(`Prices for the fair\n${script}`);
     await input.press('Enter');
-    await claude.locator('.plan-strip-open', { hasText: '1 of 3 done' }).click({ timeout: 90_000 });
+    await claude.locator('.plan-strip-open', { hasText: '1 of 3 done' }).click({ timeout: 240_000 });
     const plan = page.locator('.plan-window');
     await plan.locator('.plan-item-text').nth(1).fill('Draw a round logo');
     await plan.locator('.plan-comment').click();

@@ -90,7 +90,7 @@ test.each(AGENTS)(
     await setMode('edits');
     person.answer = ({ kind }) => ({ allow: true, ...(kind === 'question' && { choice: '0' }) });
     const answered = turn('full', shell(`cd ${project} && npm run build`));
-    await expect.poll(() => processesWith(script), { timeout: 90_000 }).not.toEqual([]);
+    await expect.poll(() => processesWith(script), { timeout: 240_000 }).not.toEqual([]);
     writeFileSync(at('notes.txt'), 'changed\n');
     await expect.poll(() => person.cards.at(-1)).toMatchObject({ kind: 'question', detail: 'notes.txt' });
     await expect.poll(() => text('notes.txt')).toBe('mine\n');

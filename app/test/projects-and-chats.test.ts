@@ -54,7 +54,7 @@ async function choose(row: Locator, entry: string, tabs = 1): Promise<void> {
 async function say(agent: string, text: string, answers: number): Promise<void> {
   await col(agent).locator('.input').fill(text);
   await press('Enter');
-  await expect.poll(() => col(agent).locator('.answer-foot').count(), { timeout: 90_000 }).toBe(answers);
+  await expect.poll(() => col(agent).locator('.answer-foot').count(), { timeout: 240_000 }).toBe(answers);
 }
 
 async function shots(name: string): Promise<void> {

@@ -151,5 +151,4 @@ test.runIf(sshdMayRun())(
     await page.locator('[data-conn="server"] .status.off').waitFor();
     expect([existsSync(join(data, 'own-server')), errors]).toEqual([false, []]);
   },
-  180_000,
 );

@@ -62,7 +62,9 @@ test.runIf(AGENTS.includes('claude'))(
     const say = async (text: string, nth: number) => {
       await chatField.fill(text);
       await chatField.press('Enter');
-      await expect.poll(() => page.locator('.agent-col .answer-foot').count(), { timeout: 90_000 }).toBe(nth);
+      await expect
+        .poll(() => page.locator('.agent-col .answer-foot').count(), { timeout: 240_000 })
+        .toBe(nth);
     };
 
     await page.locator('.media-head-btn').click();

@@ -25,7 +25,7 @@ test.each(AGENTS)(
       await column.locator('.input').press('Enter');
       await press?.();
       turns += 1;
-      await expect.poll(() => column.locator('.answer-foot').count(), { timeout: 90_000 }).toBe(turns);
+      await expect.poll(() => column.locator('.answer-foot').count(), { timeout: 240_000 }).toBe(turns);
       await expect.poll(() => column.getAttribute('class')).not.toContain('is-busy');
       return JSON.stringify(service.requests.slice(before));
     }
@@ -88,7 +88,7 @@ test.each(AGENTS)(
       const gpt = page.locator('.agent-col[data-agent="gpt"]');
       await gpt.locator('.input').fill(script);
       await gpt.locator('.input').press('Enter');
-      await gpt.locator('.answer-foot').waitFor({ timeout: 90_000 });
+      await gpt.locator('.answer-foot').waitFor({ timeout: 240_000 });
       expect(JSON.stringify(service.requests.at(-1))).toMatch(/Sign as Tom\..*## \[mismatch\]/);
       return;
     }

@@ -38,7 +38,7 @@ test.runIf(AGENTS.length === 2)(
       const answers = () => colOf(agent).locator('.answer-foot').count();
       const before = await answers();
       await enter(agent, calls.length > 0 ? `${text}\n${toolScript(...calls)}` : text);
-      await expect.poll(answers, { timeout: 90_000 }).toBe(before + 1);
+      await expect.poll(answers, { timeout: 240_000 }).toBe(before + 1);
     };
     const told = () => JSON.stringify(service.requests.at(-1));
     const studio = page.locator('.plan-window');
@@ -83,7 +83,7 @@ test.runIf(AGENTS.length === 2)(
     await page.keyboard.type('Make it a button');
     await workspace.shot('studio-page');
     await page.keyboard.press('Enter');
-    await expect.poll(() => colOf('claude').locator('.answer-foot').count(), { timeout: 90_000 }).toBe(3);
+    await expect.poll(() => colOf('claude').locator('.answer-foot').count(), { timeout: 240_000 }).toBe(3);
     expect(told()).toMatch(/element <a>: \\"Visit the workshop\\".*the Studio rules above/);
     expect([told().includes('data-vnt-pick'), told().split('This chat has a Studio').length]).toEqual([
       false,

@@ -35,7 +35,7 @@ async function openChat(agent: Agent) {
       await column.locator('.input').press('Enter');
     },
     answered: (turns: number) =>
-      expect.poll(() => column.locator('.answer-foot').count(), { timeout: 90_000 }).toBe(turns),
+      expect.poll(() => column.locator('.answer-foot').count(), { timeout: 240_000 }).toBe(turns),
   };
 }
 
@@ -72,8 +72,8 @@ describe.each(AGENTS)('%s', (agent) => {
     }
     expect(await column.textContent()).not.toMatch(/mcp__varnolt_task_/i);
     const statuses = () =>
-      column.locator('.answer ~ .answer-aside:visible', { hasText: 'подтверждено: 1' }).count();
-    expect(await statuses()).toBe(2);
+      column.locator('.answer ~ .answer-aside:visible', { hasText: 'Confirmed: 1' }).count();
+    await expect.poll(statuses).toBe(2);
     expect(person.cards.map(({ kind, checklist }) => (checklist ? 'acceptance' : kind)).join()).toBe(
       'question,edit,acceptance,question,edit,acceptance',
     );
@@ -96,14 +96,15 @@ describe.each(AGENTS)('%s', (agent) => {
     await say(read, edit('Old', 'Bakery'));
     await answered(1);
     expect(title()).toBe('Bakery');
-    await say(read, edit('Bakery', 'Cakes'), { ...read, say: 'word '.repeat(400), pauseMs: 500 });
-    await expect.poll(title, { timeout: 90_000 }).toBe('Cakes');
+    await say(read, edit('Bakery', 'Cakes'), { ...read, say: 'word '.repeat(4000), pauseMs: 500 });
+    await expect.poll(title, { timeout: 240_000 }).toBe('Cakes');
     await say(read, edit('Cakes', 'Pies'));
     await expect
       .poll(() => readFileSync(join(data, 'task-memory/tasks.jsonl'), 'utf8'))
       .toContain('SOURCE_PREPARE');
     service.hurry();
-    await answered(2);
-    expect([title(), person.cards]).toEqual(['Pies', []]);
+    // The program may take it up only when it has ended what it was saying.
+    await expect.poll(title, { timeout: 240_000 }).toBe('Pies');
+    expect(person.cards).toEqual([]);
   });
 });

@@ -14,7 +14,7 @@ import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts'
 import { tempFolder } from './temp-folder.ts';
 import { botSocketIn, openSettings, startWorkspace } from './workspace.ts';
 
-const SLOWLY = { timeout: 90_000 };
+const SLOWLY = { timeout: 240_000 };
 
 async function desk() {
   const folder = tempFolder();

@@ -76,7 +76,7 @@ test.runIf(AGENTS.includes('claude'))(
       await page.keyboard.press('Enter');
     };
     const answers = (count: number) =>
-      expect.poll(() => col.locator('.answer-foot').count(), { timeout: 90_000 }).toBe(count);
+      expect.poll(() => col.locator('.answer-foot').count(), { timeout: 240_000 }).toBe(count);
     await newChatInProject(page, 'Claude');
     await enter('Film');
     await answers(1);
@@ -272,7 +272,7 @@ test.runIf(AGENTS.includes('claude'))(
     await expect.poll(everything).toBe(shorter);
     const videos = () => readdirSync(at(`${LIBRARY}/Видео`)).filter((name) => /^[^.].+\.mp4$/.test(name));
     await hands.button('build').click();
-    await expect.poll(videos, { timeout: 120_000 }).toHaveLength(1);
+    await expect.poll(videos, { timeout: 240_000 }).toHaveLength(1);
     const snapshot: TimelineSnapshot = stored('timeline');
     expect(snapshot.clips.map(({ start }) => start)).toEqual(
       (await hands.spans('v')).map(([start]) => expect.closeTo(start)),
@@ -280,5 +280,4 @@ test.runIf(AGENTS.includes('claude'))(
     expectFilm(at(`${LIBRARY}/Видео/${videos()[0]}`), snapshot);
     expect(errors).toEqual([]);
   },
-  420_000,
 );

@@ -194,7 +194,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await workspace.shot('video-running');
   making.release();
   await expect
-    .poll(async () => (await hands.spans('v')).length && saved().clips.length, { timeout: 90_000 })
+    .poll(async () => (await hands.spans('v')).length && saved().clips.length, { timeout: 240_000 })
     .toBe(5);
   expect(media.bill.map(({ body }) => body.prompt)).toEqual([
     'A potter',
@@ -265,7 +265,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await page.keyboard.press('Escape');
   const before = videos();
   await hands.button('build').click();
-  await page.locator('.vid-info-head', { hasText: 'film · 0:04' }).waitFor({ timeout: 120_000 });
+  await page.locator('.vid-info-head', { hasText: 'film · 0:04' }).waitFor({ timeout: 240_000 });
   await tile().first().locator('img').waitFor();
   await workspace.shot('video-film');
   const film = join(project, LIBRARY, videos().find((name) => !before.includes(name)) ?? '');

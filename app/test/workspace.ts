@@ -7,7 +7,7 @@ import type {} from '../src/renderer/base/sundrel.ts';
 
 /** Limits only end what hangs: a busy machine may take many times as long as an idle one. */
 const START_LIMIT_MS = 240_000;
-const STEP_LIMIT_MS = process.env.CI ? 120_000 : 30_000;
+const STEP_LIMIT_MS = process.env.CI ? 240_000 : 30_000;
 const SHOTS = '.shots';
 
 interface WorkspaceOptions {

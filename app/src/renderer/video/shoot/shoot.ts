@@ -20,7 +20,7 @@ const FORMATS = [';codecs=h264,opus', ';codecs=vp9,opus', ';codecs=vp8,opus'].ma
 );
 const BITS_PER_SECOND = 12e6;
 const REFUSAL_MS = 20_000;
-const FIRST_FRAME_MS = 10_000;
+const FIRST_FRAME_MS = 60_000;
 
 /** A recording before it runs. Aborting `devices` closes everything that was opened for it. */
 interface Capture {
