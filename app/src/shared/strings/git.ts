@@ -41,6 +41,11 @@ export const gitStrings: Strings = {
     en: 'The project is on no branch (detached HEAD), so the version would get lost. Return to a branch first.',
     hy: 'Նախագիծը ոչ մի ճյուղի վրա չէ (detached HEAD), և տարբերակը կկորչեր։ Նախ վերադարձեք ճյուղին։',
   },
+  'main.git.unsolvedConflict': {
+    ru: 'В «{file}» остались метки конфликта слияния. Исправьте файл и повторите: пока ничего не изменено.',
+    en: '“{file}” still holds the marks of a merge conflict. Mend the file and try again: nothing was changed.',
+    hy: '«{file}»-ում դեռ կան միաձուլման հակասության նշաններ։ Ուղղեք ֆայլը և կրկին փորձեք․ ոչինչ չի փոխվել։',
+  },
   'main.git.addFail': {
     ru: 'Не удалось собрать изменения для сохранения.',
     en: 'Could not gather the changes for saving.',
@@ -108,9 +113,9 @@ export const gitStrings: Strings = {
     hy: 'Ապահովագրական տարբերակը չպահպանվեց, ուստի ոչինչ հետ չի բերվել։',
   },
   'main.git.revertConflict': {
-    ru: 'Откат упёрся в конфликт и отменён. Проект остался как был.',
-    en: 'The rollback ran into a conflict and was cancelled. The project is as it was.',
-    hy: 'Հետ գնալիս հակասություն առաջացավ, և այն չեղարկվեց։ Նախագիծը մնաց անփոփոխ։',
+    ru: 'Откат упёрся в конфликт и отменён. Файлы остались как были, а несохранённое, если было, теперь в отдельной версии.',
+    en: 'The rollback ran into a conflict and was cancelled. The files are as they were, and unsaved changes, if any, are now a version of their own.',
+    hy: 'Հետ գնալիս հակասություն առաջացավ, և այն չեղարկվեց։ Ֆայլերը մնացին անփոփոխ, իսկ չպահպանվածը, եթե կար, այժմ առանձին տարբերակ է։',
   },
   'main.git.rollbackTo': {
     ru: 'Откат к версии {hash}',

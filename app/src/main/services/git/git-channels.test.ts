@@ -127,6 +127,29 @@ test('a refused safety version or a merge on the way leaves the files as they we
   expect([read('a.md'), git('status', '--porcelain')]).toEqual(['unsaved\n', '']);
 });
 
+test('a merge is recorded only when its files are mended', async () => {
+  const { root, git, write, read, save, first } = repository({ 'a.md': 'one\n', 'site/b.md': 'one\n' });
+  git('checkout', '-qb', 'side');
+  save('side', { 'a.md': 'theirs\n' });
+  git('checkout', '-q', 'main');
+  const head = save('main', { 'a.md': 'ours\n' });
+  expect(() => git('merge', 'side')).toThrow();
+  const [conflicted, status] = [read('a.md'), git('status', '--porcelain')];
+
+  const page = gitWindow([join(root, 'site')]);
+  const refusal = refuse('main.git.unsolvedConflict', { file: 'a.md' });
+  expect([await page.gitCommit('merged'), await page.gitRestoreVersion(first)]).toEqual([refusal, refusal]);
+  expect([read('a.md'), git('status', '--porcelain'), git('rev-parse', 'HEAD')]).toEqual([
+    conflicted,
+    status,
+    head,
+  ]);
+
+  write({ 'a.md': 'both\n=======\n' });
+  expect(await page.gitCommit('merged')).toEqual({ ok: true, committed: true });
+  expect(git('log', '-1', '--format=%s %P').split(' ')).toEqual(['merged', head, git('rev-parse', 'side')]);
+});
+
 test.each([
   ['in the old version', 'keys.txt', 'keys.txt', 'keys.txt', false],
   ['only in a version between', 'keys.txt', 'keys.txt', 'keys.txt', true],

@@ -5,6 +5,7 @@ import type { Refusal } from '../../../shared/channels/files.ts';
 import type { Done } from '../../../shared/channels/git.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { refuseForConflicts } from './conflict-markers.ts';
 import { failed, refuse } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
 import { currentBranch } from './repo-status.ts';
@@ -21,7 +22,7 @@ export async function restoreVersion(project: string, version: string): Promise<
   if (!/^[0-9a-f]{7,40}$/.test(hash)) return refuse('main.git.badVersion');
   const head = await headOf(dir);
   if (head.startsWith(hash) || hash.startsWith(head)) return refuse('main.git.currentVersion');
-  const endangered = await refuseForIgnored(dir, hash);
+  const endangered = (await refuseForConflicts(dir)) ?? (await refuseForIgnored(dir, hash));
   if (endangered) return endangered;
   if (!(await makeSafetyPoint(dir, head))) return refuse('main.git.pointFail');
 

@@ -2,6 +2,7 @@ import { userInfo } from 'node:os';
 import type { Done } from '../../../shared/channels/git.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { refuseForConflicts } from './conflict-markers.ts';
 import { failed, refuse } from './refusals.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
@@ -27,6 +28,8 @@ export async function saveVersion(dir: string, message: string): Promise<Done<{ 
   // A commit outside every branch would be lost on the way back. This test passes on a branch without commits too.
   if ((await runGit(['symbolic-ref', '-q', 'HEAD'], dir)).code !== 0)
     return refuse('main.git.commitDetached');
+  const conflict = await refuseForConflicts(dir);
+  if (conflict) return conflict;
   const staged = await runGit(['add', '-A'], dir);
   if (staged.code !== 0) return failed(staged, 'main.git.addFail');
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);

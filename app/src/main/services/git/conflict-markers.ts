@@ -1,0 +1,26 @@
+import { join } from 'node:path';
+import type { Refusal } from '../../../shared/channels/files.ts';
+import { orElse } from '../../core/attempt.ts';
+import { readPlainFile } from '../../core/safe/plain-file.ts';
+import { failed, refuse } from './refusals.ts';
+import { repoRootOf } from './repo-lock.ts';
+import { runGit } from './run-git.ts';
+
+/** A line that begins or ends a conflict. "=======" alone may be a heading's underline. */
+const MARKER = /^(?:<{7,}|>{7,})(?:\s|$)/m;
+
+/** Staging a file tells git that its conflict is solved, so this comes before any "add" of everything. */
+export async function refuseForConflicts(project: string): Promise<Refusal | undefined> {
+  // From the root: "add" takes the whole repository, and "ls-files" only the folder it runs in.
+  const root = repoRootOf(project) ?? project;
+  const unmerged = await runGit(['ls-files', '-z', '--unmerged'], root);
+  if (unmerged.code !== 0) return failed(unmerged, 'main.git.statusErr');
+  // Each side of a conflict has a line of its own: "mode hash side<tab>name".
+  const names = unmerged.stdout.split('\0').map((line) => line.slice(line.indexOf('\t') + 1));
+  for (const file of new Set(names.filter(Boolean))) {
+    // One side may have deleted the file or made it a link or a submodule: those hold no markers.
+    const text = orElse(() => readPlainFile(join(root, file)).toString('latin1'), '');
+    if (MARKER.test(text)) return refuse('main.git.unsolvedConflict', { file });
+  }
+  return undefined;
+}
