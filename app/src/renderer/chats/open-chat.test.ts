@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
+import { currentFoldersProject, selectFoldersProject } from '../frame/side-drawers.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { xInst } from '../state/windows.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
+import { newChatInProject } from './open-chat.ts';
 import { refreshProjectChats } from './project-chats.ts';
 import { startChats } from './start-chats.ts';
 
@@ -50,4 +52,11 @@ test('a chat dragged from the list opens on the screen where it is dropped', asy
     ({ dataset }) => dataset.instanceId,
   );
   expect([rows.length, windows, xInst('gpt-1').chat?.title]).toEqual([2, ['gpt-1'], 'One']);
+});
+
+test('a new chat in a project makes it the open one', () => {
+  startWindows();
+  selectFoldersProject('/course');
+  newChatInProject('gpt', { path: '/shop', enabled: true });
+  expect(currentFoldersProject()).toBe('/shop');
 });

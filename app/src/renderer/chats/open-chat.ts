@@ -56,5 +56,6 @@ export const newLooseChat = (): void =>
 
 export function newChatInProject(agent: string, project: ProjectEntry): void {
   birthProjects.set(startNewChatIn(openAgentWindow(agent)), project.path);
+  selectFoldersProject(project.path);
   flashStatus(t('projChats.newIn', { name: projectTitle(project) }));
 }
