@@ -11,7 +11,7 @@ import type { LoginProcess } from '../claude/login/claude-setup-login.ts';
 import { codexHomeDir, freshLoginHome } from '../engines/engine-homes.ts';
 
 const LIFETIME_MS = 180_000;
-const ADDRESS_WAIT_MS = 15_000;
+const ADDRESS_WAIT_MS = 60_000;
 const POLL_MS = 2_500;
 const OUTPUT_MAX = 65_536;
 // The login reaches the disk a moment after the program has ended.
