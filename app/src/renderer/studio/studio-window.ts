@@ -72,7 +72,7 @@ function startStudioState(stage: PlanStage, studio: string): StudioState {
   const unfollow = sundrel().onFsChanged((change) => studioFollow(S, change));
   const markBusy = () => stage.querySelector('.studio-nav')?.classList.toggle('is-busy', isSendBusy(S.col));
   const busyWatch = window.setInterval(markBusy, BUSY_MS);
-  const catchUp = () => S.stale && !S.sheet.contains(docOf(S.sheet).activeElement) && studioRender(S);
+  const catchUp = () => S.stale && !S.sheet.contains(docOf(S.sheet).activeElement) && studioReload(S, true);
   S.sheet.addEventListener('focusout', () => setTimeout(catchUp), { signal });
   saveBeforeLeaving(() => S.file?.flush?.(), signal);
   signal.addEventListener('abort', () => {
@@ -111,10 +111,14 @@ export async function studioReload(S: StudioState, force = false): Promise<void>
     if (!run.force && (isSame || S.file?.flush)) return;
     const [file] = await Promise.all([doc && readDoc(S, doc), doc && loadStudioSheet(doc.kind)]);
     if (!isCurrent() || (!run.force && S.file?.flush)) return;
+    // What is being typed stays the open document: its last letters are saved at a quit, and undo works on it.
+    if (!run.force && isTypingIn(S.sheet)) {
+      S.stale = true;
+      return;
+    }
     takeFile(S, file ?? null);
     S.shown = S.docs.length;
-    if (!run.force && isTypingIn(S.sheet)) S.stale = true;
-    else studioRender(S);
+    studioRender(S);
   } finally {
     if (reloads.get(S) === run) reloads.delete(S);
   }

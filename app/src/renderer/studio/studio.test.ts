@@ -106,7 +106,7 @@ test('the editor keeps the line ends of the file', async () => {
 });
 
 test('a new document shows at once, but not under the caret', async () => {
-  const { write, listeners, S } = await openPlan('old');
+  const { write, read, listeners, S } = await openPlan('old');
   const changed = (dir: string) => listeners.forEach((listen) => void listen({ root: '/shop', dirs: [dir] }));
   one('.studio-edit-btn').click();
   await expect.poll(() => document.activeElement).toBe(one('.studio-edit'));
@@ -114,6 +114,10 @@ test('a new document shows at once, but not under the caret', async () => {
   changed(STUDIO);
   await expect.poll(() => S.stale).toBe(true);
   expect(one<HTMLTextAreaElement>('.studio-edit').value).toBe('old');
+  // The last letters are saved at a quit, which asks the open document for them.
+  Object.assign(one('.studio-edit'), { value: 'older' }).dispatchEvent(new Event('input'));
+  await S.file?.flush?.();
+  expect(read('plan.md')).toBe('older');
   one('.input').focus();
   await expect.poll(() => textsOf('.studio-pos')).toEqual(['2 of 2']);
 });
