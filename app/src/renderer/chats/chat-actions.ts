@@ -10,6 +10,7 @@ import { isCompaction, pendingOf } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
 import { groupOf, openWindowsOf } from '../windows/lookups.ts';
 import { renderTabs } from '../windows/tabs.ts';
+import { tintMessages } from '../windows/user-bubble.ts';
 import { isWholeChat } from './chat-loading.ts';
 import { persistChatDelete, persistChatMeta } from './persist-chat.ts';
 import { startNewChatInWindow } from './window-chat.ts';
@@ -19,6 +20,7 @@ export function moveChat(agent: string, chat: Chat, path: string): void {
   if (path) chat.project = path;
   else delete chat.project;
   persistChatMeta(agent, chat);
+  tintMessages();
 }
 
 export function setArchived(agent: string, chat: Chat, isArchived: boolean): void {

@@ -23,6 +23,7 @@ import {
   projectTitle,
   tellProjectsChanged,
 } from '../state/projects.ts';
+import { tintMessages } from '../windows/user-bubble.ts';
 import { createBranch, forgetOpenDirs, isAtOrBelow, makeTreeEmpty, refreshOpenDirs } from './file-tree.ts';
 import { isProjectMissing, projectItems, showAvailability } from './project-availability.ts';
 import { wireProjectDrag } from './project-drag.ts';
@@ -42,6 +43,7 @@ export function renderProjects(): void {
   if (ordered.length === 0) list.append(el('div', 'drawer-note', t('files.openHint')));
   syncFoldersProject();
   drawChatLists();
+  tintMessages();
   if (focused) {
     const item = projectItems().find(({ dataset }) => dataset.path === focused);
     (item?.querySelector<HTMLElement>('.proj-name') ?? document.getElementById('new-project'))?.focus();

@@ -5,7 +5,7 @@ import { nextReqId } from '../state/turns.ts';
 import { cInst, codexInstances, xInst } from '../state/windows.ts';
 import { addBotBubble } from './bot-bubble.ts';
 import { addSysNote } from './sys-note.ts';
-import { addUserBubble } from './user-bubble.ts';
+import { addUserBubble, tintMessages } from './user-bubble.ts';
 
 let feed: HTMLElement;
 beforeEach(() => {
@@ -23,6 +23,16 @@ test('a long quote is cut and put on one line; its hint holds it whole', () => {
   expect(line?.textContent).toBe(`💬 a b${'c'.repeat(195)}…`);
   expect(line?.title).toBe(quote);
   expect(textOf('.bubble-text')).toEqual(['<b>hi</b>']);
+});
+
+test('messages that are drawn follow another colour of their project', () => {
+  const row = addUserBubble(feed, 'hi');
+  const colors = ['red', undefined].map((color) => {
+    playCalls({ chatColorOf: () => color });
+    tintMessages();
+    return row.style.getPropertyValue('--chat-color');
+  });
+  expect(colors).toEqual(['red', '']);
 });
 
 test('only a message of the queue gets its address', () => {

@@ -26,10 +26,7 @@ export function addUserBubble(
 ): HTMLElement {
   const bubble = el('div', 'bubble');
   const row = el('div', 'bubble-row user', bubble);
-  const col = history.closest<HTMLElement>('.agent-col');
-  const color = col && calls.chatColorOf(col);
-  if (color) row.style.setProperty('--chat-color', color);
-
+  tint(row, history.closest<HTMLElement>('.agent-col'));
   addQuoteLines(row, quotes);
   if (atts.length > 0) bubble.append(el('div', 'bubble-atts', ...atts.map(attachmentChip)));
   if (text) bubble.append(el('div', 'bubble-text', text));
@@ -40,6 +37,16 @@ export function addUserBubble(
   (appendTo?.isConnected ? appendTo : history).append(row);
   scrollDown(history, true);
   return row;
+}
+
+function tint(row: HTMLElement, col: HTMLElement | null): void {
+  row.style.setProperty('--chat-color', (col && calls.chatColorOf(col)) ?? '');
+}
+
+/** After a chat has moved or a project has another colour: what is drawn follows. */
+export function tintMessages(): void {
+  for (const row of document.querySelectorAll<HTMLElement>('.agent-col .bubble-row.user'))
+    tint(row, row.closest('.agent-col'));
 }
 
 /** Quotes stand above whatever else the bubble holds. */
