@@ -196,6 +196,13 @@ test('the chip names model and effort, and a pick turns the automatic choice off
   expect(cInst('claude-1').cfg).toMatchObject({ autoModel: false, autoEffort: false });
 });
 
+test('a second press while a menu is being read does not close it', async () => {
+  const chip = open('claude').querySelector<HTMLElement>('.cur-model');
+  for (let press = 0; press < 2; press++) chip?.click();
+  await settled();
+  expect(document.querySelectorAll('.planpop')).toHaveLength(1);
+});
+
 test('a list above the composer keeps the keyboard until it closes', async () => {
   const col = open('claude');
   await press(col, '.cur-access');

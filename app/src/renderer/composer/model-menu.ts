@@ -1,9 +1,8 @@
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
-import { pressedAt } from '../base/popup.ts';
 import { choiceRow, leadingRow, menuNote, separator } from './menu-rows.ts';
-import { closePopover, togglePopover } from './popover.ts';
+import { closePopover, popoverAfter } from './popover.ts';
 
 interface ModelChoice {
   readonly id: string;
@@ -71,11 +70,11 @@ export function wireModelMenu(col: HTMLElement, owner: ModelMenuOwner): ModelMen
     label.title = `${chip.title}: ${label.textContent}`;
     chip.hidden = !label.textContent;
   };
-  chip.addEventListener('click', async () => {
-    const anchor = pressedAt(chip);
-    const menu = await owner.load();
-    if (menu) togglePopover(anchor, () => drawMenu(menu, paint, anchor));
-  });
+  const open = popoverAfter(
+    () => owner.load(),
+    (menu, anchor) => drawMenu(menu, paint, anchor),
+  );
+  chip.addEventListener('click', () => open(chip));
   const handle = { paint, chip };
   modelMenus.set(col.dataset.instanceId ?? '', handle);
   void paint();

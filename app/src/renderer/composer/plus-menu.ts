@@ -1,12 +1,11 @@
 import { button, iconButton } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { pressedAt } from '../base/popup.ts';
 import { dropAttachTargets } from './attach/drop-attach.ts';
 import { pickAttachments } from './attach/take-attachments.ts';
 import { menuNote } from './menu-rows.ts';
 import type { Switch } from './model-menu.ts';
-import { closePopover, togglePopover } from './popover.ts';
+import { closePopover, popoverAfter } from './popover.ts';
 
 /** What a window's "+" offers at the moment it is pressed. */
 export interface PlusMenu {
@@ -19,16 +18,8 @@ export interface PlusMenu {
 
 /** Gives a window its "+" button, and lets it take what is dropped on it. */
 export function wirePlusMenu(col: HTMLElement, load: () => PlusMenu | Promise<PlusMenu>): void {
-  let isLoading = false;
-  const open = async () => {
-    if (isLoading) return;
-    isLoading = true;
-    const anchor = pressedAt(plus);
-    const menu = await load();
-    isLoading = false;
-    togglePopover(anchor, () => drawMenu(col, menu));
-  };
-  const plus = iconButton('plus', t('plus.title'), open, 'cbtn plus');
+  const open = popoverAfter(load, (menu) => drawMenu(col, menu));
+  const plus = iconButton('plus', t('plus.title'), () => open(plus), 'cbtn plus');
   col.querySelector('.composer-actions')?.prepend(plus);
   dropAttachTargets.add(col);
 }

@@ -5,7 +5,7 @@ import { focusInput } from '../windows/lookups.ts';
 
 export { closePopup as closePopover } from '../base/popup.ts';
 
-/** Shows a box above its button in the composer. Who waits before it opens asks `pressedAt` first. */
+/** Shows a box above its button in the composer. */
 export function togglePopover(opener: HTMLElement, draw: () => HTMLElement): void {
   const anchor = pressedAt(opener);
   togglePopup(anchor, {
@@ -20,6 +20,25 @@ export function togglePopover(opener: HTMLElement, draw: () => HTMLElement): voi
     beforeClose: (box) =>
       box.contains(box.ownerDocument.activeElement) && focusInput(anchor.closest('.composer-row')),
   });
+}
+
+/** For a box whose content is asked for first: a press meanwhile does nothing. */
+export function popoverAfter<Content>(
+  load: () => Content | Promise<Content>,
+  draw: (content: NonNullable<Content>, anchor: HTMLElement) => HTMLElement,
+): (opener: HTMLElement) => Promise<void> {
+  let isLoading = false;
+  return async (opener) => {
+    if (isLoading) return;
+    isLoading = true;
+    const anchor = pressedAt(opener);
+    try {
+      const content = await load();
+      if (content) togglePopover(anchor, () => draw(content, anchor));
+    } finally {
+      isLoading = false;
+    }
+  };
 }
 
 const STEPS: Readonly<Record<string, number>> = { Tab: 1, ArrowDown: 1, ArrowUp: -1 };
