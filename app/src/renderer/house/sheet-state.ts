@@ -45,6 +45,8 @@ export interface ArchSheetState {
   m: HouseModel;
   /** The text that `m` stands for; absent until one could be read. */
   text?: string;
+  /** The same house as the sheet would write it: an agent's text may differ without another house. */
+  written?: string;
   /** Counts the readings. Controls hold parts of `m`, so they are made anew after each. */
   readings: number;
   show: ArchShow;
@@ -109,6 +111,7 @@ export function archRead(A: ArchSheetState, text: string): boolean {
   if (!house) return false;
   A.m = house;
   A.text = text;
+  A.written = archSerialize(house);
   A.readings += 1;
   if (A.lv >= house.levels.length) {
     A.lv = 0;
@@ -140,8 +143,9 @@ export function archSave(A: ArchSheetState): boolean {
   if (passed) {
     archTell(A, t(`arch.limit.${passed}`, { n: rowOf(ARCH_MAX, passed) }));
     archRead(A, file.text);
-  } else if (text !== file.text) {
+  } else if (text !== A.written) {
     A.text = text;
+    A.written = text;
     void studioSave(A.S, file, text);
   }
   A.redraw();

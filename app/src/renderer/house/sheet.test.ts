@@ -10,7 +10,7 @@ import { openStudio, studioReload } from '../studio/studio-window.ts';
 import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
 import { archPrintMount } from './print/print.ts';
-import { ARCH_VIEWS, archState } from './sheet-state.ts';
+import { ARCH_VIEWS, archSave, archSet, archState } from './sheet-state.ts';
 import { startHouse } from './start.ts';
 
 const NAME = 'home.arch.json';
@@ -43,6 +43,21 @@ test("an agent's write between an edit and its save is kept, the person is told,
   studioUndo(S);
   studioUndo(S);
   expect(await saved()).toEqual(['block']);
+});
+
+test('a drag that an agent cut short leaves the file of the agent as it was written', async () => {
+  const { S, A, write, read } = await openHouse(archSerialize(starter()));
+  const item = { id: 'f1', kind: 'sofa', x: 7000, y: 7000 };
+  const [level] = starter().levels;
+  const text = houseText({ levels: [{ ...level, items: [item] }] });
+  write(NAME, text);
+  await studioReload(S, true);
+  expect(archSave(A)).toBe(true);
+  await S.file?.flush?.();
+  expect([read(NAME), textsOf('.studio-undo-btn').length]).toEqual([text, 1]);
+  archSet(A, () => Object.assign(A.m.levels[0]?.items[0] ?? {}, { x: 8000 }));
+  await S.file?.flush?.();
+  expect(parseArch(read(NAME) ?? '')?.levels[0]?.items).toMatchObject([{ x: 8000 }]);
 });
 
 test('an edit does not wait for its pause when the page goes', async () => {
