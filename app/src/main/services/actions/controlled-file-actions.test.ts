@@ -103,6 +103,12 @@ test('a move retires the old name into the backups; a secret, a broken text and 
   expect(moved).toMatchObject({ ok: true, value: { movedFrom: at('greet.txt') } });
   expect([existsSync(at('greet.txt')), text('welcome.txt')]).toEqual([false, 'helo\n']);
   expect(readFileSync((moved.value as { backup: string }).backup, 'utf8')).toBe('helo\n');
+
+  const longest = `${'я'.repeat(125)}.txt`;
+  writeFileSync(at(longest), 'long\n');
+  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  expect(await move(longest, 'short.txt')).toMatchObject({ ok: true });
+  expect([existsSync(at(longest)), text('short.txt')]).toEqual([false, 'long\n']);
 });
 
 test('an interrupted batch is undone only when the person accepts every one of its targets', async () => {

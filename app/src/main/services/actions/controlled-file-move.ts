@@ -11,7 +11,7 @@ import { readMoves } from '../evidence/changes/move-look.ts';
 import { noteWritten } from '../evidence/project/project-snapshot.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { isText } from '../evidence/runs/native-run-check.ts';
-import { fsyncDirSafe, isWritablePath, mkdirsDurable, writeFileAtomic } from '../files/index.ts';
+import { fsyncDirSafe, isWritablePath, mkdirsDurable, safeName, writeFileAtomic } from '../files/index.ts';
 import { NAMED_LIMIT } from '../task-policy/guard-refusal.ts';
 import type { FileActionResult, FileActions } from './controlled-file-actions.ts';
 
@@ -29,6 +29,7 @@ const CLOSED_SOURCE = {
   text: 'This file cannot be moved: it lies outside the enabled projects, or is a secret, a service file or a protected one. Leave it to the user.',
 } as const;
 
+const RETIRED_NAME_MAX_BYTES = 200;
 const LINKS_LEFT = 'These links now lead nowhere; point them to the new name:';
 
 /** No door ever judges the old name, so it has to be an ordinary file of a project. */
@@ -64,7 +65,7 @@ export async function moveFile(
   const links = readMoves([{ from: source, to: target }], {})?.params.links ?? [];
   const hanging = links.length > 0 && { note: `${LINKS_LEFT} ${links.slice(0, NAMED_LIMIT).join(', ')}` };
   attempt('[move] mode not carried over', () => chmodSync(target, mode));
-  const backup = join(backupDir(), 'moved', `${Date.now()}-${basename(source)}`);
+  const backup = join(backupDir(), 'moved', `${Date.now()}-${retiredName(source)}`);
   mkdirsDurable(dirname(backup), 0o700);
   writeFileAtomic(backup, bytes, { createOnly: true, mode: 0o600 });
   deps.readMap?.noteOwnRemoval(source);
@@ -72,6 +73,12 @@ export async function moveFile(
   fsyncDirSafe(dirname(source));
   noteWritten(source);
   return { ...created, value: { ...recordOf(created.value), movedFrom: source, backup, ...hanging } };
+}
+
+/** A file's name may fill all that a folder takes, and the time and the writer's own ending still come on top. */
+function retiredName(path: string): string {
+  const name = basename(path);
+  return Buffer.byteLength(name) > RETIRED_NAME_MAX_BYTES ? safeName(name) : name;
 }
 
 function readSource(path: string): { bytes: Buffer; mode: number } {
