@@ -171,6 +171,14 @@ test('the first account adopts an open chat, another one closes it; each is hand
   ]);
 });
 
+test('the chat of another account that a reload brought back leaves its window', async () => {
+  const codexMigrateAccts = async () => ({ ok: true });
+  Object.assign(window.sundrel, { codexAccount: async () => 'me', codexMigrateAccts });
+  xInst('codex-1').chat = chat('foreign', { acct: 'other' });
+  await createCodexAccount().refreshCodexAccount();
+  expect(xInst('codex-1').chat).toBeNull();
+});
+
 test('a stored mark that is not known is not drawn, and an old colour is its nearest new one', () => {
   expect(['i:pin', 'i:constructor', '🛠', '<b>'].map((icon) => iconMark({ icon, color: 'none' }))).toEqual([
     null,

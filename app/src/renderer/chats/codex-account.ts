@@ -36,8 +36,10 @@ export function createCodexAccount() {
     for (const [instanceId, chat] of openCodexChats()) {
       // Made while the account was not yet known.
       if (!isKnown && fp) chat.acct ||= fp;
+      // A reload may bring back the chat of an account that has left meanwhile.
+      const isForeign = Boolean(fp && chat.acct);
       // An answer saved into this chat would give its history to the new account.
-      if (isSwitch && chat.acct !== fp) startNewChatInWindow('codex', instanceId);
+      if (chat.acct !== fp && (isSwitch || isForeign)) startNewChatInWindow('codex', instanceId);
     }
     isKnown = true;
     codexAccount.fp = fp;
