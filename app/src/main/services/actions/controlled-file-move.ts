@@ -75,7 +75,7 @@ export async function moveFile(
   return { ...created, value: { ...recordOf(created.value), movedFrom: source, backup, ...hanging } };
 }
 
-/** A file's name may fill all that a folder takes, and the time and the writer's own ending still come on top. */
+/** A file's name may fill all that a folder takes, and the time still comes in front. */
 function retiredName(path: string): string {
   const name = basename(path);
   return Buffer.byteLength(name) > RETIRED_NAME_MAX_BYTES ? safeName(name) : name;

@@ -148,6 +148,23 @@ test('a batch that is stopped at any of its checks leaves the project as it was'
   }
 });
 
+test('a file whose name fills all that a folder takes can be edited, and brought back', () => {
+  const longest = `${'я'.repeat(126)}.md`;
+  const { edits, edit, texts } = project({ [longest]: 'one', 'a.md': 'one' });
+  const changeBoth = (assertCurrent: () => void) =>
+    edits.decideBatch(
+      [longest, 'a.md'].map((name) => idOf(edit(name, 'one', 'two'))),
+      IDENTITY,
+      assertCurrent,
+      yes,
+    );
+  const stopAfterTheFirst = () => expect(texts()[longest]).toBe('one');
+  expect(changeBoth(stopAfterTheFirst)).toMatchObject({ code: 'TASK_BATCH_ROLLED_BACK' });
+  expect(texts()).toEqual({ [longest]: 'one', 'a.md': 'one' });
+  expect(changeBoth(() => {})).toMatchObject({ ok: true });
+  expect(texts()).toEqual({ [longest]: 'two', 'a.md': 'two' });
+});
+
 test("a rollback leaves someone else's bytes alone, and the record then waits for its own task", () => {
   const { edits, at, texts, threeChanges, backups } = project();
   const assertCurrent = () => {

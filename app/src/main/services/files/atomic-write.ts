@@ -1,12 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { fchmodSync, fstatSync, fsyncSync, linkSync, lstatSync, openSync, renameSync, rmSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { codeOf } from '../../../shared/errors.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { closeQuietly, fsyncDir, removeQuietly, writeAll } from './durable.ts';
 import { isAllowedPath } from './path-belt.ts';
+import { safeName } from './safe-name.ts';
 import { forgetTemporary, noteTemporary } from './unfinished-writes.ts';
 
 /** Identifies the file before it takes its name: device and inode stay the same after publication. */
@@ -97,6 +98,15 @@ export function fsyncDirSafe(folder: string): void {
   fsyncDir(folder);
 }
 
+/** What a folder takes for a name, less the temporary ending. */
+const STEM_MAX_BYTES = 255 - '.0123456789ab.tmp'.length;
+
+/** The temporary path without its ending: the file's own, or a shorter one where the ending would not fit. */
+export function temporaryStem(file: string): string {
+  const name = basename(file);
+  return Buffer.byteLength(name) > STEM_MAX_BYTES ? join(dirname(file), safeName(name)) : file;
+}
+
 interface Temporary {
   readonly fd: number;
   readonly path: string;
@@ -109,8 +119,9 @@ function refuseOutside(folder: string, { checkParent }: AtomicWriteOptions): voi
 }
 
 function createTemporary(file: string, mode: number): Temporary {
+  const stem = temporaryStem(file);
   for (let attempt = 1; ; attempt += 1) {
-    const path = `${file}.${randomBytes(6).toString('hex')}.tmp`;
+    const path = `${stem}.${randomBytes(6).toString('hex')}.tmp`;
     noteTemporary(path);
     try {
       return { fd: openSync(path, 'wx', mode), path };

@@ -4,6 +4,7 @@ export {
   type AtomicWriteOptions,
   type CommitReceipt,
   fsyncDirSafe,
+  temporaryStem,
   writeFileAtomic,
 } from './atomic-write.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';

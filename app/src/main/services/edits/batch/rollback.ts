@@ -2,7 +2,7 @@
 import { lstatSync, rmdirSync, unlinkSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { fail } from '../../../core/task-values.ts';
-import { fsyncDirSafe, writeFileAtomic } from '../../files/index.ts';
+import { fsyncDirSafe, temporaryStem, writeFileAtomic } from '../../files/index.ts';
 import {
   assertWritable,
   type BatchEntry,
@@ -74,8 +74,9 @@ function undo(entry: BatchEntry, canWrite: CanWrite, save: () => void): void {
 function clearOwnedTemporary(path: string, receipt: Receipt | null): void {
   if (!receipt) return;
   const { temporaryPath = '' } = receipt;
+  const stem = temporaryStem(path);
   const isOwnName =
-    temporaryPath.startsWith(path) && /^\.[0-9a-f]{12}\.tmp$/.test(temporaryPath.slice(path.length));
+    temporaryPath.startsWith(stem) && /^\.[0-9a-f]{12}\.tmp$/.test(temporaryPath.slice(stem.length));
   if (receipt.path !== path || !isOwnName) fail('TASK_BATCH_STORAGE_DAMAGED');
   const left = snapshot(temporaryPath, 'FILE', 2);
   if (!left) return;
