@@ -343,6 +343,25 @@ test('a page that is not there is reported, and the window can go back', async (
   expect(await page.evaluate(() => typeof window.sundrel)).toBe('object');
 });
 
+test('a page that takes long to leave is loaded anew, and its window stays', async () => {
+  const outcome = new Promise((resolve) => {
+    main.webContents.once('did-finish-load', () => resolve('loaded'));
+    main.once('close', (event) => {
+      event.preventDefault();
+      resolve('closed');
+    });
+  });
+  await page.evaluate(() => {
+    addEventListener('beforeunload', () => {
+      const end = performance.now() + 1_500;
+      while (performance.now() < end);
+    });
+    setTimeout(() => location.reload());
+  });
+  expect(await outcome).toBe('loaded');
+  main.removeAllListeners('close');
+});
+
 test('closing asks the window first', async () => {
   let keep = true;
   const asked: boolean[] = [];

@@ -3,10 +3,8 @@ import { cancellable } from './events.ts';
 import { EMPTY, ORIGIN } from './origin.ts';
 import type { Target } from './pipe.ts';
 
-/** The question whether a page may be left belongs to the navigation that was asked for just before. */
-const SAME_ACT_MS = 1_000;
 const ABORTED = 'net::ERR_ABORTED';
-const NOTHING_WANTED = { address: '', at: 0, loaderId: '' };
+const NOTHING_WANTED = { address: '', loaderId: '' };
 
 interface NavigationParts {
   /** The page, whose listeners hear of it all and may refuse. */
@@ -26,8 +24,10 @@ export class Navigation {
   /** Where a navigation of our own leads, until it has arrived: nobody is asked about it. */
   #loading: string | undefined;
   #arrival: { resolve(): void; reject(error: Error): void } | undefined;
-  /** The last navigation that was asked for or begun, until it has arrived. */
+  /** The navigation to which the browser's next question belongs, whether the page may be left. */
   #wanted = NOTHING_WANTED;
+  /** Where the page itself wants to go. The browser asks about that before the navigation begins, and only once. */
+  #askedBefore: string | undefined;
 
   constructor(parts: NavigationParts) {
     this.#parts = parts;
@@ -63,13 +63,18 @@ export class Navigation {
     this.#target = target;
     const { session, id } = target;
     const { events, fileAddress, prepare } = this.#parts;
-    session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
-      if (frameId === id) this.#wanted = { address: url, at: Date.now(), loaderId: '' };
+    session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+      if (frameId !== id || disposition !== 'currentTab') return;
+      this.#wanted = { address: url, loaderId: '' };
+      this.#askedBefore = url;
     });
     session.on('Page.frameStartedNavigating', ({ frameId, url, loaderId, navigationType }) => {
       if (frameId !== id) return;
       const isSameDocument = /sameDocument/i.test(navigationType);
-      if (!isSameDocument) this.#wanted = { address: url, at: Date.now(), loaderId };
+      if (!isSameDocument) {
+        this.#wanted = url === this.#askedBefore ? NOTHING_WANTED : { address: url, loaderId };
+        this.#askedBefore = undefined;
+      }
       events.emit('did-start-navigation', { url: fileAddress(url), isSameDocument, isMainFrame: true });
     });
     session.on('Page.frameNavigated', ({ frame }) => {
@@ -100,9 +105,13 @@ export class Navigation {
 
   /** Answers the browser's question whether the page may be left: for another page, or because the window closes. */
   #mayLeave(): boolean {
-    const { address, at } = this.#wanted;
+    const wanted = this.#wanted;
     this.#wanted = NOTHING_WANTED;
-    if (this.#loading !== undefined || Date.now() - at < SAME_ACT_MS) return this.allows(address);
+    if (this.#loading !== undefined || wanted !== NOTHING_WANTED) {
+      const allowed = this.allows(wanted.address);
+      if (!allowed) this.#askedBefore = undefined;
+      return allowed;
+    }
     // It stays until the window's listeners have agreed, who may ask the person.
     setImmediate(() => this.#parts.events.emit('close-wanted'));
     return false;
