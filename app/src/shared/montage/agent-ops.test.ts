@@ -29,6 +29,13 @@ test('delete counts the time that a transition eats', () => {
   expect(lane(V)).toBe('A 0-10, B 9-12, + 20-22, C 22-25');
 });
 
+test('delete takes the times that the snapshot rounded', () => {
+  const V = start({ texts: [caption('in', 12.3337, 2)], marks: [{ at: 20.3337 }] });
+  const [seen] = cutAiSnapshot(V).texts;
+  cutAiApply(V, [{ op: 'delete', from: seen?.at, to: 20.334 }]);
+  expect([lane(V, 't'), V.cut.marks[0]?.at]).toEqual(['', 12.334]);
+});
+
 test('a job is one step, and counts what fails', () => {
   const V = start();
   const before = cutText(V);

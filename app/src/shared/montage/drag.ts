@@ -29,8 +29,8 @@ export function vtlPressed(V: CutFiles, item: CutItem, trim = false, alt = false
   if (!isClip(item)) return cutCopy(item);
   const index = V.cut.clips.indexOf(item);
   const [_prev, _nx] = [V.cut.clips[index - 1], V.cut.clips[index + 1]];
-  const tool = trim && !item.fx.rev && { _trim: true, _alt: alt, _prev, _nx };
-  return cutCopy({ ...item, _next: _nx?.gap ?? 0, ...tool });
+  const tool = trim && !item.fx.rev && { _trim: true, _alt: alt, _nx };
+  return cutCopy({ ...item, _next: _nx?.gap ?? 0, _prev, ...tool });
 }
 
 /** The first mark within the magnet's reach: 0, the playhead, then the edges of the V1 clips. */

@@ -235,6 +235,21 @@ describe('dragging', () => {
     expect(lane(V, track)).toBe(places);
   });
 
+  test.each([
+    ['A', 'right', -0.4, 'A 0-9.6, B 9-19, C 19-24', 0.6],
+    ['A', 'right', -3, 'A 0-7, B 9-19, C 19-24', 1],
+    ['B', 'left', 0.4, 'A 0-10, B 9.4-19, C 19-24', 0.6],
+    ['B', 'left', 3, 'A 0-10, B 12-19, C 19-24', 1],
+  ] as const)('an edge in a dissolve moves no neighbour: %s %s %d', (id, mode, dt, places, dur) => {
+    const V = film({ clips: [clip('A', 10, DISSOLVE), clip('B', 10), clip('C', 5)] });
+    const [c, before] = [clipOf(V, id), cutText(V)];
+    const o = vtlPressed(V, c);
+    vtlApply(V, 'v', c, o, mode, dt);
+    expect([lane(V), clipOf(V, 'A').tr]).toEqual([places, { type: 'dissolve', dur: expect.closeTo(dur) }]);
+    vtlApply(V, 'v', c, o, mode, 0);
+    expect(cutText(V)).toBe(before);
+  });
+
   test('trimming to the playhead', () => {
     const V = film({
       clips: [clip('A', 20, { fx: { rev: true } }), clip('B', 2)],

@@ -72,10 +72,11 @@ export function cutDeleteRange(V: CutState, from: number, to: number, ripple: bo
   if (cutLocked(cut, 'v') || b - a < 0.05 - 1e-9) return false;
   if (ripple) closeUp(V, a, b, 0.05);
   else lineUp(V, carve(V, a, b, 0.05));
-  cut.texts = cut.texts.filter(({ at, dur }) => at < a || at + dur > b);
+  // Agents read rounded times, so an item that starts or ends at an edge may lie a little past it.
+  cut.texts = cut.texts.filter(({ at, dur }) => at < a - EDGE_EPS || at + dur > b + EDGE_EPS);
   if (!ripple) return true;
   for (const x of [...cut.texts, ...cutAllAudio(cut)]) x.at = x.at >= b ? x.at - (b - a) : Math.min(x.at, a);
-  for (const mark of cut.marks) if (mark.at >= b) mark.at -= b - a;
+  for (const mark of cut.marks) if (mark.at >= b - EDGE_EPS) mark.at = Math.max(a, mark.at - (b - a));
   return true;
 }
 

@@ -86,16 +86,27 @@ export function cutPlaceMany(
 export const cutPlaceClip = (V: CutFiles, item: Clip, X: number): number =>
   cutPlaceMany(V, [{ item, X }], true)[0] ?? 0;
 
-/** A clip as it was when a drag began, with the gap that stood behind it. */
-export type ClipBefore = Clip & { _next: number };
+/** A clip as it was when a drag began, with the gap that stood behind it and the clip before it. */
+export type ClipBefore = Clip & { _next: number; _prev?: Clip | undefined };
 
-/** After a clip's length changed at one edge, its gap there takes the change up. */
+/** After a clip's length changed at one edge, the gap or the transition there takes the change up. */
 export function cutTrimKeep(V: CutFiles, item: Clip, o: ClipBefore, mode: string): void {
+  const { clips } = V.cut;
+  const index = clips.indexOf(item) + (mode === 'left' ? 0 : 1);
+  const [before, behind] = [clips[index - 1], clips[index]];
+  if (!behind) return;
   const growth = cutLen(V, item) - cutLen(V, o);
-  const rest = (gap: number) => (gap - growth < 1e-9 ? 0 : gap - growth);
-  const next = V.cut.clips[V.cut.clips.indexOf(item) + 1];
-  if (mode === 'left') item.gap = rest(o.gap);
-  else if (mode === 'right' && next) next.gap = rest(o._next);
+  // What stood on both sides of the joint at the press.
+  const [first, second, gap] = mode === 'left' ? [o._prev ?? before, o, o.gap] : [o, behind, o._next];
+  const eaten = first && gap <= 0 ? cutOverlap({ c: first, len: cutLen(V, first) }, cutLen(V, second)) : 0;
+  const room = gap - growth - (growth < -1e-9 ? eaten : 0);
+  behind.gap = room < 1e-9 ? 0 : room;
+  if (!before || !first) return;
+  Object.assign(before.tr, first.tr);
+  // Trimmed by less than the transition lasts, the clips still overlap, and it gets shorter.
+  if (growth >= -1e-9 || eaten === 0 || room >= 1e-9) return;
+  if (-room >= CUT_MIN_SEC) before.tr.dur = -room;
+  else before.tr.type = '';
 }
 
 /** A time so near a joint that no clip could be cut there becomes the joint's. */

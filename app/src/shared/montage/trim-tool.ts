@@ -11,7 +11,7 @@ export type DragMode = 'move' | 'left' | 'right';
 type Edge = Exclude<DragMode, 'move'>;
 
 /** A pressed clip; under the trim tool also whether Alt was held, and copies of its neighbours. */
-export type PressedClip = ClipBefore & { _trim?: boolean; _alt?: boolean; _prev?: Clip; _nx?: Clip };
+export type PressedClip = ClipBefore & { _trim?: boolean; _alt?: boolean; _nx?: Clip };
 
 /** How much source a clip may show. */
 export const trimSrc = (V: CutFiles, c: Clip): number =>
