@@ -5,6 +5,7 @@ import { permClassOf, permRawText, permWhatText } from './perm-phrase.ts';
 import { permStepSplit, permStepsLine } from './perm-steps.ts';
 
 const GENERIC = 'Run a command on this computer?';
+const NESTED = '(there are more commands inside: look at the whole command)';
 const command = (detail: string, more?: Partial<PermissionCard>): PermissionCard => ({
   permId: 'p',
   instanceId: 'claude-1',
@@ -36,6 +37,7 @@ test.each([
     'mkdir -p a/b c/d',
     'mv a b c',
     'python3 -m pip install x',
+    'python3 -m http.server ./docs',
     "bash -c 'rm -rf src' build.sh",
     'brew install jq && rm x',
   ].map((line) => [line, GENERIC]),
@@ -76,6 +78,13 @@ test.each([
   ['echo \\>& rm x', 2],
   ['make 2>&1 <&0 &> log', 1],
   ['grep "a|b" x || ls', 2],
+  ["ls # don't; stop\nrm x", 2],
+  ['ls \\ #; rm x', 2],
+  ["echo $'it\\'s'; rm x", 2],
+  ["echo $$'\\'; rm x", 2],
+  ['cat <<< don; rm x', 2],
+  ["cat > a.md <<-'EOF' && ls\ndon't; stop\n\tEOF\nrm x", 3],
+  ['echo $((1<<2))\nrm x', 2],
 ])('%s has %i links', (line, count) => expect(permStepSplit(line)).toHaveLength(count));
 
 test.each([
@@ -87,6 +96,13 @@ test.each([
   ['command -v aspell', 'Check whether a program is installed'],
   ['brew install jq strange', 'Jq — picks data out of JSON files'],
   ['cat a.md', ''],
+  ["bash <<EOF\nrm x # it's old\nEOF\nls", 'Step by step: bash → delete files or folders → list files'],
+  ['find . -name a -delete', 'Delete files or folders'],
+  ['find . | xargs rm', `Step by step: find files → xargs ${NESTED}`],
+  ['find . -exec rm {} +', `Find files ${NESTED}`],
+  ['timeout 5 rm x', `Timeout ${NESTED}`],
+  ['sudo -u me rm x', `-u ${NESTED}`],
+  ['curl --timeout 5 x', 'Connect to the internet'],
 ])('the steps of %s', (line, steps) =>
   expect(permStepsLine(command(line), permWhatText(command(line)))).toBe(steps),
 );

@@ -73,8 +73,8 @@ function permCmdWhat(card: PermissionCard): string {
   if (!path || (code === 'list' && !second && PERM_HERE_PATH.test(path))) return say(form.none);
   const name = permBaseName(path);
   if (hasGlob) return second ? '' : say(form.glob, { name });
-  // With "c" or "e" the program runs the code that follows the flag, and the file is only its argument.
-  if (code === 'script') return /[./]/.test(path) && !/[ce]/.test(link.flags) ? say(form.one, { name }) : '';
+  // With "c", "e" or "m" the program runs the code or module after the flag, and the file is only its argument.
+  if (code === 'script') return /[./]/.test(path) && !/[cem]/.test(link.flags) ? say(form.one, { name }) : '';
   if (code in PERM_OVER_FORM) {
     if (!second || paths.length > 2) return '';
     const params = { name, to: permTargetName(path, second), gone: permBaseName(second) };

@@ -6,10 +6,21 @@ import { t } from '../base/i18n.ts';
 const PERM_STEPS_MAX = 5;
 const ARROW = ' → ';
 const PERM_STEP_NESTED = /\$\(|`|[<>]\(|\b(?:sh|bash|zsh)(?:\s+-[\w-]+){0,4}\s+-[a-z]*c[a-z]*\b|\beval\b/;
+// Programs that run the command among their own arguments.
+const PERM_STEP_RUNNER = /(?<![-\w.])(?:(?:xargs|nohup|timeout)\s|(?:sudo|env)\s+-)|\s-(?:exec|ok)(?:dir)?\s/;
+// What the shell reads as one: a here-document's opener, an escaped letter, a quoted part, the "&" of a redirection.
+const PERM_STEP_PIECE =
+  /<<<|<<(?<dash>-?)[ \t]*\\?(?<quote>["']?)(?<endWord>[\w.-]+)\k<quote>|\\.|\$\$|\$'(?:\\.|[^\\'])*'?|'[^']*'?|"(?:\\.|[^\\"])*"?|[<>]&|&>|[^\\$'"<>&;|()#\s]+|./sy;
+const RUNS_ITS_INPUT = /(?<![.\w])[a-z]*sh\b/;
 const PERM_SHELL_LEAD = new Set(['do', 'then', 'else', 'elif', 'if', 'while', 'until', '!', '{', '(']);
 const PERM_SHELL_END = new Set(['done', 'fi', 'esac', '}', ')']);
 const INSTALLS = new Set(['install', 'add', 'i']);
 const LISTS = new Set(['list', 'ls', 'info', 'search', '--version', '-v']);
+
+interface HereDocument {
+  readonly endWord: string;
+  readonly isIndented: boolean;
+}
 
 /** From each name of a row to the row's word. */
 const byName = (rows: Readonly<Record<string, string>>): ReadonlyMap<string, string> =>
@@ -83,25 +94,61 @@ const packagesIn = (words: string[]) => words.filter((word) => !/^-|[<>]/.test(w
 const commandText = (card: PermissionCard) =>
   Array.isArray(card.argv) ? card.argv.join(' ') : card.detail || card.label || '';
 
-/** The links of a chain, as the shell parts them. */
+/** The links of a chain, as the shell parts them. A quote in a comment or a here-document hides no link after it. */
 export function permStepSplit(text: string): string[] {
   const links: string[] = [];
-  let start = 0;
-  let quote = '';
-  for (let at = 0; at < text.length; at++) {
-    const char = text.charAt(at);
-    if (char === '\\' && quote !== "'") at++;
-    else if (quote) quote = char === quote ? '' : quote;
-    else if (char === '"' || char === "'") quote = char;
-    // An "&" beside an arrow belongs to the redirection.
-    else if ('<>'.includes(char) && text[at + 1] === '&') at++;
-    else if (';\n|'.includes(char) || (char === '&' && text[at + 1] !== '>')) {
-      links.push(text.slice(start, at));
-      if (text[at + 1] === char) at++;
-      start = at + 1;
+  let link = '';
+  let lineStart = 0;
+  let mayBeginWord = true;
+  let documents: HereDocument[] = [];
+  for (let at = 0; at < text.length; ) {
+    PERM_STEP_PIECE.lastIndex = at;
+    const found = PERM_STEP_PIECE.exec(text);
+    const piece = found?.[0] ?? text.charAt(at);
+    at += piece.length;
+    if (piece === '#' && mayBeginWord) {
+      at = lineEnd(text, at);
+      continue;
     }
+    mayBeginWord = ' \t\n;&|()<>'.includes(piece);
+    const { endWord, dash } = found?.groups ?? {};
+    if (endWord) documents.push({ endWord, isIndented: dash === '-' });
+    if (!';\n|&'.includes(piece)) {
+      link += piece;
+      continue;
+    }
+    links.push(link);
+    link = '';
+    if (piece === '\n') {
+      const runsText = RUNS_ITS_INPUT.test(text.slice(lineStart, at));
+      for (const document of documents) {
+        const { body, next } = readDocument(text, at, document);
+        if (runsText) links.push(...permStepSplit(body));
+        at = next;
+      }
+      documents = [];
+      lineStart = at;
+    }
+    if (text[at] === piece) at++;
   }
-  return [...links, text.slice(start)];
+  return [...links, link];
+}
+
+const lineEnd = (text: string, from: number) => {
+  const end = text.indexOf('\n', from);
+  return end < 0 ? text.length : end;
+};
+
+/** One that never ends hides nothing: it may be no document at all, as in `$((1<<2))`. */
+function readDocument(text: string, start: number, { endWord, isIndented }: HereDocument) {
+  for (let at = start; at < text.length; ) {
+    const end = lineEnd(text, at);
+    const line = text.slice(at, end);
+    if ((isIndented ? line.replace(/^\t+/, '') : line) === endWord)
+      return { body: text.slice(start, at), next: end + 1 };
+    at = end + 1;
+  }
+  return { body: '', next: start };
 }
 
 const isLead = (word: string) =>
@@ -125,6 +172,7 @@ export function permStepOf(link: string): string {
     const folder = /^["']/.test(second) ? [second, ...rest].join(' ') : second || '~';
     return t('perm.step.cd', { name: permBaseName(unquoted(folder)) });
   }
+  if (prog === 'find' && words.includes('-delete')) return t('perm.step.rm', { prog });
   const key = PERM_STEP_KEY.get(prog);
   return key ? t(`perm.step.${key}`, { prog }) : prog;
 }
@@ -161,10 +209,11 @@ export function permStepsText(card: PermissionCard, phrase: string): string {
     .filter((step, at, all) => step && step !== all[at - 1]);
   if (steps.length === 0 || (steps.length === 1 && phrase !== t('perm.what.command'))) return '';
   const left = steps.length - PERM_STEPS_MAX;
+  const isNested = card.detailCut === true || PERM_STEP_NESTED.test(text) || PERM_STEP_RUNNER.test(text);
   return [
     steps.slice(0, PERM_STEPS_MAX).join(ARROW),
     ...(left > 0 ? [t('perm.what.more', { n: left })] : []),
-    ...(card.detailCut === true || PERM_STEP_NESTED.test(text) ? [t('perm.step.nested')] : []),
+    ...(isNested ? [t('perm.step.nested')] : []),
   ].join(' ');
 }
 
