@@ -26,11 +26,14 @@ export const isHttps = (address: unknown): address is string =>
 export const tailOf = (words: string): string =>
   words ? ` · ${redactSecrets(words).slice(0, TAIL_MAX_CHARS)}` : '';
 
-/** The signal of `work` fires on the stop or after `ms`, for the request and its body alike. */
+/**
+ * The signal of `work` fires on the stop or after `ms`, for the request and its body alike. `work` may call
+ * `stillComing` to be given the whole time again.
+ */
 export async function within<Answer>(
   ac: AbortController | undefined,
   ms: number,
-  work: (signal: AbortSignal) => Promise<Answer>,
+  work: (signal: AbortSignal, stillComing: () => void) => Promise<Answer>,
 ): Promise<Answer> {
   ac?.signal.throwIfAborted();
   const own = new AbortController();
@@ -38,7 +41,7 @@ export async function within<Answer>(
   const deadline = setTimeout(() => own.abort(new DOMException('No answer in time', 'TimeoutError')), ms);
   ac?.signal.addEventListener('abort', stop);
   try {
-    return await work(own.signal);
+    return await work(own.signal, () => void deadline.refresh());
   } finally {
     clearTimeout(deadline);
     ac?.signal.removeEventListener('abort', stop);
@@ -48,11 +51,16 @@ export async function within<Answer>(
 }
 
 /** The body, or null as soon as it is known to pass `max`: it is never held beyond that. */
-export async function readBodyCapped(response: Response, max: number): Promise<Buffer | null> {
+export async function readBodyCapped(
+  response: Response,
+  max: number,
+  onBytes?: () => void,
+): Promise<Buffer | null> {
   if (Number(response.headers.get('content-length')) > max) return null;
   const chunks: Uint8Array[] = [];
   let size = 0;
   for await (const chunk of response.body ?? []) {
+    onBytes?.();
     size += chunk.length;
     if (size > max) return null;
     chunks.push(chunk);

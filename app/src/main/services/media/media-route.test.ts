@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { DOUBLE_KEY, type Fault } from '../../../../test/doubles/media-service.ts';
 import { addServices, serve } from '../../../../test/loopback-service.ts';
 import type { ClipJob } from '../../../shared/video/video-jobs.ts';
@@ -40,6 +40,7 @@ test.each<[Fault, number, string[], number, object]>([
   [500, 0.41, ['apimart'], 0, { limit: true }],
   ['content', 5, ['apimart'], 0, { error: t('main.ws.content') }],
   ['cut', 5, ['apimart'], 0.336, { unsure: true }],
+  [504, 5, ['apimart'], 0.336, { unsure: true }],
   ['broken', 5, ['apimart', 'wavespeed'], 0.756, { ok: true, am: false }],
   ['broken', 0.75, ['apimart'], 0.336, { limit: true }],
 ])(
@@ -113,6 +114,27 @@ test('a paid output is asked for again after a fault of the line, but not after 
   const paid = { buf: Buffer.from('paid') };
   expect(await Promise.all(answers)).toMatchObject([paid, paid, { ok: false }, { stopped: true }]);
   expect(await wsSubmit('key', STEP, stopped)).toEqual({ ok: false, stopped: true });
+});
+
+test('a paid output on a slow line arrives as long as its bytes keep coming', async () => {
+  vi.useFakeTimers();
+  const body = JSON.stringify({ status: 'completed', outputs: ['cGFpZA=='] });
+  const slow = (async (_url, { signal } = {}) => {
+    const pieces = [...(body.match(/.{1,12}/g) ?? [])];
+    const pull = async (stream: ReadableStreamDefaultController) => {
+      await vi.advanceTimersByTimeAsync(50_000);
+      signal?.throwIfAborted();
+      const piece = pieces.shift();
+      if (piece) stream.enqueue(Buffer.from(piece));
+      else stream.close();
+    };
+    return new Response(new ReadableStream({ pull }));
+  }) as typeof fetch;
+  expect(await wsPoll('key', 'id', ac(), slow, undefined, 1000)).toEqual({ ok: true, outputs: ['cGFpZA=='] });
+  expect(await wsOutputBytes('https://files/a.mp4', ac(), slow)).toEqual({
+    ok: true,
+    buf: Buffer.from(body),
+  });
 });
 
 test('a submit that timed out is unsure; one that could not leave is not', async () => {

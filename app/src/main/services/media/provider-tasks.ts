@@ -27,6 +27,8 @@ const REQUEST_MS = 60_000;
 export const TRANSFER_MS = 120_000;
 export const OUTPUT_MAX_BYTES = 40 * MIB;
 const REPLY_MAX_BYTES = MIB;
+/** A gateway gave up waiting for the provider, which may be at work all the same. */
+const GATEWAY_TIMEOUTS = [504, 524];
 
 const RELAY_REFUSALS = {
   balance: 'main.ws.vntBalance',
@@ -87,7 +89,7 @@ export function ask({
   maxBytes,
 }: TaskRequest): Promise<Reply> {
   const base = viaUs(key) ? account().address(api.relay) : api.base();
-  return within(ac, REQUEST_MS, async (signal) => {
+  return within(ac, REQUEST_MS, async (signal, stillComing) => {
     const response = await transport(base + path, {
       signal,
       redirect: 'manual',
@@ -99,7 +101,9 @@ export function ask({
       ...(body && { method: 'POST', body: JSON.stringify(body) }),
     });
     const { ok, status } = response;
-    const bytes = await readBodyCapped(response, (ok && maxBytes) || REPLY_MAX_BYTES).catch(() => undefined);
+    // An answer that may hold a paid output takes as long as the line needs: cut, it would only begin anew.
+    const [limit, onBytes] = ok && maxBytes ? [maxBytes, stillComing] : [REPLY_MAX_BYTES];
+    const bytes = await readBodyCapped(response, limit, onBytes).catch(() => undefined);
     if (!bytes) {
       ac?.signal.throwIfAborted();
       return { ok, status, text: '', data: {}, unread: bytes === null ? 'tooBig' : 'cut' };
@@ -121,7 +125,8 @@ export async function submitTask(
   const headers = viaUs(key) && key.section ? { 'X-Varnolt-Section': key.section } : {};
   try {
     const reply = await ask({ ...request, headers });
-    return reply.ok && reply.unread ? unsure : read(reply);
+    const isUnsure = reply.ok ? reply.unread : GATEWAY_TIMEOUTS.includes(reply.status);
+    return isUnsure ? unsure : read(reply);
   } catch (error) {
     // A Stop ends the waiting, but calls no request back.
     if (ac.signal.aborted) return { ...STOPPED, unsure: true };
@@ -190,10 +195,10 @@ async function downloadOnce(
   transport?: Transport,
 ): Promise<Result<{ buf: Buffer }>> {
   try {
-    return await within(ac, TRANSFER_MS, async (signal) => {
+    return await within(ac, TRANSFER_MS, async (signal, stillComing) => {
       const response = await fetchAllowed(address, isHttps, signal, transport);
       if (!response.ok) return { ...failure('main.ws.offline'), network: true, status: response.status };
-      const buf = await readBodyCapped(response, limit.maxBytes);
+      const buf = await readBodyCapped(response, limit.maxBytes, stillComing);
       return buf ? { ok: true as const, buf } : failure(limit.tooBig);
     });
   } catch (error) {
