@@ -1,5 +1,6 @@
 // The crash marker: it stands beside the journal while an append is under way, and says what that append will do.
 import { lstatSync, readFileSync, type Stats } from 'node:fs';
+import { uptime } from 'node:os';
 import { isDigest } from '../../../../control-core/records/digests.ts';
 import { parseExactJson } from '../../../../control-core/records/exact-json.ts';
 import { codeOf } from '../../../../shared/errors.ts';
@@ -53,7 +54,7 @@ export function readMarker(file: string): PendingMarker | 'cut-off' | undefined 
     afterBytes <= MAX_JOURNAL_BYTES &&
     isWhole(writerPid, 1);
   if (!isSound) fail('TASK_STORE_RECOVERY_REQUIRED');
-  if (writerPid !== process.pid && isRunning(writerPid)) fail('TASK_STORE_BUSY');
+  if (writerPid !== process.pid && !isOlderThanBoot(stats) && isRunning(writerPid)) fail('TASK_STORE_BUSY');
   return marker;
 }
 
@@ -65,6 +66,9 @@ export function fitsMarker(end: JournalEnd, marker: PendingMarker): boolean {
         end.hash === marker.previousHash &&
         end.bytes === marker.beforeBytes;
 }
+
+/** Its writer ended with the machine's last run, and another program may have the writer's number now. */
+const isOlderThanBoot = ({ mtimeMs }: Stats): boolean => mtimeMs < Date.now() - uptime() * 1000;
 
 function isRunning(pid: number): boolean {
   try {

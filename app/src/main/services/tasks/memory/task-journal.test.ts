@@ -1,5 +1,13 @@
 import { spawnSync } from 'node:child_process';
-import { appendFileSync, existsSync, linkSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  existsSync,
+  linkSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, test, vi } from 'vitest';
@@ -71,6 +79,15 @@ test.each<[string, (opened: Opened) => void, string]>([
   ]);
   expect(readFileSync(opened.journal)).toEqual(bytes);
   expect(onTrouble.mock.calls.map(([trouble]) => trouble)).toEqual(['closed']);
+});
+
+test('after a restart of the machine, a program with the dead writer’s number keeps no memory closed', async () => {
+  const opened = openStore();
+  const task = await opened.confirm();
+  leaveMarker(opened, { writerPid: process.ppid });
+  utimesSync(opened.marker, 1, 1);
+  expect(opened.reopen().read(task.taskId)).toEqual(task);
+  expect(existsSync(opened.marker)).toBe(false);
 });
 
 test('a line of somebody else stops the next append; an event that is refused stops nothing', async () => {
