@@ -320,6 +320,18 @@ describe('the selection', () => {
   });
 
   test.each([
+    ['split', (V: ReturnType<typeof film>) => cutSplit(V, 5), [70, 70], ''],
+    ['extract', (V: ReturnType<typeof film>) => cutExtract(V, 4, 6), [70, 0], '+ 4-8'],
+  ])('after a %s, linking the left part leaves the right one its sound', (_, edit, volumes, rest) => {
+    const V = film({ clips: [clip('A', 10, { vol: 70 })] });
+    cutSelect(V, v('A'));
+    cutLinkSel(V);
+    edit(V);
+    cutLinkSel(V);
+    expect([V.cut.clips.map(({ vol }) => vol), lane(V, 'a3')]).toEqual([volumes, rest]);
+  });
+
+  test.each([
     [{ to: 12, speed: 2 }, { name: 'beach.mp4' }, 'A 0-2, B 6-7'],
     [{ to: 90 }, { name: 'cat.png', image: true }, 'A 0-60, B 90-91'],
   ])('a replaced clip keeps its neighbour in place', (more, src, after) => {

@@ -50,7 +50,7 @@ export const cutLinkSel = (V: CutState): boolean =>
     const clips = selectedItems(V).flatMap(({ item }) => (isClip(item) ? item : []));
     if (clips.length === 0) return cutRefuse(V, 'mvideo.tk.pickClip');
     const linked = clips.filter((c) => !c.alink);
-    if (linked.length === 0) for (const c of clips) cutRelink(V, c);
+    if (linked.length === 0) for (const c of clips) if (c.alink) cutRelink(V, c);
     for (const c of linked) {
       const answer = cutUnlink(V, c);
       if (answer !== true) cutRefuse(V, answer);

@@ -56,13 +56,20 @@ export function cutUnlink(V: CutFiles, c: Clip): true | string {
   return true;
 }
 
+/** Puts a clip's sound back into it, and into the other parts of a split clip that the same piece played. */
 export function cutRelink(V: CutFiles, c: Clip): true {
-  c.vol = 100;
-  for (const { items } of V.cut.tracks) {
-    const index = items.findIndex(({ id }) => id === c.alink);
-    if (index >= 0) c.vol = items.splice(index, 1)[0]?.vol ?? 100;
+  const items = V.cut.tracks
+    .map((track) => track.items)
+    .find((list) => list.some(({ id }) => id === c.alink));
+  const piece = items?.find(({ id }) => id === c.alink);
+  if (items && piece) {
+    items.splice(items.indexOf(piece), 1);
+    const end = piece.from + cutAudioLen(V, piece);
+    for (const other of V.cut.clips)
+      if (other.alink === piece.id && other.from < end - 1e-6 && cutTo(V, other) > piece.from + 1e-6)
+        Object.assign(other, { alink: '', vol: piece.vol });
   }
-  c.alink = '';
+  Object.assign(c, { alink: '', vol: piece?.vol ?? 100 });
   return true;
 }
 
