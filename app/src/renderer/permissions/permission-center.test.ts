@@ -3,12 +3,13 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
 import { permReply } from '../bridge/perm-reply.ts';
 import { newChat, openPage } from '../send/fixture.ts';
-import { cInst } from '../state/windows.ts';
+import { cInst, xInst } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { answerOpenQuestion, onPermClosed, onPermRequest } from './permission-center.ts';
 
 let replies: Record<string, unknown>[] = [];
 let raised = 0;
+let page: ReturnType<typeof openPage>;
 const col = () => colOfInstance('claude-1') as HTMLElement;
 const one = <T extends HTMLElement>(selector: string) => document.querySelector(selector) as T;
 const textOf = (selector: string) => one(selector)?.textContent;
@@ -44,7 +45,7 @@ function type(text: string): void {
 }
 
 beforeEach(() => {
-  openPage();
+  page = openPage();
   replies = [];
   Object.assign(window.sundrel, {
     sendPermReply: (...args: Parameters<typeof permReply>) => replies.push(permReply(...args)),
@@ -80,6 +81,26 @@ test('a card for no window is denied, and a rejected reply is told', () => {
   close(rejected, 'review-not-shown');
   expect(textOf('.toast')).toContain('could not be accepted');
 });
+
+test.each(['claude', 'codex'] as const)(
+  'a %s turn that a reload moved to another window asks there, not in its former one',
+  (agent) => {
+    const engineIid = 'claude-2';
+    const moved = { instanceId: 'claude-1', engineIid, resumed: true } as const;
+    const turn = { agent, chatId: 'c1', qid: 'q1', appTurnId: 't1', text: 'hello', extraProfiles: [] };
+    if (agent === 'codex') xInst('claude-1').chat = newChat('c1');
+    page.event({ kind: 'turnStarted', ...turn, ...moved, settings: { web: true, fork: false } });
+    const permId = ask('rm a', { instanceId: engineIid });
+    const late = ask('rm b', { instanceId: engineIid });
+    expect([page.first, page.second].map((each) => each.querySelectorAll('.perm-card').length)).toEqual([
+      1, 0,
+    ]);
+    onPermClosed({ permId: late, instanceId: engineIid, reason: 'stop' });
+    expect(textOf('.perm-queue')).toBe('');
+    press('Allow');
+    expect(replies).toEqual([{ permId, decision: 'allow' }]);
+  },
+);
 
 test.each([
   ['the next turn', () => [false, true].map((isBusy) => col().classList.toggle('is-busy', isBusy))],

@@ -4,6 +4,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
+import { codexPending, pending } from '../state/turns.ts';
 import { colOfInstance, focusInput } from '../windows/lookups.ts';
 import { askCard } from './ask-card.ts';
 import { type Decision, hasReview, shortened } from './card-parts.ts';
@@ -85,8 +86,18 @@ function bringToFront(card: PermissionCard): void {
   shown?.querySelector('button')?.focus();
 }
 
-export function onPermRequest(card: PermissionCard): void {
-  if (typeof card?.permId !== 'string' || typeof card.instanceId !== 'string') return;
+/** After a reload another window may show the turn, while its engine still asks under the former one. */
+function windowOfTurn(engineIid: string): string {
+  const turns = [...pending.values(), ...codexPending.values()];
+  const turn = turns.findLast(
+    (each) => (('engineIid' in each && each.engineIid) || each.instanceId) === engineIid,
+  );
+  return turn?.instanceId ?? engineIid;
+}
+
+export function onPermRequest(asked: PermissionCard): void {
+  if (typeof asked?.permId !== 'string' || typeof asked.instanceId !== 'string') return;
+  const card = { ...asked, instanceId: windowOfTurn(asked.instanceId) };
   const { permId, instanceId } = card;
   if (!colOfInstance(instanceId)) sundrel()?.sendPermReply(permId, 'deny');
   else if (isAllowedByClass(instanceId, permClassOf(card)))
@@ -100,18 +111,18 @@ export function onPermRequest(card: PermissionCard): void {
 
 export function onPermClosed(closed: CardClosed): void {
   if (typeof closed?.permId !== 'string') return;
-  const { permId, instanceId, reason } = closed;
+  const { permId, reason } = closed;
   const phrase = answered.get(permId);
   if (phrase && /^review-|^question-answer-too-long$/.test(reason))
     flashDismiss(t('perm.toast.replyRejected', { what: shortened(phrase) }), undefined, t('common.close'));
-  const card = permQueues.get(instanceId)?.find((waiting) => waiting.permId === permId);
+  const card = [...permQueues.values()].flat().find((waiting) => waiting.permId === permId);
   if (!card) return;
   takeOut(card);
   closeQuestionAnchor(card, false);
   const toast = reason === 'timeout' ? 'perm.toast.autoDenied' : 'perm.toast.closedUnanswered';
   if (reason !== 'stop' && reason !== 'remote-answered')
     flashStatus(t(toast, { what: shortened(permWhatText(card)) }));
-  renderPermCard(instanceId);
+  renderPermCard(card.instanceId);
 }
 
 /** Text sent while a question is shown answers it. One too long for an answer goes as a message. */

@@ -51,7 +51,7 @@ function beginWork({ agent, instanceId, appTurnId }: TurnStarted, inst: ClaudeIn
 }
 
 function turnOf(event: TurnStarted, chat: Chat, feed: HTMLElement, place?: HTMLElement): PendingClaude {
-  const { agent, appTurnId, instanceId, settings, startedAt, engineIid = null } = event;
+  const { agent, appTurnId, instanceId, settings, startedAt, engineIid } = event;
   const turn = newTurn(feed, instanceId, chat, place, startedAt);
   // The saved line of this answer finds its bubble by it.
   turn.bubble.dataset.cid = answerCid(appTurnId);
@@ -60,7 +60,8 @@ function turnOf(event: TurnStarted, chat: Chat, feed: HTMLElement, place?: HTMLE
     usageMeta: { type: 'chat', ...(settings.model && { model: settings.model }) },
     task: event.text || '',
     brainState: buildBrainState(agent, event.extraProfiles),
-    ...(agent === 'claude' ? { engineIid } : { agent, viaCodexEngine: false }),
+    ...(engineIid && { engineIid }),
+    ...(agent !== 'claude' && { agent, viaCodexEngine: false }),
   };
 }
 
