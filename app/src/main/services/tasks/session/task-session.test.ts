@@ -344,6 +344,15 @@ test('a stop closes the open card, and no later call does anything', async () =>
   expect(chat.journal()).not.toContain('DECIDE');
 });
 
+test('the edit tool tells the agent what it refuses: no text to replace; an empty new text deletes', async () => {
+  const turn = openChat('edits').startTurn();
+  const { inputSchema } = turn.tools.specs().find(({ name }) => name === 'varnolt_file_edit') ?? {};
+  expect(inputSchema).toMatchObject({ properties: { old_text: { minLength: 1 } } });
+  expect((await turn.edit('', 'New')).ok).toBe(false);
+  expect(inputSchema).not.toHaveProperty('properties.new_text.minLength');
+  expect((await turn.edit('Old', '')).ok).toBe(true);
+});
+
 test('any arguments get a code, and so does a memory that is closed', async () => {
   const chat = openChat('ask');
   for (const args of [null, 7, 'text', [], { extra: 1 }, { path: {}, plan: [], findings: 1 }]) {
