@@ -110,15 +110,19 @@ export function installPackages(folder) {
   writeFileSync(stamp, lock);
 }
 
+const PTY = join('node_modules', 'node-pty');
+
+const isPtyBuilt = () =>
+  ['build/Release', `prebuilds/${process.platform}-${process.arch}`].some((folder) =>
+    existsSync(join(PTY, folder, 'pty.node')),
+  );
+
 /** The one package with a part of its own to compile. Tried again at every start until it is there. */
 function buildPty() {
-  const pty = join('node_modules', 'node-pty');
-  const helper = join(pty, 'prebuilds', `darwin-${process.arch}`, 'spawn-helper');
+  const helper = join(PTY, 'prebuilds', `darwin-${process.arch}`, 'spawn-helper');
   // On macOS it comes built, but its helper without the right to run.
   if (process.platform === 'darwin' && existsSync(helper)) return chmodSync(helper, 0o755);
-  const built = ['build/Release', `prebuilds/${process.platform}-${process.arch}`];
-  if (built.some((folder) => existsSync(join(pty, folder, 'pty.node')))) return;
-  installPrograms(BUILD_PROGRAMS);
+  if (isPtyBuilt()) return;
   if (!run('npm', ['rebuild', 'node-pty', '--silent'], { env: withHeaders() }))
     console.error('node-pty could not be built: terminals and the Claude login need python3, make and g++');
 }
@@ -170,7 +174,8 @@ function checkCage() {
 
 export function setup() {
   installPackages('.');
-  installPrograms(PROGRAMS);
+  // Together, so that whoever installs them by hand is given one command and not a second at the next start.
+  installPrograms(isPtyBuilt() ? PROGRAMS : [...PROGRAMS, ...BUILD_PROGRAMS]);
   buildPty();
   checkCage();
 }
