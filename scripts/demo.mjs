@@ -21,7 +21,9 @@ const folder = resolve(process.env.VARNOLT_DEMO ?? '.demo');
 const pidFile = join(folder, 'pid');
 function isOpen() {
   try {
-    return readFileSync(`/proc/${readFileSync(pidFile, 'utf8')}/cmdline`, 'utf8').includes('demo.mjs');
+    const pid = readFileSync(pidFile, 'utf8');
+    // In a container each start may get the number that the last one had.
+    return pid !== String(process.pid) && readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('demo.mjs');
   } catch {
     return false;
   }
