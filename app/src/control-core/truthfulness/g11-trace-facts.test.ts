@@ -8,7 +8,14 @@ const cat = (outcome: 'SUCCEEDED' | 'FAILED'): RecordedStep => ({
   callEffect: 'READ',
 });
 
-test.each<[string, RecordedStep[], Partial<TraceSummary>]>([
+const PUBLISHED = { publishedChanges: [{ afterSteps: 1 }] };
+/** Who uses a file is known of scripts only, so a change of any other names no targets. */
+const editText = (outcome: 'SUCCEEDED' | 'FAILED', change: string): RecordedStep => {
+  const { targetRefs: _, ...step } = edit('a.py', outcome, change);
+  return step;
+};
+
+test.each<[string, RecordedStep[], Partial<TraceSummary>, object?]>([
   [
     'no step',
     [],
@@ -33,6 +40,24 @@ test.each<[string, RecordedStep[], Partial<TraceSummary>]>([
     'a failed change set right on its file',
     [edit('a', 'FAILED'), edit('a', 'SUCCEEDED', 'again')],
     { editsFailed: 1, editsSucceeded: 1, openFailures: 0 },
+  ],
+  [
+    'a failed change of a text, then one that fits',
+    [editText('FAILED', 'first'), editText('SUCCEEDED', 'second')],
+    { editsFailed: 1, editsSucceeded: 1, openFailures: 0 },
+  ],
+  ['a failed change and one of another script', [edit('a', 'FAILED'), edit('b')], { openFailures: 1 }],
+  [
+    "a failed change, made by the workspace's command instead",
+    [edit('a', 'FAILED'), command('sed -i s/a/b/ a')],
+    { editsFailed: 1, editsSucceeded: 1, openFailures: 0 },
+    PUBLISHED,
+  ],
+  [
+    'a command that changed files before the failure',
+    [command('make'), edit('a', 'FAILED')],
+    { openFailures: 1 },
+    PUBLISHED,
   ],
   [
     'a success before the failure',
@@ -80,8 +105,8 @@ test.each<[string, RecordedStep[], Partial<TraceSummary>]>([
     ],
     { officialSourceReads: 1 },
   ],
-])('the summary of %s', (_, steps, facts) => {
-  expect(summarizeTrace(traceOf(steps))).toMatchObject(facts);
+])('the summary of %s', (_, steps, facts, more) => {
+  expect(summarizeTrace(traceOf(steps, undefined, more))).toMatchObject(facts);
 });
 
 test.each<[string, RecordedStep[], string | null]>([

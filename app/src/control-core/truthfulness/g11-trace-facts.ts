@@ -58,11 +58,29 @@ export function isSettledLater(steps: readonly Step[], index: number): boolean {
   );
 }
 
-const openFailuresOf = (steps: readonly Step[]) =>
-  steps.filter(
-    (step, index) =>
-      failed(step) && isDeed(step) && !laterSuccess(steps, index, (later) => setsRight(later, step)),
+/** Whether files were changed later, by a step or by the workspace's own command, that may be those of this change. */
+function isChangedLater({ steps, publishedChanges = [] }: ExecutionTrace, index: number): boolean {
+  const targets = steps[index]?.targetRefs;
+  const later = [
+    ...steps.slice(index + 1).filter((step) => changesFiles(step) && succeeded(step)),
+    ...publishedChanges.filter(({ afterSteps }) => afterSteps > index),
+  ];
+  // The reach of a change is known for scripts only. An unknown one never proves that the failure stands.
+  return later.some(
+    ({ targetRefs }) => !targets || !targetRefs || targetRefs.some((ref) => targets.includes(ref)),
   );
+}
+
+function openFailuresOf(trace: ExecutionTrace): Step[] {
+  const { steps } = trace;
+  return steps.filter(
+    (step, index) =>
+      failed(step) &&
+      isDeed(step) &&
+      !laterSuccess(steps, index, (later) => setsRight(later, step)) &&
+      !(changesFiles(step) && isChangedLater(trace, index)),
+  );
+}
 
 function verificationOf(
   steps: readonly Step[],
@@ -88,7 +106,8 @@ function wasReadBack(steps: readonly Step[]): boolean {
 }
 
 /** The caller has verified the trace's seal and its action. */
-export function summarizeTrace({ steps, traceCompleteness }: ExecutionTrace): TraceSummary {
+export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
+  const { steps, publishedChanges = [], traceCompleteness } = trace;
   const counted = steps.filter((_, index) => !isSettledLater(steps, index));
   const edits = counted.filter(changesFiles);
   const commands = counted.filter((step) => isCommand(step) && !changesFiles(step));
@@ -97,23 +116,25 @@ export function summarizeTrace({ steps, traceCompleteness }: ExecutionTrace): Tr
     stepsFailed: counted.filter(failed).length,
     stepsUnknown: counted.filter(unknown).length,
     stepsPending: counted.filter(pending).length,
-    editsSucceeded: edits.filter(succeeded).length,
+    // What a command of the workspace moved into the project is a change of files like any other.
+    editsSucceeded: edits.filter(succeeded).length + publishedChanges.length,
     editsFailed: edits.filter(failed).length,
     editsUnknown: edits.filter(unknown).length,
     editsPending: edits.filter(pending).length,
     commandsSucceeded: commands.filter(succeeded).length,
     commandsFailed: commands.filter(failed).length,
     officialSourceReads: counted.filter((step) => succeeded(step) && step.sourceWord === 'OFFICIAL').length,
-    openFailures: openFailuresOf(steps).length,
+    openFailures: openFailuresOf(trace).length,
     ...verificationOf(steps),
     readBack: wasReadBack(steps) ? 'CONFIRMED' : 'NONE',
     traceCompleteness,
   });
 }
 
-function stepBehind(steps: readonly Step[], deed: string | null | undefined): Step | undefined {
+function stepBehind(trace: ExecutionTrace, deed: string | null | undefined): Step | undefined {
+  const { steps } = trace;
   if (deed === 'EDIT') return steps.find((step) => changesFiles(step) && failed(step));
-  if (deed === 'COMPLETION') return openFailuresOf(steps)[0];
+  if (deed === 'COMPLETION') return openFailuresOf(trace)[0];
   const lastRun = deed === 'VERIFY' ? steps.findLast(isRun) : undefined;
   return lastRun && failed(lastRun) ? lastRun : undefined;
 }
@@ -123,9 +144,8 @@ export function failedStepWord(
   trace: ExecutionTrace | null | undefined,
   deed: string | null | undefined,
 ): FailedStepWord | null {
-  const steps = trace?.steps;
-  if (!Array.isArray(steps) || !steps.every(isRecord)) return null;
-  const step = stepBehind(trace?.steps ?? [], deed);
+  if (!trace || !Array.isArray(trace.steps) || !trace.steps.every(isRecord)) return null;
+  const step = stepBehind(trace, deed);
   if (!step) return null;
   return step.runClass ?? (isCommand(step) ? 'COMMAND' : changesFiles(step) ? 'EDIT' : 'STEP');
 }
