@@ -23,11 +23,13 @@ wc -l src/*.js
 echo "a > b"
 echo 'git push; rm -rf /'
 printf '%s\n' one two
+printf '%3d of %d\n' 1 20
 which git node
 command -v node
 type ls
 test -f notes.txt && echo yes || echo no
 [ -d src ] && ls src
+[ -t 1 ] || pwd
 ls missing 2>/dev/null || true
 ls 2>&1 | sort
 ls >/dev/null 2>&1
@@ -81,6 +83,8 @@ od -c notes.txt
 basename src/a.js; dirname src/a.js; realpath src
 date +%F
 uname -a
+arch
+java -version
 env
 env -u HOME ls
 timeout 5 grep one notes.txt
@@ -186,6 +190,12 @@ date -s tomorrow
 hostname other
 python -v x.py
 node --version x.js
+javac -version X.java
+printf %d 'a[$(touch x)]'
+printf '%*s' PATH=0 a; ls
+[ -t 'a[$(touch x)]' ]
+arch touch x
+arch -x86_64 ./x
 timeout 5 5 grep x f
 timeout --signal=KILL 5 cat f
 env env env env env ls

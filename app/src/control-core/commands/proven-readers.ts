@@ -16,12 +16,15 @@ const READING = new Set(lists.reading);
 const READING_FIRST_ARGUMENT = tableOf(lists.readingFirstArgument);
 const READER_WRITING_FLAGS = tableOf(lists.readerWritingFlags);
 const READER_OUTPUT_OPERANDS = tableOf<{ at: number; value: string[] }>(lists.readerOutputOperands);
+const VERSION_QUESTIONS = tableOf(lists.versionQuestions);
 const RUNS_NAMED_PROGRAM = tableOf<Runner>(lists.runsNamedProgram);
 
 const MAX_RUNNER_DEPTH = 4;
 const SYSTEM_PROGRAM = /^\/(?:usr\/)?bin\/[a-z][a-z0-9-]*$/;
 // The shell's printf sets a variable with %n, and that variable may be PATH.
 const PRINTF_ASSIGNS = /%[^%a-zA-Z]*[hjlLtz]*n/;
+const PRINTF_NUMBER = /%[^%a-zA-Z*]*(?:\*|[hjlLtz]*[diouxXaAeEfFgG])/;
+const PLAIN_NUMBER = /^[-+]?\d+(?:\.\d+)?$/;
 
 export const RUNNER_DURATION = /^\d+(?:\.\d+)?[smhd]?$/;
 
@@ -42,13 +45,26 @@ export function subCommandReads(words: readonly string[], depth = 0, fromInput =
   if (fromInput)
     return READING.has(program) && !READER_WRITING_FLAGS.has(program) && !READER_OUTPUT_OPERANDS.has(program);
 
-  if (second === '--version' && words.length === 2 && lists.toolchains.includes(program)) return true;
+  // Alone only: with a file after it, `javac -version` compiles.
+  if (words.length === 2 && VERSION_QUESTIONS.get(second ?? '')?.includes(program)) return true;
   if (lists.streamEditors.includes(program)) return streamEditorReads(words);
   if (lists.awkPrograms.includes(program)) return awkReads(words);
-  if (program === 'printf' && words.some((word) => PRINTF_ASSIGNS.test(word))) return false;
+  if (shellWorksOutAWord(program, words)) return false;
   const looks =
     READING.has(program) || READING_FIRST_ARGUMENT.get(program)?.includes(second?.toLowerCase() ?? '');
   return looks === true && !readerWritesByFlag(program, words) && !readerWritesByOperand(program, words);
+}
+
+/** Where zsh expects a number, it calculates: `PATH=0` would set the variable, `a[$(x)]` would run x. */
+function shellWorksOutAWord(program: string, words: readonly string[]): boolean {
+  if (program === 'test' || program === '[')
+    return words.some((word, at) => word === '-t' && !PLAIN_NUMBER.test(words[at + 1] ?? ''));
+  if (program !== 'printf') return false;
+  const others = words.slice(1).filter((word) => !PLAIN_NUMBER.test(word));
+  return (
+    words.some((word) => PRINTF_ASSIGNS.test(word)) ||
+    (others.length > 1 && words.some((word) => PRINTF_NUMBER.test(word)))
+  );
 }
 
 /** The program that a runner starts, with its arguments; null behind a flag that the runner doesn't list. */
