@@ -12,9 +12,19 @@ import type { StudioState } from '../studio/studio-state.ts';
 const GAP = 4;
 const EDGE = 8;
 
+interface OpenMenu {
+  readonly menu: HTMLElement;
+  readonly anchor: HTMLElement;
+  /** What the button stands in, from the inside out. */
+  readonly around: readonly Element[];
+  /** Opens it on the button that took the place of `anchor`. */
+  reopen(next: HTMLElement): void;
+  off(): void;
+}
+
 declare module '../studio/studio-state.ts' {
   interface StudioState {
-    mediaMenu?: { readonly menu: HTMLElement; readonly anchor: HTMLElement; off(): void } | null;
+    mediaMenu?: OpenMenu | null;
   }
 }
 
@@ -36,16 +46,42 @@ export function mediaMenuClose(S: StudioState): void {
   open.anchor.ariaExpanded = 'false';
 }
 
-/** After a repaint: no menu hangs without its button. */
-export function mediaMenuCheck(S: StudioState): void {
-  if (S.mediaMenu && !S.mediaMenu.anchor.isConnected) mediaMenuClose(S);
+/** The button of the same name in what was repainted. */
+function successorOf({ anchor, around }: OpenMenu): HTMLElement | undefined {
+  const repainted = around.find(({ isConnected }) => isConnected);
+  const name = CSS.escape(anchor.dataset.focus ?? '');
+  const next = repainted?.querySelector<HTMLButtonElement>(`[data-focus="${name}"]`);
+  return next?.ariaHasPopup && !next.disabled ? next : undefined;
 }
 
-/** Gives the menu, or nothing when this press closed it. */
+/**
+ * After a repaint: a menu whose button was rebuilt opens on the new one, with what can be chosen now.
+ * Without such a button it closes.
+ */
+export function mediaMenuCheck(S: StudioState): void {
+  const { mediaMenu: open } = S;
+  if (!open || open.anchor.isConnected) return;
+  const { scrollTop } = open.menu;
+  const focused = focusableIn(open.menu).indexOf(docOf(open.menu).activeElement as HTMLElement);
+  const next = successorOf(open);
+  mediaMenuClose(S);
+  if (next) open.reopen(next);
+  if (!S.mediaMenu) return;
+  focusableIn(S.mediaMenu.menu)[focused]?.focus();
+  S.mediaMenu.menu.scrollTop = scrollTop;
+}
+
+function ancestorsOf(element: Element): Element[] {
+  const { parentElement } = element;
+  return parentElement ? [parentElement, ...ancestorsOf(parentElement)] : [];
+}
+
+/** Gives the menu, or nothing when this press closed it. `reopen` is for a menu that its button doesn't open at once. */
 export function mediaMenu(
   S: StudioState,
   anchor: HTMLElement,
   build: (menu: HTMLElement, close: () => void) => void,
+  reopen = (next: HTMLElement) => next.click(),
 ): HTMLElement | null {
   const wasOpen = S.mediaMenu?.anchor === anchor;
   const close = () => mediaMenuClose(S);
@@ -73,7 +109,7 @@ export function mediaMenu(
   };
   docOf(menu).addEventListener('pointerdown', onPress, options);
   docOf(menu).addEventListener('keydown', onKey, options);
-  S.mediaMenu = { menu, anchor, off: () => listeners.abort() };
+  S.mediaMenu = { menu, anchor, around: ancestorsOf(anchor), reopen, off: () => listeners.abort() };
   (menu.querySelector<HTMLElement>('[aria-checked="true"]') ?? focusableIn(menu)[0])?.focus();
   return menu;
 }

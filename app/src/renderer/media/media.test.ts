@@ -120,6 +120,8 @@ test("an edit names its part and has the picture's own format; a deleted picture
   await vi.waitUntil(() => !one('.photo-run'));
   press('Fix');
   press('Try on');
+  // A list that arrives meanwhile rebuilds the button under the menu.
+  await change({});
   press('a.png');
   expect(sent()).toEqual({ kind: 'tryon', source: 'b.png', garments: ['a.png'] });
 
@@ -156,7 +158,16 @@ test('broken preferences and captions give the defaults, a model its own formats
     await change({ spend: { owner: true, today, daily, threshold: 0 } });
     levels.push(one('.media-spend').classList[2]);
   }
-  expect([levels, one('.media-menu')]).toEqual([[undefined, 'warn', 'high', undefined], null]);
+  expect(levels).toEqual([undefined, 'warn', 'high', undefined]);
+  // The menu has followed every repaint. One whose button is gone closes.
+  expect([textsOf('.media-menu .cut'), S.mediaMenu?.anchor.isConnected]).toEqual([
+    ['Square 1:1', '3:4'],
+    true,
+  ]);
+  press('Model');
+  expect(textsOf('.model-drawer b')).toEqual(['M ✓']);
+  await change({ photo: { models: [] } });
+  expect(one('.media-menu')).toBeNull();
 });
 
 test('zooming holds the point under the pointer and ends at 400 %', () => {

@@ -134,6 +134,23 @@ test('the lists on the left follow the chosen model', async () => {
   expect([snd.tab, snd.sfx.duration]).toEqual(['sfx', 20]);
 });
 
+test('an answer that comes late leaves the open menu open, and the press on a button whole', async () => {
+  let answer = (_late: object) => {};
+  const soundOwnVoice = vi.fn(() => new Promise<object>((resolve) => (answer = resolve)));
+  const { S, snd } = await openSound([], { speech: { own: true } }, { soundOwnVoice });
+  const genre = one('[data-focus="pick-song-genre"]');
+  genre.click();
+  // At the first look a button is held down.
+  const looks = vi.spyOn(document, 'querySelector').mockReturnValueOnce(genre);
+  answer({ ok: true, file: '', duration: 0 });
+  await vi.waitUntil(() => looks.mock.results.length > 0);
+  expect(genre.isConnected).toBe(true);
+  await vi.waitUntil(() => !genre.isConnected);
+  expect(S.mediaMenu?.anchor).toBe(one('[data-focus="pick-song-genre"]'));
+  one('.media-menu .menu-row:last-child').click();
+  expect([snd.draft.genre, one('.media-menu')]).toEqual([expect.stringMatching(/./), null]);
+});
+
 test("an agent's draft fills a form and runs nothing; its other jobs are taken in once", async () => {
   const { snd, change, soundRun, soundJobMark } = await openSound([file('tune.mp3')], {
     ref: 'tune.mp3',

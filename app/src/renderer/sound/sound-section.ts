@@ -2,6 +2,8 @@
 import '../look/studio-kit.css';
 import './sound.css';
 import { ask } from '../base/ask.ts';
+import { pressOver } from '../base/press-over.ts';
+import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { type MediaParts, mediaShows, mediaState } from '../media/media-state.ts';
 import { mediaPaintHead, mediaSkeleton } from '../media/media-view.ts';
@@ -46,6 +48,7 @@ async function soundReload(H: SoundHost): Promise<void> {
   const asked = ask(() => sundrel().soundList(S.studio), 'studio.projectOff');
   listings.set(S, asked);
   const listing = await asked;
+  await pressOver(docOf(S.sheet));
   if (!mediaShows(S, 'sound') || listings.get(S) !== asked) return;
   if (listing.ok) {
     const { models, voice, prices, key, dir, jobsDir, spend } = listing;

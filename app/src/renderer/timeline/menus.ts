@@ -20,6 +20,8 @@ export interface Entry {
   label: string;
   sub?: string;
   on?: boolean;
+  /** It leads to another menu. */
+  more?: boolean;
   pick(): unknown;
 }
 
@@ -143,6 +145,7 @@ export function vtlClipActList(
   };
   const replace = {
     label: t('mvideo.tk.replace'),
+    more: true,
     pick: () =>
       openMenu(H, anchor(), [
         { heading: t('mvideo.tk.replaceWith') },

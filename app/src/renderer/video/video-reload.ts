@@ -7,6 +7,8 @@ import { cutPhotoNames, cutPrune } from '../../shared/montage/used-files.ts';
 import { VIDEO_MODEL_DEFAULT, videoFit } from '../../shared/video/video-draft.ts';
 import type { VideoListing } from '../../shared/video/video-library.ts';
 import { ask } from '../base/ask.ts';
+import { pressOver } from '../base/press-over.ts';
+import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { mediaShows, mediaState } from '../media/media-state.ts';
 import { mediaSkeleton } from '../media/media-view.ts';
@@ -104,6 +106,7 @@ async function reload(H: VideoHost, turn: object): Promise<void> {
     videoCutRead(V),
   ]);
   const photos = pictures.ok ? await photosOf(V, pictures).catch(() => null) : null;
+  await pressOver(docOf(H.S.sheet));
   if (!H.live()) return;
   // An overtaken answer may lack a file that has entered the montage since. Its caller gets the newer one.
   if (V.reloading !== turn) return V.reloading?.done;

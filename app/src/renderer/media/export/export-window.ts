@@ -9,7 +9,7 @@ import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
-import { mediaMenuClose } from '../../media-kit/menu.ts';
+import { mediaMenuCheck, mediaMenuClose } from '../../media-kit/menu.ts';
 import { soundTime } from '../../media-kit/sound-wav.ts';
 import { soundLine, soundSeg } from '../../media-kit/widgets.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
@@ -139,6 +139,7 @@ function sourceSwitch(S: StudioState, { src, busy }: ExportRecord): HTMLElement 
 }
 
 function newLayer(S: StudioState): HTMLElement {
+  mediaMenuClose(S);
   const layer = S.sheet.appendChild(el('div', 'export-layer'));
   layer.addEventListener(
     'pointerdown',
@@ -170,8 +171,8 @@ function exportPaint(S: StudioState): void {
   const body = el('div', 'export-body', record.tab === 'audio' ? '' : exportPlatforms(record, set), settings);
   const dialog = el('div', `export-dialog is-${record.tab}`, headOf(S, record, set), body, footOf(S, record));
   Object.assign(dialog, { role: 'dialog', ariaLabel: t('mexport.title'), tabIndex: -1 });
-  mediaMenuClose(S);
   keepFocus(layer, () => layer.replaceChildren(dialog));
+  mediaMenuCheck(S);
   parts.body.inert = true;
   if (!layer.contains(docOf(layer).activeElement)) dialog.focus();
 }

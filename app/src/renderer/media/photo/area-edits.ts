@@ -106,6 +106,7 @@ export function mediaEditRow(S: StudioState, item: PhotoItem): HTMLElement {
       icon('down'),
     ),
   );
+  for (const made of areas) made.ariaHasPopup = 'menu';
   const toggleBrush = () => {
     mediaBrushToggle(P);
     P.wantsFocus = true;

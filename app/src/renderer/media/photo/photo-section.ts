@@ -1,6 +1,8 @@
 import './photo.css';
 import type { PhotoItem } from '../../../shared/media/photo.ts';
 import { ask } from '../../base/ask.ts';
+import { pressOver } from '../../base/press-over.ts';
+import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaNoteSpend } from '../../media-kit/money.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
@@ -30,6 +32,7 @@ async function reload(S: StudioState): Promise<void> {
   const asked = ask(() => sundrel().mediaList(S.studio), 'studio.projectOff');
   listings.set(S, asked);
   const listing = await asked;
+  await pressOver(docOf(S.sheet));
   if (!mediaShows(S, 'photo') || listings.get(S) !== asked) return;
   if (listing.ok) {
     const items = listing.items.map(checked);

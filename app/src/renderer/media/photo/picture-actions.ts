@@ -18,7 +18,7 @@ import { mediaPaint } from '../media-view.ts';
 import { loadMediaSection } from '../section-table.ts';
 import { FORMATS, mediaFormatName } from './formats.ts';
 import { mediaRun, reloadPhoto } from './photo-runs.ts';
-import { choosePicture, mediaBusy, type PhotoOrder, photoState } from './photo-state.ts';
+import { choosePicture, mediaBusy, mediaItem, type PhotoOrder, photoState } from './photo-state.ts';
 
 const FIXES = ['restore', 'colorize', 'enhance', 'idphoto'] as const;
 const GARMENTS_SHOWN = 12;
@@ -60,8 +60,12 @@ function tryOnMenu(S: StudioState, item: PhotoItem, anchor: HTMLElement): void {
       ),
     );
   mediaMenuClose(S);
-  mediaMenu(S, anchor, (menu, close) =>
-    menu.append(...(rows.length ? rows : [mediaMenuItem(t('mstudio.tryonNone'), '', false, close)])),
+  mediaMenu(
+    S,
+    anchor,
+    (menu, close) =>
+      menu.append(...(rows.length ? rows : [mediaMenuItem(t('mstudio.tryonNone'), '', false, close)])),
+    (next) => tryOnMenu(S, mediaItem(photoState(S)) ?? item, next),
   );
 }
 

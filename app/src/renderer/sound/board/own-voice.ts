@@ -4,6 +4,8 @@ import { button, iconButton, named } from '../../base/buttons.ts';
 import { el, icon } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgStopSquare } from '../../base/icons.ts';
+import { pressOver } from '../../base/press-over.ts';
+import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaShows } from '../../media/media-state.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
@@ -37,6 +39,7 @@ export function soundOwnHush(snd: SoundState): void {
 
 async function soundOwnLoad(H: SoundHost): Promise<void> {
   const answer = await ask(() => sundrel().soundOwnVoice(H.S.studio));
+  await pressOver(docOf(H.S.sheet));
   if (H.snd.ownVoice) return;
   H.snd.ownVoice = answer.ok ? answer : NO_SAMPLE;
   H.paintPanel();
@@ -169,7 +172,10 @@ function recordRow(H: SoundHost): HTMLElement {
     `${or} `,
     link('msound.ownFile', () => soundOwnSave(H, null)),
     ` — ${t('msound.ownTypes')}, ${or} `,
-    link('msound.ownPick', (anchor) => soundOwnPickMenu(H, anchor)),
+    Object.assign(
+      link('msound.ownPick', (anchor) => soundOwnPickMenu(H, anchor)),
+      { ariaHasPopup: 'menu' },
+    ),
   );
   return el(
     'div',

@@ -198,6 +198,7 @@ function soundRefRow(H: SoundHost): HTMLElement {
     () => refMenu(H, pick),
     t(song ? 'msound.refChange' : 'msound.refPick'),
   );
+  pick.ariaHasPopup = 'menu';
   const line = el(
     'div',
     'snd-line snd-part',

@@ -5,6 +5,7 @@ import { el } from '../../base/el.ts';
 import { keyActivate } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
+import { pressOver } from '../../base/press-over.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaShows } from '../../media/media-state.ts';
@@ -26,13 +27,6 @@ const SUMMARY_ROWS = 8;
 const SPARK_ICON = ['M12 3.5l2.2 6.3 6.3 2.2-6.3 2.2-2.2 6.3-2.2-6.3L3.5 12l6.3-2.2z'];
 const LYRICS_FIELD = 'textarea[data-focus="lyrics"]';
 
-/** Waits until a press that took the focus away is over: what it aims at must not move under the pointer. */
-function afterPress(page: Document, work: () => void): void {
-  const soon = () => setTimeout(work);
-  if (page.querySelector(':active')) page.addEventListener('pointerup', soon, { once: true });
-  else soon();
-}
-
 function lyricsField(H: SoundHost): HTMLElement {
   const { snd } = H;
   const area = areaOf(H, snd.draft, 'lyrics', 8, 'msound.lyricsPh', () => {
@@ -46,7 +40,8 @@ function lyricsField(H: SoundHost): HTMLElement {
     snd.lyricsEdit = false;
     shown?.replaceWith(soundLyricsBody(H));
   };
-  area.addEventListener('blur', () => afterPress(docOf(area), fold));
+  // The press that took the focus away must still meet what it aimed at.
+  area.addEventListener('blur', () => void pressOver(docOf(area)).then(() => setTimeout(fold)));
   return focusKey(area, 'lyrics');
 }
 

@@ -62,11 +62,12 @@ export const clipTitle = (H: VideoHost, clip: Clip): HTMLElement =>
 function binClipActs(H: VideoHost, sel: Selection, item: CutItem): HTMLElement {
   const row = binActs();
   const entries = vtlClipActList(H, sel, item, () => row.lastElementChild as HTMLElement);
-  for (const [at, { label, sub, pick }] of entries.entries()) {
+  for (const [at, { label, sub, more, pick }] of entries.entries()) {
     const made = focusKey(
       button('btn small', () => pick(), label),
       `act-${at}`,
     );
+    if (more) made.ariaHasPopup = 'menu';
     row.append(Object.assign(made, { title: withKey(label, sub ?? '') }));
   }
   return row;
