@@ -7,6 +7,7 @@ import { toolScript } from '../../../../test/doubles/tool-script.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { resultingText } from '../evidence/changes/agent-change-facts.ts';
 import { enable, enabledProject } from '../evidence/project/testing/enabled-project.ts';
+import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { configurePlaces } from '../files/index.ts';
 import type { ActionDoor, PatchDoorFields, PermissionCards } from './approvals/codex-door.ts';
 import type { CodexPorts } from './codex-core.ts';
@@ -206,6 +207,32 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
       { status: 'running', label: '@@slow 2000' },
       { status: 'stopped', unconfirmed: true },
     ]);
+  });
+
+  test('a sub-agent’s commands pass the door of its turn, and what it reads counts there', async () => {
+    const { at } = enabledProject({ 'a.txt': 'one\ntwo\n' });
+    const held = Object.assign(() => undefined, { ...check, holdBeforeCard: () => 'Use cat.' });
+    let readMap: ReadMap | undefined;
+    const door: ActionDoor = {
+      ...openDoor,
+      prepareStepPermission(fields) {
+        ({ readMap } = fields);
+        return fields.effectCommand === 'exit 3' ? held : check;
+      },
+    };
+    const run = (cmd: string) => ({ name: 'exec_command', input: { cmd } });
+    const agents = { namespace: 'multi_agent_v1' };
+    const message = toolScript(run('exit 3'), run(`cat ${at('a.txt')}`));
+    const turn = real({ door, cards: cards(true) }).start(
+      toolScript(
+        { ...agents, name: 'spawn_agent', input: { message, agent_type: 'default' } },
+        { ...agents, name: 'wait_agent', input: { targets: ['{{agent_id}}'] } },
+      ),
+    );
+    await turn.over;
+    expect(turn.ofType('subagent').at(-1)).toMatchObject({ status: 'done' });
+    expect(JSON.stringify(service.requests.map(({ input }) => input))).toContain('"text":"Use cat."');
+    expect(readMap?.readStateOf(at('a.txt')).read?.fullFile).toBe(true);
   });
 
   test('a patch is judged by what was announced', async () => {

@@ -19,7 +19,7 @@ import { cmdShellBody, cmdText } from '../stream/codex-cmd-labels.ts';
 import { mcpCallName } from '../stream/codex-item-outcomes.ts';
 import { holdTurnIdle, releaseTurnIdle } from '../turn/codex-idle.ts';
 import { ownServerName } from '../turn/codex-task-tools.ts';
-import type { CodexTurn } from '../turn/codex-turn.ts';
+import type { CallTurn, CodexTurn } from '../turn/codex-turn.ts';
 import {
   absoluteTargets,
   approvalAlwaysAsk,
@@ -40,6 +40,8 @@ const GPT_STEPS =
 
 /** The server, waiting for one answer. */
 export interface Asker {
+  /** Where the agent hears a word: a sub-agent has a thread of its own. */
+  readonly thread: CallTurn | undefined;
   /** It has taken its request back. */
   readonly withdrawn: AbortSignal;
   reply(allowed: boolean): void;
@@ -73,9 +75,9 @@ const doorFields = (turn: CodexTurn, itemId: string) => ({
  * A refusal carries no text, so the word goes as a steer, and the server has to hold it first: it asks the model again
  * as soon as it has the refusal, and a word that came later would miss the agent's next step.
  */
-function refuse(core: CodexCore, { turn, itemId, reply }: Action, word: Word, isHeld = false) {
+function refuse(core: CodexCore, { turn, thread, itemId, reply }: Action, word: Word, isHeld = false) {
   if (isHeld) stepsOf(turn).hold(itemId);
-  if (word) void doorWordToCodex(core, turn, word).then(() => reply(false));
+  if (word) void doorWordToCodex(core, thread, word).then(() => reply(false));
   else reply(false);
 }
 
@@ -172,7 +174,7 @@ export function askCommand(
   method: string,
   bound: Frame,
   turn: CodexTurn,
-  { reply, withdrawn }: Asker,
+  { reply, withdrawn, thread }: Asker,
 ): void {
   const { door } = core.ports;
   const itemId = textOf(bound.itemId) || textOf(bound.callId);
@@ -190,6 +192,7 @@ export function askCommand(
   };
   decideUnderTask(core, { turn, reply }, !door.stepOnlyReads(fields), () => ({
     turn,
+    thread,
     withdrawn,
     itemId,
     info: approvalCardInfo(method, bound, door.isProtectedTarget),
@@ -222,7 +225,7 @@ export function askFileChange(
   method: string,
   bound: Frame,
   turn: CodexTurn,
-  { reply, withdrawn }: Asker,
+  { reply, withdrawn, thread }: Asker,
 ): void {
   const { door } = core.ports;
   const itemId = textOf(bound.itemId) || textOf(bound.callId);
@@ -241,6 +244,7 @@ export function askFileChange(
   ];
   decideUnderTask(core, { turn, reply, changed }, true, () => ({
     turn,
+    thread,
     withdrawn,
     itemId,
     info: approvalCardInfo(method, bound, door.isProtectedTarget),
@@ -256,7 +260,7 @@ export function askMcpTool(
   core: CodexCore,
   approval: McpApproval,
   turn: CodexTurn | undefined,
-  { reply, withdrawn }: Asker,
+  { reply, withdrawn, thread }: Asker,
 ): void {
   const { door, toolServers } = core.ports;
   const { itemId, server, tool, args } = approval;
@@ -290,6 +294,7 @@ export function askMcpTool(
   const label = toolServers.toolLabel(server, tool) || `${server}.${tool}`;
   decideUnderTask(core, { turn, reply }, !door.stepOnlyReads(fields), () => ({
     turn,
+    thread,
     withdrawn,
     itemId,
     info: { kind: 'tool', label, detail: callArgs, input: args, readOnly },

@@ -1,13 +1,10 @@
 import { isDeepStrictEqual } from 'node:util';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { eventTurnId, type Frame } from '../server/codex-frames.ts';
-import type { CodexTurn } from '../turn/codex-turn.ts';
+import type { CallTurn } from '../turn/codex-turn.ts';
 
 const MAX_PENDING_ITEMS = 64;
 const MAX_PENDING_BYTES = 8 * 1024 * 1024;
-
-/** What an approval needs to know of its turn. */
-export type CallTurn = Pick<CodexTurn, 'threadId' | 'turnId' | 'finished' | 'toolDone'>;
 
 interface PendingStore {
   /** The announced action as JSON; nothing for an id that was announced with two different ones. */

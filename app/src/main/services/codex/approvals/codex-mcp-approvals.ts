@@ -3,7 +3,8 @@ import type { StepOutcome } from '../../../../shared/claude-stream.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { outcomeOf } from '../stream/codex-item-outcomes.ts';
-import { type CallTurn, type PendingCall, pendingCalls } from './codex-item-facts.ts';
+import type { CallTurn } from '../turn/codex-turn.ts';
+import { type PendingCall, pendingCalls } from './codex-item-facts.ts';
 
 const APPROVAL_QUESTION = 'mcp_tool_call_approval_';
 const MAX_JUDGED = 256;

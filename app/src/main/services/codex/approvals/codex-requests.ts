@@ -4,8 +4,8 @@ import { warn } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { ServerRequest } from '../server/codex-server.ts';
-import { liveTurns } from '../turn/codex-registry.ts';
-import type { CodexTurn } from '../turn/codex-turn.ts';
+import { callerOf } from '../turn/codex-registry.ts';
+import type { CallTurn } from '../turn/codex-turn.ts';
 import { type Asker, askCommand, askFileChange, askMcpTool } from './codex-approvals.ts';
 import { bindCommandApproval, bindFileChangeApproval } from './codex-item-facts.ts';
 import { mcpToolApproval, noteMcpAnswer } from './codex-mcp-approvals.ts';
@@ -52,17 +52,18 @@ export function handleServerRequest(core: CodexCore, request: ServerRequest): vo
 function answer(core: CodexCore, request: ServerRequest): void {
   const { id, method, params } = request;
   const { wire } = core;
-  const turn = requestTurn(core, request);
+  const caller = callerOf(core, params);
   const approval = Object.hasOwn(APPROVALS, method) ? APPROVALS[method] : undefined;
   if (approval) {
     const bind = approval.ask === askCommand ? bindCommandApproval : bindFileChangeApproval;
-    const bound = turn && bind(turn, params);
+    const bound = caller && bind(caller.thread, params);
     const reply = (allowed: boolean) => wire.rpcReply(id, allowed ? approval.yes : approval.no);
-    if (bound) approval.ask(core, method, bound, turn, waiting(core, id, reply));
+    if (bound) approval.ask(core, method, bound, caller.turn, waiting(core, id, caller.thread, reply));
     else decline(core, request);
     return;
   }
-  const call = mcpToolApproval(method, params, turn);
+  const { turn, thread } = caller ?? {};
+  const call = mcpToolApproval(method, params, thread);
   if (!call) {
     if (method === 'item/tool/call') handleCall(core, request, turn);
     else if (method === 'item/tool/requestUserInput' && turn?.task) askQuestions(core, request, turn.task);
@@ -70,16 +71,22 @@ function answer(core: CodexCore, request: ServerRequest): void {
     return;
   }
   const reply = (allowed: boolean) => {
-    noteMcpAnswer(turn, call.itemId, allowed);
+    noteMcpAnswer(thread, call.itemId, allowed);
     wire.rpcReply(id, call.reply(allowed));
   };
-  askMcpTool(core, call, turn, waiting(core, id, reply));
+  askMcpTool(core, call, turn, waiting(core, id, thread, reply));
 }
 
-function waiting({ openApprovals }: CodexCore, id: unknown, reply: Asker['reply']): Asker {
+function waiting(
+  { openApprovals }: CodexCore,
+  id: unknown,
+  thread: CallTurn | undefined,
+  reply: Asker['reply'],
+): Asker {
   const withdrawn = new AbortController();
   openApprovals.set(id, withdrawn);
   return {
+    thread,
     withdrawn: withdrawn.signal,
     reply(allowed) {
       // A restarted server counts its requests anew.
@@ -106,10 +113,3 @@ const unanswered = (questions: unknown) =>
   Object.fromEntries(
     listOf(questions).map((each) => [textOf(recordOf(each).id), { answers: [ASK_IN_WORDS] }]),
   );
-
-/** The live turn that a request names. */
-function requestTurn(core: CodexCore, { params }: ServerRequest): CodexTurn | undefined {
-  const threadId = params.threadId ?? params.conversationId;
-  const turns = liveTurns(core).filter((turn) => turn.threadId === threadId);
-  return params.turnId ? turns.find(({ turnId }) => turnId === params.turnId) : turns[0];
-}

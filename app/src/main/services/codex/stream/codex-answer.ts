@@ -4,15 +4,15 @@ import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { CodexCore } from '../codex-core.ts';
 import { TOMBSTONE_CAP } from '../turn/codex-registry.ts';
-import { type CodexTurn, send } from '../turn/codex-turn.ts';
+import { type CallTurn, type CodexTurn, send } from '../turn/codex-turn.ts';
 
 /** Hands a word of the doors to the agent of a running turn; the person doesn't see it, and it never starts a turn. */
 export async function doorWordToCodex(
   { wire }: CodexCore,
-  turn: CodexTurn,
+  turn: (CallTurn & Partial<Pick<CodexTurn, 'stopAsked'>>) | undefined,
   word: string | null | undefined,
 ): Promise<boolean> {
-  if (!word || turn.finished || turn.stopAsked || !turn.turnId) return false;
+  if (!word || !turn?.turnId || turn.finished || turn.stopAsked) return false;
   const { threadId, turnId } = turn;
   const input = [{ type: 'text', text: word }];
   return wire.rpcSend('turn/steer', { threadId, input, expectedTurnId: turnId }).then(

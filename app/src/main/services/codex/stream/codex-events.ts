@@ -12,14 +12,20 @@ import { noteServerTurn } from '../server/codex-server-turns.ts';
 import { trackCompaction } from '../turn/codex-compact.ts';
 import { friendlyCodexError } from '../turn/codex-errors.ts';
 import { armTurnIdle } from '../turn/codex-idle.ts';
-import { EARLY_EVENTS_CAP, EARLY_TURNS_CAP, liveTurns, TOMBSTONE_CAP } from '../turn/codex-registry.ts';
+import {
+  callerOf,
+  EARLY_EVENTS_CAP,
+  EARLY_TURNS_CAP,
+  liveTurns,
+  TOMBSTONE_CAP,
+} from '../turn/codex-registry.ts';
 import { type CodexTurn, send } from '../turn/codex-turn.ts';
 import { threadTotal } from '../turn/codex-turn-bill.ts';
 import { applyTurnStatus, failTurn } from '../turn/codex-turn-end.ts';
 import { answerWordToCodex } from './codex-answer.ts';
 import { CODEX_ITEM_STEPS } from './codex-feed-items.ts';
-import { applyStepItem } from './codex-steps.ts';
-import { applyCollabItem, applySubAgentActivity } from './codex-sub-agents.ts';
+import { applyStepItem, noteSubAgentStep } from './codex-steps.ts';
+import { applyCollabItem, applySubAgentActivity, noteSubTurn } from './codex-sub-agents.ts';
 import { observeItem } from './codex-task-items.ts';
 import {
   applyAgentMessageDelta,
@@ -50,13 +56,19 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   trackCompaction(core, method, params);
   const isCompacted = method === 'item/completed' && recordOf(params.item).type === 'contextCompaction';
   if (method === 'thread/compacted' || isCompacted) threadRules.compacted(threadId);
-  if (method === 'turn/started') noteServerTurn(core, threadId, eventTurnId(params), true);
+  if (method === 'turn/started') {
+    noteServerTurn(core, threadId, eventTurnId(params), true);
+    noteSubTurn(core, threadId, recordOf(params.turn));
+  }
   if (method === 'serverRequest/resolved') core.openApprovals.get(params.requestId)?.abort();
   if (method === 'turn/completed') core.childTurns.delete(threadId);
 
   if (OF_A_TURN.has(method)) {
     if (turn) applyTurnEvent(core, turn, method, params);
-    else queueEarlyEvent(core, method, params);
+    else {
+      queueEarlyEvent(core, method, params);
+      noteSubAgentItem(core, method, params);
+    }
   } else if (method === 'thread/tokenUsage/updated')
     applyUsage(core, turn, threadId, recordOf(params.tokenUsage));
   else if (turn && method === 'turn/plan/updated') applyPlan(turn, params);
@@ -110,12 +122,22 @@ function applyTurnEvent(core: CodexCore, turn: CodexTurn, method: string, params
   if (turn.finished) return;
   if (method === 'item/started' || method === 'item/completed') {
     notePendingItem(turn, params);
-    observeItem(turn, recordOf(params.item), method === 'item/completed');
+    observeItem({ turn, thread: turn }, recordOf(params.item), method === 'item/completed');
     dropLostMessages(core, turn);
     applyItem(core, turn, recordOf(params.item), method === 'item/completed');
   } else if (method === 'item/agentMessage/delta') applyAgentMessageDelta(core, turn, params);
   else if (method === 'item/reasoning/summaryTextDelta') applyReasoningSummaryDelta(turn, params);
   else applyTurnStatus(core, turn, recordOf(params.turn));
+}
+
+/** Of a sub-agent the window hears nothing here; the guards hear of all that it does. */
+function noteSubAgentItem(core: CodexCore, method: string, params: Frame): void {
+  const caller = method.startsWith('item/') ? callerOf(core, params) : undefined;
+  const item = recordOf(params.item);
+  if (!caller || !textOf(item.id)) return;
+  notePendingItem(caller.thread, params);
+  observeItem(caller, item, method === 'item/completed');
+  noteSubAgentStep(core, caller, item);
 }
 
 /** One thing the agent said or did. The server may repeat it. */

@@ -1,14 +1,16 @@
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
+import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { shotEvent } from '../../mcp/computer/saved-shots.ts';
 import { noteSearch, noteStepEnd, noteStepStart, stepFields } from '../approvals/codex-evidence.ts';
 import { mcpCallPastDoor, mcpToolOutcome } from '../approvals/codex-mcp-approvals.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { armTurnIdle } from '../turn/codex-idle.ts';
-import { type CodexTurn, send } from '../turn/codex-turn.ts';
-import { CODEX_ITEM_TERMINAL, type StepSpec } from './codex-feed-items.ts';
+import type { Caller } from '../turn/codex-registry.ts';
+import { type CallTurn, type CodexTurn, send } from '../turn/codex-turn.ts';
+import { CODEX_ITEM_TERMINAL, type StepSpec, webQuery } from './codex-feed-items.ts';
 import { commandOutcome, fileChangeOutcome, workspaceToolOutcome } from './codex-item-outcomes.ts';
 
 const usesScreen = (item: Frame) => item.type === 'mcpToolCall' && item.server === COMPUTER_SERVER;
@@ -46,18 +48,40 @@ function open(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): bo
   return true;
 }
 
-function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
+/** Tells the turn's evidence how a step ended. */
+function noteOutcome(core: CodexCore, turn: CodexTurn, item: Frame, thread: CallTurn) {
   const toolId = textOf(item.id);
-  turn.toolDone.add(toolId);
-  if (mcpCallPastDoor(turn, item)) core.ports.evidence.rememberStepPastDoor(stepFields(turn, toolId));
-  const isCommand = item.type === 'commandExecution';
-  const outcome = isCommand
-    ? commandOutcome(item)
-    : item.type === 'fileChange'
-      ? fileChangeOutcome(item)
-      : mcpToolOutcome(turn, item);
+  thread.toolDone.add(toolId);
+  if (mcpCallPastDoor(thread, item)) core.ports.evidence.rememberStepPastDoor(stepFields(turn, toolId));
+  const outcome =
+    item.type === 'commandExecution'
+      ? commandOutcome(item)
+      : item.type === 'fileChange'
+        ? fileChangeOutcome(item)
+        : mcpToolOutcome(thread, item);
   const word = outcome === 'DECLINED' ? outcome : (workspaceToolOutcome(item) ?? outcome);
   if (word) noteStepEnd(turn, item, word);
+  return outcome;
+}
+
+/** A sub-agent's steps are not shown, but what it tried and read counts as the turn's. */
+export function noteSubAgentStep(core: CodexCore, { turn, thread }: Caller, item: Frame): void {
+  if (thread.toolDone.has(textOf(item.id))) return;
+  if (item.type === 'agentMessage') stepsOf(turn).noteText(item.text);
+  if (item.type === 'webSearch') {
+    // It begins without a word of what it looks for.
+    const { query, url } = webQuery(item);
+    if (!query && !url) return;
+    thread.toolDone.add(textOf(item.id));
+    noteSearch(core, turn, item);
+  } else if (CODEX_ITEM_TERMINAL.has(item.status)) noteOutcome(core, turn, item, thread);
+  else noteStepStart(turn, item);
+}
+
+function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
+  const toolId = textOf(item.id);
+  const isCommand = item.type === 'commandExecution';
+  const outcome = noteOutcome(core, turn, item, turn);
   const isProven = outcome === 'SUCCEEDED' || outcome === 'FAILED';
   if (isCommand && outcome)
     send(turn, { type: 'tool_done', toolId, outcome, ...(isProven && { ok: outcome === 'SUCCEEDED' }) });

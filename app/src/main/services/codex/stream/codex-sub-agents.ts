@@ -32,6 +32,20 @@ const ACTIVITIES: Readonly<Record<string, SubAgentStatus>> = {
 const wordOf = (words: Readonly<Record<string, SubAgentStatus>>, raw: unknown) =>
   Object.hasOwn(words, codexNorm(raw)) ? words[codexNorm(raw)] : undefined;
 
+/** A sub-agent's turn names the turn that it works for: what it asks is judged, and what it reads counts, as that one's. */
+export function noteSubTurn(core: CodexCore, threadId: string, { id, rootTurnId }: Frame): void {
+  const turn = core.codexTurns.get(core.turnToOur.get(textOf(rootTurnId)) ?? '');
+  if (!turn || !textOf(id) || threadId === turn.threadId) return;
+  turn.subTurns.set(threadId, {
+    threadId,
+    turnId: textOf(id),
+    toolDone: new Set(),
+    get finished() {
+      return turn.finished || turn.stopAsked;
+    },
+  });
+}
+
 /** A call of the parent that concerns its sub-agents. */
 export function applyCollabItem(core: CodexCore, turn: CodexTurn, item: Frame): void {
   const agents = new Set(listOf(item.receiverThreadIds).map(String).filter(Boolean));

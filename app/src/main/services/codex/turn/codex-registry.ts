@@ -1,8 +1,8 @@
 import type { CodexBill } from '../../../../shared/codex-stream.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
-import type { Frame } from '../server/codex-frames.ts';
-import type { CodexTurn } from './codex-turn.ts';
+import { eventTurnId, type Frame } from '../server/codex-frames.ts';
+import type { CallTurn, CodexTurn } from './codex-turn.ts';
 
 export const TOMBSTONE_CAP = 256;
 export const EARLY_TURNS_CAP = 32;
@@ -91,3 +91,18 @@ export function remember(ids: Set<string>, id: string): void {
 
 export const liveTurns = ({ codexTurns }: CodexRegistry): CodexTurn[] =>
   [...codexTurns.values()].filter(({ finished }) => !finished);
+
+/** A live turn, and the thread that speaks for it: its own, or that of one of its sub-agents. */
+export interface Caller {
+  readonly turn: CodexTurn;
+  readonly thread: CallTurn;
+}
+
+/** Whom a line of the server names. */
+export function callerOf(registry: CodexRegistry, params: Frame): Caller | undefined {
+  const threadId = params.threadId ?? params.conversationId;
+  const turnId = eventTurnId(params);
+  return liveTurns(registry)
+    .flatMap((turn) => [turn, ...turn.subTurns.values()].map((thread) => ({ turn, thread })))
+    .find(({ thread }) => thread.threadId === threadId && (!turnId || thread.turnId === turnId));
+}

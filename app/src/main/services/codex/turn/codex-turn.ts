@@ -29,6 +29,15 @@ interface SubAgent {
   beatAt: number;
 }
 
+/** A thread that asks the workspace, and the turn that the server has on it. */
+export interface CallTurn {
+  readonly threadId: string;
+  readonly turnId: string;
+  readonly finished: boolean;
+  /** The calls that have ended. */
+  readonly toolDone: Set<string>;
+}
+
 /** A second message on its way into the running turn. */
 export interface Steer {
   readonly text: string;
@@ -39,10 +48,9 @@ export interface Steer {
 }
 
 /** One running turn of a Codex or GPT-subscription window. */
-export interface CodexTurn {
+export interface CodexTurn extends CallTurn {
   /** The app's own turn id: the queue's, or the window's for the GPT subscription. */
   readonly ourId: string;
-  readonly threadId: string;
   /** Empty until the server names the turn. */
   turnId: string;
   readonly wc: PageHandle;
@@ -90,8 +98,9 @@ export interface CodexTurn {
   readonly msgSeen: Set<string>;
 
   readonly toolStarted: Set<string>;
-  readonly toolDone: Set<string>;
   readonly subAgents: Map<string, SubAgent>;
+  /** The sub-agents' own turns on the server, by their threads. */
+  readonly subTurns: Map<string, CallTurn>;
   readonly thinkParts: Map<string, string[]>;
   thinkTitle: string;
 }
@@ -134,6 +143,7 @@ export const createTurn = (given: Pick<CodexTurn, Given>): CodexTurn => ({
   toolStarted: new Set(),
   toolDone: new Set(),
   subAgents: new Map(),
+  subTurns: new Map(),
   thinkParts: new Map(),
   thinkTitle: '',
 });
