@@ -23,6 +23,7 @@ wc -l src/*.js
 echo "a > b"
 echo 'git push; rm -rf /'
 printf '%s\n' one two
+echo '2+2' | bc
 printf '%3d of %d\n' 1 20
 which git node
 command -v node
@@ -93,6 +94,8 @@ time ls
 nice -n 5 wc notes.txt
 /usr/bin/grep -c one notes.txt
 git status --short -uno
+git -C . status
+git --no-pager -C src log -3
 git diff --stat
 git diff 'HEAD~0' -- src
 git log --oneline -5
@@ -147,6 +150,8 @@ find . -name notes.txt -exec cp '{}' out ';'
 git diff --output=out
 git log --output out
 git branch side
+git -C . branch side
+git -C src --no-pager diff --output=out
 git tag v1
 git stash
 git config user.name other
@@ -190,6 +195,8 @@ date -s tomorrow
 hostname other
 python -v x.py
 node --version x.js
+git -C status push.txt
+git -C . -c core.fsmonitor=./x status
 javac -version X.java
 printf %d 'a[$(touch x)]'
 printf '%*s' PATH=0 a; ls

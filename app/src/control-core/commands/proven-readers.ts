@@ -29,7 +29,8 @@ const PLAIN_NUMBER = /^[-+]?\d+(?:\.\d+)?$/;
 export const RUNNER_DURATION = /^\d+(?:\.\d+)?[smhd]?$/;
 
 /** Whether one sub-command, given as the words its program is handed, can only look. */
-export function subCommandReads(words: readonly string[], depth = 0, fromInput = false): boolean {
+export function subCommandReads(given: readonly string[], depth = 0, fromInput = false): boolean {
+  const words = withoutPlace(given);
   const [first, second] = words;
   if (first === undefined) return true;
   const program = programName(first);
@@ -53,6 +54,14 @@ export function subCommandReads(words: readonly string[], depth = 0, fromInput =
   const looks =
     READING.has(program) || READING_FIRST_ARGUMENT.get(program)?.includes(second?.toLowerCase() ?? '');
   return looks === true && !readerWritesByFlag(program, words) && !readerWritesByOperand(program, words);
+}
+
+/** `git -C repo --no-pager log` looks as much as `git log`; git's other options can name a program. */
+function withoutPlace(words: readonly string[]): readonly string[] {
+  if (programName(words[0] ?? '') !== 'git') return words;
+  let at = 1;
+  while (words[at] === '-C' || words[at] === '--no-pager') at += words[at] === '-C' ? 2 : 1;
+  return at === 1 ? words : [...words.slice(0, 1), ...words.slice(at)];
 }
 
 /** Where zsh expects a number, it calculates: `PATH=0` would set the variable, `a[$(x)]` would run x. */
