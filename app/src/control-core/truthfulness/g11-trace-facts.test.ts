@@ -70,6 +70,21 @@ test.each<[string, RecordedStep[], Partial<TraceSummary>, object?]>([
     { openFailures: 0, verification: 'SUCCEEDED' },
   ],
   [
+    'a failed look for the fault, before the tests passed',
+    [command('node -e 1+', 'FAILED'), testRun('SUCCEEDED')],
+    { commandsFailed: 1, openFailures: 0 },
+  ],
+  [
+    'a failed command after the tests had passed',
+    [testRun('SUCCEEDED'), command('make', 'FAILED')],
+    { openFailures: 1 },
+  ],
+  [
+    'a failed build and passing tests',
+    [{ ...command('make', 'FAILED'), runClass: 'BUILD' }, testRun('SUCCEEDED')],
+    { openFailures: 1 },
+  ],
+  [
     'failed reads',
     [read('a', 'FAILED'), cat('FAILED')],
     { stepsFailed: 2, openFailures: 0, readBack: 'NONE' },

@@ -73,13 +73,13 @@ function isChangedLater({ steps, publishedChanges = [] }: ExecutionTrace, index:
 
 function openFailuresOf(trace: ExecutionTrace): Step[] {
   const { steps } = trace;
-  return steps.filter(
-    (step, index) =>
-      failed(step) &&
-      isDeed(step) &&
-      !laterSuccess(steps, index, (later) => setsRight(later, step)) &&
-      !(changesFiles(step) && isChangedLater(trace, index)),
-  );
+  return steps.filter((step, index) => {
+    if (!failed(step) || !isDeed(step)) return false;
+    if (laterSuccess(steps, index, (later) => setsRight(later, step))) return false;
+    if (changesFiles(step)) return !isChangedLater(trace, index);
+    // An agent that looks for a fault tries lines that fail. Once the tests or the build pass, none of them is open.
+    return !isCommand(step) || isRun(step) || !laterSuccess(steps, index, isRun);
+  });
 }
 
 function verificationOf(
