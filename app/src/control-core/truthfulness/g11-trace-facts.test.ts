@@ -90,6 +90,12 @@ test.each<[string, RecordedStep[], Partial<TraceSummary>, object?]>([
     { stepsFailed: 2, openFailures: 0, readBack: 'NONE' },
   ],
   [
+    'a page that did not open',
+    [{ ...command('a', 'FAILED'), toolRef: 'TOOL-ENGINE-WEB-SEARCH' }],
+    { stepsFailed: 1, openFailures: 0 },
+    { recorder: 'STREAM_OBSERVER' },
+  ],
+  [
     'a change after the run',
     [testRun('FAILED'), edit('a')],
     { verification: 'FAILED', changedAfterVerification: true },

@@ -34,8 +34,9 @@ const pending = (step: Step) => step.outcome === 'PROPOSED_AWAITING_USER' || ste
 const changesFiles = (step: Step) => step.effectKind === 'CHANGES_FILES';
 const isCommand = (step: Step) => COMMAND_TOOL_REFS.includes(step.toolRef);
 const isRun = (step: Step) => step.runClass !== undefined;
-/** A step that changes files or might. */
-const isDeed = (step: Step) => step.effectKind !== 'READ_ONLY' && step.callEffect !== 'READ';
+/** A step that changes files or might. A look into the web can't. */
+const isDeed = (step: Step) =>
+  step.effectKind !== 'READ_ONLY' && step.effectKind !== 'REACHES_NETWORK' && step.callEffect !== 'READ';
 const isFileRead = (step: Step) => FILE_READ_REFS.includes(step.toolRef) || step.callEffect === 'READ';
 
 const setsRight = (later: Step, earlier: Step): boolean =>
