@@ -64,13 +64,18 @@ export async function recoverFile({
   }
 
   function dispatch(): Dispatched {
-    const restored = recoverExact(target, plan, (file) => {
+    const canWrite = (file: string) => {
       if (!isOpen()) return false;
       validate(plan);
       return plan.targets.some(({ path }) => path === file) && mayRestore(file);
-    });
-    for (const { path } of plan.targets) noteWritten(path);
-    return { outcome: 'SUCCEEDED', value: { ...restored, rereadRequired: true }, summary: restored };
+    };
+    try {
+      const restored = recoverExact(target, plan, canWrite);
+      return { outcome: 'SUCCEEDED', value: { ...restored, rereadRequired: true }, summary: restored };
+    } finally {
+      // A restore that fails at one file has brought back the others.
+      for (const { path } of plan.targets) noteWritten(path);
+    }
   }
 
   const normalize = () => ({ path: target, recoveryRef: plan.id, recoveryRevision: plan.revision });

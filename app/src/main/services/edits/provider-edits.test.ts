@@ -192,6 +192,24 @@ test("a rollback leaves someone else's bytes alone, and the record then waits fo
   expect(texts()).toEqual(OLD);
 });
 
+test('a file that was changed after a crash stays so, and is free again once the person has agreed to the restore', () => {
+  const { edits, edit, at, texts, threeChanges, backups } = project();
+  edits.decideBatch(threeChanges(), IDENTITY, yes, yes);
+  const [id = ''] = readdirSync(join(backups, 'transactions'));
+  const record = join(backups, 'transactions', id, 'state.json');
+  writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+  edits.decide(idOf(edit('a.md', 'ONE', 'mine')), true);
+  expect(() => edits.recoverBatch(IDENTITY, [at('a.md')], yes)).toThrow('TASK_BATCH_RECOVERY_CONFLICT');
+  const plan = edits.recoveryPlan(at('a.md'));
+  expect(() => plan && edits.recoverExact(at('a.md'), plan, yes)).toThrow('TASK_BATCH_RECOVERY_CONFLICT');
+  expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([{ 'a.md': 'mine', 'b.md': 'two' }, null]);
+
+  // What is done with blocks nothing, even when its old texts are damaged. They stay for inspection.
+  writeFileSync(record, readFileSync(record, 'utf8').replace('"one"', '"other"'));
+  edits.recoverBatch(IDENTITY, [at('a.md')], yes);
+  expect(pruneCompleted(backups, { cutoff: 0, maxCount: 0 })).toEqual({ removed: 0, retained: 1, errors: 1 });
+});
+
 test('after kill -9 at every write of a batch, recovery brings back the old bytes', () => {
   const script = join(tempFolder(), 'child.mjs');
   const entryPoints = [join(import.meta.dirname, 'testing', 'killed-batch-child.ts')];

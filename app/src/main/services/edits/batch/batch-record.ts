@@ -3,14 +3,18 @@ import { lstatSync, readFileSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
 import { AI_FILE_MAX_BYTES, writeDenyReason, writeFileAtomic } from '../../files/index.ts';
+import { readHeadSync } from '../../files/text-file.ts';
 import type { EntryKind, Receipt, TargetObservation } from './observe.ts';
 
 export const BATCH_MAX = 30;
 export const RECORD_MAX_BYTES = 32 * AI_FILE_MAX_BYTES;
 export const RECORD_NAME = 'state.json';
+/** Room for all that stands before the entries. */
+const HEAD_BYTES = 16_384;
 
 export type FileOperation = 'edit_file' | 'create_file' | 'create_directory';
 export type CanWrite = (path: string, operation: FileOperation) => boolean;
@@ -83,6 +87,19 @@ export const recordFile = (backupDir: string, id: string): string =>
 export function writeState(backupDir: string, record: EditBatchRecord, status = record.status): void {
   record.status = status;
   writeFileAtomic(recordFile(backupDir, record.id), JSON.stringify(record), { mode: 0o600 });
+}
+
+/**
+ * Whether a record is done with, told by its first bytes: there may be hundreds, each with megabytes of old texts.
+ * A head that doesn't say so leaves it to `readState`.
+ */
+export function isKnownFinished(backupDir: string, id: string): boolean {
+  const file = recordFile(backupDir, id);
+  if (!lstatSync(file).isFile()) return false;
+  const head = readHeadSync(file, HEAD_BYTES);
+  const end = head.indexOf(',"entries":');
+  const record = orElse(() => JSON.parse(`${head.slice(0, end)}}`), null);
+  return record?.version === 1 && record.id === id && isFinished(record);
 }
 
 export function readState(backupDir: string, id: string): EditBatchRecord {

@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
 import { fsyncDirSafe } from '../../files/index.ts';
-import { isFinished, isUuid, readState, recordFile, transactionsDir } from './batch-record.ts';
+import { isFinished, isKnownFinished, isUuid, readState, recordFile, transactionsDir } from './batch-record.ts';
 
 const DAMAGED = 'TASK_BATCH_STORAGE_DAMAGED';
 const SAME_FILE = ['ino', 'dev', 'mtimeMs', 'ctimeMs'] as const;
@@ -20,23 +20,26 @@ export function pruneCompleted(
   if (resolveSafe(folder) !== folder) fail(DAMAGED);
 
   const names = readdirSync(folder);
-  const finished: { file: string; stat: Stats }[] = [];
+  const finished: { id: string; file: string; stat: Stats }[] = [];
   let removed = 0;
   let errors = 0;
   for (const id of names.filter(isUuid)) {
     try {
       const file = recordFile(backupDir, id);
       const stat = statOfRecord(file);
-      if (isFinished(readState(backupDir, id))) finished.push({ file, stat });
+      if (isKnownFinished(backupDir, id) || isFinished(readState(backupDir, id)))
+        finished.push({ id, file, stat });
     } catch {
       errors += 1;
     }
   }
   finished.sort((one, other) => other.stat.mtimeMs - one.stat.mtimeMs);
-  for (const { file, stat } of finished.filter(
+  for (const { id, file, stat } of finished.filter(
     ({ stat }, place) => stat.mtimeMs < cutoff || place >= maxCount,
   )) {
     try {
+      // A damaged record stays for inspection.
+      readState(backupDir, id);
       remove(file, stat);
       removed += 1;
     } catch {

@@ -1,6 +1,7 @@
 // Finds the batches that a crash or a failed rollback left unfinished, and rolls them back.
 import { existsSync, readdirSync } from 'node:fs';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { codeOf } from '../../../../shared/errors.ts';
 import { fail } from '../../../core/task-values.ts';
 import {
   type ActionIdentity,
@@ -9,13 +10,14 @@ import {
   type EditBatchRecord,
   type FileOperation,
   isFinished,
+  isKnownFinished,
   isUuid,
   operationOf,
   readState,
   recordFile,
   transactionsDir,
 } from './batch-record.ts';
-import { rollback } from './rollback.ts';
+import { CONFLICT, rollback } from './rollback.ts';
 
 export interface RecoveryPlan {
   readonly id: string;
@@ -37,7 +39,7 @@ function overlapping(backupDir: string, targets: readonly string[]): EditBatchRe
   const found: EditBatchRecord[] = [];
   for (const id of existsSync(folder) ? readdirSync(folder) : []) {
     // A folder without its record is of a batch that failed before any effect.
-    if (!isUuid(id) || !existsSync(recordFile(backupDir, id))) continue;
+    if (!isUuid(id) || !existsSync(recordFile(backupDir, id)) || isKnownFinished(backupDir, id)) continue;
     const record = readState(backupDir, id);
     if (!isFinished(record) && record.entries.some(({ path }) => targets.includes(path))) found.push(record);
   }
@@ -65,7 +67,7 @@ export function recoverExact(asked: {
   const { backupDir, expected } = asked;
   const plan = recoveryPlan(backupDir, asked.target);
   if (plan?.id !== expected.id || plan.revision !== expected.revision) fail('TASK_BATCH_RECOVERY_CHANGED');
-  rollback(backupDir, readState(backupDir, plan.id), asked.canWrite);
+  rollback(backupDir, readState(backupDir, plan.id), asked.canWrite, true);
   return { restored: true, recoveryRef: plan.id } as const;
 }
 
@@ -79,6 +81,10 @@ export function recoverOverlapping(asked: {
   for (const record of overlapping(asked.backupDir, asked.targets)) {
     if (OWNER_FIELDS.some((field) => record.identity[field] !== asked.identity[field]))
       fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED', restoreFirst(record));
-    rollback(asked.backupDir, record, asked.canWrite);
+    try {
+      rollback(asked.backupDir, record, asked.canWrite);
+    } catch (error) {
+      throw codeOf(error) === CONFLICT ? fail(CONFLICT, restoreFirst(record)) : error;
+    }
   }
 }

@@ -1,6 +1,7 @@
 // Undoes a batch's own effects, last first. What someone else wrote is never touched, even when the text is the same.
 import { lstatSync, rmdirSync, unlinkSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { codeOf } from '../../../../shared/errors.ts';
 import { fail } from '../../../core/task-values.ts';
 import { fsyncDirSafe, temporaryStem, writeFileAtomic } from '../../files/index.ts';
 import {
@@ -13,21 +14,30 @@ import {
 } from './batch-record.ts';
 import { isSame, type Receipt, snapshot } from './observe.ts';
 
-const CONFLICT = 'TASK_BATCH_RECOVERY_CONFLICT';
+export const CONFLICT = 'TASK_BATCH_RECOVERY_CONFLICT';
 
-/** After a conflict the record stays unfinished, and a later try passes over what is already back. */
-export function rollback(backupDir: string, record: EditBatchRecord, canWrite: CanWrite): void {
+/**
+ * After a conflict the record stays unfinished, and a later try passes over what is already back. `isFinal`: the person
+ * has agreed, so what someone else has changed since is left to them, and the record no longer blocks its targets.
+ */
+export function rollback(
+  backupDir: string,
+  record: EditBatchRecord,
+  canWrite: CanWrite,
+  isFinal = false,
+): void {
   writeState(backupDir, record, 'ROLLING_BACK');
-  let hasConflict = false;
+  const failures: string[] = [];
   for (const entry of record.entries.toReversed()) {
     try {
       undo(entry, canWrite, () => writeState(backupDir, record));
-    } catch {
-      hasConflict = true;
+    } catch (error) {
+      failures.push(codeOf(error));
     }
   }
-  if (hasConflict) fail(CONFLICT);
-  writeState(backupDir, record, 'ROLLED_BACK');
+  if (failures.length === 0 || (isFinal && failures.every((code) => code === CONFLICT)))
+    writeState(backupDir, record, 'ROLLED_BACK');
+  if (failures.length > 0) fail(CONFLICT);
 }
 
 function undo(entry: BatchEntry, canWrite: CanWrite, save: () => void): void {
