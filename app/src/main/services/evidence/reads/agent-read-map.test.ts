@@ -84,6 +84,13 @@ test('a listing counts while it names everything that the folder holds', () => {
   expect(state('new')).toMatchObject({ parentListed: false, listingsInTurn: 2 });
 });
 
+test('a name with a line end in it is listed too', () => {
+  const { root, map } = reading({ 'Icon\r': '', 'two\nlines': '' });
+  expect(map.noteListingOutput(root, 'Icon\r\ntwo')).toBe(false);
+  for (const option of ['-1', '-la'])
+    expect(map.noteListingOutput(root, execFileSync('ls', [option, root]).toString())).toBe(true);
+});
+
 test("the order file that an open studio keeps is no name of an agent's listing", () => {
   const { root, map, at, state } = reading({ 'a.md': '', 'emptied/.order.json': '[]' });
   map.noteListingOutput(root, 'a.md\nemptied');

@@ -7,6 +7,7 @@ const LS_LONG_LINE =
   /^[-bcdlps][-rwxsStT]{9}[@+.]?\s+\d+\s+\S+\s+\S+\s+[\d,]+\s+\S+\s+\d{1,2}\s+[\d:]{4,5}\s(.+)$/;
 const EMPTY_LINE = /^(?:total \d+|\.\.?\/?)?$/;
 
+const linesOf = (text: string) => text.split('\n').map((line) => line.replace(/\r$/, ''));
 const longFormName = (line: string) => LS_LONG_LINE.exec(line)?.[1]?.split(' -> ')[0];
 
 /** The parent is resolved, the name is not: a listed link must not be followed out of the folder. */
@@ -18,7 +19,7 @@ function underRealParent(line: string, parents: Map<string, string>): string {
 }
 
 export function outputListsFolder(dir: string, names: readonly string[], output: string): boolean {
-  const lines = output.split('\n').map((line) => line.replace(/\r$/, ''));
+  const lines = linesOf(output);
   // The text of an error must not pass for the listing of an empty folder.
   if (names.length === 0)
     return lines
@@ -28,7 +29,10 @@ export function outputListsFolder(dir: string, names: readonly string[], output:
   const shown = new Set(
     lines.flatMap((line) => [line, isAbsolute(line) ? underRealParent(line, parents) : longFormName(line)]),
   );
+  // A name may hold a line end: macOS keeps a folder's own icon in "Icon\r".
   return names.every((name) =>
-    [name, bareName(name), join(dir, bareName(name))].some((form) => shown.has(form)),
+    [name, bareName(name), join(dir, bareName(name))].some((form) =>
+      linesOf(form).every((line) => shown.has(line)),
+    ),
   );
 }
