@@ -1,4 +1,5 @@
 import { recordOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
 import { copy, record } from '../../core/task-values.ts';
 import type { FileOperation } from '../edits/provider-edit-batch.ts';
 import { PENDING_MAX } from '../edits/provider-edits.ts';
@@ -19,9 +20,12 @@ export interface CopyChange {
 /** A copy of the changes; nothing unless they can be published as one batch. */
 export function checkedManifest(given: unknown): CopyChange[] | undefined {
   if (!Array.isArray(given) || given.length < 1 || given.length > PENDING_MAX) return undefined;
-  const changes: CopyChange[] = given.map((change) => copy(change));
+  // A text past the limits of exact JSON is past those of the writer too.
+  const changes = orElse<CopyChange[]>(() => given.map((change) => copy(change)), []);
   const isSound =
-    changes.every(isSoundChange) && new Set(changes.map(({ path }) => path)).size === changes.length;
+    changes.length > 0 &&
+    changes.every(isSoundChange) &&
+    new Set(changes.map(({ path }) => path)).size === changes.length;
   return isSound ? changes : undefined;
 }
 

@@ -86,6 +86,9 @@ test('new folders and files are published as one, and the copy holds only what w
   expect(await run('sh', '-c', 'mkdir -p a/b && cp greet.txt a/b/welcome.txt')).toMatchObject({ ok: true });
   expect([text('a/b/welcome.txt'), person.cards]).toEqual(['helo\n', []]);
   expect((await run('cat', `${root}/greet.txt`)).outcome).toBe('FAILED');
+  // A name that is no UTF-8.
+  writeFileSync(Buffer.from(`${root}/a/caf\xe9`, 'latin1'), '');
+  expect(await run('grep', '-rl', 'helo', 'a')).toMatchObject({ value: { stdout: 'a/b/welcome.txt\n' } });
 });
 
 test.each([
@@ -94,6 +97,7 @@ test.each([
   [['ln', '-s', 'greet.txt', 'link.txt'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
   [['chmod', '+x', 'greet.txt'], 'TASK_WORKCOPY_MODE_CHANGE'],
   [['sed', '-i', 's/o/0/', 'other.txt'], 'TASK_WORKCOPY_CHANGES_NOT_APPLIED'],
+  [['sh', '-c', 'yes | head -c 2000000 >> greet.txt'], 'TASK_WORKCOPY_CHANGES_NOT_APPLIED'],
 ])('%s succeeds in the copy, and is no success', async ([program = '', ...argv], code) => {
   const { run, root, text } = openCommands('edits');
   const before = readdirSync(root);

@@ -62,7 +62,9 @@ export async function workingSnapshot(
     await pace();
     if (seen.add(name).size > COPY_MAX_FILES) fail('TASK_WORKCOPY_LIMIT');
     if (name && isLeftOut(path)) return void snapshot.omitted.add(name);
-    const stat = lstatSync(path);
+    const stat = lstatSync(path, { throwIfNoEntry: false });
+    // A listed name that isn't there: its bytes are no UTF-8, and so can't be asked for.
+    if (!stat) return void snapshot.omitted.add(name);
     const mode = stat.mode & 0o777;
     if (stat.isDirectory()) {
       if (name) snapshot.directories.set(name, mode);

@@ -4,7 +4,14 @@ import { dirname } from 'node:path';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
 import { fsyncDirSafe } from '../../files/index.ts';
-import { isFinished, isKnownFinished, isUuid, readState, recordFile, transactionsDir } from './batch-record.ts';
+import {
+  isFinished,
+  isKnownFinished,
+  isUuid,
+  readState,
+  recordFile,
+  transactionsDir,
+} from './batch-record.ts';
 
 const DAMAGED = 'TASK_BATCH_STORAGE_DAMAGED';
 const SAME_FILE = ['ino', 'dev', 'mtimeMs', 'ctimeMs'] as const;
