@@ -93,6 +93,28 @@ test("an agent's job runs once, and leaves the person's description, caret and f
   expect(textsOf('.job')).toEqual([]);
 });
 
+test("an agent's free job leaves alone the picture and the request that the person is busy with", async () => {
+  let tell = (_event: object) => {};
+  let finish = (_answer: object) => {};
+  const mediaRun = vi.fn((..._args: unknown[]) => new Promise((resolve) => (finish = resolve)));
+  const onMediaProgress = (listen: typeof tell) => {
+    tell = listen;
+    return () => {};
+  };
+  const { S, change } = await openPhoto([picture('a.png')], { mediaRun, onMediaProgress });
+  press('Face');
+  press('Lips');
+  type('darker');
+  await change({ jobs: [jobOf('free', { auto: true })], items: ['a.png', 'new.png'].map(picture) });
+  tell({ id: mediaRun.mock.lastCall?.[0], type: 'file', path: '/lib/new.png', done: 1, total: 1 });
+  finish({ ok: true, files: ['/lib/new.png'], errors: [] });
+  await vi.waitUntil(() => !one('.photo-run'));
+  expect([photoState(S).cur, one<HTMLInputElement>('.photo-ask input').value]).toEqual([
+    '/lib/a.png',
+    'darker',
+  ]);
+});
+
 test("an edit names its part and has the picture's own format; a deleted picture gives way to the newest", async () => {
   const { S, mediaRun, change } = await openPhoto(['a.png', 'b.png', 'c.png'].map(picture));
   await change({ items: ['a.png', 'b.png'].map(picture) });

@@ -49,7 +49,7 @@ export function mediaRunChip(P: PhotoState): HTMLElement {
 function onFile(event: MediaProgressEvent, run: PhotoRun, S: StudioState): void {
   if (event.type !== 'file') return;
   Object.assign(run, { done: event.done, stage: 'draw' });
-  if (!run.shown) choosePicture(photoState(S), event.path);
+  if (!run.shown && !run.isAside) choosePicture(photoState(S), event.path);
   run.shown = true;
   void reloadPhoto(S);
 }
@@ -68,9 +68,15 @@ function showOutcome(S: StudioState, job: PhotoOrder, options: RunOptions, answe
 export async function mediaRun(S: StudioState, job: PhotoOrder, options: RunOptions = {}): Promise<void> {
   const [M, P, id] = [mediaState(S), photoState(S), mediaRunId('m')];
   const { draft } = P;
-  mediaMenuClose(S);
-  P.running.set(id, { count: job.count || 1, done: 0, sec: 0, ratio: job.ratio || M.ratio, stage: 'draw' });
-  Object.assign(P, { confirm: null, ask: null, brush: null }, job.source ? {} : { cur: null, fresh: true });
+  // What the person pays for has a permit.
+  const isAside = Boolean(options.jobPath) && options.permit === undefined && (P.composing || P.ask !== null);
+  const [count, ratio] = [job.count || 1, job.ratio || M.ratio];
+  P.running.set(id, { count, done: 0, sec: 0, ratio, stage: 'draw', isAside });
+  P.confirm = null;
+  if (!isAside) {
+    mediaMenuClose(S);
+    Object.assign(P, { ask: null, brush: null }, job.source ? {} : { cur: null, fresh: true });
+  }
   mediaPaint(S);
   const unlisten = mediaListenProgress(
     sundrel().onMediaProgress,

@@ -25,15 +25,14 @@ function mediaPlaceholder(P: PhotoState): HTMLElement {
 function canvasLayers(S: StudioState, item: PhotoItem | undefined): HTMLElement[] {
   const P = photoState(S);
   const layers = [];
-  if (item)
-    layers.push(
-      mediaImageView(P, item),
-      ...mediaOverlays(S, item),
-      ...(mediaBusy(P) ? [mediaRunChip(P)] : []),
-    );
+  const chip = mediaBusy(P) ? [mediaRunChip(P)] : [];
+  if (item) layers.push(mediaImageView(P, item), ...mediaOverlays(S, item), ...chip);
   else {
     dropView(P);
-    layers.push(P.error ? mediaNote(P.error) : mediaBusy(P) ? mediaPlaceholder(P) : mediaStart(S));
+    const isAwaited = [...P.running.values()].some(({ isAside }) => !isAside);
+    if (P.error) layers.push(mediaNote(P.error));
+    else if (isAwaited) layers.push(mediaPlaceholder(P));
+    else layers.push(mediaStart(S), ...chip);
   }
   const field = item && mediaAskField(S, item);
   const foot = [...mediaCards(S), ...(field ? [field] : [])];

@@ -16,6 +16,8 @@ export interface PhotoRun extends RunRecord {
   done: number;
   /** Its first picture was put on the canvas. */
   shown?: boolean;
+  /** An agent's free job, started while the person described a change: it leaves the canvas alone. */
+  readonly isAside: boolean;
 }
 
 /** The big picture. It outlives repaints, so that it is decoded once and a drag on it goes on. */
