@@ -64,7 +64,7 @@ export const reveal = ({ S }: SoundHost, selector: string): void =>
 
 export async function soundRun(H: SoundHost, job: SoundOrder, opts: RunOptions = {}): Promise<void> {
   const [{ S, snd }, id] = [H, mediaRunId('s')];
-  mediaMenuClose(S);
+  if (!opts.jobPath) mediaMenuClose(S);
   snd.running.set(id, { job, sec: 0, stage: 'make' });
   snd.confirm = null;
   // An agent's job doesn't take away what the person is typing.
