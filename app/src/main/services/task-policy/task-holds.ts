@@ -46,9 +46,10 @@ export const APPROVAL_JUDGED_AT_DOOR: readonly unknown[] = ['STALE', 'REVOKED'];
 
 /** Tells the agent what is missing for a confirmed task, and its next step. */
 export function unconfirmedTaskWord(
-  intent: Pick<TaskIntent, 'taskId' | 'approval' | 'phase'> | null | undefined,
+  intent: Pick<TaskIntent, 'taskId' | 'approval' | 'phase' | 'planDeclined'> | null | undefined,
 ): string {
   if (intent?.approval === 'REVOKED') return doorText('taskDeclined');
+  if (intent?.planDeclined) return doorText('planDeclined');
   return doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing');
 }
 

@@ -15,6 +15,7 @@ export interface TaskIntent
     | 'budgetState'
     | 'runBudgetState'
     | 'paidPolicy'
+    | 'planDeclined'
   > {
   readonly approval: 'NONE' | 'CURRENT' | 'STALE' | 'REVOKED';
 }

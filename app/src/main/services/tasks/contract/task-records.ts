@@ -119,6 +119,8 @@ export interface TaskIntentState {
   readonly ready: boolean;
   readonly phase: TaskAggregate['phase'] | null;
   readonly approval: 'NONE' | 'CURRENT' | 'REVOKED';
+  /** The person declined a plan for this message that never became the selected task's. */
+  readonly planDeclined?: true;
   readonly commandRoute: boolean;
   readonly commandTool: boolean;
   readonly scope: PlanBounds | null;

@@ -27,6 +27,7 @@ import {
   type TaskPresentation,
   text,
 } from '../contract/task-contract.ts';
+import { isAutonomyPlan } from '../session/task-autonomy.ts';
 
 const INSTRUCTIONS = {
   BLOCKED:
@@ -142,7 +143,9 @@ export function createRequirementLedger({
     /** Sees every installed task, with the entry of a ledger event when there is one. */
     install(task: TaskAggregate, entry?: Block | SourceParts): void {
       const ledger = ledgerOf(task.taskId);
-      ledger.confirmedPlan = confirmedProposal(task)?.plan ?? ledger.confirmedPlan;
+      const plan = confirmedProposal(task)?.plan;
+      // The person has never seen the plan that the workspace writes from their message.
+      if (plan && !isAutonomyPlan(plan)) ledger.confirmedPlan = plan;
       if (entry && 'blockRef' in entry) {
         knownBlocks.add(entry.blockRef);
         ledger.blocks.set(entry.requirementId, entry);

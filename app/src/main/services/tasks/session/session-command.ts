@@ -71,7 +71,7 @@ export async function executeCommand(
         fail('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE');
       return commandAccess.check(command, identity, ...rest);
     },
-    // After the person's no to this message not even a test runs.
+    // After the person's no to a change of their confirmed plan not even a test runs.
     untasked: core.intentState().approval === 'NONE' ? createUntaskedRecorder(core.source) : null,
   }).execute(input);
   noteToolCommandOutput(fileAccess.readMap, input, result);

@@ -105,6 +105,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
       ready: proposal !== null,
       phase: task?.phase ?? null,
       approval: proposal ? 'CURRENT' : isRevoked ? 'REVOKED' : 'NONE',
+      ...(!isOwn && ownTask()?.phase === 'DECLINED' && { planDeclined: true as const }),
       commandRoute: proposal !== null && commandTool,
       commandTool,
       scope: proposal && boundsOf(task),

@@ -80,8 +80,40 @@ test('a declined plan changes nothing, and may not be proposed again as it is', 
     code: 'TASK_PROPOSAL_REJECTED_OPTION',
     word: expect.any(String),
   });
-  expect(await turn.edit('Old', 'New')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+  // Nothing that the agent could do in this turn leads on, and each refusal says so.
+  const untilNextMessage = { word: expect.stringMatching(/their next message opens a new plan/i) };
+  expect(await turn.propose(requiring({ text: 'Another' }))).toMatchObject({
+    code: 'TASK_SOURCE_ALREADY_BOUND',
+    ...untilNextMessage,
+  });
+  expect(await turn.edit('Old', 'New')).toMatchObject({
+    code: 'TASK_CONFIRMATION_REQUIRED',
+    ...untilNextMessage,
+  });
   expect([chat.page(), chat.person.cards.length, statusLine(turn)]).toEqual([PAGE, 1, []]);
+});
+
+test.each(['debt', 'lineMeasures', 'documentLaw', 'impactProfile'])(
+  'a plan with a faulty %s is answered with a form that goes through',
+  async (part) => {
+    const chat = openChat('ask');
+    const turn = chat.startTurn();
+    const { word = '' } = await turn.propose(() => ({ [part]: {} }));
+    const form = word.slice(word.indexOf('{')).replace('<sourceId>', (await turn.read()).source.sourceId);
+    chat.person.reactions.push(YES);
+    expect(await turn.propose(() => ({ [part]: JSON.parse(form) }))).toMatchObject({ ok: true });
+  },
+);
+
+test('the plan that was made of a message is none that the person confirmed', async () => {
+  const chat = openChat('edits');
+  await chat.startTurn().edit('Old', 'New');
+  chat.setMode('ask');
+  const turn = chat.startTurn('Call it Bakery.');
+  const { taskId, revision: expectedRevision } = (await turn.read()).selectedTask ?? {};
+  chat.person.reactions.push(YES);
+  expect(await turn.propose(undefined, { taskId, expectedRevision })).toMatchObject({ ok: true });
+  expect(chat.person.cards[0]?.reviewText).not.toContain('AUTONOMY');
 });
 
 test.each([

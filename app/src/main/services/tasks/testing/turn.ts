@@ -20,8 +20,11 @@ export const PAGE = '<title>Old</title>\n';
 export function openChat(mode: PermMode) {
   const data = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', data);
-  writeFileSync(join(data, 'perm-policy.json'), JSON.stringify({ policy: { claude: mode } }));
-  permPolicy.init({});
+  function setMode(claude: PermMode): void {
+    writeFileSync(join(data, 'perm-policy.json'), JSON.stringify({ policy: { claude } }));
+    permPolicy.init({});
+  }
+  setMode(mode);
   edits.init({ getBackupDir: () => join(data, 'edit-backups') });
   const project = enabledProject({ 'index.html': PAGE, 'other.html': PAGE });
   const person = personAt();
@@ -76,5 +79,5 @@ export function openChat(mode: PermMode) {
   }
 
   const journal = () => readFileSync(join(data, 'task-memory', 'tasks.jsonl'), 'utf8');
-  return { ...project, data, person, runtime, message, bindingOf, page, startTurn, journal };
+  return { ...project, data, setMode, person, runtime, message, bindingOf, page, startTurn, journal };
 }

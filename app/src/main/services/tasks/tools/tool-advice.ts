@@ -26,6 +26,7 @@ export function withAdvice(
   if (hasNewWords && (OVERTAKEN.includes(code) || (isMessageTask && code === 'TASK_CONFIRMATION_REQUIRED')))
     return { ...result, word: texts.overtaken[isMessageTask ? 'underMessage' : 'underPlan'] };
   const { doorWord, refusal } = recordOf(value);
-  const advice = ADVICE[outcome === 'INTERRUPTED' ? outcome : code];
+  // The refusals of one part of a plan share its form; their last word names the rule.
+  const advice = ADVICE[outcome === 'INTERRUPTED' ? outcome : code] ?? ADVICE[code.replace(/_[A-Z]+$/, '')];
   return advice && !(word || text || fields || doorWord || refusal) ? { ...result, word: advice } : result;
 }
