@@ -27,6 +27,8 @@ export interface ToolResultFacts {
   readonly taskAuthorization?: unknown;
   /** The step ran after the person answered its card. */
   readonly humanAnswer?: boolean | undefined;
+  /** No file stood at the step's path, so nothing was left unread. */
+  readonly noSuchFile?: boolean | undefined;
 }
 
 interface RecorderOptions {
@@ -104,7 +106,7 @@ export function createTraceRecorder(
     if (!toolRef) return;
     if (result.humanAnswer === true) factMarks.add(steps.length);
     const outcome = outcomeOf(result);
-    if (outcome === 'FAILED' && FILE_READS.includes(toolRef)) failedReads++;
+    if (outcome === 'FAILED' && FILE_READS.includes(toolRef) && !result.noSuchFile) failedReads++;
     if (!isInsideScope(toolRef)) outside[OUTSIDE_COUNTS[outcome]]++;
     if (steps.length >= MAX_STEPS) {
       truncated = true;

@@ -35,6 +35,14 @@ test('a call that was held or declined is no attempt; one without a result stays
   expect(steps.factsFor('Bash', '{}').priorAttempts).toBe(1);
 });
 
+test('a read of a file that is not there leaves nothing unread, also when it is created later', () => {
+  const files = ['/p/locked'];
+  const steps = createTurnSteps({ isFile: (path) => files.includes(path) });
+  for (const path of ['/p/guessed', '/p/locked']) steps.note('Read', '{}', false, null, path);
+  files.push('/p/guessed');
+  expect(steps.trace()).toMatchObject({ failedReadCount: 1, steps: [{}, {}] });
+});
+
 test('only a success that began after the failure is progress', () => {
   const { steps, facts, fail } = testing();
   steps.begin('early', 'command', 'npm test');

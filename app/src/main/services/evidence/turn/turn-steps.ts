@@ -37,6 +37,7 @@ export interface StepScope {
   readonly belt?: PathTest | undefined;
   readonly readAnywhere?: PathTest | undefined;
   readonly readMap?: { partialReadCount(): number } | undefined;
+  readonly isFile?: PathTest | undefined;
   /** Without it a change reaches only its own targets. */
   readonly reachOf?: ReachOf | undefined;
   /** A step ran that the step door never saw. */
@@ -62,6 +63,7 @@ interface Call {
   readonly key: string;
   readonly target: unknown;
   readonly keys: readonly string[];
+  readonly noSuchFile?: boolean;
 }
 
 export type TurnSteps = ReturnType<typeof createTurnSteps>;
@@ -116,7 +118,9 @@ export function createTurnSteps(scope: StepScope = {}) {
   function addStep(call: Call, word: StepWord, startedAt: number | undefined): void {
     callsMade++;
     // One more than a trace holds, so that its recorder sees that the turn was longer.
-    if (steps.length <= MAX_STEPS) steps.push([call, word]);
+    // Asked now, since the agent may create the file later.
+    const noSuchFile = word === 'FAILED' && scope.isFile?.(textOf(call.target)) === false;
+    if (steps.length <= MAX_STEPS) steps.push([{ ...call, noSuchFile }, word]);
     if (word === 'FAILED') history.failed(call.key);
     if (word !== 'SUCCEEDED') return;
     history.succeeded(call.key, startedAt);
@@ -189,7 +193,8 @@ export function createTurnSteps(scope: StepScope = {}) {
       recorder.target(call.target);
       recorder.keys(changesFiles(call.name) ? reachOf(call.keys) : history.targetsOf(call.key));
       if (history.isProvenRead(call.key)) recorder.readProven();
-      recorder.record({ executionOutcome: word, heldByDoor: word === 'HELD_BY_DOOR' });
+      const { noSuchFile } = call;
+      recorder.record({ executionOutcome: word, heldByDoor: word === 'HELD_BY_DOOR', noSuchFile });
     }
     markUpTo(Infinity);
     return {

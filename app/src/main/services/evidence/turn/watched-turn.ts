@@ -1,6 +1,7 @@
 // What both agent programs need in order to be watched through a turn. A holder is a Claude window or a Codex turn.
 import { isAbsolute } from 'node:path';
 import { recordOf } from '../../../../shared/values.ts';
+import { isExistingFile } from '../../../core/look-up.ts';
 import { toolPathOperands } from '../../access/tool-input.ts';
 import { createReadMap, type ReadMap } from '../reads/agent-read-map.ts';
 import { reachOf } from './attempt-targets.ts';
@@ -23,7 +24,7 @@ export function watchNewTurn(
 ): void {
   const readMap = readMapOf(holder);
   readMap.markTurn();
-  resetSteps(holder, { ...scope, readMap, reachOf });
+  resetSteps(holder, { ...scope, readMap, reachOf, isFile: isExistingFile });
 }
 
 export const isWorkspaceTool = (name: string): boolean => bareToolName(name).startsWith('varnolt_');
