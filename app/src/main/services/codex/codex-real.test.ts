@@ -254,11 +254,13 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
   });
 
   test('its reads are proven, its repeats are known, and its patches are read as it means them', async () => {
+    const long = Array.from({ length: 4000 }, (_, line) => `line ${line} é\n`).join('');
     const { at } = enabledProject({
       '.gitignore': 'dist\n',
       'a.txt': 'one\ntwo\nthree\n',
       'b.txt': 'x\nlast',
       'c.md': '# C\n',
+      'long.txt': long,
     });
     const failures: number[] = [];
     const patches: PatchDoorFields[] = [];
@@ -277,6 +279,7 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     const patch = (body: string) => run(`apply_patch <<'EOF'\n*** Begin Patch\n${body}\n*** End Patch\nEOF`);
     const script = toolScript(
       ...[run("sed -n '1,2p' a.txt"), run('cat b.txt'), run('ls -a'), run('exit 3'), run('exit 3')],
+      run('cat long.txt'),
       patch('*** Update File: b.txt\n@@\n x\n-last\n+new'),
       patch('*** Add File: a.txt\n+other'),
       patch('*** Update File: c.md\n*** Move to: d.md\n@@\n # C'),
@@ -304,7 +307,14 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
       moveTargets: [at('d.md')],
     });
     expect(deletion).toMatchObject({ changes: [], documentMoves: [{ from: at('c.md'), to: null }] });
-    const outcomes = [...Array(3).fill('SUCCEEDED'), 'FAILED', 'FAILED', ...Array(4).fill('HELD_BY_DOOR')];
+    const seen = update?.readMap.readStateOf(at('long.txt')).confirmedRead?.ranges ?? [];
+    const heard = service.requests.flatMap(({ input }) => (input ?? []) as readonly { output?: string }[]);
+    expect(seen).toHaveLength(2);
+    expect(
+      heard.some(({ output }) => seen.every(([from, to]) => output?.includes(long.slice(from, to)))),
+    ).toBe(true);
+    const steps = ['SUCCEEDED', 'SUCCEEDED', 'SUCCEEDED', 'FAILED', 'FAILED', 'SUCCEEDED'];
+    const outcomes = [...steps, ...Array(4).fill('HELD_BY_DOOR')];
     expect(trace?.steps.map(({ outcome }) => outcome)).toEqual(outcomes);
     expect(trace?.scopeBoundary).toEqual({ refusedOutsideScope: 0, performedOutsideScope: 0 });
   });

@@ -1,5 +1,6 @@
 import models from '../../../../data/codex-models.json' with { type: 'json' };
 import type { CodexModelRow } from '../../../shared/channels/engines.ts';
+import { TOOL_OUTPUT_READ_LIMIT } from '../evidence/reads/read-receipts.ts';
 import { isWindow, load, modelWindows, save } from './codex-ctx-window.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
@@ -40,6 +41,8 @@ export function codexThreadConfig(model: string): Record<string, unknown> {
     ...(row ? { model_context_window: row.contextWindow } : {}),
     model_auto_compact_token_limit: codexAutoCompactTokenLimit(model),
     model_auto_compact_token_limit_scope: 'total',
+    // By itself each model has a limit of its own, and nobody could tell what it really read. A token is four bytes.
+    tool_output_token_limit: TOOL_OUTPUT_READ_LIMIT / 4,
     tools: { update_plan: { enabled: true } },
     // The account's plug-ins would reach every thread as foreign skills. With a goal the server would begin turn after
     // turn by itself, where nobody sees or can stop them. Only its description tells the model when a skill fits.

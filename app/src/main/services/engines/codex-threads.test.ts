@@ -113,6 +113,7 @@ test('the window of a model is the measured one, else the smaller of the lists, 
   expect(config.codexThreadConfig('unknown')).toEqual({
     model_auto_compact_token_limit: 136_000,
     model_auto_compact_token_limit_scope: 'total',
+    tool_output_token_limit: 10_000,
     tools: { update_plan: { enabled: true } },
     features: { plugins: false, recommended_plugins: false, goals: false, omit_skill_descriptions: false },
   });

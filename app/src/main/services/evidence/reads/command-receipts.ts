@@ -18,7 +18,8 @@ type Command = string | readonly string[];
 /** A piece of the output that is expected; a header belongs to no file. */
 type Piece = { readonly file?: string; readonly text: string };
 
-const TOOL_OUTPUT_READ_LIMIT = 2 * 1024 * 1024;
+/** In bytes. Codex cuts the middle out of whatever is longer before its model gets it; Claude's ceiling is higher. */
+export const TOOL_OUTPUT_READ_LIMIT = 40_000;
 const TOOL_SHELL = /^\/(?:usr\/)?bin\/(?:sh|bash|zsh)$/;
 const PRINTERS = ['cat', 'head', 'tail'];
 const LINE_NUMBER = /^ *\d+\t/;
@@ -118,6 +119,17 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
   }
 }
 
+/** What a Codex model gets of an output: all of it, or only its two ends. Half a character at a cut is left out. */
+export function deliveredByCodex(output: string): string[] {
+  const bytes = Buffer.from(output);
+  if (bytes.length <= TOOL_OUTPUT_READ_LIMIT) return [output];
+  const end = TOOL_OUTPUT_READ_LIMIT / 2;
+  return [
+    bytes.toString('utf8', 0, end).replace(/\uFFFD$/, ''),
+    bytes.toString('utf8', bytes.length - end).replace(/^\uFFFD{1,3}/, ''),
+  ];
+}
+
 /** The result of the workspace's own command tool. */
 export function noteToolCommandOutput(
   readMap: Partial<OutputReader> | null | undefined,
@@ -129,7 +141,9 @@ export function noteToolCommandOutput(
   const { stdout } = recordOf(value);
   if (!readMap?.noteReadOutput || !readMap.noteListingOutput || ok !== true || outcome !== 'SUCCEEDED')
     return;
-  if (typeof stdout !== 'string' || stdout.length > TOOL_OUTPUT_READ_LIMIT || !Array.isArray(argv)) return;
+  // The agent gets the output within the whole result.
+  const isDelivered = Buffer.byteLength(JSON.stringify(result)) <= TOOL_OUTPUT_READ_LIMIT;
+  if (typeof stdout !== 'string' || !isDelivered || !Array.isArray(argv)) return;
   const words: unknown[] = [executable, ...argv];
   if (!words.every((word) => typeof word === 'string')) return;
   const [program = '', flag = '', line = ''] = words;

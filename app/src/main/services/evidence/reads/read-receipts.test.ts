@@ -78,6 +78,15 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
+test('a result of the command tool that the agent programs cut proves nothing', () => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  const value = { stdout: 'see\n', stderr: 'x'.repeat(50_000) };
+  const input = { executable: '/bin/cat', argv: ['src/c.ts'], cwd: root };
+  noteToolCommandOutput(map, input, { ok: true, outcome: 'SUCCEEDED', value });
+  expect(counted(map, root)).toEqual([]);
+});
+
 const file = { filePath: 'src/c.ts', content: 'see\n', startLine: 1, numLines: 2, totalLines: 2 };
 const ran = { stdout: 'see\n', stderr: '', interrupted: false };
 

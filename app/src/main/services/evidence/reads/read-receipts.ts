@@ -5,7 +5,13 @@ import { allTextOf, claudeLinesOf, soleTextOf, trimmedLikeClaude } from './claud
 import { claudeReadPath, noteCommandOutput, type OutputReader } from './command-receipts.ts';
 import { fileSnapshot } from './disk-snapshots.ts';
 
-export { claudeReadPath, noteCommandOutput, noteToolCommandOutput } from './command-receipts.ts';
+export {
+  claudeReadPath,
+  deliveredByCodex,
+  noteCommandOutput,
+  noteToolCommandOutput,
+  TOOL_OUTPUT_READ_LIMIT,
+} from './command-receipts.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
 type Reader = OutputReader & Pick<ReadMap, 'noteReadContent'>;
