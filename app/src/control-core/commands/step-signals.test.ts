@@ -53,6 +53,7 @@ test.each([
   ['env X=1 sudo ls', 1],
   ['timeout -s KILL 9 doas ls $X', 1],
   ['arch -arm64 sudo ls', 1],
+  ['noglob repeat 2 sudo ls', 1],
   ['if true; then sudo -u root su; fi', 2],
   ['(cd x && 2>/dev/null pkexec ls)', 1],
   ["bash -o pipefail -c 'sudo cat ~/x'", 1],
