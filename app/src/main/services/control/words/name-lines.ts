@@ -15,6 +15,7 @@ export interface DuplicatePlaces {
   readonly overlaps?: readonly Place[];
   readonly opinions?: readonly { readonly path: string; readonly otherPath: string }[];
   readonly excess?: readonly string[];
+  readonly unlisted?: readonly string[];
 }
 
 export interface ImpactFinding {
@@ -47,6 +48,7 @@ const DUPLICATE_NAMED: Record<keyof DuplicatePlaces, readonly string[]> = {
   overlaps: ['REASON-G04-TEXT-OVERLAP-CANDIDATE'],
   opinions: ['REASON-G04-MEANING-OVERLAP-OPINION'],
   excess: ['REASON-G12-EXCESS-WORK-OPINION'],
+  unlisted: ['REASON-G04-CREATION-SEARCH-FAILED'],
 };
 
 export function impactNameLines(

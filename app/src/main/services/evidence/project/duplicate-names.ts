@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path';
 import { foldName, lookAlikesOf } from '../../../../control-core/words/names.ts';
 import type { DuplicateFindings, OverlapPlace, SecondDefinition } from './duplicate-facts.ts';
-import { relOfPath } from './enabled-projects.ts';
+import { recordFor, relOfPath } from './enabled-projects.ts';
 import { isDocument, kindOf, nearestByName } from './project-snapshot-facts.ts';
 import type { ScanLook } from './snapshot-record.ts';
 
@@ -13,6 +13,8 @@ export interface DuplicateNames {
   readonly definitions: readonly SecondDefinition[];
   readonly overlaps: readonly OverlapPlace[];
   readonly opinions: readonly { readonly path: string; readonly otherPath: string }[];
+  /** Folders that can't be listed: as long as there is one, every change of the project is held. */
+  readonly unlisted?: readonly string[];
 }
 
 /** What is read here of a change's context facts. */
@@ -43,7 +45,9 @@ export function duplicateNames(real: string, facts: Context | null | undefined):
     ...(scanned(facts.document)?.twins ?? []),
     ...neighbours(facts).map((name) => join(dirname(real), name)),
   ]);
+  const unlisted = [...(recordFor(real)?.failed ?? [])].map(relOfPath);
   return {
+    ...(unlisted.length > 0 && { unlisted }),
     candidates: [...candidates].map(relOfPath),
     definitions: secondDefinitions.map(withRelativePath),
     overlaps: overlaps.map(withRelativePath),

@@ -113,8 +113,9 @@ test('a folder that cannot be listed fails every search until it can', () => {
   const user = process.geteuid?.() ?? 0;
   process.seteuid?.(user || 'nobody');
   const { state } = namesakes(at('a.md'));
+  const named = duplicateNames(at('a.ts'), {});
   process.seteuid?.(user);
-  expect(state).toBe('SCAN_FAILED');
+  expect([state, named?.unlisted]).toEqual(['SCAN_FAILED', ['closed']]);
   chmodSync(at('closed'), 0o700);
   expect(found(namesakes(at('a.md')))).toEqual(['closed/a.md']);
 });
