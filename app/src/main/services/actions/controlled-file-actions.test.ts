@@ -86,7 +86,7 @@ test("a creation in a folder that was never listed gets the folder's names, and 
 });
 
 test('a move retires the old name into the backups; a secret, a broken text and a taken name stay', async () => {
-  const { files, at, text, readMap, root } = openTurn(TREE);
+  const { files, at, text, readMap, root, data } = openTurn(TREE);
   writeFileSync(at('cut.txt'), Buffer.from('😀').subarray(0, 3));
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   const deps = {
@@ -109,6 +109,16 @@ test('a move retires the old name into the backups; a secret, a broken text and 
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect(await move(longest, 'short.txt')).toMatchObject({ ok: true });
   expect([existsSync(at(longest)), text('short.txt')]).toEqual([false, 'long\n']);
+
+  // The person saves the old file in the middle of the move.
+  edits.init({
+    getBackupDir() {
+      writeFileSync(at('other.txt'), 'mine');
+      return join(data, 'edit-backups');
+    },
+  });
+  expect(await move('other.txt', 'late.txt')).toMatchObject({ ok: false, code: 'TASK_MOVE_SOURCE_CHANGED' });
+  expect(text('other.txt')).toBe('mine');
 });
 
 test('an interrupted batch is undone only when the person accepts every one of its targets', async () => {

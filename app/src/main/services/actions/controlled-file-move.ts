@@ -58,8 +58,9 @@ export async function moveFile(
   deps.readMap?.noteReadOutput(source, content);
   const created = await deps.fileController(signal).create({ path: target, content }, source);
   if (!created.ok) return created;
-  if (!orElse(() => mayRetire(source) && readSource(source).bytes.equals(bytes), false))
-    return { ...created, ok: false, code: 'TASK_MOVE_SOURCE_CHANGED' };
+  const changed = { ...created, ok: false, code: 'TASK_MOVE_SOURCE_CHANGED' };
+  const isAsRead = () => orElse(() => mayRetire(source) && readSource(source).bytes.equals(bytes), false);
+  if (!isAsRead()) return changed;
 
   // Told, not held: a link can't be pointed to the new name before that exists.
   const links = readMoves([{ from: source, to: target }], {})?.params.links ?? [];
@@ -68,6 +69,8 @@ export async function moveFile(
   const backup = join(backupDir(), 'moved', `${Date.now()}-${retiredName(source)}`);
   mkdirsDurable(dirname(backup), 0o700);
   writeFileAtomic(backup, bytes, { createOnly: true, mode: 0o600 });
+  // The person may have saved the old file while the backup went to the disk.
+  if (!isAsRead()) return changed;
   deps.readMap?.noteOwnRemoval(source);
   unlinkSync(source);
   fsyncDirSafe(dirname(source));

@@ -7,6 +7,7 @@ import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
 import { createUntaskedRecorder, untaskedHistory } from '../task-policy/untasked-test-run.ts';
 import { commandAccessForTurn } from './controlled-command-access.ts';
 import { createControlledCommandActions } from './controlled-command-actions.ts';
+import { keepForRecovery } from './copies/command-copy.ts';
 import { useRealWorker } from './testing/real-worker.ts';
 
 beforeAll(() => {
@@ -108,6 +109,15 @@ test.each([
     value: { commandOutcome: 'SUCCEEDED' },
   });
   expect([readdirSync(root), text('other.txt')]).toEqual([before, 'other\n']);
+});
+
+test('of the copies that are kept for recovery the oldest go, so that no day of commands fills the disk', async () => {
+  const left = new Set<number>();
+  for (let made = 1; made <= 40; made += 1) {
+    left.add(made);
+    await keepForRecovery(async () => left.delete(made));
+  }
+  expect([...left]).toEqual(Array.from({ length: 20 }, (_, at) => at + 21));
 });
 
 test('in the mode ask each changed file gets its card, and one No writes none', async () => {

@@ -39,13 +39,18 @@ export function applyProposal(
       mkdirSync(dirname(real), { recursive: true });
       writeFileAtomic(real, proposal.newText, { ...options, createOnly: true, mode: proposal.mode });
     } else {
-      const old = withExact(real, constants.O_RDONLY, (fd) => {
-        const stat = fstatSync(fd);
-        return stat.isFile() ? { mode: stat.mode, bytes: readFileSync(fd) } : undefined;
-      });
-      if (!old || sha256Hex(old.bytes) !== proposal.hash) return refused('main.pe.fileChanged');
+      const old = expectedFile(proposal);
+      if (!old) return refused('main.pe.fileChanged');
       backUp(old.bytes);
-      writeFileAtomic(real, textAfter(proposal, old.bytes.toString()), { ...options, mode: old.mode });
+      writeFileAtomic(real, textAfter(proposal, old.bytes.toString()), {
+        // The person may save the file while the backup and the new text go to the disk. A batch looks by itself.
+        beforeCommit() {
+          if (expectedFile(proposal)) return true;
+          throw new Error(t('main.pe.fileChanged'));
+        },
+        ...options,
+        mode: old.mode,
+      });
     }
     return undefined;
   } catch (error) {
@@ -55,6 +60,15 @@ export function applyProposal(
       ...(isTaken && { effect: 'NONE' }),
     };
   }
+}
+
+/** The target, while it holds what the edit was proposed against. */
+function expectedFile({ real, hash }: ProposalDraft): { mode: number; bytes: Buffer } | undefined {
+  return withExact(real, constants.O_RDONLY, (fd) => {
+    const stat = fstatSync(fd);
+    const file = stat.isFile() ? { mode: stat.mode, bytes: readFileSync(fd) } : undefined;
+    return file && sha256Hex(file.bytes) === hash ? file : undefined;
+  });
 }
 
 function makeFolder({ real, mode = 0o777 }: ProposalDraft, beforeCommit: BeforeCommit): void {

@@ -95,6 +95,19 @@ test.each<[string, (path: string) => void]>([
   expect([existsSync(backups), readFileSync(at('same.md'), 'utf8')]).toEqual([false, 'one']);
 });
 
+test('what the person saves while an edit is being written is not overwritten', () => {
+  const { edits, edit, at, backups, texts } = project();
+  const id = idOf(edit('a.md', 'one', '1'));
+  edits.init({
+    getBackupDir() {
+      writeFileSync(at('a.md'), 'mine');
+      return backups;
+    },
+  });
+  expect(edits.decide(id, true)).toMatchObject({ error: expect.stringContaining(t('main.pe.fileChanged')) });
+  expect(texts()).toEqual({ ...OLD, 'a.md': 'mine' });
+});
+
 test('without a backup no edit lands, and a new file never replaces one that appeared', () => {
   const { edits, at, texts, threeChanges } = project();
   const [edit = '', create = ''] = threeChanges();

@@ -35,6 +35,16 @@ export interface CopySettings {
   readonly publish: Publisher | null;
 }
 
+/** More of them in one run of the workspace would fill the disk: each grep that finds nothing leaves one. */
+const KEPT_MAX = 20;
+const kept: (() => Promise<unknown>)[] = [];
+
+/** Leaves a copy for recovery, until a later start sweeps it or enough newer ones are left. */
+export async function keepForRecovery(remove: () => Promise<unknown>): Promise<void> {
+  kept.push(remove);
+  if (kept.length > KEPT_MAX) await kept.shift()?.().catch(() => undefined);
+}
+
 const NO_DELETION = {
   at: 'command',
   rule: 'No command can delete a project file, and no plan can allow it; nothing of this command was applied. To rename a file use varnolt_file_move. Otherwise finish the rest and tell the user which files to delete.',

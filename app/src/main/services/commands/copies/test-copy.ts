@@ -12,6 +12,7 @@ import {
   type CommandCopy,
   type CopySettings,
   extended,
+  keepForRecovery,
   type Pending,
   pendingOf,
   placeInProject,
@@ -110,6 +111,6 @@ export async function prepareTestCopy(
       run: { libraryRoots: run.libraryRoots, programDirs },
     },
     finish,
-    dispose: async () => (isKept ? undefined : run.dispose()),
+    dispose: () => (isKept ? keepForRecovery(run.dispose) : run.dispose()),
   };
 }

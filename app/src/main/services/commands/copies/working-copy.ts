@@ -14,6 +14,7 @@ import {
   type CommandCopy,
   type CopySettings,
   extended,
+  keepForRecovery,
   type Pending,
   pendingOf,
   placeInProject,
@@ -108,10 +109,10 @@ export async function prepareWorkingCopy(
       denyPaths: moved.denyPaths,
     },
     finish,
-    /** What a command did and nobody published stays for recovery, until a later start sweeps it. */
+    /** What a command did and nobody published stays for a while. */
     async dispose(dispatched) {
       await removeFolder(scratch);
-      if (!dispatched || isPublished) await folder.remove();
+      await (dispatched && !isPublished ? keepForRecovery(folder.remove) : folder.remove());
     },
   };
 }
