@@ -139,6 +139,11 @@ test('a project that changed while the card was open is never overwritten with t
   person.answer = () => writeFileSync(at('greet.txt'), 'mine\n') ?? YES;
   expect((await run('sed', '-i', 's/helo/hello/', 'greet.txt')).code).toBe('TASK_WORKCOPY_SOURCE_CHANGED');
   expect(text('greet.txt')).toBe('mine\n');
+  // What changes nothing can't undo anything, and others may be at work all day.
+  writeFileSync(at('a.test.js'), "require('node:test')('a', () => {});\n");
+  person.answer = () => writeFileSync(at('greet.txt'), `${Math.random()}\n`) ?? YES;
+  expect(await run('cat', 'greet.txt')).toMatchObject({ ok: true, value: { stdout: 'mine\n' } });
+  expect(await run('node', '--test', 'a.test.js')).toMatchObject({ ok: true, value: { appliedFiles: 0 } });
 });
 
 test('without a task only a test runs, after a card in every mode, and nothing is journalled', async () => {

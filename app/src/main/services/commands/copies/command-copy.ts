@@ -42,7 +42,10 @@ const kept: (() => Promise<unknown>)[] = [];
 /** Leaves a copy for recovery, until a later start sweeps it or enough newer ones are left. */
 export async function keepForRecovery(remove: () => Promise<unknown>): Promise<void> {
   kept.push(remove);
-  if (kept.length > KEPT_MAX) await kept.shift()?.().catch(() => undefined);
+  if (kept.length > KEPT_MAX)
+    await kept
+      .shift()?.()
+      .catch(() => undefined);
 }
 
 const NO_DELETION = {

@@ -30,6 +30,8 @@ const TOO_LARGE = {
   rule: 'The project is too large for a test copy (20,000 kept files or 256 MiB). Finish the rest and give the user the command to run in their terminal.',
 };
 
+const NOTHING_APPLIED = { appliedFiles: 0 };
+
 const isCageFailure = ({ outcome, value }: CommandRunResult) =>
   outcome === 'UNKNOWN' ||
   (outcome === 'FAILED' &&
@@ -80,7 +82,11 @@ export async function prepareTestCopy(
       };
       return extended(result, counts, counts);
     }
-    if ('code' in found) return pending(found.code);
+    if ('code' in found) {
+      // Others may work on the project meanwhile. A run that changed nothing can't undo any of that: its outcome stands.
+      const isOvertaken = found.code === 'TASK_WORKCOPY_SOURCE_CHANGED' && (await run.isUntouched());
+      return isOvertaken ? extended(result, NOTHING_APPLIED, NOTHING_APPLIED) : pending(found.code);
+    }
     const folder = { operation: 'create_directory', beforeRevision: null, content: null } as const;
     const changes = [...found.directories.map((made) => ({ ...folder, ...made })), ...found.changes].map(
       ({ relative, ...change }): CopyChange => ({ path: join(root, relative), ...change }),

@@ -81,8 +81,10 @@ export async function prepareWorkingCopy(
     if (!after) return pending(UNSUPPORTED);
     const obstacle = obstacleOf(baseline, after);
     if (obstacle) return pending(obstacle);
-    if (!sameSnapshot(baseline, await lookAtProject())) return pending('TASK_WORKCOPY_SOURCE_CHANGED');
     const changes = manifestOf(root, baseline, after);
+    // A command that only read can't undo what others did to the project meanwhile.
+    if (changes.length > 0 && !sameSnapshot(baseline, await lookAtProject()))
+      return pending('TASK_WORKCOPY_SOURCE_CHANGED');
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     const published = await publishChanges(changes, publish, pending, alive);
     if (published.held) return published.held;

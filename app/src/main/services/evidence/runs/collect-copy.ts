@@ -37,8 +37,18 @@ export type CopyCollection =
 
 /** What a run changed in its copy, as texts; or the one reason why nothing can be carried over. */
 export async function collectCopy(project: CopiedProject): Promise<CopyCollection> {
-  const { root, copy, hasGit, baseline, alive } = project;
   if (await sourceChanged(project)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
+  return changesInCopy(project);
+}
+
+/** True when nothing of the copy would have to be carried over. */
+export async function isUntouched(project: CopiedProject): Promise<boolean> {
+  const found = await changesInCopy(project);
+  return !('code' in found) && found.changes.length === 0;
+}
+
+async function changesInCopy(project: CopiedProject): Promise<CopyCollection> {
+  const { root, copy, hasGit, baseline, alive } = project;
   const { names, whole } = await projectFiles(copy);
   if (!whole) return { code: 'TASK_WORKCOPY_LIMIT' };
   const present = new Set(names);

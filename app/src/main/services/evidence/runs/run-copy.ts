@@ -2,7 +2,7 @@ import { constants } from 'node:fs';
 import { copyFile, lstat, mkdir, readdir, realpath, symlink } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 import { isSecretFile, isWithin } from '../../../core/safe/index.ts';
-import { type CopyCollection, collectCopy } from './collect-copy.ts';
+import { type CopyCollection, collectCopy, isUntouched } from './collect-copy.ts';
 import { type BaselineEntry, copyError, keptNames } from './copy-baseline.ts';
 import { ownTemp, removeFolder } from './own-temp.ts';
 import { CLONE_BYTES_MAX, fileState, inBatches } from './project-files.ts';
@@ -18,6 +18,8 @@ export interface RunCopy {
   /** The caller holds these read-only. */
   readonly libraryRoots: readonly string[];
   collect(): Promise<CopyCollection>;
+  /** Whether the run changed nothing that would have to be carried over, whatever others did to the project. */
+  isUntouched(): Promise<boolean>;
   dispose(): Promise<void>;
 }
 
@@ -29,13 +31,15 @@ export async function prepareRunCopy(root: string, alive: () => void): Promise<R
   try {
     for (const made of [copy, scratch]) await mkdir(made, { mode: 0o700 });
     const baseline = await cloneFiles(root, copy, names, alive);
+    const project = { root, copy, hasGit, baseline, alive };
     const libraryRoots = await libraryRootsOf(root);
     for (const real of libraryRoots) await linkLibraries(real, join(copy, LIBRARIES), root, copy);
     return {
       copy,
       scratch,
       libraryRoots,
-      collect: () => collectCopy({ root, copy, hasGit, baseline, alive }),
+      collect: () => collectCopy(project),
+      isUntouched: () => isUntouched(project),
       dispose: () => removeFolder(folder),
     };
   } catch (error) {
