@@ -1,6 +1,7 @@
 // A picture's size, and a smaller JPEG of it. These services have no page to draw in, so ffmpeg does it.
+import { isImageBytes } from '../../core/img.ts';
 import { fewAtOnce } from './few-at-once.ts';
-import { input, PROBE_MS, run } from './media-ffmpeg.ts';
+import { firstBytes, input, PROBE_MS, run } from './media-ffmpeg.ts';
 
 export interface PictureSize {
   readonly width: number;
@@ -23,12 +24,32 @@ export async function pictureSize(file: string): Promise<PictureSize | null> {
   return size && { width: Number(size[1]), height: Number(size[2]) };
 }
 
+const atMost = (width: number): string => `scale='min(iw,${Math.round(width)})':'max(1,round(ow/a))'`;
+
+/** Whether something shows through the picture. */
+export async function isTransparent(file: string): Promise<boolean> {
+  if (isImageBytes(firstBytes(file), '.jpg')) return false;
+  const alpha = await decode(file, ['-vf', `${atMost(360)},format=rgba,alphaextract`, '-f', 'rawvideo']);
+  return !!alpha?.some((opacity) => opacity < 250);
+}
+
 /** The picture at most `width` pixels wide, at a quality from 0 to 100. */
 export function pictureJpeg(file: string, width: number, quality: number): Promise<Buffer | null> {
   // ffmpeg's own scale runs from 2, the best, to 31.
   const step = Math.min(31, Math.max(2, Math.round((100 - quality) / 4)));
-  const scale = `scale='min(iw,${Math.round(width)})':'max(1,round(ow/a))',format=yuvj420p`;
-  return decode(file, ['-vf', scale, '-q:v', String(step), '-f', 'mjpeg']);
+  const jpeg = ['-vf', `${atMost(width)},format=yuvj420p`, '-q:v', String(step), '-f', 'mjpeg'];
+  return decode(file, jpeg);
+}
+
+/**
+ * `pictureJpeg` as an address for a page. What shows something through it comes as a PNG: a JPEG would bring back
+ * the background that was cut away, whose colours are still in the file.
+ */
+export async function pictureAddress(file: string, width: number, quality: number): Promise<string | null> {
+  const png = ['-vf', atMost(width), '-c:v', 'png', '-f', 'image2pipe'];
+  const isClear = await isTransparent(file);
+  const bytes = await (isClear ? decode(file, png) : pictureJpeg(file, width, quality));
+  return bytes && `data:image/${isClear ? 'png' : 'jpeg'};base64,${bytes.toString('base64')}`;
 }
 
 /** The picture as a PNG of exactly this width. */

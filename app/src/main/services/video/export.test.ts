@@ -64,6 +64,16 @@ test('every format comes out in its size, its colours and with its sound', async
   expect(s.events[0]).toMatchObject({ id: 'e', type: 'pct' });
 });
 
+test('what was cut out of a picture stays away in a JPEG, which can only be white there', async () => {
+  const s = studio();
+  const half = 'color=red:s=64x96,format=rgba,geq=r=255:g=0:b=0:a=255*gte(X\\,32)';
+  const src = makeMedia(join(s.d.media, 'cutout.png'), { picture: half });
+  for (const fit of ['cover', 'blur'] as const) {
+    const [frame] = framesOf((await s.exported({ src, tab: 'photo', fit, name: 'cutout' })).path);
+    expectNear([0.2, 0.8].flatMap((x) => frame?.at(x, 0.5) ?? []), [255, 255, 255, 255, 0, 0], 6, fit);
+  }
+});
+
 test('subtitles are burned in whatever the file is called, but not those that a playlist leads to', async () => {
   const s = studio();
   put(s.src.replace(/mp4$/, 'srt'), "1\n00:00:00,500 --> 00:00:01,000\nit's 50%: [a],b\n");

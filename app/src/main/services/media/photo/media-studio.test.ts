@@ -57,6 +57,15 @@ test('a thumbnail is made once for each version of a picture, and never larger t
   expect(await sizeOf()).toBeUndefined();
 });
 
+test('a thumbnail shows what is behind a cutout, and not the background that was cut away', async () => {
+  const { library, mediaThumb } = openStudio(service);
+  const address = async (alpha: number) => {
+    const file = makeMedia(join(library, `${alpha}.png`), { picture: `color=red@${alpha}:s=64x64,format=rgba` });
+    return (await mediaThumb(file))?.url.split(';')[0];
+  };
+  expect([await address(0), await address(1)]).toEqual(['data:image/png', 'data:image/jpeg']);
+});
+
 test("only a library's picture is shown, copied or trashed", async () => {
   const { dir, project, data, library, person, mediaThumb, mediaSaveAs, mediaTrash } = openStudio(service);
   const file = picture(join(library, 'a.png'));

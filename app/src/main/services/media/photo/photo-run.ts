@@ -10,7 +10,7 @@ import { inWorkFolder } from '../media-ffmpeg.ts';
 import { newPath, saveFile } from '../media-files.ts';
 import { setEntry } from '../media-index.ts';
 import { MIB } from '../media-net.ts';
-import { pictureJpeg } from '../media-picture.ts';
+import { isTransparent, pictureJpeg } from '../media-picture.ts';
 import { sell } from '../media-prices.ts';
 import { money } from '../media-util.ts';
 import type { Run } from '../paid-runs.ts';
@@ -25,15 +25,16 @@ const JPEG_QUALITY = 92;
 export type PhotosMade = PhotoOutcome & { readonly ok: true };
 export type PhotosFailed = RunFailure & Partial<PhotoOutcome>;
 
-/** A large PNG is stored as JPEG, unless its transparency is the point or it can't be decoded. */
+/** A large PNG is stored as JPEG, unless it is transparent or can't be decoded. */
 export async function toStore(
   picture: TypedBytes,
   { job }: Pick<PhotoPlan, 'job'>,
 ): Promise<Pick<TypedBytes, 'buf' | 'ext'>> {
   if (picture.ext !== 'png' || picture.buf.length <= LARGE_PNG_BYTES || job.kind === 'cutout') return picture;
-  const jpeg = await inWorkFolder((folder) => {
+  const jpeg = await inWorkFolder(async (folder) => {
     const file = join(folder, 'large.png');
     writeFileSync(file, picture.buf);
+    if (await isTransparent(file)) return null;
     return pictureJpeg(file, Number.MAX_SAFE_INTEGER, JPEG_QUALITY);
   }).catch(() => null);
   return jpeg ? { buf: jpeg, ext: 'jpg' } : picture;

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
-import { pictureJpeg } from '../media-picture.ts';
+import { pictureAddress } from '../media-picture.ts';
 
 type Thumbnail = Promise<{ readonly url: string } | null>;
 
@@ -17,9 +17,9 @@ export function createThumbnails(
     if (!version) return null;
     const thumbnail =
       kept.get(version) ??
-      pictureJpeg(file, width, quality).then((jpeg) => {
-        if (!jpeg) kept.delete(version);
-        return jpeg && { url: `data:image/jpeg;base64,${jpeg.toString('base64')}` };
+      pictureAddress(file, width, quality).then((url) => {
+        if (!url) kept.delete(version);
+        return url && { url };
       });
     kept.set(version, thumbnail);
     dropOldest(kept, cacheMax);

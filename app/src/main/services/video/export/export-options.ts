@@ -58,7 +58,11 @@ function fitOf({ w, h, fit }: ExportOptions): Pick<FilmFinal, 'fit' | 'blur'> {
 
 function fitFilter(options: ExportOptions): string {
   const { fit, blur } = fitOf(options);
-  const fitted = blur ? `split[bg][fg];[bg]${blur}[b];[fg]${fit}[f];[b][f]overlay=(W-w)/2:(H-h)/2` : fit;
+  // A JPEG's white is 255, and overlay's own format would leave it at a video's 235.
+  const format = options.tab === 'photo' ? ':format=gbrp' : '';
+  const fitted = blur
+    ? `split[bg][fg];[bg]${blur}[b];[fg]${fit}[f];[b][f]overlay=(W-w)/2:(H-h)/2${format}`
+    : fit;
   return `${fitted},setsar=1`;
 }
 
@@ -108,6 +112,12 @@ export async function videoArgs(
   ];
 }
 
+/**
+ * A JPEG can't be seen through, and what was cut away would come back: its colours are still in the file.
+ * Between the two `negate` the black that it is multiplied to becomes white.
+ */
+const ON_WHITE = 'format=gbrap,negate,premultiply=inplace=1,negate,format=gbrp,';
+
 export function photoArgs(src: string, facts: MediaInfo, options: ExportOptions): string[] {
   const output = [
     '-frames:v',
@@ -124,7 +134,8 @@ export function photoArgs(src: string, facts: MediaInfo, options: ExportOptions)
     '[v]',
     ...output,
   ];
-  if (IMG_RE.test(src) || !facts.duration) return still('');
+  const mayBeClear = options.format === 'jpg' && !/\.jpe?g$/i.test(src);
+  if (IMG_RE.test(src) || !facts.duration) return still(mayBeClear ? ON_WHITE : '');
   // The frame on show at that second, even where the picture has ended. A JPEG's colours aren't coded as a video's.
   const second = clamp(options.at, 0, Math.max(0, facts.duration - 0.05));
   const onShow = `tpad=stop_mode=clone:stop_duration=${Math.ceil(second) + 2},fps=1000:start_time=0`;
