@@ -38,12 +38,16 @@ export async function poster(file: string, out: string, source: Source, stop?: A
   return made.ok ? made : write(picture, out, { stop, ms: PROBE_MS });
 }
 
+/** Decoding every frame of an hour takes longer than a run may. Key frames are close enough together for its strip. */
+const ONLY_KEY_FRAMES_SEC = 600;
+
 /** `n` frames from the whole length in one row. The last frame stands where the picture ends before the sound. */
 export function strip(file: string, out: string, source: Source, n: number, stop?: AbortSignal) {
   const length = Math.max(0.5, source.duration).toFixed(3);
   const frames = `fps=${n}/${length}:start_time=0:eof_action=pass,tpad=stop_mode=clone:stop=${n}`;
   const filters = `${frames},${shrunk('-2:90', source)},tile=${n}x1`;
-  return write([...input(file), ...oneJpeg(filters, '5')], out, { stop });
+  const sparse = source.duration > ONLY_KEY_FRAMES_SEC ? ['-skip_frame', 'nokey'] : [];
+  return write([...sparse, ...input(file), ...oneJpeg(filters, '5')], out, { stop });
 }
 
 /** The video with another sound in place of its own; the picture is copied. */

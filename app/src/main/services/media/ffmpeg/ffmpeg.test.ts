@@ -107,6 +107,17 @@ test('the ready-made commands work on any name', async () => {
   expect([await ff.hasFilter('scale'), await ff.hasFilter('sca')]).toEqual([true, false]);
 });
 
+test('the strip of a long video has its frames from the whole length', async () => {
+  const picture = 'color=black:s=16x16:r=1,format=gray,geq=lum=255*T/800';
+  const long = makeMedia(join(folder, 'long.mp4'), { picture, seconds: 800, more: ['-g', '20'] });
+  await ff.strip(long, join(folder, 'long.jpg'), { duration: 800, matrix: 'bt709' }, 4);
+  const [strip] = framesOf(join(folder, 'long.jpg'));
+  for (const quarter of [0, 1, 2, 3]) {
+    const [grey = 0] = strip?.at((quarter + 0.5) / 4, 0.5) ?? [];
+    expect(Math.abs(grey - 64 * (quarter + 0.5))).toBeLessThan(32);
+  }
+});
+
 test('a picture is read by its bytes, not by its name, and is never enlarged', async () => {
   const photo = join(folder, 'photo%d.png');
   copyFileSync(makeMedia(join(folder, 'red.jpg'), { picture: 'color=red:s=200x100' }), photo);
