@@ -70,7 +70,12 @@ test('what was cut out of a picture stays away in a JPEG, which can only be whit
   const src = makeMedia(join(s.d.media, 'cutout.png'), { picture: half });
   for (const fit of ['cover', 'blur'] as const) {
     const [frame] = framesOf((await s.exported({ src, tab: 'photo', fit, name: 'cutout' })).path);
-    expectNear([0.2, 0.8].flatMap((x) => frame?.at(x, 0.5) ?? []), [255, 255, 255, 255, 0, 0], 6, fit);
+    expectNear(
+      [0.2, 0.8].flatMap((x) => frame?.at(x, 0.5) ?? []),
+      [255, 255, 255, 255, 0, 0],
+      6,
+      fit,
+    );
   }
 });
 

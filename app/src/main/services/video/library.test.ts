@@ -302,12 +302,16 @@ test('a repair is made once, and is as long as its source', async () => {
       title: "Bob's, [1]",
     });
   }
+  const raw = ['-pix_fmt', 'argb', '-c:v', 'qtrle'];
+  makeMedia(join(s.d.video, 'raw.mov'), { picture: 'testsrc2=s=64x64:r=10', sound: 'sine', more: raw });
+  for (const mode of ['stab', 'voice'] as const)
+    expect(framesOf(join(s.d.video, (await okOf(s.videoFix(s.dir, 'raw.mov', mode))).name))).toHaveLength(10);
   makeMedia(join(s.d.video, 'mute.mp4'), { picture: 'color=s=16x16' });
   expect(await s.videoFix(s.dir, 'mute.mp4', 'voice')).toEqual({
     ok: false,
     error: t('main.mvideo.fixNoAudio'),
   });
-  expect([await s.videoFix(s.dir, name, 'x' as never), s.videoFiles().length]).toEqual([NO, 5]);
+  expect([await s.videoFix(s.dir, name, 'x' as never), s.videoFiles().length]).toEqual([NO, 8]);
 });
 
 test('pauses are found in the seconds of the file, and a cleaned sound takes over its entry', async () => {

@@ -60,7 +60,9 @@ test('a thumbnail is made once for each version of a picture, and never larger t
 test('a thumbnail shows what is behind a cutout, and not the background that was cut away', async () => {
   const { library, mediaThumb } = openStudio(service);
   const address = async (alpha: number) => {
-    const file = makeMedia(join(library, `${alpha}.png`), { picture: `color=red@${alpha}:s=64x64,format=rgba` });
+    const file = makeMedia(join(library, `${alpha}.png`), {
+      picture: `color=red@${alpha}:s=64x64,format=rgba`,
+    });
     return (await mediaThumb(file))?.url.split(';')[0];
   };
   expect([await address(0), await address(1)]).toEqual(['data:image/png', 'data:image/jpeg']);
