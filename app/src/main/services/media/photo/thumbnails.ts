@@ -19,7 +19,7 @@ export function createThumbnails(
       kept.get(version) ??
       pictureAddress(file, width, quality).then((url) => {
         if (!url) kept.delete(version);
-        return url && { url };
+        return url ? { url } : null;
       });
     kept.set(version, thumbnail);
     dropOldest(kept, cacheMax);
