@@ -143,6 +143,7 @@ export function followFileChange(
   }
 
   return {
+    kind,
     proposalId,
     actionRef,
     check,

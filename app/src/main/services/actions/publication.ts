@@ -154,8 +154,10 @@ function writeAll(
   );
   if (!written.ok) return written;
   if (!stages.every((stage) => stage.verifyImpactResult())) return IMPACT_CHANGED;
-  // Each stage judged the whole manifest: a proof that only some of them share stands for nothing.
-  const [impact = null, ...others] = stages.map((stage) => stage.impactReceipt(true));
+  // Each file was judged with the whole manifest: a proof that only some share stands for nothing. A folder has none.
+  const [impact = null, ...others] = stages
+    .filter(({ kind }) => kind !== 'CREATE_DIRECTORY')
+    .map((stage) => stage.impactReceipt(true));
   if (others.some((other) => hash(other) !== hash(impact))) return IMPACT_CHANGED;
   return impact ? { ok: true, impact } : true;
 }

@@ -127,7 +127,10 @@ export async function publishChanges(
   if (answer !== true && !(ok === true && recordOf(impact).verified === true)) {
     const isBatchFailure =
       /^TASK_BATCH_[A-Z_]+$/.test(textOf(code)) && /^[0-9a-f-]{36}$/.test(textOf(recoveryRef));
-    const held = pending(isBatchFailure ? textOf(code) : 'TASK_WORKCOPY_CHANGES_NOT_APPLIED', 'UNCONFIRMED');
+    // Here all was written, and only the proof of it is missing.
+    const isWritten = code === 'TASK_IMPACT_RESULT_CHANGED';
+    const refusal = isWritten ? 'TASK_WORKCOPY_APPLY_UNCONFIRMED' : 'TASK_WORKCOPY_CHANGES_NOT_APPLIED';
+    const held = pending(isBatchFailure ? textOf(code) : refusal, 'UNCONFIRMED');
     return {
       held: extended(held, isBatchFailure ? { recoveryRef } : textOf(text) ? { doorWord: text } : {}),
     };

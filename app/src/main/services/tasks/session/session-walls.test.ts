@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
@@ -80,4 +80,36 @@ test('a document moves into the archive once its index names it, and the links l
     value: { note: expect.stringContaining('docs/a.md → docs/plan.md') },
   });
   expect(existsSync(at('docs/plan.md'))).toBe(false);
+});
+
+test('under an impact profile a command may make a folder with its files, and what it wrote is proven', async () => {
+  const { startTurn, at, root, page, person } = openChat('ask');
+  for (const name of ['index.html', 'other.html']) rmSync(at(name));
+  writeFileSync(at('a.js'), '// a\n');
+  const { call, propose, read, readMap } = startTurn('Add the tools.', { commandTools: true });
+  const { source } = await read();
+  const files = ['a.js', 'tools/b.js'];
+  person.reactions.push(YES, YES, YES, YES, YES);
+  await propose((plan) => ({
+    scope: {
+      ...plan.scope,
+      operations: ['command', 'edit_file', 'create_file', 'create_directory'],
+      targets: ['a.js', 'tools'],
+    },
+    impact: ['tools', ...files].map((target) => ({
+      ...{ ...plan.impact[0], target, relatedTargets: files.filter((name) => name !== target) },
+      decisionLimit: { grows: 'The tools', limit: 'Ten of them', noRewrite: 'They are apart' },
+    })),
+    impactProfile: {
+      ...{ version: 1, resolution: 'NODE_NEXT', sourceRefs: [source.sourceId], owners: ['start page'] },
+      layers: [{ id: 'app', mayDependOn: ['app'] }],
+      files: files.map((path) => ({ path, owner: 'start page', layer: 'app', format: 'JAVASCRIPT' })),
+      ...{ externalModules: [], stateOwners: [] },
+    },
+  }));
+  readMap.noteListingOutput(root, 'a.js');
+  readMap.noteReadOutput(at('a.js'), page('a.js'));
+  const argv = ['-c', "mkdir tools && echo '// b' > tools/b.js && echo '// c' >> a.js"];
+  expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: true });
+  expect([page('a.js'), page('tools/b.js')]).toEqual(['// a\n// c\n', '// b\n']);
 });
