@@ -3,6 +3,7 @@ import lists from '../../../data/control/step-effect-words.json' with { type: 'j
 import { capped } from '../reports/counts.ts';
 import { refuseStepInput } from './command-input.ts';
 import { scanArguments } from './line-scanner.ts';
+import { type ProgramCall, programCallsIn, programCallsOf } from './program-walk.ts';
 import { subCommandReads } from './proven-readers.ts';
 import { withoutQuoted } from './shell-quoting.ts';
 import { expandForLoops } from './step-effect-loops.ts';
@@ -39,9 +40,12 @@ export function readStepEffectSignals(text: unknown): StepEffectSignals {
   const commandByteLength = Buffer.byteLength(text);
   if (commandByteLength > MAX_BYTES) return refuseStepInput('The command exceeds the code-owned byte limit.');
 
-  const { counted, onlyReads } = readLine(text);
-  const words = counted.toLowerCase().replace(ASSIGNMENT_NAME, '').match(WORD) ?? [];
-  const countOf = (list: ReadonlySet<string>) => words.filter((word) => list.has(word)).length;
+  const { counted, calls, onlyReads } = readLine(text);
+  const written = counted.toLowerCase().replace(ASSIGNMENT_NAME, '').match(WORD) ?? [];
+  // As the shell puts them together: `c''url` is written as two words, and runs curl.
+  const called = calls.flatMap(({ program, rest }) => [program, ...rest]).map((word) => word.toLowerCase());
+  const countOf = (list: ReadonlySet<string>) =>
+    Math.max(...[written, called].map((words) => words.filter((word) => list.has(word)).length));
   const redirects = withoutQuoted(text).match(WRITING_REDIRECT)?.length ?? 0;
   const writingWords = capped(redirects + countOf(WRITING));
   const outboundWords = capped(countOf(OUTBOUND));
@@ -56,21 +60,23 @@ export function readStepEffectSignals(text: unknown): StepEffectSignals {
 }
 
 /** The operands of a proven reader are data and are not counted; a line that can't be cut counts whole. */
-function readLine(text: string): { counted: string; onlyReads: boolean } {
-  const unread = { counted: text, onlyReads: false };
+function readLine(text: string): { counted: string; calls: ProgramCall[]; onlyReads: boolean } {
+  const unread = () => ({ counted: text, calls: programCallsOf(text) ?? [], onlyReads: false });
   const texts = expandForLoops(text);
-  if (!texts) return unread;
+  if (!texts) return unread();
   const counted: string[] = [];
+  const calls: ProgramCall[] = [];
   let onlyReads = true;
   for (const expanded of texts) {
     const commands = scanArguments(expanded);
-    if (!commands) return unread;
+    if (!commands) return unread();
     if (expanded.includes('<') && SHELL_SOCKET.test(expanded.replace(/["']/g, ''))) onlyReads = false;
     for (const words of commands) {
       const reads = subCommandReads(words);
       counted.push(reads ? (words[0] ?? '') : words.join(' '));
+      if (!reads) calls.push(...programCallsIn(words));
       onlyReads &&= reads;
     }
   }
-  return { counted: counted.join(' '), onlyReads };
+  return { counted: counted.join(' '), calls, onlyReads };
 }
