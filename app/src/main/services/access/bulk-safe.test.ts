@@ -251,6 +251,9 @@ test('the card knows when a copy or a move would replace a file', () => {
 test.each<[string | string[], string[]]>([
   ['grep -v "/dist/" /src/a', ['/src/a']],
   ["rg -g '*.ts' -e /x/ /src", ['/src']],
+  ['grep -f words /src', ['/src']],
+  ["sed -n '/^a/,/^b/p' /src/a | awk -v n=1 '/c d/{print}'", ['/src/a']],
+  ["sed -n '/a/w /src/b' a", ['/src/b']],
   ['echo hi >/tmp/x 2>/tmp/y', ['/tmp/x', '/tmp/y']],
   ['sudo /bin/rm /x', ['/x']],
   ['/opt/tool/run /x; /opt/other /y', ['/x', '/y']],

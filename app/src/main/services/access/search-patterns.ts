@@ -1,22 +1,28 @@
 import { programName, scanSubCommands } from '../../../control-core/commands/step-effect-report.ts';
 
 const SEARCH_PROGRAMS = ['grep', 'egrep', 'fgrep', 'zgrep', 'rg', 'ag', 'ack'];
+/** Their first bare word is a script: "/^start/,/^end/p". */
+const AWKS = ['awk', 'gawk', 'mawk'];
+const PROGRAMS = [...SEARCH_PROGRAMS, 'sed', 'gsed', ...AWKS];
 const SEARCH_VALUE_FLAGS = [
   ...['-A', '-B', '-C', '-m', '-d', '-D', '-f', '-g', '-t', '-T', '-j'],
   ...['--include', '--exclude', '--exclude-dir', '--file', '--glob', '--type', '--type-not', '--max-count'],
   ...['--context', '--after-context', '--before-context', '--color', '--colour'],
 ];
 
-/** The words of a line that are search patterns: "/dist/" after `grep` names no folder. */
+const PATTERN_FILE = /^(?:-f|--file(?:=.*)?)$/;
+
+/** The words of a line that are search patterns or scripts: "/dist/" after `grep` names no folder. */
 export function searchPatternWords(command: string): ReadonlySet<string> {
   const searches = (scanSubCommands(command) ?? []).filter(([word = '']) =>
-    SEARCH_PROGRAMS.includes(programName(word)),
+    PROGRAMS.includes(programName(word)),
   );
   return new Set(searches.flatMap(patternsOf));
 }
 
 function patternsOf(words: string[]): string[] {
   const byFlag: string[] = [];
+  const valueFlags = AWKS.includes(programName(words[0] ?? '')) ? ['-F', '-v', '-f'] : SEARCH_VALUE_FLAGS;
   let bare: string | undefined;
   for (let at = 1; at < words.length; at++) {
     const word = words[at] ?? '';
@@ -33,10 +39,11 @@ function patternsOf(words: string[]): string[] {
     } else if (/^-e./.test(word)) {
       byFlag.push(word.slice(2));
     } else if (/^-./.test(word)) {
-      if (SEARCH_VALUE_FLAGS.includes(word)) at++;
+      if (valueFlags.includes(word)) at++;
     } else {
       bare ??= word;
     }
   }
-  return byFlag.length > 0 ? byFlag : bare === undefined ? [] : [bare];
+  const isBare = byFlag.length === 0 && !words.some((word) => PATTERN_FILE.test(word));
+  return isBare && bare !== undefined ? [bare] : byFlag;
 }

@@ -7,7 +7,7 @@ import { configurePlaces } from '../../files/index.ts';
 import { engineOn, type TestEngine } from '../testing/codex-fixture.ts';
 import { type ScriptedServer, scriptedServer, turnFrames } from '../testing/codex-server-fixture.ts';
 import { patchBulkSafe } from './codex-approval-info.ts';
-import type { CardAnswer, DoorCheck, PermissionCards } from './codex-door.ts';
+import type { CardAnswer, DoorCheck, PermissionCards, StepDoorFields } from './codex-door.ts';
 
 let data: string;
 let project: string;
@@ -48,6 +48,7 @@ async function played({ mode = 'ask', level = 'folder', command = 'make', tool, 
   writeFileSync(join(data, 'perm-policy.json'), JSON.stringify({ policy: { codex: mode } }));
   permPolicy.init();
   const cards: string[] = [];
+  const places: string[] = [];
   const { held, heldAfter, answer = { allow: false } } = scene;
   const check: DoorCheck = Object.assign(() => heldAfter, {
     requiresPermission: false,
@@ -69,7 +70,10 @@ async function played({ mode = 'ask', level = 'folder', command = 'make', tool, 
     'turn/steer': () => ({ result: {} }),
   });
   const door = {
-    prepareStepPermission: () => check,
+    prepareStepPermission({ stepTargets }: StepDoorFields) {
+      places.push(...stepTargets.map((path) => path.replace(project, '.')));
+      return check;
+    },
     prepareChangePermission: () => check,
     holdWordForStep: () => held,
     holdWordForPatch: () => held,
@@ -103,8 +107,15 @@ async function played({ mode = 'ask', level = 'folder', command = 'make', tool, 
   await expect.poll(() => reply()).toBeDefined();
   const { action, decision = action } = (reply()?.result ?? {}) as { decision?: string; action?: string };
   const told = server.asked('turn/steer').map(({ params: steer }) => JSON.stringify(steer));
-  return { decision, cards, told: told.join() };
+  return { decision, cards, places, told: told.join() };
 }
+
+test.each([
+  ["/bin/bash -lc 'cat a ../b'", ['.', './a', './../b']],
+  ["/bin/bash -lc 'cd /out && cat ../a'", ['.', '/out']],
+])('the door hears which places %s names', async (command, places) =>
+  expect(await played({ command })).toMatchObject({ places }),
+);
 
 test.each<[string, Scene, string, number, RegExp]>([
   ['a yes', { answer: { allow: true } }, 'accept', 1, /^$/],

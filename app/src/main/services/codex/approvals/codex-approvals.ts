@@ -2,6 +2,7 @@ import { messageOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
+import { commandTargets } from '../../access/bulk-safe.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import {
@@ -180,14 +181,15 @@ export function askCommand(
   const itemId = textOf(bound.itemId) || textOf(bound.callId);
   const command = cmdText(bound.command);
   const cwd = textOf(bound.cwd);
+  const line = cmdShellBody(bound.command);
   const fields: StepDoorFields = {
     ...doorFields(turn, itemId),
     ...taskReaders(turn.task, 'COMMAND', { command: bound.command, cwd }),
     stepId: itemId,
     command,
     executionContext: { cwd },
-    effectCommand: cmdShellBody(bound.command),
-    stepTargets: cwd ? [cwd] : [],
+    effectCommand: line,
+    stepTargets: [cwd, ...commandTargets(line, cwd)].filter(Boolean),
     readAnywhere: readAnywhereOf(turn),
   };
   decideUnderTask(core, { turn, reply }, !door.stepOnlyReads(fields), () => ({
