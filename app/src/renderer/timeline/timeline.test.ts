@@ -5,7 +5,13 @@ import { caption, clip, clipOf, film, lane, sound, sources } from '../../shared/
 import { openDialog } from '../base/dialog.ts';
 import { setUiLang } from '../base/i18n.ts';
 import type { TimelineHost } from './host.ts';
-import { VTL_DRAG_TYPE, videoAiApply, videoPaintTimeline, vtlSrcBar } from './index.ts';
+import {
+  VTL_DRAG_TYPE,
+  videoAiApply,
+  videoPaintTimeline,
+  videoTimelineHead,
+  vtlSrcBar,
+} from './index.ts';
 import { vtlTrackPlay } from './listen.ts';
 import { vtlRangeQuote } from './range-bar.ts';
 import { vtlSilenceCut } from './silence.ts';
@@ -113,7 +119,7 @@ test.each([
   expect([lane(V), toasts(), V.silBusy]).toEqual([after, said, '']);
 });
 
-test('the agent is told what lies in the range, and its snapshot follows the selection', async () => {
+test('the agent is told what lies in the range, and its snapshot follows the selection and the playhead', async () => {
   const videoSaveTimeline = vi.fn();
   const { H } = open(
     {
@@ -135,6 +141,9 @@ test('the agent is told what lies in the range, and its snapshot follows the sel
   await expect
     .poll(() => videoSaveTimeline.mock.calls.map(([, text]) => JSON.parse(text).selected))
     .toEqual([A]);
+  H.V.prog.T = 2.5;
+  videoTimelineHead(H);
+  await expect.poll(() => JSON.parse(videoSaveTimeline.mock.lastCall?.[1]).playhead).toBe(2.5);
 });
 
 test('a piece marked in the Source view goes into the film', () => {

@@ -2,6 +2,7 @@
 import { cutSpan } from '../../shared/montage/layout.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
 import { clamp } from '../../shared/video/numbers.ts';
+import { videoAiSync } from './agent.ts';
 import { setVars } from './drawn.ts';
 import type { TimelineHost } from './host.ts';
 import { zoomOf } from './pointer.ts';
@@ -71,6 +72,8 @@ export function placeHead({ V }: TimelineHost, playhead: HTMLElement, code: HTML
 export function videoTimelineHead(H: TimelineHost): void {
   const [{ V }, { parts, left, width, end }] = [H, viewOf(H)];
   if (!parts) return;
+  // An agent that is asked for something "here" reads the playhead in the snapshot.
+  videoAiSync(H);
   placeHead(H, parts.playhead, parts.code);
   const x = VTL_PAD + V.prog.T * V.pps;
   const last = 2 * VTL_PAD + end * V.pps - width;
