@@ -5,13 +5,7 @@ import { caption, clip, clipOf, film, lane, sound, sources } from '../../shared/
 import { openDialog } from '../base/dialog.ts';
 import { setUiLang } from '../base/i18n.ts';
 import type { TimelineHost } from './host.ts';
-import {
-  VTL_DRAG_TYPE,
-  videoAiApply,
-  videoPaintTimeline,
-  videoTimelineHead,
-  vtlSrcBar,
-} from './index.ts';
+import { VTL_DRAG_TYPE, videoAiApply, videoPaintTimeline, videoTimelineHead, vtlSrcBar } from './index.ts';
 import { vtlTrackPlay } from './listen.ts';
 import { vtlRangeQuote } from './range-bar.ts';
 import { vtlSilenceCut } from './silence.ts';

@@ -1,7 +1,7 @@
 // The section's choices, common to all studios, and the window's own copy of each studio's montage.
 import { cutNormalize } from '../../shared/montage/normalize.ts';
 import { recordOf } from '../../shared/values.ts';
-import { oneOf } from '../../shared/video/numbers.ts';
+import { oneOf, toNumber } from '../../shared/video/numbers.ts';
 import { cleanDraft } from '../../shared/video/video-draft.ts';
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 import { VTL_LENGTHS } from '../timeline/index.ts';
@@ -23,7 +23,8 @@ export type VideoTab = (typeof VIDEO_TABS)[number];
 
 export function videoPrefs(studio: string) {
   const stored = readStoredRecord(VIDEO_PREFS_KEY);
-  const own = recordOf(stored.cuts)[studio];
+  const own = recordOf(recordOf(stored.cuts)[studio]);
+  const cut = cutNormalize(own);
   return {
     tab: oneOf(VIDEO_TABS, stored.tab, 'media'),
     side: oneOf(['props', 'ai'] as const, stored.side, 'props'),
@@ -31,15 +32,16 @@ export function videoPrefs(studio: string) {
     libOff: stored.libOff === true,
     sideOff: stored.sideOff === true,
     draft: cleanDraft(stored.draft, VTL_LENGTHS),
-    cut: cutNormalize(own),
+    cut,
     // Something else in its place is no montage, and must not be written over the file.
-    cutLocal: Array.isArray(recordOf(own).clips),
+    cutLocal: Array.isArray(own.clips),
+    cutChanged: { text: JSON.stringify(cut), at: toNumber(own.changedAt) || 0 },
   };
 }
 
-type Stored = Omit<ReturnType<typeof videoPrefs>, 'cutLocal'> & { readonly studio: string };
+type Stored = Omit<ReturnType<typeof videoPrefs>, 'cutLocal' | 'cutChanged'> & { readonly studio: string };
 
-/** The stored montage wins at the next opening, so none is better than an empty or an old one. */
+/** The stored montage may win at the next opening, so none is better than an empty or an old one. */
 export function storePrefs(V: Stored, withCut: boolean): void {
   const { tab, side, tlOff, libOff, sideOff, draft } = V;
   const cuts = { ...recordOf(readStoredRecord(VIDEO_PREFS_KEY).cuts) };

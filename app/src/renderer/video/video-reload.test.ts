@@ -92,6 +92,26 @@ test('a full storage keeps no old montage that would be written over the film', 
   expect(next.names()).toEqual(['a.mp4', 'old.png', 'b.mp4']);
 });
 
+test('after a crash the file wins over an older copy in the window’s storage', async () => {
+  const first = openStudio();
+  await first.videoReload();
+  const add = async () => {
+    vi.advanceTimersByTime(1000);
+    cutAddClip(first.V, { name: 'b.mp4' }, 'video');
+    first.videoCutChanged();
+    await vi.runAllTimersAsync();
+  };
+  await add();
+  const writtenDown = { ...localStorage };
+  await add();
+  Object.assign(localStorage, writtenDown);
+  const next = openStudio();
+  next.videoSavePrefs();
+  await next.videoReload();
+  await vi.runAllTimersAsync();
+  expect([next.names(), namesIn(disk.file)]).toEqual(Array(2).fill(['a.mp4', 'old.png', 'b.mp4', 'b.mp4']));
+});
+
 const NEWER = Array.from({ length: 500 }, (_, n) => `${n}.png`);
 
 test.each([

@@ -70,8 +70,10 @@ export interface VideoState extends TimelineState {
   open: Record<string, boolean>;
   textDraft: Omit<Caption, 'id' | 'grp' | 'at'>;
 
-  /** The window's storage held a montage of this studio, which then wins over the file. */
+  /** The window's storage held a montage of this studio, which wins over a file that isn't newer. */
   cutLocal: boolean;
+  /** The montage as last stored, and when it came to differ from the one before. */
+  cutChanged: { readonly text: string; readonly at: number };
   cutRead: boolean;
   cutTimer?: number;
   cutWarned?: boolean;
