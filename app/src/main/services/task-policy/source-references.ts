@@ -138,6 +138,8 @@ function dependsOnModule(ts: Parser, node: Node): boolean {
     ts.isElementAccessExpression(node) ||
     ts.isImportDeclaration(node) ||
     ts.isExportDeclaration(node) ||
+    ts.isExportAssignment(node) ||
+    node.kind === ts.SyntaxKind.ExportKeyword ||
     ts.isImportEqualsDeclaration(node)
   );
 }

@@ -36,6 +36,8 @@ test.each([
   ['module.exports = __dirname', ['TRANSFER_EXECUTION_CONTEXT']],
   ['list[0]', ['TRANSFER_MODULE_CONTEXT']],
   ['module.id', ['TRANSFER_MODULE_CONTEXT']],
+  ['export const a = 1', ['TRANSFER_MODULE_CONTEXT']],
+  ['export default 1', ['TRANSFER_MODULE_CONTEXT']],
 ])('moved to another file, %j notes %j', (text, words) =>
   expect(moduleReferences('x.js', text, true).unknown).toEqual(words),
 );
