@@ -8,6 +8,7 @@ import { TERMINAL } from '../records/outbox-states.ts';
 import { type Home, openHome } from '../testing/outbox-fixture.ts';
 import * as atts from './outbox-atts.ts';
 import { init, submit } from './outbox-intake.ts';
+import { remotePayload } from './remote-payload.ts';
 
 let home: Home;
 let seq: number;
@@ -120,4 +121,11 @@ test('a full disk refuses the message whole, and it can be sent again', () => {
   expect([readdirSync(spoolDir()), home.events]).toEqual([[], []]);
   home.diskFails = false;
   expect(submit('r1', sent)).toEqual({ ok: true, qid: 'q82f3e9c695dc6b8d' });
+});
+
+test("a message from the phone takes the chat's lasting specialists, not those of one message", () => {
+  const brainSel = { enabledProfiles: ['editor', 'tester'], personal: { claude: 'Be brief.' } };
+  submit('r1', { ...payload, brainSel, extraProfiles: ['tester'] });
+  const column = { agent: 'claude', chatId: 'c1', instanceId: 'w1', modeNow: { web: false } };
+  expect(remotePayload(column, 'And now?').brainSel).toEqual({ ...brainSel, enabledProfiles: ['editor'] });
 });

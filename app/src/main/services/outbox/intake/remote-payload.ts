@@ -1,4 +1,5 @@
 import type { SentAttachment, SubmitPayload } from '../../../../shared/channels/outbox.ts';
+import { listOf, textOf } from '../../../../shared/values.ts';
 import type { WatcherRow } from '../dispatch/outbox-view.ts';
 import type { OutboxAgent, OutboxRecord } from '../outbox-types.ts';
 import { allRecs } from '../records/outbox-record.ts';
@@ -26,6 +27,14 @@ export function remotePayload(
     // The engines read their rights from the settings; the queue watches `modeNow`.
     settings: { ...(model && { model }), ...(effort && { effort }), ...modeNow },
     modeNow,
-    brainSel: newest?.brainSel ?? null,
+    brainSel: newest ? lastingSelections(newest) : null,
   };
+}
+
+/** Without the specialists that were connected for that one message alone. */
+function lastingSelections({ brainSel, extraProfiles }: OutboxRecord): OutboxRecord['brainSel'] {
+  const enabledProfiles = listOf(brainSel?.enabledProfiles).filter(
+    (id) => !extraProfiles.includes(textOf(id)),
+  );
+  return brainSel && { ...brainSel, enabledProfiles };
 }
