@@ -117,9 +117,9 @@ export function createTurnSteps(scope: StepScope = {}) {
 
   function addStep(call: Call, word: StepWord, startedAt: number | undefined): void {
     callsMade++;
-    // One more than a trace holds, so that its recorder sees that the turn was longer.
     // Asked now, since the agent may create the file later.
     const noSuchFile = word === 'FAILED' && scope.isFile?.(textOf(call.target)) === false;
+    // One more than a trace holds, so that its recorder sees that the turn was longer.
     if (steps.length <= MAX_STEPS) steps.push([{ ...call, noSuchFile }, word]);
     if (word === 'FAILED') history.failed(call.key);
     if (word !== 'SUCCEEDED') return;
