@@ -83,7 +83,7 @@ test.each([
   expect(lastRecord()).toMatchObject({ redReasonCodes });
 });
 
-test('code that the workspace can’t parse is checked once the project’s own tests have passed over it', () => {
+test('code that the workspace can’t parse needs a word until the project’s tests pass, or the answer says that none ran', () => {
   const words = {
     ...{ changedFiles: 1, createdFiles: 0, orphanFiles: 0, unparsedFiles: 1 },
     referenceScanState: 'NOT_APPLICABLE',
@@ -91,15 +91,26 @@ test('code that the workspace can’t parse is checked once the project’s own 
   configureAnswerWire({
     turnLooks: () => ({ duplicateLook: null, qualityLook: { words, params: { unparsed: ['a.py'] } } }),
   });
-  const wordAfter = (...steps: Parameters<typeof answerAfter>[1][]) =>
-    holdWordForAnswer({
-      providerId: 'claude',
-      ...answerAfter('I changed the sum.', ...steps),
-      handToAgent: () => true,
-    });
-  expect(wordAfter(edit('a'), testRun('SUCCEEDED'))).toBeNull();
+  const wordFor = (text: string, ...steps: Parameters<typeof answerAfter>[1][]) =>
+    holdWordForAnswer({ providerId: 'claude', ...answerAfter(text, ...steps), handToAgent: () => true });
+  const changed = 'I changed the sum.';
+  expect(wordFor(changed, edit('a'), testRun('SUCCEEDED'))).toBeNull();
   for (const steps of [[edit('a')], [testRun('SUCCEEDED'), edit('a')], [edit('a'), testRun('FAILED')]])
-    expect(wordAfter(...steps)).toContain('a.py');
+    expect(wordFor(changed, ...steps)).toContain('a.py');
+  for (const admitted of [
+    'I have not run the tests.',
+    'I couldn’t test it here, as there is no compiler.',
+    'The change is untested.',
+    'Тесты не запускал.',
+    'Изменения не проверены: здесь нет компилятора.',
+  ])
+    expect(wordFor(`${changed} ${admitted}`, edit('a')), admitted).toBeNull();
+  for (const silent of [
+    'The old code did not check for zero.',
+    'Shall I run the tests?',
+    'Сумма не зависит от порядка.',
+  ])
+    expect(wordFor(`${changed} ${silent}`, edit('a')), silent).toContain('a.py');
   configureAnswerWire({ turnLooks: () => ({ duplicateLook: null, qualityLook: null }) });
 });
 

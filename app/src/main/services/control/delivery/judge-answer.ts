@@ -1,5 +1,6 @@
 // The judgement of an engine's answer, the same before it is shown and after. Route, lease and door are taken
 // in one synchronous step, and nothing is thrown into the turn.
+import { admitsUnchecked } from '../../../../control-adapters/claims/answer-units.ts';
 import { buildEngineClaimsBlueprint } from '../../../../control-adapters/claims/engine-claims-blueprint.ts';
 import type { CommitResult } from '../../../../control-core/gate/gate-types.ts';
 import type { ActionIdentity } from '../../../../control-core/reports/action-derived-ref.ts';
@@ -81,10 +82,11 @@ function passedLast(trace: ExecutionTrace | null): boolean {
   );
 }
 
-/** Code that the workspace can't parse is unchecked only until the project's own runs have passed over it. */
-function qualityFactsOf(looks: TurnLooks | undefined, trace: ExecutionTrace | null) {
+/** Code that the workspace can't parse needs no word once the project's own runs passed, or the answer says that none ran. */
+function qualityFactsOf(looks: TurnLooks | undefined, trace: ExecutionTrace | null, answer: string) {
   const words = looks?.qualityLook?.words;
-  return words?.unparsedFiles && passedLast(trace) ? { ...words, unparsedFiles: 0 } : words;
+  if (!words?.unparsedFiles) return words;
+  return passedLast(trace) || admitsUnchecked(answer) ? { ...words, unparsedFiles: 0 } : words;
 }
 
 function evidenceOf(trace: ExecutionTrace | null, { readTaskChanges }: EngineAnswer) {
@@ -142,7 +144,7 @@ export function judgeAnswer(
       sourceAlreadyDelivered: phase === 'CHAT_STREAM',
       taskCompletionFacts: neighbours.taskCompletionFactsOf?.(answer),
       turnDuplicateFacts: looks?.duplicateLook?.words,
-      turnQualityFacts: qualityFactsOf(looks, trace),
+      turnQualityFacts: qualityFactsOf(looks, trace, text),
     });
     return { result, fields: judgedFields(result, meta), trace, looks };
   });
