@@ -2,6 +2,7 @@ import { isAbsolute } from 'node:path';
 import { programName } from '../../../control-core/commands/step-effect-report.ts';
 import { CMD_VERBS, cmdParse } from '../../../shared/cmd-parse.ts';
 import { toAbsolute } from '../../core/safe/index.ts';
+import { gitMessages } from './git-messages.ts';
 import { searchPatternWords } from './search-patterns.ts';
 
 /** A command as a text, or as the list of words in which the Codex engine hands it over. */
@@ -29,7 +30,8 @@ export function commandTargets(raw: RawCommand, cwd?: string): string[] {
     .map((path) => absArg(path, cwd));
   // A drawn word is one path, spaces and all; only an interpreter gets whole lines in a word.
   const wholeWords = isList && CMD_VERBS.get(programName(tokens[0] ?? '')) !== 'script';
-  const written = tokens.flatMap((token) => (wholeWords && isAbsolute(token) ? [token] : pathsIn(token)));
+  const named = tokens.flatMap((token) => (wholeWords && isAbsolute(token) ? [token] : pathsIn(token)));
+  const written = without(named, tokens.flatMap(gitMessages).flatMap(pathsIn));
   const targets = [...parsed, ...written].filter(
     (path) =>
       isAbsolute(path) &&
@@ -62,6 +64,17 @@ function programsOf(tokens: string[], isList: boolean): ReadonlySet<string> {
   const lines = isList ? tokens.filter((token) => SHELL_LINE.test(token)) : tokens;
   const placed = lines.flatMap((line) => [...line.matchAll(PROGRAM_POSITION)].map((match) => match[1] ?? ''));
   return new Set([...(isList ? tokens.slice(0, 1) : []), ...placed]);
+}
+
+/** Each of `gone` takes one away: a path that is also named elsewhere stays. */
+function without(paths: readonly string[], gone: readonly string[]): string[] {
+  const left = new Map<string, number>();
+  for (const path of gone) left.set(path, (left.get(path) ?? 0) + 1);
+  return paths.filter((path) => {
+    const count = left.get(path) ?? 0;
+    left.set(path, count - 1);
+    return count <= 0;
+  });
 }
 
 function pathsIn(text: string): string[] {
