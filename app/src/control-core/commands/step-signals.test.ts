@@ -57,6 +57,8 @@ test.each([
   ['timeout -s KILL 9 doas ls $X', 1],
   ['arch -arm64 sudo ls', 1],
   ['noglob repeat 2 sudo ls', 1],
+  // Both have another program do the work, outside the agent's cage.
+  [`osascript -e 'tell app "Terminal" to do script "ls"'; crontab f`, 2],
   ['if true; then sudo -u root su; fi', 2],
   ['(cd x && 2>/dev/null pkexec ls)', 1],
   ["bash -o pipefail -c 'sudo cat ~/x'", 1],
