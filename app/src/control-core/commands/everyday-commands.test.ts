@@ -95,6 +95,10 @@ nice -n 5 wc notes.txt
 /usr/bin/grep -c one notes.txt
 git status --short -uno
 git -C . status
+git branch --show-current
+git -C src branch -vv && git remote -v
+git stash list | head -n 3
+git tag -l; git worktree list
 git --no-pager -C src log -3
 git diff --stat
 git diff 'HEAD~0' -- src
@@ -153,6 +157,7 @@ git branch side
 git -C . branch side
 git -C src --no-pager diff --output=out
 git tag v1
+git tag -l v1 | xargs git branch side
 git stash
 git config user.name other
 git -c alias.x=init x sub

@@ -46,6 +46,8 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
   if (fromInput)
     return READING.has(program) && !READER_WRITING_FLAGS.has(program) && !READER_OUTPUT_OPERANDS.has(program);
 
+  // Questions of programs that change something as soon as another word follows.
+  if (lists.wholeReads.includes(words.join(' '))) return true;
   // Alone only: with a file after it, `javac -version` compiles.
   if (words.length === 2 && VERSION_QUESTIONS.get(second ?? '')?.includes(program)) return true;
   if (lists.streamEditors.includes(program)) return streamEditorReads(words);
