@@ -92,18 +92,15 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     };
 
   /**
-   * An interrupted change keeps the plan that it was made under, and is undone only inside today's bounds. Where every
-   * message is a task of its own, nobody can go back to the interrupted one: there any message may ask for the restore.
+   * An interrupted change keeps the plan that it was made under, and is undone only inside today's bounds, with a fresh
+   * yes for each file. Any later task may ask for that: nobody can go back to one that is over.
    */
   function validateRecovery({ identity, targets }: RecoveryPlan): void {
     core.assertLive();
     const { taskId, actionRef, contractHash, sourceId } = identity;
     if (!taskId || !contractHash) fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED');
-    const task = core.selected();
     const isAuthorised =
-      (task?.taskId === taskId || isAutonomyPlan(task?.proposal?.plan)) &&
-      core.sourceConfirmed(task) &&
-      store.sourceWasConfirmed(taskId, contractHash, sourceId);
+      core.sourceConfirmed(core.selected()) && store.sourceWasConfirmed(taskId, contractHash, sourceId);
     const start = isAuthorised ? store.readActionStart(taskId, actionRef) : null;
     const names = ['contractHash', 'sourceId', 'engineId', 'kind', 'inputHash'] as const;
     const isItsStart = start && names.every((name) => start[name] === identity[name]);

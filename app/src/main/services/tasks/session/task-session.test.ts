@@ -280,6 +280,28 @@ test('in the mode edits a later message is told of a change that was cut short, 
   });
 });
 
+test('in the mode ask too, a later task undoes a change that was cut short, on a yes for each file', async () => {
+  const planned = (plan: TaskPlan) => ({
+    ...scoped({ operations: ['create_directory'], targets: ['docs'] })(plan),
+    impact: [{ ...plan.impact[0], target: 'docs' }],
+  });
+  const { call, person, root, at, data, readMap, startTurn, tools } = await confirmedTurn(planned);
+  readMap.noteListingOutput(root, 'index.html\nother.html');
+  vi.spyOn(tools.recorder() as ActionRecorder, 'finish').mockReturnValue(false);
+  person.reactions.push(YES);
+  // The first change in an area of the plan is answered with what there is to know of it.
+  for (const _ of [1, 2]) await call('file_mkdir', { path: at('docs') });
+  const records = join(data, 'edit-backups/transactions');
+  const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
+  writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+
+  const later = startTurn('Now something else.');
+  person.reactions.push(YES, YES);
+  await later.propose(planned);
+  expect(await later.call('file_recover', { path: at('docs') })).toMatchObject({ ok: true });
+  expect([existsSync(at('docs')), person.cards.length]).toEqual([false, 4]);
+});
+
 test('a move that is planned as its description says goes through, and each card says what its yes will do', async () => {
   const names = ['other.html', 'about.html', 'assets'];
   const { call, person, at, page, readMap } = await confirmedTurn((plan) => ({
