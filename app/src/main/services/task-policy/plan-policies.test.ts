@@ -115,6 +115,12 @@ test('a name with brackets means that one file, and a wildcard means none', () =
   const task = taskOf(scoped({ targets: ['src'] }, { impact: names.map(entry) }));
   const matches = (name: string) => taskMutationFacts(task, FIRST, true, root, at(name)).matchingImpactCount;
   expect([...names, 'src/i/page.js', 'src/a.js'].map(matches)).toEqual([1, 1, 0, 0, 0, 0]);
+
+  const placed = (name: string) =>
+    scopeStateOf({ root, targets: ['src'], exclusions: ['src/[id]'] }, at(name));
+  expect(placed('src/a.js')).toBe('EXCLUSION_UNREADABLE');
+  mkdirSync(at('src/[id]'));
+  expect([placed('src/a.js'), placed('src/[id]/page.js')]).toEqual(['IN_SCOPE', 'EXCLUDED']);
 });
 
 test('a confirmed requirement is changed or removed only with a note', async () => {

@@ -1,5 +1,5 @@
 // The one rule for whether a path lies inside a confirmed plan. Paths are compared as real paths.
-import { statSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { isAbsolute, sep } from 'node:path';
 import { isMissing } from '../../../shared/errors.ts';
 import { recordOf } from '../../../shared/values.ts';
@@ -36,7 +36,7 @@ export function scopeReader(scope: unknown): (target: unknown) => ScopeState {
   if (typeof root !== 'string' || !isNameList(targets) || !isNameList(exclusions)) return () => 'NO_SCOPE';
   if (!isAbsolute(root) && ![...targets, ...exclusions].every(isAbsolute)) return () => 'NO_SCOPE';
   const allowed = targets.map((name) => realPlanPath(root, name));
-  const excluded = exclusions.map((name) => (PATTERN.test(name) ? null : realPlanPath(root, name)));
+  const excluded = exclusions.map((name) => placeOfExclusion(root, name));
   return (target) => {
     if (!pathResolved(target) || !isAbsolute(target)) return 'NO_TARGET';
     if (excluded.some((place) => place !== null && liesAt(target, place))) return 'EXCLUDED';
@@ -44,6 +44,13 @@ export function scopeReader(scope: unknown): (target: unknown) => ScopeState {
     // Nobody can tell what an exclusion that can't be placed was meant to close.
     return excluded.includes(null) ? 'EXCLUSION_UNREADABLE' : 'IN_SCOPE';
   };
+}
+
+/** Null for one that can't be placed. What has no file of exactly that name may be meant as a pattern. */
+function placeOfExclusion(root: string, name: string): string | null {
+  const place = realPlanPath(root, name);
+  const isPattern = MANY_FILES.test(name) || (PATTERN.test(name) && !(place && existsSync(place)));
+  return isPattern ? null : place;
 }
 
 /** A file covers itself; a folder, or a name that is not on disk yet, also what lies beneath. */
