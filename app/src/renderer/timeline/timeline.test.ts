@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { cutAddClip } from '../../shared/montage/edits.ts';
 import { caption, clip, clipOf, film, lane, sound, sources } from '../../shared/montage/testing/film.ts';
 import { openDialog } from '../base/dialog.ts';
@@ -137,6 +137,10 @@ test('the agent is told what lies in the range, and its snapshot follows the sel
     .toEqual([A]);
   H.V.prog.T = 2.5;
   videoTimelineHead(H);
+  // The frames of a playing film don't put it off.
+  H.V.prog.playing = true;
+  const frames = setInterval(videoTimelineHead, 10, H);
+  onTestFinished(() => clearInterval(frames));
   await expect.poll(() => JSON.parse(videoSaveTimeline.mock.lastCall?.[1]).playhead).toBe(2.5);
 });
 

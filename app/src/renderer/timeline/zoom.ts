@@ -72,8 +72,9 @@ export function placeHead({ V }: TimelineHost, playhead: HTMLElement, code: HTML
 export function videoTimelineHead(H: TimelineHost): void {
   const [{ V }, { parts, left, width, end }] = [H, viewOf(H)];
   if (!parts) return;
-  // An agent that is asked for something "here" reads the playhead in the snapshot.
-  videoAiSync(H);
+  // An agent that is asked for something "here" reads the playhead in the snapshot. At every frame of a playing
+  // film this would put off the writing of an edit.
+  if (!V.prog.playing && !V.prog.shuttle) videoAiSync(H);
   placeHead(H, parts.playhead, parts.code);
   const x = VTL_PAD + V.prog.T * V.pps;
   const last = 2 * VTL_PAD + end * V.pps - width;

@@ -1,12 +1,14 @@
 import { describe, expect, test } from 'vitest';
+import { kfValue } from '../video/video-kf.ts';
 import { cutTrimToHead, vtlApply, vtlPlace, vtlPressed } from './drag.ts';
 import { cutItemSplit, cutRemove, cutSplit } from './edits.ts';
 import { cutExtract, cutInsertClip, cutPauses, cutReplaceRange } from './extract.ts';
 import { cutRefusal, cutStep, cutText, cutUndo } from './history.ts';
 import { cutFind } from './lanes.ts';
+import { cutNormalize } from './normalize.ts';
 import { cutPlaceClip, cutSnap } from './place.ts';
 import { cutPut } from './put.ts';
-import type { CutItem, OwnTrack } from './record.ts';
+import type { Clip, CutItem, OverClip, OwnTrack } from './record.ts';
 import { cutSelect, cutSelForward, cutSelPress, cutSelToggle, vtlEverySel, vtlSelAll } from './selection.ts';
 import {
   cutCopySel,
@@ -47,6 +49,33 @@ describe('splitting and removing', () => {
       { to: 3, fi: 1, fo: 0, link: 'A' },
       { at: 5, from: 3, to: 0, fi: 0, fo: 1, link: '' },
     ]);
+  });
+
+  test('a picture that moves by keys goes on across a cut', () => {
+    const kf = {
+      zoom: [
+        [1, 100],
+        [5, 200],
+      ],
+      vol: [[2, 50]],
+    };
+    const V = film({ clips: [clip('A', 8, { fx: { kf } })], over: [{ name: 'ten.mp4', fx: { kf } }] });
+    cutSplit(V, 3);
+    cutSplit(V, 5);
+    cutExtract(V, 0, 2);
+    const zoomAt = (item: Clip | OverClip | undefined, T: number) => item && kfValue(item, 'zoom', T);
+    const [one, two, three] = V.cut.clips;
+    expect([zoomAt(one, 1), zoomAt(two, 0), zoomAt(two, 2), zoomAt(three, 0)]).toEqual([150, 150, 200, 200]);
+    expect(V.cut.over.map(({ fx }) => fx.kf)).toEqual([
+      {
+        zoom: [
+          [0, 125],
+          [3, 200],
+        ],
+        vol: [[0, 50]],
+      },
+    ]);
+    expect(cutNormalize(V.cut)).toEqual(V.cut);
   });
 
   test.each([

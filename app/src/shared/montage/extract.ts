@@ -13,11 +13,12 @@ import {
   type CutState,
   isCaption,
   isClip,
+  isOver,
   type Selection,
   type TimedItem,
   type TimeRange,
 } from './record.ts';
-import { insertAfter, splitPiece } from './split.ts';
+import { cutKeysFrom, insertAfter, splitPiece } from './split.ts';
 
 export const SILENCE_KEEP = 0.15;
 
@@ -35,6 +36,7 @@ export function cutItemCut(V: CutFiles, list: CutItem[], x: TimedItem, a: number
     Object.assign(x, keepsStart ? { dur: lasting(a - s) } : { at: a, dur: lasting(e - b) });
   } else {
     if (keepsStart && keepsEnd) insertAfter(list, x, { ...splitPiece(x, b), at: a });
+    if (!keepsStart && isOver(x)) cutKeysFrom(x, b - s);
     Object.assign(x, keepsStart ? { to: x.from + (a - s) } : { at: a, from: x.from + (b - s) });
   }
 }

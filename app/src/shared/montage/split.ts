@@ -1,14 +1,25 @@
 // Cuts one clip or piece in two. These change the item and answer its right part; the caller lists it.
+import { type KfKey, type KfParam, kfAt } from '../video/video-kf.ts';
 import { speedNow, speedNum, speedRamp } from '../video/video-speed.ts';
 import { cutMoving, cutSrcAt, cutTo } from './layout.ts';
 import { cutCopy, cutId } from './normalize.ts';
-import { type Clip, type CutFiles, isAudio, type Piece } from './record.ts';
+import { type Clip, type CutFiles, isAudio, isOver, type OverClip, type Piece } from './record.ts';
+
+/** A picture lost its first `rel` seconds: its keys count from the new start, and every moment keeps its values. */
+export function cutKeysFrom({ fx }: Clip | OverClip, rel: number): void {
+  for (const [name, keys] of Object.entries(fx.kf) as [KfParam, KfKey[]][]) {
+    const later = keys.flatMap(([time, value]): KfKey[] => (time < rel ? [] : [[time - rel, value]]));
+    const lacksStart = later.length < keys.length && !(later[0] && later[0][0] <= 0.001);
+    fx.kf[name] = lacksStart ? [[0, kfAt(keys, rel)], ...later] : later;
+  }
+}
 
 /** Cuts a clip at its second `rel`, unless a part would keep less than `least` seconds of source. */
 export function splitClip(V: CutFiles, left: Clip, rel: number, least: number): Clip | undefined {
   const local = cutSrcAt(V, left, rel);
   if (Math.min(local - left.from, cutTo(V, left) - local) < least - 1e-9) return undefined;
   const right = { ...cutCopy(left), id: cutId(), gap: 0 };
+  cutKeysFrom(right, rel);
   if (left.ramp && !left.image) {
     right.speed = speedNum(speedNow(left, rel, cutMoving(V, left)));
     right.ramp = speedRamp(left.ramp, right.speed);
@@ -34,6 +45,7 @@ export function cutFadeSplit(left: Piece, right: Piece): void {
 export function splitPiece(left: Piece, T: number): Piece {
   const right = { ...cutCopy(left), id: cutId(), at: T, from: left.from + (T - left.at) };
   if (isAudio(right)) right.link = '';
+  if (isOver(right)) cutKeysFrom(right, T - left.at);
   left.to = right.from;
   cutFadeSplit(left, right);
   return right;

@@ -107,6 +107,7 @@ export function progPause(H: VideoHost): void {
   VID_METER.lvl = 0;
   if (listen) V.cut.solo = listen.solo;
   progShow(H);
+  videoTimelineHead(H);
   if (listen) videoPaintTimeline(H);
   else vtlPaintTools(H);
 }
