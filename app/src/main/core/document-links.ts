@@ -7,6 +7,7 @@ const NAMED_MAX_BYTES = 1024 * 1024;
 const LINK = /\]\([ \t]*<?((?:(?!\]\()[^)\s>]){1,4096})>?(?:\s+"[^"\n]{0,1024}")?[ \t]*\)/g;
 const SCHEME = /^[a-z][a-z0-9+.-]*:/i;
 const FENCE = /^\s*(?:```|~~~)/;
+const CODE_SPAN = /`[^`]*`/g;
 const TABLE_ROW = /^\s*\|/;
 const WORD = /[\p{L}\p{N}]+(?:[-'’][\p{L}\p{N}]+)*/gu;
 const NAME_BEFORE = /[\p{L}\p{N}_.-]/u;
@@ -31,19 +32,31 @@ function decoded(path: string): string {
   }
 }
 
+function linesOutsideFences(text: string): string[] {
+  let fenced = false;
+  return text.split('\n').filter((line) => {
+    const isFence = FENCE.test(line);
+    fenced = fenced !== isFence;
+    return !isFence && !fenced;
+  });
+}
+
+/** A sample such as `handlers[name](event)` reads like a link. */
+export const withoutCode = (text: string): string =>
+  linesOutsideFences(text)
+    .map((line) => line.replace(CODE_SPAN, ' '))
+    .join('\n');
+
 /** Code, tables and the targets of links are no prose. */
 export function proseWords(text: unknown): number | null {
   if (typeof text !== 'string') return null;
   let words = 0;
-  let fenced = false;
-  for (const line of text.split('\n')) {
-    if (FENCE.test(line)) fenced = !fenced;
-    else if (!fenced && !TABLE_ROW.test(line)) {
-      const prose = line
-        .replace(/`[^`]*`/g, ' ')
-        .replace(/\]\([^)]*\)?/g, (target) => (target.endsWith(')') ? ']' : target));
-      words += prose.match(WORD)?.length ?? 0;
-    }
+  for (const line of linesOutsideFences(text)) {
+    if (TABLE_ROW.test(line)) continue;
+    const prose = line
+      .replace(CODE_SPAN, ' ')
+      .replace(/\]\([^)]*\)?/g, (target) => (target.endsWith(')') ? ']' : target));
+    words += prose.match(WORD)?.length ?? 0;
   }
   return words;
 }

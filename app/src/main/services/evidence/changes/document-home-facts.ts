@@ -5,7 +5,7 @@ import { capped, MAX_STEPS } from '../../../../control-core/reports/counts.ts';
 import { DOCUMENT_MEASURE_WORDS } from '../../../../control-core/words/file-kinds.ts';
 import { isDocumentName as hasDocumentKind } from '../../../../control-core/words/names.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { linkTargets, proseWords } from '../../../core/document-links.ts';
+import { linkTargets, proseWords, withoutCode } from '../../../core/document-links.ts';
 import { publishMarks, relOfPath, type ScanState, titleTwins } from '../project/project-snapshot.ts';
 
 export interface DocumentEditLook {
@@ -34,7 +34,7 @@ export const linkWord = (from: string, to: string): string => `${relOfPath(from)
 
 /** A link that the document already had is not broken by this change. The counts stay within those of a report. */
 function linkFacts(real: string, text: string, before: unknown) {
-  const targets = linkTargets(real, text);
+  const targets = linkTargets(real, withoutCode(text));
   const old = new Set(linkTargets(real, before));
   const broken = targets.filter((target) => !old.has(target) && !existsSync(target));
   return { links: capped(targets.length), brokenPaths: broken.slice(0, MAX_STEPS) };

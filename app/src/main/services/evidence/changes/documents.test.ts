@@ -40,12 +40,14 @@ test('a new document names its twins and its lost links, but not those that the 
   expect(documentFacts(at('a.ts'), '')).toBeNull();
 });
 
-test('an edit answers only for the links that it breaks, and a long document is marked as it stands on disk', () => {
+test('an edit answers only for the links that it breaks, code samples have none, and a long document is marked as it stands on disk', () => {
   const real = enabledProject(TREE).at('docs/a.md');
   const [long, short] = ['word '.repeat(520), '[x](x.md)'];
   expect(documentEditFacts(real, short, `${short} [y](y.md)`)?.brokenPaths).toEqual([
     real.replace('a.md', 'y.md'),
   ]);
+  const code = '```js\nhandlers[name](event);\n```\nCall `handlers[0](event)` or read [b](b.md).';
+  expect(documentEditFacts(real, '', code)).toMatchObject({ links: 1, brokenPaths: [] });
   const many = documentEditFacts(real, '', Array.from({ length: 600 }, (_, n) => `[l](${n}.md)`).join(''));
   expect([many?.links, many?.brokenPaths?.length]).toEqual([512, 512]);
   expect(documentEditFacts(real, long, null)).toEqual({ wordsBefore: 520, wordsAfter: null });

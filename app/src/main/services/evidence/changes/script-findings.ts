@@ -5,6 +5,8 @@ import { carriesDebtMark, DEBT_MARK_ANYWHERE, lineAt, type StaticFindings } from
 import { declarationsOf, exportsOf, hasModuleMarker, isExported, isNamed, isRelative } from './top-level.ts';
 
 const CLOCK_EVERY_NODES = 1024;
+/** The compiler turns every JSX element into a call of one of these. */
+const JSX_FACTORIES = ['React', 'h', 'jsx', 'Fragment'];
 const OBJECT_WRITERS = new Set(['assign', 'defineProperty', 'defineProperties']);
 
 /** Null when the clock passes `deadline` first, or the parser gives up on the text. */
@@ -25,6 +27,8 @@ export function scriptFindings(name: string, text: string, deadline: number): St
       if (declared.has(node.text) && !declaring.has(node) && isReference(ts, node)) referenced.add(node.text);
       return;
     }
+    if (ts.isJsxOpeningLikeElement(node) || ts.isJsxFragment(node))
+      for (const name of JSX_FACTORIES) referenced.add(name);
     const owner = declared.get(writtenRoot(ts, node) ?? '')?.wholeModule;
     if (owner && isRelative(owner)) written.push(owner);
     // A name that only a documentation comment uses is used.
