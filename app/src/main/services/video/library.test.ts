@@ -302,10 +302,12 @@ test('a repair is made once, and is as long as its source', async () => {
       title: "Bob's, [1]",
     });
   }
-  const raw = ['-pix_fmt', 'argb', '-c:v', 'qtrle'];
+  const raw = ['-pix_fmt', 'argb', '-c:v', 'qtrle', '-output_ts_offset', '1'];
   makeMedia(join(s.d.video, 'raw.mov'), { picture: 'testsrc2=s=64x64:r=10', sound: 'sine', more: raw });
-  for (const mode of ['stab', 'voice'] as const)
-    expect(framesOf(join(s.d.video, (await okOf(s.videoFix(s.dir, 'raw.mov', mode))).name))).toHaveLength(10);
+  for (const mode of ['stab', 'voice'] as const) {
+    const copy = join(s.d.video, (await okOf(s.videoFix(s.dir, 'raw.mov', mode))).name);
+    expect([framesOf(copy).length, (await info(copy))?.duration]).toEqual([10, expect.closeTo(2, 1)]);
+  }
   makeMedia(join(s.d.video, 'mute.mp4'), { picture: 'color=s=16x16' });
   expect(await s.videoFix(s.dir, 'mute.mp4', 'voice')).toEqual({
     ok: false,

@@ -30,6 +30,8 @@ import { soundIndexOf } from './video-listing.ts';
 const FIX_MS = 3_600_000;
 /** H.264 takes even sizes only, and the stabiliser ends the program at a picture with transparency. */
 const ENCODABLE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2,format=yuv420p';
+/** The copy takes its source's place on a timeline, so it also begins as late. */
+const SAME_TIMES = '-copyts';
 const CLEAN_SOUND = ['-map', '0:a:0', '-af', 'highpass=f=70,afftdn=nf=-25:tn=1'];
 
 async function repair(mode: FixMode, src: string, out: string): Promise<FfResult> {
@@ -37,14 +39,14 @@ async function repair(mode: FixMode, src: string, out: string): Promise<FfResult
   if (mode === 'voice') {
     const clean = (picture: readonly string[]) => {
       const streams = ['-map', '0:v:0?', ...picture, ...CLEAN_SOUND];
-      return write([...input(src), ...streams, ...AAC, ...FAST_START], out, { ms: FIX_MS });
+      return write([SAME_TIMES, ...input(src), ...streams, ...AAC, ...FAST_START], out, { ms: FIX_MS });
     };
     const copied = await clean(['-c:v', 'copy']);
     // An MP4 doesn't hold every camera's picture as it is.
     return copied.ok ? copied : clean(['-vf', ENCODABLE, ...video]);
   }
   return inWorkFolder(async (cwd) => {
-    const filtered = (filters: string) => [...input(src), '-vf', `${ENCODABLE},${filters}`];
+    const filtered = (filters: string) => [SAME_TIMES, ...input(src), '-vf', `${ENCODABLE},${filters}`];
     const encode = (filters: string) =>
       write([...filtered(filters), ...video, ...AAC, ...FAST_START], out, { ms: FIX_MS, cwd });
     if (mode === 'denoise') return encode('hqdn3d=4:3:6:4.5');
