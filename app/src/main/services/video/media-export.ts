@@ -25,6 +25,7 @@ import {
   type ExportOptions,
   filmFinal,
   optsOf,
+  paletteArgs,
   photoArgs,
   videoArgs,
 } from './export/export-options.ts';
@@ -106,7 +107,11 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
       inWorkFolder(async (folder) => {
         const args = await argsOf(src, facts, options, folder);
         if (!args) return failure('main.mexport.badSubs');
-        return run('ffmpeg', ['-y', '-v', 'error', ...args, partial], stop, RUN_MS, onTime, folder);
+        const work = (more: readonly string[], told = onTime) =>
+          run('ffmpeg', ['-y', '-v', 'error', ...more], stop, RUN_MS, told, folder);
+        const colours =
+          options.format === 'gif' ? await work(paletteArgs(src, facts, options), () => {}) : undefined;
+        return colours?.ok === false ? colours : work([...args, partial]);
       });
     const result = await target(encode);
     if (isExported(result)) return result;

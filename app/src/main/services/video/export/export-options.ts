@@ -85,6 +85,21 @@ export const filmFinal = async (options: ExportOptions): Promise<FilmFinal> => (
   enc: await encodingOf(options),
 });
 
+const PALETTE = 'palette.png';
+
+const gifFrames = (facts: MediaInfo, options: ExportOptions): string =>
+  `fps=${GIF_FPS},${convert('rgb24', facts)},${fitFilter(options)}`;
+
+/**
+ * A GIF's colours are gathered in a run of their own, into ffmpeg's working folder. In one run every frame would
+ * wait in memory for the last: gigabytes for a minute.
+ */
+export const paletteArgs = (src: string, facts: MediaInfo, options: ExportOptions): string[] => [
+  ...input(src),
+  ...['-vf', `${gifFrames(facts, options)},palettegen=stats_mode=diff`],
+  ...['-frames:v', '1', '-update', '1', PALETTE],
+];
+
 /** `subtitles` is the plain name of a subtitle file in ffmpeg's working folder, or empty. */
 export async function videoArgs(
   src: string,
@@ -93,14 +108,12 @@ export async function videoArgs(
   subtitles: string,
 ): Promise<string[]> {
   const graph = (filters: string) => [...input(src), '-filter_complex', `[0:v]${filters}[v]`, '-map', '[v]'];
-  if (options.format === 'gif') {
-    const palette = 'split[a][p];[p]palettegen=stats_mode=diff[pl];[a][pl]paletteuse=dither=bayer';
+  if (options.format === 'gif')
     return [
-      ...graph(`fps=${GIF_FPS},${convert('rgb24', facts)},${fitFilter(options)},${palette}`),
-      '-loop',
-      '0',
+      ...['-i', PALETTE, ...input(src), '-filter_complex'],
+      `[1:v]${gifFrames(facts, options)}[a];[a][0:v]paletteuse=dither=bayer[v]`,
+      ...['-map', '[v]', '-loop', '0'],
     ];
-  }
   const { video, audio } = await encodingOf(options);
   return [
     ...graph(
