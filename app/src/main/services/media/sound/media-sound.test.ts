@@ -197,10 +197,11 @@ test('own files and recordings are taken by their bytes, and played only from a 
   await okOf(
     studio.soundSaveRecord(studio.dir, readFileSync(tone(join(tempFolder(), 'a.wav'), 2)), 'Закадровый'),
   );
-  tone(join(soundsOf(studio), 'by hand.mp3'), 3);
+  for (const ext of ['mp3', 'm4a']) tone(join(soundsOf(studio), `by hand.${ext}`), 3);
   expect((await itemsOf(studio)).map(({ meta }) => meta)).toMatchObject([
     { kind: 'import', title: 'My song', duration: 4 },
     { kind: 'record', title: 'Закадровый', duration: 2 },
+    { duration: expect.closeTo(3, 0) },
     { duration: expect.closeTo(3, 0) },
   ]);
 

@@ -3,6 +3,7 @@ import { basename, extname, join, parse } from 'node:path';
 import { AUDIO_RE, MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import type { SoundItem, SoundItemMeta } from '../../../../shared/media/sound.ts';
 import { textOf } from '../../../../shared/values.ts';
+import { mp4Seconds } from '../media-ffmpeg.ts';
 import { listFiles, newPath, readInput, saveFile } from '../media-files.ts';
 import { libraryFolder } from '../media-home.ts';
 import { changeIndex, entryOf, readIndex, setEntry } from '../media-index.ts';
@@ -44,6 +45,8 @@ export const titleOf = (d: SoundDirs, file: string): string =>
   textOf(entryOf(readIndex<SoundItemMeta>(d.index), basename(file))?.title) || parse(file).name;
 
 function measure(file: string): number {
+  // An M4A tells its length without being read whole.
+  if (/\.m4a$/i.test(file)) return Math.round(mp4Seconds(file) * 10) / 10;
   const bytes = readInput(file, SONG_MAX_BYTES);
   return typeof bytes === 'string' ? 0 : audioSeconds(bytes, extname(file).slice(1).toLowerCase());
 }
