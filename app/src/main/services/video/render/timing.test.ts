@@ -7,7 +7,18 @@ import { CUT_TRANS } from '../../../../shared/montage/limits.ts';
 import { speedRate, speedSrc } from '../../../../shared/video/video-speed.ts';
 import { info } from '../../media/media-ffmpeg.ts';
 import { renderTimeline } from '../media-montage.ts';
-import { clip, counter, expectNear, flat, folder, layer, numberOf, render, video } from '../testing/films.ts';
+import {
+  clip,
+  counter,
+  expectNear,
+  flat,
+  folder,
+  layer,
+  numberOf,
+  photo,
+  render,
+  video,
+} from '../testing/films.ts';
 import { filmOf } from './film.ts';
 import type { RenderClip } from './render-spec.ts';
 import { stretchesOf } from './stretches.ts';
@@ -64,6 +75,12 @@ test('every frame is the source frame of the speed formula, also in a range', as
     expect(framesOf(await render({ ...TINY, clips, range: { a, b } })).map(numberOf)).toEqual(
       found.slice(Math.round(a * 30), Math.round(b * 30)),
     );
+});
+
+test('a fast film of photos alone changes its picture in time, and ends in time', async () => {
+  const clips = ['black', 'white'].map((colour) => clip(photo(`color=${colour}:s=80x60`), { to: 0.2 }));
+  const greens = framesOf(await render({ ...TINY, fps: 60, clips })).map((frame) => frame.at(0.5, 0.5)[1]);
+  expect([greens.findIndex((green) => green > 128), greens.length]).toEqual([12, 24]);
 });
 
 test('a long reversed piece is made in stretches, and runs on across their joints', async () => {
