@@ -123,9 +123,13 @@ test('a full disk refuses the message whole, and it can be sent again', () => {
   expect(submit('r1', sent)).toEqual({ ok: true, qid: 'q82f3e9c695dc6b8d' });
 });
 
-test("a message from the phone takes the chat's lasting specialists, not those of one message", () => {
+test("a message from the phone takes the person's lasting specialists and rules, also in a new chat", () => {
   const brainSel = { enabledProfiles: ['editor', 'tester'], personal: { claude: 'Be brief.' } };
-  submit('r1', { ...payload, brainSel, extraProfiles: ['tester'] });
+  submit('r1', { ...payload, brainSel, extraProfiles: ['tester'], settings: { model: 'm' } });
   const column = { agent: 'claude', chatId: 'c1', instanceId: 'w1', modeNow: { web: false } };
-  expect(remotePayload(column, 'And now?').brainSel).toEqual({ ...brainSel, enabledProfiles: ['editor'] });
+  const lasting = { ...brainSel, enabledProfiles: ['editor'] };
+  expect(remotePayload(column, 'And now?')).toMatchObject({ brainSel: lasting, settings: { model: 'm' } });
+  const { settings, ...inNewChat } = remotePayload({ ...column, chatId: 'c2' }, 'Hello');
+  expect([settings, inNewChat.brainSel]).toEqual([{ web: false }, lasting]);
+  expect(remotePayload({ ...column, agent: 'codex' }, 'Hello').brainSel).toBeNull();
 });

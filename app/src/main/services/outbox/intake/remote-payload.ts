@@ -6,7 +6,7 @@ import { allRecs } from '../records/outbox-record.ts';
 
 /**
  * A message from the phone or from Telegram, which have no composer: it runs under the column's rights as they are now,
- * with the model, the effort and the brain selections of the chat's newest message.
+ * with the model and the effort of the chat's newest message.
  */
 export function remotePayload(
   column: WatcherRow,
@@ -14,10 +14,8 @@ export function remotePayload(
   atts: readonly SentAttachment[] = [],
 ): SubmitPayload {
   const { agent, chatId, instanceId, modeNow } = column;
-  let newest: OutboxRecord | undefined;
-  for (const r of allRecs())
-    if (r.agent === agent && r.chatId === chatId && r.seq > (newest?.seq ?? 0)) newest = r;
-  const { model, effort } = newest?.settings ?? {};
+  const ofAgent = [...allRecs()].filter((r) => r.agent === agent);
+  const { model, effort } = newestOf(ofAgent.filter((r) => r.chatId === chatId))?.settings ?? {};
   return {
     agent: agent as OutboxAgent,
     chatId,
@@ -27,14 +25,17 @@ export function remotePayload(
     // The engines read their rights from the settings; the queue watches `modeNow`.
     settings: { ...(model && { model }), ...(effort && { effort }), ...modeNow },
     modeNow,
-    brainSel: newest ? lastingSelections(newest) : null,
+    brainSel: lastingSelections(newestOf(ofAgent)),
   };
 }
 
-/** Without the specialists that were connected for that one message alone. */
-function lastingSelections({ brainSel, extraProfiles }: OutboxRecord): OutboxRecord['brainSel'] {
-  const enabledProfiles = listOf(brainSel?.enabledProfiles).filter(
-    (id) => !extraProfiles.includes(textOf(id)),
-  );
-  return brainSel && { ...brainSel, enabledProfiles };
+const newestOf = (records: readonly OutboxRecord[]) =>
+  records.reduce<OutboxRecord | undefined>((newest, r) => (r.seq > (newest?.seq ?? 0) ? r : newest), undefined);
+
+/** The person's settings hold in every chat, without the specialists that were connected for one message alone. */
+function lastingSelections(newest: OutboxRecord | undefined): OutboxRecord['brainSel'] {
+  if (!newest?.brainSel) return null;
+  const { brainSel, extraProfiles } = newest;
+  const isLasting = (id: unknown) => !extraProfiles.includes(textOf(id));
+  return { ...brainSel, enabledProfiles: listOf(brainSel.enabledProfiles).filter(isLasting) };
 }
