@@ -30,7 +30,10 @@ export function remotePayload(
 }
 
 const newestOf = (records: readonly OutboxRecord[]) =>
-  records.reduce<OutboxRecord | undefined>((newest, r) => (r.seq > (newest?.seq ?? 0) ? r : newest), undefined);
+  records.reduce<OutboxRecord | undefined>(
+    (newest, r) => (r.seq > (newest?.seq ?? 0) ? r : newest),
+    undefined,
+  );
 
 /** The person's settings hold in every chat, without the specialists that were connected for one message alone. */
 function lastingSelections(newest: OutboxRecord | undefined): OutboxRecord['brainSel'] {

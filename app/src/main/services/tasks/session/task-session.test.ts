@@ -105,6 +105,18 @@ test.each(['debt', 'lineMeasures', 'documentLaw', 'impactProfile'])(
   },
 );
 
+test.each([
+  ['task_accept', { resultText: 'Done', requirementIds: ['R9'] }, 'varnolt_task_status'],
+  ['task_accept', { resultText: `Use ${KEY}` }, 'password'],
+  ['task_block', { requirementId: 'R9', reason: 'No' }, 'varnolt_task_status'],
+  ['task_verify', { checkRef: 'none' }, 'plan.verifiers'],
+  ['task_result', { claim: 'REQUIREMENTS_MET', requirementIds: [] }, 'REQUIREMENTS_MET names'],
+])('a mistaken %s %j is answered with what to do', async (tool, input, word) => {
+  const { call, person } = await confirmedTurn();
+  expect((await call(tool, input)).word).toContain(word);
+  expect(person.cards).toHaveLength(1);
+});
+
 test('the plan that was made of a message is none that the person confirmed', async () => {
   const chat = openChat('edits');
   await chat.startTurn().edit('Old', 'New');
