@@ -7,6 +7,7 @@ import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
+import { turnBelt } from '../../engines/turn-belt.ts';
 import { isWritablePath } from '../../files/index.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { cmdShellBody, cmdText, codexCmdLabel } from '../stream/codex-cmd-labels.ts';
@@ -105,15 +106,19 @@ export const readAnywhereOf = (turn: Rights): ((path: string) => boolean) | unde
   turn.level === 'full' && isAutonomous(turn) ? outsideReadable : undefined;
 
 /** Whether the person must see a card also in the autonomous mode. */
-export function approvalAlwaysAsk(info: CardInfo | undefined, turn: Rights): boolean {
+export function approvalAlwaysAsk(
+  info: CardInfo | undefined,
+  turn: Rights & Pick<CodexTurn, 'ag' | 'rec'>,
+): boolean {
   if (!info) return true;
   if (info.kind === 'edit') return info.bulkSafe !== true;
-  const readAnywhere = readAnywhereOf(turn);
+  const isOpen = readAnywhereOf(turn);
+  const isAtHome = turnBelt(turn.ag, turn.rec.chatId);
   const deps = {
     isSafePath: isWritablePath,
     isSecretPath: isSecretFile,
     parseCmd: cmdParse,
-    ...(readAnywhere && { readAnywhere }),
+    readAnywhere: (path: string) => isAtHome(path) || isOpen?.(path) === true,
   };
   if (info.kind === 'command') {
     const targetTaken = info.dstTaken === true;

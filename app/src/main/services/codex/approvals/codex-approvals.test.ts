@@ -117,6 +117,14 @@ test.each([
   expect(await played({ command })).toMatchObject({ places }),
 );
 
+test.each(['uploads', 'codex-home-codex/tmp'])('a read in %s needs nobody', async (folder) => {
+  const command = `cat ${join(data, folder, 'a.txt')}`;
+  expect(await played({ command, check: { readOnly: true } })).toMatchObject({
+    decision: 'accept',
+    cards: [],
+  });
+});
+
 test.each<[string, Scene, string, number, RegExp]>([
   ['a yes', { answer: { allow: true } }, 'accept', 1, /^$/],
   ['a no with the person’s words', { answer: { allow: false, message: 'use npm' } }, 'decline', 1, /use npm/],
