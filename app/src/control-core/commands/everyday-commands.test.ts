@@ -70,6 +70,8 @@ cmp src/a.js src/b.js
 stat notes.txt
 du -sh src
 df -h .
+lsof -i :3000
+ss -ltnp | grep 3000
 tree -L 2
 file notes.txt
 sha256sum notes.txt
@@ -195,6 +197,8 @@ fd -x touch
 git grep -O./x one
 sort --compress-program=./x f
 tree -o out
+lsof -Db f
+ss -K dst 10.0.0.1
 xxd -r dump out
 date -s tomorrow
 hostname other
