@@ -1,3 +1,6 @@
+/** Without one a program takes each byte of a non-Latin text for a letter. */
+export const UTF8_LOCALE = process.platform === 'darwin' ? 'en_US.UTF-8' : 'C.UTF-8';
+
 /** The one limit on a piece of text handed to a model, in UTF-16 units. */
 export const AI_TEXT_LIMIT = 8000;
 

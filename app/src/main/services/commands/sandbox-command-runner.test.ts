@@ -73,6 +73,11 @@ test('a project that lies beside the programs stays closed too', async () => {
   );
 });
 
+test('a command counts letters, not bytes', async () => {
+  const { run } = world();
+  expect((await run("echo Привет | grep -i привет | sed 's/^..//'")).value?.stdout).toBe('ивет\n');
+});
+
 test("the host's loopback is reached only with an open network", async () => {
   const { run } = world();
   const server = createServer((socket) => socket.end('hello')).listen(0, '127.0.0.1');

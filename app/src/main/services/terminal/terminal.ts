@@ -11,6 +11,7 @@ import { warn } from '../../core/log.ts';
 import { NO_PTY, openPty, type TerminalPty } from '../../core/open-pty.ts';
 import { buildEnv } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
+import { UTF8_LOCALE } from '../../core/text.ts';
 import { createSession, type TermSession } from './term-session.ts';
 
 const SIZE_MAX = 1000;
@@ -31,8 +32,7 @@ const sizeOf = (cols: unknown, rows: unknown) => ({ cols: bounded(cols, 80), row
 function shellEnv(): Record<string, string> {
   const env = buildEnv();
   const deciding = ['LC_ALL', 'LC_CTYPE'].find((name) => env[name]) ?? 'LANG';
-  if (!/utf-?8/i.test(env[deciding] ?? ''))
-    env[deciding] = process.platform === 'darwin' ? 'en_US.UTF-8' : 'C.UTF-8';
+  if (!/utf-?8/i.test(env[deciding] ?? '')) env[deciding] = UTF8_LOCALE;
   return env;
 }
 

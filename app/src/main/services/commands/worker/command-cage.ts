@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import { UTF8_LOCALE } from '../../../core/text.ts';
 import { type SandboxJob, SYSTEM_BIN } from '../sandbox/job-types.ts';
 
 export interface CagedCommand {
@@ -21,6 +22,8 @@ export function commandEnv({ run, scratch, command }: SandboxJob): Record<string
   return {
     PATH: run?.path ?? SYSTEM_BIN.join(':'),
     LANG: 'C',
+    // Else "sed 's/^..//'" cuts one letter of a Russian text instead of two, and nobody notices.
+    LC_CTYPE: UTF8_LOCALE,
     TMPDIR: scratch ?? command.cwd,
     ...(run && scratch && { HOME: scratch }),
   };
