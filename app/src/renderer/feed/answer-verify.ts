@@ -1,6 +1,6 @@
 // A second pass over an answer, by the checklist of the skills that apply. It runs only on the person's click.
 import type { BrainState } from '../../shared/brain-state.ts';
-import type { VerifyAnswer } from '../../shared/channels/answers.ts';
+import type { VerifyAnswer } from '../../shared/channels/brain.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { buildBrainState } from '../base/brain-selections.ts';
 import { button } from '../base/buttons.ts';
