@@ -45,12 +45,15 @@ export function openMenu(H: TimelineHost, anchor: HTMLElement, rows: readonly Ro
   });
 }
 
+/** How many files of each kind a menu offers. The lists begin with the oldest, and what was just made is wanted most. */
+const OFFERED = { videos: 30, photos: 20, sounds: 40 };
+
 type Pick = (src: BinItem) => unknown;
 const lengthOf = (seconds = 0) => (seconds ? soundTime(seconds) : '');
 
 const videoRows = (H: TimelineHost, pick: Pick, but?: string): Entry[] =>
   H.V.items
-    .slice(0, 30)
+    .slice(-OFFERED.videos)
     .filter(({ name }) => name !== but)
     .map((item) => ({
       label: H.videoLabel(item),
@@ -62,7 +65,7 @@ const videoRows = (H: TimelineHost, pick: Pick, but?: string): Entry[] =>
 export const pictureRows = (H: TimelineHost, pick: Pick, but?: string): Row[] => [
   ...videoRows(H, pick, but),
   ...H.V.photos
-    .slice(0, 20)
+    .slice(-OFFERED.photos)
     .filter(({ name }) => name !== but)
     .map(({ name }) => ({
       label: dotted(t('mvideo.bin.photo'), name),
@@ -72,7 +75,7 @@ export const pictureRows = (H: TimelineHost, pick: Pick, but?: string): Row[] =>
 ];
 
 const soundRows = (sounds: TimelineHost['V']['music'], pick: Pick): Entry[] =>
-  sounds.slice(0, 40).map(({ name, title, duration }) => ({
+  sounds.slice(-OFFERED.sounds).map(({ name, title, duration }) => ({
     label: title || name,
     sub: lengthOf(duration),
     pick: () => pick({ kind: 'audio', name }),
@@ -88,9 +91,10 @@ export function vtlAddMenu(H: TimelineHost, anchor: HTMLElement, lane: string): 
   const { music, items, prog } = H.V;
   const none = { hint: t('mvideo.bin.noSound') };
   if (lane === 'a1' || lane === 'a2') {
-    const rank = (kind: string) => Number(videoVoiceKind(kind) !== (lane === 'a1'));
-    const sounds = music.toSorted((one, other) => rank(one.kind) - rank(other.kind));
-    const rows = soundRows(sounds, (src) => vtlPut(H, src, lane));
+    const fits = ({ kind }: (typeof music)[number]) => videoVoiceKind(kind) === (lane === 'a1');
+    const own = music.filter(fits).slice(-OFFERED.sounds);
+    const others = music.filter((sound) => !fits(sound)).slice(own.length - OFFERED.sounds || music.length);
+    const rows = soundRows([...own, ...others], (src) => vtlPut(H, src, lane));
     openMenu(H, anchor, [...rows, rows.length === 0 && none, ...fileRows(H, lane)]);
     return;
   }

@@ -144,6 +144,29 @@ test('the agent is told what lies in the range, and its snapshot follows the sel
   await expect.poll(() => JSON.parse(videoSaveTimeline.mock.lastCall?.[1]).playhead).toBe(2.5);
 });
 
+test('of many files the menus offer the newest, and a lane the sounds of its kind first', () => {
+  const { V, find } = open({});
+  const files = (count: number, kind = '') =>
+    Array.from({ length: count }, (_, n) => ({
+      name: `${kind}${n}`,
+      path: '',
+      title: '',
+      duration: 0,
+      kind,
+    }));
+  Object.assign(V, { items: [], photos: files(22), music: [...files(39, 'speech'), ...files(3, 'song')] });
+  const offered = (lane: string) => {
+    find(`.tl-head[data-lane="${lane}"] [data-act="add"]`)[0]?.click();
+    const names = find('.media-menu .menu-row').map(({ textContent }) => textContent);
+    return [names.length, names[0], names.at(lane === 'v2' ? -1 : -2)];
+  };
+  expect(['v2', 'a1', 'a2'].map(offered)).toEqual([
+    [20, 'Photo · 2', 'Photo · 21'],
+    [41, 'speech0', 'song2'],
+    [41, 'song0', 'speech38'],
+  ]);
+});
+
 test('a piece marked in the Source view goes into the film', () => {
   const player = document.createElement('video');
   const { H, V } = open({ clips: [clip('A', 10)] }, {}, player);
