@@ -12,8 +12,11 @@ test.each([
   ["import a, { b as c, d } from 'a'; function f(a) {} export { f as d };", ['c', 'd']],
   ["import { T } from './t.js';\n/** @type {T} */ export let t;", []],
   ["import * as a from 'a'; import b from 'b'; export default { a }; b: for (;;) break b;", ['b']],
+  ["import React, { useState } from 'react'; export const a = <b />;", ['useState']],
+  ["import { h, Fragment, render } from 'preact'; export const a = <>b</>;", ['render']],
+  ["import React from 'react'; export const a = 1;", ['React']],
 ])('the dead names of %s are %j', (text, names) => {
-  expect(findings(text)?.deadNames).toEqual(names);
+  expect(findings(text, 'a.jsx')?.deadNames).toEqual(names);
 });
 
 test.each([
