@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import type {} from '../src/renderer/base/sundrel.ts';
+import { codexStrings } from '../src/shared/strings/codex.ts';
 
 /** Limits only end what hangs: a busy machine may take many times as long as an idle one. */
 const START_LIMIT_MS = 240_000;
@@ -83,6 +84,8 @@ export async function startWorkspace({
     if (message.text().startsWith('[i18n]')) missingTexts.push(message.text());
   });
   if (!firstRun) await page.evaluate(skipFirstRun);
+  const slowStart = Object.values(codexStrings['main.codex.appSrvNoInit'] ?? {});
+  await page.evaluate(sendAgain, slowStart);
 
   const end = async (signal: NodeJS.Signals) => {
     child.kill(signal);
@@ -107,6 +110,7 @@ export async function startWorkspace({
         location.reload();
       });
       await page.waitForFunction(() => !('isOldPage' in window));
+      await page.evaluate(sendAgain, slowStart);
     },
     async shot(name) {
       mkdirSync(SHOTS, { recursive: true });
@@ -130,6 +134,14 @@ export function skipFirstRun(): void {
   for (const flag of ['onb:seen2', 'setup:done']) localStorage.setItem(flag, '1');
   localStorage.setItem('varnolt.intro.seen3', '["docs","design","arch","photo","video","sound","dev"]');
   document.querySelector<HTMLElement>('.onb .modal-x')?.click();
+}
+
+/** On a very busy machine Codex answers its start too late. The person is told so, and presses Send once more. */
+function sendAgain(slowStart: string[]): void {
+  window.sundrel.onOutboxEvent((event) => {
+    if (event.kind === 'state' && slowStart.includes(event.rec.reason ?? ''))
+      void window.sundrel.outboxDecide(event.rec.agent, event.rec.qid, 'resend');
+  });
 }
 
 function findMainPage(browser: Browser): Page {
