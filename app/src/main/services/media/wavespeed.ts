@@ -147,8 +147,9 @@ export async function wsAudioOutput(
   [output]: readonly unknown[],
   ac: AbortController,
   transport?: Transport,
+  maxBytes?: number,
 ): Promise<Result<TypedBytes>> {
-  const got = await wsOutputBytes(output, ac, transport);
+  const got = await wsOutputBytes(output, ac, transport, maxBytes);
   if (!got.ok) return got;
   const type = sniffAudio(got.buf);
   return type ? { ...got, ...type } : failure('main.ws.notAudio');

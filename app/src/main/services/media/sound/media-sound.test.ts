@@ -184,6 +184,15 @@ test('a Stop keeps the variant that was finished before it', async () => {
   expect((await okOf(running)).files).toHaveLength(1);
 });
 
+test('a paid voice-over arrives in any size that the section can play', async () => {
+  const studio = openStudio(service, 'wavespeed');
+  const large = join(service.folder, '220-4.mp3');
+  rmSync(large, { force: true });
+  put(large, Buffer.concat([Buffer.from('ID3'), Buffer.alloc(41 * 2 ** 20)]));
+  const made = await run(studio, { kind: 'speech', text: 'Привет' }).finally(() => rmSync(large));
+  expect(made).toMatchObject({ ok: true, files: { length: 1 } });
+});
+
 test('own files and recordings are taken by their bytes, and played only from a sound folder', async () => {
   const studio = openStudio(service);
   const own = tone(join(tempFolder(), 'take 1.flac'));

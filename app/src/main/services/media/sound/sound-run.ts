@@ -93,7 +93,8 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
     if (!ended.ok) return void failures.push(ended);
     if (ended.outputs.length === 0) failures.push(failure('main.ws.empty'));
     for (const output of ended.outputs.slice(0, perTask)) {
-      const sound = await wsAudioOutput([output], run.ac);
+      // Ten minutes of speech may come as a WAV.
+      const sound = await wsAudioOutput([output], run.ac, undefined, SONG_MAX_BYTES);
       if (files.length === count) return;
       const file = sound.ok && (part ? savePiece : save)(d, sound, { ...meta, at: Date.now() });
       if (file) files.push(file);
