@@ -43,9 +43,11 @@ export function stillFrames(
   fps: number,
   prepare: (picture: Chain) => Chain,
 ) {
-  const picture = prepare(through(graph.input(input(file), 'v'), 'trim=end_frame=1'));
+  const opened = input(file);
   // A picture counts as 25 frames a second, by which a faster film of pictures alone would repeat frames.
-  return through(picture, `fps=${fps}`, ...exactly(lengthOf(part)), ...stamp(part.start, fps));
+  const rate = opened[0] === '-f' ? ['-framerate', String(fps)] : [];
+  const picture = prepare(through(graph.input([...rate, ...opened], 'v'), 'trim=end_frame=1'));
+  return through(picture, ...exactly(lengthOf(part)), ...stamp(part.start, fps));
 }
 
 /** The frames `part` of a piece. `prepare` makes each the film's size, before a reversal must hold them all. */

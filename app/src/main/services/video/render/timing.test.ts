@@ -83,6 +83,12 @@ test('a fast film of photos alone changes its picture in time, and ends in time'
   expect([greens.findIndex((green) => green > 128), greens.length]).toEqual([12, 24]);
 });
 
+test('a photo stands for its whole length, whatever is done to its colours', async () => {
+  const clear = photo('color=white@0.5:s=80x60,format=rgba');
+  const clips = [clip(clear, { to: 0.5, fx: { contrast: 10 } }), clip(counted, { to: 0.5 })];
+  expect(framesOf(await render({ ...TINY, clips }))).toHaveLength(30);
+});
+
 test('a long reversed piece is made in stretches, and runs on across their joints', async () => {
   const spec = { ...TINY, fps: 24, clips: [clip(counted, { to: 13, speed: 0.2, fx: { rev: true } })] };
   expect(stretchesOf(filmOf(spec))).toHaveLength(2);
