@@ -27,8 +27,11 @@ export function videoAiSync(H: TimelineHost): void {
 
 /** Applies a timeline job as one undo step; true when the film changed. The caller runs the change handler. */
 export function videoAiApply(H: TimelineHost, job: { readonly ops?: unknown }): boolean {
-  viewOf(H).cancelDrag?.();
+  const { cancelDrag, typing } = viewOf(H);
+  cancelDrag?.();
+  typing?.rest();
   const { changed, failures } = cutAiApply(H.V, job.ops);
+  typing?.goOn();
   if (changed) {
     H.V.source = false;
     say(H, failures ? 'mvideo.ai.partly' : 'mvideo.ai.applied', { n: failures });

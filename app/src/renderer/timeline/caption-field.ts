@@ -27,6 +27,7 @@ export function vtlTextEdit(H: TimelineHost, id: string, isNew = false): void {
   const listeners = new AbortController();
   const finish = (keep: boolean) => {
     listeners.abort();
+    viewOf(H).typing = null;
     field.remove();
     write(old);
     if (isNew && !keep) {
@@ -50,6 +51,7 @@ export function vtlTextEdit(H: TimelineHost, id: string, isNew = false): void {
     event.preventDefault();
     finish(event.key === 'Enter');
   };
+  viewOf(H).typing = { rest: () => void write(old), goOn: onInput };
   const options = { signal: listeners.signal };
   field.addEventListener('input', onInput, options);
   field.addEventListener('keydown', onKey, options);

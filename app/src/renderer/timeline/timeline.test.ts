@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { cutAddClip } from '../../shared/montage/edits.ts';
+import { cutUndo } from '../../shared/montage/history.ts';
 import { caption, clip, clipOf, film, lane, sound, sources } from '../../shared/montage/testing/film.ts';
 import { openDialog } from '../base/dialog.ts';
 import { setUiLang } from '../base/i18n.ts';
@@ -165,6 +166,21 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
     [41, 'speech0', 'song2'],
     [41, 'song0', 'speech38'],
   ]);
+});
+
+test('an agent’s job that comes while a caption is typed can be undone to the old words', () => {
+  const { H, V, find } = open({ texts: [caption('old', 0, 3)] });
+  find('[data-sel="t:old"]')[0]?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+  const field = find('.vtl-text-edit')[0] as HTMLTextAreaElement;
+  field.value = 'new words';
+  field.dispatchEvent(new Event('input'));
+  videoAiApply(H, { ops: [{ op: 'mark', at: 1 }] });
+  const words = () => V.cut.texts[0]?.text;
+  const typed = words();
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  const steps = [typed, words()];
+  while (cutUndo(V)) steps.push(words());
+  expect(steps).toEqual(['new words', 'new words', 'old', 'old']);
 });
 
 test('a piece marked in the Source view goes into the film', () => {
