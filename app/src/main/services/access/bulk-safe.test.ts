@@ -3,7 +3,13 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePlaces, isWritablePath } from '../files/index.ts';
-import { commandBulkSafe, commandTarget, commandTargets, commandTargetTaken } from './bulk-safe.ts';
+import {
+  commandBulkSafe,
+  commandPlaces,
+  commandTarget,
+  commandTargets,
+  commandTargetTaken,
+} from './bulk-safe.ts';
 
 let base: string;
 let cwd: string;
@@ -270,6 +276,9 @@ test.each<[string | string[], string[]]>([
   [['bash', '-lc', '/opt/run /x'], ['/x']],
   ['cat a.md ~/x', ['/work/a.md']],
 ])('%j names %j', (command, targets) => expect(commandTargets(command, '/work')).toEqual(targets));
+
+test('a word under a folder that the machine lacks is no place', () =>
+  expect(commandPlaces(`node -e "get('/no-such-api/users', '/tmp/x')"`)).toEqual(['/tmp/x']));
 
 test.each(['\n', "'/a"])('a long command of %j is looked through once', (piece) => {
   expect(commandTargets(piece.repeat(500_000 / piece.length)).length).toBeLessThan(3);

@@ -6,7 +6,7 @@ import { buildEnv, multiNamed, resolveSafe } from '../../core/safe/index.ts';
 import { absArg, type RawCommand } from './command-targets.ts';
 
 export { isFolder as isDir } from '../../core/look-up.ts';
-export { commandTarget, commandTargets } from './command-targets.ts';
+export { commandPlaces, commandTarget, commandTargets } from './command-targets.ts';
 
 interface BulkOptions {
   /** The command's real working folder; without it a relative path proves nothing. */

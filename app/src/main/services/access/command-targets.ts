@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
 import { programName } from '../../../control-core/commands/step-effect-report.ts';
 import { CMD_VERBS, cmdParse } from '../../../shared/cmd-parse.ts';
@@ -42,6 +43,10 @@ export function commandTargets(raw: RawCommand, cwd?: string): string[] {
   );
   return [...new Set(targets)];
 }
+
+/** The targets that can be a place on this machine: the route "/api/users" in a script is none. */
+export const commandPlaces = (raw: RawCommand, cwd?: string): string[] =>
+  commandTargets(raw, cwd).filter((path) => existsSync(`/${path.split('/')[1]}`));
 
 /** The target to show for a command: the first outside the belt, else the first. */
 export function commandTarget(

@@ -4,7 +4,7 @@ import { cmdParse } from '../../../../shared/cmd-parse.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { isSecretFile, toAbsolute } from '../../../core/safe/index.ts';
 import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
-import { commandBulkSafe, commandTargets, commandTargetTaken } from '../../access/bulk-safe.ts';
+import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
 import { watchRun } from '../../doors/after-run/watch-run.ts';
 import {
@@ -56,7 +56,7 @@ function stepFieldsOf(question: ToolQuestion): StepFields {
 
 function targetsOf({ tool, input }: ToolQuestion): string[] {
   // The shell may stand in any folder by now, so only its absolute paths name a place.
-  if (tool === 'Bash') return commandTargets(textOf(input.command));
+  if (tool === 'Bash') return commandPlaces(textOf(input.command));
   if (!READ_TOOLS.includes(tool)) return toolPathOperands(input).filter((path) => isAbsolute(path));
   const named = textOf(input.file_path) || textOf(input.path);
   // A pattern may bring a folder of its own.

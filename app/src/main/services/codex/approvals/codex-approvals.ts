@@ -2,7 +2,7 @@ import { messageOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
-import { commandTargets } from '../../access/bulk-safe.ts';
+import { commandPlaces } from '../../access/bulk-safe.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import {
@@ -189,7 +189,7 @@ export function askCommand(
     command,
     executionContext: { cwd },
     effectCommand: line,
-    stepTargets: [cwd, ...commandTargets(line, cwd)].filter(Boolean),
+    stepTargets: [cwd, ...commandPlaces(line, cwd)].filter(Boolean),
     readAnywhere: readAnywhereOf(turn),
   };
   decideUnderTask(core, { turn, reply }, !door.stepOnlyReads(fields), () => ({
