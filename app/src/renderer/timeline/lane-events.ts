@@ -13,7 +13,7 @@ import type { TimelineHost } from './host.ts';
 import { vtlCtxMenu, vtlReplace } from './menus.ts';
 import { follow, pointerTime } from './pointer.ts';
 import { vtlRangeDrag, vtlRangeGrip } from './range-marks.ts';
-import { say, selectionChanged, VTL_DRAG_TYPE } from './view.ts';
+import { repaint, say, VTL_DRAG_TYPE } from './view.ts';
 
 const onPlayhead = ({ target }: Event) => (target as Element).matches('.tl-playhead');
 
@@ -44,8 +44,8 @@ function scrub(H: TimelineHost, press: PointerEvent, withTip: boolean): void {
       H.progScrub(T);
       return withTip ? progCode(T, H.V.cut.fps) : undefined;
     },
-    // The Properties show the clip, and the values of its keys, at the new place.
-    end: () => H.videoPaintSide(),
+    // The panels show the clip, and the values of its keys, at the new place.
+    end: () => H.videoPaintPanel(),
   });
 }
 
@@ -57,7 +57,7 @@ function emptyPress(H: TimelineHost, press: PointerEvent): void {
   }
   if (V.sel || V.multi?.length) {
     cutSelect(V);
-    selectionChanged(H);
+    repaint(H);
   }
   scrub(H, press, false);
 }

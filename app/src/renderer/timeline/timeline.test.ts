@@ -101,6 +101,20 @@ test('keys count only where nothing else takes them', () => {
   expect([sources(V), V.range, toasts()]).toEqual(['0-1, 3-10', null, 'Cut out 2.0 s']);
 });
 
+test('after a press beside the clips the panels look for their clip at the new place of the playhead', () => {
+  const { H, V, find } = open({ clips: [clip('A', 4), clip('B', 4)] });
+  const seen: unknown[] = [];
+  V.sel = A;
+  Object.assign(H, {
+    progScrub: (T: number) => Object.assign(V.prog, { T }),
+    videoPaintPanel: () => seen.push([V.prog.T, V.sel]),
+  });
+  const pointer = { bubbles: true, buttons: 1, clientX: 12 + 5 * V.pps };
+  find('.tl-ruler')[0]?.dispatchEvent(new PointerEvent('pointerdown', pointer));
+  document.dispatchEvent(new PointerEvent('pointerup', pointer));
+  expect(seen).toEqual([[5, null]]);
+});
+
 test.each([
   ['moved', { gap: 20 }, 'A 20-22.15, + 22.15-28.3', 'Pauses cut out: 1, 1.7 s in all'],
   ['trimmed', { from: 1 }, 'A 0-9', 'The piece changed during the search. Nothing was cut'],
