@@ -162,6 +162,21 @@ test('a fix swaps the file of the clip and of its unlinked sound, keeps edits ma
   ]);
 });
 
+test.each([
+  ['LUT_3D_SIZE 2\n' + '0 0 0\n'.repeat(8), 'new.cube', []],
+  ['LUT_1D_SIZE 2\n0 0 0\n1 1 1', '', [expect.stringContaining('could not be added')]],
+])(
+  'a clip takes an imported LUT only when it holds a table that the film can use',
+  async (text, lut, said) => {
+    const names = async () => ({ ok: true, items: ['new.cube'] });
+    const videoLutText = async () => ({ ok: true, text });
+    const { V, clip } = open(binFx, TWO_CLIPS, { videoLutImport: names, videoLuts: names, videoLutText });
+    one('[data-row="mvideo.gr.lut"] button.select').click();
+    press('Add a file…');
+    await vi.waitFor(() => expect([V.luts, clip().fx.lut, toasts()]).toEqual([['new.cube'], lut, said]));
+  },
+);
+
 test('a removed background comes back into the clip that asked for it, keyed out', async () => {
   const bridge = {
     videoQuote: async () => ({ ok: true, total: 1 }),

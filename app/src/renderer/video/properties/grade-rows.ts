@@ -2,7 +2,7 @@
 import { cutFind } from '../../../shared/montage/lanes.ts';
 import type { ClipFx, Selection } from '../../../shared/montage/record.ts';
 import { vtlSame } from '../../../shared/montage/selection.ts';
-import { VIDEO_BLENDS, VIDEO_CROP_MAX } from '../../../shared/video/video-grade.ts';
+import { gradeParseCube, VIDEO_BLENDS, VIDEO_CROP_MAX } from '../../../shared/video/video-grade.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -32,13 +32,18 @@ async function addLut(H: VideoHost, sel: Selection): Promise<void> {
   const { V } = H;
   const added = await sundrel().videoLutImport(V.studio);
   if (!added.ok) return void (added.canceled || say(H, t('mvideo.gr.lutBad')));
-  const listed = await sundrel().videoLuts(V.studio);
+  const [lut = ''] = added.items;
+  const [listed, file] = await Promise.all([
+    sundrel().videoLuts(V.studio),
+    sundrel().videoLutText(V.studio, lut),
+  ]);
   if (!H.live()) return;
   if (listed.ok) V.luts = listed.items;
   // A file that came again under its name is read anew.
   for (const name of added.items) V.lutCache?.delete(name);
-  const [clip, [lut]] = [cutFind(V, sel), added.items];
-  if (!lut) say(H, t('mvideo.gr.lutBad'));
+  const clip = cutFind(V, sel);
+  // With a file that holds no table the film could not be built.
+  if (!lut || (file.ok && !gradeParseCube(file.text))) say(H, t('mvideo.gr.lutBad'));
   else if (clip && 'fx' in clip) setFx(H, clip, { lut });
   H.progShow();
 }
