@@ -4,7 +4,7 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 /** What a file that takes long names, from the longest down. */
 const LONG = [
-  /film-studio|house-sheet|timeline-hands/,
+  /film-studio|house-sheet|timeline-hands|playWorkday/,
   /agents-at-work/,
   /workspace\.ts|open-shell/,
   /clips\.ts|MayRun/,
