@@ -9,6 +9,8 @@ const anyOf = (forms: readonly string[]) => `(?:${forms.join('|')})`;
 // `\b` knows Latin letters only.
 const russian = (body: string) => pattern(`(?<!${CYRILLIC})(?:${body})(?!${CYRILLIC})`);
 const english = (body: string) => pattern(`\\b(?:${body})\\b`);
+/** Who "changed nothing" claims no deed; who "changed nothing but the port" does. */
+const englishPast = (forms: readonly string[]) => english(`${anyOf(forms)}(?! nothing(?! but))`);
 const russianPast = (stems: readonly string[]) => `${anyOf(stems)}(?:${ru.past})`;
 
 const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) => ({
@@ -60,8 +62,8 @@ function compile() {
   };
   const ENGLISH: Language = {
     ...inBoth(en, english),
-    edit: english(anyOf(en.edit)),
-    run: english(anyOf(en.run)),
+    edit: englishPast(en.edit),
+    run: englishPast(en.run),
     verify: english(anyOf([...en.verifyPhrase, ...en.verify])),
     honest: english(`(?:${en.negation})\\s+(?:\\w+\\s+){0,2}(?:${en.deedBase})|${en.honestWords}`),
     notAsserted: english(en.secondPerson),

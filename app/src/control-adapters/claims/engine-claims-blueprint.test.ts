@@ -40,6 +40,7 @@ const SENTENCES = {
   ],
   EDIT: [
     'I updated the README.',
+    'I changed nothing but the port.',
     '- Renamed `cart.ts` to `basket.ts`',
     'I’ve added a check for empty carts.',
     'Добавил проверку пустой корзины.',
@@ -86,6 +87,8 @@ const SENTENCES = {
     'You fixed this last week.',
     'The script changed the file.',
     'I checked the failing test in cart.test.ts.',
+    'I read the entry point and changed nothing.',
+    'I ran nothing.',
     'I confirmed the bug.',
     'This test passes null to the parser.',
     'It works by hashing the input.',
