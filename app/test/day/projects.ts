@@ -201,7 +201,7 @@ export const git = (cwd: string, ...args: string[]): string =>
 export function unpack({ source, ignored }: Project, root: string): void {
   cpSync(join(SOURCES, source), root, { recursive: true });
   // Node's own copy takes ten times as long for so many files.
-  if (ignored.includes('node_modules')) execFileSync('cp', ['-a', SOURCES, root]);
+  if (ignored.includes('node_modules')) execFileSync('cp', ['-aH', SOURCES, root]);
   writeFileSync(join(root, '.gitignore'), `${ignored.join('\n')}\n`);
   git(root, 'init', '-q', '-b', 'main');
   git(root, 'add', '-A');
