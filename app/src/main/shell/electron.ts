@@ -7,7 +7,7 @@ import type {
   OpenDialogOptions,
   SaveDialogOptions,
 } from '../core/shell-types.ts';
-import { devtoolsAddress } from './chromium/browser.ts';
+import { devtoolsAddress, STORE_SOON } from './chromium/browser.ts';
 import { allowScreen, driveWindow, electronDevices, electronMedia, readImage } from './electron-devices.ts';
 import { testSwitches } from './launch.ts';
 import { outsideAddress } from './outside-address.ts';
@@ -43,6 +43,7 @@ export async function createElectronShell(options: ElectronOptions): Promise<She
     app.quit();
     return undefined;
   }
+  app.commandLine.appendSwitch(STORE_SOON);
   watchFromOutside(app, options);
   return {
     // Started by a script's name, Electron would answer its own place and version.

@@ -11,6 +11,12 @@ const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome'];
 /** Shown until the page itself is there: the page's own dark ground, so that nothing flashes white. */
 const EMPTY_PAGE = 'data:text/html,<title>VARNOLT</title><html style="background:%230e0f11">';
 
+/**
+ * The browser writes what a page has stored when it sees fit, up to a minute later. With this switch it does so within
+ * a second, and a project that was just added outlives the death of every process.
+ */
+export const STORE_SOON = 'enable-aggressive-domstorage-flushing';
+
 interface BrowserOptions {
   profile: string;
   headless: boolean;
@@ -62,6 +68,7 @@ export function startBrowser(options: BrowserOptions): Browser {
     '--proxy-bypass-list=*.gvt1.com',
     '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
     '--password-store=basic',
+    `--${STORE_SOON}`,
     '--enable-unsafe-swiftshader',
     `--user-data-dir=${profile}`,
     '--class=varnolt',

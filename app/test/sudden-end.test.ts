@@ -1,0 +1,36 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { addProject, offerProject } from './add-project.ts';
+import { browserOn } from './processes.ts';
+import { tempFolder } from './temp-folder.ts';
+import { openSettings, startWorkspace } from './workspace.ts';
+
+test('a new project and a new task outlive the death of every process', async () => {
+  const [home, data, project] = [tempFolder(), tempFolder(), tempFolder()];
+  const options = { home, data, env: { ...offerProject(project, {}), LANGUAGE: 'en' } };
+  let workspace = await startWorkspace(options);
+  onTestFinished(() => workspace.stop());
+  const stored = join(data, 'browser/Default/Local Storage/leveldb');
+  const isStored = (text: string) =>
+    readdirSync(stored).some((name) => readFileSync(join(stored, name)).includes(text));
+  /** Left to itself, the browser lets a minute pass between two writes. */
+  const soon = { timeout: 30_000 };
+
+  await addProject(workspace.page);
+  await expect.poll(() => isStored(project), soon).toBe(true);
+  await openSettings(workspace.page, 'schedule');
+  const press = (name: string) => workspace.page.getByRole('button', { name, exact: true }).click();
+  await press('Add');
+  await workspace.page.locator('.sched-form textarea').fill('Check the tests');
+  await press('Save');
+  await expect.poll(() => isStored('Check the tests'), soon).toBe(true);
+
+  // The browser first: it would save everything once it saw the workspace end.
+  process.kill(Number(browserOn(join(data, 'browser'))), 'SIGKILL');
+  await workspace.kill9();
+  workspace = await startWorkspace(options);
+  await workspace.page.locator('.proj').waitFor();
+  await openSettings(workspace.page, 'schedule');
+  await workspace.page.locator('.sched-list', { hasText: 'Check the tests' }).waitFor();
+});
