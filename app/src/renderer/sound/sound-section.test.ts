@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SoundItemMeta } from '../../shared/media/sound.ts';
-import { mediaReload } from '../media/media-view.ts';
+import { mediaPaint, mediaReload } from '../media/media-view.ts';
 import { takeJobNotes } from '../media-kit/job-notes.ts';
 import { closePlanWindow } from '../plan/plan-stage.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
+import { startVideo } from '../video/start.ts';
 import { soundState } from './sound-state.ts';
 import { startSound } from './start.ts';
 
@@ -182,6 +183,24 @@ test("an agent's draft fills a form and runs nothing; its other jobs are taken i
     { jobPath: '/jobs/cheap' },
     { jobPath: '/jobs/dear', permit: 'yes' },
   ]);
+});
+
+test('a sound that the film plays is kept out of the trash, also when the film was never opened', async () => {
+  startVideo();
+  const soundTrash = vi.fn(async () => ({ ok: true }));
+  const videoLoadCut = async () => ({ ok: true, text: '{"music":[{"name":"used.mp3","to":9}]}' });
+  const { S, snd } = await openSound(
+    ['used.mp3', 'free.mp3'].map((name) => file(name)),
+    {},
+    { soundTrash, videoLoadCut },
+  );
+  for (const name of ['used.mp3', 'free.mp3']) {
+    snd.cur = `/lib/${name}`;
+    mediaPaint(S);
+    one('[aria-label^="Remove"]').click();
+  }
+  await vi.waitUntil(() => soundTrash.mock.calls.length);
+  expect(soundTrash.mock.calls).toEqual([[STUDIO, '/lib/free.mp3']]);
 });
 
 test.each([

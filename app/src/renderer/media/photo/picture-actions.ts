@@ -13,6 +13,7 @@ import { mediaMoney } from '../../media-kit/money.ts';
 import { planIconBtn } from '../../plan/plan-elements.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
+import { neededByFilm } from '../film-files.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint } from '../media-view.ts';
 import { loadMediaSection } from '../section-table.ts';
@@ -89,7 +90,8 @@ async function saveAs(S: StudioState, { path }: PhotoItem): Promise<void> {
     flashStatus(t(answer?.ok ? 'mstudio.saved' : 'mstudio.saveFail'), S.sheet);
 }
 
-async function trash(S: StudioState, { path }: PhotoItem): Promise<void> {
+async function trash(S: StudioState, { name, path }: PhotoItem): Promise<void> {
+  if (await neededByFilm(S, name)) return;
   const answer = await answerOf(() => sundrel().mediaTrash(S.studio, path));
   if (answer?.ok) {
     choosePicture(photoState(S), null);

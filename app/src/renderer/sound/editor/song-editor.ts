@@ -5,6 +5,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { neededByFilm } from '../../media/film-files.ts';
 import { keepFocus } from '../../media-kit/keep-focus.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import { soundTitleOf } from '../captions.ts';
@@ -23,7 +24,8 @@ async function saveCopy(H: SoundHost, { path }: SoundItem): Promise<void> {
   if (answer.ok || !answer.canceled) tell(H, t(answer.ok ? 'msound.saved' : 'msound.saveFail'));
 }
 
-async function trash(H: SoundHost, { path }: SoundItem): Promise<void> {
+async function trash(H: SoundHost, { name, path }: SoundItem): Promise<void> {
+  if (await neededByFilm(H.S, name)) return;
   const answer = await sundrel().soundTrash(H.S.studio, path);
   if (!answer.ok) return answer.error ? tell(H, answer.error) : undefined;
   if (H.snd.cur === path) {
