@@ -19,6 +19,7 @@ import { binFx } from './properties/column.ts';
 import { videoCards, videoCheckJobs } from './runs/jobs.ts';
 import { videoRun } from './runs/run.ts';
 import { videoScenes } from './runs/scenes.ts';
+import { newEdit } from './source-clip.ts';
 import { type VideoHost, videoLabel, videoState } from './video-state.ts';
 
 const file = (name: string) => ({ name, path: `/v/${name}`, mtimeMs: 0, size: 1, meta: { duration: 20 } });
@@ -262,6 +263,7 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
     }),
     entry('cheap', { kind: 'subs' }, { auto: true }),
   ];
+  V.edit = newEdit('restyle');
   for (const prompt of ['Sea', 'Storm'])
     videoCheckJobs(H, [...listed, entry('dear', { kind: 'video', prompt })]);
   expect(videoJobMark.mock.calls.map((sent) => sent.slice(1).join())).toEqual([
@@ -276,6 +278,7 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
     1,
   ]);
   expect(textsOf('.job-text > div')).toEqual(['Storm']);
+  expect(V.edit.kind, 'the form that the person was filling in').toBe('restyle');
 });
 
 test('a free job that its agent mends or writes anew is applied; a paid one never starts twice', () => {

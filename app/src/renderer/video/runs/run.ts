@@ -56,7 +56,8 @@ export async function videoRun(
 ): Promise<VideoRunResult | undefined> {
   const [{ S, V }, M] = [H, mediaState(H.S)];
   mediaMenuClose(S);
-  Object.assign(V, { confirm: null, edit: null });
+  // An agent's job that starts by itself takes nothing from the person's hands.
+  if (!opts.jobPath || opts.permit) Object.assign(V, { confirm: null, edit: null });
   const answer: VideoRunResult = await whileRunning(H, job, 'make', (id) =>
     sundrel().videoRun(id, V.studio, job, opts),
   );
