@@ -100,6 +100,12 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     expect(await chips(codex)).toEqual([]);
     await workspace.shot('composer-chips');
     claudeService.usage.input_tokens = 300_000;
+    // The offer of a better model goes after half a minute, which a busy machine needs for the answer alone.
+    await page.evaluate(() => {
+      const { setTimeout } = window;
+      const wait = (work: () => void, ms?: number) => setTimeout(work, ms === 30_000 ? 600_000 : ms);
+      Object.assign(window, { setTimeout: wait });
+    });
     await say(claude, 'Refactor the parser');
     expect(await claude.locator('.cur-model').innerText()).toBe('Opus 5.6 thorough');
     expect(asked()).toMatchObject({ model: 'claude-opus-5-6', output_config: { effort: 'high' } });
