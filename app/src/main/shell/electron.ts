@@ -58,6 +58,7 @@ export async function createElectronShell(options: ElectronOptions): Promise<She
     safeStorage: electron.safeStorage,
     nativeImage: electron.nativeImage,
     preload: join(options.programFolder, 'bridge', 'preload.cjs'),
+    pageStorage: join(options.dataFolder, 'Local Storage', 'leveldb'),
     ipcMain: {
       handle: (channel, answer) => ipcMain.handle(channel, answer as Listener),
       on: (channel, listener) => ipcMain.on(channel, listener as Listener),

@@ -57,6 +57,8 @@ export interface Shell extends Devices {
   readonly utilityProcess: Workers;
   /** The bridge script for the main window. */
   readonly preload: string;
+  /** The folder in which the browser writes down what pages store. */
+  readonly pageStorage: string;
   readonly media: MediaAddresses;
   readonly clipboard: {
     writeText(text: string): unknown;

@@ -9,6 +9,7 @@ import * as translate from '../services/translate/translate.ts';
 import * as copyText from '../services/window/copy-text.ts';
 import { registerLastEdits } from '../services/window/last-edits.ts';
 import { createMainWindow, onPageLoad } from '../services/window/main-window.ts';
+import { storageOnDisk } from '../services/window/storage-on-disk.ts';
 import type { Engines } from './engines.ts';
 import type { Providers } from './providers.ts';
 import type { Workspace } from './workspace.ts';
@@ -23,6 +24,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
   const { app } = shell;
   copyText.register(registry, { clipboard: shell.clipboard });
   translate.register(registry);
+  workspace.onPageLoaded(storageOnDisk(shell.pageStorage));
 
   function open(): Promise<void> {
     const engines = [

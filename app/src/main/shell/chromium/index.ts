@@ -147,6 +147,7 @@ export async function createChromiumShell(options: ChromiumOptions & Begun) {
     dialog,
     utilityProcess: nodeWorkers(programFolder),
     preload: 'bridge',
+    pageStorage: join(profile, 'Default', 'Local Storage', 'leveldb'),
     openExternal,
     openPath,
     showItemInFolder,
