@@ -53,7 +53,8 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     const bounds = core.boundsOf(task) ?? refuseOutsidePlan('TASK_CONFIRMATION_REQUIRED');
     const target = realTarget(path);
     if (pathResolved(target) && readDisabledGuardIds().includes(INTENT_GUARD)) return target;
-    if (ordersNothing(task)) refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
+    // An earlier message that only asked says nothing about this one.
+    if (ordersNothing(task) && core.holdsMessage(task)) refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
     if (!bounds.operations.includes(operation)) {
       const rule = `Operation "${operation}" is not in the confirmed plan; add it and propose the plan again for confirmation.`;
       refuseOutsidePlan('TASK_OPERATION_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope.operations', rule });

@@ -377,6 +377,26 @@ test.each([
   expect([page().includes('Bakery'), tools.isOrdered()]).toEqual([lands, lands]);
 });
 
+test('after a question in the mode edits, the next message in the mode ask is asked for a plan', async () => {
+  const { startTurn, setMode } = openChat('edits');
+  expect((await startTurn('What is this page for?').edit('Old', 'New')).code).toBe('TASK_MESSAGE_ONLY_ASKS');
+  setMode('ask');
+  expect((await startTurn('Call it Bakery.').edit('Old', 'New')).code).toBe('TASK_CONFIRMATION_REQUIRED');
+});
+
+test('a confirmed plan can be accepted although the person has changed to the mode edits since', async () => {
+  const { setMode, person, call, edit, tools, message } = await confirmedTurn();
+  setMode('edits');
+  person.reactions.push(YES);
+  expect(await call('task_accept', { resultText: 'The title is Bakery' })).toMatchObject({ ok: true });
+  expect(tools.completionState()?.acceptanceState).toBe('GIVEN');
+  // From the next message on, the message is the task.
+  tools.prepareSource('attempt', message('Rather call it Two.'));
+  tools.reconcileSources();
+  expect(await edit('Old', 'Two')).toMatchObject({ ok: true });
+  expect([(await call('task_accept')).code, person.cards.length]).toEqual(['TASK_TOOL_NOT_GRANTED', 2]);
+});
+
 test('a change that an answer overtakes while its card waits is not made, and the agent hears why', async () => {
   const { call, edit, person, page } = await confirmedTurn();
   await edit('Old', 'Bakery');

@@ -37,6 +37,8 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
     executeCommand: (input: unknown, signal?: AbortSignal) => executeCommand(core, files, input, signal),
     verifyRequirement: (input: unknown, signal?: AbortSignal) => verifyRequirement(core, input, signal),
     messageTask: () => isAutonomyPlan(core.selected()?.proposal?.plan),
+    /** The turn works under a plan that the person has read and confirmed. */
+    isPlanned: () => intentState().ready && !isAutonomyPlan(core.selected()?.proposal?.plan),
     /** Whether the person ordered the work of this turn: the message stands under a plan that they confirmed. */
     isOrdered: () => intentState().ready && !ordersNothing(core.selected()),
     actedThisTurn: () => core.state.acted,

@@ -117,11 +117,13 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     }
   }
 
+  /** A plan that was confirmed before the person changed the mode still has to be accepted. */
+  const isPlanned = () => orElse(() => opened?.isPlanned() === true, false);
   const capabilities = (): ToolCapabilities => ({
     fileEdit: fileTools,
     fileRead,
     commandExecute: commandAccess?.available() === true,
-    messageTask: fileTools && autonomyActive(engineId),
+    messageTask: fileTools && autonomyActive(engineId) && !isPlanned(),
     specialists: specialists?.available() === true,
   });
 
