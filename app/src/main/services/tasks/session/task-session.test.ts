@@ -111,6 +111,8 @@ test.each([
   ['task_block', { requirementId: 'R9', reason: 'No' }, 'varnolt_task_status'],
   ['task_verify', { checkRef: 'none' }, 'plan.verifiers'],
   ['task_result', { claim: 'REQUIREMENTS_MET', requirementIds: [] }, 'REQUIREMENTS_MET names'],
+  ['task_accept', { resultText: 7 }, 'type and its length'],
+  ['file_recover', { path: 'index.html' }, 'absolute path'],
 ])('a mistaken %s %j is answered with what to do', async (tool, input, word) => {
   const { call, person } = await confirmedTurn();
   expect((await call(tool, input)).word).toContain(word);
