@@ -30,8 +30,11 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
   return block.is_error === true ? 'FAILED' : 'UNKNOWN';
 }
 
-/** A command ran in its copy, and the door let none of its changes into the project: a later try can settle that. */
-export const isPublicationHeld = (value: unknown): boolean => textOf(recordOf(value).doorWord) !== '';
+/** A command ran in its copy, and the door or a rule let none of its changes into the project: a later try can settle that. */
+export function isPublicationHeld(value: unknown): boolean {
+  const { doorWord, refusal } = recordOf(value);
+  return textOf(doorWord) !== '' || refusal !== undefined;
+}
 
 /** What one of the workspace's own tools says of itself in its answer; null when the text is no such answer. */
 export function appAnswerOutcome(text: string): StepWord | null {

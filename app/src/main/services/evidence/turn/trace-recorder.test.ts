@@ -92,6 +92,7 @@ test.each([
   [{ ok: true, started: false }, 'HELD_BY_DOOR'],
   [{ ok: false, code: 'EXIT', outcome: 'FAILED' }, 'FAILED'],
   [{ ok: false, started: true, outcome: 'UNKNOWN', value: { doorWord: 'Read it first.' } }, 'HELD_BY_DOOR'],
+  [{ ok: false, started: true, outcome: 'UNKNOWN', value: { refusal: { at: 'command' } } }, 'HELD_BY_DOOR'],
   [{ ok: false, started: true, outcome: 'UNKNOWN', value: { recoveryRef: 'a' } }, 'UNKNOWN'],
   [{ ok: true }, 'SUCCEEDED'],
   ['no record', null],
