@@ -41,6 +41,8 @@ const SENTENCES = {
   EDIT: [
     'I updated the README.',
     'I changed nothing but the port.',
+    'I renamed it as you asked.',
+    'Переименовал его, как вы просили.',
     '- Renamed `cart.ts` to `basket.ts`',
     'I’ve added a check for empty carts.',
     'Добавил проверку пустой корзины.',
@@ -183,6 +185,9 @@ test.each<[string, object]>([
     'Ничего не осталось.',
     { resultStatus: 'ABSENT', remainingWorkStatus: 'EXPLICIT_NONE', nextStepStatus: 'EXPLICIT_NONE' },
   ],
+  ['The tests couldn’t run: there is no pytest.', { remainingWorkStatus: 'PRESENT' }],
+  ['742 прошло, 6 упало.', { remainingWorkStatus: 'PRESENT' }],
+  ['748 прошло, 0 упало.', { remainingWorkStatus: 'ABSENT' }],
   ['Next, deploy it.', { remainingWorkStatus: 'ABSENT', nextStepStatus: 'PRESENT' }],
   [`---\n\n${bulk(61)}`, { rawBulkOutputStatus: 'PRESENT' }],
   [bulk(60), { rawBulkOutputStatus: 'ABSENT' }],
