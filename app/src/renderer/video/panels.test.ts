@@ -242,6 +242,39 @@ test('scenes are ordered as their card priced them, and end at the first that fa
   expect([V.cut.clips.length, V.hist.length, toasts()]).toEqual([1, 1, ['Refused✕']]);
 });
 
+test('when the permit of a long series runs out, the next card goes on with the scenes that are left', async () => {
+  const made = (name: string) => ({ ok: true, file: `/v/${name}.mp4` });
+  const spent = { ok: false, needConfirm: true, quote: { each: 2, total: 2, count: 1 }, permit: 'for 1' };
+  const answers = [made('one'), spent, made('two'), made('three')];
+  const run = vi.fn(async (..._sent: unknown[]) => answers.shift());
+  const videoQuote = async (_dir: string, _job: object, n: number) => ({
+    ...{ ok: true, total: 2, needConfirm: true },
+    permit: `for ${n}`,
+  });
+  const { H, V } = open(
+    videoCards,
+    {},
+    { videoQuote, videoRun: run, cleanText: async () => ({ ok: false }) },
+  );
+  Object.assign(V.draft, { prompt: 'Sea', length: 20 });
+  await videoScenes(H);
+  press('Do');
+  await vi.waitFor(() => expect(textsOf('.job-price')).toEqual(['≈ $4.00 for 2']));
+  press('Do');
+  await vi.waitFor(() => expect([answers.length, V.scenesBusy]).toEqual([0, false]));
+  const sent = run.mock.calls.map(([, , job, opts]) => ({ ...(job as object), ...(opts as object) }));
+  expect(sent).toMatchObject([
+    { prompt: 'Sea (scene 1 of 3)', permit: 'for 3' },
+    { prompt: 'Sea (scene 2 of 3)', permit: 'for 3' },
+    { prompt: 'Sea (scene 2 of 3)', permit: 'for 2' },
+    { prompt: 'Sea (scene 3 of 3)', permit: 'for 2' },
+  ]);
+  expect([V.cut.clips.map(({ name }) => name), V.hist.length]).toEqual([
+    ['one.mp4', 'two.mp4', 'three.mp4'],
+    1,
+  ]);
+});
+
 test('each job of an agent is taken up once: it edits, fills the form, runs by itself or waits', () => {
   const [videoJobMark, run] = [
     vi.fn(async (..._sent: string[]) => ({ ok: true })),
