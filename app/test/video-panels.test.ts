@@ -169,9 +169,11 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await undo();
   await undo();
 
+  // A number that is typed just before a slow press neither swallows the press nor is lost.
   await tab('text');
   await page.locator('.vid-pane textarea').fill(CAPTION);
-  await press('Add the caption');
+  await page.locator('.bin-size input').last().fill('5.5');
+  await page.getByRole('button', { name: 'Add the caption' }).click({ delay: 150 });
   await page.locator('.vid-pane textarea').pressSequentially('typed');
   await workspace.shot('video-text');
   await press('Done');

@@ -164,7 +164,7 @@ test('a fix swaps the file of the clip and of its unlinked sound, keeps edits ma
 });
 
 test.each([
-  ['LUT_3D_SIZE 2\n' + '0 0 0\n'.repeat(8), 'new.cube', []],
+  [`LUT_3D_SIZE 2\n${'0 0 0\n'.repeat(8)}`, 'new.cube', []],
   ['LUT_1D_SIZE 2\n0 0 0\n1 1 1', '', [expect.stringContaining('could not be added')]],
 ])(
   'a clip takes an imported LUT only when it holds a table that the film can use',

@@ -14,6 +14,7 @@ import { binMedia } from './bin/tiles.ts';
 import { binTrans } from './bin/transitions-tab.ts';
 import { videoCreateForm } from './create/create-tab.ts';
 import { videoGoButton } from './create/go-button.ts';
+import { isHeld } from './panel-hold.ts';
 import { binButton, repaintPane } from './properties/rows.ts';
 import { VIDEO_RAIL_ICON } from './rail-icons.ts';
 import { VIDEO_TABS, type VideoTab } from './video-prefs.ts';
@@ -95,9 +96,8 @@ function paintPane(H: VideoHost, lib: HTMLElement): void {
   if (scrolled) body.scrollTop = scrolled;
 }
 
-export function videoPaintPanel(H: VideoHost): void {
-  const [{ S, V }, lib] = [H, videoParts(H)?.lib];
-  if (!lib || V.endDrag) return;
+function paintLib(H: VideoHost, lib: HTMLElement): void {
+  const { V } = H;
   // A tab that was opened from elsewhere unfolds the panel.
   if (V.tabShown && V.tabShown !== V.tab) V.libOff = false;
   V.tabShown = V.tab;
@@ -106,6 +106,12 @@ export function videoPaintPanel(H: VideoHost): void {
     lib.prepend(videoRail(H));
     paintPane(H, lib);
   });
+}
+
+export function videoPaintPanel(H: VideoHost): void {
+  const [{ S, V }, lib] = [H, videoParts(H)?.lib];
+  if (!lib || V.endDrag) return;
+  if (!isHeld(lib, () => videoPaintPanel(H))) paintLib(H, lib);
   mediaMenuCheck(S);
   videoPaintSide(H);
 }

@@ -5,6 +5,7 @@ import { t } from '../base/i18n.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { mediaMenuCheck } from '../media-kit/menu.ts';
 import { studioWide } from '../studio/studio-window.ts';
+import { isHeld } from './panel-hold.ts';
 import { binFx } from './properties/column.ts';
 import { repaintPane } from './properties/rows.ts';
 import { videoSplitApply } from './video-split.ts';
@@ -40,7 +41,7 @@ export const videoSideApply = (H: VideoHost): void =>
 
 export function videoPaintSide(H: VideoHost): void {
   const [{ V }, side] = [H, videoParts(H)?.side];
-  if (!side || V.endDrag) return;
+  if (!side || V.endDrag || isHeld(side, () => videoPaintSide(H))) return;
   V.sideAt = V.prog.T;
   videoSideApply(H);
   videoSplitApply(H);
