@@ -29,6 +29,12 @@ export async function executeCommand(
   await files.ensureMessageTask(call);
   const controller = files.fileController(call);
   const plan = () => core.selected()?.proposal?.plan;
+  let mayBeWritten = false;
+  /** A command that surely changed nothing leaves nothing open: its task could never be complete otherwise. */
+  const finish: typeof actions.finish = (actionRef, outcome, summary) => {
+    const isHarmless = !mayBeWritten && recordOf(summary).commandOutcome === 'SUCCEEDED';
+    return actions.finish(actionRef, isHarmless && outcome === 'UNKNOWN' ? 'FAILED' : outcome, summary);
+  };
 
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(projectRef),
@@ -49,8 +55,14 @@ export async function executeCommand(
             path === target && orElse(() => files.mutationScope(operation, path), null),
         );
       assertAlive();
+      mayBeWritten = true;
       const result = await controller.publish(changes, { ...publication, assertAlive, canRecover });
-      if (result !== true && recordOf(result).ok !== true) return result;
+      const { ok, code } = recordOf(result);
+      if (result !== true && ok !== true) {
+        // A change that was held or declined was not written; a write that failed has another code.
+        mayBeWritten = code != null && code !== 'TASK_FILE_PREFLIGHT_FAILED';
+        return result;
+      }
       // The changes are in the project, whoever fails to hear of it.
       const published = changes
         .filter(({ operation }) => operation !== 'create_directory')
@@ -62,7 +74,7 @@ export async function executeCommand(
   };
 
   const result = await createControlledCommandActions({
-    ...{ actions, isAlive, signal, workingCopy },
+    ...{ actions: { ...actions, finish }, isAlive, signal, workingCopy },
     policy: commandAccess.policy,
     authorize: commandAccess.authorize,
     check(command, identity, ...rest) {

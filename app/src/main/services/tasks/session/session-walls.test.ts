@@ -113,3 +113,20 @@ test('under an impact profile a command may make a folder with its files, and wh
   expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: true });
   expect([page('a.js'), page('tools/b.js')]).toEqual(['// a\n// c\n', '// b\n']);
 });
+
+test('a command whose changes were all refused does not keep its task from being complete', async () => {
+  const { startTurn, at, root, person } = openChat('ask');
+  const { call, propose, tools } = startTurn(undefined, { commandTools: true });
+  person.reactions.push(YES, YES, YES);
+  await propose((plan) => ({ scope: { ...plan.scope, operations: ['command', 'create_file'] } }));
+  const argv = ['-c', 'echo x > more.txt'];
+  expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({
+    code: 'TASK_FILE_OUTSIDE_CONFIRMED_SCOPE',
+    started: true,
+  });
+  expect([existsSync(at('more.txt')), tools.completionState()?.actionState]).toEqual([false, 'SETTLED']);
+  await call('task_accept', { resultText: 'Nothing was needed' });
+  expect(await call('task_result', { claim: 'TASK_COMPLETE', requirementIds: [] })).toMatchObject({
+    ok: true,
+  });
+});
