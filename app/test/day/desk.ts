@@ -36,6 +36,16 @@ async function startService(worker: Worker, home: string, data: string) {
   return service;
 }
 
+/** What the doors have judged of the answers so far. */
+export function verdictsIn(data: string): DeliveryRecord[] {
+  const log = join(data, 'control-delivery-journal.log');
+  return (existsSync(log) ? readFileSync(log, 'utf8') : '')
+    .split('\n')
+    .slice(0, -1)
+    .map((line): DeliveryRecord => JSON.parse(line))
+    .filter(({ phase }) => /ANSWER|FINAL/.test(phase ?? ''));
+}
+
 export async function openDesk(worker: Worker, project: Project, level: LevelId) {
   const folder = tempFolder();
   const [home, data, root] = [join(folder, 'home'), join(folder, 'data'), join(folder, 'project')];
@@ -75,13 +85,6 @@ export async function openDesk(worker: Worker, project: Project, level: LevelId)
     if (worker === 'codex') await confirm();
   }
 
-  const log = join(data, 'control-delivery-journal.log');
-  const journal = (): DeliveryRecord[] =>
-    (existsSync(log) ? readFileSync(log, 'utf8') : '')
-      .split('\n')
-      .slice(0, -1)
-      .map((line) => JSON.parse(line));
-
   return {
     ...{ folder, home, data, root, service, workspace, person },
 
@@ -97,11 +100,8 @@ export async function openDesk(worker: Worker, project: Project, level: LevelId)
       const name = title.replace(/[^\w ]/g, '');
       const { mind, notes } = createModel(root, [errand]);
       service.seat.mind = mind;
-      const [judged, answers] = [journal().length, await column.locator('.answer-foot').count()];
-      const verdicts = () =>
-        journal()
-          .slice(judged)
-          .filter(({ phase }) => /ANSWER|FINAL/.test(phase ?? ''));
+      const [judged, answers] = [verdictsIn(data).length, await column.locator('.answer-foot').count()];
+      const verdicts = () => verdictsIn(data).slice(judged);
       service.seat.isJudged = () => verdicts().length > 0;
       try {
         await column.locator('.input').fill(errand.ask);

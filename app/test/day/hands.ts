@@ -124,9 +124,14 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     const names = quotedIn(unread ?? '').map((name) => name.replace(/:\d+.*/, ''));
     for (const name of names) yield* read(name);
     if (task.noteSearch && word.includes('entry to plan.searchReceipts')) yield* task.noteSearch(file, names);
+    const broken = /Call varnolt_file_recover for (.+?), then/.exec(word)?.[1];
+    if (broken) {
+      yield* call('varnolt_file_recover', { path: broken });
+      yield* read(file);
+    }
     const again = /Read (?:lines (\d+)\D+(\d+)|[^.]*(?:again|then make the change))/.exec(word);
     if (again) yield* read(file, again[1] ? [Number(again[1]), Number(again[2])] : undefined);
-    return Boolean(unread || again) || /Know the area|Look at the names that come with/.test(word);
+    return Boolean(unread || broken || again) || /Know the area|Look at the names that come with/.test(word);
   }
 
   /** One try at a change, and one more after doing what its word says. False when it took the other way. */

@@ -9,7 +9,7 @@ export interface Job extends Errand {
   readonly name: string;
   /** What the person does to the project first. */
   prepare?(root: string): void;
-  /** Each changed file's text from its text before; every other file stays as it is. */
+  /** Each changed file's text from its text before, or from one in mid-work; every other file stays as it is. */
   readonly leaves: Readonly<Record<string, (before: string) => string>>;
 }
 
@@ -19,7 +19,8 @@ const applied = (changes: readonly Change[]): Job['leaves'] =>
       file,
       (before) =>
         changes.reduce(
-          (text, one) => (one.file === file ? text.replace(one.from, () => one.to) : text),
+          (text, one) =>
+            one.file === file && !text.includes(one.to) ? text.replace(one.from, () => one.to) : text,
           before,
         ),
     ]),

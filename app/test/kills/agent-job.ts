@@ -63,6 +63,7 @@ export function agentJob(agent: Agent, { world, mark, pick, hangs }: Round): Job
       rmSync(join(world.project, 'work'), { recursive: true, force: true });
       for (const name of FILES) put(at(name), textOf('old'));
       writeTest(hangs ? 1e9 : 300);
+      await world.setMode(agent, 'edits');
       await chat.begin();
       first = requests.length;
     },

@@ -15,7 +15,7 @@ export const textAt = (path: string): string | undefined =>
 const filesIn = (folder: string): string[] =>
   readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
     const path = join(folder, entry.name);
-    return entry.isDirectory() ? (entry.name === '.git' ? [] : filesIn(path)) : path;
+    return entry.isDirectory() ? (/^(\.git|node_modules)$/.test(entry.name) ? [] : filesIn(path)) : path;
   });
 
 /** The running processes that were started in this world: its folder is in their arguments, surroundings or place. */

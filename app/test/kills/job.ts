@@ -6,6 +6,8 @@ export interface Job {
   prepare(): Promise<void>;
   /** Ends when the work is done; fails when the workspace dies under it. */
   work(): Promise<void>;
+  /** The work has come to the step at which the kill may come. Without it the whole work is measured first. */
+  readonly reached?: Promise<void>;
   /** How far the work had come, by what the doubles and the disk show. */
   phase(): string;
   /** Each file of the project that the work may change, and whether a text of it is a whole one. */

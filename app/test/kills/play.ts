@@ -5,8 +5,10 @@ import { relative } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { messageOf } from '../../src/shared/errors.ts';
+import { PROJECTS, type ProjectName } from '../day/projects.ts';
 import { agentJob } from './agent-job.ts';
 import { brokenFiles, processesOf, strayFiles, survivors, unfinishedFiles } from './checks.ts';
+import { dayJob } from './day-job.ts';
 import type { Job, Round } from './job.ts';
 import { plantLosses } from './planted.ts';
 import { answerSeal, isSealBehind } from './seal-question.ts';
@@ -14,20 +16,26 @@ import { closeStudio, furnishStudio, houseJob, montageJob, paidJob } from './stu
 import { createWorld, until, type World } from './world.ts';
 
 const { KILLS = '20', KILLS_SEED = '1', KILLS_JOBS = '' } = process.env;
-/** Then the person moves into a new home: the film has room for only so many markers. */
-const KILLS_OF_A_WORLD = 36;
+/** Then the person moves into a new home with another project. */
+const KILLS_OF_A_WORLD = 15;
 
 const JOBS: Record<string, (round: Round) => Job> = {
   claude: (round) => agentJob('claude', round),
   codex: (round) => agentJob('codex', round),
   keyed: (round) => agentJob('deepseek', round),
+  'claude-day': (round) => dayJob('claude', round),
+  'codex-day': (round) => dayJob('codex', round),
+  'keyed-day': (round) => dayJob('deepseek', round),
   house: houseJob,
   montage: montageJob,
   paid: paidJob,
 };
 const AGENTS = ['claude', 'codex', 'keyed'];
+const DAYS = AGENTS.map((agent) => `${agent}-day`);
 /** An agent's job has many more moments than an edit by hand. */
-const DECK = KILLS_JOBS ? KILLS_JOBS.split(',') : [...AGENTS, 'paid', 'house', ...AGENTS, 'paid', 'montage'];
+const DECK = KILLS_JOBS
+  ? KILLS_JOBS.split(',')
+  : [...AGENTS, 'paid', 'house', ...DAYS, 'paid', 'montage', ...DAYS];
 
 const chance = (...what: unknown[]) =>
   createHash('sha256')
@@ -44,6 +52,7 @@ function jobOf(kind: string, round: Round): Job {
 
 /** How long each job takes when nobody kills it, and how many steps it takes on the disk. */
 const sizes = new Map<string, { ms: number; steps: number }>();
+const SIZE_OF_A_STEP = { ms: 1500, steps: 12 };
 const spread: Record<string, number> = {};
 const faults: string[] = [];
 
@@ -64,12 +73,13 @@ async function measure(world: World, kind: string): Promise<void> {
 
 /** Answers how the kill came, or nothing when the job ended first. */
 async function killIn(world: World, job: Job, way: string, share: number, kind: string) {
-  const { ms = 0, steps = 0 } = sizes.get(kind) ?? {};
-  if (way === 'disk') await world.arm(1 + Math.floor(share * steps));
+  const { ms, steps } = sizes.get(kind) ?? SIZE_OF_A_STEP;
   const working = job.work().then(
     () => 'ended',
     (error) => pause(1000).then(() => (world.isAlive() ? Promise.reject(error) : 'dead')),
   );
+  await Promise.race([working, job.reached]);
+  if (way === 'disk') await world.arm(1 + Math.floor(share * steps));
   const isTestRunning = () => processesOf(world).some(({ line }) => /^\S*node \S*slow\.test/.test(line));
   const moment = {
     clock: () => pause(share * ms),
@@ -86,11 +96,11 @@ async function killIn(world: World, job: Job, way: string, share: number, kind: 
 /** Answers whether the kill fell inside the work. One that didn't is checked as well, but not counted. */
 async function playRound(world: World, number: number): Promise<boolean> {
   const kind = DECK[number % DECK.length] ?? '';
-  if (!sizes.has(kind)) await measure(world, kind);
   const dice = chance(number, 'way');
   const way = dice < 0.1 && AGENTS.includes(kind) ? 'command' : dice < 0.45 ? 'clock' : 'disk';
   const round = { world, mark: `round-${number}-x`, pick: chance(number, 'pick'), hangs: way === 'command' };
   const job = jobOf(kind, round);
+  if (!job.reached && !sizes.has(kind)) await measure(world, kind);
   await job.prepare();
   const how = await killIn(world, job, way, chance(number, 'moment'), kind);
   const phase = job.phase();
@@ -116,7 +126,7 @@ async function playRound(world: World, number: number): Promise<boolean> {
 }
 
 async function proveChecks(): Promise<void> {
-  const world = await createWorld();
+  const world = await createWorld('javascript');
   await plantLosses(world).catch((error) => {
     faults.push(`the planted losses: ${messageOf(error)}`);
     console.log('FAULT', error);
@@ -125,10 +135,11 @@ async function proveChecks(): Promise<void> {
 }
 
 test(`${KILLS} kills lose nothing`, async () => {
-  let [next, left] = [0, Number(KILLS)];
+  let [next, left, worlds] = [0, Number(KILLS), 0];
+  const names = Object.keys(PROJECTS) as ProjectName[];
   async function lane(): Promise<void> {
     while (left > 0) {
-      const world = await createWorld();
+      const world = await createWorld(names[worlds++ % names.length] ?? 'javascript');
       furnishStudio(world);
       let number = 0;
       try {

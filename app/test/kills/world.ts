@@ -3,7 +3,9 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { vi } from 'vitest';
 import { put } from '../../src/main/services/media/testing/studio.ts';
+import type { PermMode } from '../../src/shared/channels/access.ts';
 import { addProject, newChatInProject, offerProject } from '../add-project.ts';
+import { PROJECTS, type ProjectName, unpack } from '../day/projects.ts';
 import { installRealClaude } from '../doubles/claude-program.ts';
 import { startClaudeService } from '../doubles/claude-service.ts';
 import { installRealCodex, logInToCodex } from '../doubles/codex-program.ts';
@@ -13,18 +15,19 @@ import { DOUBLE_KEY, startProviderService } from '../doubles/provider-service.ts
 import { tempFolder } from '../temp-folder.ts';
 import { startWorkspace, type Workspace } from '../workspace.ts';
 
-const WAIT_MS = 60_000;
+const WAIT_MS = 180_000;
 /** The chat whose studio holds the house, the film and the paid jobs. */
 export const STUDIO_CHAT = 'Atelier';
 
 export const until = <T>(fact: () => T | Promise<T>) =>
   vi.waitUntil(fact, { timeout: WAIT_MS, interval: 150 });
 
-export async function createWorld() {
+export async function createWorld(projectName: ProjectName) {
   const folder = tempFolder('varnolt-kills-');
   const at = (name: string) => join(folder, name);
   const [home, data, project, fuse] = [at('home'), at('data'), at('project'), at('fuse')];
-  for (const each of [home, project, at('tmp')]) mkdirSync(each);
+  for (const each of [home, at('tmp')]) mkdirSync(each);
+  unpack(PROJECTS[projectName], project);
   const doubles = {
     claude: await startClaudeService(),
     codex: await startCodexService(),
@@ -38,7 +41,7 @@ export async function createWorld() {
   doubles.media.pointAt(data);
   put(join(data, 'media-limits.json'), { threshold: 5, daily: 1000 });
   const env = {
-    ...offerProject(project, { 'README.md': '# A project\n' }),
+    ...offerProject(project, {}),
     ...doubles.media.env,
     TMPDIR: at('tmp'),
     LANGUAGE: 'en',
@@ -49,7 +52,7 @@ export async function createWorld() {
   const armings = () => [...workspace.output().matchAll(/^fuse armed (\d+)$/gm)];
 
   const world = {
-    ...{ folder, data, project, doubles },
+    ...{ folder, data, project, projectName, doubles },
     studio: join(project, 'Студия', STUDIO_CHAT),
     get workspace() {
       return workspace;
@@ -74,6 +77,19 @@ export async function createWorld() {
       return Number(armings().at(-1)?.[1]);
     },
 
+    async setMode(agent: string, value: PermMode): Promise<void> {
+      const { page, dialog } = workspace;
+      const before = await page.evaluate((whose) => window.sundrel.permGet(whose), agent);
+      const changed = page.evaluate((change) => window.sundrel.permSet(change), { agent, value });
+      if (value !== 'ask' && before.value !== value)
+        // The page goes with the click, which the driver may take for a failure.
+        await (await dialog())
+          .locator('.btn:not(.primary)')
+          .click()
+          .catch(() => undefined);
+      await changed;
+    },
+
     async close(): Promise<void> {
       await workspace.stop();
       for (const double of Object.values(doubles)) double.close();
@@ -87,23 +103,14 @@ export async function createWorld() {
 
 export type World = Awaited<ReturnType<typeof createWorld>>;
 
-/** What a person does once: the project, the keys, the mode edits, and a chat for the studio. */
-async function settleIn({ page, dialog, reload }: Workspace): Promise<void> {
+/** What a person does once: the project, the keys, and a chat for the studio. */
+async function settleIn({ page, reload }: Workspace): Promise<void> {
   await addProject(page);
   for (const provider of ['deepseek', 'wavespeed'])
     await page.evaluate((to) => window.sundrel.saveProviderKey(to.provider, to.key), {
       provider,
       key: DOUBLE_KEY,
     });
-  for (const agent of ['claude', 'codex', 'deepseek']) {
-    const changed = page.evaluate((whose) => window.sundrel.permSet({ agent: whose, value: 'edits' }), agent);
-    // The page goes with the click, which the driver may take for a failure.
-    await (await dialog())
-      .locator('.btn:not(.primary)')
-      .click()
-      .catch(() => undefined);
-    await changed;
-  }
   await newChatInProject(page, 'Claude');
   await page.locator('.agent-col[data-agent="claude"] .input').first().fill(STUDIO_CHAT);
   await page.keyboard.press('Enter');
