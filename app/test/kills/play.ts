@@ -52,7 +52,7 @@ function jobOf(kind: string, round: Round): Job {
 
 /** How long each job takes when nobody kills it, and how many steps it takes on the disk. */
 const sizes = new Map<string, { ms: number; steps: number }>();
-const SIZE_OF_A_STEP = { ms: 1500, steps: 12 };
+const SIZE_OF_A_STEP = { ms: 1500, steps: 40 };
 const spread: Record<string, number> = {};
 const faults: string[] = [];
 
