@@ -79,6 +79,8 @@ export async function startWorkspace({
   for (const context of browser.contexts()) leaveQuestions(context);
   const page = findMainPage(browser);
   page.context().setDefaultTimeout(STEP_LIMIT_MS);
+  // Without a graphics card a single pulsing dot keeps a core busy, which all other tests would wait for.
+  await page.emulateMedia({ reducedMotion: 'reduce' });
   const missingTexts: string[] = [];
   page.on('console', (message) => {
     if (message.text().startsWith('[i18n]')) missingTexts.push(message.text());
