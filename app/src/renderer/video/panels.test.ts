@@ -275,6 +275,49 @@ test('when the permit of a long series runs out, the next card goes on with the 
   ]);
 });
 
+test("a film that the day's limit cuts short goes on from its card, as one film with one undo", async () => {
+  const made = (name: string) => ({ ok: true, file: `/v/${name}.mp4` });
+  const limit = { ok: false, limit: true, error: 'Over the limit' };
+  const answers = [made('one'), limit, made('other'), limit, made('two'), made('three')];
+  const run = vi.fn(async (..._sent: unknown[]) => answers.shift());
+  const videoQuote = async (_dir: string, _job: object, n: number) => ({
+    ...{ ok: true, total: 2, permit: `for ${n}` },
+    overLimit: n === 3 ? 'Only $3 are left.' : '',
+  });
+  const cleanText = vi.fn(async () => ({ ok: false }));
+  const { H, V } = open(videoCards, {}, { videoQuote, videoRun: run, cleanText });
+  const paused = (calls: number) =>
+    vi.waitFor(() => expect([run.mock.calls.length, V.scenesBusy]).toEqual([calls, false]));
+  Object.assign(V.draft, { from: 'photo', image: 'p.png', prompt: 'Sea', length: 20 });
+  await videoScenes(H);
+  expect([textsOf('.job .side-note'), run.mock.calls]).toEqual([
+    [expect.stringContaining('Only $3 are left.')],
+    [],
+  ]);
+  press('Do');
+  await paused(2);
+  await videoRun(H, { kind: 'video', prompt: 'Something else' });
+  expect([textsOf('.job-price'), textsOf('.job .side-note')]).toEqual([
+    ['≈ $4.00 for 2'],
+    [expect.stringContaining('1 of 3')],
+  ]);
+  press('Do');
+  await paused(4);
+  press('Do');
+  await paused(6);
+  expect(run.mock.calls.slice(3).map((sent) => sent.slice(2))).toMatchObject([
+    [{ prompt: 'Sea (scene 2 of 3)', image: '' }, { permit: 'for 2' }],
+    [{ prompt: 'Sea (scene 2 of 3)', image: '' }, { permit: 'for 2' }],
+    [{ prompt: 'Sea (scene 3 of 3)', image: '' }, { permit: 'for 2' }],
+  ]);
+  expect([V.cut.clips.map(({ name }) => name), textsOf('.job'), cleanText.mock.calls.length]).toEqual([
+    ['one.mp4', 'two.mp4', 'three.mp4'],
+    [],
+    1,
+  ]);
+  expect([cutUndo(V), V.cut.clips]).toEqual([true, []]);
+});
+
 test('each job of an agent is taken up once: it edits, fills the form, runs by itself or waits', () => {
   const [videoJobMark, run] = [
     vi.fn(async (..._sent: string[]) => ({ ok: true })),

@@ -33,6 +33,14 @@ export interface OpenEdit {
   lang: string;
 }
 
+/** A price that waits for the person's yes. */
+export interface PriceCard {
+  readonly job: VideoOrder;
+  readonly quote: Quote | undefined;
+  readonly note?: string;
+  run(): unknown;
+}
+
 /** A module adds its own fields with `declare module './video-state.ts' { interface VideoState { … } }`. */
 export interface VideoState extends TimelineState {
   items: readonly VideoListItem[];
@@ -53,8 +61,9 @@ export interface VideoState extends TimelineState {
   jobs: MediaJobCard<VideoJob>[];
   seenJobs: Map<string, string>;
   running: Map<string, VideoRun>;
-  /** A price that waits for the person's yes. */
-  confirm: { readonly job: VideoOrder; readonly quote: Quote | undefined; run(): unknown } | null;
+  confirm: PriceCard | null;
+  /** Films of scenes that ended half-way. Each goes on from its card, whatever else is ordered meanwhile. */
+  unfinished: PriceCard[];
   edit: OpenEdit | null;
   promptBusy: boolean;
   scenesBusy: boolean;
@@ -118,6 +127,7 @@ export function videoState(S: StudioState): VideoState {
     seenJobs: new Map(),
     running: new Map(),
     confirm: null,
+    unfinished: [],
     edit: null,
     promptBusy: false,
     scenesBusy: false,

@@ -11,10 +11,11 @@ import type {
 import { BARE_NO, event, invoke } from './contract.ts';
 
 export type VideoImported = MediaAnswer<{ readonly files: readonly string[] }>;
-/** For several scenes one permit covers them all. */
+/** For several scenes one permit covers them all. `overLimit`: why they don't all fit today. */
 export type VideoQuote = Quote & {
   readonly needConfirm?: boolean;
   readonly permit?: string;
+  readonly overLimit?: string;
   readonly spend: MediaSpendState;
 };
 export type VideoStrip = { readonly url: string; readonly n: number; readonly w: number; readonly h: number };

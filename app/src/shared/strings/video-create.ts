@@ -91,6 +91,16 @@ export const videoCreateStrings: Strings = {
     en: '{n} scenes of {sec} seconds each.',
     hy: '{n} տեսարան, յուրաքանչյուրը՝ {sec} վայրկյան։',
   },
+  'mvideo.scenesWait': {
+    ru: 'Сцены, на которые лимита не хватит, подождут на карточке.',
+    en: 'Scenes that the limit does not cover will wait on a card.',
+    hy: 'Տեսարանները, որոնց սահմանաչափը չի բավականացնի, կսպասեն քարտի վրա։',
+  },
+  'mvideo.scenesLeft': {
+    ru: 'Готово сцен: {made} из {n}. Отсюда можно продолжить фильм.',
+    en: '{made} of {n} scenes are made. The film goes on from here.',
+    hy: 'Պատրաստ տեսարաններ՝ {made}, ընդամենը՝ {n}։ Ֆիլմը կարելի է շարունակել այստեղից։',
+  },
   'mvideo.quality': { ru: 'Качество', en: 'Quality', hy: 'Որակ' },
   'mvideo.sound': { ru: 'Звук', en: 'Sound', hy: 'Ձայն' },
   'mvideo.soundHint': {

@@ -143,6 +143,7 @@ export function createSpendGate(folder: () => string) {
   return {
     holdSpend,
     spendState,
+    overLimit,
     /** The permit for a card, when this price needs one. The limits are the gate's to test, at the run. */
     offer: (section: Section, cost: number, key?: string): { needConfirm: boolean; permit?: string } =>
       needsCard(cost) ? { needConfirm: true, permit: permitFor(section, cost, key) } : { needConfirm: false },
@@ -152,6 +153,6 @@ export function createSpendGate(folder: () => string) {
   };
 }
 
-export const { holdSpend, spendState, offer, autoOk, writeLimits, flushSpend } = createSpendGate(() =>
-  userDataDir(),
+export const { holdSpend, spendState, overLimit, offer, autoOk, writeLimits, flushSpend } = createSpendGate(
+  () => userDataDir(),
 );

@@ -3,7 +3,6 @@ import { basename } from 'node:path';
 import { type VideoQuote, videoBridge } from '../../../shared/channels/video.ts';
 import type { MediaAnswer } from '../../../shared/media/runs.ts';
 import { recordOf } from '../../../shared/values.ts';
-import { clamp } from '../../../shared/video/numbers.ts';
 import { VIDEO_RE, type VideoListing } from '../../../shared/video/video-library.ts';
 import type { Devices, MediaAddresses } from '../../core/device-types.ts';
 import { type Registry, serve } from '../../core/serve.ts';
@@ -14,7 +13,7 @@ import { isFailed, jobFiles } from '../media/media-job-files.ts';
 import { failure } from '../media/media-net.ts';
 import { sellCatalog } from '../media/media-prices.ts';
 import { amKey, videoCatalog, wsKey } from '../media/media-route.ts';
-import { offer, spendState } from '../media/media-spend.ts';
+import { offer, overLimit, spendState } from '../media/media-spend.ts';
 import { money, num } from '../media/media-util.ts';
 import { labelOf } from '../media/media-video-models.ts';
 import { inOneLook } from '../media/one-look.ts';
@@ -36,6 +35,7 @@ import { dirsOf, fileIn, NO, okVideo, type Studios, type VideoDirs } from './vid
 import { importVideos } from './video-import.ts';
 import { listMusic, listVideos } from './video-listing.ts';
 
+/** The most scenes that one permit covers. */
 const SCENES_MAX = 20;
 const JOB_MARKS = ['canceled', 'applied', 'failed'];
 
@@ -52,8 +52,12 @@ async function quote(dir: string, job: unknown, wanted: unknown): Promise<MediaA
   await measure(fileIn(dirsOf(dir).video, recordOf(job).video, VIDEO_RE));
   const plan = inOneLook(() => planVideo(dir, job));
   if (isFailed(plan)) return { ok: false, error: plan.error };
-  const scenes = clamp(Math.round(num(wanted, 1)), 1, SCENES_MAX);
-  const card = scenes > 1 ? offer('video', money(plan.cost.total * scenes)) : {};
+  const scenes = Math.max(1, Math.round(num(wanted, 1)));
+  const priceOf = (count: number) => money(plan.cost.total * count);
+  const card = scenes > 1 && {
+    ...offer('video', priceOf(Math.min(scenes, SCENES_MAX))),
+    overLimit: overLimit('video', priceOf(scenes)),
+  };
   return { ok: true, ...plan.quote, ...card, spend: spendState() };
 }
 

@@ -13,7 +13,7 @@ import { mediaAiCard, mediaCard } from '../../media-kit/cards.ts';
 import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
 import { videoAiApply } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
-import type { VideoHost } from '../video-state.ts';
+import type { PriceCard, VideoHost } from '../video-state.ts';
 import { videoRun } from './run.ts';
 import { videoJobLine } from './run-views.ts';
 
@@ -79,15 +79,25 @@ function jobCard(H: VideoHost, entry: Entry): HTMLElement {
   return mediaAiCard(title, entry, entry.job ? videoJobLine(entry.job) : '', cancel, run, H.videoPaintMain);
 }
 
-/** The price card, then the agents' jobs. */
-export function videoCards(H: VideoHost): HTMLElement[] {
-  const { confirm, jobs } = H.V;
-  const cancel = () => {
-    H.V.confirm = null;
+function priceCard(H: VideoHost, card: PriceCard): HTMLElement {
+  const { V } = H;
+  const drop = () => {
+    if (V.confirm === card) V.confirm = null;
+    V.unfinished = V.unfinished.filter((each) => each !== card);
     H.videoPaintMain();
   };
-  const price =
-    confirm &&
-    mediaCard(t('mstudio.confirm.title'), videoJobLine(confirm.job), confirm.quote, cancel, confirm.run);
-  return [...(price ? [price] : []), ...jobs.map((entry) => jobCard(H, entry))];
+  const run = () => {
+    drop();
+    return card.run();
+  };
+  const { job, quote, note } = card;
+  return mediaCard(t('mstudio.confirm.title'), videoJobLine(job), quote, drop, run, '', note);
+}
+
+/** The price card, the films that can go on, then the agents' jobs. */
+export function videoCards(H: VideoHost): HTMLElement[] {
+  const { confirm, unfinished, scenesBusy, jobs } = H.V;
+  // Films of scenes are made one at a time.
+  const prices = [...(confirm ? [confirm] : []), ...(scenesBusy ? [] : unfinished)];
+  return [...prices.map((card) => priceCard(H, card)), ...jobs.map((entry) => jobCard(H, entry))];
 }

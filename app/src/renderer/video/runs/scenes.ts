@@ -1,5 +1,5 @@
 // A film longer than the model makes at once: one price, one scene after the other, one undo.
-import type { Quote, RunFailure } from '../../../shared/media/runs.ts';
+import type { RunFailure } from '../../../shared/media/runs.ts';
 import { cutAddClip } from '../../../shared/montage/edits.ts';
 import { scenePrompts, videoDraftJob, videoScenePlan } from '../../../shared/video/video-orders.ts';
 import { ask } from '../../base/ask.ts';
@@ -8,13 +8,18 @@ import { sundrel } from '../../base/sundrel.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { settle } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
-import type { VideoHost } from '../video-state.ts';
+import type { PriceCard, VideoHost } from '../video-state.ts';
 import { videoRun } from './run.ts';
 
 interface Series {
   readonly job: ReturnType<typeof videoDraftJob>;
   readonly n: number;
   readonly each: number;
+  /** Of one scene. */
+  price: number;
+  permit: string | undefined;
+  /** The person said yes to the price on a card. */
+  agreed?: boolean;
   /** What is still to be made, once the idea is split. */
   prompts?: string[];
   /** The undo step that the scenes share. */
@@ -27,33 +32,50 @@ async function splitIdea({ job, n, each }: Series): Promise<string[]> {
   return scenePrompts(split.ok ? split.text : '', job.prompt, n);
 }
 
-/** The card orders what it has priced, whatever is typed into the form while it waits. */
-function showCard(H: VideoHost, series: Series, quote: Quote, permit: string | undefined): void {
-  const prompt = series.prompts?.[0] ?? series.job.prompt;
-  H.V.confirm = { job: { kind: 'scenes', prompt }, quote, run: () => startScenes(H, series, permit) };
-  H.videoPaintMain();
+const nextScene = ({ job, n, prompts }: Series): Series['job'] =>
+  prompts ? { ...job, prompt: prompts[0] ?? '', image: prompts.length === n ? job.image : '' } : job;
+
+/** A card may wait longer than its permit lasts. The yes to its price holds while the price is no higher. */
+async function renewPermit(H: VideoHost, series: Series): Promise<void> {
+  const left = series.prompts?.length ?? series.n;
+  const quote = await ask(() => sundrel().videoQuote(H.V.studio, nextScene(series), left));
+  if (quote.ok && quote.total <= series.price) series.permit = quote.permit ?? series.permit;
 }
 
-const priceOf = ({ total }: Quote, count: number): Quote => ({ each: total, total: total * count, count });
+/** A card for the scenes that are still to be made. It orders those, whatever is typed into the form meanwhile. */
+function cardFor(H: VideoHost, series: Series, note: string): PriceCard {
+  const [{ price }, { prompt }, count] = [series, nextScene(series), series.prompts?.length ?? series.n];
+  const quote = { each: price, total: price * count, count };
+  const run = () => startScenes(H, Object.assign(series, { agreed: true }));
+  return { job: { kind: 'scenes', prompt }, quote, note, run };
+}
 
-/** A permit lasts half an hour, and for twenty scenes. The card that follows it goes on with all that is left. */
-async function askForRest(H: VideoHost, series: Series, scene: Series['job'], { quote, permit }: RunFailure) {
+/**
+ * The day's limit, a permit or a provider may end sooner than the film. What is left then waits on a card,
+ * so that nobody pays again for the scenes that are made.
+ */
+function leaveRest(H: VideoHost, series: Series, scene: Series['job'], failed: RunFailure): void {
+  const [{ V }, { n, prompts = [] }] = [H, series];
+  const made = n - prompts.length;
+  if (failed.stopped || !(made || failed.limit || failed.needConfirm)) return;
+  if (failed.needConfirm) {
+    // The card of this scene alone was answered already.
+    if (V.confirm?.job !== scene) return;
+    V.confirm = null;
+    Object.assign(series, { price: failed.quote?.total ?? series.price, permit: failed.permit });
+  }
+  V.unfinished.push(cardFor(H, series, t('mvideo.scenesLeft', { made, n })));
+}
+
+async function makeScenes(H: VideoHost, series: Series): Promise<void> {
   const { V } = H;
-  const [asking, left] = [V.confirm, series.prompts?.length ?? 0];
-  if (!quote || asking?.job !== scene) return;
-  const rest = left > 1 ? await ask(() => sundrel().videoQuote(V.studio, scene, left)) : undefined;
-  if (H.live() && V.confirm === asking)
-    showCard(H, series, priceOf(quote, left), rest?.ok ? rest.permit : permit);
-}
-
-async function makeScenes(H: VideoHost, series: Series, permit?: string): Promise<void> {
-  const [{ V }, { job, n }] = [H, series];
+  if (series.agreed) await renewPermit(H, series);
   series.prompts ??= await splitIdea(series);
   const { prompts } = series;
-  for (let prompt = prompts[0]; prompt !== undefined && H.live(); prompt = prompts[0]) {
-    const scene = { ...job, prompt, image: prompts.length === n ? job.image : '' };
-    const answer = await videoRun(H, scene, { permit });
-    if (!answer?.ok) return answer && askForRest(H, series, scene, answer);
+  while (prompts.length && H.live()) {
+    const scene = nextScene(series);
+    const answer = await videoRun(H, scene, { permit: series.permit });
+    if (!answer?.ok) return answer && leaveRest(H, series, scene, answer);
     prompts.shift();
     V.endDrag?.();
     // The scenes share one undo step, unless the person has edited between them.
@@ -66,14 +88,15 @@ async function makeScenes(H: VideoHost, series: Series, permit?: string): Promis
   }
 }
 
-async function startScenes(H: VideoHost, series: Series, permit?: string): Promise<void> {
+async function startScenes(H: VideoHost, series: Series): Promise<void> {
   if (H.V.scenesBusy) return;
   Object.assign(H.V, { confirm: null, scenesBusy: true });
   H.videoPaintMain();
   H.videoPaintPanel();
-  await makeScenes(H, series, permit).finally(() => {
+  await makeScenes(H, series).finally(() => {
     H.V.scenesBusy = false;
   });
+  H.videoPaintMain();
   H.videoPaintPanel();
 }
 
@@ -84,7 +107,9 @@ export async function videoScenes(H: VideoHost): Promise<void> {
   const quote = await ask(() => sundrel().videoQuote(V.studio, job, plan.n), 'improve.failed');
   if (!H.live()) return;
   if (!quote.ok) return say(H, quote.error);
-  const series = { job, ...plan };
-  if (!quote.needConfirm) return startScenes(H, series);
-  showCard(H, series, priceOf(quote, plan.n), quote.permit);
+  const { needConfirm, permit, overLimit } = quote;
+  const series = { job, ...plan, price: quote.total, permit };
+  if (!needConfirm && !overLimit) return startScenes(H, series);
+  V.confirm = cardFor(H, series, overLimit ? `${overLimit} ${t('mvideo.scenesWait')}` : '');
+  H.videoPaintMain();
 }
