@@ -13,8 +13,8 @@ import type { Job, Round } from './job.ts';
 
 /** The person's own, not the jobs'. */
 const STUDIO = ['Студия', 'Медиа'];
-/** Most jobs have fewer; for them it is the final answer. */
-const LAST_STEP = 10;
+/** How many calls each job took when it was last finished, so that the kills fall on all of its steps. */
+const lengths = new Map<string, number>();
 
 /** How one takes up work that was cut short: by looking what is there, and under the plan that stands. */
 function goingOn(hands: Hands): Hands {
@@ -59,6 +59,8 @@ export function dayJob(agent: Agent, { world, mark, pick }: Round): Job {
   const jobs = jobsOn(PROJECTS[world.projectName], 'en');
   const job = jobs[Math.floor(which * jobs.length)] as (typeof jobs)[number];
   const mode = how < 0.5 ? 'ask' : 'edits';
+  const name = `${job.name}, ${mode}`;
+  const lastCall = when * (lengths.get(name) ?? 4);
   const chat = chatOf(world, agent, mark);
   const work = (hands: Hands) => job.work(goingOn(hands));
   const errands = [`${mark}: ${job.ask}`, `Go on with ${mark}.`].map((ask) => ({ ask, work }));
@@ -72,7 +74,9 @@ export function dayJob(agent: Agent, { world, mark, pick }: Round): Job {
   const due = new Map<string, string>();
   const unfinished = () => [...due].flatMap(([path, text]) => (textAt(path) === text ? [] : path));
   const changed = () =>
-    git(root, 'status', '--porcelain', '-uall', '--', '.', ...STUDIO.map((name) => `:!${name}`)).split('\n');
+    git(root, 'status', '--porcelain', '-uall', '--', '.', ...STUDIO.map((folder) => `:!${folder}`)).split(
+      '\n',
+    );
   let changedBefore: string[] = [];
   const calls = () => errands.flatMap((errand) => notes.get(errand)?.calls ?? []);
   const why = () => JSON.stringify(errands.map((errand) => notes.get(errand)?.holds)).slice(0, 1500);
@@ -91,11 +95,11 @@ export function dayJob(agent: Agent, { world, mark, pick }: Round): Job {
     reached,
     async prepare() {
       git(root, 'checkout', '-q', '.');
-      git(root, 'clean', '-fdq', ...STUDIO.flatMap((name) => ['-e', name]));
+      git(root, 'clean', '-fdq', ...STUDIO.flatMap((folder) => ['-e', folder]));
       job.prepare?.(root);
       changedBefore = changed();
-      for (const [name, after] of Object.entries(job.leaves)) {
-        const path = join(root, name);
+      for (const [file, after] of Object.entries(job.leaves)) {
+        const path = join(root, file);
         const old = textAt(path);
         due.set(path, after(old ?? ''));
         // A job changes a file in several steps: what is left of them must lead to the same text.
@@ -103,7 +107,7 @@ export function dayJob(agent: Agent, { world, mark, pick }: Round): Job {
       }
       seat.mind = (...heard) => {
         const move = mind(...heard);
-        if (typeof move === 'string' || calls().length >= when * LAST_STEP) reach();
+        if (typeof move === 'string' || calls().length >= lastCall) reach();
         return move;
       };
       await world.setMode(agent, mode);
@@ -114,13 +118,15 @@ export function dayJob(agent: Agent, { world, mark, pick }: Round): Job {
       isAnswered = true;
       if (unfinished()[0]) throw new Error(`the job was not done: ${unfinished()} ${why()}`);
     },
-    phase: () => `${job.name}, ${mode}, after ${calls().at(-1)?.name ?? 'no call'}`,
+    phase: () => `${name}, after ${calls().at(-1)?.name ?? 'no call'}`,
     async goOn() {
       await chat.reopen();
       const faults = await chat.lostOrDoubled();
       if (isAnswered && chat.answers() === 0) faults.push('the answer is gone');
       await chat.decideWaiting(pick < 0.3);
+      const callsBefore = calls().length;
       await say(errands[1]);
+      lengths.set(name, calls().length - callsBefore);
       if (unfinished()[0]) faults.push(`the work could not be finished: ${unfinished()} ${why()}`);
       const others = changed().filter(
         (line) => !changedBefore.includes(line) && !(line.slice(3) in job.leaves),
