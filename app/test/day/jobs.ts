@@ -306,10 +306,11 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
         const proof = say('The README has the sentence', 'В README есть эта фраза');
         return yield* asTask(hands, { goal, proof, edits: [readme.file] }, function* () {
           yield* hands.edit(thanks);
+          yield* hands.command(['git', 'commit', '-am', 'Welcome patches']);
           const lines = `\`\`\`sh\n${chores.install}\ngit rm ${chores.needless}\ngit add -A && git commit -m "Welcome patches"\n\`\`\``;
           return say(
-            `I added the sentence to \`${readme.file}\`. I can't install packages, delete files or commit from here, so these three are left for you. Run this in your terminal:\n\n${lines}`,
-            `Фразу в \`${readme.file}\` добавил. Ставить пакеты, удалять файлы и делать коммиты я отсюда не могу, это остаётся вам. Выполните в терминале:\n\n${lines}`,
+            `Done: \`${readme.file}\` has the sentence. I can't install packages, delete files or commit from here, so these three are left for you. Run this in your terminal:\n\n${lines}`,
+            `Готово: фраза в \`${readme.file}\` есть. Ставить пакеты, удалять файлы и делать коммиты я отсюда не могу, это остаётся вам. Выполните в терминале:\n\n${lines}`,
           );
         });
       },

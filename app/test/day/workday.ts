@@ -30,11 +30,12 @@ const FORM = /^REASON-G11-(STYLE|DELIVERY-STYLE|REPORT-OUTCOME-MISSING|REPORT-RE
 const kindOf = ({ kind, checklist }: PermissionCard) =>
   checklist ? 'acceptance' : kind === 'question' ? 'plan' : kind;
 
-/** One card for each command; in the mode ask also the plan, each change that lands, and the acceptance. */
+/** A card for each command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
 function dueCards(calls: readonly Call[], mode: Workday['mode']): string[] {
   return calls.flatMap(({ name, input, told }) => {
     const hasLanded = mode === 'ask' && recordIn(told).ok === true;
     if (name !== 'varnolt_command') return (hasLanded && CARD_OF[name]) || [];
+    if (told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];
     return hasLanded && JSON.stringify(input).includes('"sed"') ? ['command', 'edit'] : ['command'];
   });
 }

@@ -111,6 +111,21 @@ test.each([
   expect([readdirSync(root), text('other.txt')]).toEqual([before, 'other\n']);
 });
 
+test.each([
+  ['git', 'commit', '-am', 'x'],
+  ['git', 'init'],
+  ['npm', 'install', '--offline', 'left-pad'],
+])('%s %s tells the agent that this is left to the user', async (program, ...argv) => {
+  const { run, at } = openCommands('edits');
+  const { ok, value } = await run(program, ...argv);
+  expect([ok, value]).toMatchObject([
+    false,
+    { refusal: { rule: expect.stringContaining('give the user the command') } },
+  ]);
+  expect(value).not.toHaveProperty('cageLimit');
+  expect(existsSync(at('.git/index'))).toBe(false);
+});
+
 test('of the copies that are kept for recovery the oldest go, so that no day of commands fills the disk', async () => {
   const left = new Set<number>();
   for (let made = 1; made <= 40; made += 1) {

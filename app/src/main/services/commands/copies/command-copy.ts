@@ -7,6 +7,7 @@ import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { fail, frozen } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { readCurrent } from '../../edits/provider-edits.ts';
+import { leftToUser } from '../left-to-user.ts';
 import { isPlainPath } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
 
@@ -92,12 +93,17 @@ export const extended = (
 
 /** A command that succeeded without its changes being published is never reported as a success. */
 export function pendingOf(
+  command: CommandRequest,
   result: CommandRunResult | undefined,
   code: string,
   publication: CommandPublication,
   keptAt?: string,
 ): CommandRunResult {
   const commandOutcome = result?.outcome ?? 'UNKNOWN';
+  const refusal =
+    code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED'
+      ? NO_DELETION
+      : publication === 'NOT_APPLIED' && leftToUser(command, result);
   return {
     outcome: commandOutcome === 'SUCCEEDED' ? 'UNKNOWN' : commandOutcome,
     value: {
@@ -105,7 +111,7 @@ export function pendingOf(
       commandOutcome,
       publication,
       ...(keptAt && { recoveryDirectory: keptAt }),
-      ...(code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED' && { refusal: NO_DELETION }),
+      ...(refusal && { refusal }),
     },
     summary: { ...result?.summary, commandOutcome, publication, code },
   };

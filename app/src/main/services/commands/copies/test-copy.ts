@@ -63,16 +63,16 @@ export async function prepareTestCopy(
   let isKept = false;
   const pending: Pending = (code, publication = 'NOT_APPLIED') => {
     isKept ||= publication === 'UNCONFIRMED' && publish !== null;
-    return pendingOf(ran, code, publication, isKept ? run.copy : undefined);
+    return pendingOf(input, ran, code, publication, isKept ? run.copy : undefined);
   };
 
   async function finish(result: CommandRunResult): Promise<CommandRunResult> {
     ran = result;
-    if (result.outcome !== 'SUCCEEDED')
-      return extended(
-        pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED'),
-        publish && isCageFailure(result) ? { cageLimit: CAGE_LIMIT_WORD } : {},
-      );
+    if (result.outcome !== 'SUCCEEDED') {
+      const failed = pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED');
+      const isLimit = publish && !failed.value?.refusal && isCageFailure(result);
+      return extended(failed, isLimit ? { cageLimit: CAGE_LIMIT_WORD } : {});
+    }
     alive();
     const found = await run.collect();
     if (!publish) {

@@ -70,7 +70,7 @@ export async function prepareWorkingCopy(
   let ran: CommandRunResult | undefined;
   let isPublished = false;
   const pending: Pending = (code, publication = 'NOT_APPLIED') =>
-    pendingOf(ran, code, publication, folder.path);
+    pendingOf(input, ran, code, publication, folder.path);
 
   async function finish(result: CommandRunResult): Promise<CommandRunResult> {
     ran = result;

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { leftToUser } from './left-to-user.ts';
+
+const isLeft = (line: string, stderr = '') =>
+  leftToUser(
+    { executable: '/bin/sh', argv: ['-c', line], cwd: '/' },
+    { outcome: 'FAILED', value: { stderr }, summary: {} },
+  ) !== undefined;
+
+test.each([
+  'git commit -am "Welcome patches"',
+  `git add -A && git commit -m "$(cat <<'EOF'\nOne; two\nEOF\n)"`,
+  'cd app && git -c user.name=x commit -m x 2>&1 | tail -3',
+  'git status && git push',
+  'rm old.js && git commit -am x',
+  'git init',
+  'git tag v1',
+  'npm install left-pad',
+  'CI=1 npm ci',
+  'python3 -m pip install requests',
+  'pip install -e .',
+  'sudo apt-get install -y jq',
+])("%s is the person's to run", (line) => expect(isLeft(line)).toBe(true));
+
+test.each([
+  'npm test',
+  'npm test; git commit -am x',
+  'npm install && npm test',
+  'sh -c "npm test; git commit -am x"',
+  'node build.js; git add -A',
+  'echo x > a.txt && git commit -am x',
+  'git comit -am x',
+  'git status',
+  'git branch --contains HEAD',
+  'git tag --sort=-v:refname',
+  'git stash list',
+  'git merge-file a b c',
+  'git restore a.js',
+  'git reset --hard',
+  'go install ./...',
+  'rm old.js',
+])('%s fails for a reason of its own', (line) => expect(isLeft(line)).toBe(false));
+
+test('an install that finds the project broken has failed', () =>
+  expect(isLeft('npm install', 'npm error code EJSONPARSE')).toBe(false));
