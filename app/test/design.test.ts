@@ -105,7 +105,11 @@ test.runIf(AGENTS.length === 2)(
     await page.locator('.studio-undo-btn').click();
     await row('accent').waitFor();
 
-    await press('More', row('space-3'));
+    // The press that ends the typing of a name counts, although the page is drawn anew.
+    await press('space-4', row('space-4'));
+    await page.keyboard.type('space-four');
+    await row('space-3').getByRole('button', { name: 'More' }).click({ delay: 150 });
+    await row('space-four').waitFor();
     await saved('space-3').toBe('13px');
     await press('Check');
     await page.evaluate(() => document.documentElement.setAttribute('data-theme', 'light'));

@@ -5,7 +5,7 @@ import './design-drawings.css';
 import { DS_SCALES, dsFileText, dsThemes, parseDesignSystem } from '../../shared/design/document.ts';
 import { textOf } from '../../shared/values.ts';
 import { el } from '../base/el.ts';
-import { keepFocus, keepScroll } from './keep-place.ts';
+import { keepFocus, keepScroll, redrawAfterPress } from './keep-place.ts';
 import type { PageContext } from './page-context.ts';
 import { dsTopTools } from './page-top.ts';
 import { dsBrand } from './sections/brand.ts';
@@ -23,6 +23,9 @@ import { dsTryShow } from './try/try-window.ts';
 
 /** A run of steps redraws what follows from them once. */
 const FOLLOW_MS = 200;
+
+/** A control is found again by its place in one of these. */
+const PARTS = '.ds-top, .ds-sec';
 
 /** A longer file is read cut, and would not open again: indentation alone must not take it there. */
 const READ_LIMIT = 200_000;
@@ -60,6 +63,7 @@ function buildPage(text: string, options: PageOptions, wantedTheme: string): Sho
   const page = el('div', 'ds-page', top, scroller);
   const themes = dsThemes(ds);
   let timer = 0;
+  let isAwaited = false;
 
   function follow(): void {
     timer = 0;
@@ -83,12 +87,21 @@ function buildPage(text: string, options: PageOptions, wantedTheme: string): Sho
     scroller.replaceChildren(...contentOf(ctx));
   }
 
-  function rebuild(): void {
+  function redraw(): void {
+    isAwaited = false;
     if (!page.isConnected) return;
-    const restores = [keepScroll(scroller), keepFocus(page, '.ds-top, .ds-sec')];
+    const restores = [keepScroll(scroller), keepFocus(page, PARTS)];
     draw();
     for (const restore of restores) restore();
     dsTryShow(ctx);
+  }
+
+  /** A name or a colour that is being given is taken by the very press that leaves it. */
+  function rebuild(): void {
+    if (isAwaited) return;
+    isAwaited = page.ownerDocument.querySelector(':active') !== null;
+    if (isAwaited) redrawAfterPress(page, PARTS, redraw);
+    else redraw();
   }
 
   const ctx: PageContext = {

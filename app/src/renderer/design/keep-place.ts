@@ -1,27 +1,57 @@
 // A page is drawn anew after many edits. The person stays where they were: same view, same control.
+import { pressOver } from '../base/press-over.ts';
 
 const CONTROLS = 'button, input, select, textarea';
 
-/** Notes the focus by the part of `root` that holds it; the answer puts it into the same part of the new drawing. */
-export function keepFocus(root: HTMLElement, parts: string): (drawn?: HTMLElement) => void {
-  const focused = root.ownerDocument.activeElement;
+/** Notes the place of `control` within its part of `root`; the answer finds what stands there in the new drawing. */
+function placeOf(root: HTMLElement, parts: string, control: Element | null) {
   const partsOf = (box: HTMLElement) => [...box.querySelectorAll(parts)];
-  const at = partsOf(root).findIndex((part) => part.contains(focused));
+  const at = partsOf(root).findIndex((part) => part.contains(control));
   const controlsOf = (box: HTMLElement) => [
     ...(partsOf(box)[at]?.querySelectorAll<HTMLElement>(CONTROLS) ?? []),
   ];
   const before = controlsOf(root);
-  const index = before.indexOf(focused as HTMLElement);
-  return (drawn = root) => {
+  const index = before.indexOf(control as HTMLElement);
+  return (drawn: HTMLElement): HTMLElement | undefined => {
     const now = controlsOf(drawn);
     // "+ Add" is the last control of its part, also when the part has grown.
-    const control = index === before.length - 1 ? now.at(-1) : now[index];
+    return index === before.length - 1 ? now.at(-1) : now[index];
+  };
+}
+
+/** Notes the focus by the part of `root` that holds it; the answer puts it into the same part of the new drawing. */
+export function keepFocus(root: HTMLElement, parts: string): (drawn?: HTMLElement) => void {
+  const find = placeOf(root, parts, root.ownerDocument.activeElement);
+  return (drawn = root) => {
+    const control = find(drawn);
     control?.focus({ preventScroll: true });
     if (control?.matches('input:not([type])')) {
       const field = control as HTMLInputElement;
       field.setSelectionRange(field.value.length, field.value.length);
     }
   };
+}
+
+/** Redraws `root` when the press that is under way ends. A pressed button gets its click in the new drawing. */
+export function redrawAfterPress(root: HTMLElement, parts: string, redraw: () => void): void {
+  const waiting = new AbortController();
+  const { signal } = waiting;
+  const draw = () => {
+    waiting.abort();
+    redraw();
+  };
+  const onClick = (event: Event) => {
+    const pressed = (event.target as Element).closest('button');
+    if (!pressed) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const find = placeOf(root, parts, pressed);
+    draw();
+    const now = find(root);
+    if (now?.className === pressed.className) now.click();
+  };
+  root.addEventListener('click', onClick, { capture: true, signal });
+  void pressOver(root.ownerDocument).then(() => signal.aborted || draw());
 }
 
 /** Notes which section is in view; the answer scrolls a new drawing to the same place. */

@@ -4,6 +4,8 @@ import { ask } from '../base/ask.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { pressOver } from '../base/press-over.ts';
+import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { reopenStudio, studioSend } from '../studio/own-chat.ts';
 import { studioMenuItems, studioNav, studioTabs, studioTools } from '../studio/studio-head.ts';
@@ -22,8 +24,8 @@ function draw(S: StudioState, file: StudioFile): void {
   const onChange = (text: string) => {
     const couldUndo = studioCanUndo(S);
     void studioSave(S, file, text);
-    // The head gets its undo button.
-    if (!couldUndo && S.file === file) studioRender(S);
+    // The head gets its undo button, but not under a press.
+    if (!couldUndo) void pressOver(docOf(S.sheet)).then(() => S.file === file && studioRender(S));
   };
   renderDesignSheet({
     ...{ sheet: S.sheet, file, onChange, remark: (text, quote) => studioSend(S, text, quote) },

@@ -71,6 +71,14 @@ test('an edit does not wait for its pause when the page goes', async () => {
   expect(read(NAME)).toContain('Typed by hand');
 });
 
+test("the first edit adds the undo button and leaves the head's other buttons, one of which may be pressed", async () => {
+  await openHouse(archSerialize(starter()));
+  one('[role="tab"][data-key="estimate"]').click();
+  const wide = one('.studio-wide-btn');
+  typePrice('block', '5200');
+  expect([textsOf('.studio-undo-btn').length, one('.studio-wide-btn') === wide]).toEqual([1, true]);
+});
+
 const POINT_WALL = { id: 'w1', a: [5, 5], b: [5, 5], ext: true };
 
 test.each([

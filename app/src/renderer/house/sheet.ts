@@ -9,9 +9,10 @@ import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t, uiLang } from '../base/i18n.ts';
 import { menuRow } from '../base/menu-pop.ts';
+import { pressOver } from '../base/press-over.ts';
+import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
-import { keepFocus } from '../media-kit/keep-focus.ts';
 import { reopenStudio } from '../studio/own-chat.ts';
 import { studioNav, studioTabs, studioTools } from '../studio/studio-head.ts';
 import { studioCanUndo } from '../studio/studio-save.ts';
@@ -81,13 +82,13 @@ function mountSheet(A: ArchSheetState) {
   const body = el('div', 'studio-body');
   const root = el('div', 'studio arch-sheet', views, body);
   let open: (ReturnType<ArchView> & { key: string; life: AbortController }) | undefined;
-  let tools = { node: el('div', '') as HTMLElement, canUndo: false };
+  const tools = el('div', 'studio-tools');
+  let canUndo = false;
   const setPaper = (on?: boolean) => body.classList.toggle('paper', archPaper(on));
 
   function showTools(): void {
-    const node = studioTools(S);
-    keepFocus(S.stage, () => tools.node.replaceWith(node));
-    tools = { node, canUndo: studioCanUndo(S) };
+    canUndo = studioCanUndo(S);
+    refill(tools, [...studioTools(S).childNodes]);
   }
 
   function showView(name: keyof typeof VIEWS): void {
@@ -105,8 +106,10 @@ function mountSheet(A: ArchSheetState) {
 
   A.redraw = () => {
     const isRead = A.text !== undefined && S.file?.text === A.text;
-    if (tools.canUndo !== studioCanUndo(S)) showTools();
-    refill(layouts, isRead ? archLayoutRow(A) : []);
+    if (canUndo !== studioCanUndo(S)) showTools();
+    // A new name moves the buttons beside it, so it waits for a press on one of them.
+    if (layouts.matches(':active')) void pressOver(docOf(layouts)).then(() => A.redraw());
+    else refill(layouts, isRead ? archLayoutRow(A) : []);
     refill(views, viewsRow(A, setPaper));
     showView(isRead ? A.tab : 'broken');
   };
@@ -125,7 +128,7 @@ function mountSheet(A: ArchSheetState) {
           studioNav(S),
           layouts,
           el('span', 'spacer'),
-          tools.node,
+          tools,
         ),
       );
       A.redraw();

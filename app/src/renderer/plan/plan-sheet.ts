@@ -6,6 +6,7 @@ import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgCopy, svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
+import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
@@ -47,7 +48,8 @@ export function showPlanSheet(record: PlanRecord, onEdit: (record: PlanRecord) =
   if (!isPlanRecord(before))
     stage._back = before && 'studio' in before && 'view' in before ? String(before.view) : null;
   stage._owner = record;
-  if (!sheets.has(element)) element.addEventListener('focusout', () => setTimeout(() => catchUp(stage)));
+  const onLeave = () => setTimeout(() => pressOver(docOf(element)).then(() => catchUp(stage)));
+  if (!sheets.has(element)) element.addEventListener('focusout', onLeave);
   const sheet: Sheet = {
     element,
     record,

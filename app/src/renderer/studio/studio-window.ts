@@ -5,6 +5,7 @@ import type { FsChange } from '../../shared/channels/files.ts';
 import type { StudioDoc } from '../../shared/channels/studio.ts';
 import { ask } from '../base/ask.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
+import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { type PlanStage, planStageOf } from '../plan/plan-stage.ts';
@@ -72,8 +73,11 @@ function startStudioState(stage: PlanStage, studio: string): StudioState {
   const unfollow = sundrel().onFsChanged((change) => studioFollow(S, change));
   const markBusy = () => stage.querySelector('.studio-nav')?.classList.toggle('is-busy', isSendBusy(S.col));
   const busyWatch = window.setInterval(markBusy, BUSY_MS);
-  const catchUp = () => S.stale && !S.sheet.contains(docOf(S.sheet).activeElement) && studioReload(S, true);
-  S.sheet.addEventListener('focusout', () => setTimeout(catchUp), { signal });
+  const catchUp = () => {
+    if (S.stale && !S.sheet.contains(docOf(S.sheet).activeElement)) void studioReload(S, true);
+  };
+  const onLeave = () => setTimeout(() => pressOver(docOf(S.sheet)).then(catchUp));
+  S.sheet.addEventListener('focusout', onLeave, { signal });
   saveBeforeLeaving(() => S.file?.flush?.(), signal);
   signal.addEventListener('abort', () => {
     unfollow();
@@ -110,6 +114,7 @@ export async function studioReload(S: StudioState, force = false): Promise<void>
       doc?.path === S.file?.path && doc?.mtimeMs === S.file?.mtimeMs && S.docs.length === S.shown;
     if (!run.force && (isSame || S.file?.flush)) return;
     const [file] = await Promise.all([doc && readDoc(S, doc), doc && loadStudioSheet(doc.kind)]);
+    if (!run.force) await pressOver(docOf(S.sheet));
     if (!isCurrent() || (!run.force && S.file?.flush)) return;
     // What is being typed stays the open document: its last letters are saved at a quit, and undo works on it.
     if (!run.force && isTypingIn(S.sheet)) {

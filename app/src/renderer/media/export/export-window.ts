@@ -5,6 +5,7 @@ import { ask } from '../../base/ask.ts';
 import { button, iconButton } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
+import { pressOver } from '../../base/press-over.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
@@ -161,11 +162,9 @@ function exportPaint(S: StudioState): void {
     exportSavePrefs(Object.assign(record, change, { done: null, error: '' }));
     exportMark(S);
     if (!keepsFields) return exportPaint(S);
-    // The change may come from a press on Save, which must still find its button.
-    const next = footOf(S, record);
-    const save = layer.querySelector<HTMLButtonElement>('[data-focus="save"]');
-    if (save?.disabled) layer.querySelector('.export-foot')?.replaceWith(next);
-    else layer.querySelector('.export-summary')?.replaceWith(next.firstElementChild ?? '');
+    // The change may come from a press on a button of the foot, which must still find it.
+    const paintFoot = () => layer.querySelector('.export-foot')?.replaceWith(footOf(S, record));
+    void pressOver(docOf(layer)).then(() => keepFocus(layer, paintFoot));
   };
   const settings = el('div', 'export-settings', sourceSwitch(S, record), ...exportSettings(S, record, set));
   const body = el('div', 'export-body', record.tab === 'audio' ? '' : exportPlatforms(record, set), settings);
