@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { enabledProject } from '../project/testing/enabled-project.ts';
 import { declarationFacts, importCandidates, qualityFacts, qualityWordParams } from './code-quality-facts.ts';
 import { scriptFindings } from './script-findings.ts';
@@ -87,6 +87,13 @@ test('what cannot be read is unknown, never clean', () => {
     qualityFacts('/p/a.js', '', nested),
   ]).toEqual([null, unknown, unknown]);
   expect([scriptFindings('a.js', '', 0), declarationFacts('a.js', nested)]).toEqual([null, null]);
+});
+
+test('a text is not held for the time that a busy machine lets the workspace wait', () => {
+  let now = 0;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => (now += 60_000));
+  expect(qualityFacts('/p/slow.js', null, 'export const slow = 1;')).toMatchObject({ state: 'SCANNED' });
+  clock.mockRestore();
 });
 
 test('one body has one form under any name and layout; a long file gives only its imports', () => {

@@ -6,7 +6,7 @@ import { keepingRecent } from '../../../core/recent-readings.ts';
 import { isScriptName, sourceParser } from '../../../core/source-parser.ts';
 import { consumers, relOfPath, type ScanLook } from '../project/project-snapshot.ts';
 import { kindOf } from '../project/project-snapshot-facts.ts';
-import { scriptFindings } from './script-findings.ts';
+import { scriptFindings, workedMs } from './script-findings.ts';
 import {
   cssFindings,
   jsonFindings,
@@ -98,7 +98,7 @@ function readerFor(name: string, before: string | null): (text: string) => Stati
   if (isScriptName(name)) {
     // Loading the parser is not the text's fault.
     sourceParser();
-    const deadline = Date.now() + PARSE_BUDGET_MS;
+    const deadline = workedMs() + PARSE_BUDGET_MS;
     return (text) => readScript(name, text, deadline);
   }
   if (kindOf(name) === '.css') return cssFindings;

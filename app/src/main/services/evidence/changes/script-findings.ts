@@ -9,10 +9,16 @@ const CLOCK_EVERY_NODES = 1024;
 const JSX_FACTORIES = ['React', 'h', 'jsx', 'Fragment'];
 const OBJECT_WRITERS = new Set(['assign', 'defineProperty', 'defineProperties']);
 
-/** Null when the clock passes `deadline` first, or the parser gives up on the text. */
+/** Milliseconds of processor time so far. On a busy machine the wait for a core is not the text's fault. */
+export function workedMs(): number {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
+}
+
+/** Null when the work clock passes `deadline` first, or the parser gives up on the text. */
 export function scriptFindings(name: string, text: string, deadline: number): StaticFindings | null {
   const parsed = parseSource(name, text);
-  if (!parsed || Date.now() > deadline) return null;
+  if (!parsed || workedMs() > deadline) return null;
   const ts = sourceParser();
   const { tree, syntaxErrors } = parsed;
   const declarations = tree.statements.flatMap(declarationsOf);
@@ -70,7 +76,7 @@ function walk(
   let visited = 0;
   for (let node = stack.pop(); node; node = stack.pop()) {
     visited += 1;
-    if (visited % CLOCK_EVERY_NODES === 0 && Date.now() > deadline) return false;
+    if (visited % CLOCK_EVERY_NODES === 0 && workedMs() > deadline) return false;
     visit(node, enter);
     for (let child = children.pop(); child; child = children.pop()) stack.push(child);
   }
