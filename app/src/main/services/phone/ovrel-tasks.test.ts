@@ -27,7 +27,7 @@ test("a task runs once, under the column's rights and with the chat's last model
   const [, rec, ...more] = await records();
   expect([rec?.settings, rec?.brainSel, more]).toEqual([
     { model: 'big', effort: 'high', mode: 'folder', web: true, fork: false },
-    { a: 1 },
+    { a: 1, enabledProfiles: [] },
     [],
   ]);
   expect(events.filter(({ type }) => type === 'answer-ready')).toHaveLength(1);
