@@ -72,6 +72,11 @@ export const gitStrings: Strings = {
     en: 'There are no unsaved changes.',
     hy: 'Չպահպանված փոփոխություններ չկան։',
   },
+  'main.git.ownRepository': {
+    ru: 'Не сохранено только в «{folder}», а это отдельный репозиторий. Сохраните или отмените его изменения в нём самом.',
+    en: 'Only “{folder}” is unsaved, and it is a repository of its own. Save or discard its changes there.',
+    hy: 'Չպահպանված է միայն «{folder}»-ը, իսկ դա առանձին պահոց է։ Պահպանեք կամ չեղարկեք դրա փոփոխությունները հենց այնտեղ։',
+  },
   'main.git.revertFail': {
     ru: 'Не удалось отложить изменения.',
     en: 'Could not put the changes aside.',

@@ -83,15 +83,21 @@ test('the diff shows staged changes first, and discarding parks everything but i
   expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true });
   expect([read('a.md'), read('own'), existsSync(join(root, 'new.md'))]).toEqual(['one\n', 'mine', false]);
   expect(await page.gitRevertUnsaved()).toEqual(refuse('main.git.noUnsaved'));
+  // Git never parks a repository that lies inside this one.
+  repository({ 'theirs.md': '' }, join(root, 'inner'));
+  expect(await page.gitRevertUnsaved()).toEqual(refuse('main.git.ownRepository', { folder: 'inner/' }));
   git('stash', 'pop');
   expect(read('new.md')).toBe('untracked\n');
 });
 
 test('going back keeps the history and what was unsaved', async () => {
   const { root, git, write, read, save, first } = repository();
+  git('checkout', '-qb', 'side');
+  const aside = save('aside', { 'c.md': '' });
+  git('checkout', '-q', 'main');
   const second = save('second', { 'site/b.md': 'two\n' });
   const page = gitWindow([join(root, 'site'), root]);
-  for (const bad of ['abc123', '--abort', 'f'.repeat(40)])
+  for (const bad of ['abc123', '--abort', 'f'.repeat(40), aside])
     expect(await page.gitRestoreVersion(bad)).toEqual(refuse('main.git.badVersion'));
   expect(await page.gitRestoreVersion(second.slice(0, 7).toUpperCase())).toEqual(
     refuse('main.git.currentVersion'),

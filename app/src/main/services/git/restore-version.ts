@@ -22,6 +22,9 @@ export async function restoreVersion(project: string, version: string): Promise<
   if (!/^[0-9a-f]{7,40}$/.test(hash)) return refuse('main.git.badVersion');
   const head = await headOf(dir);
   if (head.startsWith(hash) || hash.startsWith(head)) return refuse('main.git.currentVersion');
+  // The branch may have been changed since the versions were listed: the way back would end where the two part.
+  if ((await runGit(['merge-base', '--is-ancestor', hash, 'HEAD'], dir)).code !== 0)
+    return refuse('main.git.badVersion');
   const endangered = (await refuseForConflicts(dir)) ?? (await refuseForIgnored(dir, hash));
   if (endangered) return endangered;
   if (!(await makeSafetyPoint(dir, head))) return refuse('main.git.pointFail');

@@ -15,6 +15,7 @@ const WRITES = new Set(['init', 'add', 'commit', 'stash', 'revert', 'reset', 're
 const NO_CONTENT = new Set([
   'rev-parse',
   'rev-list',
+  'merge-base',
   'symbolic-ref',
   'remote',
   'config',

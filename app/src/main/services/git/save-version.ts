@@ -4,6 +4,7 @@ import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { failed, refuse } from './refusals.ts';
+import { repoRootOf } from './repo-lock.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
 
@@ -43,6 +44,17 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
   const status = await runGit(['status', '--porcelain'], dir);
   if (status.code !== 0) return failed(status, 'main.git.revertFail');
   if (!status.stdout) return refuse('main.git.noUnsaved');
+  const inner = await onlyRepositoryInside(dir, status.stdout);
+  if (inner) return refuse('main.git.ownRepository', { folder: inner });
   const parked = await runAsAuthor(['stash', 'push', '-u', '-m', t('main.git.stashReserve')], dir);
   return parked.code === 0 ? { ok: true, stashed: true } : failed(parked, 'main.git.revertFail');
+}
+
+/** Git parks nothing of a repository that lies inside this one, and says that all went well. */
+async function onlyRepositoryInside(dir: string, status: string): Promise<string | undefined> {
+  if (!/^(\?\? .*\n)+$/.test(status)) return undefined;
+  // Every other new file is listed by itself, a repository as a folder.
+  const others = await runGit(['ls-files', '-z', '--others', '--exclude-standard'], repoRootOf(dir) ?? dir);
+  const names = others.stdout.split('\0').filter(Boolean);
+  return names.every((name) => name.endsWith('/')) ? names[0] : undefined;
 }
