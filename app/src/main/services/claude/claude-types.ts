@@ -79,7 +79,8 @@ export interface ClaudeProc {
   /** The person interrupted the turn to go on differently: it ends without a word. */
   steer: boolean;
   idleTimer: NodeJS.Timeout | undefined;
-  armIdle(): void;
+  /** The machine was asleep: that was no silence of the agent. */
+  noteWake(): void;
   /** Ends every timer of the turn; its live sub-agents are shown as stopped, for the reason given. */
   letGo(reason: string): void;
   interrupt(): void;

@@ -134,9 +134,9 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
       wc !== undefined &&
       (starter.busyForWc(wc) || windows.all().some((win) => win.wc === wc && isBusy(win))),
 
-    /** After a sleep the silence is counted anew; a watchdog on hold stays on hold. */
+    /** After a sleep the silence is counted anew. */
     rearmIdleWatchdogs(): void {
-      for (const { proc } of windows.all()) if (proc?.idleTimer) proc.armIdle();
+      for (const { proc } of windows.all()) proc?.noteWake();
     },
 
     stopInstanceRun: (instanceId: unknown): boolean => stopInstanceRun(core, starter, instanceId),

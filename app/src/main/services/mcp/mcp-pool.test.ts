@@ -47,6 +47,9 @@ test('later turns start no process, but a dead server anew; another set replaces
   const [revived] = await pool.connectedServers(servers);
   expect(await revived?.call('answer', { fine: true }, NEVER)).toEqual({ fine: true });
   expect([pool.starts('one'), pool.starts('two')]).toEqual([2, 1]);
+  // Another agent, which has fewer servers, leaves those of a running turn alone.
+  expect(await pool.connectedServers(null, [servers])).toEqual([]);
+  expect(await revived?.call('answer', { fine: true }, NEVER)).toEqual({ fine: true });
   await pool.connectedServers(pool.moody('two'));
   await expect.poll(() => [pool.running('one'), pool.running('two'), pool.starts('two')]).toEqual([0, 1, 2]);
   await pool.connectedServers(null);

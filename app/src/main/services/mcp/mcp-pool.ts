@@ -19,8 +19,8 @@ interface Slot {
 export type McpPool = ReturnType<typeof createMcpPool>;
 
 export function createMcpPool(connectMs = CONNECT_TIMEOUT_MS) {
-  let key = '';
-  let slots: Slot[] = [];
+  /** By the set of servers. */
+  const sets = new Map<string, Slot[]>();
   let isShut = false;
   /** Every attempt whose processes may still run. */
   const open = new Set<Attempt>();
@@ -54,16 +54,26 @@ export function createMcpPool(connectMs = CONNECT_TIMEOUT_MS) {
   }
 
   return {
-    /** Those of the servers that are up, in their order. Another set of servers replaces all connections. */
-    async connectedServers(servers: McpServers | null): Promise<Connection[]> {
+    /**
+     * Those of the servers that are up, in their order. All connections of other sets are closed, but for those `inUse`:
+     * a turn of another agent may be working with them.
+     */
+    async connectedServers(
+      servers: McpServers | null,
+      inUse: readonly (McpServers | null)[] = [],
+    ): Promise<Connection[]> {
       if (isShut) return [];
-      const wanted = JSON.stringify(servers);
-      if (wanted === key) slots = slots.map(renewed);
-      else {
+      const key = JSON.stringify(servers);
+      const kept = [key, ...inUse.map((set) => JSON.stringify(set))];
+      for (const [other, slots] of sets) {
+        if (kept.includes(other)) continue;
+        sets.delete(other);
         for (const { attempt } of slots) void end(attempt);
-        slots = Object.entries(servers ?? {}).map(([name, server]) => slotOf(name, server));
-        key = wanted;
       }
+      const slots =
+        sets.get(key)?.map(renewed) ??
+        Object.entries(servers ?? {}).map(([name, server]) => slotOf(name, server));
+      sets.set(key, slots);
       const connections = await Promise.all(
         slots.map((slot) => (slot.isLate ? slot.outcome : slot.attempt.connection)),
       );

@@ -63,6 +63,9 @@ export function createOutsideTools({ mcp, pool, computerTools }: OutsideDeps): O
   const mcpLabel = ({ server, tool }: ServerTool) =>
     mcp.toolLabel(server.name, tool) || t('main.prov.step.tool', { name: `${server.name}.${tool}` });
 
+  /** Those that have had a turn: each may have other servers switched off. */
+  const agents = new Set<string>();
+
   async function runCall(turn: OutsideContext, entry: ServerTool, input: ToolInput): Promise<ToolResult> {
     const { server, tool } = entry;
     const callName = `mcp__${server.name}__${tool}`;
@@ -89,7 +92,10 @@ export function createOutsideTools({ mcp, pool, computerTools }: OutsideDeps): O
   async function userMcpTools(turn: OutsideContext): Promise<TurnHands | null> {
     const table = new Map<string, ServerTool>();
     const specs: FunctionTool[] = [];
-    for (const server of await pool.connectedServers(mcp.enabledServers(providerAgent(turn.providerId)))) {
+    const agent = providerAgent(turn.providerId);
+    agents.add(agent);
+    const inUse = [...agents].map(mcp.enabledServers);
+    for (const server of await pool.connectedServers(mcp.enabledServers(agent), inUse)) {
       for (const { name: tool, description: told, inputSchema } of server.tools) {
         if (typeof tool !== 'string') continue;
         const name = functionName(server.name, tool, table);

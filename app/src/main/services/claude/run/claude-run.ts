@@ -27,7 +27,7 @@ import { relay } from './claude-run-end.ts';
 import { joinTextFrames, keepStderr, parseFrame, writeFrame } from './claude-run-io.ts';
 import { armGuard, type ClaudeRun, isOver, newRun } from './claude-run-state.ts';
 import { detach } from './claude-stop.ts';
-import { endSubWait } from './claude-sub-wait.ts';
+import { endSubWait, noteSubLife } from './claude-sub-wait.ts';
 import { bindTasks } from './claude-tasks.ts';
 
 const INTERRUPT_WAIT_MS = 5_000;
@@ -72,7 +72,7 @@ export function runClaudeAskNow(
     stoppedByUser: false,
     steer: false,
     idleTimer: undefined,
-    armIdle: () => armIdle(run),
+    noteWake: () => noteWake(run),
     letGo: (reason) => letGo(run, reason),
     interrupt: () => interrupt(run),
     relay: (message) => relay(run, message),
@@ -107,6 +107,12 @@ function letGo(run: ClaudeRun, reason: string): void {
   endRelayHold(run);
   endSubWait(run);
   stopLiveSubAgents(run, reason);
+}
+
+/** A watchdog on hold stays on hold. */
+function noteWake(run: ClaudeRun): void {
+  if (run.subWait) noteSubLife(run);
+  else if (run.proc.idleTimer) armIdle(run);
 }
 
 /** Asks the agent to stop where it is. One that doesn't know the request is ended. */

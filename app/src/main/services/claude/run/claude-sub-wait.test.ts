@@ -114,6 +114,9 @@ test('a silent sub-agent ends the wait after three minutes; with an open command
   await expect.poll(() => turn.stream().some(({ type }) => type === 'tool')).toBe(true);
   await expect.poll(turn.answer).toBe('Started one.');
   vi.advanceTimersByTime(29 * MINUTE);
+  // The machine was asleep: the silence is counted anew.
+  turn.engine.rearmIdleWatchdogs();
+  vi.advanceTimersByTime(29 * MINUTE);
   expect(turn.terminals()).toEqual([]);
   await inTime(() => turn.terminals().length === 1);
   expect(turn.terminals()).toMatchObject([{ type: 'done' }]);

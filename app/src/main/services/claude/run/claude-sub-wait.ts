@@ -48,7 +48,7 @@ function armCap(run: ClaudeRun): void {
   if (!wait) return;
   clearTimeout(wait.cap);
   wait.cap = setTimeout(() => {
-    // By the clock: a sleep of the machine or a command opened since is no silence.
+    // A command opened since may take longer.
     if (Date.now() - run.lastSubAgentTs < silenceCapMs(run.openToolIds.size)) {
       armCap(run);
       return;

@@ -99,6 +99,15 @@ test('a closed column stops its compaction as soon as that has a name', async ()
   ]);
 });
 
+test('a column that closes while the server starts interrupts no later turn of its thread', async () => {
+  const outcome = engine.call('codex:compact', { threadId: 'own-thread', instanceId: 'codex-1' });
+  engine.stopColumn('codex-1');
+  expect(await outcome).toMatchObject({ ok: false });
+  await expect.poll(() => server.asked('initialized')).toHaveLength(1);
+  server.say(begins(item));
+  expect([server.asked('thread/compact/start'), server.asked('turn/interrupt')]).toEqual([[], []]);
+});
+
 test('a server that dies after the fact has compacted the thread', async () => {
   const { outcome } = await begun();
   expect(await engine.call('codex:compact', { threadId: 'own-thread' })).toMatchObject({ ok: false });

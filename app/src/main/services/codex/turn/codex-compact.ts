@@ -47,7 +47,11 @@ export async function compactCodexThread(
   wait?.arm();
   try {
     await core.wire.ensureAppServer();
-    if (core.compactWaits.waits.get(threadId) !== wait) return outcome;
+    if (core.compactWaits.waits.get(threadId) !== wait) {
+      // It was closed before anything began: the mark would interrupt a later turn that compacts by itself.
+      core.compactWaits.kills.delete(threadId);
+      return outcome;
+    }
     await loadThread(core, threadId);
     await core.wire.rpcSend('thread/compact/start', { threadId });
   } catch (error) {
