@@ -77,6 +77,17 @@ export function appendDurable(file: string, data: string | Uint8Array, mode = 0o
   return isNew;
 }
 
+/** Takes away what stands behind the first `size` bytes. */
+export function cutDurable(file: string, size: number): void {
+  const fd = openSync(file, 'r+');
+  try {
+    ftruncateSync(fd, size);
+    fsyncSync(fd);
+  } finally {
+    closeQuietly(fd);
+  }
+}
+
 /** A copy for this user alone, its content on disk. The caller fixes its name there with `fsyncDir`. */
 export function copyDurable(source: string, target: string): void {
   copyFileSync(source, target);

@@ -1,8 +1,8 @@
-import { closeSync, fsyncSync, ftruncateSync, openSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isMissing, messageOf } from '../../../../shared/errors.ts';
 import { writeFileAtomic } from '../../files/atomic-write.ts';
-import { appendDurable, mkdirsDurable } from '../../files/durable.ts';
+import { appendDurable, cutDurable, mkdirsDurable } from '../../files/durable.ts';
 import type { PutLine, StLine } from '../outbox-types.ts';
 
 export interface JournalConfig {
@@ -99,13 +99,7 @@ function healTail(bytes: Buffer): Buffer {
     appendDurable(journalPath(), '\n', 0o600);
     return Buffer.concat([bytes, Buffer.of(LINE_FEED)]);
   }
-  const fd = openSync(journalPath(), 'r+');
-  try {
-    ftruncateSync(fd, start);
-    fsyncSync(fd);
-  } finally {
-    closeSync(fd);
-  }
+  cutDurable(journalPath(), start);
   return bytes.subarray(0, start);
 }
 

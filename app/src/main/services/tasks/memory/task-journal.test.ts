@@ -90,6 +90,17 @@ test('after a restart of the machine, a program with the dead writer’s number 
   expect(existsSync(opened.marker)).toBe(false);
 });
 
+test('a line that was cut off while it was written is taken back, and the memory opens', async () => {
+  const opened = openStore();
+  const task = await opened.confirm();
+  leaveMarker(opened, {});
+  appendFileSync(opened.journal, '{"event');
+  const store = opened.reopen();
+  expect(store.read(task.taskId)).toEqual(task);
+  const next = store.addSource(task.taskId, task.revision, sourceOf('m2'));
+  expect(opened.reopen().read(task.taskId)).toEqual(next);
+});
+
 test('a line of somebody else stops the next append; an event that is refused stops nothing', async () => {
   const { store, confirm, journal, marker } = openStore();
   const { taskId, revision } = await confirm();

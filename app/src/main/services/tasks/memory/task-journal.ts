@@ -6,7 +6,14 @@ import { ZERO_DIGEST } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { intact, stamp } from '../../control/control-file-seal.ts';
-import { appendDurable, closeQuietly, fsyncDir, mkdirsDurable, writeAll } from '../../files/durable.ts';
+import {
+  appendDurable,
+  closeQuietly,
+  cutDurable,
+  fsyncDir,
+  mkdirsDurable,
+  writeAll,
+} from '../../files/durable.ts';
 import { fail, type TaskEvent } from '../contract/task-contract.ts';
 import { nextLine, readLine } from './journal-line.ts';
 import {
@@ -48,7 +55,7 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
     try {
       if (!intact(file)) fail('TASK_STORE_CHANGED');
       const marker = readMarker(markerFile);
-      replayAll(readWhole());
+      replayAll(readWhole(marker));
       if (marker) dropStale(marker);
       state = 'serving';
     } catch (error) {
@@ -56,14 +63,21 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
     }
   }
 
-  function readWhole(): Buffer {
+  function readWhole(marker: PendingMarker | 'cut-off' | undefined): Buffer {
     const stats = statOf(file);
     if (!stats) return Buffer.alloc(0);
     if (!isPlainFile(stats) || stats.size > MAX_JOURNAL_BYTES) fail('TASK_STORE_SIZE');
     const bytes = readFileSync(file);
-    if (bytes.length > 0 && bytes.at(-1) !== 10) fail('TASK_STORE_TORN_RECORD');
-    if (!isUtf8(bytes)) fail('TASK_STORE_ENCODING');
-    return bytes;
+    const whole = bytes.length > 0 && bytes.at(-1) !== 10 ? withoutTornLine(bytes, marker) : bytes;
+    if (!isUtf8(whole)) fail('TASK_STORE_ENCODING');
+    return whole;
+  }
+
+  /** A death or a power cut may leave half of the line that the marker announces. No caller was told of that event. */
+  function withoutTornLine(bytes: Buffer, marker: PendingMarker | 'cut-off' | undefined): Buffer {
+    const isAnnounced =
+      typeof marker === 'object' && marker.beforeBytes < bytes.length && bytes.length <= marker.afterBytes;
+    return isAnnounced ? bytes.subarray(0, marker.beforeBytes) : fail('TASK_STORE_TORN_RECORD');
   }
 
   function replayAll(bytes: Buffer): void {
@@ -80,8 +94,9 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
 
   function dropStale(marker: PendingMarker | 'cut-off'): void {
     if (marker !== 'cut-off' && !fitsMarker(end, marker)) fail('TASK_STORE_RECOVERY_REQUIRED');
-    // The writer may have died between its line and the line's fsync.
-    if (end.bytes > 0) appendDurable(file, '');
+    // The writer may have died between its line and the line's fsync, or within the line.
+    if (statOf(file)) cutDurable(file, end.bytes);
+    stamp(file);
     removeMarker();
   }
 
