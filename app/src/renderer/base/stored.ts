@@ -26,6 +26,32 @@ export function readStoredList(key: string): readonly unknown[] {
 export function writeStored(key: string, value: string | null | undefined): void {
   try {
     if (value === null || value === undefined) localStorage.removeItem(key);
-    else localStorage.setItem(key, value);
+    else writeWithRoom(key, value);
   } catch {}
+}
+
+/** Plans of past answers, by an id that begins with their time: of all that is stored only they grow without end. */
+export const PLAN_DOC_PREFIX = 'vnt.planDoc.';
+const PLANS_AT_ONCE = 50;
+
+/** In a full storage the oldest plans make room, or a new project would be gone after the next start. */
+export function writeWithRoom(key: string, value: string): void {
+  const removed = new Map<string, string>();
+  for (;;) {
+    try {
+      localStorage.setItem(key, value);
+      return;
+    } catch (error) {
+      const plans = Object.keys(localStorage).filter((name) => name.startsWith(PLAN_DOC_PREFIX));
+      if (plans.length === 0) {
+        // Too much even for an empty storage: they went in vain.
+        for (const [name, plan] of removed) localStorage.setItem(name, plan);
+        throw error;
+      }
+      for (const name of plans.sort().slice(0, PLANS_AT_ONCE)) {
+        removed.set(name, localStorage.getItem(name) ?? '');
+        localStorage.removeItem(name);
+      }
+    }
+  }
 }

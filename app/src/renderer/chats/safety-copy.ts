@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { writeWithRoom } from '../base/stored.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
 import type { AgentStore } from './agent-store.ts';
 import { changedMetaOf } from './chat-snapshot.ts';
@@ -16,7 +17,7 @@ export function updateSafetyCopy(agent: string, store: AgentStore): void {
   const chats = store.mode === 'local' ? chatsOf(agent) : [...store.legacy, ...unconfirmedChats(store)];
   try {
     if (chats.length > 0 || store.mode === 'local')
-      localStorage.setItem(copyKey(agent), JSON.stringify(chats));
+      writeWithRoom(copyKey(agent), JSON.stringify(chats));
     else localStorage.removeItem(copyKey(agent));
   } catch (error) {
     warnChatSaveFailed(agent, error);
@@ -27,7 +28,7 @@ export function updateSafetyCopy(agent: string, store: AgentStore): void {
 function setCorruptAside(agent: string, store: AgentStore): boolean {
   if (store.corrupt === undefined) return true;
   try {
-    localStorage.setItem(corruptKey(agent), store.corrupt);
+    writeWithRoom(corruptKey(agent), store.corrupt);
     store.corrupt = undefined;
     return true;
   } catch {

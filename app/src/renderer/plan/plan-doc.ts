@@ -1,10 +1,9 @@
 // The plan that the agent and the person share. The agent sends its whole list again and again; the person's edits stay.
 import { listOf, parseRecord, recordOf, textOf } from '../../shared/values.ts';
 import { t } from '../base/i18n.ts';
-import { readStored, writeStored } from '../base/stored.ts';
+import { PLAN_DOC_PREFIX, readStored, writeStored } from '../base/stored.ts';
 import { PLAN_DRAG_TYPE } from '../state/drag-types.ts';
 
-const PLAN_DOC_PREFIX = 'vnt.planDoc.';
 export const PLAN_LINK_RE = /varnolt:\/\/plan\/([a-z0-9]+)/gi;
 
 export interface PlanDocItem {

@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PLAN_DOC_PREFIX, readStored, writeStored } from './stored.ts';
+
+const ROOM = 40_000;
+const planOf = (time: number) => `${PLAN_DOC_PREFIX}${time.toString(36)}abcdef`;
+const FIRST = 1_700_000_000_000;
+
+beforeEach(() => {
+  const store = Storage.prototype.setItem;
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
+    const others = Object.keys(localStorage).filter((name) => name !== key);
+    const used = others.reduce((sum, name) => sum + name.length + (localStorage.getItem(name)?.length ?? 0), 0);
+    if (used + key.length + value.length > ROOM) throw new DOMException('full', 'QuotaExceededError');
+    store.call(this, key, value);
+  });
+  for (let day = 0; day < 100; day += 1) writeStored(planOf(FIRST + day * 86_400_000), 'x'.repeat(370));
+  writeStored('projects', 'old');
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  localStorage.clear();
+});
+
+const plansLeft = () => Object.keys(localStorage).filter((name) => name.startsWith(PLAN_DOC_PREFIX)).sort();
+
+test('in a full storage the oldest plans make room for what is written', () => {
+  writeStored('projects', 'p'.repeat(5000));
+  expect(readStored('projects')).toHaveLength(5000);
+  expect([plansLeft().length, plansLeft()[0]]).toEqual([50, planOf(FIRST + 50 * 86_400_000)]);
+});
+
+test('what could never fit takes no plan with it', () => {
+  writeStored('projects', 'p'.repeat(ROOM));
+  expect([readStored('projects'), plansLeft().length]).toEqual(['old', 100]);
+});
