@@ -12,6 +12,7 @@ import {
 } from './appearance.ts';
 import { t } from './i18n.ts';
 import { buildSizePick } from './look-picks.ts';
+import { shareStyles } from './styles.ts';
 import { enterShouldSend, isNotifyDoneOn, notifyTurnDone, setEnterSends, setNotifyDone } from './ui-prefs.ts';
 
 const root = document.documentElement;
@@ -96,6 +97,12 @@ test('a finished turn is announced only to who wants it and looks elsewhere', ()
   setNotifyDone(true);
   notifyTurnDone();
   focused = true;
+  notifyTurnDone();
+  // The person works in a studio's separate window.
+  focused = false;
+  const page = document.implementation.createHTMLDocument();
+  page.hasFocus = () => true;
+  shareStyles({ document: page, addEventListener() {} } as unknown as Window);
   notifyTurnDone();
   expect(told).toEqual([t('appset.notifyBanner.title')]);
   setNotifyDone(false);

@@ -1,5 +1,9 @@
 const separateWindows = new Set<Window>();
 
+/** The page and those of the separate windows. */
+export const openPages = (): Document[] =>
+  [window, ...separateWindows].filter((view) => !view.closed).map((view) => view.document);
+
 /** Puts a room's style sheet into the page and into every separate window. The build calls it for each `import './x.css'`. */
 export function addStyle(name: string, css: string): void {
   const style = document.createElement('style');
@@ -27,7 +31,7 @@ export function shareStyles(view: Window): void {
 
 /** A sheet whose text changes while the page lives, in separate windows too. An empty text takes it away. */
 export function setLiveStyle(id: string, css: string): void {
-  for (const { document: page } of [window, ...separateWindows].filter((view) => !view.closed)) {
+  for (const page of openPages()) {
     const style = page.getElementById(id) ?? Object.assign(page.createElement('style'), { id });
     style.textContent = css;
     if (css) page.head.append(style);

@@ -1,5 +1,6 @@
 import { t } from './i18n.ts';
 import { readStored, writeStored } from './stored.ts';
+import { openPages } from './styles.ts';
 
 const ENTER_SENDS = 'ui:enterSends';
 const NOTIFY_DONE = 'ui:notifyDone';
@@ -17,7 +18,7 @@ export const setNotifyDone = (on: boolean): void => writeStored(NOTIFY_DONE, on 
 
 /** Announces a finished turn to a person who is in another application. */
 export function notifyTurnDone(): void {
-  if (!isNotifyDoneOn() || document.hasFocus()) return;
+  if (!isNotifyDoneOn() || openPages().some((page) => page.hasFocus())) return;
   showDoneNotification();
   playDoneBeep();
 }
