@@ -92,6 +92,11 @@ test('media windows answer, money is counted, and a crash at any step of a run s
     });
     await reached;
   }
+  // Closing the window would cut them off, and they are paid for.
+  await page.close({ runBeforeUnload: true });
+  const question = await workspace.dialog();
+  expect(await question.getByRole('alertdialog').innerText()).toContain('A studio is still making a file');
+  await question.getByRole('button', { name: 'Wait' }).click();
   await workspace.kill9();
   expect(media.bill).toHaveLength(2);
   expect(Object.values(jsonAt(join(data, 'media-spend.json')).days)).toEqual([{ sound: 0.15, photo: 0.09 }]);

@@ -1,3 +1,4 @@
+import { onStudioWork } from '../services/media/at-work.ts';
 import { mediaTurns } from '../services/media/columns/media-turns.ts';
 import { registerMediaIpc } from '../services/media/columns/provider-media-ipc.ts';
 import { registerAiMoney } from '../services/media/lists/ai-money.ts';
@@ -7,6 +8,7 @@ import { createDesk } from '../services/media/media-desk.ts';
 import { flushSpend } from '../services/media/media-spend.ts';
 import { registerPhotos } from '../services/media/photo/media-studio.ts';
 import { registerSounds } from '../services/media/sound/media-sound.ts';
+import * as power from '../services/settings/power.ts';
 import type { Account } from './account.ts';
 import type { Providers } from './providers.ts';
 import type { Workspace } from './workspace.ts';
@@ -17,6 +19,7 @@ export function wireMedia(
   providers: Providers,
 ) {
   configureMediaAccount(account.forMedia);
+  onStudioWork((count) => power.setBusy('studios', count));
   const desk = createDesk({
     dialog: shell.dialog,
     getMainWindow,

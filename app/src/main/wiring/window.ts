@@ -5,6 +5,7 @@ import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
 import * as outbox from '../services/outbox/outbox.ts';
 import * as permissions from '../services/permissions/permissions.ts';
+import { isBusy } from '../services/settings/power.ts';
 import * as translate from '../services/translate/translate.ts';
 import * as copyText from '../services/window/copy-text.ts';
 import { registerLastEdits } from '../services/window/last-edits.ts';
@@ -17,6 +18,8 @@ import type { Workspace } from './workspace.ts';
 /** The folder of the built program. */
 const PROGRAM = dirname(fileURLToPath(import.meta.url));
 const INDEX = join(PROGRAM, 'renderer', 'index.html');
+/** On macOS the workspace stays in the Dock without a window. */
+const LIVES_ON = process.platform === 'darwin';
 const ICON = join(PROGRAM, '..', 'app', 'assets', 'icon', 'icon.png');
 
 export function wireWindow(workspace: Workspace, { claude, codex }: Engines, providers: Providers) {
@@ -32,7 +35,8 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
       { name: 'codex', ...codex },
       { name: 'providers', ...providers },
     ];
-    const window = createMainWindow({ shell, indexPath: INDEX, isQuitting, engines });
+    const isMaking = () => !LIVES_ON && isBusy('studios');
+    const window = createMainWindow({ shell, indexPath: INDEX, isQuitting, engines, isMaking });
     workspace.setMainWindow(window);
     shell.allowScreen(window.webContents);
     window.on('closed', () => workspace.setMainWindow(undefined));
@@ -50,8 +54,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
 
   // Whoever starts the workspace while it is still ending gets it once it has ended.
   app.on('second-instance', () => (isQuitting() ? app.relaunch() : getMainWindow()?.focus()));
-  // On macOS the workspace stays in the Dock without a window.
-  app.on('window-all-closed', () => process.platform !== 'darwin' && app.quit());
+  app.on('window-all-closed', () => LIVES_ON || app.quit());
   return {
     open,
     saveLastEdits: registerLastEdits(registry, getMainWindow),

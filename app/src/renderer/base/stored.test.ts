@@ -11,7 +11,10 @@ beforeEach(() => {
   const store = Storage.prototype.setItem;
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
     const others = Object.keys(localStorage).filter((name) => name !== key);
-    const used = others.reduce((sum, name) => sum + name.length + (localStorage.getItem(name)?.length ?? 0), 0);
+    const used = others.reduce(
+      (sum, name) => sum + name.length + (localStorage.getItem(name)?.length ?? 0),
+      0,
+    );
     if (used + key.length + value.length > ROOM) throw new DOMException('full', 'QuotaExceededError');
     store.call(this, key, value);
   });
@@ -23,7 +26,10 @@ afterEach(() => {
   localStorage.clear();
 });
 
-const plansLeft = () => Object.keys(localStorage).filter((name) => name.startsWith(PLAN_DOC_PREFIX)).sort();
+const plansLeft = () =>
+  Object.keys(localStorage)
+    .filter((name) => name.startsWith(PLAN_DOC_PREFIX))
+    .sort();
 
 test('in a full storage the oldest plans make room for what is written', () => {
   writeStored('projects', 'p'.repeat(5000));

@@ -16,8 +16,7 @@ export function updateSafetyCopy(agent: string, store: AgentStore): void {
   if (!setCorruptAside(agent, store)) return;
   const chats = store.mode === 'local' ? chatsOf(agent) : [...store.legacy, ...unconfirmedChats(store)];
   try {
-    if (chats.length > 0 || store.mode === 'local')
-      writeWithRoom(copyKey(agent), JSON.stringify(chats));
+    if (chats.length > 0 || store.mode === 'local') writeWithRoom(copyKey(agent), JSON.stringify(chats));
     else localStorage.removeItem(copyKey(agent));
   } catch (error) {
     warnChatSaveFailed(agent, error);

@@ -23,6 +23,16 @@ export const shellStrings: Strings = {
     en: 'Closing the window now stops its work. What it has written so far stays in the chat.',
     hy: 'Եթե հիմա փակեք պատուհանը, նրա աշխատանքը կկանգնի։ Արդեն գրվածը կմնա զրույցում։',
   },
+  'main.wg.makingMsg': {
+    ru: 'Студия ещё делает файл',
+    en: 'A studio is still making a file',
+    hy: 'Ստուդիան դեռ ֆայլ է պատրաստում',
+  },
+  'main.wg.makingDetail': {
+    ru: 'Если закрыть окно сейчас, файл не будет готов, а уже оплаченное не вернётся.',
+    en: 'If the window is closed now, the file is lost, and what was paid for it does not come back.',
+    hy: 'Եթե հիմա փակեք պատուհանը, ֆայլը պատրաստ չի լինի, իսկ արդեն վճարվածը չի վերադարձվի։',
+  },
   'main.wg.wait': { ru: 'Подождать', en: 'Wait', hy: 'Սպասել' },
   'main.wg.close': { ru: 'Остановить и закрыть', en: 'Stop and close', hy: 'Կանգնեցնել և փակել' },
   'main.wg.crashMsg': {

@@ -6,6 +6,7 @@ import { recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
+import { counted } from './at-work.ts';
 import { okStudio } from './media-home.ts';
 import { isFailed, type JobFields, type JobFiles, type ReadyPlan } from './media-job-files.ts';
 import { failure } from './media-net.ts';
@@ -91,7 +92,7 @@ export function createRuns<
       if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now() }))
         return failure('main.mstudio.jobNotMarked');
       const broken = (error: unknown): RunFailure => ({ ok: false, error: redactSecrets(messageOf(error)) });
-      return finish(await work(started).catch(broken), jobPath);
+      return finish(await counted(() => work(started)).catch(broken), jobPath);
     } finally {
       runs.delete(started.id);
       jobs.running.delete(jobPath);

@@ -44,6 +44,9 @@ export function agentBusy(): boolean {
   return [...counts.keys()].some((source) => source !== NO_AGENT);
 }
 
+/** Whether this source has work running. */
+export const isBusy = (source: string): boolean => counts.has(source);
+
 /** Empty means that nobody is working. */
 export function busyAgentNames(): string[] {
   return [...new Set([...names.values()].flat())];

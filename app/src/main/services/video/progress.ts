@@ -4,6 +4,7 @@ import { clamp } from '../../../shared/video/numbers.ts';
 import type { WorkFailure } from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
+import { counted } from '../media/at-work.ts';
 import type { FfResult } from '../media/media-ffmpeg.ts';
 
 export const shareTeller =
@@ -26,7 +27,7 @@ export async function stoppable<Answer>(
   const ac = new AbortController();
   runs.set(id, ac);
   try {
-    return await work(ac.signal);
+    return await counted(() => work(ac.signal));
   } finally {
     runs.delete(id);
   }

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { expect, test } from 'vitest';
+import { t } from '../../core/i18n.ts';
 import type { MessageBoxOptions, Window } from '../../core/shell-types.ts';
 import { contextMenu } from './context-menu.ts';
 import { isDetachRequest } from './detached-windows.ts';
@@ -71,6 +72,28 @@ test('a busy window is held once, until the person stops its turns or waits', as
   expect([close(), asked.length, asked[1]?.cancelId]).toEqual([true, 2, 0]);
   await answer(1);
   expect(done).toEqual(['stop', 'destroy']);
+});
+
+test('a studio at work holds the close, too, and the question says what would be lost', async () => {
+  const { window, done, asked, showDialog, close, answer } = standIn();
+  const state = { busy: false, making: true };
+  installCloseGuard(window, {
+    isQuitting: () => false,
+    isBusy: () => state.busy,
+    isMaking: () => state.making,
+    stopAll: () => {},
+    showDialog,
+  });
+  expect(close()).toBe(true);
+  await answer(0);
+  state.busy = true;
+  expect(close()).toBe(true);
+  await answer(1);
+  expect(done).toEqual(['destroy']);
+  expect(asked.map(({ message, detail }) => [message, detail])).toEqual([
+    [t('main.wg.makingMsg'), t('main.wg.makingDetail')],
+    [t('main.wg.busyMsg'), `${t('main.wg.busyDetail')}\n${t('main.wg.makingDetail')}`],
+  ]);
 });
 
 test('a page that fails to load is reloaded; after the second failure in a row closing is the safe answer', async () => {

@@ -24,10 +24,13 @@ interface MainWindowDeps {
   readonly isQuitting: () => boolean;
   /** Whose turns the window's close and crash concern. */
   readonly engines: readonly WindowEngine<Page>[];
+  /** Whether a studio works whose file would be lost with the window. */
+  readonly isMaking?: () => boolean;
 }
 
 /** Opens the workspace's one window with a bridge, held on its own page and guarded while an agent works. */
-export function createMainWindow({ shell, indexPath, isQuitting, engines }: MainWindowDeps): Window {
+export function createMainWindow(deps: MainWindowDeps): Window {
+  const { shell, indexPath, isQuitting, engines, isMaking } = deps;
   const window = new shell.BrowserWindow({
     ...SIZE,
     title: 'VARNOLT',
@@ -50,7 +53,8 @@ export function createMainWindow({ shell, indexPath, isQuitting, engines }: Main
   const { windowBusy, stopWindowTurns } = windowTurns(engines, page);
   const showDialog = (owner: Window, options: MessageBoxOptions) =>
     shell.dialog.showMessageBox(owner, options);
-  installCloseGuard(window, { isQuitting, isBusy: windowBusy, stopAll: stopWindowTurns, showDialog });
+  const guards = { isQuitting, isBusy: windowBusy, isMaking, stopAll: stopWindowTurns, showDialog };
+  installCloseGuard(window, guards);
   installCrashGuard(window, { stopAll: stopWindowTurns, showDialog });
   installContextMenu(window, shell.Menu);
   return window;

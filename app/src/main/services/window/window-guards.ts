@@ -8,6 +8,8 @@ interface GuardDeps {
   readonly isQuitting: () => boolean;
   /** An agent of this window is answering; unknown counts as busy. */
   readonly isBusy: () => boolean;
+  /** A studio is making a file that the close would cut off. */
+  readonly isMaking?: (() => boolean) | undefined;
   /** Stops this window's turns. */
   readonly stopAll: () => void;
   readonly showDialog: (window: Window, options: MessageBoxOptions) => Promise<{ response: number }>;
@@ -17,19 +19,21 @@ const CLOSE = 1;
 const ABORTED = -3;
 const MANY_FAILS = 2;
 
-/** Holds a close while an agent of the window answers, until the person has chosen. */
+/** Holds a close while an agent of the window answers or a studio works, until the person has chosen. */
 export function installCloseGuard(
   window: Window,
-  { isQuitting, isBusy, stopAll, showDialog }: GuardDeps,
+  { isQuitting, isBusy, isMaking = () => false, stopAll, showDialog }: GuardDeps,
 ): void {
   let asking = false;
 
   const ask = async () => {
+    const isAnswering = isBusy();
+    const lost = [isAnswering && t('main.wg.busyDetail'), isMaking() && t('main.wg.makingDetail')];
     const { response } = await showDialog(window, {
       type: 'warning',
       title: 'VARNOLT',
-      message: t('main.wg.busyMsg'),
-      detail: t('main.wg.busyDetail'),
+      message: t(isAnswering ? 'main.wg.busyMsg' : 'main.wg.makingMsg'),
+      detail: lost.filter(Boolean).join('\n'),
       buttons: [t('main.wg.wait'), t('main.wg.close')],
       defaultId: 0,
       cancelId: 0,
@@ -39,7 +43,7 @@ export function installCloseGuard(
     if (!window.isDestroyed()) window.destroy();
   };
   window.on('close', (event) => {
-    if (isQuitting() || !isBusy()) return;
+    if (isQuitting() || !(isBusy() || isMaking())) return;
     event.preventDefault();
     if (asking) return;
     asking = true;
