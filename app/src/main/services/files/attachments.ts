@@ -5,6 +5,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import { isExistingFile } from '../../core/look-up.ts';
 import { opensSecretFile } from '../../core/safe/index.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
@@ -34,6 +35,8 @@ export async function attachmentsFromPaths(
     const name = basename(path);
     const extension = extname(path).toLowerCase();
     if (opensSecretFile(path)) refused.push(name);
+    // A pipe or a device would hold the process for good.
+    else if (!isExistingFile(path)) records.push(leftOut(name, 'main.doc.notAttached'));
     else if (ATTACH_TEXT_EXT.includes(extension)) records.push(textOf(path, name));
     else if (docReaders && isDocExt(extension)) {
       const read = await extractDocText(docReaders, path);

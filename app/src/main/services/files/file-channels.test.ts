@@ -225,6 +225,8 @@ test('attachments: text inside, the rest as copies, secrets named and left out',
   expect(copies.map(([copy]) => readFileSync(copy?.path ?? '', 'utf8'))).toEqual(['png', 'another']);
   now.mockRestore();
 
+  picked = ['/dev/null'];
+  expect(await ask('attachFile', 'file')).toMatchObject([{ name: 'null', kind: 'doc-error' }]);
   picked = Array.from({ length: ATTACH_MAX_FILES + 1 }, () => project('b.png'));
   expect(await ask('attachFile', 'image')).toHaveLength(ATTACH_MAX_FILES);
   expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 4);
