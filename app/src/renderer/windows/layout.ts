@@ -4,8 +4,9 @@ import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openChatInWindow } from '../chats/window-chat.ts';
 import { liveTurnOf, modeNowOf, takeModeBack } from '../send/submit.ts';
 import { hasQueue } from '../state/agents.ts';
+import { calls } from '../state/calls/index.ts';
 import { findLoadedChat } from '../state/chats.ts';
-import { knownInst } from '../state/windows.ts';
+import { type Attachment, instOf, knownInst, type Quote } from '../state/windows.ts';
 import { allGroups, colOfInstance, offeredAgents, openWindowsOf, winsInGroup, writeInto } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 import { addGroup, tidyScreens } from './screens.ts';
@@ -21,8 +22,10 @@ interface WindowEntry {
   readonly mode?: ModeNow | false;
   /** Another chat, in which the window's agent still works. */
   readonly runs?: string | undefined;
-  /** What the person has written and not sent. */
+  /** What the person has written and not sent, and what was to go with it. */
   readonly text?: string;
+  readonly attachments?: Attachment[];
+  readonly quotes?: Quote[];
 }
 
 interface ScreenEntry {
@@ -65,6 +68,7 @@ function windowEntry(col: HTMLElement): WindowEntry {
   const chatId = chatIdOfWindow(col);
   const running = liveTurnOf(agent, instanceId ?? '')?.chat?.id;
   const mode = hasQueue(agent) && modeNowOf(agent, instanceId ?? '');
+  const { attachments, quotes } = knownInst(agent, instanceId ?? '') ?? {};
   return {
     agent,
     instanceId,
@@ -72,6 +76,8 @@ function windowEntry(col: HTMLElement): WindowEntry {
     mode,
     ...(running !== chatId && { runs: running }),
     ...(text && { text }),
+    ...(attachments?.length && { attachments }),
+    ...(quotes?.length && { quotes }),
   };
 }
 
@@ -121,6 +127,10 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
     const instanceId = col?.dataset.instanceId;
     if (!instanceId) return [];
     writeInto(col, entry.text ?? '');
+    const { attachments = [], quotes = [] } = entry;
+    Object.assign(instOf(entry.agent, instanceId), { attachments, quotes });
+    calls.renderAttach(instanceId);
+    calls.renderQuote(instanceId);
     if (entry.chatId) void bindChatAfterLoad(entry.agent, instanceId, entry.chatId);
     if (hasQueue(entry.agent)) {
       if (entry.mode) takeModeBack(entry.agent, instanceId, entry.mode);

@@ -82,16 +82,23 @@ test('a closed window stops its work and comes back with nothing but the words t
   expect([page.cInst('claude-1').attachments, tabs()]).toEqual([[], ['[Claude 1]']]);
 });
 
-test('a window keeps its id when the page is loaded anew: what runs for it is known by that', async () => {
+test('a window keeps its id and what waits above its field when the page is loaded anew', async () => {
   const ids = () => page.openWindowsOf('claude').map(({ dataset }) => dataset.instanceId);
   add('claude');
   press('.vt[data-screens="2"]');
   // It works on in a chat that the person left.
   Object.assign(page.cInst('claude-2'), { busy: true, currentId: 't' });
   page.pending.set('t', { chat: { id: 'left' } } as never);
+  const waiting = {
+    attachments: [{ name: 'a.txt', kind: 'file', path: '/a.txt' }],
+    quotes: [{ text: 'So' }],
+  };
+  Object.assign(page.cInst('claude-1'), waiting);
   window.dispatchEvent(new Event('beforeunload'));
   await startPage();
   expect(ids()).toEqual(['claude-2', 'claude-1']);
+  expect([page.cInst('claude-1'), page.cInst('claude-2').quotes]).toMatchObject([waiting, []]);
+  // What runs for it is known by the id.
   await vi.waitFor(() => expect(resumed).toEqual([['claude', 'left', 'claude-2']]));
   add('claude');
   expect(ids()).toEqual(['claude-2', 'claude-3', 'claude-1']);
