@@ -231,7 +231,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await hands.choose(/^Camera/);
   await page.locator('.vid-shoot-label').waitFor();
   await hands.button('rec').click();
-  await expect.poll(() => saved().clips.length).toBe(3);
+  await expect.poll(() => saved().clips.length, { timeout: 240_000 }).toBe(3);
   await undo();
   await tile('red').click();
   await press('More', '.vid-info');

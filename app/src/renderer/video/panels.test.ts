@@ -19,6 +19,7 @@ import { binFx } from './properties/column.ts';
 import { videoCards, videoCheckJobs } from './runs/jobs.ts';
 import { videoRun } from './runs/run.ts';
 import { videoScenes } from './runs/scenes.ts';
+import { takeFilm } from './runs/unfinished.ts';
 import { newEdit } from './source-clip.ts';
 import { type VideoHost, videoLabel, videoState } from './video-state.ts';
 
@@ -63,6 +64,8 @@ function open(
   return { H, V, clip: (at = 0) => V.cut.clips[at] as Clip };
 }
 
+/** The same studio, opened in another agent window or after a restart. */
+const anotherView = ({ S }: VideoHost) => videoState({ ...S, media: undefined } as unknown as StudioState);
 const bareKeys = () => document.body.innerHTML.match(/(>|title="|placeholder=")m(video|sound)\.[\w.]+/g);
 const toasts = () => textsOf('.toast');
 async function type(key: string, value: string, at = 0): Promise<void> {
@@ -301,7 +304,12 @@ test("a film that the day's limit cuts short goes on from its card, as one film 
     ['≈ $4.00 for 2'],
     [expect.stringContaining('1 of 3')],
   ]);
+  // Another view of the studio, or tomorrow's, has the card too; only one of them goes on with the film.
+  const later = anotherView(H);
+  const [film] = later.unfinished;
+  expect(film).toMatchObject({ prompts: ['Sea (scene 2 of 3)', 'Sea (scene 3 of 3)'], price: 2 });
   press('Do');
+  expect(film && takeFilm(later, film)).toBe(false);
   await paused(4);
   press('Do');
   await paused(6);
@@ -316,6 +324,29 @@ test("a film that the day's limit cuts short goes on from its card, as one film 
     1,
   ]);
   expect([cutUndo(V), V.cut.clips]).toEqual([true, []]);
+});
+
+test('of a film that was cut off, only the scenes after the one that was being made wait on a card', async () => {
+  const answers = [{ ok: true, file: '/v/one.mp4' }];
+  const run = vi.fn(async (..._sent: unknown[]) => answers.shift() ?? new Promise(() => {}));
+  const bridge = {
+    videoQuote: async () => ({ ok: true, total: 2 }),
+    videoRun: run,
+    cleanText: async () => ({ ok: false }),
+  };
+  const { H, V } = open(videoCards, {}, bridge);
+  Object.assign(V.draft, { prompt: 'Sea', length: 30 });
+  void videoScenes(H);
+  await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2));
+  expect(anotherView(H).unfinished, 'it is still being made').toEqual([]);
+  H.live = () => false;
+  const [film] = anotherView(H).unfinished;
+  expect(film?.prompts).toEqual(['Sea (scene 3 of 4)', 'Sea (scene 4 of 4)']);
+  document.body.append(...videoCards({ ...H, V: anotherView(H) }));
+  expect([textsOf('.job-price'), textsOf('.job .side-note')]).toEqual([
+    ['≈ $4.00 for 2'],
+    [expect.stringContaining('Scene 2 of 4 was being made')],
+  ]);
 });
 
 test('each job of an agent is taken up once: it edits, fills the form, runs by itself or waits', () => {

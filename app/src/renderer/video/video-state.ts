@@ -10,6 +10,7 @@ import { type MediaParts, mediaShows, mediaState } from '../media/media-state.ts
 import type { RunRecord } from '../media-kit/progress.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import type { TimelineHost, TimelineState } from '../timeline/index.ts';
+import { type SceneSeries, storedFilms } from './runs/unfinished.ts';
 import { type VideoTab, videoPrefs } from './video-prefs.ts';
 
 /** What the window reads of a job. `clip` is the clip of the timeline that is to take the result. */
@@ -63,7 +64,7 @@ export interface VideoState extends TimelineState {
   running: Map<string, VideoRun>;
   confirm: PriceCard | null;
   /** Films of scenes that ended half-way. Each goes on from its card, whatever else is ordered meanwhile. */
-  unfinished: PriceCard[];
+  unfinished: SceneSeries[];
   edit: OpenEdit | null;
   promptBusy: boolean;
   scenesBusy: boolean;
@@ -127,7 +128,7 @@ export function videoState(S: StudioState): VideoState {
     seenJobs: new Map(),
     running: new Map(),
     confirm: null,
-    unfinished: [],
+    unfinished: storedFilms(S.studio),
     edit: null,
     promptBusy: false,
     scenesBusy: false,

@@ -101,6 +101,11 @@ export const videoCreateStrings: Strings = {
     en: '{made} of {n} scenes are made. The film goes on from here.',
     hy: 'Պատրաստ տեսարաններ՝ {made}, ընդամենը՝ {n}։ Ֆիլմը կարելի է շարունակել այստեղից։',
   },
+  'mvideo.scenesCutOff': {
+    ru: 'Сцена {made} из {n} снималась, когда студия закрылась. Фильм можно продолжить со следующей.',
+    en: 'Scene {made} of {n} was being made when the studio closed. The film goes on from the next one.',
+    hy: '{n} տեսարանից {made}-րդը պատրաստվում էր, երբ ստուդիան փակվեց։ Ֆիլմը կարելի է շարունակել հաջորդից։',
+  },
   'mvideo.quality': { ru: 'Качество', en: 'Quality', hy: 'Որակ' },
   'mvideo.sound': { ru: 'Звук', en: 'Sound', hy: 'Ձայն' },
   'mvideo.soundHint': {

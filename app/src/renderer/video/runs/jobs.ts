@@ -16,6 +16,8 @@ import { say } from '../properties/rows.ts';
 import type { PriceCard, VideoHost } from '../video-state.ts';
 import { videoRun } from './run.ts';
 import { videoJobLine } from './run-views.ts';
+import { restCard } from './scenes.ts';
+import { takeFilm } from './unfinished.ts';
 
 type Entry = MediaJobCard<VideoJob>;
 
@@ -79,25 +81,25 @@ function jobCard(H: VideoHost, entry: Entry): HTMLElement {
   return mediaAiCard(title, entry, entry.job ? videoJobLine(entry.job) : '', cancel, run, H.videoPaintMain);
 }
 
-function priceCard(H: VideoHost, card: PriceCard): HTMLElement {
-  const { V } = H;
-  const drop = () => {
-    if (V.confirm === card) V.confirm = null;
-    V.unfinished = V.unfinished.filter((each) => each !== card);
+function priceCard(H: VideoHost, { job, quote, note, run }: PriceCard, drop: () => unknown): HTMLElement {
+  const cancel = () => {
+    drop();
     H.videoPaintMain();
   };
-  const run = () => {
-    drop();
-    return card.run();
-  };
-  const { job, quote, note } = card;
-  return mediaCard(t('mstudio.confirm.title'), videoJobLine(job), quote, drop, run, '', note);
+  return mediaCard(t('mstudio.confirm.title'), videoJobLine(job), quote, cancel, run, '', note);
 }
 
 /** The price card, the films that can go on, then the agents' jobs. */
 export function videoCards(H: VideoHost): HTMLElement[] {
-  const { confirm, unfinished, scenesBusy, jobs } = H.V;
+  const { V } = H;
+  const drop = () => {
+    V.confirm = null;
+  };
   // Films of scenes are made one at a time.
-  const prices = [...(confirm ? [confirm] : []), ...(scenesBusy ? [] : unfinished)];
-  return [...prices.map((card) => priceCard(H, card)), ...jobs.map((entry) => jobCard(H, entry))];
+  const films = V.scenesBusy ? [] : V.unfinished;
+  return [
+    ...(V.confirm ? [priceCard(H, V.confirm, drop)] : []),
+    ...films.map((film) => priceCard(H, restCard(H, film), () => takeFilm(V, film))),
+    ...V.jobs.map((entry) => jobCard(H, entry)),
+  ];
 }

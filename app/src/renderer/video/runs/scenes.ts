@@ -10,51 +10,45 @@ import { settle } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { PriceCard, VideoHost } from '../video-state.ts';
 import { videoRun } from './run.ts';
+import { keepFilm, type SceneSeries, takeFilm, withRestStored } from './unfinished.ts';
 
-interface Series {
-  readonly job: ReturnType<typeof videoDraftJob>;
-  readonly n: number;
-  readonly each: number;
-  /** Of one scene. */
-  price: number;
-  permit: string | undefined;
-  /** The person said yes to the price on a card. */
-  agreed?: boolean;
-  /** What is still to be made, once the idea is split. */
-  prompts?: string[];
-  /** The undo step that the scenes share. */
-  step?: string | undefined;
-}
-
-async function splitIdea({ job, n, each }: Series): Promise<string[]> {
+async function splitIdea({ job, n, each }: SceneSeries): Promise<string[]> {
   const question = `${t('mvideo.scenesAsk', { n, sec: each })}\n${job.prompt}`;
   const split = await ask(() => sundrel().cleanText(question, 'scenes'));
   return scenePrompts(split.ok ? split.text : '', job.prompt, n);
 }
 
-const nextScene = ({ job, n, prompts }: Series): Series['job'] =>
+const nextScene = ({ job, n, prompts }: SceneSeries): SceneSeries['job'] =>
   prompts ? { ...job, prompt: prompts[0] ?? '', image: prompts.length === n ? job.image : '' } : job;
 
 /** A card may wait longer than its permit lasts. The yes to its price holds while the price is no higher. */
-async function renewPermit(H: VideoHost, series: Series): Promise<void> {
+async function renewPermit(H: VideoHost, series: SceneSeries): Promise<void> {
   const left = series.prompts?.length ?? series.n;
   const quote = await ask(() => sundrel().videoQuote(H.V.studio, nextScene(series), left));
   if (quote.ok && quote.total <= series.price) series.permit = quote.permit ?? series.permit;
 }
 
 /** A card for the scenes that are still to be made. It orders those, whatever is typed into the form meanwhile. */
-function cardFor(H: VideoHost, series: Series, note: string): PriceCard {
+function cardFor(H: VideoHost, series: SceneSeries, note: string): PriceCard {
   const [{ price }, { prompt }, count] = [series, nextScene(series), series.prompts?.length ?? series.n];
   const quote = { each: price, total: price * count, count };
   const run = () => startScenes(H, Object.assign(series, { agreed: true }));
   return { job: { kind: 'scenes', prompt }, quote, note, run };
 }
 
+/** The card of a film that ended half-way. */
+export function restCard(H: VideoHost, film: SceneSeries): PriceCard {
+  const { n, prompts = [], cutOff } = film;
+  const made = n - prompts.length;
+  const card = cardFor(H, film, t(cutOff ? 'mvideo.scenesCutOff' : 'mvideo.scenesLeft', { made, n }));
+  return { ...card, run: () => (takeFilm(H.V, film) ? card.run() : H.videoPaintMain()) };
+}
+
 /**
  * The day's limit, a permit or a provider may end sooner than the film. What is left then waits on a card,
  * so that nobody pays again for the scenes that are made.
  */
-function leaveRest(H: VideoHost, series: Series, scene: Series['job'], failed: RunFailure): void {
+function leaveRest(H: VideoHost, series: SceneSeries, scene: SceneSeries['job'], failed: RunFailure): void {
   const [{ V }, { n, prompts = [] }] = [H, series];
   const made = n - prompts.length;
   if (failed.stopped || !(made || failed.limit || failed.needConfirm)) return;
@@ -64,17 +58,17 @@ function leaveRest(H: VideoHost, series: Series, scene: Series['job'], failed: R
     V.confirm = null;
     Object.assign(series, { price: failed.quote?.total ?? series.price, permit: failed.permit });
   }
-  V.unfinished.push(cardFor(H, series, t('mvideo.scenesLeft', { made, n })));
+  keepFilm(V, series);
 }
 
-async function makeScenes(H: VideoHost, series: Series): Promise<void> {
+async function makeScenes(H: VideoHost, series: SceneSeries): Promise<void> {
   const { V } = H;
   if (series.agreed) await renewPermit(H, series);
   series.prompts ??= await splitIdea(series);
   const { prompts } = series;
   while (prompts.length && H.live()) {
     const scene = nextScene(series);
-    const answer = await videoRun(H, scene, { permit: series.permit });
+    const answer = await withRestStored(H, series, () => videoRun(H, scene, { permit: series.permit }));
     if (!answer?.ok) return answer && leaveRest(H, series, scene, answer);
     prompts.shift();
     V.endDrag?.();
@@ -88,7 +82,7 @@ async function makeScenes(H: VideoHost, series: Series): Promise<void> {
   }
 }
 
-async function startScenes(H: VideoHost, series: Series): Promise<void> {
+async function startScenes(H: VideoHost, series: SceneSeries): Promise<void> {
   if (H.V.scenesBusy) return;
   Object.assign(H.V, { confirm: null, scenesBusy: true });
   H.videoPaintMain();
