@@ -1,4 +1,3 @@
-import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { loadMediaSection } from './section-table.ts';
@@ -6,7 +5,7 @@ import { loadMediaSection } from './section-table.ts';
 /** Asked before a file goes to the trash: its clips would leave the film with it, and no undo brings them back. */
 export async function neededByFilm(S: StudioState, name: string): Promise<boolean> {
   const video = await loadMediaSection('video');
-  const isNeeded = (await video?.uses?.(S, name)) === true;
-  if (isNeeded) flashStatus(t('mvideo.bin.inUse'), S.sheet);
-  return isNeeded;
+  const reason = await video?.whyKept?.(S, name);
+  if (reason) flashStatus(reason, S.sheet);
+  return !!reason;
 }

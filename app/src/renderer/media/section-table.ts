@@ -43,8 +43,8 @@ export interface MediaSection {
   leave?(S: StudioState): void;
   /** The video section: shows the guide to its editor over the sheet. */
   guide?(S: StudioState): Promise<void>;
-  /** The video section: whether the studio's film has this file in it. */
-  uses?(S: StudioState, name: string): Promise<boolean>;
+  /** The video section: which film has this file in it, as the person is told; the empty text when none has. */
+  whyKept?(S: StudioState, name: string): Promise<string>;
   /** The video section: puts a picture of the library at the end of the montage, and shows itself. */
   takePhoto?(S: StudioState, photo: { readonly name: string; readonly path: string }): void;
 }

@@ -5,6 +5,8 @@ import { cutUndo } from '../../shared/montage/history.ts';
 import { cutNormalize } from '../../shared/montage/normalize.ts';
 import type { Clip } from '../../shared/montage/record.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
+import { newChatObject } from '../state/chat-record.ts';
+import { chatsOf } from '../state/chats.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { one, press, textsOf } from '../studio/testing/studio-page.ts';
 import { binLayouts } from './bin/film-tabs.ts';
@@ -20,7 +22,7 @@ import { videoCards, videoCheckJobs } from './runs/jobs.ts';
 import { videoRun } from './runs/run.ts';
 import { videoScenes } from './runs/scenes.ts';
 import { takeFilm } from './runs/unfinished.ts';
-import { newEdit } from './source-clip.ts';
+import { newEdit, videoTrash } from './source-clip.ts';
 import { type VideoHost, videoLabel, videoState } from './video-state.ts';
 
 const file = (name: string) => ({ name, path: `/v/${name}`, mtimeMs: 0, size: 1, meta: { duration: 20 } });
@@ -346,6 +348,22 @@ test('of a film that was cut off, only the scenes after the one that was being m
   expect([textsOf('.job-price'), textsOf('.job .side-note')]).toEqual([
     ['≈ $4.00 for 2'],
     [expect.stringContaining('Scene 2 of 4 was being made')],
+  ]);
+});
+
+test("a file that the film of another chat uses isn't trashed, and the person is told which chat that is", async () => {
+  const film = (name: string) => ({ ok: true, text: JSON.stringify({ clips: [{ name }] }) });
+  const videoLoadCut = async (studio: string) => film(studio === '/s/trip' ? 'new.mp4' : 'b.mp4');
+  const trash = vi.fn(async (..._sent: string[]) => ({ ok: true }));
+  const { H } = open(videoCards, {}, { videoLoadCut }, { studio: '/s/own' });
+  const chats = chatsOf('codex');
+  onTestFinished(() => void chats.splice(0));
+  for (const [title, studio] of Object.entries({ Trip: '/s/trip', Own: '/s/own', Elsewhere: '/x/b' }))
+    chats.push({ ...newChatObject('codex', 1), title, studio });
+  for (const name of ['new.mp4', 'b.mp4']) await videoTrash(H, file(name), trash);
+  expect([trash.mock.calls, toasts()]).toEqual([
+    [['/s/own', '/v/b.mp4']],
+    [expect.stringContaining('the chat “Trip” uses this file')],
   ]);
 });
 

@@ -1,9 +1,8 @@
 // What the bin, the Properties and a video's details all do with one file of the studio.
 import type { MediaAnswer } from '../../shared/media/runs.ts';
 import type { PhotoFile, Selection, VideoFile } from '../../shared/montage/record.ts';
-import { videoInCut } from '../../shared/montage/used-files.ts';
 import type { EditKind } from '../../shared/video/video-jobs.ts';
-import { t } from '../base/i18n.ts';
+import { videoWhyKept } from './kept-files.ts';
 import { say } from './properties/rows.ts';
 import type { OpenEdit, VideoHost } from './video-state.ts';
 
@@ -26,10 +25,11 @@ export function videoShowSource(H: VideoHost, item: VideoFile, edit: OpenEdit | 
   H.videoPaintPanel();
 }
 
-/** Into the system's trash, and never a file that the film uses. */
+/** Into the system's trash, and never a file that a film uses. */
 export async function videoTrash(H: VideoHost, item: PhotoFile, trash: Trash): Promise<void> {
   const { V } = H;
-  if (videoInCut(V, item.name)) return say(H, t('mvideo.bin.inUse'));
+  const reason = await videoWhyKept(V, item.name);
+  if (reason) return say(H, reason);
   const answer = await trash(V.studio, item.path);
   if (!H.live()) return;
   if (!answer.ok) return void (answer.error && say(H, answer.error));

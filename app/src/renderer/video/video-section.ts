@@ -2,14 +2,14 @@
 import '../look/studio-kit.css';
 import './video.css';
 import { cutTrimHistory } from '../../shared/montage/history.ts';
-import { videoInCut } from '../../shared/montage/used-files.ts';
 import { mediaPaintHead, mediaShow } from '../media/media-view.ts';
 import type { MediaSection } from '../media/section-table.ts';
 import { type StudioState, studioLive } from '../studio/studio-state.ts';
 import { videoAiSync, videoPaintTimeline } from '../timeline/index.ts';
 import { videoHeadPick, videoHeadRefresh } from './bin/film-tabs.ts';
 import { videoPosterLoad } from './bin/pictures.ts';
-import { videoCutRead, videoSavePrefs } from './cut-file.ts';
+import { videoSavePrefs } from './cut-file.ts';
+import { videoWhyKept } from './kept-files.ts';
 import { progTexts } from './monitor/captions.ts';
 import { progPause, progPlay, progSeek, progShow } from './monitor/playback.ts';
 import { progSilence } from './monitor/program.ts';
@@ -130,11 +130,7 @@ export const videoSection: MediaSection = {
     videoWide(H, false);
   },
   guide: async (S) => (await import('./guide.ts')).videoGuideShow(S),
-  async uses(S, name) {
-    const V = videoState(S);
-    await videoCutRead(V);
-    return videoInCut(V, name);
-  },
+  whyKept: (S, name) => videoWhyKept(videoState(S), name),
   takePhoto(S, { name }) {
     Object.assign(videoState(S), { toCut: name, tab: 'media', sel: null });
     void mediaShow(S, 'video');

@@ -61,6 +61,11 @@ export const videoBinStrings: Strings = {
     en: 'The film uses this file. Take it off the timeline first',
     hy: 'Այս ֆայլն օգտագործվում է ֆիլմում։ Նախ հանեք այն սանդղակից',
   },
+  'mvideo.bin.inOther': {
+    ru: 'Этот файл стоит в фильме чата «{chat}». Сначала уберите его с той шкалы',
+    en: 'The film of the chat “{chat}” uses this file. Take it off that timeline first',
+    hy: 'Այս ֆայլն օգտագործվում է «{chat}» զրույցի ֆիլմում։ Նախ հանեք այն այդ սանդղակից',
+  },
   'mvideo.text.new': { ru: 'Новый титр', en: 'New caption', hy: 'Նոր տիտր' },
   'mvideo.text.edit': { ru: 'Выбранный титр', en: 'Selected caption', hy: 'Ընտրված տիտրը' },
   'mvideo.text.pos': { ru: 'Место', en: 'Place', hy: 'Տեղը' },
