@@ -107,6 +107,17 @@ test("an agent's job tells its outcome in its file; a stop leaves the task paid 
   expect([(await okOf(s.videoList(s.dir))).jobs, s.videoFiles()]).toEqual([[], ['talk.mp4', 'talk.srt']]);
 });
 
+test("an agent's montage that would only empty the person's film is refused", async () => {
+  const s = await studio('wavespeed');
+  makeClip(join(s.d.video, 'a.mp4'));
+  const gone = { name: 'gone.mp4' };
+  for (const [i, clips] of [[], [gone], ['a.mp4'], [gone, { name: 'a.mp4' }]].entries())
+    put(join(s.d.jobs, `${i}.json`), { kind: 'montage', clips });
+  const { jobs } = await okOf(s.videoList(s.dir));
+  const refusal = t('main.mvideo.noClips');
+  expect(jobs.map(({ error }) => error)).toEqual([refusal, refusal, refusal, '']);
+});
+
 test('an edit is priced by the length of the file itself', async () => {
   const s = await studio('wavespeed');
   const long = makeMedia(join(s.d.video, 'long.mp4'), { picture: 'color=s=16x16:r=1', seconds: 900 });

@@ -1,6 +1,7 @@
 // Before a video job runs: are its files there, and what does it cost.
 import { AUDIO_RE, IMG_RE } from '../../../../shared/media/names.ts';
 import type { Quote } from '../../../../shared/media/runs.ts';
+import { cutNormalize } from '../../../../shared/montage/normalize.ts';
 import type { EditJob, VideoJob } from '../../../../shared/video/video-jobs.ts';
 import { VIDEO_RE } from '../../../../shared/video/video-library.ts';
 import { t } from '../../../core/i18n.ts';
@@ -47,9 +48,16 @@ function editInputs(d: VideoDirs, job: EditJob): Inputs | string {
     : { ...NONE, src, seconds };
 }
 
+/** A montage replaces the person's film, which one without a usable clip would only empty. */
+const hasClips = (d: VideoDirs, cut: unknown): boolean =>
+  cutNormalize(cut).clips.some(({ name, image }) =>
+    image ? fileIn(d.media, name, IMG_RE) : fileIn(d.video, name, VIDEO_RE),
+  );
+
 /** A text is the key of the reason why the job can't run. */
 function inputsOf(d: VideoDirs, job: VideoJob): Inputs | string {
-  if (job.kind === 'montage' || job.kind === 'timeline') return NONE;
+  if (job.kind === 'timeline') return NONE;
+  if (job.kind === 'montage') return hasClips(d, job.cut) ? NONE : 'main.mvideo.noClips';
   if (job.kind !== 'video' && job.kind !== 'talk') return editInputs(d, job);
   if (job.kind === 'video' && !job.image && hasT2v(job)) return NONE;
   const img = fileIn(d.media, job.image, IMG_RE);
