@@ -114,7 +114,7 @@ test.each([
 test.each([
   ['git', 'commit', '-am', 'x'],
   ['git', 'init'],
-  ['npm', 'install', '--offline', 'left-pad'],
+  ['npm', 'install', 'left-pad'],
 ])('%s %s tells the agent that this is left to the user', async (program, ...argv) => {
   const { run, at } = openCommands('edits');
   const { ok, value } = await run(program, ...argv);

@@ -1,5 +1,5 @@
 // The copy for a test or a build: every file that the project keeps, with its libraries readable, and no network.
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
@@ -30,6 +30,9 @@ const TOO_LARGE = {
   rule: 'The project is too large for a test copy (20,000 kept files or 256 MiB). Finish the rest and give the user the command to run in their terminal.',
 };
 
+/** A run has no network. By itself npm would try for more than a minute before it says so. */
+const NPM_SETTINGS = 'fetch-retries=0\n';
+
 const NOTHING_APPLIED = { appliedFiles: 0 };
 
 const isCageFailure = ({ outcome, value }: CommandRunResult) =>
@@ -54,6 +57,8 @@ export async function prepareTestCopy(
   try {
     // A folder without kept files, such as a build folder, is still a place for a command.
     mkdirSync(moved.input.cwd, { recursive: true });
+    // The temporary folder is also the run's home.
+    writeFileSync(join(run.scratch, '.npmrc'), NPM_SETTINGS);
   } catch (error) {
     await run.dispose();
     throw error;
