@@ -48,9 +48,12 @@ export async function callTaskTool(
   input: ToolInput,
   maxChars: number,
 ): Promise<ToolResult> {
-  const result = recordOf(await tools.call(randomUUID(), name, input, signal));
+  const textFor = (result: object) =>
+    JSON.stringify(name === 'varnolt_command' ? shortened(recordOf(result)) : result);
+  const fits = (result: object) => textFor(result).length <= maxChars;
+  const result = recordOf(await tools.call(randomUUID(), name, input, signal, fits));
   const facts = factsOf(name, result);
-  const text = JSON.stringify(name === 'varnolt_command' ? shortened(result) : result);
+  const text = textFor(result);
   // A structure is never cut into a random piece of JSON. The model still learns whether its step happened.
   if (text.length > maxChars) {
     const refusal = {

@@ -117,6 +117,23 @@ test('a failed test that the person let run again is no loop, and the answer is 
   expect(answer).toBe(report);
 });
 
+test('a file counts as read only when the output of the command that printed it fits', async () => {
+  useRealWorker();
+  const long = { 'long.txt': `Old ${'word '.repeat(2000)}` };
+  const { ask, at, root, person, service } = await openProviderWindow({ tree: long, mode: 'edits' });
+  const look = { name: 'varnolt_command', input: { executable: 'cat', argv: ['long.txt'], cwd: root } };
+  const resultsAt = async (tokens: number) => {
+    person.reactions.push({ option: 0 });
+    await ask('openai', `@@tokens ${tokens} ${script(look, edit(at('long.txt')))}`);
+    return service.results();
+  };
+  expect(await resultsAt(942_000)).toEqual([
+    expect.stringContaining('TASK_RESULT_EXCEEDS_CONTEXT'),
+    expect.stringContaining('You have not read'),
+  ]);
+  expect(await resultsAt(1000)).toEqual(Array(2).fill(expect.stringContaining('"ok":true')));
+});
+
 test('a bad call is answered in words, and the rounds go on', async () => {
   const { ask, at, service } = await openProviderWindow({ tree: { ...tree, '.env': `KEY=${SECRET}` } });
   const outside = join(tempFolder(), 'notes.txt');

@@ -6,7 +6,6 @@ import {
   createControlledCommandActions,
   type WorkingCopySettings,
 } from '../../commands/controlled-command-actions.ts';
-import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
 import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-test-run.ts';
 import { fail } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
@@ -73,7 +72,7 @@ export async function executeCommand(
     },
   };
 
-  const result = await createControlledCommandActions({
+  return createControlledCommandActions({
     ...{ actions: { ...actions, finish }, isAlive, signal, workingCopy },
     policy: commandAccess.policy,
     authorize: commandAccess.authorize,
@@ -86,6 +85,4 @@ export async function executeCommand(
     // After the person's no to a change of their confirmed plan not even a test runs.
     untasked: core.intentState().approval === 'NONE' ? createUntaskedRecorder(core.source) : null,
   }).execute(input);
-  noteToolCommandOutput(fileAccess.readMap, input, result);
-  return result;
 }

@@ -4,6 +4,7 @@ import { attempt, orElse } from '../../../core/attempt.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
 import { commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
+import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
 import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
 import {
   type ActionKind,
@@ -127,12 +128,16 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     specialists: specialists?.available() === true,
   });
 
-  /** `key` names the call on its road: a repeat gets the first call's result, and has no second effect. */
+  /**
+   * `key` names the call on its road: a repeat gets the first call's result, and has no second effect. Only a result
+   * that `reachesModel` counts as read.
+   */
   async function call(
     key: string,
     name: unknown,
     args: unknown,
     signal?: AbortSignal,
+    reachesModel: (result: TaskToolResult) => boolean = () => true,
   ): Promise<TaskToolResult> {
     if (!isAlive()) return refusal('TASK_TURN_CLOSED');
     if (!isTaskTool(name)) return refusal('TASK_TOOL_UNKNOWN');
@@ -149,7 +154,12 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     if (earlier)
       return earlier.fingerprint === fingerprint ? earlier.result : refusal('TASK_TOOL_CALL_CONFLICT');
     if (calls.size >= MAX_CALLS) return { ...refusal('TASK_TOOL_CALL_LIMIT'), word: TOOL_WORDS.callLimit };
-    const result = new Promise(setImmediate).then(() => run(name, asked.args, signal));
+    const result = new Promise(setImmediate).then(async () => {
+      const made = await run(name, asked.args, signal);
+      if (name === 'varnolt_command' && reachesModel(made))
+        noteToolCommandOutput(lifecycle?.readMap, asked.args, made);
+      return made;
+    });
     calls.set(key, { fingerprint, result });
     return result;
   }
