@@ -9,6 +9,7 @@ import { CONNECT_TIMEOUT_MS, createMcpPool } from '../services/mcp/mcp-pool.ts';
 import { cleanupStaleTempConfigs, removeOwnTempConfigs } from '../services/mcp/mcp-temp-config.ts';
 import { createOutsideTools } from '../services/mcp/provider-mcp.ts';
 import { box } from '../services/settings/secret-box.ts';
+import { configureRemoteTools } from '../services/task-policy/task-intent-facts.ts';
 import type { Workspace } from './workspace.ts';
 
 /** The person's tool servers and the workspace's own window, for Claude, Codex and the models by key. */
@@ -27,6 +28,7 @@ export function wireMcp({ shell, registry, getMainWindow }: Workspace) {
   computer.register(registry);
   configureLaunch({ mcp, claudeBridge: computer.claudeBridge });
   configureCodexHome({ enabledServers: () => mcp.enabledServers('codex') ?? undefined });
+  configureRemoteTools(mcp.isRemoteTool);
   configureToolLabels({ computerLabel: stepLabel, connectionLabel: mcp.toolLabel });
   // By itself Codex waits only a moment, and begins its turn without the servers that are still starting.
   const codexConfig = () => ({

@@ -51,11 +51,18 @@ export function serverOf(entry: Entry): McpServerConfig | undefined {
 export const fingerprintOf = (server: McpServerConfig): string =>
   sha256Hex(JSON.stringify('url' in server ? ['url', server.url] : ['command', server.command, server.args]));
 
+const BRIDGE = /^mcp-remote(@|$)/;
+
 /** Reached through the bridge for remote servers, and without a key of the person's. */
 export const signsInByBrowser = (server: McpServerConfig): boolean =>
-  'args' in server &&
-  server.args.some((word) => /^mcp-remote(@|$)/.test(word)) &&
-  !server.args.includes('--header');
+  'args' in server && server.args.some((word) => BRIDGE.test(word)) && !server.args.includes('--header');
+
+/** It works on another machine, where none of the person's files lie. */
+export function isElsewhere(server: McpServerConfig): boolean {
+  if ('url' in server) return !isLoopbackUrl(server.url);
+  const [name = '', address = ''] = server.args.filter((word) => word !== '-y');
+  return server.command === 'npx' && BRIDGE.test(name) && /^https:/.test(address) && !isLoopbackUrl(address);
+}
 
 const FOLDER_READS = [
   ...['read_file', 'read_text_file', 'read_media_file', 'read_multiple_files', 'get_file_info'],

@@ -97,6 +97,7 @@ test('a command line or an address is asked once; what is refused or unsafe is l
     mcp.isReadOnlyTool('a', 'read_text_file'),
   ];
   expect(reads).toEqual([true, false, false]);
+  expect(mcp.serverNames().filter((key) => mcp.isRemoteTool(`mcp__${key}__read_file`))).toEqual(['b']);
 
   const again = openMcp(mcp.folder);
   again.showBox.mockResolvedValue({ response: 1 });
@@ -161,6 +162,7 @@ test('only a new server without a key of its own starts a sign-in', async () => 
   await mcp.save(list);
   await mcp.save(list);
   expect(mcp.warmLogin.mock.calls.map(([key]) => key)).toEqual(['login']);
+  expect(mcp.serverNames().filter((key) => mcp.isRemoteTool(`mcp__${key}__a`))).toEqual(['login', 'keyed']);
 });
 
 test('a damaged store is set aside; without encryption the servers live in memory alone', async () => {

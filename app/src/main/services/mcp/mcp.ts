@@ -10,6 +10,7 @@ import { type McpStore, readMcpFile, writeMcpFile } from './mcp-file.ts';
 import {
   type Entry,
   fingerprintOf,
+  isElsewhere,
   isKnownRead,
   type McpServerConfig,
   type McpServers,
@@ -142,6 +143,14 @@ export function createMcp({ folder, box, showBox, warmLogin }: McpDeps) {
     isReadOnlyTool(key: string, tool: string): boolean {
       const server = ownOf(loadMcpConfig().mcpServers, key);
       return server !== undefined && isKnownRead(server, tool);
+    },
+
+    /** By the name under which an agent calls the tool. */
+    isRemoteTool(callName: string): boolean {
+      const servers = Object.entries(loadMcpConfig().mcpServers).filter(([key]) =>
+        callName.startsWith(`mcp__${key}__`),
+      );
+      return servers.length > 0 && servers.every(([, server]) => isElsewhere(server));
     },
 
     toolLabel(key: string, tool: string): string {

@@ -41,6 +41,13 @@ const REFUSAL_REASONS = new Map<unknown, string>([
   ['TASK_MESSAGE_ONLY_ASKS', 'REASON-G01-QUESTION-TREATED-AS-COMMAND'],
 ]);
 
+let isRemoteTool = (_callName: string): boolean => false;
+
+/** The list of the person's tool servers says which of them work on another machine. */
+export function configureRemoteTools(test: typeof isRemoteTool): void {
+  isRemoteTool = test;
+}
+
 /** With one of these a changing step goes on to the door, which holds it in the task guard's name. */
 export const APPROVAL_JUDGED_AT_DOOR: readonly unknown[] = ['STALE', 'REVOKED'];
 
@@ -122,14 +129,16 @@ export function holdOutsideToolInProject(fields: StepFields): string | null {
   return doorText('outsideToolInProject');
 }
 
-// Only an absolute path can prove that it lies outside; what can't be read counts as inside.
+// On this machine only an absolute path can prove that it lies outside; what can't be read counts as inside.
 function namesProjectFile(fields: StepFields): boolean {
   try {
+    const isRemote = isRemoteTool(fields.callName ?? '');
     const taskRoot = readIntent(fields.readTaskIntent)?.scope?.root ?? '';
     const roots = [...enabledRoots(), taskRoot].filter(isAbsolute).map((root) => resolveSafe(root));
     return toolPathOperands(JSON.parse(fields.callArgs ?? '')).some((operand) => {
       if (/^https?:\/\//i.test(operand)) return false;
       const path = /^file:/i.test(operand) ? fileURLToPath(operand) : operand;
+      if (isRemote && !isAbsolute(path)) return false;
       const real = isAbsolute(path) ? resolveSafe(path) : null;
       return !pathResolved(real) || roots.some((root) => isWithin(real, root));
     });

@@ -1,5 +1,5 @@
 import { pathToFileURL } from 'node:url';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { readTaskStateSignals } from '../../../control-core/reports/task-state-report.ts';
 import { readVerificationPlanSignals } from '../../../control-core/reports/verification-plan-report.ts';
 import { planOf } from '../tasks/testing/plans.ts';
@@ -106,6 +106,10 @@ test('an outside tool is held when it may name a file of the project, with or wi
   expect([at('src/a'), pathToFileURL(at('a')).href, 'a.txt'].map(naming)).toEqual([true, true, true]);
   expect(['HTTPS://site.invalid/a', '/elsewhere/a'].map(naming)).toEqual([false, false]);
   expect(held('{broken')).toBe(true);
+
+  onTestFinished(() => facts.configureRemoteTools(() => false));
+  facts.configureRemoteTools((name) => name === 'mcp__disk__write');
+  expect(['a.txt', './src/a', at('src/a')].map(naming)).toEqual([false, false, true]);
 });
 
 test('a refusal of a task tool says what the door would have said', () => {
