@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { HttpRefusal } from './endpoint-admission.ts';
@@ -7,8 +8,16 @@ import type { TurnTools } from './turn-tools.ts';
 
 /** A program that connects anew, and each sub-agent of Codex, opens a session of its own. */
 const MAX_SESSIONS = 64;
+/** A program that doesn't ask for the changed list by then never will. */
+const LISTING_MS = 1000;
 /** Claude would swap a longer result for a file that it may not read. */
 const TOOL_META = { 'anthropic/maxResultSizeChars': 500_000 };
+
+const namesOf = (tools: Pick<TurnTools, 'specs'>) =>
+  tools
+    .specs()
+    .map((spec) => spec.name)
+    .join();
 
 /** Speaks MCP for one turn's tools. The library is heavy, so it comes with the first turn that needs it. */
 export async function openMcpSessions(name: string, tools: Pick<TurnTools, 'specs' | 'call'>) {
@@ -21,12 +30,31 @@ export async function openMcpSessions(name: string, tools: Pick<TurnTools, 'spec
 
   async function connect(): Promise<StreamableHTTPServerTransport> {
     if (transports.size >= MAX_SESSIONS) throw new HttpRefusal(429);
-    const server = new Server({ name, version: '1.0.0' }, { capabilities: { tools: {} } });
-    server.setRequestHandler(protocol.ListToolsRequestSchema, () => ({
-      tools: tools
-        .specs()
-        .map((spec) => ({ ...spec, inputSchema: { ...spec.inputSchema, type: 'object' }, _meta: TOOL_META })),
-    }));
+    const server = new Server({ name, version: '1.0.0' }, { capabilities: { tools: { listChanged: true } } });
+    let listed = '';
+    let noteListing: () => void = () => undefined;
+    /** After the person has changed the mode in mid-turn, a plan is asked for, or no longer: its tools come or go. */
+    async function announceTools(): Promise<void> {
+      const names = namesOf(tools);
+      if (names === '' || names === listed) return;
+      listed = names;
+      const isListed = new Promise<void>((resolve) => {
+        noteListing = resolve;
+      });
+      await server.sendToolListChanged().catch(noteListing);
+      await Promise.race([isListed, sleep(LISTING_MS, undefined, { ref: false })]);
+    }
+    server.setRequestHandler(protocol.ListToolsRequestSchema, () => {
+      listed = namesOf(tools);
+      noteListing();
+      return {
+        tools: tools.specs().map((spec) => ({
+          ...spec,
+          inputSchema: { ...spec.inputSchema, type: 'object' },
+          _meta: TOOL_META,
+        })),
+      };
+    });
     server.setRequestHandler(
       protocol.CallToolRequestSchema,
       async ({ params }, { sessionId, requestId, signal }) => {
@@ -36,6 +64,7 @@ export async function openMcpSessions(name: string, tools: Pick<TurnTools, 'spec
           params.arguments ?? {},
           signal,
         );
+        await announceTools();
         return { content: [{ type: 'text', text: JSON.stringify(result) }], isError: result.ok !== true };
       },
     );

@@ -1,15 +1,16 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
-import { request } from 'node:http';
+import { type IncomingMessage, request } from 'node:http';
 import { dirname } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import type { PermMode } from '../../../../shared/channels/access.ts';
 import { openChat } from '../testing/turn.ts';
 
 const HELLO = { protocolVersion: '2025-06-18', capabilities: {}, clientInfo: { name: 'test', version: '1' } };
 const QUESTION = { id: 'q', question: 'Which?', recommendation: 'This', options: [] };
 const rpc = (id: unknown, method: string, params?: object) => ({ jsonrpc: '2.0', id, method, params });
 
-async function connect() {
-  const chat = openChat('ask');
+async function connect(mode: PermMode = 'ask') {
+  const chat = openChat(mode);
   const host = chat.runtime.createHost(chat.bindingOf());
   onTestFinished(host.close);
   const { configPath, name } = await host.ready;
@@ -33,6 +34,13 @@ async function connect() {
   await ask(0, 'initialize', HELLO);
   const call = async (id: unknown, tool: string, input: object = {}) =>
     JSON.parse((await ask(id, 'tools/call', { name: `varnolt_${tool}`, arguments: input })).content[0].text);
+  /** The stream on which the program hears what it didn't ask for; open once this resolves. */
+  const listen = () =>
+    new Promise<IncomingMessage>((resolve, reject) => {
+      request(url, { headers: { ...headers, accept: 'text/event-stream' } }, resolve)
+        .on('error', reject)
+        .end();
+    });
   const run = () => host.setLifecycle({ isAlive: () => true, suspendIdle() {}, resumeIdle() {} });
   return {
     ...chat,
@@ -43,6 +51,7 @@ async function connect() {
     post,
     ask,
     call,
+    listen,
     run,
   };
 }
@@ -96,6 +105,18 @@ test('the tools are there only while the turn runs; a repeated call has one effe
     code: 'TASK_TOOL_CALL_LIMIT',
     word: expect.stringContaining('Stop'),
   });
+});
+
+test('a program hears in mid-turn that the mode now asks for a plan, and finds the tools for it', async () => {
+  const { ask, call, listen, run, setMode } = await connect('edits');
+  run();
+  const offersPlans = async () => JSON.stringify(await ask(1, 'tools/list')).includes('varnolt_task_propose');
+  expect(await offersPlans()).toBe(false);
+  const heard = (await listen()).setEncoding('utf8');
+  setMode('ask');
+  const answer = call(2, 'task_status');
+  expect((await heard.take(1).toArray()).join()).toContain('notifications/tools/list_changed');
+  expect([await offersPlans(), (await answer).ok]).toEqual([true, true]);
 });
 
 test('closed before it is ready, it leaves nothing behind', async () => {
