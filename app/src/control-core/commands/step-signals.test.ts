@@ -57,8 +57,9 @@ test.each([
   ['timeout -s KILL 9 doas ls $X', 1],
   ['arch -arm64 sudo ls', 1],
   ['noglob repeat 2 sudo ls', 1],
-  // Both have another program do the work, outside the agent's cage.
+  // These have another program do the work, outside the agent's cage.
   [`osascript -e 'tell app "Terminal" to do script "ls"'; crontab f`, 2],
+  ['open x.command; open -a Terminal x', 2],
   ['if true; then sudo -u root su; fi', 2],
   ['(cd x && 2>/dev/null pkexec ls)', 1],
   ["bash -o pipefail -c 'sudo cat ~/x'", 1],
@@ -67,8 +68,19 @@ test.each([
   expect(readStepVerbSignals(text).privilegeSigns).toBe(count),
 );
 
+test.each([
+  [['sed', '-i', 's/`a`/`b`/', 'README.md'], 'EXPLICIT'],
+  [['node', '-e', 'log(`$(a)`)'], 'EXPLICIT'],
+  [['/bin/sh', '-c', "sed -i 's/`a`/`b`/' README.md"], 'EXPLICIT'],
+  [['/bin/sh', '-c', 'echo "`a`"'], 'HIDDEN'],
+  [['env', 'sh', '-c', 'echo $(a)'], 'HIDDEN'],
+  [['find', '.', '-exec', 'sh', '-c', 'echo `a`', ';'], 'HIDDEN'],
+  [['/bin/sh', '-c', 'eval x'], 'HIDDEN'],
+])('the verb of the words %j is %s', (words, state) =>
+  expect(readArgvVerbSignals(words).verbState).toBe(state),
+);
+
 test('a prepared command is read off its words', () => {
-  expect(readArgvVerbSignals(['/bin/sh', '-c', 'eval x']).verbState).toBe('HIDDEN');
   expect(readArgvVerbSignals(['env', 'sudo', 'ls']).privilegeSigns).toBe(1);
   expect(readArgvRunSignals(['/bin/bash', '-lc', 'npm test']).runClass).toBe('TEST');
   expect(readArgvRunSignals([]).runClass).toBe('NONE');

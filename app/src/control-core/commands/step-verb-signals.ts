@@ -44,11 +44,12 @@ export function readStepVerbSignals(text: unknown): StepVerbSignals {
   return wordsOf(text, expandedText(text), scanSubCommands(text), programCallsOf(text) ?? []);
 }
 
-/** For an executable and its arguments, which no shell reads. */
+/** For an executable and its arguments. No shell reads them, except one that the call itself starts. */
 export function readArgvVerbSignals(words: unknown): StepVerbSignals {
   if (!isWordList(words)) return refuseStepInput('The verb of a prepared command is read off its words.');
-  const text = words.join(' ');
-  return wordsOf(text, text, [words], programCallsIn(words));
+  const shellAt = words.findIndex((word) => Object.hasOwn(lists.shellInlineFlags, programName(word)));
+  const readByShell = shellAt < 0 ? [] : words.slice(shellAt + 1).map(expandedText);
+  return wordsOf(words.join(' '), readByShell.join(' '), [words], programCallsIn(words));
 }
 
 /** Zones are whole segments, in any letter case. ".." is not resolved: callers pass real paths. */
