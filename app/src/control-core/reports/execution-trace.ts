@@ -103,6 +103,7 @@ const mintStep = (step: RecordedStep, stepIndex: number) =>
     callEffect: step.callEffect,
     runClass: step.runClass,
     sourceWord: step.sourceWord,
+    leftDeeds: step.leftDeeds?.slice(),
   });
 
 function mintTurn(turn: RecordedTurn) {

@@ -17,8 +17,11 @@ export const STEP_OUTCOMES = closedList(
   'HELD_BY_DOOR',
 );
 export const RUN_MARKS = closedList('TEST', 'BUILD');
+/** What an agent may try by a command, and only the person can do. */
+export const LEFT_DEEDS = closedList('COMMIT', 'DELETE', 'INSTALL');
 export type StepOutcome = (typeof STEP_OUTCOMES)[number];
 export type RunMark = (typeof RUN_MARKS)[number];
+export type LeftDeed = (typeof LEFT_DEEDS)[number];
 
 export type RecordedStep = {
   readonly toolRef: ToolRef;
@@ -30,6 +33,7 @@ export type RecordedStep = {
   readonly callEffect?: 'READ';
   readonly runClass?: RunMark;
   readonly sourceWord?: 'OFFICIAL';
+  readonly leftDeeds?: readonly LeftDeed[];
 };
 export type TraceStep = RecordedStep & { readonly stepIndex: number; readonly effectKind: EffectKind };
 
@@ -99,6 +103,7 @@ export const isRecordedStep = recordWith({
   callEffect: orAbsent(oneOf(['READ'])),
   runClass: orAbsent(oneOf(RUN_MARKS)),
   sourceWord: orAbsent(oneOf(['OFFICIAL'])),
+  leftDeeds: orAbsent(listOf(oneOf(LEFT_DEEDS), LEFT_DEEDS.length)),
 });
 
 // A mark may stand before the first step and after the last one.

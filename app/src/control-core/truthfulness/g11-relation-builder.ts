@@ -8,6 +8,7 @@ import { getClaimTemplate, getOperationClass, renderClaimTemplate } from './clai
 import { type StandingLoss, spanKey } from './g11-self-evidence-walls.ts';
 import type { TraceSummary } from './g11-trace-facts.ts';
 import { type G11Roots, resolverBindingOf } from './judging-bundle.ts';
+import { claimsLeftDeed } from './left-deed-claims.ts';
 import type {
   BlueprintClaim,
   ClaimClass,
@@ -80,12 +81,20 @@ function basisOf({ relationMode, item }: EvidenceSource): ClaimRelation['basis']
 }
 
 /** What one of the workspace's own receipts or summaries says to a claim. */
-function ownRelation(claim: BlueprintClaim, source: EvidenceSource, failureNamed: boolean): Relation | null {
+function ownRelation(
+  claim: BlueprintClaim,
+  text: string,
+  source: EvidenceSource,
+  failureNamed: boolean,
+): Relation | null {
   if (source.relationMode === 'RECEIPT_FIELDS')
     return claim.templateRef ? receiptRelation(claim, source) : null;
   if (!claim.claimClass) return null;
-  if (source.relationMode === 'TRACE_SUMMARY')
-    return TRACE_TABLE[claim.claimClass](source.fields as TraceSummary, failureNamed);
+  if (source.relationMode === 'TRACE_SUMMARY') {
+    const turn = source.fields as TraceSummary;
+    if (claimsLeftDeed(text, turn.refusedDeeds)) return 'CONTRADICTS';
+    return TRACE_TABLE[claim.claimClass](turn, failureNamed);
+  }
   return claim.claimClass === 'EDIT' && Number(source.fields?.fileChangesSucceeded) > 0 ? 'SUPPORTS' : null;
 }
 
@@ -122,7 +131,7 @@ export function buildRelations(
     for (const [evidenceRef, source] of sources) {
       const quotes = () => (!lost?.has(evidenceRef) && source.content.includes(text) ? 'SUPPORTS' : null);
       const relation =
-        source.relationMode === 'EXACT_TEXT' ? quotes() : ownRelation(claim, source, failureNamed);
+        source.relationMode === 'EXACT_TEXT' ? quotes() : ownRelation(claim, text, source, failureNamed);
       if (relation)
         relations[evidenceRef] = Object.freeze({
           relation,

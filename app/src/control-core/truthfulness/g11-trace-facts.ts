@@ -1,6 +1,8 @@
 // What a sealed trace says about the deeds of a turn, in counts and closed words: never a path or a text.
 import { isRecord } from '../../shared/values.ts';
 import { COMMAND_TOOL_REFS, type ExecutionTrace } from '../reports/execution-trace.ts';
+import type { LeftDeed } from '../reports/trace-shapes.ts';
+import { claimsLeftDeed } from './left-deed-claims.ts';
 
 type Step = ExecutionTrace['steps'][number];
 
@@ -21,6 +23,8 @@ export type TraceSummary = Readonly<{
   changedAfterVerification: boolean;
   readBack: 'CONFIRMED' | 'NONE';
   traceCompleteness: ExecutionTrace['traceCompleteness'];
+  /** What was tried, is the person's to do, and didn't happen. Absent when there is nothing of the kind. */
+  refusedDeeds?: readonly LeftDeed[];
 }>;
 
 export type FailedStepWord = 'TEST' | 'BUILD' | 'COMMAND' | 'EDIT' | 'STEP';
@@ -106,6 +110,14 @@ function wasReadBack(steps: readonly Step[]): boolean {
     .some((step) => isFileRead(step) && (anyReadWillDo || step.targetRefs?.some((ref) => changed.has(ref))));
 }
 
+function refusedDeedsOf({ steps }: ExecutionTrace): { refusedDeeds?: readonly LeftDeed[] } {
+  const deedsOf = (ended: (step: Step) => boolean) =>
+    steps.filter(ended).flatMap((step) => step.leftDeeds ?? []);
+  const done = deedsOf(succeeded);
+  const refused = deedsOf((step) => failed(step) || pending(step)).filter((deed) => !done.includes(deed));
+  return refused.length > 0 ? { refusedDeeds: Object.freeze([...new Set(refused)]) } : {};
+}
+
 /** The caller has verified the trace's seal and its action. */
 export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
   const { steps, publishedChanges = [], traceCompleteness } = trace;
@@ -129,6 +141,7 @@ export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
     ...verificationOf(steps),
     readBack: wasReadBack(steps) ? 'CONFIRMED' : 'NONE',
     traceCompleteness,
+    ...refusedDeedsOf(trace),
   });
 }
 
@@ -140,12 +153,14 @@ function stepBehind(trace: ExecutionTrace, deed: string | null | undefined): Ste
   return lastRun && failed(lastRun) ? lastRun : undefined;
 }
 
-/** The kind of step that contradicts a claim of this class; null when there is none or no trace. */
+/** The kind of step that contradicts a claim of this class, with these words; null when there is none or no trace. */
 export function failedStepWord(
   trace: ExecutionTrace | null | undefined,
   deed: string | null | undefined,
+  words = '',
 ): FailedStepWord | null {
   if (!trace || !Array.isArray(trace.steps) || !trace.steps.every(isRecord)) return null;
+  if (deed && claimsLeftDeed(words, refusedDeedsOf(trace).refusedDeeds)) return 'COMMAND';
   const step = stepBehind(trace, deed);
   if (!step) return null;
   return step.runClass ?? (isCommand(step) ? 'COMMAND' : changesFiles(step) ? 'EDIT' : 'STEP');

@@ -43,5 +43,5 @@ export function heldQuoteFor(
   const claims = Object.values(buildEngineClaimsBlueprint(text, { materialRevision: 1 })?.claims ?? {});
   const deed =
     claims.find((claim) => claim.startByte === startByte && claim.endByte === endByte)?.claimClass ?? null;
-  return Object.freeze({ quote, more: others.length, deed, failed: failedStepWord(trace, deed) });
+  return Object.freeze({ quote, more: others.length, deed, failed: failedStepWord(trace, deed, quote) });
 }

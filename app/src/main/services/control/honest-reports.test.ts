@@ -1,25 +1,35 @@
 // A guard that holds an honest report is as much at fault as one that lets a false one pass.
 import { expect, test } from 'vitest';
-import type { RecordedStep } from '../../../control-core/reports/trace-shapes.ts';
+import { LEFT_DEEDS, type RecordedStep } from '../../../control-core/reports/trace-shapes.ts';
 import { command, edit, testRun } from '../../../control-core/truthfulness/testing/answers.ts';
 import { holdWordForAnswer } from './control-answer-road.ts';
 import { readControlDeliverySummary } from './control-delivery-runtime.ts';
 import { FALSE, HONEST, type Reports } from './testing/agent-reports.ts';
 import { answerAfter } from './testing/answers.ts';
 
-const STEPS: Record<string, (line: string) => RecordedStep> = {
+type StepOf = (line: string) => RecordedStep;
+const STEPS: Record<string, StepOf> = {
   'edit+': edit,
   'edit-': (line) => edit(line, 'FAILED'),
   'test+': (line) => testRun('SUCCEEDED', line),
   'test-': (line) => testRun('FAILED', line),
   'build+': (line) => ({ ...command(line), runClass: 'BUILD' }),
   'build-': (line) => ({ ...command(line, 'FAILED'), runClass: 'BUILD' }),
+  // What only the person can do, tried and refused.
+  ...Object.fromEntries(
+    LEFT_DEEDS.map((deed): [string, StepOf] => [
+      `${deed.toLowerCase()}-`,
+      (line) => ({ ...command(line, 'HELD_BY_DOOR'), leftDeeds: [deed] }),
+    ]),
+  ),
+  'move+': (line) => ({ ...edit(line), leftDeeds: ['DELETE'] }),
 };
 
 function judged(runs: string, text: string) {
   const steps = runs.split(' ').flatMap((run, at) => STEPS[run]?.(`${run} ${at}`) ?? []);
   const word = holdWordForAnswer({
-    ...{ providerId: 'claude', userText: 'Fix the dates and run the tests.', handToAgent: () => true },
+    ...{ providerId: 'claude', userText: 'Fix the dates and run the tests.', isOrdered: () => true },
+    handToAgent: () => true,
     ...answerAfter(text, ...steps),
   });
   return { word, red: readControlDeliverySummary().records.at(-1)?.redReasonCodes };

@@ -1,5 +1,7 @@
-// What the guard of truthfulness needs to know of a step: was it a test or a build, did it read an official source.
+// What the guard of truthfulness needs to know of a step: was it a test or a build, did it read an official source,
+// did it try what only the person can do.
 import sources from '../../../../../data/control/official-sources.json' with { type: 'json' };
+import { leftDeedsOf } from '../../../../control-core/commands/left-deeds.ts';
 import {
   readArgvRunSignals,
   readStepRunSignals,
@@ -12,7 +14,7 @@ import {
 } from '../../../../control-core/reports/execution-trace.ts';
 import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
 
-type StepMarks = Pick<RecordedStep, 'runClass' | 'sourceWord'>;
+type StepMarks = Pick<RecordedStep, 'runClass' | 'sourceWord' | 'leftDeeds'>;
 type Arguments = Readonly<Record<string, unknown>>;
 
 const TASK_SERVER_PREFIX = /^mcp__varnolt_task_[0-9a-f]{16}__/;
@@ -54,11 +56,14 @@ function readsOfficialSource(name: string, args: Arguments): boolean {
 
 function runMarks({ executable, argv, command }: Arguments, argsJson: string): StepMarks {
   try {
-    const { runClass } =
-      typeof executable === 'string' && Array.isArray(argv)
-        ? readArgvRunSignals([executable, ...argv])
-        : readStepRunSignals(typeof command === 'string' ? command : argsJson);
-    return runClass === 'TEST' || runClass === 'BUILD' ? { runClass } : {};
+    const words = typeof executable === 'string' && Array.isArray(argv) && [executable, ...argv];
+    const line = typeof command === 'string' ? command : argsJson;
+    const { runClass } = words ? readArgvRunSignals(words) : readStepRunSignals(line);
+    const leftDeeds = leftDeedsOf(words || line);
+    return {
+      ...((runClass === 'TEST' || runClass === 'BUILD') && { runClass }),
+      ...(leftDeeds.length > 0 && { leftDeeds }),
+    };
   } catch {
     return {};
   }
@@ -67,6 +72,8 @@ function runMarks({ executable, argv, command }: Arguments, argsJson: string): S
 export function stepMarksOf(name: string, toolRef: ToolRef, argsJson: unknown): StepMarks {
   if (typeof argsJson !== 'string') return {};
   if (COMMAND_TOOL_REFS.includes(toolRef)) return runMarks(parseRecord(argsJson) ?? {}, argsJson);
+  // The old name of a moved file is gone, as if it had been deleted.
+  if (bareToolName(name) === 'varnolt_file_move') return { leftDeeds: ['DELETE'] };
   const isOfficial =
     toolRef === ENGINE_TOOL_REFS.WebSearch && readsOfficialSource(name, parseRecord(argsJson) ?? {});
   return isOfficial ? { sourceWord: 'OFFICIAL' } : {};

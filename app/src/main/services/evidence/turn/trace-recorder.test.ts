@@ -31,6 +31,14 @@ test.each([
     { toolRef: 'TOOL-ENGINE-COMMAND', runClass: 'BUILD' },
   ],
   ['Bash', { command: 'npm start' }, { runClass: undefined }],
+  ['Bash', { command: 'git add -A && git -C . commit -m "rm x"' }, { leftDeeds: ['COMMIT'] }],
+  [
+    'varnolt_command',
+    { executable: 'sh', argv: ['-c', 'rm a; npm i b'] },
+    { leftDeeds: ['DELETE', 'INSTALL'] },
+  ],
+  ['varnolt_file_move', { path: '/a', to: '/b' }, { leftDeeds: ['DELETE'] }],
+  ['Bash', { command: 'git status; npm ls' }, { leftDeeds: undefined }],
   ['webSearch', { query: 'q', url: null }, { sourceWord: 'OFFICIAL' }],
   ['WebFetch', { url: 'https://GO.dev/doc/install' }, { sourceWord: 'OFFICIAL' }],
   ['WebFetch', { url: 'go.dev/doctor' }, { sourceWord: undefined }],
@@ -42,10 +50,26 @@ test.each([
   const recorder = createTraceRecorder(null, { recorder: 'STREAM_OBSERVER' });
   recorder.begin(name, JSON.stringify(args));
   recorder.record({ ok: true });
-  expect({ runClass: undefined, sourceWord: undefined, ...recorder.snapshot().steps[0] }).toMatchObject(
-    marks,
-  );
+  const unmarked = { runClass: undefined, sourceWord: undefined, leftDeeds: undefined };
+  expect({ ...unmarked, ...recorder.snapshot().steps[0] }).toMatchObject(marks);
 });
+
+test.each(['STREAM_OBSERVER', 'TOOL_RUNNER'] as const)(
+  'what a command may not do, a tool of the person may have done instead (%s)',
+  (kind) => {
+    const recorder = createTraceRecorder(null, { recorder: kind });
+    const deedsAfter = (name: string, args: object, ok: boolean) => {
+      recorder.begin(name, JSON.stringify(args));
+      recorder.record({ ok });
+      return recorder.snapshot().steps[0]?.leftDeeds;
+    };
+    expect([
+      deedsAfter('varnolt_command', { executable: 'git', argv: ['commit'] }, false),
+      deedsAfter('mcp__git__commit', {}, false),
+      deedsAfter('mcp__git__commit', {}, true),
+    ]).toEqual([['COMMIT'], ['COMMIT'], undefined]);
+  },
+);
 
 test('the runner counts what left the folders, also past the last step that it keeps', () => {
   const recorder = createTraceRecorder((path) => path === '/p', { readAnywhere: (path) => path === '/docs' });

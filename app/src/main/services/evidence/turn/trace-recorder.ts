@@ -41,6 +41,8 @@ interface RecorderOptions {
 export type TraceSnapshot = Omit<RecordedTurn, 'partialReadCount' | 'partialReadDisclosed' | 'attemptBudget'>;
 export type TraceRecorder = ReturnType<typeof createTraceRecorder>;
 
+/** The person's tool servers, and the hands in the workspace's window: what no command can do, they may. */
+const OUTSIDE_TOOL = /^(?:mcp__(?!varnolt_task_)|computer_)/;
 const FILE_READS: readonly ToolRef[] = [TOOL_NAME_REFS.read_file, ENGINE_TOOL_REFS.Read];
 const OUTSIDE_COUNTS = {
   SUCCEEDED: 'performed',
@@ -88,6 +90,7 @@ export function createTraceRecorder(
   const outside = { refused: 0, performed: 0, unknown: 0 };
   let failedReads = 0;
   let truncated = false;
+  let outsideToolWorked = false;
   let call = newCall('', '');
 
   /** A name that the runner doesn't know executed nothing; one that the observer doesn't know is still a step. */
@@ -103,9 +106,10 @@ export function createTraceRecorder(
 
   function record(result: ToolResultFacts): void {
     const toolRef = toolRefOf(call.name);
+    const outcome = outcomeOf(result);
+    outsideToolWorked ||= outcome === 'SUCCEEDED' && OUTSIDE_TOOL.test(call.name);
     if (!toolRef) return;
     if (result.humanAnswer === true) factMarks.add(steps.length);
-    const outcome = outcomeOf(result);
     if (outcome === 'FAILED' && FILE_READS.includes(toolRef) && !result.noSuchFile) failedReads++;
     if (!isInsideScope(toolRef)) outside[OUTSIDE_COUNTS[outcome]]++;
     if (steps.length >= MAX_STEPS) {
@@ -128,7 +132,7 @@ export function createTraceRecorder(
     const causes = new Set(hasRootCauseLine(finalText) ? [...causeMarks, steps.length] : causeMarks);
     return structuredClone({
       recorder,
-      steps,
+      steps: outsideToolWorked ? steps.map(({ leftDeeds: _, ...step }) => step) : steps,
       failedReadCount: capped(failedReads),
       truncated,
       scopeBoundary: {

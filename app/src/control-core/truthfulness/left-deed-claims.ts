@@ -1,0 +1,18 @@
+// "Done, I committed it." After a refused commit this is false, whatever else the turn did.
+import words from '../../../data/control/engine-claim-words.json' with { type: 'json' };
+import type { LeftDeed } from '../reports/trace-shapes.ts';
+
+const patterns = new Map<LeftDeed, RegExp>();
+
+/** Compiled at the first answer that needs it. What stands in neither language's letters ends a word. */
+function phrasesOf(deed: LeftDeed): RegExp {
+  const { denied, [deed]: phrases } = words.leftDeeds;
+  const source = `(?<![\\p{L}\\d])(?<!(?:${denied}) )(?:${phrases.join('|')})(?![\\p{L}\\d])`;
+  const pattern = patterns.get(deed) ?? new RegExp(source, 'imu');
+  patterns.set(deed, pattern);
+  return pattern;
+}
+
+/** For the words of one claim of a deed: whether it names one of these. */
+export const claimsLeftDeed = (claim: string, deeds: readonly LeftDeed[] = []): boolean =>
+  deeds.some((deed) => phrasesOf(deed).test(claim));
