@@ -165,13 +165,26 @@ test('an option goes with the marks of the checklist, own words go alone', () =>
   ]);
 });
 
-test('the composer answers only the question that is shown, and only with a text that fits', () => {
+test('the composer answers only the question that its own chat asks, and only with a text that fits', () => {
   const input = one<HTMLTextAreaElement>('.input');
+  const inst = cInst('claude-1');
+  const { chat } = inst;
+  const turn = { agent: 'claude', chatId: 'c1', qid: 'q1', appTurnId: 't1', text: 'hello' } as const;
+  page.event({
+    kind: 'turnStarted',
+    ...turn,
+    extraProfiles: [],
+    instanceId: 'claude-1',
+    settings: { web: true, fork: false },
+  });
   ask('rm a');
   const permId = ask('Which?', { kind: 'question' });
   expect(answerOpenQuestion(col(), 'this', input)).toBe(false);
   press('Open the question');
   expect(answerOpenQuestion(col(), 'x'.repeat(2_001), input)).toBe(false);
+  inst.chat = newChat('other');
+  expect(answerOpenQuestion(col(), 'this', input)).toBe(false);
+  inst.chat = chat;
   expect(answerOpenQuestion(col(), 'this\none', input)).toBe(true);
   expect(replies).toEqual([{ permId, decision: 'allow', message: 'this\none' }]);
   expect([textOf('.perm-asked button'), textOf('.perm-what')]).toEqual(['Answered', 'Delete a?']);

@@ -4,7 +4,8 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
-import { codexPending, pending } from '../state/turns.ts';
+import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.ts';
+import { knownInst } from '../state/windows.ts';
 import { colOfInstance, focusInput } from '../windows/lookups.ts';
 import { askCard } from './ask-card.ts';
 import { type Decision, hasReview, shortened } from './card-parts.ts';
@@ -125,10 +126,18 @@ export function onPermClosed(closed: CardClosed): void {
   renderPermCard(card.instanceId);
 }
 
-/** Text sent while a question is shown answers it. One too long for an answer goes as a message. */
+/** The agent that asks works on in a chat that the person has left. */
+function asksFromAnotherChat({ dataset: { agent = '', instanceId = '' } }: HTMLElement): boolean {
+  const shown = knownInst(agent, instanceId)?.chat;
+  const turns = [...pendingOf(agent).values()].filter((turn) => turn.instanceId === instanceId);
+  return turns.length > 0 && turns.every((turn) => !isCompaction(turn) && turn.chat !== shown);
+}
+
+/** Text sent while a question is shown answers it. One for another chat, or too long for an answer, goes as a message. */
 export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean {
   const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
   if (head?.kind !== 'question' || !shownIn(col) || text.length > MESSAGE_MAX) return false;
+  if (asksFromAnotherChat(col)) return false;
   input.value = '';
   input.dispatchEvent(new Event('input', { bubbles: true }));
   decidePerm(head, { allow: true, message: text });
