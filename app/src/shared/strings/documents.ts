@@ -26,6 +26,11 @@ export const documentsStrings: Strings = {
     en: 'the file could not be read or copied. Check its permissions and the free disk space.',
     hy: 'չհաջողվեց կարդալ կամ պատճենել ֆայլը։ Ստուգեք դրա թույլտվություններն ու սկավառակի ազատ տեղը։',
   },
+  'main.doc.notUtf8': {
+    ru: 'текст не в кодировке UTF-8 и не читается. Сохраните его в UTF-8 и приложите снова.',
+    en: "the text is not in UTF-8 and can't be read. Save it as UTF-8 and attach it again.",
+    hy: 'տեքստը UTF-8 կոդավորմամբ չէ և չի կարդացվում։ Պահպանեք UTF-8-ով և կրկին կցեք։',
+  },
   'main.doc.overLimit': {
     ru: 'файл больше {mb} МБ.',
     en: 'the file is larger than {mb} MB.',

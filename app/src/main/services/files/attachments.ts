@@ -37,7 +37,9 @@ export async function attachmentsFromPaths(
     if (opensSecretFile(path)) refused.push(name);
     // A pipe or a device would hold the process for good.
     else if (!isExistingFile(path)) records.push(leftOut(name, 'main.doc.notAttached'));
-    else if (ATTACH_TEXT_EXT.includes(extension)) records.push(textOf(path, name));
+    else if (ATTACH_TEXT_EXT.includes(extension))
+      // An agent that opens files can find out the encoding.
+      records.push(textOf(path, name) ?? (docReaders ? leftOut(name, 'main.doc.notUtf8') : copy(path, name)));
     else if (docReaders && isDocExt(extension)) {
       const read = await extractDocText(docReaders, path);
       records.push(read.ok ? textRecord(name, read.content) : { name, kind: 'doc-error', error: read.error });
@@ -59,12 +61,24 @@ const leftOut = (name: string, key: string, bytes = 0): AttachmentRecord => ({
   error: t(key, { mb: bytes / 1024 / 1024 }),
 });
 
-function textOf(path: string, name: string): AttachmentRecord {
+/** Nothing when the text is in another encoding: its letters would all arrive as the same sign. */
+function textOf(path: string, name: string): AttachmentRecord | undefined {
   try {
-    return textRecord(name, readHeadSync(path, TEXT_READ_MAX_BYTES));
+    const head = readHeadSync(path, TEXT_READ_MAX_BYTES);
+    return isUtf8Head(head) ? textRecord(name, head.toString()) : undefined;
   } catch (error) {
     warn('attach text:', messageOf(error));
     return leftOut(name, 'main.doc.notAttached');
+  }
+}
+
+/** The last character may be cut. */
+function isUtf8Head(head: Buffer): boolean {
+  try {
+    new TextDecoder('utf-8', { fatal: true }).decode(head, { stream: true });
+    return true;
+  } catch {
+    return false;
   }
 }
 

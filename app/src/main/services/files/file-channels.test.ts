@@ -225,9 +225,16 @@ test('attachments: text inside, the rest as copies, secrets named and left out',
   expect(copies.map(([copy]) => readFileSync(copy?.path ?? '', 'utf8'))).toEqual(['png', 'another']);
   now.mockRestore();
 
+  // Russian in the encoding of Windows.
+  writeFileSync(project('cp1251.csv'), Buffer.from('cff0e8e2e5f2', 'hex'));
+  const notUtf8 = (extractDocs: boolean) =>
+    ask('attachPaths', [project('cp1251.csv')], { extractDocs }) as Promise<unknown>;
+  expect(await notUtf8(false)).toMatchObject([{ kind: 'file', path: expect.stringContaining('cp1251.csv') }]);
+  expect(await notUtf8(true)).toMatchObject([{ kind: 'doc-error', error: t('main.doc.notUtf8') }]);
+
   picked = ['/dev/null'];
   expect(await ask('attachFile', 'file')).toMatchObject([{ name: 'null', kind: 'doc-error' }]);
   picked = Array.from({ length: ATTACH_MAX_FILES + 1 }, () => project('b.png'));
   expect(await ask('attachFile', 'image')).toHaveLength(ATTACH_MAX_FILES);
-  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 4);
+  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 5);
 });

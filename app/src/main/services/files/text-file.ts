@@ -36,8 +36,8 @@ export function imageMime(path: string): string | undefined {
   return IMG_MIME[extname(path).toLowerCase()];
 }
 
-/** The first bytes of a file as text. */
-export function readHeadSync(path: string, bytes: number): string {
+/** The first bytes of a file. */
+export function readHeadSync(path: string, bytes: number): Buffer {
   const head = Buffer.alloc(bytes);
   const fd = openSync(path, 'r');
   try {
@@ -45,7 +45,7 @@ export function readHeadSync(path: string, bytes: number): string {
     for (let taken = -1; taken !== 0 && filled < bytes; filled += taken) {
       taken = readSync(fd, head, filled, bytes - filled, filled);
     }
-    return head.toString('utf8', 0, filled);
+    return head.subarray(0, filled);
   } finally {
     closeSync(fd);
   }

@@ -96,7 +96,7 @@ export function writeState(backupDir: string, record: EditBatchRecord, status = 
 export function isKnownFinished(backupDir: string, id: string): boolean {
   const file = recordFile(backupDir, id);
   if (!lstatSync(file).isFile()) return false;
-  const head = readHeadSync(file, HEAD_BYTES);
+  const head = readHeadSync(file, HEAD_BYTES).toString();
   const end = head.indexOf(',"entries":');
   const record = orElse(() => JSON.parse(`${head.slice(0, end)}}`), null);
   return record?.version === 1 && record.id === id && isFinished(record);
