@@ -13,9 +13,11 @@ interface MdLink {
   readonly address: string;
 }
 
+const PICTURE = /\.(png|jpe?g|gif|webp|svg)$/i;
+
 /**
- * Replaces `[text](address)` and `![text](address)`. A path from the root or the home folder may hold blanks,
- * any other address none. Scanned by hand: a pattern would go back for every "[" of a long text.
+ * Replaces `[text](address)` and `![text](address)`. A path from the root or the home folder may hold blanks, and
+ * so may a picture's; any other address none. Scanned by hand: a pattern would go back for every "[" of a long text.
  */
 export function replaceLinks(text: string, replace: (link: MdLink) => string): string {
   const closing = nextOf(text, /\]/);
@@ -30,9 +32,12 @@ export function replaceLinks(text: string, replace: (link: MdLink) => string): s
     const start = close + 2;
     const stop = text[close + 1] === '(' ? end(start) : 0;
     if (stop === Number.POSITIVE_INFINITY) break;
-    const isPath = text[start] === '/' || text.startsWith('~/', start);
-    if (stop > start && stop < (isPath ? lineEnd : blank)(start)) {
-      const image = open > done && text[open - 1] === '!';
+    const image = open > done && text[open - 1] === '!';
+    const mayHoldBlanks =
+      text[start] === '/' ||
+      text.startsWith('~/', start) ||
+      (image && PICTURE.test(text.slice(Math.max(start, stop - 5), stop)));
+    if (stop > start && stop < (mayHoldBlanks ? lineEnd : blank)(start)) {
       const from = image ? open - 1 : open;
       const link = { source: text.slice(from, stop + 1), image, text: text.slice(open + 1, close) };
       shown += text.slice(done, from) + replace({ ...link, address: text.slice(start, stop) });

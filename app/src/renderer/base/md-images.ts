@@ -34,18 +34,26 @@ async function readImage(rawPath: string): Promise<string | undefined> {
     : undefined;
 }
 
-/** A slot whose picture can't be had keeps its caption. */
-export function hydrateMdImages(root: ParentNode): void {
+/** A slot whose picture can't be had keeps its caption. `folder`: where the text itself lies, if it is a file. */
+export function hydrateMdImages(root: ParentNode, folder = ''): void {
   for (const element of root.querySelectorAll<HTMLElement>('.md-svg img, .md-img')) {
     if (element.dataset.ready) continue;
     element.dataset.ready = '1';
     if (element.matches('img')) zoomable(element as HTMLImageElement);
-    else void fillSlot(element);
+    else void fillSlot(element, folder);
   }
 }
 
-async function fillSlot(slot: HTMLElement): Promise<void> {
-  const src = await mdImageUrl(slot.title);
+/** Where a picture may lie: beside its text, then as an agent names it. An editor writes a blank as "%20". */
+function placesOf(written: string, folder: string): string[] {
+  const names = [written, written.replaceAll('%20', ' ')];
+  const beside = folder && !/^~?[/\\]/.test(written) ? names.map((name) => `${folder}/${name}`) : [];
+  return [...new Set([...beside, ...names])];
+}
+
+async function fillSlot(slot: HTMLElement, folder: string): Promise<void> {
+  let src: string | undefined;
+  for (const place of placesOf(slot.title, folder)) src ||= await mdImageUrl(place);
   if (!src) return;
   slot.replaceChildren(zoomable(Object.assign(el('img', ''), { src, alt: slot.textContent ?? '' })));
   slot.classList.add('md-img-shown');

@@ -55,6 +55,17 @@ test('a growing answer looks as if drawn whole, and its finished blocks stay the
   expect(element.innerHTML).toBe('<p>New</p>');
 });
 
+test("a file's picture is looked for beside the file, and then where an agent would name it", async () => {
+  const disk = ['/shop/Fair/logo.png', '/shop/Fair/../My pots/vase.png', 'src/plan.png'];
+  const resolveFile = async (path: string) => ({ ok: disk.includes(path), path });
+  const readFile = async (path: string) => ({ ok: true, kind: 'image', dataUrl: `data:image/png,${path}` });
+  Object.assign(window, { sundrel: { resolveFile, readFile } });
+  const text = '![](logo.png) ![](../My%20pots/vase.png) ![](src/plan.png) ![](none.png)';
+  setMd(element, text, null, '/shop/Fair');
+  const shown = () => [...element.querySelectorAll('img')].map((img) => img.getAttribute('src'));
+  await expect.poll(shown).toEqual(disk.map((path) => `data:image/png,${path}`));
+});
+
 test('a fault of the renderer leaves the plain text', () => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   const draw = vi.spyOn(document, 'createElement').mockImplementationOnce(() => {

@@ -8,10 +8,18 @@ import { renderMd, roomFor, settledLength, type TableRoom } from './render-md/in
 
 type Sources = readonly AnswerSource[] | null | undefined;
 
-/** The one way in which markdown gets into the page. A fault in it never escapes: a running turn calls this. */
-export function setMd(element: HTMLElement, raw: string | null | undefined, sources?: Sources): void {
+/**
+ * The one way in which markdown gets into the page. A fault in it never escapes: a running turn calls this.
+ * `folder`: where a file lies, whose text this is. Its pictures are looked for there first.
+ */
+export function setMd(
+  element: HTMLElement,
+  raw: string | null | undefined,
+  sources?: Sources,
+  folder?: string,
+): void {
   grown.delete(element);
-  growMd(element, raw, sources);
+  growMd(element, raw, sources, folder);
 }
 
 interface Grown {
@@ -21,6 +29,7 @@ interface Grown {
   /** How much of it stands in no part yet. */
   loose: number;
   readonly sources: Sources;
+  readonly folder: string | undefined;
   readonly room: TableRoom;
 }
 
@@ -36,18 +45,23 @@ const LATER_PART = 1500;
 const PX_PER_CHAR = 0.3;
 
 /** `setMd` for a text that grows: only its last block is drawn again. */
-export function growMd(element: HTMLElement, raw: string | null | undefined, sources?: Sources): void {
+export function growMd(
+  element: HTMLElement,
+  raw: string | null | undefined,
+  sources?: Sources,
+  folder?: string,
+): void {
   const text = stripCiteMarkers(raw) ?? '';
   try {
     const known = grown.get(element);
     const goesOn =
       known?.last?.parentNode === element && known.sources === sources && text.startsWith(known.settled);
-    const state = goesOn ? known : { settled: '', last: null, loose: 0, sources, room: roomFor('') };
+    const state = goesOn ? known : { settled: '', last: null, loose: 0, sources, folder, room: roomFor('') };
     grown.set(element, state);
     while (element.lastChild && element.lastChild !== state.last) element.lastChild.remove();
     addSettled(element, text, state);
     const rest = text.slice(state.settled.length);
-    element.append(drawn(rest, sources, { cells: state.room.cells + rest.length }));
+    element.append(drawn(rest, state, { cells: state.room.cells + rest.length }));
   } catch (error) {
     // biome-ignore lint/suspicious/noConsole: seen in the developer tools
     console.error('[setMd] ошибка рендера разметки — показываю обычным текстом:', error);
@@ -64,7 +78,7 @@ function addSettled(element: HTMLElement, text: string, state: Grown): void {
     const end = settledLength(text, from, partSize);
     if (end === from) return;
     state.room.cells += end - from;
-    element.append(drawn(text.slice(from, end), state.sources, state.room));
+    element.append(drawn(text.slice(from, end), state));
     state.settled = text.slice(0, end);
     state.loose += end - from;
     if (state.loose >= partSize) {
@@ -97,10 +111,10 @@ export function plainMd(text: string, sources?: Sources, room = roomFor(text)): 
   return template.content;
 }
 
-function drawn(text: string, sources: Sources, room: TableRoom): DocumentFragment {
-  const content = plainMd(text, sources, room);
+function drawn(text: string, state: Grown, room = state.room): DocumentFragment {
+  const content = plainMd(text, state.sources, room);
   decorateTables(content);
   decorateCodeBlocks(content);
-  hydrateMdImages(content);
+  hydrateMdImages(content, state.folder);
   return content;
 }

@@ -4,6 +4,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { docOf } from '../base/size-watch.ts';
+import { focusKey } from '../media-kit/keep-focus.ts';
 import { performSend } from '../send/perform-send.ts';
 import type { PlanDocItem } from './plan-doc.ts';
 import { planAgentIcon } from './plan-elements.ts';
@@ -60,6 +61,9 @@ export function toggleNote(sheet: Sheet, item: PlanDocItem): void {
   (field ?? openers[sheet.record.planDoc.items.indexOf(item)])?.focus();
 }
 
+/** By it the focus finds the item again in the agent's next list. */
+const nameOf = ({ src, text }: PlanDocItem): string => src ?? text;
+
 export function itemRows(sheet: Sheet): HTMLElement[] {
   const { planDoc, planNotes, noteOpen } = sheet.record;
   return planDoc.items.flatMap((item, drawnAt) => {
@@ -78,7 +82,7 @@ export function itemRows(sheet: Sheet): HTMLElement[] {
       tickBox(sheet, item, drawnAt),
       textOf(sheet, item, drawnAt),
     );
-    row.append(named(note, t('chat.planNoteAdd')));
+    row.append(focusKey(named(note, t('chat.planNoteAdd')), `note ${nameOf(item)}`));
     const sent = notes.map((text) => el('div', 'plan-item-note', text));
     return [row, ...sent, ...(noteOpen === item ? [noteField(sheet, item)] : [])];
   });
@@ -97,7 +101,7 @@ function tickBox(sheet: Sheet, item: PlanDocItem, drawnAt: number): HTMLElement 
     changed(sheet);
     sheet.element.querySelectorAll<HTMLElement>('.plan-box')[at]?.focus();
   };
-  const box = named(button('plan-box', tick), t('chat.planTick'));
+  const box = focusKey(named(button('plan-box', tick), t('chat.planTick')), `tick ${nameOf(item)}`);
   box.role = 'checkbox';
   box.ariaChecked = String(item.status === 'done');
   if (item.status === 'done') box.append(svgIcon(TICK_ICON));

@@ -10,6 +10,7 @@ import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { focusKey, keepFocus } from '../media-kit/keep-focus.ts';
 import { calls } from '../state/calls/index.ts';
 import { agentLabel } from '../windows/agents.ts';
 import { planDocLink, planDocText, planDone, planSubject } from './plan-doc.ts';
@@ -60,13 +61,15 @@ export function showPlanSheet(record: PlanRecord, onEdit: (record: PlanRecord) =
   sheet.redraw();
 }
 
-/** The agent's list is never drawn under the person's caret. */
+/** The agent's list is never drawn under the person's caret, nor under a press. */
 export function refreshPlanSheet(record: PlanRecord): void {
   const stage = planStageOf(record.col);
   const sheet = stage?._owner === record && sheets.get(stage._sheet);
   if (!stage || !sheet) return;
-  const focused = docOf(sheet.element).activeElement;
+  const page = docOf(sheet.element);
+  const focused = page.activeElement;
   if (sheet.element.contains(focused) && focused?.matches('textarea, [contenteditable]')) sheet.stale = true;
+  else if (page.querySelector(':active')) void pressOver(page).then(() => refreshPlanSheet(record));
   else sheet.redraw();
 }
 
@@ -84,9 +87,14 @@ function renderPlanSheet(stage: PlanStage): void {
   const list = el('div', 'plan-sheet-list', ...itemRows(sheet));
   const page = el('div', 'plan-sheet-page', titleOf(sheet), metaOf(sheet.record), list);
   const scroll = el('div', 'plan-sheet-scroll', page);
-  sheet.element.replaceChildren(headOf(sheet, stage._back), toolsOf(sheet), scroll);
+  keepFocus(sheet.element, () =>
+    sheet.element.replaceChildren(headOf(sheet, stage._back), toolsOf(sheet), scroll),
+  );
   scroll.scrollTop = top;
 }
+
+const tool = (name: string, picture: Node, title: string, press: () => void) =>
+  focusKey(planIconBtn(name, picture, title, press), name);
 
 async function copy({ element }: Sheet, text: string, done: string): Promise<void> {
   flashStatus((await copyToClipboard(text)) ? done : t('copy.failed'), element);
@@ -101,7 +109,7 @@ function headOf(sheet: Sheet, back: PlanStage['_back']): HTMLElement {
     if (!answer || (!answer.ok && !answer.canceled)) flashStatus(t('chat.planDownloadFail'), sheet.element);
   };
   const copyLink = () => void copy(sheet, planDocLink(doc), t('chat.planLinkCopied'));
-  const more: HTMLElement = planIconBtn('plan-more', icon('more'), t('chat.planMore'), () =>
+  const more: HTMLElement = tool('plan-more', icon('more'), t('chat.planMore'), () =>
     openMenuPop(more, [menuRow(null, t('chat.planCopyLink'), copyLink)]),
   );
   return el(
@@ -115,14 +123,14 @@ function headOf(sheet: Sheet, back: PlanStage['_back']): HTMLElement {
       t('chat.planCount', { done: planDone(doc.items), total: doc.items.length }),
     ),
     el('span', 'plan-sheet-sp'),
-    planIconBtn('plan-download', svgIcon(PLAN_ICON.download), t('chat.planDownload'), download),
+    tool('plan-download', svgIcon(PLAN_ICON.download), t('chat.planDownload'), download),
     more,
   );
 }
 
 function backButton(col: HTMLElement, view: string): HTMLElement {
   const key = view === 'media' ? 'chat.planBackMedia' : 'chat.planBackDocs';
-  const back = planIconBtn('plan-back', svgIcon(['M14 7l-5 5 5 5']), t(key), () =>
+  const back = tool('plan-back', svgIcon(['M14 7l-5 5 5 5']), t(key), () =>
     calls.openStudio(col, null, view),
   );
   back.append(t(`${key}Short`));
@@ -142,11 +150,9 @@ function toolsOf(sheet: Sheet): HTMLElement {
   return el(
     'div',
     'plan-doc-tools',
-    planIconBtn('plan-add', svgIcon(PLAN_ICON.item), t('chat.planAddItem'), () =>
-      addItem(sheet, doc.items.length),
-    ),
-    planIconBtn('plan-comment', svgIcon(NOTE_ICON), t('chat.planNoteAdd'), comment),
-    planIconBtn('plan-copy', svgCopy(), t('chat.planCopyText'), copyText),
+    tool('plan-add', svgIcon(PLAN_ICON.item), t('chat.planAddItem'), () => addItem(sheet, doc.items.length)),
+    tool('plan-comment', svgIcon(NOTE_ICON), t('chat.planNoteAdd'), comment),
+    tool('plan-copy', svgCopy(), t('chat.planCopyText'), copyText),
   );
 }
 

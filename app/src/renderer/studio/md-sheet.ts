@@ -24,7 +24,7 @@ function studioEmpty(S: StudioState): HTMLElement {
 
 function studioMdView(S: StudioState, f: StudioFile): HTMLElement {
   const text = el('div', 'answer');
-  setMd(text, f.text);
+  setMd(text, f.text, null, S.studio);
   const page = el('div', 'plan-sheet-page studio-md', text);
   page.append(f.truncated ? el('p', 'side-note', t('files.viewerCut')) : studioAddItem(S, f));
   const lines = f.text.split('\n');

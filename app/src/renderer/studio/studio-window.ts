@@ -5,6 +5,7 @@ import type { FsChange } from '../../shared/channels/files.ts';
 import type { StudioDoc } from '../../shared/channels/studio.ts';
 import { ask } from '../base/ask.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
+import { forgetMdImages } from '../base/md-images.ts';
 import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -95,6 +96,8 @@ function leaveSheet(S: StudioState): void {
 }
 
 function studioFollow(S: StudioState, change: FsChange): void {
+  // A document may name a picture that has come, or changed, only now.
+  forgetMdImages();
   if (S.view === 'media') studioMedia.view?.onFs(S, change);
   else if (change.all ? S.studio.startsWith(change.root) : change.dirs?.includes(S.studio))
     void studioReload(S);

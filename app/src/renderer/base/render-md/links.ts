@@ -4,7 +4,8 @@ import { t } from '../i18n.ts';
 import { fileChipFrom, fileRef } from './file-chips.ts';
 import { anchorHtml, type Blocks, escapeQuotes, HTTP_RE, holdsPlaceholder, keep } from './markup.ts';
 
-const MD_IMG_EXT = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'svg']);
+/** A picture's path may hold blanks and signs that tell code from a file's name elsewhere. */
+const PICTURE = /^(?![a-z][\w+.-]*:)[^\n"*?]+\.(?:png|jpe?g|gif|webp|svg)$/i;
 
 /** Takes links and pictures out of an escaped text. Only http and https addresses become real links. */
 export function linkifyAnchors(escaped: string, blocks: Blocks): string {
@@ -15,9 +16,9 @@ export function linkifyAnchors(escaped: string, blocks: Blocks): string {
 }
 
 function linkMarkup(image: boolean, text: string, address: string): string {
+  if (image && PICTURE.test(address))
+    return `<span class="md-img" draggable="true" title="${escapeQuotes(address)}">${text || address.slice(address.lastIndexOf('/') + 1)}</span>`;
   const file = fileRef(address);
-  if (file && image && MD_IMG_EXT.has(file.ext))
-    return `<span class="md-img" draggable="true" title="${escapeQuotes(address)}">${text || file.name}</span>`;
   if (file) return fileChipFrom(address, file.name, file.ext, file.lines);
   if (HTTP_RE.test(address)) return anchorHtml(address, text || address);
   return `<span class="md-link" title="${escapeQuotes(address)}">${text || address}</span>`;

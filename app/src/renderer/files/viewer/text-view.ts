@@ -19,12 +19,12 @@ export interface TextView {
   stop(): void;
 }
 
-function renderView(name: string, text: string): HTMLElement {
+function renderView(path: string, name: string, text: string): HTMLElement {
   if (!text.trim()) return el('p', 'viewer-note', t('files.viewerEmpty'));
   if (/\.html?$/i.test(name)) return pageFrame(text, name);
   if (!/\.(md|markdown)$/i.test(name)) return buildCodeView(text);
   const block = el('div', 'answer');
-  setMd(block, text);
+  setMd(block, text, null, path.replace(/[/\\][^/\\]*$/, ''));
   return block;
 }
 
@@ -85,7 +85,7 @@ export function showText(
     editor.hidden = !isEditing;
     body.hidden = isEditing;
     if (!isEditing && !showDesign?.(body, editor.value, { path, onChange }))
-      body.replaceChildren(renderView(file.name, editor.value));
+      body.replaceChildren(renderView(path, file.name, editor.value));
     renderControls();
     renderNotes();
   }

@@ -5,6 +5,8 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
+import { pressOver } from '../../base/press-over.ts';
+import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
@@ -37,6 +39,7 @@ async function mediaDevReload(S: StudioState): Promise<void> {
   const path = (shownPage(S) ?? docsOfKind(S, 'page').at(-1))?.path;
   M.devAt = path;
   const read = path ? await ask(() => sundrel().readFile(path)) : undefined;
+  await pressOver(docOf(S.sheet));
   if (!mediaShows(S, 'dev') || M.devAt !== path) return;
   M.devText = read?.ok && read.kind === 'text' ? read.content : '';
   mediaPaint(S);

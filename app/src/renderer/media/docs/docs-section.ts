@@ -5,13 +5,16 @@ import { button } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
+import { pressOver } from '../../base/press-over.ts';
+import { docOf } from '../../base/size-watch.ts';
+import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { mediaNote } from '../../media-kit/menu.ts';
 import { planButtonEl } from '../../plan/plan-elements.ts';
 import { reopenStudio } from '../../studio/own-chat.ts';
 import { STUDIO_KIND_ICON } from '../../studio/studio-icons.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { loadStudioSheet, studioKinds } from '../../studio/studio-table.ts';
-import { mediaState } from '../media-state.ts';
+import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaSkeleton } from '../media-view.ts';
 import type { MediaSection } from '../section-table.ts';
 import { counted, listStudio, mediaDocsAsk } from './section-parts.ts';
@@ -33,7 +36,7 @@ function newButton(S: StudioState, [kind, key]: NonNullable<DocSection['makes']>
   if (!studioKinds.has(kind)) return [];
   const create = async () => (await loadStudioSheet(kind))?.create?.(S, made);
   const made: HTMLElement = planButtonEl('btn small primary', `+ ${t(key)}`, t(`${key}Hint`), create);
-  return [made, el('span', 'side-note', t('mdoc.askLabel'))];
+  return [focusKey(made, 'new'), el('span', 'side-note', t('mdoc.askLabel'))];
 }
 
 function tileOf(S: StudioState, { kind, name, path }: StudioDoc): HTMLElement {
@@ -45,7 +48,7 @@ function tileOf(S: StudioState, { kind, name, path }: StudioDoc): HTMLElement {
     ...words,
   );
   tile.title = path;
-  return tile;
+  return focusKey(tile, path);
 }
 
 function mediaDocsPaint(S: StudioState): void {
@@ -53,8 +56,11 @@ function mediaDocsPaint(S: StudioState): void {
   const { kinds = [], asks = [], makes } = DOC_SECTIONS[section] ?? {};
   const own = docs.filter(({ kind }) => kinds.includes(kind));
   const askButton = (k: string) =>
-    planButtonEl('btn small', `${makes ? '' : '+ '}${t(`mdoc.ask.${k}`)}`, t('mdoc.askHint'), () =>
-      mediaDocsAsk(S, k),
+    focusKey(
+      planButtonEl('btn small', `${makes ? '' : '+ '}${t(`mdoc.ask.${k}`)}`, t('mdoc.askHint'), () =>
+        mediaDocsAsk(S, k),
+      ),
+      k,
     );
   const title = el('h2', 'pane-title', counted(t(`mdoc.title.${section}`), own.length));
   const head = el(
@@ -65,15 +71,18 @@ function mediaDocsPaint(S: StudioState): void {
     ...asks.map(askButton),
   );
   const tiles = el('div', 'pane-body', el('div', 'doc-tiles', ...own.map((doc) => tileOf(S, doc))));
-  mediaSkeleton(S).main.replaceChildren(
-    head,
-    own.length > 0 ? tiles : mediaNote(docsError || t(`mdoc.empty.${section}`)),
-  );
+  const { main } = mediaSkeleton(S);
+  const body = own.length > 0 ? tiles : mediaNote(docsError || t(`mdoc.empty.${section}`));
+  keepFocus(main, () => main.replaceChildren(head, body));
 }
 
 export const docsSection: MediaSection = {
   paint: mediaDocsPaint,
   async reload(S) {
-    if (await listStudio(S)) mediaPaint(S);
+    const { section } = mediaState(S);
+    if (!(await listStudio(S))) return;
+    // A tile that is being pressed would not get its click.
+    await pressOver(docOf(S.sheet));
+    if (mediaShows(S, section)) mediaPaint(S);
   },
 };

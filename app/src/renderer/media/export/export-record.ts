@@ -20,6 +20,8 @@ export interface ExportRecord extends ExportPlan {
   pct: number;
   /** The film written in one pass, the film being assembled first, or a file being converted. */
   stage: 'once' | 'film' | 'file';
+  /** The montage that was exported last, as text; empty for a file. */
+  montage?: string;
   /** The film that this record assembled, and from which montage. */
   built?: { readonly key: string; readonly file: string };
 }

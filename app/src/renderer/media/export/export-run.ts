@@ -101,7 +101,8 @@ export async function exportRun(S: StudioState, record: ExportRecord, pressed: H
   const M = mediaState(S);
   if (record.busy || M.expRun?.busy) return;
   const id = `mx-${Date.now().toString(36)}`;
-  M.expRun = Object.assign(record, { busy: id, done: null, error: '', pct: 0 });
+  const montage = record.src.film?.key() ?? '';
+  M.expRun = Object.assign(record, { busy: id, done: null, error: '', pct: 0, montage });
   const unlisten = sundrel().onVideoProgress((event) => {
     if (event.id !== id || event.type !== 'pct') return;
     record.pct = shareOf(record, event.pct);

@@ -15,7 +15,7 @@ import { soundTime } from '../../media-kit/sound-wav.ts';
 import { soundLine, soundSeg } from '../../media-kit/widgets.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
-import { loadedSections } from '../section-table.ts';
+import { type ExportSource, loadedSections } from '../section-table.ts';
 import {
   EXPORT_TABS,
   type ExportTab,
@@ -32,12 +32,19 @@ import { exportRun, exportStop } from './export-run.ts';
 const offers = ({ video, audio, duration }: ExportInfo, tab: ExportTab): boolean =>
   tab === 'audio' ? audio : video && (tab === 'photo' || duration >= 0.5);
 
-/** Without a choice, an export that runs or has just ended is shown again. */
+/** Whether the ended export was of what the section has open now, as it is now. */
+const isOf = ({ src, tab, montage }: ExportRecord, open: ExportSource): boolean =>
+  [open, open.alt].some(
+    (one) =>
+      one?.path === src.path && (one.film?.key() ?? '') === montage && (tab !== 'photo' || one.at === src.at),
+  );
+
+/** Without a choice, an export that runs or has just ended is shown again, unless something else is open by now. */
 export async function mediaExportOpen(S: StudioState, choice?: 'film' | 'clip'): Promise<void> {
   const M = mediaState(S);
-  const { section } = M;
-  if (!choice && M.expRun) return show(S, M.expRun);
+  const { section, expRun: run } = M;
   const src = loadedSections.get(section)?.exportSource?.(S, choice);
+  if (!choice && run && (run.busy || !src || isOf(run, src))) return show(S, run);
   if (!src) return flashStatus(t('mexport.nothing'), S.sheet);
   const found = await ask(() => sundrel().exportInfo(S.studio, src.path), 'mexport.badFile');
   if (!mediaShows(S, section)) return;

@@ -82,8 +82,9 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
   const render = vi.fn<ExportFilm['render']>(async (_id, exp) =>
     exp ? done : { ok: true, file: '/lib/film.mp4' },
   );
-  const film = { dur: 10, width: 1080, height: 1920, key: () => 'montage', render };
-  const exportSource = () => ({ path: '/lib/clip.mp4', at: 0, name: 'Film', film });
+  let [montage, open] = ['montage', 'clip'];
+  const film = { dur: 10, width: 1080, height: 1920, key: () => montage, render };
+  const exportSource = () => ({ path: `/lib/${open}.mp4`, at: 0, name: 'Film', film });
   addMediaSection('video', async () => ({ reload: async () => {}, paint() {}, exportSource }));
   const S = (await openStudio(col)) as StudioState;
   await mediaShow(S, 'video');
@@ -93,7 +94,18 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
   press('Save');
   await expect.poll(() => one('.media-export').title).toBe('Saved: Film.mp4, 2.0 MB');
   await mediaExportOpen(S);
-  expect(one<HTMLButtonElement>('.export-foot .primary').disabled).toBe(true);
+  const mayAgain = () => !one<HTMLButtonElement>('.export-foot .primary').disabled;
+  expect(mayAgain()).toBe(false);
+  // Something else is open by now, or the film was cut meanwhile: it isn't saved yet.
+  for (const change of [() => (open = 'other'), () => (montage = 'cut')]) {
+    change();
+    await mediaExportOpen(S);
+    expect(mayAgain()).toBe(true);
+    press('Save');
+    await vi.waitUntil(() => !S.media?.expRun?.busy);
+    await mediaExportOpen(S);
+    expect(mayAgain()).toBe(false);
+  }
 
   press('MP4');
   press('WebM');
@@ -107,7 +119,7 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
   finish({ ok: false, stopped: true });
   await expect.poll(() => S.media?.expRun).toBeNull();
   expect([render.mock.calls.length, exportRun.mock.lastCall?.[2]]).toMatchObject([
-    2,
+    4,
     { src: '/lib/film.mp4', format: 'webm' },
   ]);
 });
