@@ -140,8 +140,29 @@ test.runIf(AGENTS.length === 2)(
     await studio.locator('[data-section="docs"]').click();
     await studio.locator('.doc-tile').waitFor();
     await workspace.shot('studio-docs');
-    await studio.locator('.doc-tile').click();
+    // A turn of the agent ends while the person holds the tile down.
+    await studio.locator('.doc-tile').hover();
+    await page.mouse.down();
+    await page.evaluate(async (dir) => {
+      dispatchEvent(new Event('turn-files'));
+      await window.sundrel.studioList(dir);
+      await new Promise(requestAnimationFrame);
+    }, at('Студия/Мой сайт'));
+    await page.mouse.up();
     await expect.poll(position).toBe('1 of 2');
+
+    // A long text stays in its place under a tick, although its parts out of sight were never laid out.
+    const chapter = (n: number) =>
+      `## ${n}\n\n${'word '.repeat(50 + ((n * 70) % 230))}\n\n- [ ] check ${n}\n`;
+    writeFileSync(plan, Array.from({ length: 60 }, (_, n) => chapter(n)).join('\n'));
+    const check = studio.locator('.md-task', { hasText: 'check 30' });
+    await check.scrollIntoViewIfNeeded();
+    const boxTop = async () => (await check.boundingBox())?.y ?? 0;
+    const top = await boxTop();
+    await check.locator('.md-task-box').click();
+    await check.locator('.done').waitFor();
+    expect(Math.abs((await boxTop()) - top)).toBeLessThan(4);
+
     await studio.locator('.win-dot-close').click();
     await colOf('claude').locator('.file-card').nth(1).click();
     await expect.poll(position).toBe('2 of 2');

@@ -54,7 +54,7 @@ function placesOf(written: string, folder: string): string[] {
 async function fillSlot(slot: HTMLElement, folder: string): Promise<void> {
   let src: string | undefined;
   for (const place of placesOf(slot.title, folder)) src ||= await mdImageUrl(place);
-  if (!src) return;
+  if (!src || slot.querySelector('img')?.src === src) return;
   slot.replaceChildren(zoomable(Object.assign(el('img', ''), { src, alt: slot.textContent ?? '' })));
   slot.classList.add('md-img-shown');
 }

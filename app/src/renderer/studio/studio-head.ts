@@ -5,6 +5,7 @@ import { copyToClipboard } from '../base/clipboard.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
+import { keepMdHeight } from '../base/keep-md-height.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
@@ -119,7 +120,9 @@ function nameOf(file: StudioFile): HTMLElement {
 /** Draws the usual head over a scrolling body, which keeps its place while the document stays the same. */
 export function studioDraw(S: StudioState, file: StudioFile, body: HTMLElement): void {
   const before = S.sheet.querySelector<HTMLElement>('.studio-scroll');
-  const top = before?.dataset.path === file.path ? before.scrollTop : 0;
+  const same = before?.dataset.path === file.path ? before : undefined;
+  const top = same?.scrollTop ?? 0;
+  if (same) keepMdHeight(same, body);
   const tabs = studioTabs(S, file.kind === 'page' ? 'design' : 'docs');
   const head = el(
     'div',
