@@ -12,7 +12,7 @@ import {
   archWallRefs,
 } from './edits.ts';
 import { archAlong, archArea, archLen, placedOpenings, sizeOf } from './geometry.ts';
-import { archGridSpec, archRulerSpec, archSnap, archSnapStep, archToGrid } from './grid.ts';
+import { archFaceCorners, archGridSpec, archRulerSpec, archSnap, archSnapStep, archToGrid } from './grid.ts';
 import { archLayoutAdd, archLayoutDrop, archLayoutPick, archStackLevel } from './layouts.ts';
 import type { Level, Pt, Wall } from './model.ts';
 import { archContours, archGround, archMark, archSiteGap } from './site.ts';
@@ -110,6 +110,13 @@ test.each<[Pt, Pt | undefined, Pt]>([
   ],
 ])('the pointer at %j, coming from %j, snaps to %j', (p, from, expected) => {
   expect(archSnap([[9000, 5000]], { k: 8, feet: false }, p, from).p).toEqual(expected);
+});
+
+test("the corners of the walls' faces hold those of every room, also where a partition meets the middle of a wall", () => {
+  const [{ walls, rooms }] = starter().levels;
+  expect(archFaceCorners(walls)).toEqual(expect.arrayContaining(rooms.flatMap(({ pts }) => pts)));
+  const apart = { ...(walls[0] as Wall), a: [20_000, 0] as Pt, b: [20_000, 3000] as Pt };
+  expect(archFaceCorners([walls[0] as Wall, apart])).toEqual([]);
 });
 
 test('grid, snap and rulers follow the zoom and the unit', () => {

@@ -1,5 +1,5 @@
 // The grid, the snap and the rulers at a scale of `k` millimetres to a screen point.
-import { distance, radians } from './geometry.ts';
+import { archDir, archNearWall, distance, minus, moved, radians } from './geometry.ts';
 import type { Pt, Wall } from './model.ts';
 
 export const ARCH_INCH = 25.4;
@@ -90,6 +90,27 @@ export function archAlign(ends: readonly Pt[], q: Pt, reach: number, from?: Pt):
 }
 
 export const archEnds = (walls: readonly Wall[]): Pt[] => walls.flatMap(({ a, b }) => [a, b]);
+
+/** The corners of the walls' faces, where two walls meet: a room runs along the inner ones. */
+export function archFaceCorners(walls: readonly Wall[]): Pt[] {
+  const sides = [-1, 1];
+  const meeting = walls.flatMap((one, at) => walls.slice(at + 1).map((other) => [one, other] as const));
+  return meeting.flatMap(([one, other]) => {
+    const [u, v] = [archDir(one), archDir(other)];
+    const cross = u[0] * v[1] - u[1] * v[0];
+    if (Math.abs(cross) < 0.1) return [];
+    const [x, y] = minus(other.a, one.a);
+    const joint = moved(one.a, u, (x * v[1] - y * v[0]) / cross);
+    if ([one, other].some((wall) => archNearWall(wall, joint).d > (one.t + other.t) / 2)) return [];
+    return sides.flatMap((side) =>
+      sides.map((across): Pt => {
+        const face = moved(joint, u, (across * other.t) / 2 / cross);
+        const [cornerX, cornerY] = moved(face, v, (side * one.t) / 2 / cross);
+        return [Math.round(cornerX), Math.round(cornerY)];
+      }),
+    );
+  });
+}
 
 /** To a wall's end; else, from a start point, to steps of 15°; else to the grid. */
 export function archSnap(ends: readonly Pt[], scale: Scale, p: Pt, from?: Pt): Snapped {

@@ -277,9 +277,9 @@ export const houseStrings: Strings = {
     hy: 'Սեղմումը դնում է պատի անկյունը, կրկնակի սեղմումն ավարտում է այն։ Shift-ով անկյունն ազատ է',
   },
   'arch.hint.room': {
-    ru: 'Приблизьте план, обойдите комнату по внутренним углам и щёлкните по первому ещё раз',
-    en: "Zoom in, click the room's inner corners in turn, then the first one again",
-    hy: 'Մոտեցրեք, հերթով սեղմեք սենյակի ներքին անկյուններին, ապա նորից առաջինին',
+    ru: 'Обойдите комнату по внутренним углам и щёлкните по первому ещё раз',
+    en: "Click the room's inner corners in turn, then the first one again",
+    hy: 'Հերթով սեղմեք սենյակի ներքին անկյուններին, ապա նորից առաջինին',
   },
   'arch.hint.door': {
     ru: 'Щёлкните по стене там, где будет дверь',

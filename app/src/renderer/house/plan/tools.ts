@@ -11,6 +11,7 @@ import { distance } from '../../../shared/house/geometry.ts';
 import {
   ARCH_SNAP_PX,
   archEnds,
+  archFaceCorners,
   archSnap,
   archSnapBase,
   archSnapStep,
@@ -27,9 +28,17 @@ export function archToolPick(A: ArchSheetState, tool: Tool, options: ToolOptions
   Object.assign(A, options, { tool, draft: [] }).redraw();
 }
 
+/** An outline of a room also finds the corners of the walls' faces; of all these points the nearest counts. */
+function snapEnds(A: ArchSheetState, p: Pt): Pt[] {
+  const { walls } = archLevel(A);
+  if (A.tool !== 'room') return archEnds(walls);
+  const away = new Map([...archFaceCorners(walls), ...archEnds(walls)].map((end) => [end, distance(end, p)]));
+  return [...away].sort((one, other) => one[1] - other[1]).map(([end]) => end);
+}
+
 /** While an outline is drawn, the angle snaps too, unless Shift is held. */
 export const snapped = (A: ArchSheetState, p: Pt, { shiftKey }: MouseEvent) =>
-  archSnap(archEnds(archLevel(A).walls), archScale(A), p, shiftKey ? undefined : A.draft.at(-1));
+  archSnap(snapEnds(A, p), archScale(A), p, shiftKey ? undefined : A.draft.at(-1));
 
 export const onGrid = (A: ArchSheetState, p: Pt): Pt =>
   p.map((mm) => archToGrid(mm, archSnapStep(archScale(A)))) as Pt;
