@@ -11,6 +11,7 @@ export function wireChats({ shell, registry, getMainWindow }: Workspace) {
   chatStore.register(registry, {
     getMainWindow,
     getUserDataDir: userDataDir,
+    isAnswered: turnRescue.hasLive,
     onDeleted(agent, chatId) {
       for (const forget of [outbox.discardChat, turnRescue.dropChat, turnDraft.clearChat])
         forget(agent, chatId);

@@ -143,6 +143,16 @@ test('a chat leaves with its files, and one left half deleted counts what it sti
   expect(list()).toMatchObject([{ count: 2 }]);
 });
 
+test('a chat goes only when no answer is under way that would bring it back', () => {
+  let isAnswered = true;
+  const store = openStore({ data: tempFolder(), isAnswered: () => isAnswered });
+  chats.appendMessage('claude', 'c1', question('q1'));
+  const remove = () => store.call('chats:delete', 'claude', 'c1');
+  expect([remove(), list().length]).toEqual([{ ok: false, error: expect.any(String), missing: true }, 1]);
+  isAnswered = false;
+  expect([remove(), list().length]).toEqual([{ ok: true }, 0]);
+});
+
 test('a copy is known by its name; its path is made on loading and never stored', async () => {
   const store = openStore({ data: tempFolder() });
   writeFileSync(`${store.data}/pic.png`, 'pixels');

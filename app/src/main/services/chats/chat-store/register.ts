@@ -10,6 +10,7 @@ import { loadChat } from './load-chat.ts';
 import { migrateChats } from './migrate-chats.ts';
 import { patchMessage } from './patch-message.ts';
 import { setUserDataDir } from './places.ts';
+import { refuseMissing } from './refusals.ts';
 import { replaceChat } from './replace-chat.ts';
 import { configureSpaceWarning } from './space-warning.ts';
 import { updateMeta } from './update-meta.ts';
@@ -17,6 +18,8 @@ import { updateMeta } from './update-meta.ts';
 export interface ChatStoreDeps {
   getUserDataDir(): string;
   getMainWindow(): WindowHandle | null | undefined;
+  /** An agent works for this chat, perhaps one that no window shows. */
+  isAnswered?(agent: string, chatId: string): boolean;
   /** The person deleted a chat. */
   onDeleted?(agent: string, chatId: string): void;
   /** Size of the chats folder from which the window is warned. */
@@ -41,6 +44,8 @@ export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps):
     chatsUpdateMeta: withArguments(updateMeta),
     chatsReplace: withArguments(replaceChat),
     chatsDelete: (_event, agent, chatId) => {
+      // The answer would bring the chat back. The window asks again.
+      if (deps.isAnswered?.(agent, chatId)) return refuseMissing('агент ещё отвечает');
       const answer = deleteChat(agent, chatId);
       if (answer.ok) deps.onDeleted?.(agent, chatId);
       return answer;

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { register } from '../chat-store/register.ts';
+import { type ChatStoreDeps, register } from '../chat-store/register.ts';
 
 type Handler = (event: { own: boolean }, ...args: never[]) => unknown;
 
@@ -15,7 +15,11 @@ export interface StoreForTests {
   lines(agent: string, chatId: string): unknown[];
 }
 
-export function openStore(options: { data: string; warnDirBytes?: number }): StoreForTests {
+interface Options extends Pick<ChatStoreDeps, 'isAnswered' | 'warnDirBytes'> {
+  readonly data: string;
+}
+
+export function openStore(options: Options): StoreForTests {
   const { data } = options;
   const handlers = new Map<string, Handler>();
   const sent: unknown[] = [];
@@ -30,7 +34,7 @@ export function openStore(options: { data: string; warnDirBytes?: number }): Sto
       {
         getUserDataDir: () => data,
         getMainWindow: () => ({ isDestroyed: () => false, webContents }),
-        ...(options.warnDirBytes && { warnDirBytes: options.warnDirBytes }),
+        ...options,
       },
     );
   start();
