@@ -171,6 +171,24 @@ test('the first account adopts an open chat, another one closes it; each is hand
   ]);
 });
 
+test('a chat that was begun before signing in stays, and stays listed; signing out closes it', async () => {
+  let fp = '';
+  Object.assign(window.sundrel, {
+    codexAccount: async () => fp,
+    codexMigrateAccts: async () => ({ ok: true }),
+  });
+  codexAccount.fp = '';
+  const { refreshCodexAccount } = createCodexAccount();
+  await refreshCodexAccount();
+  const first = ensureChat('codex', 'codex-1');
+  fp = 'me';
+  await refreshCodexAccount();
+  expect([xInst('codex-1').chat, first.acct]).toEqual([first, 'me']);
+  fp = '';
+  await refreshCodexAccount();
+  expect(xInst('codex-1').chat).toBeNull();
+});
+
 test('the chat of another account that a reload brought back leaves its window', async () => {
   const codexMigrateAccts = async () => ({ ok: true });
   Object.assign(window.sundrel, { codexAccount: async () => 'me', codexMigrateAccts });

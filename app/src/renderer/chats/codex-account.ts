@@ -4,6 +4,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
 import { type Chat, chatsOf, codexAccount } from '../state/chats.ts';
 import { codexInstances } from '../state/windows.ts';
+import { persistChatMeta } from './persist-chat.ts';
 import { startNewChatInWindow } from './window-chat.ts';
 
 /** GPT's windows share the registry of Codex, but not its chats. */
@@ -34,8 +35,11 @@ export function createCodexAccount() {
         .catch(() => '')) || '';
     const isSwitch = isKnown && fp !== codexAccount.fp;
     for (const [instanceId, chat] of openCodexChats()) {
-      // Made while the account was not yet known.
-      if (!isKnown && fp) chat.acct ||= fp;
+      // Begun before the account was known, or before anyone had signed in: it goes with the one that comes first.
+      if (fp && !codexAccount.fp && !chat.acct) {
+        chat.acct = fp;
+        persistChatMeta('codex', chat);
+      }
       // A reload may bring back the chat of an account that has left meanwhile.
       const isForeign = Boolean(fp && chat.acct);
       // An answer saved into this chat would give its history to the new account.

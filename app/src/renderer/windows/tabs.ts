@@ -35,10 +35,11 @@ export function renderTabs(screen: HTMLElement | null): void {
   const bar = barOf(screen);
   bar.classList.toggle('is-hidden', !shown);
   if (!bar.firstChild) bar.append(tabList(screen), addButton());
-  const comesToFront = !(shown && pillOf(shown)?.classList.contains('active'));
+  const before = shown && pillOf(shown)?.matches('.active') && pillOf(shown)?.title;
   keepPills(bar.querySelector('.tabs') as HTMLElement, cols.sort(byTabOrder), shown);
   mountTabsBar(screen, shown);
-  if (comesToFront) showActivePill(screen);
+  // A title that has grown may reach out of the row.
+  if (!shown || before !== tabTitleFor(shown)) showActivePill(screen);
   if (wasBehind) scrollDown(feedOf(shown));
   calls.refreshAgentTokens();
 }

@@ -166,6 +166,16 @@ test('the mark of a new answer stays until the person looks', () => {
   expect(marked()).toEqual([]);
 });
 
+test('the tab in front is brought into sight again when its title grows, and not at every redraw', () => {
+  const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView').mockReturnValue(undefined);
+  page.renderAllTabs();
+  expect(scrolled).not.toHaveBeenCalled();
+  const chat = { id: 'c', title: 'Prices for the fair', messages: [], createdAt: 0, updatedAt: 0 };
+  Object.assign(page.cInst('claude-1'), { chat });
+  page.renderAllTabs();
+  expect(scrolled).toHaveBeenCalledOnce();
+});
+
 test('in the menu the arrows go round, Escape gives the focus back', () => {
   press('.g-add');
   const key = (name: string) =>
