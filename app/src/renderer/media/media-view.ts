@@ -193,9 +193,10 @@ export function mediaPaintHead(S: StudioState): void {
 
 /** Whether the change concerns the view, which then reloads after a pause. */
 export function mediaOnFs(S: StudioState, change: FsChange): boolean {
-  const own = sectionOf(S)?.folders?.(S).filter(Boolean) ?? [];
+  // A section that was opened while its project was away knows no folders yet.
+  const own = sectionOf(S)?.folders?.(S) ?? [];
   const isOwn = change.all ? S.studio.startsWith(change.root) : change.dirs?.some((dir) => own.includes(dir));
-  if (own.length === 0 || !isOwn) return false;
+  if (!isOwn) return false;
   const M = mediaState(S);
   window.clearTimeout(M.fsTimer);
   M.fsTimer = window.setTimeout(() => mediaShows(S) && void mediaReload(S), FS_PAUSE_MS);

@@ -14,7 +14,7 @@ import { DEV_KINDS } from './docs/dev-panel.ts';
 import { DOC_SECTIONS } from './docs/docs-section.ts';
 import { EXPORT_PRESETS } from './export/export-choices.ts';
 import { mediaPrefs } from './media-state.ts';
-import { mediaReload, mediaShow } from './media-view.ts';
+import { mediaOnFs, mediaReload, mediaShow } from './media-view.ts';
 import { buildMediaPricesPane, MPRICE_GROUPS } from './owner/owner-panes.ts';
 import { MPRICE_UNIT } from './owner/price-table.ts';
 import { AREAS, SKIN_ACTIONS, SKIN_STRENGTHS } from './photo/edit-prompts.ts';
@@ -59,6 +59,24 @@ async function openPhoto(items: object[], methods: object = {}) {
   const change = (patch: object) => Object.assign(listing, patch) && mediaReload(S);
   return { S, mediaRun, change };
 }
+
+test('a section that was opened while its project was off fills itself when the project is back', async () => {
+  const listing = {
+    ok: true,
+    items: [picture('a.png')],
+    refs: [],
+    jobs: [],
+    spend: {},
+    photo: { tools: {} },
+  };
+  const mediaList = vi.fn(async (): Promise<object> => ({ ok: false, error: 'Access is off' }));
+  const { S } = await openPhoto([], { mediaList });
+  expect(document.body.textContent).toContain('Access is off');
+  mediaList.mockResolvedValue(listing);
+  expect(mediaOnFs(S, { root: STUDIO, all: true })).toBe(true);
+  await vi.waitFor(() => expect(photoState(S).items).toHaveLength(1));
+  expect(document.body.textContent).not.toContain('Access is off');
+});
 
 function type(text: string): HTMLInputElement {
   const field = Object.assign(one<HTMLInputElement>('[data-focus="request"]'), { value: text });

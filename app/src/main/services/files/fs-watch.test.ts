@@ -98,5 +98,9 @@ test('a dropped project sends nothing more; a lost one is watched again when it 
   await sleep(400);
   expect(dirsOf('one')).toEqual([]);
   mkdirSync(join(dir, 'two'));
+  sent.length = 0;
+  syncWatchRoots([join(dir, 'two')]);
+  // Nobody saw what changed in it meanwhile.
+  await expect.poll(() => sent).toEqual([{ root: join(dir, 'two'), all: true }]);
   await watching('two');
 });

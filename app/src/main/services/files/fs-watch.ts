@@ -22,6 +22,8 @@ let ports: FsWatchPorts = { getMainWindow: () => undefined, isSkipped: () => fal
 let wanted: ReadonlySet<string> = new Set();
 const opening = new Set<string>();
 const watchers = new Map<string, TreeWatcher>();
+/** Roots that were watched before: anything in them may have changed since. */
+const left = new Set<string>();
 const listeners = new Set<(event: FsEvent) => void>();
 /** The changed folders of a root, or "all" when the system didn't say what changed. */
 const pending = new Map<string, Set<string> | 'all'>();
@@ -43,6 +45,7 @@ export function syncWatchRoots(roots: readonly string[]): void {
     if (wanted.has(root)) continue;
     watcher.close();
     watchers.delete(root);
+    left.add(root);
     pending.delete(root);
   }
   for (const root of wanted) if (!watchers.has(root) && !opening.has(root)) void openLater(root);
@@ -57,7 +60,9 @@ async function openLater(root: string): Promise<void> {
   opening.add(root);
   try {
     await readdir(root);
-    if (wanted.has(root)) watchers.set(root, openWatcher(root));
+    if (!wanted.has(root)) return;
+    watchers.set(root, openWatcher(root));
+    if (left.delete(root)) queueChange(root, '');
   } catch (error) {
     warn('fs watch:', root, messageOf(error));
   } finally {
@@ -73,6 +78,7 @@ function openWatcher(root: string): TreeWatcher {
       warn('fs watch error:', root, error.message);
       watchers.get(root)?.close();
       watchers.delete(root);
+      left.add(root);
     },
   });
 }
