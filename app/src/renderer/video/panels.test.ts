@@ -328,26 +328,33 @@ test("a film that the day's limit cuts short goes on from its card, as one film 
   expect([cutUndo(V), V.cut.clips]).toEqual([true, []]);
 });
 
-test('of a film that was cut off, only the scenes after the one that was being made wait on a card', async () => {
-  const answers = [{ ok: true, file: '/v/one.mp4' }];
-  const run = vi.fn(async (..._sent: unknown[]) => answers.shift() ?? new Promise(() => {}));
-  const bridge = {
-    videoQuote: async () => ({ ok: true, total: 2 }),
-    videoRun: run,
-    cleanText: async () => ({ ok: false }),
-  };
-  const { H, V } = open(videoCards, {}, bridge);
-  Object.assign(V.draft, { prompt: 'Sea', length: 30 });
+test('a film that was cut off goes on after the scene that was being made, by a single yes', async () => {
+  const unpermitted = { ok: false, needConfirm: true, quote: { total: 2 }, permit: 'for 1' };
+  const made = (name: string) => ({ ok: true, file: `/v/${name}.mp4` });
+  const answers = [made('one'), new Promise(() => {}), unpermitted, made('three')];
+  const run = vi.fn(async (..._sent: unknown[]) => answers.shift());
+  const videoQuote = async () => ({ ok: true, total: 2 });
+  const { H, V } = open(
+    videoCards,
+    {},
+    { videoQuote, videoRun: run, cleanText: async () => ({ ok: false }) },
+  );
+  Object.assign(V.draft, { prompt: 'Sea', length: 20 });
   void videoScenes(H);
   await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2));
   expect(anotherView(H).unfinished, 'it is still being made').toEqual([]);
   H.live = () => false;
-  const [film] = anotherView(H).unfinished;
-  expect(film?.prompts).toEqual(['Sea (scene 3 of 4)', 'Sea (scene 4 of 4)']);
-  document.body.append(...videoCards({ ...H, V: anotherView(H) }));
+  Object.assign(H, { V: anotherView(H), live: () => true });
+  H.videoPaintMain();
   expect([textsOf('.job-price'), textsOf('.job .side-note')]).toEqual([
-    ['≈ $4.00 for 2'],
-    [expect.stringContaining('Scene 2 of 4 was being made')],
+    ['≈ $2.00'],
+    [expect.stringContaining('Scene 2 of 3 was being made')],
+  ]);
+  press('Do');
+  await vi.waitFor(() => expect(H.V.cut.clips.map(({ name }) => name)).toEqual(['three.mp4']));
+  expect(run.mock.calls.slice(2).map((sent) => sent.slice(2))).toMatchObject([
+    [{ prompt: 'Sea (scene 3 of 3)' }, {}],
+    [{ prompt: 'Sea (scene 3 of 3)' }, { permit: 'for 1' }],
   ]);
 });
 

@@ -25,7 +25,17 @@ const nextScene = ({ job, n, prompts }: SceneSeries): SceneSeries['job'] =>
 async function renewPermit(H: VideoHost, series: SceneSeries): Promise<void> {
   const left = series.prompts?.length ?? series.n;
   const quote = await ask(() => sundrel().videoQuote(H.V.studio, nextScene(series), left));
-  if (quote.ok && quote.total <= series.price) series.permit = quote.permit ?? series.permit;
+  if (quote.ok && quote.total <= series.price) series.permit = quote.permit;
+}
+
+/** The quote of a single scene brings no permit. The refusal does, so the person isn't asked for the same yes again. */
+function takesPermit({ V }: VideoHost, series: SceneSeries, scene: SceneSeries['job'], failed: RunFailure) {
+  const { needConfirm, quote, permit } = failed;
+  const isAgreed = series.agreed && !series.permit && quote && quote.total <= series.price;
+  if (!needConfirm || !permit || !isAgreed || V.confirm?.job !== scene) return false;
+  V.confirm = null;
+  series.permit = permit;
+  return true;
 }
 
 /** A card for the scenes that are still to be made. It orders those, whatever is typed into the form meanwhile. */
@@ -69,7 +79,9 @@ async function makeScenes(H: VideoHost, series: SceneSeries): Promise<void> {
   while (prompts.length && H.live()) {
     const scene = nextScene(series);
     const answer = await withRestStored(H, series, () => videoRun(H, scene, { permit: series.permit }));
-    if (!answer?.ok) return answer && leaveRest(H, series, scene, answer);
+    if (!answer) return;
+    if (!answer.ok && takesPermit(H, series, scene, answer)) continue;
+    if (!answer.ok) return leaveRest(H, series, scene, answer);
     prompts.shift();
     V.endDrag?.();
     // The scenes share one undo step, unless the person has edited between them.
