@@ -69,16 +69,23 @@ test("reading starts none of a repository's programs; saving does", async () => 
   expect(new Set(readFileSync(trace, 'utf8').trim().split('\n'))).toEqual(new Set(['filter', 'hook']));
 });
 
-test('a hanging hook ends with its git at the ceiling', async () => {
-  const { root, hook } = twoFiles();
-  const pidFile = join(root, 'pid');
-  hook('pre-commit', `echo $$ > ${pidFile}.new; mv ${pidFile}.new ${pidFile}; exec sleep 600`);
+test.each([
+  ['hook', ['commit', '--allow-empty', '-m', 'x']],
+  ['filter', ['add', '-A']],
+])('a hanging %s ends with its git at the ceiling, and no lock is left', async (_what, command) => {
+  const { root, git, write, hook } = twoFiles();
+  const pidFile = join(tempFolder(), 'pid');
+  const hang = `echo $$ > ${pidFile}.new; mv ${pidFile}.new ${pidFile}; exec sleep 600`;
+  hook('pre-commit', hang);
+  git('config', 'filter.slow.clean', `sh -c '${hang}'`);
+  write({ '.gitattributes': 'new.md filter=slow\n', 'new.md': '' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const run = runGit(['commit', '--allow-empty', '-m', 'x'], root);
+  const run = runGit(command, root);
   while (!existsSync(pidFile)) await new Promise((resolve) => setImmediate(resolve));
   vi.advanceTimersByTime(120_000);
   vi.useRealTimers();
   expect(await run).toMatchObject({ code: 1, stderr: t('main.git.timeout', { min: 2 }) });
+  expect(existsSync(join(root, '.git/index.lock'))).toBe(false);
   const state = `ps -o stat= -p ${readFileSync(pidFile, 'utf8').trim()} || true`;
   await vi.waitFor(() => expect(execFileSync('sh', ['-c', state]).toString()).toMatch(/^(Z|$)/), 30_000);
 });

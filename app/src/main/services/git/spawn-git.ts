@@ -5,6 +5,8 @@ import { t } from '../../core/i18n.ts';
 /** Long enough for a slow push; a hanging hook or a dead network never holds a channel for good. */
 const GIT_TIMEOUT_MS = 120_000;
 const OUTPUT_MAX_BYTES = 12 * 1024 * 1024;
+/** Asked to end, git takes its locks away. Killed at once it would leave them, and refuse every later save. */
+const END_GRACE_MS = 2000;
 /** Neither 0 nor 1, which some commands use for a plain "no". */
 const NO_ANSWER = -1;
 
@@ -37,10 +39,18 @@ export function spawnGit(
       resolve({ code, stdout: stdout(), stderr: said ?? stderr() });
     };
     const stop = (code: number, said?: string) => {
-      killGroup(pid);
       child.stdout.destroy();
       child.stderr.destroy();
-      end(code, said);
+      const finish = () => {
+        clearTimeout(lastTimer);
+        signalGroup(pid, 'SIGKILL');
+        end(code, said);
+      };
+      const lastTimer = setTimeout(finish, END_GRACE_MS);
+      // It may have ended before, and only a helper still holds its output open.
+      if (child.exitCode !== null || child.signalCode !== null) return finish();
+      child.on('exit', finish);
+      signalGroup(pid, 'SIGTERM');
     };
     const min = Math.round(GIT_TIMEOUT_MS / 60_000);
     const timer = setTimeout(() => stop(1, t('main.git.timeout', { min })), GIT_TIMEOUT_MS);
@@ -62,9 +72,9 @@ function gather(stream: Readable, onOverflow: () => void): () => string {
 }
 
 /** The hooks and helpers that git started go with it. */
-function killGroup(pid: number): void {
+function signalGroup(pid: number, signal: NodeJS.Signals): void {
   try {
-    process.kill(-pid, 'SIGKILL');
+    process.kill(-pid, signal);
   } catch {
     // Already gone.
   }
