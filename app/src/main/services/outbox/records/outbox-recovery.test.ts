@@ -176,6 +176,23 @@ test('pictures leave the chat with their question', async () => {
   expect(readdirSync(join(dir, 'chats', 'claude', 'att', 'c1')).sort()).toEqual(['q2-0.png', 'q3-0.png']);
 });
 
+test('a start reads no chat for messages that ended long ago', async () => {
+  const image = { kind: 'image', name: 'a.png', ext: '.png', contentHash: '' } as const;
+  const at = 90 * 24 * 60 * 60 * 1000;
+  leave(
+    [{ atts: [{ ...image, spool: 'q1-0.png' }], chatId: 'old' }, attempt, 'sent', 'accepted', 'completed'],
+    [{ chatId: 'old' }, attempt, 'canceled'],
+    [{ chatId: 'new' }, attempt, { s: 'canceled', at }],
+  );
+  const source = join(dir, 'a.png');
+  writeFileSync(source, 'picture');
+  run.chatStore.saveAttachment('claude', 'old', 'q1-0.png', source);
+  await restart();
+  const read = vi.spyOn(run.chatStore, 'readJournalSync');
+  run.outbox.load();
+  expect(read.mock.calls.map(([, chatId]) => chatId)).toEqual(['new']);
+});
+
 test('a journal damaged in the middle closes this run, and the next one is normal', async () => {
   leave([{}], [{}, attempt], [{}]);
   const [first = '', second = '', third = '', fourth = ''] = lines();

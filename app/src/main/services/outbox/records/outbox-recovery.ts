@@ -34,6 +34,9 @@ export interface RecoveryConfig {
   fateRetry(r: OutboxRecord, next: OutboxState, extra: TransitionExtra): void;
 }
 
+/** What a message left in its chat is gone by then. To look each time would cost the reading of all chats there ever were. */
+const CLEANED_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
+
 let cfg: RecoveryConfig;
 
 export function init(config: RecoveryConfig): void {
@@ -44,7 +47,8 @@ export function init(config: RecoveryConfig): void {
 export function run(): void {
   readJournal();
   const chats = new Map<string, ChatFacts | undefined>();
-  for (const r of allRecs()) reconcile(r, chats);
+  const newest = [...allRecs()].reduce((latest, { stateAt }) => Math.max(latest, stateAt), 0);
+  for (const r of allRecs()) reconcile(r, chats, r.stateAt > newest - CLEANED_AFTER_MS);
   sweepSpool();
   if (cfg.damaged()) {
     cfg.log('карантин: причина recovery не запрашивается, планировщик закрыт');
@@ -108,9 +112,9 @@ function factsFor(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): C
   return chats.get(key);
 }
 
-function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): void {
+function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, isRecent: boolean): void {
   // A question and its copies are made only after an attempt has begun.
-  if (TERMINAL.has(r.state) && r.attemptId && !cfg.damaged()) cleanUp(r, chats);
+  if (TERMINAL.has(r.state) && r.attemptId && !cfg.damaged()) cleanUp(r, chats, isRecent);
   if (r.runId === cfg.runId) return;
   if (r.state === 'queued') {
     if (r.hold !== 'restart') noteHold(r, 'restart', 'строка холда сверки не легла', false);
@@ -119,20 +123,20 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): 
 }
 
 /** Removes a discarded message's question from its chat, and the pictures of any question that is gone. */
-function cleanUp(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>): void {
+function cleanUp(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, isRecent: boolean): void {
   const fact = () => {
     const facts = factsFor(r, chats);
     return facts && factIn(facts, r.qid);
   };
   if (r.state === 'canceled') {
     // The line of the debt itself may have been lost.
-    if (!r.qOrphan && !r.sawSent && fact() === 'present') intendQOrphan(r, true);
+    if (isRecent && !r.qOrphan && !r.sawSent && fact() === 'present') intendQOrphan(r, true);
     if (r.qOrphan) {
       settleOrphan(r);
       chats.delete(`${r.agent}|${r.chatId}`);
     }
   }
-  if (linkVault(r) && fact() === 'absent') dropVault(r);
+  if (linkVault(r) && isRecent && fact() === 'absent') dropVault(r);
 }
 
 /** The links to the chat's copies are never journaled: a copy has the name of its spool file. */
