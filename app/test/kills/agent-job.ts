@@ -58,6 +58,7 @@ export function agentJob(agent: Agent, { world, mark, pick, hangs }: Round): Job
       ...FILES.map((name) => [at(name), either(textOf('old'), textOf('new'))] as const),
       ...[made, moved].map((name) => [at(name), either(undefined, textOf('made'))] as const),
     ]),
+    writes: steps.length - FILES.length,
     async prepare() {
       // A new file would be held for being like the last job's.
       rmSync(join(world.project, 'work'), { recursive: true, force: true });

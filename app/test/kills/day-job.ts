@@ -92,6 +92,7 @@ export function dayJob(agent: Agent, { world, mark, pick }: Round): Job {
 
   return {
     files,
+    writes: Object.keys(job.leaves).length,
     reached,
     async prepare() {
       git(root, 'checkout', '-q', '.');

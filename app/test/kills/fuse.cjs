@@ -1,5 +1,6 @@
 // Loaded into the main process before its own code. It counts the steps by which the process changes the disk,
 // and kills it right after a chosen one: a clock would hardly ever hit the moment between two of them.
+const { spawn } = require('node:child_process');
 const fs = require('node:fs');
 
 const { KILLS_FUSE: fuseFile } = process.env;
@@ -9,21 +10,24 @@ delete process.env.NODE_OPTIONS;
 const { openSync, readFileSync, writeSync } = fs;
 const paths = new Map();
 let steps = 0;
-let left = 0;
+/** `place` is a pattern: only steps on paths that fit it count. */
+let order = { left: 0, place: '', ms: 0 };
 
 function arm() {
-  left = Number(readFileSync(fuseFile, 'utf8'));
+  order = JSON.parse(readFileSync(fuseFile, 'utf8'));
   writeSync(1, `fuse armed ${steps}\n`);
   steps = 0;
 }
 
 function step(name, target) {
   const path = typeof target === 'number' ? paths.get(target) : String(target);
-  if (!path) return;
+  if (!path || !new RegExp(order.place).test(path)) return;
   steps += 1;
-  if (steps !== left) return;
+  if (steps !== order.left) return;
   writeSync(1, `fuse blown ${name} ${path}\n`);
-  process.kill(process.pid, 'SIGKILL');
+  // From outside, since no timer of this process would fall between two steps that follow each other without a pause.
+  if (order.ms) spawn('sh', ['-c', `sleep ${order.ms / 1000}; kill -9 ${process.pid}`]);
+  else process.kill(process.pid, 'SIGKILL');
 }
 
 fs.openSync = (path, flags, mode) => {

@@ -12,6 +12,8 @@ export interface Job {
   phase(): string;
   /** Each file of the project that the work may change, and whether a text of it is a whole one. */
   readonly files: ReadonlyMap<string, (text: string | undefined) => boolean>;
+  /** How many times the whole work writes a file of the project, at least. */
+  readonly writes: number;
   /** After the next start: takes the work up again, and names what was lost or doubled. */
   goOn(): Promise<string[]>;
 }

@@ -12,7 +12,7 @@ import { dayJob } from './day-job.ts';
 import type { Job, Round } from './job.ts';
 import { plantLosses } from './planted.ts';
 import { answerSeal, isSealBehind } from './seal-question.ts';
-import { closeStudio, furnishStudio, houseJob, montageJob, paidJob } from './studio-jobs.ts';
+import { closeStudio, furnishStudio, houseJob, montageJob, paidJob, planJob } from './studio-jobs.ts';
 import { createWorld, until, type World } from './world.ts';
 
 const { KILLS = '20', KILLS_SEED = '1', KILLS_JOBS = '' } = process.env;
@@ -28,6 +28,7 @@ const JOBS: Record<string, (round: Round) => Job> = {
   'keyed-day': (round) => dayJob('deepseek', round),
   house: houseJob,
   montage: montageJob,
+  plan: planJob,
   paid: paidJob,
 };
 const AGENTS = ['claude', 'codex', 'keyed'];
@@ -35,7 +36,7 @@ const DAYS = AGENTS.map((agent) => `${agent}-day`);
 /** An agent's job has many more moments than an edit by hand. */
 const DECK = KILLS_JOBS
   ? KILLS_JOBS.split(',')
-  : [...AGENTS, 'paid', 'house', ...DAYS, 'paid', 'montage', ...DAYS];
+  : [...AGENTS, 'paid', 'house', ...DAYS, 'plan', 'paid', 'montage', ...DAYS];
 
 const chance = (...what: unknown[]) =>
   createHash('sha256')
@@ -53,6 +54,10 @@ function jobOf(kind: string, round: Round): Job {
 /** How long each job takes when nobody kills it, and how many steps it takes on the disk. */
 const sizes = new Map<string, { ms: number; steps: number }>();
 const SIZE_OF_A_STEP = { ms: 1500, steps: 40 };
+/** Behind a write of the project or of a store the kill comes this soon. */
+const AIMED_MS = 30;
+const STORE_STEPS = 20;
+type Way = 'command' | 'clock' | 'disk' | 'file' | 'store';
 const spread: Record<string, number> = {};
 const faults: string[] = [];
 
@@ -72,20 +77,29 @@ async function measure(world: World, kind: string): Promise<void> {
 }
 
 /** Answers how the kill came, or nothing when the job ended first. */
-async function killIn(world: World, job: Job, way: string, share: number, kind: string) {
+async function killIn(world: World, job: Job, way: Way, share: number, kind: string) {
+  const { project, data } = world;
   const { ms, steps } = sizes.get(kind) ?? SIZE_OF_A_STEP;
   const working = job.work().then(
     () => 'ended',
     (error) => pause(1000).then(() => (world.isAlive() ? Promise.reject(error) : 'dead')),
   );
-  await Promise.race([working, job.reached]);
-  if (way === 'disk') await world.arm(1 + Math.floor(share * steps));
   const isTestRunning = () => processesOf(world).some(({ line }) => /^\S*node \S*slow\.test/.test(line));
-  const moment = {
+  const behind = async (count: number, place = '', later = 0) => {
+    await world.arm(1 + Math.floor(share * count), place, later);
+    await until(() => !world.isAlive());
+  };
+  const soon = Math.floor(share * 1e4) % AIMED_MS;
+  const moments = {
     clock: () => pause(share * ms),
-    disk: () => until(() => !world.isAlive()),
     command: () => until(isTestRunning).then(() => pause(share * 500)),
-  }[way as 'clock']();
+    disk: () => behind(steps),
+    file: () => behind(job.writes, `^(${project}/|${data}/media-).*(?<!\\.tmp)$`, soon),
+    store: () => behind(STORE_STEPS, `^${data}/(chats|outbox|task-memory|edit-backups)/`, soon),
+  };
+  // A file may be written by any step of the work, the first one as well.
+  if (way !== 'file') await Promise.race([working, job.reached]);
+  const moment = moments[way]();
   if ((await Promise.race([working, moment])) === 'ended' && world.isAlive()) await world.arm(0);
   const isInside = (await Promise.race([working, pause(0)])) !== 'ended' || !world.isAlive();
   await world.workspace.kill9();
@@ -97,9 +111,12 @@ async function killIn(world: World, job: Job, way: string, share: number, kind: 
 async function playRound(world: World, number: number): Promise<boolean> {
   const kind = DECK[number % DECK.length] ?? '';
   const dice = chance(number, 'way');
-  const way = dice < 0.1 && AGENTS.includes(kind) ? 'command' : dice < 0.45 ? 'clock' : 'disk';
-  const round = { world, mark: `round-${number}-x`, pick: chance(number, 'pick'), hangs: way === 'command' };
+  const hangs = dice < 0.1 && AGENTS.includes(kind);
+  const round = { world, mark: `round-${number}-x`, pick: chance(number, 'pick'), hangs };
   const job = jobOf(kind, round);
+  const hasStores = [...AGENTS, ...DAYS].includes(kind);
+  const aimed = hasStores && (dice > 0.9 || job.writes === 0) ? 'store' : 'file';
+  const way = hangs ? 'command' : dice < 0.3 ? 'clock' : dice < 0.6 ? 'disk' : aimed;
   if (!job.reached && !sizes.has(kind)) await measure(world, kind);
   await job.prepare();
   const how = await killIn(world, job, way, chance(number, 'moment'), kind);

@@ -15,10 +15,12 @@ import { STUDIO_CHAT, until, type World } from './world.ts';
 
 const EDITS = 3;
 const HOUSE = 'orchard.arch.json';
+const PLAN = 'harvest.md';
 const MONTAGE = 'Медиа/Видео/Шкала/montage.json';
 
 export function furnishStudio({ studio, project }: World): void {
   put(join(studio, HOUSE), SAMPLE_HOUSE);
+  put(join(studio, PLAN), '# Harvest\n\n- [ ] Pears\n');
   makeMedia(join(project, LIBRARY, 'Видео/a.mp4'), { picture: 'color=s=64x36:r=5', seconds: 60 });
   put(join(studio, MONTAGE), { ratioSet: true, clips: [{ name: 'a.mp4' }] });
 }
@@ -52,6 +54,7 @@ function editingJob({ path, open, edit, shown, numberIn }: Hands): Job {
   let [first, made] = [0, 0];
   return {
     files: new Map([[path, (text) => (numberIn(text ?? '') ?? -1) >= first]]),
+    writes: EDITS - 1,
     async prepare() {
       await open();
       first = await shown();
@@ -119,6 +122,28 @@ export function montageJob({ world }: Round): Job {
   });
 }
 
+export function planJob({ world }: Round): Job {
+  const sheet = () => world.page.locator('.plan-window .studio-md');
+  const shown = () => sheet().locator('.md-task').count();
+  return editingJob({
+    path: join(world.studio, PLAN),
+    shown,
+    async open() {
+      await openSection(world, 'docs');
+      await world.page.getByText('harvest', { exact: true }).first().click();
+      await sheet().waitFor();
+    },
+    async edit() {
+      const before = await shown();
+      await sheet().locator('.studio-add input').fill('Plums');
+      await world.page.keyboard.press('Enter');
+      await until(async () => (await shown()) > before);
+    },
+    numberIn: (text) =>
+      /^# Harvest\n\n(- \[ \] \w+\n)+$/.test(text) ? text.split('- [ ]').length - 1 : undefined,
+  });
+}
+
 const ORDERS = [
   { section: 'photo', folder: '', order: (words: string) => ({ prompt: words }) },
   { section: 'sound', folder: 'Звук', order: (words: string) => ({ kind: 'sfx', prompt: words }) },
@@ -142,6 +167,8 @@ export function paidJob({ world, mark, pick }: Round): Job {
 
   return {
     files: new Map(),
+    // The job's two marks, the result, its caption and the money.
+    writes: 5,
     prepare: () => openSection(world, section),
     work() {
       media.script('wavespeed', pick * 100 - Math.floor(pick * 100) < 0.3 ? 'slow' : 'ok');

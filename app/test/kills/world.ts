@@ -16,6 +16,7 @@ import { tempFolder } from '../temp-folder.ts';
 import { startWorkspace, type Workspace } from '../workspace.ts';
 
 const WAIT_MS = 180_000;
+const NO_KILL = JSON.stringify({ left: 0, place: '', ms: 0 });
 /** The chat whose studio holds the house, the film and the paid jobs. */
 export const STUDIO_CHAT = 'Atelier';
 
@@ -63,15 +64,18 @@ export async function createWorld(projectName: ProjectName) {
     isAlive: () => existsSync(`/proc/${workspace.pid}`),
 
     async start(): Promise<void> {
-      writeFileSync(fuse, '0');
+      writeFileSync(fuse, NO_KILL);
       workspace = await startWorkspace({ home, data, env });
       workspace.page.setDefaultTimeout(WAIT_MS);
     },
 
-    /** The workspace dies after so many more steps on the disk; with 0 it lives. Answers those since the last call. */
-    async arm(steps: number): Promise<number> {
+    /**
+     * The workspace dies `ms` after so many more steps on the disk, of which only those on paths that fit `place` count.
+     * With 0 it lives. Answers those since the last call.
+     */
+    async arm(left: number, place = '', ms = 0): Promise<number> {
       const before = armings().length;
-      writeFileSync(fuse, String(steps));
+      writeFileSync(fuse, JSON.stringify({ left, place, ms }));
       process.kill(workspace.pid, 'SIGUSR2');
       await until(() => armings().length > before || !world.isAlive());
       return Number(armings().at(-1)?.[1]);
