@@ -40,7 +40,8 @@ interface Wanted {
   readonly attachments: readonly PhoneAttachment[];
 }
 
-export type PhoneTask = Wanted & { readonly deviceId: string; readonly requestId: string };
+/** `key` stays the same when a phone repeats its task, also after a restart. */
+export type PhoneTask = Wanted & { readonly deviceId: string; readonly key: string };
 export type TaskAnswer = { readonly ok: true } | { readonly ok: false; readonly error?: string };
 
 /** Its state says only whether the task reached the queue. */
@@ -80,7 +81,7 @@ export function createRequestRing(deps: RequestPorts & { now(): number; bootId: 
     ring.set(key, entry);
     dropOldest(ring, LIMITS.MAX_REQUESTS);
     append(EVENT_TYPES.TASK_QUEUED, { requestId, instanceId });
-    const answer = orElse(() => start?.({ ...wanted, deviceId, requestId }), {
+    const answer = orElse(() => start?.({ ...wanted, deviceId, key }), {
       ok: false,
       error: 'listener-failed',
     });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Line } from '../../../../test/doubles/bot.ts';
 import { settled } from '../outbox/testing/outbox-run-fixture.ts';
-import { pairedPhone, SECRET } from './testing/remote-fixture.ts';
+import { PIN, pairedPhone, SECRET } from './testing/remote-fixture.ts';
 
 const TASK = { kind: 'send-to-agent', requestKey: 'k', agent: 'claude', chatId: 'c1', text: 'hello' };
 const records = async () => [...(await import('../outbox/records/outbox-record.ts')).allRecs()];
@@ -35,6 +35,17 @@ test("a task runs once, under the column's rights and with the chat's last model
     { state: 'failed', error: 'chat-not-open' },
     { state: 'sent' },
   ]);
+});
+
+test('a task that the phone repeats after a restart is queued once', async () => {
+  const { phone, run, restart } = await pairedPhone();
+  for (const _start of [1, 2]) {
+    run.shown();
+    expect(await phone.call('submit-request', TASK)).toMatchObject({ ok: true });
+    restart();
+    await phone.unlock(PIN);
+  }
+  expect(await records()).toHaveLength(1);
 });
 
 test('the phone hears of the answer to its own message, not of the one that ran before it', async () => {

@@ -1,4 +1,5 @@
 // The one road from the phone into the workspace's work. The right to take it was proven by the gateway.
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import type { SentAttachment } from '../../../shared/channels/outbox.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type * as liveTurns from '../chats/live-turns.ts';
@@ -52,7 +53,7 @@ export function createOvrelTasks(deps: TasksDeps) {
   }
 
   return {
-    startTask({ deviceId, agent, chatId, text, requestId, attachments }: PhoneTask): TaskAnswer {
+    startTask({ deviceId, agent, chatId, text, key, attachments }: PhoneTask): TaskAnswer {
       const column = openTabs.columnOf(agent, chatId);
       if (!column) return { ok: false, error: 'chat-not-open' };
       const atts: SentAttachment[] = [];
@@ -61,7 +62,8 @@ export function createOvrelTasks(deps: TasksDeps) {
         if (typeof taken === 'string') return { ok: false, error: taken };
         atts.push(taken);
       }
-      const answer = outbox.submit(`phone-${requestId}`, outbox.remotePayload(column, text, atts));
+      // The workspace may have died before the phone heard that the task was taken: the queue knows it by this name.
+      const answer = outbox.submit(`phone-${sha256Hex(key)}`, outbox.remotePayload(column, text, atts));
       if (!answer.ok) return answer;
       dropOldest(fromPhone.add(answer.qid), FROM_PHONE_MAX);
       return { ok: true };

@@ -44,7 +44,7 @@ export async function pairedPhone(more: Partial<AppDeps> = {}) {
   const permissions = createPermissions();
   const [events, logs, stopped] = [[] as Line[], [] as string[], [] as string[]];
   const stop = (instanceId: string) => stopped.push(instanceId) > 0;
-  const app = wire({
+  const deps: AppDeps = {
     ...{ registry, liveTurns, permissions, outbox: run.outbox, chatStore: run.chatStore },
     getPage: () => page,
     getUserDataDir: () => dir,
@@ -56,13 +56,14 @@ export async function pairedPhone(more: Partial<AppDeps> = {}) {
     log: (line) => logs.push(line),
     now: () => clock.now,
     ...more,
-  });
+  };
+  let app = wire(deps);
   permissions.register({ handle() {}, on() {}, validateSender: () => true }, app);
   const { desktop } = app.remote;
   desktop.setSwitches({ remoteEnabled: true });
 
   async function pair() {
-    const road = { relay: app.phoneCall, kept: {} };
+    const road = { relay: (call: Line) => app.phoneCall(call), kept: {} };
     const phone = createPhone(road);
     const { deviceId } = await phone.pair((desktop.devices.beginPairing() as Line).code, PIN);
     await phone.unlock(PIN);
@@ -70,6 +71,10 @@ export async function pairedPhone(more: Partial<AppDeps> = {}) {
   }
 
   return {
+    /** The remote begins anew over the same queue. */
+    restart(): void {
+      app = wire(deps);
+    },
     ...{ app, desktop, run, dir, clock, liveTurns, events, logs, stopped, toPage, pair, ...(await pair()) },
     fromPage: (channel: string, given?: unknown, sender: unknown = {}) =>
       channels.get(channel)?.(sender, given as never) as Line,
