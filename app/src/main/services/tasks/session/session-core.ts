@@ -60,6 +60,12 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   const selected = () => store.activeTask(context);
   /** The task that holds the turn's own message. */
   const ownTask = () => store.readForSource(context, { engineId, messageRef: source.messageRef });
+  /** A message that is sent again goes on under its confirmed plan, which a death or other work may have left aside. */
+  function selectOwnPlan(): void {
+    const own = ownTask();
+    if (own?.phase === 'ACTIVE' && selected()?.taskId !== own.taskId)
+      store.select(own.taskId, context, own.revision);
+  }
   const holdsMessage = (task: TaskAggregate | null) =>
     task?.sources.some((held) => sameSource(held, source)) === true;
   const reviewOf = (task: TaskAggregate | null) =>
@@ -144,7 +150,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   return {
     ...{ store, binding, context, source, state, actions },
     ...{ isAlive, assertLive, canRead, signalFor, sourceFor, noteParts },
-    ...{ selected, ownTask, holdsMessage, sourceConfirmed, boundsOf, intentState },
+    ...{ selected, ownTask, selectOwnPlan, holdsMessage, sourceConfirmed, boundsOf, intentState },
     stop: () => ended.abort(),
 
     /** Evidence is read from project files. */

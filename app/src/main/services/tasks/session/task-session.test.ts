@@ -147,6 +147,17 @@ test.each([
   expect(chat.journal).toThrow('ENOENT');
 });
 
+test('a message that is sent again goes on under the plan that the person confirmed for it', async () => {
+  const chat = openChat('ask');
+  const userSource = chat.message('Give the page a new title.');
+  chat.person.reactions.push(YES, YES);
+  await chat.startTurn('', { userSource }).propose();
+  await chat.startTurn('Now another title.').propose();
+  const again = chat.startTurn('', { userSource });
+  expect((await again.read()).intent).toMatchObject({ ready: true });
+  expect(chat.person.cards).toHaveLength(2);
+});
+
 test('a confirmed plan changes only by name, with its reasons', async () => {
   const turn = await confirmedTurn();
   const { taskId, revision: expectedRevision } = (await turn.read()).selectedTask ?? {};

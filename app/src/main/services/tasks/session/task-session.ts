@@ -26,6 +26,7 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
   const { readQuestions, ...sources } = sourceOperations(core);
   const files = sessionFiles(core, road.ensureMessageTask);
   core.selected();
+  attempt('[tasks] the plan of the message not selected', core.selectOwnPlan);
   attempt('[tasks] second messages not reconciled', sources.reconcileSources);
 
   return Object.freeze({
