@@ -100,6 +100,7 @@ async function sortChats(): Promise<void> {
   await expect.poll(() => chatsUnder('course')).toEqual(['Only the first']);
 
   await choose(at('.chat-row', 'apricot'), 'Archive');
+  await at('.toast', 'The search still finds').waitFor();
   await expect.poll(() => chatsUnder('Pottery')).toEqual([]);
   await at('#chat-search').fill('WALNUT');
   await choose(at('#found-chats .chat-row.archived'), 'Export to a file…');

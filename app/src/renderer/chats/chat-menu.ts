@@ -1,6 +1,7 @@
 import { confirmDialog } from '../base/dialog.ts';
 import { t } from '../base/i18n.ts';
 import { menuRow, menuSep, menuTitle, openMenuPop } from '../base/menu-pop.ts';
+import { flashStatus } from '../base/toast.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
@@ -15,6 +16,11 @@ import { persistChatMeta } from './persist-chat.ts';
 export const actionRow = (sign: string, key: string, action: () => unknown, danger = false): HTMLElement =>
   menuRow(iconSvg(sign), t(key), action, { danger });
 
+function switchArchived(agent: string, chat: Chat): void {
+  setArchived(agent, chat, !chat.archived);
+  if (chat.archived) flashStatus(t('projMenu.archived', { n: 1 }));
+}
+
 export function projectChatMenu(anchor: HTMLElement, row: HTMLElement, agent: string, chat: Chat): void {
   openMenuPop(anchor, [
     actionRow('pencil', 'chat.rename', () =>
@@ -22,7 +28,7 @@ export function projectChatMenu(anchor: HTMLElement, row: HTMLElement, agent: st
     ),
     actionRow('folder', 'projChats.moveTitle', () => openChatProjectMenu(row, agent, chat)),
     actionRow('archive', chat.archived ? 'chat.unarchive' : 'chat.archive', () =>
-      setArchived(agent, chat, !chat.archived),
+      switchArchived(agent, chat),
     ),
     actionRow('link', 'chat.copyLink', () => copyChatLink(agent, chat)),
     actionRow('download', 'chat.export', () => exportChatFile(agent, chat)),

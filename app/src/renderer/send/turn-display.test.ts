@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import type { TurnStarted } from '../../shared/outbox-events.ts';
+import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { openClaudeChat } from '../chats/claude-chats.ts';
@@ -121,6 +122,25 @@ test('each message stands above its own answer, or where the running turn heard 
   begin('q5', 't5');
   expect(feed().slice(-2)).toEqual(['five', 'answer']);
 });
+
+test.each([
+  ['', 0],
+  ['half an answer', 1],
+])(
+  'a message that is sent again leaves no reason for its first failure behind, but %j stays',
+  async (said, left) => {
+    page.type('one');
+    await answered();
+    page.event({ kind: 'state', rec: queued({ state: 'dispatching' }) });
+    page.event({ kind: 'saved', ...ofChat, qid: 'q1', msg: { role: 'user', cid: 'q1' } });
+    page.event(started());
+    const [answer] = page.feed.querySelectorAll('.bot .answer');
+    answer?.append(said);
+    answer?.after(el('div', 'turn-error', 'Not signed in'));
+    page.event(started({ appTurnId: 't2' }));
+    expect(page.feed.querySelectorAll('.turn-error')).toHaveLength(left);
+  },
+);
 
 test('opened again, a chat shows what its running turn has taken in once, in the turn', () => {
   const save = (cid: string) =>

@@ -35,7 +35,10 @@ export function startTurnDisplay(event: TurnStarted): void {
   const row = qid ? rowWith(feed, 'qid', qid) : null;
   if (row) clearQueueTag(row);
   // It may have waited inside an earlier answer. One that is continued keeps its place in the chat.
-  if (row && row !== feed.lastElementChild && chat.messages?.at(-1)?.cid === qid) feed.append(row);
+  if (row && row !== feed.lastElementChild && chat.messages?.at(-1)?.cid === qid) {
+    if (isOnlyFailure(row.nextElementSibling)) row.nextElementSibling?.remove();
+    feed.append(row);
+  }
   pendingOf(agent).set(appTurnId, turnOf(event, chat, feed));
   const waiting = waitingRows(feed);
   feed.append(...waiting);
@@ -43,6 +46,11 @@ export function startTurnDisplay(event: TurnStarted): void {
   beginWork(event, inst);
   renderTabs(groupOf(col));
 }
+
+/** Why an earlier try of the same message failed, in a bubble without an answer. It may be true no longer. */
+const isOnlyFailure = (bubble: Element | null): boolean =>
+  bubble?.querySelector('.turn-error') != null &&
+  [...bubble.querySelectorAll('.answer, .works')].every(({ textContent }) => !textContent);
 
 function beginWork({ agent, instanceId, appTurnId }: TurnStarted, inst: ClaudeInst | CodexInst): void {
   if (agent === 'claude') setClaudeBusy(instanceId, true);
