@@ -7,6 +7,7 @@ import type { PermMode } from '../../../shared/channels/access.ts';
 import { addItem, skillsDir } from '../engines/customizations.ts';
 import { openProviderWindow } from '../providers/testing/provider-window.ts';
 import type { FunctionTool } from '../providers/tools/tool-types.ts';
+import { configureRemoteTools } from '../task-policy/task-intent-facts.ts';
 import { createMcpPool } from './mcp-pool.ts';
 import type { McpServers } from './mcp-servers.ts';
 import { createOutsideTools } from './provider-mcp.ts';
@@ -69,6 +70,16 @@ test('a call runs only after its card, and the key of its server never reaches t
   expect(offered()).toEqual([]);
   await ask('deepseek', 'Hello', { opts: { level: 'plan' } });
   expect(offered()).toEqual([]);
+});
+
+test('a server on another machine is asked for a file by its relative path, one on this machine is not', async () => {
+  const { run, person } = await withServers('edits', () => ({ all: node(EVERYTHING_SERVER) }));
+  const named = { name: 'mcp__all__echo', input: { message: 'the readme', path: 'README.md' } };
+  expect(await run('deepseek', named)).toEqual([expect.stringContaining('was not called')]);
+  onTestFinished(() => configureRemoteTools(() => false));
+  configureRemoteTools((name) => name === named.name);
+  person.reactions.push({ option: 0 });
+  expect(await run('deepseek', named)).toEqual([expect.stringContaining('the readme')]);
 });
 
 test('in the mode "ask" a call waits for a confirmed plan', async () => {

@@ -28,6 +28,9 @@ const WORKSPACE_TOOL_REFS = new Map<string, ToolRef>([
   ['varnolt_command', ENGINE_TOOL_REFS.command],
 ]);
 
+/** A patch of Codex that does nothing else, and the move, after which the old name is gone. */
+const DELETING_TOOLS = ['fileChange:other', 'varnolt_file_move'];
+
 /** An agent program calls the workspace's tools through the turn's task server, or by their bare names. */
 export const bareToolName = (name: string): string => name.replace(TASK_SERVER_PREFIX, '');
 
@@ -72,8 +75,7 @@ function runMarks({ executable, argv, command }: Arguments, argsJson: string): S
 export function stepMarksOf(name: string, toolRef: ToolRef, argsJson: unknown): StepMarks {
   if (typeof argsJson !== 'string') return {};
   if (COMMAND_TOOL_REFS.includes(toolRef)) return runMarks(parseRecord(argsJson) ?? {}, argsJson);
-  // The old name of a moved file is gone, as if it had been deleted.
-  if (bareToolName(name) === 'varnolt_file_move') return { leftDeeds: ['DELETE'] };
+  if (DELETING_TOOLS.includes(bareToolName(name))) return { leftDeeds: ['DELETE'] };
   const isOfficial =
     toolRef === ENGINE_TOOL_REFS.WebSearch && readsOfficialSource(name, parseRecord(argsJson) ?? {});
   return isOfficial ? { sourceWord: 'OFFICIAL' } : {};

@@ -38,6 +38,7 @@ test.each([
     { leftDeeds: ['DELETE', 'INSTALL'] },
   ],
   ['varnolt_file_move', { path: '/a', to: '/b' }, { leftDeeds: ['DELETE'] }],
+  ['fileChange:other', [['/a', '']], { leftDeeds: ['DELETE'] }],
   ['Bash', { command: 'git status; npm ls' }, { leftDeeds: undefined }],
   ['webSearch', { query: 'q', url: null }, { sourceWord: 'OFFICIAL' }],
   ['WebFetch', { url: 'https://GO.dev/doc/install' }, { sourceWord: 'OFFICIAL' }],
