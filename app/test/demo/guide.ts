@@ -8,7 +8,8 @@ export function whatToTry(tongue: Tongue, folder: string, botPage: string): stri
   return inTongue(tongue)(
     `
 The VARNOLT demo. The workspace and the agent programs are real; the models and providers are
-scripted doubles on this computer. Nothing is paid for. Try this in the chat that is open:
+scripted doubles on this computer. Nothing is paid for, and Claude and Codex answer without a login,
+though the settings call them not connected. Try this in the chat that is open:
 
   1. ${bug.line.en}
      Four cards ask you: the plan, the change, the test run, the result.
@@ -27,7 +28,8 @@ scripted doubles on this computer. Nothing is paid for. Try this in the chat tha
 Ctrl+C ends the demo. All that it keeps is in ${folder}; delete that to begin anew.`,
     `
 Демо VARNOLT. Рабочее место и программы агентов настоящие; модели и провайдеров играют
-двойники на этом компьютере. Ничего не оплачивается. Попробуйте в открытом чате:
+двойники на этом компьютере. Ничего не оплачивается. Claude и Codex отвечают без входа, хотя
+в настройках они значатся неподключёнными. Попробуйте в открытом чате:
 
   1. ${bug.line.ru}
      Вас спросят четыре карточки: план, правка, запуск тестов, результат.

@@ -38,7 +38,15 @@ export function refreshOpenDirs(isChanged: (path: string) => boolean): void {
   for (const branch of openDirs) if (isChanged(branch.path)) void branch.refresh();
 }
 
-export const forgetOpenDirs = (): void => openDirs.clear();
+/** Folders whose rows went while they were open: they open again with their new ones. */
+const toReopen = new Set<string | undefined>();
+
+/** The trees are about to be drawn anew. */
+export function forgetOpenDirs(): void {
+  for (const row of document.querySelectorAll<HTMLElement>('#folder-tree [aria-expanded="true"]'))
+    toReopen.add(row.dataset.dpath);
+  openDirs.clear();
+}
 
 /** Every new row goes to `paint`; its path is `dataset.dpath`. The answer paints the rows that are there. */
 export function paintTreeRows(paint: (row: HTMLElement) => void): () => void {
@@ -130,5 +138,6 @@ function makeTreeNode(entry: DirEntry, depth: number): TreeNode {
   keyActivate(row, use);
   row.addEventListener('click', use);
   for (const paint of painters) paint(row);
+  if (toReopen.delete(path)) use();
   return branch ? { element: el('div', '', row, branch.box), branch } : { element: el('div', '', row) };
 }

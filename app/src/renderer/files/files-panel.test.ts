@@ -74,6 +74,12 @@ test('only open folders are listed again, what is open stays open, and an error 
   await expect.poll(() => listed).toEqual(['/w/p']);
 });
 
+test('the folders that were open are open again when the list of projects is drawn anew', async () => {
+  await openTree();
+  renderProjects();
+  await expect.poll(shown).toEqual(['src', 'deep', 'a.ts', 'shut']);
+});
+
 test('a project that is off is not read until it is switched on; pinning changes no stored order', async () => {
   open([
     { path: '/first', enabled: true },
