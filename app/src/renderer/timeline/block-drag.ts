@@ -84,6 +84,21 @@ function vtlDrag(H: TimelineHost, press: PointerEvent, sel: Selection, item: Cut
   follow(H, press, { move, end });
 }
 
+function select({ V }: TimelineHost, sel: Selection, item: CutItem): void {
+  cutSelPress(V, sel);
+  if (isCaption(item)) V.tab = 'text';
+}
+
+/** A click that something above the block has caught. */
+export function blockClick(H: TimelineHost, sel: Selection): void {
+  const item = cutFind(H.V, sel);
+  if (cutLocked(H.V.cut, sel.track)) say(H, LOCKED);
+  else if (item) {
+    select(H, sel, item);
+    selectionChanged(H);
+  }
+}
+
 export function blockPress(H: TimelineHost, press: PointerEvent, sel: Selection, mode: DragMode): void {
   const { V } = H;
   if (cutLocked(V.cut, sel.track)) {
@@ -101,8 +116,7 @@ export function blockPress(H: TimelineHost, press: PointerEvent, sel: Selection,
     cutSelToggle(V, sel);
     selectionChanged(H);
   } else {
-    cutSelPress(V, sel);
-    if (isCaption(item)) V.tab = 'text';
+    select(H, sel, item);
     vtlDrag(H, press, sel, item, mode);
     viewOf(H).draw();
   }

@@ -6,7 +6,7 @@ import { cutSelect } from '../../shared/montage/selection.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
 import { parseRecord, textOf } from '../../shared/values.ts';
 import { vtlPut, vtlSelForward, vtlSoundImport } from './actions.ts';
-import { blockPress } from './block-drag.ts';
+import { blockClick, blockPress } from './block-drag.ts';
 import { vtlTextEdit, vtlTextNew } from './caption-field.ts';
 import { fadeDrag } from './fades.ts';
 import type { TimelineHost } from './host.ts';
@@ -14,6 +14,8 @@ import { vtlCtxMenu, vtlReplace } from './menus.ts';
 import { follow, pointerTime } from './pointer.ts';
 import { vtlRangeDrag, vtlRangeGrip } from './range-marks.ts';
 import { repaint, say, VTL_DRAG_TYPE } from './view.ts';
+
+const CLICK_PX = 3;
 
 const onPlayhead = ({ target }: Event) => (target as Element).matches('.tl-playhead');
 
@@ -34,18 +36,26 @@ function selectionOf(tag: string | undefined): Selection | undefined {
 
 const blockUnder = (event: MouseEvent) => selectionOf(under(event, '[data-sel]')?.dataset.sel);
 
-/** The playhead follows the pointer, with its frame and a short piece of its sound. */
-function scrub(H: TimelineHost, press: PointerEvent, withTip: boolean): void {
+/**
+ * The playhead follows the pointer, with its frame and a short piece of its sound. Without a move the press was a
+ * click on `sel`, the block below: the playhead lies over the place of every earlier click.
+ */
+function scrub(H: TimelineHost, press: PointerEvent, withTip: boolean, sel?: Selection): void {
+  let isClick = true;
   H.progPause();
   if (!withTip) H.progScrub(pointerTime(H, press));
   follow(H, press, {
     move(event) {
+      isClick &&= Math.abs(event.clientX - press.clientX) < CLICK_PX;
       const T = pointerTime(H, event);
       H.progScrub(T);
       return withTip ? progCode(T, H.V.cut.fps) : undefined;
     },
     // The panels show the clip, and the values of its keys, at the new place.
-    end: () => H.videoPaintPanel(),
+    end(cancelled) {
+      if (sel && isClick && !cancelled) blockClick(H, sel);
+      else H.videoPaintPanel();
+    },
   });
 }
 
@@ -80,7 +90,7 @@ function onPress(H: TimelineHost, press: PointerEvent): void {
   if (joint && onPlayhead(press)) joint.click();
   else if (under(press, '.tl-range-grip')) vtlRangeGrip(H, press, part);
   else if (V.tool === 'range' || press.shiftKey) vtlRangeDrag(H, press);
-  else if (onPlayhead(press) && !press.ctrlKey && !press.metaKey) scrub(H, press, true);
+  else if (onPlayhead(press) && !press.ctrlKey && !press.metaKey) scrub(H, press, true, sel);
   else if (joint) jointPress(H, press, joint);
   else if (handle && item && isAudio(item)) fadeDrag(H, press, item, handle);
   else if (sel) blockPress(H, press, sel, part === 'left' || part === 'right' ? part : 'move');

@@ -116,6 +116,22 @@ test('after a press beside the clips the panels look for their clip at the new p
 });
 
 test.each([
+  ['a click on the playhead is one on the clip below it', 0, 'A'],
+  ['a drag of the playhead selects nothing', 40, undefined],
+])('%s', (_, travel, selected) => {
+  const { V, find } = open({ clips: [clip('A', 4)] });
+  const [head, block] = [find('.tl-playhead'), find('[data-sel]')].map(([first]) => first);
+  document.elementsFromPoint = () => [head, block] as Element[];
+  onTestFinished(() => void Reflect.deleteProperty(document, 'elementsFromPoint'));
+  const pointer = (type: string, clientX: number) =>
+    new PointerEvent(type, { bubbles: true, buttons: 1, clientX });
+  head?.dispatchEvent(pointer('pointerdown', 100));
+  document.dispatchEvent(pointer('pointermove', 100 + travel));
+  document.dispatchEvent(pointer('pointerup', 100 + travel));
+  expect(V.sel?.id).toBe(selected);
+});
+
+test.each([
   ['moved', { gap: 20 }, 'A 20-22.15, + 22.15-28.3', 'Pauses cut out: 1, 1.7 s in all'],
   ['trimmed', { from: 1 }, 'A 0-9', 'The piece changed during the search. Nothing was cut'],
 ])('a clip that was %s while its pauses were searched', async (_, change, after, said) => {
