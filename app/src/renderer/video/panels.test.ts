@@ -5,6 +5,7 @@ import { cutUndo } from '../../shared/montage/history.ts';
 import { cutNormalize } from '../../shared/montage/normalize.ts';
 import type { Clip } from '../../shared/montage/record.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
+import { startLastEdits } from '../base/last-edits.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import type { StudioState } from '../studio/studio-state.ts';
@@ -356,6 +357,23 @@ test('a film that was cut off goes on after the scene that was being made, by a 
     [{ prompt: 'Sea (scene 3 of 3)' }, {}],
     [{ prompt: 'Sea (scene 3 of 3)' }, { permit: 'for 1' }],
   ]);
+});
+
+test('a film whose page is loaded anew between two scenes lacks none of them', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const run = vi.fn(async () => ({ ok: true, file: '/v/one.mp4' }));
+  const bridge = { videoQuote: async () => ({ ok: true, total: 2 }), cleanText: async () => ({ ok: false }) };
+  const { H, V } = open(videoCards, {}, { ...bridge, videoRun: run, onQuitting: () => {} });
+  startLastEdits();
+  Object.assign(V.draft, { prompt: 'Sea', length: 20 });
+  void videoScenes(H);
+  await vi.waitFor(() => expect(V.cut.clips).toHaveLength(1));
+  window.dispatchEvent(new Event('beforeunload'));
+  expect(anotherView(H).unfinished.map(({ prompts }) => prompts)).toEqual([
+    ['Sea (scene 2 of 3)', 'Sea (scene 3 of 3)'],
+  ]);
+  expect(run).toHaveBeenCalledTimes(1);
 });
 
 test("a file that the film of another chat uses isn't trashed, and the person is told which chat that is", async () => {

@@ -1,6 +1,7 @@
 // Films of scenes that ended half-way. They are stored, so that the card of yesterday's film is there today.
 import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
 import type { videoDraftJob } from '../../../shared/video/video-orders.ts';
+import { saveBeforeLeaving } from '../../base/last-edits.ts';
 import { readStoredRecord, writeStored } from '../../base/stored.ts';
 import { mediaRunId } from '../../media-kit/progress.ts';
 
@@ -99,7 +100,16 @@ export async function withRestStored<Answer>(
   if (rest.length > 0) film.id = addRecord(studio, { ...film, prompts: rest, cutOff: true });
   making.set(film.id ?? '', () => H.live());
   // An earlier record, which has this scene too, must be off the disk before the scene is paid for.
-  if (before) await new Promise((resolve) => setTimeout(resolve, ON_DISK_MS));
+  if (before) {
+    const pause = new AbortController();
+    const putBack = () => {
+      dropRecord(studio, film);
+      film.id = addRecord(studio, film);
+    };
+    saveBeforeLeaving(putBack, pause.signal);
+    await new Promise((resolve) => setTimeout(resolve, ON_DISK_MS));
+    pause.abort();
+  }
   const answer = await run();
   if (H.live()) dropRecord(studio, film);
   return answer;
