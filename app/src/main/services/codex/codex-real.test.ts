@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vite
 import { installRealCodex, realCodexMayRun } from '../../../../test/doubles/codex-program.ts';
 import { type CodexService, startCodexService } from '../../../../test/doubles/codex-service.ts';
 import { toolScript } from '../../../../test/doubles/tool-script.ts';
+import { processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { resultingText } from '../evidence/changes/agent-change-facts.ts';
 import { enable, enabledProject } from '../evidence/project/testing/enabled-project.ts';
@@ -91,6 +92,17 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     ]);
     expect(turn.report()).toMatchObject({ stopped: true, clean: false });
     expect(engine.busyInstance('codex-1')).toBe(false);
+  });
+
+  test('Stop also ends the command that the agent has begun', async () => {
+    const file = join(home, 'data/codex-home-codex/tmp/watched');
+    writeFileSync(file, '');
+    const tool = { name: 'exec_command', input: { cmd: `tail -f ${file}` } };
+    const turn = real({ door: openDoor, cards: cards(true) }).start(`@@tool ${JSON.stringify(tool)}`);
+    await expect.poll(() => processesWith(file)).not.toEqual([]);
+    engine.call('codex:stop', { id: turn.id });
+    await turn.over;
+    await expect.poll(() => processesWith(file)).toEqual([]);
   });
 
   test('a message that follows a Stop at once is answered, however early the Stop came', async () => {

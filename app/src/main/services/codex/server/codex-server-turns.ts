@@ -36,6 +36,10 @@ export async function interrupt(core: CodexCore, { threadId, turnId }: CodexTurn
   }
 }
 
+/** A command that the agent has begun outlives the turn on the server, unless it is ended too. */
+export const endCommands = ({ wire }: CodexCore, threadId: string): void =>
+  void wire.rpcSend('thread/backgroundTerminals/clean', { threadId }).catch(() => undefined);
+
 /**
  * Keeps a thread for one ask. The server takes a message for a busy thread into the turn that runs there, so it waits
  * for that turn's end. False when nobody wants the ask any more.

@@ -6,6 +6,7 @@ import { sliceUnicodeChunk } from '../../../core/text.ts';
 import { stepFields } from '../approvals/codex-evidence.ts';
 import type { CodexCore } from '../codex-core.ts';
 import { codexNorm, type Frame } from '../server/codex-frames.ts';
+import { endCommands } from '../server/codex-server-turns.ts';
 import { armTurnIdle } from '../turn/codex-idle.ts';
 import { type CodexTurn, send } from '../turn/codex-turn.ts';
 import { doorWordToCodex } from './codex-answer.ts';
@@ -135,7 +136,10 @@ export function stopUnconfirmedSubAgents(core: CodexCore, turn: CodexTurn, halt:
     const isHalted = halt && turnId !== undefined;
     if (isHalted) {
       core.childTurns.delete(agentId);
-      core.wire.rpcSend('turn/interrupt', { threadId: agentId, turnId }).catch(() => undefined);
+      core.wire
+        .rpcSend('turn/interrupt', { threadId: agentId, turnId })
+        .catch(() => undefined)
+        .finally(() => endCommands(core, agentId));
     }
     send(turn, {
       type: 'subagent',

@@ -34,6 +34,7 @@ export function scriptedServer(
     'thread/resume': () => ({ result: {} }),
     'thread/unsubscribe': () => ({ result: {} }),
     'turn/interrupt': () => ({ result: {} }),
+    'thread/backgroundTerminals/clean': () => ({ result: {} }),
     ...answers,
   };
 

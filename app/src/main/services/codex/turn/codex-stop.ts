@@ -3,7 +3,7 @@ import { isSafeArg } from '../../../core/safe/index.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
 import type { CodexCore } from '../codex-core.ts';
 import { RPC_TIMEOUT_MS } from '../server/codex-server.ts';
-import { interrupt } from '../server/codex-server-turns.ts';
+import { endCommands, interrupt } from '../server/codex-server-turns.ts';
 import { killCompactWaits } from './codex-compact.ts';
 import { COMMAND_IDLE_MS, turnIdleMs } from './codex-idle.ts';
 import { liveTurns, type Owner, remember } from './codex-registry.ts';
@@ -30,7 +30,9 @@ export function requestTurnStop(core: CodexCore, turn: CodexTurn, nobodyWaits = 
   if (turn.stopAsked) return;
   turn.stopAsked = true;
   turn.stopNoWaiter ||= nobodyWaits;
-  interrupt(core, turn).catch(() => stopNotConfirmed(core, turn));
+  interrupt(core, turn)
+    .catch(() => stopNotConfirmed(core, turn))
+    .finally(() => endCommands(core, turn.threadId));
   if (turn.stopNoWaiter) applyTurnStatus(core, turn, { status: 'interrupted' });
   else turn.stopTimer = setTimeout(() => stopNotConfirmed(core, turn), STOP_TERMINAL_MS).unref();
 }
@@ -38,7 +40,10 @@ export function requestTurnStop(core: CodexCore, turn: CodexTurn, nobodyWaits = 
 /** Nothing came from the server for the whole limit. */
 export function onTurnIdle(core: CodexCore, turn: CodexTurn): void {
   if (turn.finished) return;
-  if (turn.turnId) interrupt(core, turn).catch(() => undefined);
+  if (turn.turnId)
+    interrupt(core, turn)
+      .catch(() => undefined)
+      .finally(() => endCommands(core, turn.threadId));
   cancelSteers(core, turn);
   const wasWorking = turnIdleMs(turn) === COMMAND_IDLE_MS;
   failTurn(core, turn, t(wasWorking ? 'main.codex.idleCommand' : 'main.codex.idleTurn'));

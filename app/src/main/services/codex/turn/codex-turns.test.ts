@@ -141,8 +141,8 @@ test('silence ends a turn after ten minutes, or after thirty while a command is 
   vi.advanceTimersByTime(60_000);
   expect(quiet.terminals()).toMatchObject([{ type: 'error', text: expect.stringMatching(/десять минут/) }]);
   expect(working.terminals()).toEqual([]);
-  // The server answers the stop of the first turn.
-  await new Promise((resolve) => setImmediate(resolve));
+  // The server answers the stop of the first turn, then that of its commands.
+  for (let answers = 0; answers < 2; answers += 1) await new Promise((resolve) => setImmediate(resolve));
   vi.advanceTimersByTime(20 * 60_000);
   expect(working.terminals()).toMatchObject([{ type: 'error', text: expect.stringMatching(/полчаса/) }]);
   server.say(turnFrames('thread-1', 'server-1').completed());
