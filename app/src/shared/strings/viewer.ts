@@ -16,6 +16,11 @@ export const viewerStrings: Strings = {
     en: "The file is large: only its beginning is shown, and it can't be edited here.",
     hy: 'Ֆայլը մեծ է․ ցուցադրված է միայն սկիզբը, և այստեղ այն խմբագրել հնարավոր չէ։',
   },
+  'files.viewerFound': {
+    ru: 'Здесь то, что вы написали в прошлый раз и не сохранили.',
+    en: 'This is what you wrote last time and did not save.',
+    hy: 'Սա այն է, ինչ գրել էիք նախորդ անգամ և չէիք պահպանել։',
+  },
   'files.viewerSecret': {
     ru: 'Похоже, в файле есть ключ или токен. Не публикуйте его.',
     en: "This file seems to hold a key or a token. Don't publish it.",

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { t } from '../../base/i18n.ts';
+import { startLastEdits } from '../../base/last-edits.ts';
 import { onFsChangedApply } from '../files-panel.ts';
 import { openFileViewer } from './file-viewer.ts';
 import { withLineEndsOf } from './text-buffer.ts';
@@ -22,6 +23,8 @@ const pressEscape = () =>
 function type(value: string): void {
   Object.assign(last('textarea'), { value }).dispatchEvent(new Event('input'));
 }
+
+startLastEdits();
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="app"></div>';
@@ -58,6 +61,29 @@ test('what is typed during a save stays unsaved, and closing asks about it', asy
   pressEscape();
   await press('files.closeDiscard');
   await expect.poll(() => last('.file-viewer')).toBeUndefined();
+});
+
+test('what was typed and not saved is there after a new start, and is not written over a changed file unasked', async () => {
+  const text = () => last<HTMLTextAreaElement>('textarea').value;
+  await open();
+  await press('files.viewerEdit');
+  type('half a page');
+  window.dispatchEvent(new Event('beforeunload'));
+  await open();
+  expect(text()).toBe('one\ntwo\n');
+
+  vi.resetModules();
+  document.body.innerHTML = '<div id="app"></div>';
+  const page = await import('./file-viewer.ts');
+  changeOnDisk('theirs');
+  await page.openFileViewer({ path: '/p/src/a.txt', name: 'a.txt', dir: false });
+  expect([text(), last('.viewer-notes').textContent]).toEqual(['half a page', t('files.viewerFound')]);
+  await press('common.save');
+  await press('common.cancel');
+  await press('files.reload');
+  await expect.poll(text).toBe('theirs');
+  expect(localStorage.getItem('files:unsaved')).toBeNull();
+  pressEscape();
 });
 
 test('a conflict writes nothing unless the person says so, and a reload that is cut is read-only', async () => {

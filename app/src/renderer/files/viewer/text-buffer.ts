@@ -5,6 +5,7 @@ import { ask } from '../../base/ask.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { keepUnsaved, takeUnsaved } from './unsaved-text.ts';
 
 export type TextFile = Extract<FileView, { kind: 'text' }>;
 type SaveOutcome = 'saved' | 'reloaded' | 'kept' | { readonly error: string };
@@ -77,8 +78,17 @@ export function createTextBuffer(
   }
 
   take(opened);
+  const unsaved = opened.truncated ? undefined : takeUnsaved(path);
+  if (unsaved) {
+    // Saved under the old stamp: a file that has changed since is not written over unasked.
+    disk = { ...opened, mtimeMs: unsaved.mtimeMs };
+    field.value = unsaved.text;
+  }
   return {
     isDirty,
+    /** Writes down what is typed, or that nothing waits any more. */
+    keep: () => keepUnsaved(path, isDirty() ? { text: field.value, mtimeMs: disk.mtimeMs } : undefined),
+    forget: () => keepUnsaved(path),
     /** Only its beginning was read: saving would cut the file. */
     isCut: () => disk.truncated,
     save: () => write(disk.mtimeMs),

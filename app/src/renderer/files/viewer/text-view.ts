@@ -3,6 +3,7 @@ import { oneAtATime } from '../../../shared/one-at-a-time.ts';
 import { button } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
+import { saveBeforeLeaving } from '../../base/last-edits.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
 import { setMd } from '../../base/set-md.ts';
 import type { ShowDesignPage } from '../../state/calls/design.ts';
@@ -13,6 +14,7 @@ import type { FloatingWindow } from '../floating-window.ts';
 import { createTextBuffer, type TextFile } from './text-buffer.ts';
 
 const SAVED_LABEL_MS = 1400;
+const KEEP_AFTER_MS = 500;
 
 export interface TextView {
   isDirty(): boolean;
@@ -48,10 +50,14 @@ export function showText(
     },
   };
   const buffer = createTextBuffer(path, file, field, body);
+  /** Typed before the workspace or its page ended. */
+  let isFound = buffer.isDirty();
+  const life = new AbortController();
+  let keepTimer: number | undefined;
   const saveButton = button('btn small primary', save);
   const modeButton = button('btn small quiet', () => setMode(!isEditing));
   const notes = Object.assign(el('div', 'viewer-notes'), { role: 'status' });
-  let isEditing = false;
+  let isEditing = isFound && !showDesign;
   let isSaving = false;
   let isJustSaved = false;
   let failure = '';
@@ -69,6 +75,7 @@ export function showText(
   function renderNotes(): void {
     notes.replaceChildren(
       ...(failure ? [el('div', 'is-failure', failure)] : []),
+      ...(isFound ? [el('div', '', t('files.viewerFound'))] : []),
       ...(buffer.isCut() ? [el('div', '', t('files.viewerCut'))] : []),
       ...(looksLikeSecret(editor.value) ? [el('div', '', t('files.viewerSecret'))] : []),
     );
@@ -76,7 +83,13 @@ export function showText(
 
   function onChange(text: string): void {
     handed = text;
+    onTyped();
+  }
+
+  function onTyped(): void {
     renderControls();
+    clearTimeout(keepTimer);
+    keepTimer = window.setTimeout(buffer.keep, KEEP_AFTER_MS);
   }
 
   function render(): void {
@@ -112,6 +125,8 @@ export function showText(
     isSaving = false;
     isJustSaved = outcome === 'saved';
     failure = typeof outcome === 'string' ? '' : outcome.error;
+    isFound &&= buffer.isDirty();
+    buffer.keep();
     render();
     if (!isJustSaved) return;
     tellProjectsChanged();
@@ -125,7 +140,8 @@ export function showText(
   const liveRefresh = (isChanged: (folder: string) => boolean) => void (isChanged(fileDir) && follow());
   viewerRefreshers.add(liveRefresh);
   editor.setSelectionRange(0, 0);
-  editor.addEventListener('input', renderControls);
+  editor.addEventListener('input', onTyped);
+  saveBeforeLeaving(buffer.keep, life.signal);
   win.addEventListener('keydown', (event) => {
     if (event.code !== 'KeyS' || !(event.ctrlKey || event.metaKey)) return;
     event.preventDefault();
@@ -135,5 +151,13 @@ export function showText(
   head.after(notes);
   body.after(editor);
   render();
-  return { isDirty: buffer.isDirty, stop: () => void viewerRefreshers.delete(liveRefresh) };
+  return {
+    isDirty: buffer.isDirty,
+    stop() {
+      viewerRefreshers.delete(liveRefresh);
+      life.abort();
+      clearTimeout(keepTimer);
+      buffer.forget();
+    },
+  };
 }

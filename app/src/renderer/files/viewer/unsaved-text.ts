@@ -1,0 +1,31 @@
+// What was typed into a file and not saved outlives its page: it stands there when the file is opened again.
+import { isRecord, textOf } from '../../../shared/values.ts';
+import { readStoredRecord, writeStored } from '../../base/stored.ts';
+
+const KEY = 'files:unsaved';
+
+export interface UnsavedText {
+  readonly text: string;
+  /** The state of the file that was being changed. */
+  readonly mtimeMs: number;
+}
+
+/** Left by earlier lives of the page, by path. A second window on a file of this life begins with the disk's text. */
+let left: Map<string, unknown> | undefined;
+
+/** Once: from then on the window that shows it keeps it. */
+export function takeUnsaved(path: string): UnsavedText | undefined {
+  left ??= new Map(Object.entries(readStoredRecord(KEY)));
+  const kept = left.get(path);
+  left.delete(path);
+  if (!isRecord(kept) || typeof kept.mtimeMs !== 'number') return undefined;
+  return { text: textOf(kept.text), mtimeMs: kept.mtimeMs };
+}
+
+/** Nothing forgets the file's text. */
+export function keepUnsaved(path: string, unsaved?: UnsavedText): void {
+  const { [path]: former, ...others } = readStoredRecord(KEY);
+  if (!unsaved && !former) return;
+  const kept = unsaved ? { ...others, [path]: unsaved } : others;
+  writeStored(KEY, Object.keys(kept).length > 0 ? JSON.stringify(kept) : null);
+}
