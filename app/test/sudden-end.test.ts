@@ -6,7 +6,7 @@ import { browserOn } from './processes.ts';
 import { tempFolder } from './temp-folder.ts';
 import { openSettings, startWorkspace } from './workspace.ts';
 
-test('a new project and a new task outlive the death of every process', async () => {
+test('a new project, a new task and unsent words outlive the death of every process', async () => {
   const [home, data, project] = [tempFolder(), tempFolder(), tempFolder()];
   const options = { home, data, env: { ...offerProject(project, {}), LANGUAGE: 'en' } };
   let workspace = await startWorkspace(options);
@@ -19,6 +19,9 @@ test('a new project and a new task outlive the death of every process', async ()
 
   await addProject(workspace.page);
   await expect.poll(() => isStored(project), soon).toBe(true);
+  const field = () => workspace.page.locator('.agent-col .input');
+  await field().fill('Half a thought');
+  await expect.poll(() => isStored('Half a thought'), soon).toBe(true);
   await openSettings(workspace.page, 'schedule');
   const press = (name: string) => workspace.page.getByRole('button', { name, exact: true }).click();
   await press('Add');
@@ -31,6 +34,7 @@ test('a new project and a new task outlive the death of every process', async ()
   await workspace.kill9();
   workspace = await startWorkspace(options);
   await workspace.page.locator('.proj').waitFor();
+  expect(await field().inputValue()).toBe('Half a thought');
   await openSettings(workspace.page, 'schedule');
   await workspace.page.locator('.sched-list', { hasText: 'Check the tests' }).waitFor();
 });

@@ -1,6 +1,7 @@
 import { t } from '../base/i18n.ts';
 import { svgArrowUp, svgStopSquare } from '../base/icons.ts';
 import { knownInst } from '../state/windows.ts';
+import { keepUnsentTexts } from './unsent-text.ts';
 
 type Look = 'send' | 'stop' | 'off';
 
@@ -15,6 +16,7 @@ export function hasSomethingToSend(col: HTMLElement): boolean {
 
 /** Runs at every key: the button is touched only when its look changes. */
 export function refreshSendState(col: HTMLElement): void {
+  keepUnsentTexts();
   const button = col.querySelector<HTMLButtonElement>('.composer .send');
   if (!button) return;
   const isBusy = col.classList.contains('is-busy');

@@ -3,6 +3,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openChatInWindow } from '../chats/window-chat.ts';
 import { liveTurnOf, modeNowOf, takeModeBack } from '../send/submit.ts';
+import { takeUnsentText } from '../send/unsent-text.ts';
 import { hasQueue } from '../state/agents.ts';
 import { calls } from '../state/calls/index.ts';
 import { findLoadedChat } from '../state/chats.ts';
@@ -123,6 +124,8 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
     // An agent that lost its place in the top bar isn't raised. The account's assistant never had one.
     if (![...offeredAgents(), 'varnolt'].includes(entry?.agent)) return [];
     const isFurther = openWindowsOf(entry.agent).length > 0;
+    // Each window has its own here.
+    takeUnsentText(entry.agent);
     const col = openAgentWindow(entry.agent, screen, isFurther, entry.instanceId);
     const instanceId = col?.dataset.instanceId;
     if (!instanceId) return [];

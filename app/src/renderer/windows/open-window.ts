@@ -1,4 +1,5 @@
 import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
+import { takeUnsentText } from '../send/unsent-text.ts';
 import { drawAgentWindow } from './agent-window.ts';
 import { allGroups, colOf, gbodyOf, groupOf, openWindowsOf, toggleOf, writeInto } from './lookups.ts';
 import { updateLayout } from './screens.ts';
@@ -57,7 +58,7 @@ function drawPrimary(agent: string): HTMLElement {
   const closed = colOf(agent);
   closed?.remove();
   const col = drawAgentWindow(agent, `${agent}-1`);
-  writeInto(col, closed?.querySelector<HTMLTextAreaElement>('.input')?.value ?? '');
+  writeInto(col, closed?.querySelector<HTMLTextAreaElement>('.input')?.value ?? takeUnsentText(agent));
   return col;
 }
 

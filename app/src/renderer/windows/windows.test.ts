@@ -18,6 +18,7 @@ let page: Awaited<ReturnType<typeof load>>;
 let stopped: unknown[];
 const resumed: unknown[] = [];
 beforeEach(async () => {
+  localStorage.clear();
   localStorage.setItem('ui:lang', 'en');
   sessionStorage.clear();
   await startPage();

@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+
+const start = async () => {
+  vi.resetModules();
+  return import('./unsent-text.ts');
+};
+const draw = (texts: Record<string, string>) => {
+  document.body.innerHTML = Object.keys(texts)
+    .map(
+      (id) =>
+        `<section class="agent-col" data-agent="${id.split('-')[0]}"><div class="composer"><textarea class="input"></textarea></div></section>`,
+    )
+    .join('');
+  const fields = document.querySelectorAll<HTMLTextAreaElement>('.input');
+  for (const [at, text] of Object.values(texts).entries()) Object.assign(fields[at] ?? {}, { value: text });
+};
+
+test('words that were never sent are there after a new start, also for an agent whose window stayed closed', async () => {
+  const first = await start();
+  draw({ 'claude-1': 'half a thought', 'claude-2': 'another', 'codex-1': 'to fix', 'gpt-1': ' ' });
+  first.keepUnsentTexts();
+  await vi.waitFor(() => expect(localStorage.getItem('composer:unsent')).toContain('to fix'));
+
+  const second = await start();
+  expect(second.takeUnsentText('claude')).toBe('half a thought\n\nanother');
+  // The message has left its field.
+  draw({ 'claude-1': '' });
+  second.keepUnsentTexts();
+  await vi.waitFor(() => expect(localStorage.getItem('composer:unsent')).not.toContain('thought'));
+
+  const third = await start();
+  expect(['claude', 'codex', 'gpt'].map(third.takeUnsentText)).toEqual(['', 'to fix', '']);
+});
