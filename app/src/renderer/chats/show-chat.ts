@@ -32,6 +32,7 @@ export function showNewChat(agent: string, instanceId: string): void {
   calls.agentsPanelReset(instanceId);
   ctxRingUpdaters.get(instanceId)?.({ used: 0, window: 0 });
   if (col) calls.buildWelcomeInto(col);
+  calls.nameAskingChat(instanceId);
   renderTabs(groupOf(col));
 }
 
@@ -66,6 +67,7 @@ export function showChat(
       takeKeptPlace(turn.bubble, row);
     scrollDown(feed, true);
   }
+  calls.nameAskingChat(instanceId);
   renderTabs(groupOf(col));
   return feed;
 }

@@ -5,7 +5,7 @@ import { permReply } from '../bridge/perm-reply.ts';
 import { newChat, openPage } from '../send/fixture.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
-import { answerOpenQuestion, onPermClosed, onPermRequest } from './permission-center.ts';
+import { answerOpenQuestion, nameAskingChat, onPermClosed, onPermRequest } from './permission-center.ts';
 
 let replies: Record<string, unknown>[] = [];
 let raised = 0;
@@ -183,7 +183,11 @@ test('the composer answers only the question that its own chat asks, and only wi
   press('Open the question');
   expect(answerOpenQuestion(col(), 'x'.repeat(2_001), input)).toBe(false);
   inst.chat = newChat('other');
-  expect(answerOpenQuestion(col(), 'this', input)).toBe(false);
+  nameAskingChat('claude-1');
+  expect([textOf('.perm-chat'), answerOpenQuestion(col(), 'this', input)]).toEqual([
+    'From another chat: “New chat”',
+    false,
+  ]);
   inst.chat = chat;
   expect(answerOpenQuestion(col(), 'this\none', input)).toBe(true);
   expect(replies).toEqual([{ permId, decision: 'allow', message: 'this\none' }]);

@@ -4,11 +4,13 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
+import { chatDisplayTitle } from '../state/chat-record.ts';
+import type { Chat } from '../state/chats.ts';
 import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
 import { colOfInstance, focusInput } from '../windows/lookups.ts';
 import { askCard } from './ask-card.ts';
-import { type Decision, hasReview, shortened } from './card-parts.ts';
+import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
 import { permClassOf, permWhatText } from './perm-phrase.ts';
 import { questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, noteQuestionAnchor } from './question-anchors.ts';
@@ -64,6 +66,7 @@ function renderPermCard(instanceId: string): void {
     shown?.remove();
     if (head) col?.querySelector('.composer-row')?.prepend(buildCard(head));
   }
+  nameAskingChat(instanceId);
   const mark = shownIn(col)?.querySelector('.perm-queue');
   if (mark) mark.textContent = queue.length > 1 ? t('perm.card.queueMore', { n: queue.length - 1 }) : '';
 }
@@ -126,18 +129,32 @@ export function onPermClosed(closed: CardClosed): void {
   renderPermCard(card.instanceId);
 }
 
-/** The agent that asks works on in a chat that the person has left. */
-function asksFromAnotherChat({ dataset: { agent = '', instanceId = '' } }: HTMLElement): boolean {
+/** The chat in which the window's agent works on, when the person has left it for another. */
+function chatLeftAtWork({ dataset: { agent = '', instanceId = '' } }: HTMLElement): Chat | undefined {
+  const chats = [...pendingOf(agent).values()].flatMap((turn) =>
+    turn.instanceId === instanceId && !isCompaction(turn) && turn.chat ? [turn.chat] : [],
+  );
   const shown = knownInst(agent, instanceId)?.chat;
-  const turns = [...pendingOf(agent).values()].filter((turn) => turn.instanceId === instanceId);
-  return turns.length > 0 && turns.every((turn) => !isCompaction(turn) && turn.chat !== shown);
+  return chats.some((chat) => chat === shown) ? undefined : chats[0];
+}
+
+/** A card above another chat says whose it is. */
+export function nameAskingChat(instanceId: string): void {
+  const col = colOfInstance(instanceId);
+  const card = shownIn(col);
+  card?.querySelector('.perm-chat')?.remove();
+  const chat = col && chatLeftAtWork(col);
+  if (chat)
+    card?.prepend(
+      cardLine('perm-hint perm-chat', t('perm.card.otherChat', { name: chatDisplayTitle(chat) })),
+    );
 }
 
 /** Text sent while a question is shown answers it. One for another chat, or too long for an answer, goes as a message. */
 export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean {
   const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
   if (head?.kind !== 'question' || !shownIn(col) || text.length > MESSAGE_MAX) return false;
-  if (asksFromAnotherChat(col)) return false;
+  if (chatLeftAtWork(col)) return false;
   input.value = '';
   input.dispatchEvent(new Event('input', { bubbles: true }));
   decidePerm(head, { allow: true, message: text });

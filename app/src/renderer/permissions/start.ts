@@ -1,10 +1,10 @@
 import './permissions.css';
 import { sundrel } from '../base/sundrel.ts';
 import { offer } from '../state/calls/index.ts';
-import { answerOpenQuestion, onPermClosed, onPermRequest } from './permission-center.ts';
+import { answerOpenQuestion, nameAskingChat, onPermClosed, onPermRequest } from './permission-center.ts';
 
 export function startPermissions(): void {
-  offer({ answerOpenQuestion });
+  offer({ answerOpenQuestion, nameAskingChat });
   sundrel()?.onPermRequest(onPermRequest);
   sundrel()?.onPermClosed(onPermClosed);
 }

@@ -12,6 +12,11 @@ export const permCardsStrings: Strings = {
     hy: 'Ինչու ոչ, և ինչ անել փոխարենը',
   },
   'perm.card.queueMore': { ru: 'ещё в очереди: {n}', en: '{n} more waiting', hy: 'հերթում ևս {n}' },
+  'perm.card.otherChat': {
+    ru: 'Из другого чата: «{name}»',
+    en: 'From another chat: “{name}”',
+    hy: 'Մեկ այլ զրույցից՝ «{name}»',
+  },
   'perm.card.steps': { ru: 'По шагам:', en: 'Step by step:', hy: 'Քայլերով՝' },
   'perm.card.showCmd': { ru: 'Показать команду', en: 'Show the command', hy: 'Ցույց տալ հրամանը' },
   'perm.card.showPath': { ru: 'Показать путь', en: 'Show the path', hy: 'Ցույց տալ ուղին' },

@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { t } from '../../base/i18n.ts';
-import { startLastEdits } from '../../base/last-edits.ts';
 import { onFsChangedApply } from '../files-panel.ts';
 import { openFileViewer } from './file-viewer.ts';
 import { withLineEndsOf } from './text-buffer.ts';
@@ -23,8 +22,6 @@ const pressEscape = () =>
 function type(value: string): void {
   Object.assign(last('textarea'), { value }).dispatchEvent(new Event('input'));
 }
-
-startLastEdits();
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="app"></div>';
@@ -68,7 +65,8 @@ test('what was typed and not saved is there after a new start, and is not writte
   await open();
   await press('files.viewerEdit');
   type('half a page');
-  window.dispatchEvent(new Event('beforeunload'));
+  const kept = () => localStorage.getItem('files:unsaved');
+  await expect.poll(kept).toContain('half a page');
   await open();
   expect(text()).toBe('one\ntwo\n');
 
@@ -81,8 +79,7 @@ test('what was typed and not saved is there after a new start, and is not writte
   await press('common.save');
   await press('common.cancel');
   await press('files.reload');
-  await expect.poll(text).toBe('theirs');
-  expect(localStorage.getItem('files:unsaved')).toBeNull();
+  await expect.poll(() => [text(), kept()]).toEqual(['theirs', null]);
   pressEscape();
 });
 
