@@ -31,6 +31,7 @@ import { TERMINAL } from './records/outbox-states.ts';
 
 export { injectAck, injectMiss, injectRecall, turnConfirmed, turnEnded } from './dispatch/outbox-turns.ts';
 export { orphanAll } from './dispatch/outbox-view.ts';
+export { isAttemptOver } from './dispatch/save-hold.ts';
 export { cancelChat, decide, discardChat } from './intake/outbox-decide.ts';
 export { clientRequestIdMax, submit } from './intake/outbox-intake.ts';
 export { remotePayload } from './intake/remote-payload.ts';

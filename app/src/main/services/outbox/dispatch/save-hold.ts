@@ -1,5 +1,5 @@
 import type { Hold, OutboxRecord, OutboxState, TransitionExtra } from '../outbox-types.ts';
-import { noteHold, setFlag, transition } from '../records/outbox-record.ts';
+import { getRec, noteHold, setFlag, transition } from '../records/outbox-record.ts';
 import { TERMINAL } from '../records/outbox-states.ts';
 import { retryLadder, type TimerPort } from './outbox-ladder.ts';
 import { request } from './outbox-pump.ts';
@@ -22,6 +22,12 @@ export function init(config: SaveHoldConfig): void {
 const IN_FLIGHT: ReadonlySet<OutboxState> = new Set(['dispatching', 'sent', 'accepted']);
 
 export const isInFlight = (r: OutboxRecord): boolean => IN_FLIGHT.has(r.state);
+
+/** No engine will take the message under this attempt any more. False for a message that the queue doesn't know. */
+export function isAttemptOver(qid: string, attemptId: string): boolean {
+  const r = getRec(qid);
+  return r !== undefined && (r.attemptId !== attemptId || !isInFlight(r));
+}
 
 /** An answer covers it; what the disk still refuses is written later. */
 export const isAnswered = (r: OutboxRecord): boolean => Boolean(r.pendComplete || r.ansPending);

@@ -78,6 +78,7 @@ test('each state that a restart finds gets its fate, and nothing is sent', async
     ['q9', 'needs_decision', 'restart'],
   ]);
   expect(run.outbox.deliveryReceipt('claude', 'c1', 'q3', 'at1')).toMatchObject({ outcome: 'ACCEPTED' });
+  expect(run.outbox.isAttemptOver('q2', 'at1')).toBe(true);
   await settled();
   expect(run.engine.started).toEqual([]);
 

@@ -173,6 +173,18 @@ test.each([
   });
 });
 
+test('a second message that never reached the engine does not hold up the plan for good', async () => {
+  const { store, confirm } = openStore({ isAttemptOver: (_message, attemptRef) => attemptRef === 't1' });
+  const { taskId, proposal } = await confirm();
+  const data = { contractHash: proposal?.hash ?? null, originSource: FIRST, source: sourceOf('m2') };
+  const pending = ['t1', 't2'].map((attemptRef) => {
+    store.prepareSourceReceipt(taskId, store.read(taskId).revision, { ...data, attemptRef });
+    store.reconcileSourceReceipts(taskId);
+    return store.read(taskId).pendingSourceCount;
+  });
+  expect(pending).toEqual([0, 1]);
+});
+
 test.each<[Partial<TaskSource>, boolean]>([
   [{ text: ' Thanks!!' }, true],
   [{ text: 'СПАСИБО…' }, true],

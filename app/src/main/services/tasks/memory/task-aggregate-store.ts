@@ -33,6 +33,8 @@ export interface TaskStoreOptions extends EvidenceReaders {
   readonly requestConfirmation?: ConfirmationPort | null;
   readonly requestAcceptance?: typeof requestReview;
   readonly readSourceDeliveryReceipt?: DeliveryReader;
+  /** Of a second message: no engine will take it under this attempt any more. */
+  isAttemptOver?(messageRef: string, attemptRef: string): boolean;
   /** The memory has closed, or has no more room. */
   onTrouble?(trouble: MemoryTrouble, cause: unknown): void;
 }
@@ -40,7 +42,8 @@ export interface TaskStoreOptions extends EvidenceReaders {
 export type TaskStore = ReturnType<typeof createTaskAggregateStore>;
 
 export function createTaskAggregateStore(options: TaskStoreOptions) {
-  const { directory, readSourceDeliveryReceipt, requestConfirmation = requestTaskConfirmation } = options;
+  const { directory, readSourceDeliveryReceipt, isAttemptOver } = options;
+  const { requestConfirmation = requestTaskConfirmation } = options;
   const journal = createTaskJournal({
     directory,
     replay: (event, sequence) => reduceEvent(held, event, sequence).install(),
@@ -92,7 +95,7 @@ export function createTaskAggregateStore(options: TaskStoreOptions) {
   return Object.freeze({
     ...proposalOperations(port, held, requestConfirmation),
     ...evidenceOperations(port, held, options),
-    ...createMethods({ ...port, ...held.receiptView, readSourceDeliveryReceipt }),
+    ...createMethods({ ...port, ...held.receiptView, readSourceDeliveryReceipt, isAttemptOver }),
     read,
     sourceWasConfirmed: known(held.wasConfirmed),
     readAction: (taskId: string, ref: string) => actionsOf(taskId, ref).results.get(ref) ?? null,

@@ -172,6 +172,7 @@ export type DeliveryReader = (
 interface ReceiptPort extends TaskPort, ReceiptView {
   load(): void;
   readonly readSourceDeliveryReceipt: DeliveryReader | undefined;
+  readonly isAttemptOver: ((messageRef: string, attemptRef: string) => boolean) | undefined;
 }
 
 export function createMethods(port: ReceiptPort) {
@@ -241,6 +242,9 @@ export function createMethods(port: ReceiptPort) {
         if (actualAttemptRef === attemptRef) resolveSourceReceipt(receiptRef, 'ACCEPTED');
         else if (actualAttemptRef)
           coverSourceReceipt(receiptRef, { source, conversationRef, actualAttemptRef });
+        // A crash came between, or the message went back to the queue: it must not hold up the plan for good.
+        else if (port.isAttemptOver?.(source.messageRef, attemptRef))
+          resolveSourceReceipt(receiptRef, 'REJECTED');
       }
     },
   };
