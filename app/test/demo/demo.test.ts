@@ -14,6 +14,8 @@ test.runIf(realClaudeMayRun())(
     expect(await ask(line)).toContain('All 3 tests pass');
     expect(readFileSync(join(project, BUG.file), 'utf8')).toContain(BUG.to);
     expect(person.cards.map(({ kind }) => kind)).toEqual(['question', 'edit', 'command', 'question']);
+    const improve = (mode: string) => page.evaluate(`sundrel.cleanText('a vase', '${mode}')`);
+    for (const mode of ['clean', 'media']) expect(await improve(mode)).toMatchObject({ text: 'A vase.' });
     // Only a chat of the project can have the studio that the next lines need.
     await page.locator('.proj', { hasText: line }).waitFor();
     expect([...readdirSync(home), ...readdirSync(data)]).toEqual([]);

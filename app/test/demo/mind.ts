@@ -37,6 +37,14 @@ const isPersons = ({ from, text }: Heard) =>
   text !== '' &&
   !/^<system-reminder>|The workspace (checked the|held your) answer/.test(text);
 
+/** The buttons that improve a text send it behind the rules for it. */
+const ROUGH = /^(?:Rewrite .*?\n---\n\n|Ты — РЕДАКТОР .*?"""\n)(.+?)(?:\n""")?$/s;
+
+export function improved(message: string): string | undefined {
+  const rough = ROUGH.exec(message.trim())?.[1];
+  return rough && rough.slice(0, 1).toUpperCase() + rough.slice(1) + (/[.!?]$/.test(rough) ? '' : '.');
+}
+
 function* fulfil(wish: Wish, scene: Scene): Work<string> {
   try {
     return yield* wish.work(scene);

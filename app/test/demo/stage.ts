@@ -13,7 +13,7 @@ import { startProviderService } from '../doubles/provider-service.ts';
 import { copyApplication, startSpeechDouble } from '../doubles/speech-server.ts';
 import { prepareFirstVisit } from './first-visit.ts';
 import { whatICanDo } from './guide.ts';
-import { demoMind } from './mind.ts';
+import { demoMind, improved } from './mind.ts';
 import { layOutProject } from './sample.ts';
 
 const HEARD = 'Это двойник речи запятая он всегда слышит гитхаб точка';
@@ -41,6 +41,7 @@ export async function setUpDemo(folder: string, tongue: Tongue) {
   ]);
   const account = await startAccountService(media.url);
   for (const { seat } of [claude, codex, keyed]) seat.mind = demoMind(project);
+  keyed.seat.errand = improved;
   // A real service ends its response with the answer.
   codex.hurry();
   installRealClaude(home, claude.url);

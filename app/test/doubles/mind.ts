@@ -25,6 +25,8 @@ export type Mind = (
 /** The place in a double where a test puts a mind. */
 export interface Seat {
   mind?: Mind;
+  /** Answers a program's own errand, which comes without tools; nothing leaves it to the usual answer. */
+  errand?: (message: string) => string | undefined;
   /** Ends the wait of the Codex double after a final answer. */
   isJudged?: () => boolean;
 }

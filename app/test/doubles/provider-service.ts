@@ -114,7 +114,9 @@ export async function startProviderService(usual = 'Hello from the double.') {
     if (grounded) return json(response, groundedAnswer(body, usual));
     return json(
       response,
-      isResponses ? responsesAnswer(provider, body, usual, newId) : wholeChat(body, usual),
+      isResponses
+        ? responsesAnswer(provider, body, usual, newId)
+        : wholeChat(body, seat.errand?.(text) ?? usual),
     );
   }
 
