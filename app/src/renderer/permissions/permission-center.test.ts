@@ -55,6 +55,15 @@ afterEach(() => {
   for (let at = 1; at <= raised; at++) close(`p${at}`, 'stop');
 });
 
+test('a card in a window behind another marks its tab, and one in sight doesn’t', () => {
+  const isMarked = () => col().classList.contains('has-new');
+  ask('rm a');
+  expect(isMarked()).toBe(false);
+  col().classList.add('is-bg');
+  ask('rm b');
+  expect(isMarked()).toBe(true);
+});
+
 test('cards wait in order, and words typed on the first survive the arrival and close of others', () => {
   const first = ask('rm a');
   press('Reply');

@@ -9,6 +9,7 @@ import type { Chat } from '../state/chats.ts';
 import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
 import { colOfInstance, focusInput } from '../windows/lookups.ts';
+import { markTabActivity } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
 import { permClassOf, permWhatText } from './perm-phrase.ts';
@@ -110,6 +111,8 @@ export function onPermRequest(asked: PermissionCard): void {
     permQueueOf(instanceId).push(card);
     noteQuestionAnchor(card, () => bringToFront(card));
     renderPermCard(instanceId);
+    // Behind another tab the card itself is out of sight.
+    markTabActivity(instanceId);
   }
 }
 

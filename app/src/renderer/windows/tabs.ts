@@ -51,7 +51,7 @@ export function setActiveTab(screen: HTMLElement | null, instanceId: string): vo
   renderTabs(screen);
 }
 
-/** An answer arrived: the tab says so until the person looks. */
+/** An answer or a question arrived: the tab says so until the person looks. */
 export function markTabActivity(instanceId: string): void {
   const col = colOfInstance(instanceId);
   if (!col?.classList.contains('is-bg')) return;
