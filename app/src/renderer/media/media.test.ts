@@ -6,6 +6,7 @@ import type { PriceTableRow } from '../../shared/media/price-lists.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
 import { EXPORT_FITS, EXPORT_FORMATS, EXPORT_QUALITY } from '../../shared/video/video-library.ts';
 import { mediaJobNote } from '../media-kit/job-notes.ts';
+import { closePlanWindow } from '../plan/plan-stage.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
@@ -109,6 +110,15 @@ test("an agent's job runs once, and leaves the person's description, caret and f
   ]);
   await change({ jobs: [] });
   expect(textsOf('.job')).toEqual([]);
+});
+
+test('a description outlives the closed window', async () => {
+  const { S } = await openPhoto([]);
+  type('A blue vase');
+  closePlanWindow(S.stage);
+  await openStudio(S.col, null, 'media');
+  await vi.waitUntil(() => one('.photo-start'));
+  expect(one<HTMLTextAreaElement>('[data-focus="request"]').value).toBe('A blue vase');
 });
 
 test("an agent's free job leaves alone the picture and the request that the person is busy with", async () => {

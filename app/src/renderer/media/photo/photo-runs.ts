@@ -16,7 +16,14 @@ import { mediaWarn } from '../../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaReload } from '../media-view.ts';
-import { choosePicture, type PhotoOrder, type PhotoRun, type PhotoState, photoState } from './photo-state.ts';
+import {
+  choosePicture,
+  type PhotoOrder,
+  type PhotoRun,
+  type PhotoState,
+  photoState,
+  setDraft,
+} from './photo-state.ts';
 
 const LINE_MAX = 140;
 
@@ -93,7 +100,7 @@ export async function mediaRun(S: StudioState, job: PhotoOrder, options: RunOpti
   if (!studioLive(S)) return;
   M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
   // Only the words that this very run was made from: never for an agent's job.
-  if (answer.ok && !options.jobPath && P.draft === draft && job.prompt === draft.trim()) P.draft = '';
+  if (answer.ok && !options.jobPath && P.draft === draft && job.prompt === draft.trim()) setDraft(S, '');
   showOutcome(S, job, options, answer);
   mediaJobNote(S, options, answer);
   await reloadPhoto(S);

@@ -1,6 +1,8 @@
 // The photo section of one studio.
 import type { PhotoCatalog, PhotoItem, PhotoJob, PhotoListing } from '../../../shared/media/photo.ts';
 import type { LibraryFile, MediaJobCard, Quote, RunOptions } from '../../../shared/media/runs.ts';
+import { textOf } from '../../../shared/values.ts';
+import { readStoredRecord, writeStored } from '../../base/stored.ts';
 import type { RunRecord } from '../../media-kit/progress.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
@@ -80,11 +82,21 @@ declare module '../media-state.ts' {
   }
 }
 
+const DRAFTS_KEY = 'vnt.photoDrafts';
+
+/** What is being described outlives the window, by its studio. */
+export function setDraft(S: StudioState, draft: string): void {
+  photoState(S).draft = draft;
+  const { [S.studio]: _, ...others } = readStoredRecord(DRAFTS_KEY);
+  writeStored(DRAFTS_KEY, JSON.stringify(draft ? { ...others, [S.studio]: draft } : others));
+}
+
 export function photoState(S: StudioState): PhotoState {
   const M = mediaState(S);
   M.pic ??= {
     ...{ items: [], refs: [], error: '', keys: null, catalog: null, dirs: [] },
-    ...{ cur: null, fresh: false, composing: false, draft: '', improved: null, wantsFocus: false },
+    ...{ cur: null, fresh: false, composing: false, improved: null, wantsFocus: false },
+    draft: textOf(readStoredRecord(DRAFTS_KEY)[S.studio]),
     ...{ running: new Map(), confirm: null, jobs: [], seenJobs: new Map() },
     ...{
       compare: false,

@@ -10,17 +10,18 @@ import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
 import { mediaPaint } from '../media-view.ts';
 import { mediaPrice, mediaRun } from './photo-runs.ts';
-import { keepsFace, type PhotoOrder, photoState } from './photo-state.ts';
+import { keepsFace, type PhotoOrder, photoState, setDraft } from './photo-state.ts';
 
-function setDraft(S: StudioState, draft: string): void {
-  Object.assign(photoState(S), { draft, wantsFocus: true });
+function showDraft(S: StudioState, draft: string): void {
+  setDraft(S, draft);
+  photoState(S).wantsFocus = true;
   mediaPaint(S);
 }
 
 async function mediaImprovePrompt(S: StudioState): Promise<void> {
   const P = photoState(S);
   const before = P.draft;
-  if (!before.trim()) return setDraft(S, before);
+  if (!before.trim()) return showDraft(S, before);
   P.improved = 'busy';
   mediaPaint(S);
   const answer = await sundrel()
@@ -32,7 +33,7 @@ async function mediaImprovePrompt(S: StudioState): Promise<void> {
   if (P.draft !== before) return mediaPaint(S);
   if (after) P.improved = { before, after };
   else flashStatus(t('improve.failed') + (error ? `: ${error}` : '.'), S.sheet);
-  setDraft(S, after || before);
+  showDraft(S, after || before);
 }
 
 export function mediaStart(S: StudioState): HTMLElement {
@@ -43,13 +44,14 @@ export function mediaStart(S: StudioState): HTMLElement {
   const create = () =>
     P.draft.trim() ? void mediaRun(S, { ...job, prompt: P.draft.trim() }) : field.focus();
   const go = button('btn primary', create, t('mstudio.create'));
-  const revert = button('linkbtn', () => setDraft(S, improved?.before ?? P.draft), t('voice.revertChip'));
+  const revert = button('linkbtn', () => showDraft(S, improved?.before ?? P.draft), t('voice.revertChip'));
   const follow = () => {
     go.disabled = !P.draft.trim();
     if (improved?.after !== P.draft) revert.hidden = true;
   };
   const field = soundArea(P.draft, 3, t('mstudio.start.ph'), (draft) => {
-    Object.assign(P, { draft, composing: true });
+    setDraft(S, draft);
+    P.composing = true;
     follow();
   });
   field.addEventListener('keydown', (event) => {
