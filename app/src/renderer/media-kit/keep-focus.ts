@@ -13,6 +13,10 @@ export function keepFocus(root: HTMLElement, repaint: () => void): void {
   const [start, end] = [before?.selectionStart ?? null, before?.selectionEnd ?? null];
   repaint();
   const after = key ? root.querySelector<HTMLInputElement>(`[data-focus="${CSS.escape(key)}"]`) : null;
-  after?.focus({ preventScroll: true });
+  // A step to the end of a list switches its own button off.
+  const next = after?.disabled
+    ? after.parentElement?.querySelector<HTMLElement>('button:not([disabled])')
+    : after;
+  next?.focus({ preventScroll: true });
   if (start !== null) after?.setSelectionRange?.(start, end);
 }

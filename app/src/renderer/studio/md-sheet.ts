@@ -6,6 +6,7 @@ import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { setMd } from '../base/set-md.ts';
 import { withLineEndsOf } from '../files/viewer/text-buffer.ts';
+import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn } from '../plan/plan-elements.ts';
 import { studioCommentField } from './own-chat.ts';
 import { studioDraw } from './studio-head.ts';
@@ -53,14 +54,9 @@ function studioTaskWire(S: StudioState, f: StudioFile, row: HTMLElement, at: num
   };
   const drop = () => void studioSave(S, f, dropTask(f.text, at, line), true);
   const noteButton = planIconBtn('row-btn', svgIcon(STUDIO_ICON.note), t('chat.planNoteAdd'), note);
-  row.append(
-    el(
-      'span',
-      'studio-task-acts',
-      noteButton,
-      iconButton('close', t('studio.itemDelete'), drop, 'plan-tool row-btn'),
-    ),
-  );
+  const dropButton = iconButton('close', t('studio.itemDelete'), drop, 'plan-tool row-btn');
+  // The next item takes the deleted one's line, and so the focus.
+  row.append(el('span', 'studio-task-acts', noteButton, focusKey(dropButton, `drop-${at}`)));
 }
 
 function studioAddItem(S: StudioState, f: StudioFile): HTMLElement {
@@ -93,7 +89,7 @@ export const mdSheet: StudioSheet = {
     const focused = S.sheet.querySelector<HTMLElement>('[data-focus]:focus')?.dataset.focus;
     const view = S.edit && !f.truncated ? studioMdEdit : studioMdView;
     studioDraw(S, f, f.path ? view(S, f) : studioEmpty(S));
-    if (focused)
-      S.sheet.querySelector<HTMLElement>(`[data-focus="${focused}"]`)?.focus({ preventScroll: true });
+    const find = (name: string) => S.sheet.querySelector<HTMLElement>(`[data-focus="${name}"]`);
+    if (focused) (find(focused) ?? find('add'))?.focus({ preventScroll: true });
   },
 };

@@ -60,6 +60,23 @@ test('two quick ticks are both written, and a new change ends redo', async () =>
   expect(file.text).toBe('new');
 });
 
+test('the keyboard stays in the list when items are deleted, and in the steps at the first document', async () => {
+  const { write, col } = await openPlan('- [ ] a\n- [ ] b\n');
+  const focused = () => document.activeElement?.getAttribute('data-focus');
+  const dropFirst = () => one('.studio-task-acts button:last-child');
+  for (const next of ['drop-0', 'add']) {
+    dropFirst().focus();
+    dropFirst().click();
+    await expect.poll(focused).toBe(next);
+  }
+  write('second.md', '');
+  await openStudio(col, `${STUDIO}/second.md`);
+  await expect.poll(() => textsOf('.studio-pos')).toEqual(['2 of 2']);
+  one('.studio-prev-btn').focus();
+  one('.studio-prev-btn').click();
+  await expect.poll(focused).toBe('studio-next');
+});
+
 test('a burst of typing is one step, and is written when a plan takes the window', async () => {
   const { S, file, read, col, listeners } = await openPlan('old');
   for (const text of ['n', 'ne', 'new']) void studioSave(S, file, text);

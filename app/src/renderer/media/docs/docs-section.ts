@@ -41,12 +41,12 @@ function newButton(S: StudioState, [kind, key]: NonNullable<DocSection['makes']>
 
 function tileOf(S: StudioState, { kind, name, path }: StudioDoc): HTMLElement {
   const words = [el('b', 'cut', studioDocTitle(name)), el('span', 'side-note', t(`mdoc.kind.${kind}`))];
-  const tile = button(
-    'doc-tile',
-    () => void reopenStudio(S, path),
-    svgIcon(STUDIO_KIND_ICON[kind]),
-    ...words,
-  );
+  const open = async ({ detail }: MouseEvent) => {
+    await reopenStudio(S, path);
+    // The tile is gone: the keyboard goes on from the document's head.
+    if (detail === 0) S.stage.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus();
+  };
+  const tile = button('doc-tile', open, svgIcon(STUDIO_KIND_ICON[kind]), ...words);
   tile.title = path;
   return focusKey(tile, path);
 }
