@@ -117,7 +117,8 @@ function rows(H: SoundHost): HTMLElement[] {
       .reverse()
       .map((item) => soundSongRow(H, item)),
   ];
-  return all.length > 0 ? all : [mediaNote(t(`msound.empty.${snd.tab}`))];
+  // On the first day the buttons above are off, and only their hints would say why.
+  return all.length > 0 ? all : [mediaNote(t(snd.key ? `msound.empty.${snd.tab}` : 'mstudio.start.noKey'))];
 }
 
 /** The editor stays in the page while its file stays chosen, so that a drag on the wave goes on. */

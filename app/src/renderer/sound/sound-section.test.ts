@@ -75,6 +75,12 @@ async function openSound(items: object[] = [], prefs: object = {}, methods: obje
 
 const songButton = () => one<HTMLButtonElement>('[data-column="song"] .snd-go');
 
+test('without a key the empty list says what is missing', async () => {
+  const { change } = await openSound();
+  await change({ key: false });
+  expect(textsOf('.snd-list')[0]).toContain('add a WaveSpeed key');
+});
+
 test('the list says what each file is, whatever its index holds, and a file that will not open says so', async () => {
   const { change } = await openSound([
     file('a', { title: { evil: true }, model: 7, lyrics: [] }),
