@@ -59,15 +59,20 @@ function studioTaskWire(S: StudioState, f: StudioFile, row: HTMLElement, at: num
   row.append(el('span', 'studio-task-acts', noteButton, focusKey(dropButton, `drop-${at}`)));
 }
 
+/** An item that isn't added yet, by its document. */
+const items = new Map<string, string>();
+
 function studioAddItem(S: StudioState, f: StudioFile): HTMLElement {
   const field = el('input', '');
   field.placeholder = t('studio.addItem');
   field.dataset.focus = 'add';
-  field.value = S.sheet.querySelector<HTMLInputElement>('.studio-add input')?.value ?? '';
+  field.value = items.get(f.path) ?? '';
+  field.addEventListener('input', () => items.set(f.path, field.value));
   field.addEventListener('keydown', (event) => {
     const item = field.value.trim().replace(/\s+/g, ' ');
     if (event.key !== 'Enter' || event.isComposing || !item) return;
     field.value = '';
+    items.delete(f.path);
     void studioSave(S, f, addTask(f.text, item), true);
   });
   return el('label', 'field studio-add', field);

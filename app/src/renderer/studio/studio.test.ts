@@ -60,7 +60,7 @@ test('two quick ticks are both written, and a new change ends redo', async () =>
   expect(file.text).toBe('new');
 });
 
-test('the keyboard stays in the list when items are deleted, and in the steps at the first document', async () => {
+test('the keyboard keeps its place when an item is deleted or the first document reached, and a typed item its document', async () => {
   const { write, col } = await openPlan('- [ ] a\n- [ ] b\n');
   const focused = () => document.activeElement?.getAttribute('data-focus');
   const dropFirst = () => one('.studio-task-acts button:last-child');
@@ -69,12 +69,16 @@ test('the keyboard stays in the list when items are deleted, and in the steps at
     dropFirst().click();
     await expect.poll(focused).toBe(next);
   }
+  const newItem = () => one<HTMLInputElement>('.studio-add input');
+  Object.assign(newItem(), { value: 'half' }).dispatchEvent(new Event('input'));
   write('second.md', '');
   await openStudio(col, `${STUDIO}/second.md`);
   await expect.poll(() => textsOf('.studio-pos')).toEqual(['2 of 2']);
+  expect(newItem().value).toBe('');
   one('.studio-prev-btn').focus();
   one('.studio-prev-btn').click();
   await expect.poll(focused).toBe('studio-next');
+  expect(newItem().value).toBe('half');
 });
 
 test('a burst of typing is one step, and is written when a plan takes the window', async () => {
