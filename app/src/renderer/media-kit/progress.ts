@@ -12,6 +12,17 @@ export interface RunRecord {
   strip?: HTMLElement | null | undefined;
 }
 
+/** By section and studio. */
+const runs = new Map<string, Map<string, RunRecord>>();
+
+/** What a studio has ordered goes on when its window closes, and shows again in the next one: nobody orders it twice. */
+export function studioRuns<Run extends RunRecord>(section: string, studio: string): Map<string, Run> {
+  const key = `${section} ${studio}`;
+  const known = runs.get(key) ?? new Map<string, RunRecord>();
+  runs.set(key, known);
+  return known as Map<string, Run>;
+}
+
 interface Progress {
   readonly id: string;
   readonly type: string;

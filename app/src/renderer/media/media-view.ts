@@ -17,7 +17,7 @@ import { planIconBtn } from '../plan/plan-elements.ts';
 import { planWinApply, planWinFull } from '../plan/plan-geometry.ts';
 import { reopenStudio } from '../studio/own-chat.ts';
 import { STUDIO_ICON } from '../studio/studio-icons.ts';
-import type { StudioState } from '../studio/studio-state.ts';
+import { openStudios, type StudioState } from '../studio/studio-state.ts';
 import type { MediaView } from '../studio/studio-table.ts';
 import { studioWide } from '../studio/studio-window.ts';
 import { exportClose, exportMark } from './export/export-record.ts';
@@ -115,6 +115,11 @@ export async function mediaReload(S: StudioState): Promise<void> {
   if (!mediaShows(S, name)) return;
   if (!mediaState(S).el) mediaPaintHead(S);
   await section?.reload(S);
+}
+
+/** A run ended whose window was closed meanwhile: the studio may be open again, and show it as running. */
+export function reloadReopened({ studio }: StudioState): void {
+  for (const open of openStudios()) if (open.studio === studio && mediaShows(open)) void mediaReload(open);
 }
 
 /** The parts of the sheet, built when there are none. */

@@ -6,7 +6,7 @@ import type { PriceTableRow } from '../../shared/media/price-lists.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
 import { EXPORT_FITS, EXPORT_FORMATS, EXPORT_QUALITY } from '../../shared/video/video-library.ts';
 import { mediaJobNote } from '../media-kit/job-notes.ts';
-import { closePlanWindow } from '../plan/plan-stage.ts';
+import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
@@ -112,13 +112,26 @@ test("an agent's job runs once, and leaves the person's description, caret and f
   expect(textsOf('.job')).toEqual([]);
 });
 
-test('a description outlives the closed window', async () => {
-  const { S } = await openPhoto([]);
+test('a description outlives the closed window, and what was ordered from it still shows as running', async () => {
+  let finish = (_answer: object) => {};
+  const mediaRun = () => new Promise((resolve) => (finish = resolve));
+  const { S } = await openPhoto([], { mediaRun });
+  const reopen = async () => {
+    for (const stage of planStages()) closePlanWindow(stage);
+    await openStudio(S.col, null, 'media');
+    await vi.waitUntil(() => one('.photo-canvas > *'));
+  };
+  const request = () => one<HTMLTextAreaElement>('[data-focus="request"]')?.value;
   type('A blue vase');
-  closePlanWindow(S.stage);
-  await openStudio(S.col, null, 'media');
+  await reopen();
+  expect(request()).toBe('A blue vase');
+  press('Create');
+  await reopen();
+  expect([request(), textsOf('.photo-run .btn')]).toEqual([undefined, ['Stop']]);
+  finish({ ok: false, error: 'No key' });
   await vi.waitUntil(() => one('.photo-start'));
-  expect(one<HTMLTextAreaElement>('[data-focus="request"]').value).toBe('A blue vase');
+  await reopen();
+  expect(request()).toBe('A blue vase');
 });
 
 test("an agent's free job leaves alone the picture and the request that the person is busy with", async () => {

@@ -10,7 +10,7 @@ import type {
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { mediaState } from '../media/media-state.ts';
-import type { RunRecord } from '../media-kit/progress.ts';
+import { type RunRecord, studioRuns } from '../media-kit/progress.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { type EditKind, SOUND_CHIPS, SOUND_STYLES, type SoundTab } from './catalogues.ts';
 import { type SoundPrefs, soundPrefs, soundSavePrefs } from './forms.ts';
@@ -97,7 +97,7 @@ export function soundState(S: StudioState): SoundState {
     edit: null,
     jobs: [],
     seenJobs: new Map(),
-    running: new Map(),
+    running: studioRuns('sound', S.studio),
     confirm: null,
     batch: '',
     open: { lyrics: true, style: true, more: true, text: true, sound: true, sfxMore: true },

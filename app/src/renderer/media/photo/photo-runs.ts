@@ -15,7 +15,7 @@ import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
-import { mediaPaint, mediaReload } from '../media-view.ts';
+import { mediaPaint, mediaReload, reloadReopened } from '../media-view.ts';
 import {
   choosePicture,
   type PhotoOrder,
@@ -23,6 +23,8 @@ import {
   type PhotoState,
   photoState,
   setDraft,
+  storeDraft,
+  storedDraft,
 } from './photo-state.ts';
 
 const LINE_MAX = 140;
@@ -75,6 +77,9 @@ function showOutcome(S: StudioState, job: PhotoOrder, options: RunOptions, answe
 export async function mediaRun(S: StudioState, job: PhotoOrder, options: RunOptions = {}): Promise<void> {
   const [M, P, id] = [mediaState(S), photoState(S), mediaRunId('m')];
   const { draft } = P;
+  // Only the words that this very run is made from: never those of an agent's job.
+  const isOwnDraft = !options.jobPath && job.prompt === draft.trim();
+  if (isOwnDraft) storeDraft(S, '');
   // What the person pays for has a permit.
   const isAside = Boolean(options.jobPath) && options.permit === undefined && (P.composing || P.ask !== null);
   const [count, ratio] = [job.count || 1, job.ratio || M.ratio];
@@ -97,10 +102,12 @@ export async function mediaRun(S: StudioState, job: PhotoOrder, options: RunOpti
     .catch((error): PhotoRunResult => ({ ok: false, error: messageOf(error) }));
   unlisten();
   P.running.delete(id);
-  if (!studioLive(S)) return;
+  if (!studioLive(S)) {
+    if (isOwnDraft && !answer.ok && !storedDraft(S)) storeDraft(S, draft);
+    return reloadReopened(S);
+  }
+  if (isOwnDraft && P.draft === draft) setDraft(S, answer.ok ? '' : draft);
   M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
-  // Only the words that this very run was made from: never for an agent's job.
-  if (answer.ok && !options.jobPath && P.draft === draft && job.prompt === draft.trim()) setDraft(S, '');
   showOutcome(S, job, options, answer);
   mediaJobNote(S, options, answer);
   await reloadPhoto(S);

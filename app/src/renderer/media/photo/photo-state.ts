@@ -3,7 +3,7 @@ import type { PhotoCatalog, PhotoItem, PhotoJob, PhotoListing } from '../../../s
 import type { LibraryFile, MediaJobCard, Quote, RunOptions } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
 import { readStoredRecord, writeStored } from '../../base/stored.ts';
-import type { RunRecord } from '../../media-kit/progress.ts';
+import { type RunRecord, studioRuns } from '../../media-kit/progress.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
 import type { Skin } from './edit-prompts.ts';
@@ -84,11 +84,17 @@ declare module '../media-state.ts' {
 
 const DRAFTS_KEY = 'vnt.photoDrafts';
 
-/** What is being described outlives the window, by its studio. */
-export function setDraft(S: StudioState, draft: string): void {
-  photoState(S).draft = draft;
+export const storedDraft = ({ studio }: StudioState): string => textOf(readStoredRecord(DRAFTS_KEY)[studio]);
+
+/** What is being described outlives the window, by its studio. What was ordered doesn't: it would be ordered again. */
+export function storeDraft(S: StudioState, draft: string): void {
   const { [S.studio]: _, ...others } = readStoredRecord(DRAFTS_KEY);
   writeStored(DRAFTS_KEY, JSON.stringify(draft ? { ...others, [S.studio]: draft } : others));
+}
+
+export function setDraft(S: StudioState, draft: string): void {
+  photoState(S).draft = draft;
+  storeDraft(S, draft);
 }
 
 export function photoState(S: StudioState): PhotoState {
@@ -96,8 +102,8 @@ export function photoState(S: StudioState): PhotoState {
   M.pic ??= {
     ...{ items: [], refs: [], error: '', keys: null, catalog: null, dirs: [] },
     ...{ cur: null, fresh: false, composing: false, improved: null, wantsFocus: false },
-    draft: textOf(readStoredRecord(DRAFTS_KEY)[S.studio]),
-    ...{ running: new Map(), confirm: null, jobs: [], seenJobs: new Map() },
+    draft: storedDraft(S),
+    ...{ running: studioRuns('photo', S.studio), confirm: null, jobs: [], seenJobs: new Map() },
     ...{
       compare: false,
       zoom: null,
