@@ -7,7 +7,7 @@ import type { EditKind, VideoCatalog, VideoJob } from '../../shared/video/video-
 import type { MusicItem, VideoListItem } from '../../shared/video/video-library.ts';
 import { t } from '../base/i18n.ts';
 import { type MediaParts, mediaShows, mediaState } from '../media/media-state.ts';
-import type { RunRecord } from '../media-kit/progress.ts';
+import { type RunRecord, studioRuns } from '../media-kit/progress.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import type { TimelineHost, TimelineState } from '../timeline/index.ts';
 import { type SceneSeries, storedFilms } from './runs/unfinished.ts';
@@ -126,7 +126,7 @@ export function videoState(S: StudioState): VideoState {
     toCut: '',
     jobs: [],
     seenJobs: new Map(),
-    running: new Map(),
+    running: studioRuns('video', S.studio),
     confirm: null,
     unfinished: storedFilms(S.studio),
     edit: null,
