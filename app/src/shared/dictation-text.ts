@@ -12,7 +12,8 @@ export function dropIfSilent(samples: Float32Array): Float32Array {
 /** A recogniser sometimes loops on a phrase: three and more equal parts between commas become one. */
 export function cleanRepeats<Text extends string | null | undefined>(text: Text): Text | string {
   if (!text) return text;
-  const parts = text.split(/,\s*/);
+  // The comma in 4,5 or 10,000 belongs to the number.
+  const parts = text.split(/(?<!\d),\s*|,(?!\d)\s*/);
   const kept: string[] = [];
   for (let at = 0, next = 0; at < parts.length; at = next) {
     const key = keyOf(parts[at]);

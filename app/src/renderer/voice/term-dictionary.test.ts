@@ -14,6 +14,7 @@ test.each<[string, string, Record<string, string>?]>([
   ['клодовый гитхаб', 'клодовый GitHub'],
   ['спроси close про dipsik и githb', 'спроси Claude про DeepSeek и GitHub'],
   ['сделай git clone в Figma', 'сделай git clone в Figma'],
+  ['из GitLab и iCloud в Discord', 'из GitLab и iCloud в Discord'],
   ['close the cloud codes, open ai broke', 'close the cloud codes, OpenAI broke'],
   ['клод и си++ (икс', 'Клод и C++ X', { 'voice:mywords': 'Клод: клод\nC++: си++\nX: (икс, --' }],
   ['клод', 'клод', { 'voice:dictionary': '' }],

@@ -59,7 +59,8 @@ export function applySelfCorrections(text: string, lang: string, uiFallback?: st
 
 const WORD = '\\p{L}[\\p{L}\\p{N}-]*';
 const REPEATED = new RegExp(
-  `(?<![\\p{L}\\p{N}])(${WORD}(?: ${WORD}){0,2})(?:[, \\t]+\\1(?![\\p{L}\\p{N}]))+`,
+  // In "что что-то" the second one is part of another word.
+  `(?<![\\p{L}\\p{N}]-?)(${WORD}(?: ${WORD}){0,2})(?:[, \\t]+\\1(?!-?[\\p{L}\\p{N}]))+`,
   'giu',
 );
 

@@ -39,6 +39,7 @@ test.each([
   ['very very very very good', 'very good'],
   ['раз два раз два раз два три', 'раз два три'],
   ['the theory', 'the theory'],
+  ['потому что что-то то то же', 'потому что что-то то же'],
   ['да\nда 10 10', 'да\nда 10 10'],
 ])('repeats in «%s»', (said, left) => {
   expect(collapseRepeatedWords(said)).toBe(left);

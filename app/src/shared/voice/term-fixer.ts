@@ -10,9 +10,11 @@ const SEPARATORS = /[\s,-]+/g;
 
 /** Real words that sound like a term. */
 const SPARED = new Set(
-  'clone clones cloned close closed closes closer clause clauses cloud clouds code codes coded coder codec codecs broke brook crock cloth class'.split(
-    ' ',
-  ),
+  (
+    'clone clones cloned close closed closes closer closely clause clauses cloud clouds icloud claudia aloud ' +
+    'code codes coded coder codec codecs xcode discord gitlab llama sigma complexity arnold grace ' +
+    'broke brook crock cloth class'
+  ).split(' '),
 );
 
 const normalForm = (text: string): string => text.toLowerCase().replace(SEPARATORS, ' ').trim();
