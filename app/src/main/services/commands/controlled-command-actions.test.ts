@@ -80,12 +80,16 @@ test('tests that fail behind a pipe have failed', async () => {
 });
 
 test('new folders and files are published as one, and the copy holds only what was named', async () => {
-  const { run, read, readMap, root, text, person } = openCommands('auto');
+  const { run, read, readMap, root, at, text, person } = openCommands('auto');
   read('greet.txt');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect((await run('ls', '-A')).value).toMatchObject({ stdout: '' });
   expect(await run('sh', '-c', 'mkdir -p a/b && cp greet.txt a/b/welcome.txt')).toMatchObject({ ok: true });
   expect([text('a/b/welcome.txt'), person.cards]).toEqual(['helo\n', []]);
+  // In a folder that stands already, and that no word names by itself.
+  readMap.noteListingOutput(at('a/b'), 'welcome.txt');
+  expect(await run('mkdir', '-p', 'a/b/c')).toMatchObject({ ok: true });
+  expect(existsSync(at('a/b/c'))).toBe(true);
   expect((await run('cat', `${root}/greet.txt`)).outcome).toBe('FAILED');
   // A name that is no UTF-8.
   writeFileSync(Buffer.from(`${root}/a/caf\xe9`, 'latin1'), '');

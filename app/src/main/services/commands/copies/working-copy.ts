@@ -1,6 +1,8 @@
 // The copy for a command that is no run: only the plan's targets and the files that the command names.
-import { join, resolve, sep } from 'node:path';
+import { lstatSync } from 'node:fs';
+import { dirname, join, resolve, sep } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
 import { isWithin, pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
@@ -37,8 +39,17 @@ export function commandNamedFiles(command: CommandRequest, root: string): string
   return [...new Set(words)]
     .filter(pathResolved)
     .map((word) => resolve(command.cwd, word))
-    .filter((path) => path !== root && isWithin(path, root) && (isExistingFile(path) || isFolder(path)))
-    .filter((path) => resolveSafe(path) === path);
+    .filter((path) => path !== root && isWithin(path, root) && resolveSafe(path) === path)
+    .filter((path) => isExistingFile(path) || isFolder(path) || isNewPlace(path));
+}
+
+/** For `mkdir src/new` the copy needs `src`, else the command would make that too, and it could not be published. */
+function isNewPlace(path: string): boolean {
+  // A word too long for a path can't be looked up.
+  const isTaken = orElse(() => lstatSync(path, { throwIfNoEntry: false }) !== undefined, true);
+  if (isTaken || !isPlainPath(path)) return false;
+  const parent = dirname(path);
+  return isFolder(parent) || isNewPlace(parent);
 }
 
 export async function prepareWorkingCopy(
