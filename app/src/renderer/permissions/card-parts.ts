@@ -9,6 +9,8 @@ export interface Decision {
   readonly allow: boolean;
   readonly message?: string;
   readonly choice?: string;
+  /** The chosen option in words. It stays in the window. */
+  readonly label?: string;
   readonly marks?: Readonly<Record<string, boolean>>;
 }
 

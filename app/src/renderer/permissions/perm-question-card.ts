@@ -29,6 +29,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
       decide({
         allow: true,
         choice: textOf(chosen.qid),
+        label: chosen.label,
         ...(marks.size > 0 && { marks: Object.fromEntries(marks) }),
       });
   }

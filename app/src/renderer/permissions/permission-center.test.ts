@@ -202,3 +202,16 @@ test('the composer answers only the question that its own chat asks, and only wi
   expect(replies).toEqual([{ permId, decision: 'allow', message: 'this\none' }]);
   expect([textOf('.perm-asked button'), textOf('.perm-what')]).toEqual(['Answered', 'Delete a?']);
 });
+
+test.each([
+  ['an option', {}, () => press('All year'), '→ All year'],
+  ['own words', {}, () => type('In spring'), '→ In spring'],
+  ['a secret', { qIsSecret: true }, () => type('pass'), undefined],
+] as const)('what the person answered stays in the feed: %s', (_, more, answer, shown) => {
+  const qOptions = [{ qid: '0', label: 'All year', description: '' }];
+  ask('When?', { kind: 'question', qOptions, ...more });
+  answer();
+  press('Send');
+  expect(textOf('.perm-answer')).toBe(shown);
+  expect(one('.perm-asked').dataset.source).toBe(shown ? `When?\n\n${shown}` : 'When?');
+});

@@ -72,9 +72,10 @@ function renderPermCard(instanceId: string): void {
   if (mark) mark.textContent = queue.length > 1 ? t('perm.card.queueMore', { n: queue.length - 1 }) : '';
 }
 
-function decidePerm(card: PermissionCard, { allow, message, choice, marks }: Decision): void {
+function decidePerm(card: PermissionCard, { allow, message, choice, label, marks }: Decision): void {
   if (!takeOut(card)) return;
-  closeQuestionAnchor(card, allow && (Boolean(message?.trim()) || choice !== undefined));
+  const words = message?.trim() || label;
+  closeQuestionAnchor(card, allow && Boolean(words || choice !== undefined), words);
   answered.set(card.permId, permWhatText(card));
   for (const permId of [...answered.keys()].slice(0, -ANSWERED_KEPT)) answered.delete(permId);
   const reviewShown = hasReview(card) && (allow || card.kind === 'question');

@@ -43,7 +43,12 @@ export function noteQuestionAnchor(card: PermissionCard, bringToFront: () => voi
   questionAnchors.set(card.permId, { open, asked });
 }
 
-export function closeQuestionAnchor({ permId }: PermissionCard, isAnswered: boolean): void {
+/** What the person answered stays beside the question, unless it is a secret. */
+export function closeQuestionAnchor(
+  { permId, qIsSecret }: PermissionCard,
+  isAnswered: boolean,
+  words = '',
+): void {
   const anchor = questionAnchors.get(permId);
   if (!anchor) return;
   questionAnchors.delete(permId);
@@ -51,4 +56,8 @@ export function closeQuestionAnchor({ permId }: PermissionCard, isAnswered: bool
   anchor.open.disabled = true;
   anchor.open.textContent = t(`perm.card.question.${anchor.asked.state}`);
   anchor.open.removeAttribute('aria-label');
+  const note = anchor.open.closest<HTMLElement>('.work-note');
+  if (!note || !isAnswered || !words || qIsSecret) return;
+  note.append(el('div', 'perm-answer', `→ ${words}`));
+  note.dataset.source += `\n\n→ ${words}`;
 }
