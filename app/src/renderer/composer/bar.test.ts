@@ -61,7 +61,7 @@ test('a stored model that is gone gives the default; a server that is down says 
 test('each window returns from reading only to its own level; a mode that is not stored is told', async () => {
   const cols = [await open('claude'), await open('claude', 2)];
   Object.assign(cInst('claude-2').cfg ?? {}, { mode: 'full' });
-  for (const row of ['Read only', 'Ask'])
+  for (const row of ['Planning', 'Ask'])
     for (const col of cols) {
       await press(col, '.cur-access');
       await press(document, '.perm-row', row);

@@ -134,7 +134,7 @@ test('a level picked in one window is kept for new ones, not forced on others', 
   const [first] = [open('claude'), open('claude', 2)];
   await press(first, '.cur-access');
   expect(rows('.acc-list .acc-row')).toEqual(['*Work in the folder', 'Full access']);
-  expect(rows('.perm-row')).toEqual(['Read only', 'Ask', '*Edits by itself', 'Works by itself']);
+  expect(rows('.perm-row')).toEqual(['Planning', 'Ask', '*Edits by itself', 'Works by itself']);
   await press(document, '.acc-row', 'Full access');
   open('claude', 3);
   expect(['claude-1', 'claude-2', 'claude-3'].map((id) => cInst(id).cfg?.mode)).toEqual([
@@ -152,7 +152,7 @@ test('reading only is left to where the window was before', async () => {
   const col = open('claude');
   cInst('claude-1').cfg = { ...cInst('claude-1').cfg, mode: 'full' };
   await press(col, '.cur-access');
-  await press(document, '.perm-row', 'Read only');
+  await press(document, '.perm-row', 'Planning');
   expect([cInst('claude-1').cfg?.mode, asked]).toEqual(['plan', []]);
   await press(col, '.cur-access');
   await press(document, '.perm-row', 'Works by itself');

@@ -17,7 +17,7 @@ export const composerStrings: Strings = {
     hy: 'Codex-ը սահմանափակված է գրելիս. կարդալ կարող է նաև պանակից դուրս',
   },
   'perm.settings.title': { ru: 'Когда спрашивать вас', en: 'When to ask you', hy: 'Երբ հարցնել ձեզ' },
-  'perm.read.name': { ru: 'Только чтение', en: 'Read only', hy: 'Միայն կարդալ' },
+  'perm.read.name': { ru: 'Планирование', en: 'Planning', hy: 'Պլանավորում' },
   'perm.read.sub': {
     ru: 'Смотрит и планирует, ничего не меняет',
     en: 'Looks and plans, changes nothing',
