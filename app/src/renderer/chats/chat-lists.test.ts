@@ -181,9 +181,12 @@ test('a chat that was begun before signing in stays, and stays listed; signing o
   const { refreshCodexAccount } = createCodexAccount();
   await refreshCodexAccount();
   const first = ensureChat('codex', 'codex-1');
+  // From an earlier run: one message that still waits, and a chat of nobody knows whom.
+  const [waiting, old] = [chat('waiting'), chat('old', { preview: 'Hello' })];
+  chatsOf('codex').push(waiting, old);
   fp = 'me';
   await refreshCodexAccount();
-  expect([xInst('codex-1').chat, first.acct]).toEqual([first, 'me']);
+  expect([xInst('codex-1').chat, first.acct, waiting.acct, old.acct]).toEqual([first, 'me', 'me', undefined]);
   fp = '';
   await refreshCodexAccount();
   expect(xInst('codex-1').chat).toBeNull();

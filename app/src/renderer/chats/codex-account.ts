@@ -13,6 +13,15 @@ const openCodexChats = (): [instanceId: string, chat: Chat][] =>
     chat && id.startsWith('codex-') ? [[id, chat]] : [],
   );
 
+/** Nothing of it has reached an account: its first message still waits to be sent. */
+const isUntouched = ({ threadId, preview, messages }: Chat): boolean =>
+  !threadId && !preview && !messages?.length;
+
+function adopt(chat: Chat, fp: string): void {
+  chat.acct = fp;
+  persistChatMeta('codex', chat);
+}
+
 export function createCodexAccount() {
   /** The accounts whose threads the main process has been told of. */
   const handedOver = new Set<string>();
@@ -34,12 +43,11 @@ export function createCodexAccount() {
         ?.codexAccount?.()
         .catch(() => '')) || '';
     const isSwitch = isKnown && fp !== codexAccount.fp;
+    // Else a message that was written before anyone had signed in could be found nowhere after a restart.
+    if (fp) for (const chat of chatsOf('codex')) if (!chat.acct && isUntouched(chat)) adopt(chat, fp);
     for (const [instanceId, chat] of openCodexChats()) {
       // Begun before the account was known, or before anyone had signed in: it goes with the one that comes first.
-      if (fp && !codexAccount.fp && !chat.acct) {
-        chat.acct = fp;
-        persistChatMeta('codex', chat);
-      }
+      if (fp && !codexAccount.fp && !chat.acct) adopt(chat, fp);
       // A reload may bring back the chat of an account that has left meanwhile.
       const isForeign = Boolean(fp && chat.acct);
       // An answer saved into this chat would give its history to the new account.
