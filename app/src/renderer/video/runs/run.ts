@@ -50,11 +50,12 @@ export function sayFailure(H: VideoHost, { stopped, error }: WorkFailure): void 
   if (!stopped) mediaWarn(H.S, error || t('improve.failed'));
 }
 
-/** Gives nothing when the studio was closed meanwhile. */
+/** Gives nothing when the studio was closed meanwhile. Up to the price `agreed`, the person isn't asked again. */
 export async function videoRun(
   H: VideoHost,
   job: VideoOrder,
   opts: RunOptions = {},
+  agreed = 0,
 ): Promise<VideoRunResult | undefined> {
   const [{ S, V }, M] = [H, mediaState(H.S)];
   mediaMenuClose(S);
@@ -66,6 +67,8 @@ export async function videoRun(
   mediaJobNote(S, opts, answer);
   if (!H.live()) return undefined;
   M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
+  if (!answer.ok && answer.needConfirm && answer.quote && answer.quote.total <= agreed)
+    return videoRun(H, job, { ...opts, permit: answer.permit });
   // An edit form that was opened meanwhile keeps the video that it is for.
   if (answer.ok) V.cur = V.edit ? V.cur : answer.file;
   else if (answer.needConfirm) {

@@ -28,16 +28,6 @@ async function renewPermit(H: VideoHost, series: SceneSeries): Promise<void> {
   if (quote.ok && quote.total <= series.price) series.permit = quote.permit;
 }
 
-/** The quote of a single scene brings no permit. The refusal does, so the person isn't asked for the same yes again. */
-function takesPermit({ V }: VideoHost, series: SceneSeries, scene: SceneSeries['job'], failed: RunFailure) {
-  const { needConfirm, quote, permit } = failed;
-  const isAgreed = series.agreed && !series.permit && quote && quote.total <= series.price;
-  if (!needConfirm || !permit || !isAgreed || V.confirm?.job !== scene) return false;
-  V.confirm = null;
-  series.permit = permit;
-  return true;
-}
-
 /** A card for the scenes that are still to be made. It orders those, whatever is typed into the form meanwhile. */
 function cardFor(H: VideoHost, series: SceneSeries, note: string): PriceCard {
   const [{ price }, { prompt }, count] = [series, nextScene(series), series.prompts?.length ?? series.n];
@@ -78,10 +68,11 @@ async function makeScenes(H: VideoHost, series: SceneSeries): Promise<void> {
   const { prompts } = series;
   while (prompts.length && H.live()) {
     const scene = nextScene(series);
-    const answer = await withRestStored(H, series, () => videoRun(H, scene, { permit: series.permit }));
-    if (!answer) return;
-    if (!answer.ok && takesPermit(H, series, scene, answer)) continue;
-    if (!answer.ok) return leaveRest(H, series, scene, answer);
+    const { agreed, permit, price } = series;
+    // The quote of a single scene brings no permit, so the yes to its price stands in.
+    const order = () => videoRun(H, scene, { permit }, agreed && !permit ? price : 0);
+    const answer = await withRestStored(H, series, order);
+    if (!answer?.ok) return answer && leaveRest(H, series, scene, answer);
     prompts.shift();
     V.endDrag?.();
     // The scenes share one undo step, unless the person has edited between them.
