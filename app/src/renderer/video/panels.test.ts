@@ -94,6 +94,15 @@ test.each([
   },
 );
 
+test('Enter in a number field gives the keys back to the timeline', () => {
+  open(binFx);
+  const field = one<HTMLInputElement>('[data-row="mvideo.fx.trim"] input');
+  field.focus();
+  expect(document.activeElement).toBe(field);
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  expect(document.activeElement).toBe(document.body);
+});
+
 test.each([
   [1, 2],
   [3, 1.5],

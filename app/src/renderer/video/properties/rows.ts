@@ -109,6 +109,8 @@ export function binNumber(
     // After Tab has moved the focus on, so that the repaint finds where it is.
     setTimeout(() => set(clamp(typed, min, max)));
   });
+  // Enter ends the typing: the next keys, an undo for one, are the timeline's again.
+  input.addEventListener('keydown', ({ key }) => key === 'Enter' && input.blur());
   return el('span', 'field num', input, el('span', '', unit));
 }
 
