@@ -91,6 +91,10 @@ test('new folders and files are published as one, and the copy holds only what w
   expect(await run('mkdir', '-p', 'a/b/c')).toMatchObject({ ok: true });
   expect(existsSync(at('a/b/c'))).toBe(true);
   expect((await run('cat', `${root}/greet.txt`)).outcome).toBe('FAILED');
+  expect(await run('sh', '-c', 'name=greet; cat $name.txt')).toMatchObject({
+    value: { note: expect.stringContaining('add its path as a word') },
+  });
+  expect(await run('sh', '-c', 'name=greet; cat $name.txt greet.txt')).toMatchObject({ ok: true });
   // A name that is no UTF-8.
   writeFileSync(Buffer.from(`${root}/a/caf\xe9`, 'latin1'), '');
   expect(await run('grep', '-rl', 'helo', 'a')).toMatchObject({ value: { stdout: 'a/b/welcome.txt\n' } });

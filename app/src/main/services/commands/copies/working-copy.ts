@@ -2,6 +2,7 @@
 import { lstatSync } from 'node:fs';
 import { dirname, join, resolve, sep } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
+import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
 import { isWithin, pathResolved, resolveSafe } from '../../../core/safe/index.ts';
@@ -31,6 +32,9 @@ import {
 } from './working-snapshot.ts';
 
 const UNSUPPORTED = 'TASK_WORKCOPY_UNSUPPORTED_CHANGE';
+const MISSES_FILE = /ENOENT|No such file or directory/;
+const NAMED_ONLY =
+  "The command ran in a copy that holds only the files it names as words of their own, not those named inside a script or by a pattern. If the missing file is in the project, add its path as a word, as in node -e '…' data.txt.";
 
 /** A named folder comes with all it holds; the project as a whole never does. */
 export function commandNamedFiles(command: CommandRequest, root: string): string[] {
@@ -85,7 +89,10 @@ export async function prepareWorkingCopy(
 
   async function finish(result: CommandRunResult): Promise<CommandRunResult> {
     ran = result;
-    if (result.outcome !== 'SUCCEEDED') return pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED');
+    if (result.outcome !== 'SUCCEEDED') {
+      const failed = pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED');
+      return MISSES_FILE.test(textOf(result.value?.stderr)) ? extended(failed, { note: NAMED_ONLY }) : failed;
+    }
     const after = await workingSnapshot(folder.path, [], alive).catch((error) => {
       if (codeOf(error) !== 'TASK_WORKCOPY_LINK_OR_SPECIAL') throw error;
     });
