@@ -1,4 +1,6 @@
 import { autoGrow } from '../base/elements.ts';
+import { t } from '../base/i18n.ts';
+import { flashStatus } from '../base/toast.ts';
 import { enterShouldSend } from '../base/ui-prefs.ts';
 import { calls } from '../state/calls/index.ts';
 import { instOf } from '../state/windows.ts';
@@ -43,6 +45,11 @@ function send(col: HTMLElement): void {
 export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: readonly string[] }): void {
   const input = inputOf(col);
   if (!input) return;
+  // Else it would leave without a file that the person has just given it.
+  if (col.classList.contains('is-attaching')) {
+    flashStatus(t('attach.wait'), col);
+    return;
+  }
   const { agent = '', instanceId = '' } = col.dataset;
   const text = input.value.trim();
   const studioView = calls.studioCommand(text);

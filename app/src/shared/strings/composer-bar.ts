@@ -8,6 +8,11 @@ export const composerBarStrings: Strings = {
   'plus.webSearch': { ru: 'Поиск в интернете', en: 'Web search', hy: 'Որոնում համացանցում' },
   'attach.removeAttach': { ru: 'Убрать вложение', en: 'Remove the attachment', hy: 'Հեռացնել կցորդը' },
   'attach.open': { ru: 'Открыть вложение', en: 'Open the attachment', hy: 'Բացել կցորդը' },
+  'attach.wait': {
+    ru: 'Файл ещё читается. Отправьте, когда он появится над полем.',
+    en: 'The file is still being read. Send once it stands above the field.',
+    hy: 'Ֆայլը դեռ կարդացվում է։ Ուղարկեք, երբ այն հայտնվի դաշտի վերևում։',
+  },
   'attach.textTitle': { ru: 'Текст вложения', en: 'Attached text', hy: 'Կցված տեքստ' },
   'attach.bodyAria': {
     ru: 'Содержимое вложения',

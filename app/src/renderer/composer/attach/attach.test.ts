@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { el } from '../../base/el.ts';
+import { sendInColumn } from '../../send/composer.ts';
 import { offer } from '../../state/calls/index.ts';
 import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
 import { open, press, settled, startBar, texts } from '../testing/bar.ts';
@@ -91,6 +92,30 @@ test('a dragged file chip becomes an attachment of the window under the pointer 
   ]);
   await drag('drop', second, { [DRAG_PATH_TYPE]: '/etc/passwd' });
   expect(texts(document, '.toast')).toEqual([expect.stringContaining('Could not attach')]);
+});
+
+test('a message waits for the file that was dropped on it', async () => {
+  let finish = (_records: AttachmentRecord[]) => {};
+  const attachPaths = () =>
+    new Promise((resolve) => {
+      finish = resolve;
+    });
+  Object.assign(window.sundrel, { attachPaths });
+  const col = await open('deepseek');
+  const input = col.querySelector('textarea') as HTMLTextAreaElement;
+  input.value = 'What does it say?';
+  await drag('drop', col, { [DRAG_PATH_TYPE]: 'src/a.ts' });
+  sendInColumn(col);
+  expect([input.value, texts(document, '.toast')]).toEqual([
+    'What does it say?',
+    [expect.stringContaining('still being read')],
+  ]);
+  finish([text('a.ts')]);
+  await settled();
+  expect([texts(col, '.att-label'), col.className]).toEqual([
+    ['a.ts'],
+    expect.not.stringContaining('attaching'),
+  ]);
 });
 
 test('a folder goes into the field, a plan to the plan; a media window takes nothing', async () => {

@@ -9,7 +9,7 @@ import { calls } from '../../state/calls/index.ts';
 import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
 import { CHAT_DRAG_TYPE, WINDOW_DRAG_TYPE } from '../../windows/drop.ts';
 import { focusInput, writeInto } from '../../windows/lookups.ts';
-import { addAttachments, attachOptionsOf } from './take-attachments.ts';
+import { addAttachments, attachOptionsOf, holdingMessage } from './take-attachments.ts';
 
 const TAKEN_TYPES = [PLAN_DRAG_TYPE, DRAG_DIR_TYPE, DRAG_PATH_TYPE, 'Files', 'text/plain'];
 /** A tab or a chat is the screen's to take. */
@@ -100,7 +100,10 @@ async function recordsOfPath(path: string, options: object): Promise<readonly At
   return found.ok ? sundrel().attachPaths([found.path.trim()], options) : [];
 }
 
-async function attach(
+const attach = (col: HTMLElement, what: string, asked: Promise<readonly AttachmentRecord[]>): Promise<void> =>
+  holdingMessage(col, () => takeRecords(col, what, asked));
+
+async function takeRecords(
   col: HTMLElement,
   what: string,
   asked: Promise<readonly AttachmentRecord[]>,

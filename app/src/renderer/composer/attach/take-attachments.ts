@@ -15,8 +15,28 @@ const CODEX_PICTURES = { ending: /\.(png|jpe?g)$/i, formats: 'PNG, JPEG' };
 /** Claude and Codex open a document themselves; the other models get its text. */
 export const attachOptionsOf = (col: HTMLElement) => ({ extractDocs: !hasQueue(col.dataset.agent ?? '') });
 
+const underWay = new WeakMap<HTMLElement, number>();
+
+/** A long document is read for seconds: until then the window's message waits for it. */
+export async function holdingMessage(col: HTMLElement, attaching: () => Promise<void>): Promise<void> {
+  const count = (by: number) => {
+    const files = (underWay.get(col) ?? 0) + by;
+    underWay.set(col, files);
+    col.classList.toggle('is-attaching', files > 0);
+  };
+  count(1);
+  try {
+    await attaching();
+  } finally {
+    count(-1);
+  }
+}
+
 /** Asks the person for files. */
-export async function pickAttachments(col: HTMLElement, kind: 'image' | 'file'): Promise<void> {
+export const pickAttachments = (col: HTMLElement, kind: 'image' | 'file'): Promise<void> =>
+  holdingMessage(col, () => pick(col, kind));
+
+async function pick(col: HTMLElement, kind: 'image' | 'file'): Promise<void> {
   const picked = await sundrel()
     .attachFile(kind, attachOptionsOf(col))
     .catch(() => []);
