@@ -18,9 +18,18 @@ const draw = (texts: Record<string, string>) => {
 
 test('words that were never sent are there after a new start, also for an agent whose window stayed closed', async () => {
   const first = await start();
-  draw({ 'claude-1': 'half a thought', 'claude-2': 'another', 'codex-1': 'to fix', 'gpt-1': ' ' });
+  draw({
+    'claude-1': 'half a thought',
+    'claude-2': 'another',
+    'codex-1': 'to fix',
+    'gpt-1': ' ',
+    'grok-1': 'hunter2',
+  });
+  const card = '<div class="perm-card"><input type="password"></div>';
+  document.querySelector('[data-agent="grok"]')?.insertAdjacentHTML('afterbegin', card);
   first.keepUnsentTexts();
   await vi.waitFor(() => expect(localStorage.getItem('composer:unsent')).toContain('to fix'));
+  expect(localStorage.getItem('composer:unsent')).not.toContain('hunter2');
 
   const second = await start();
   expect(second.takeUnsentText('claude')).toBe('half a thought\n\nanother');

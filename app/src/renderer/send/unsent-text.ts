@@ -30,7 +30,10 @@ function write(): void {
   isDue = false;
   const texts = new Map(leftTexts());
   for (const field of document.querySelectorAll<HTMLTextAreaElement>('.agent-col .composer .input')) {
-    const agent = field.closest<HTMLElement>('.agent-col')?.dataset.agent ?? '';
+    const col = field.closest<HTMLElement>('.agent-col');
+    // The answer to a secret question may be typed here, and is written nowhere.
+    if (col?.querySelector('.perm-card [type="password"]')) continue;
+    const agent = col?.dataset.agent ?? '';
     if (field.value.trim()) texts.set(agent, [texts.get(agent), field.value].filter(Boolean).join('\n\n'));
   }
   writeStored(KEY, texts.size > 0 ? JSON.stringify(Object.fromEntries(texts)) : null);
