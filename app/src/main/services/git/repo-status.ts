@@ -2,6 +2,7 @@ import type { GitChange } from '../../../shared/channels/git.ts';
 import { countOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { type GitRunner, runGit } from './run-git.ts';
+import type { GitRunResult } from './spawn-git.ts';
 
 export interface RepoStatus {
   readonly isRepo: boolean;
@@ -13,10 +14,11 @@ export interface RepoStatus {
   readonly error?: string;
 }
 
-export async function isGitRepo(dir: string, run: GitRunner = runGit): Promise<boolean> {
-  const { code, stdout } = await run(['rev-parse', '--is-inside-work-tree'], dir);
-  return code === 0 && stdout.includes('true');
-}
+const askPlace = (dir: string, run: GitRunner) => run(['rev-parse', '--is-inside-work-tree'], dir);
+const isInside = ({ code, stdout }: GitRunResult) => code === 0 && stdout.includes('true');
+
+export const isGitRepo = async (dir: string, run: GitRunner = runGit): Promise<boolean> =>
+  isInside(await askPlace(dir, run));
 
 export async function countAhead(dir: string, run: GitRunner = runGit): Promise<number> {
   const { code, stdout } = await run(['rev-list', '--count', '@{u}..HEAD'], dir);
@@ -24,7 +26,12 @@ export async function countAhead(dir: string, run: GitRunner = runGit): Promise<
 }
 
 export async function statusOf(dir: string, run: GitRunner = runGit): Promise<RepoStatus> {
-  if (!dir || !(await isGitRepo(dir, run))) return { isRepo: false, count: 0, ahead: 0 };
+  if (!dir) return { isRepo: false, count: 0, ahead: 0 };
+  const place = await askPlace(dir, run);
+  // On a disk from another computer git refuses a repository, and its words name the cure.
+  if (place.stderr.includes('dubious ownership'))
+    return { isRepo: true, count: 0, ahead: 0, error: place.stderr.trim() };
+  if (!isInside(place)) return { isRepo: false, count: 0, ahead: 0 };
   const { code, stdout, stderr } = await run(['-c', 'core.quotepath=false', 'status', '--porcelain'], dir);
   if (code !== 0)
     return { isRepo: true, count: 0, ahead: 0, error: stderr.trim() || t('main.git.statusErr') };
