@@ -75,6 +75,7 @@ export async function submitToOutbox(
     const answer = await submit(requestId, {
       agent,
       chatId: chat.id,
+      project: chat.project,
       instanceId,
       place,
       text,

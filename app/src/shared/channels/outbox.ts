@@ -21,6 +21,8 @@ export interface PlaceInTurn {
 export interface SubmitPayload {
   readonly agent: OutboxAgent;
   readonly chatId: string;
+  /** The path of the chat's project, for a chat that is stored with this message. */
+  readonly project?: string | undefined;
   readonly instanceId: string;
   readonly place?: PlaceInTurn | undefined;
   readonly text: string;

@@ -41,6 +41,7 @@ export interface JournaledRecord {
   runId: string;
   agent: OutboxAgent;
   chatId: string;
+  project?: string;
   acct: string;
   seq: number;
   state: OutboxState;

@@ -40,11 +40,14 @@ test('a second message joins the running turn, and one answer covers both', asyn
   expect(told.map(({ rev }) => rev)).toEqual(told.map((_, index) => index + 1));
 });
 
-test('a message that waits in a new chat is found in the list, also by a page that was loaded anew', async () => {
+test('a message that waits in a new chat is found in its project, also by a page that was loaded anew', async () => {
   run.engine.isBusy = true;
-  run.submit('count the files');
+  run.submit('count the files', { project: '/shop' });
   await settled();
-  expect([run.chat(), run.chatStore.getChatMeta('claude', 'c1')?.title]).toEqual([[], 'count the files']);
+  expect(run.chat()).toEqual([]);
+  expect(run.chatStore.listChats('claude')).toMatchObject({
+    chats: [{ title: 'count the files', project: '/shop' }],
+  });
 });
 
 test('what the turn did not answer goes out again, with its question in the chat once', async () => {

@@ -52,12 +52,17 @@ export function init(config: QuestionConfig): void {
 }
 
 /** A message may wait before its question is written: without a chat in the list nobody would find it. */
-export function storeChatOf({ agent, chatId, text, atts, stateAt, acct }: JournaledRecord): void {
+export function storeChatOf(rec: JournaledRecord): void {
+  const { agent, chatId, project, text, atts, stateAt, acct } = rec;
   const store = cfg.chatStore();
   if (store.getChatMeta(agent, chatId)) return;
   const title = chatTitleFrom(text || atts[0]?.name);
   // The list shows a Codex chat only under its account.
-  const snapshot = { title, createdAt: stateAt, updatedAt: stateAt, ...(acct && { acct }) };
+  const snapshot = {
+    ...{ title, createdAt: stateAt, updatedAt: stateAt },
+    ...(acct && { acct }),
+    ...(project && { project }),
+  };
   const answer = store.replaceChat(agent, chatId, [], snapshot);
   if (!answer.ok) cfg.log(`чат ждущего сообщения не записался (${agent}/${chatId}): ${answer.error}`);
 }

@@ -78,6 +78,7 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
     runId: cfg.runId,
     agent: agent as JournaledRecord['agent'],
     chatId,
+    ...(isText(sent.project) && { project: sent.project }),
     acct: agent === 'codex' ? cfg.currentAcct() || '' : '',
     seq: cfg.nextSeq(),
     state: 'queued',
