@@ -6,13 +6,19 @@ import { focusActiveTab, setActiveTab } from './tabs.ts';
 
 /** What the mouse and the keyboard do on the tabs of every screen. */
 export function wireTabs(area: HTMLElement): void {
+  let hasShown = false;
   area.addEventListener('click', (event) => {
     const target = event.target as Element;
     const add = target.closest<HTMLElement>('.g-add');
     const pill = target.closest<HTMLElement>('.tab');
     if (add) showAgentMenu(add, groupOf(add));
-    else if (pill && target.closest('.t-x')) closeWindow(colOfInstance(pill.dataset.instanceId));
-    else if (pill) {
+    else if (pill && target.closest('.t-x')) {
+      // A row that scrolls to a pressed tab may bring its cross under the pointer: the rest of a double click isn't meant for it.
+      if (event.detail > 1 && hasShown) return;
+      hasShown = false;
+      closeWindow(colOfInstance(pill.dataset.instanceId));
+    } else if (pill) {
+      hasShown = true;
       show(pill);
       focusInput(colOfInstance(pill.dataset.instanceId));
     }

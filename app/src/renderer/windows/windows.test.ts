@@ -167,6 +167,17 @@ test('the mark of a new answer stays until the person looks', () => {
   expect(marked()).toEqual([]);
 });
 
+test('a double click on a tab never closes it, wherever its cross has gone meanwhile', () => {
+  const click = (selector: string, detail: number) =>
+    document.querySelector(selector)?.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  click('.tab', 1);
+  click('.tab .t-x', 2);
+  click('.tab .t-x', 3);
+  expect(tabs()).toEqual(['[Claude 1]']);
+  click('.tab .t-x', 1);
+  expect(tabs()).toEqual(['']);
+});
+
 test('the tab in front is brought into sight again when its title grows, and not at every redraw', () => {
   const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView').mockReturnValue(undefined);
   page.renderAllTabs();
