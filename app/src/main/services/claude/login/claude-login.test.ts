@@ -7,7 +7,13 @@ import { claudeStatus, fetchClaudeUsage, getClaudeCreds, resetUsageCache } from 
 import { writeCredsFile } from './claude-creds-file.ts';
 import { cancelClaudeOAuthLogin, startClaudeLoginOAuth, submitOAuthCode } from './claude-login.ts';
 import { keepLoginFresh } from './claude-login-keeper.ts';
-import { getValidAccessToken, refreshAccessToken, resetAuthCache, setOnAuthChanged } from './claude-oauth.ts';
+import {
+  fetchClaudeProfile,
+  getValidAccessToken,
+  refreshAccessToken,
+  resetAuthCache,
+  setOnAuthChanged,
+} from './claude-oauth.ts';
 import { parseCallbackCode, parseTokenResponse } from './claude-oauth-protocol.ts';
 import {
   claudeTokenMeta,
@@ -161,6 +167,15 @@ test('a logout during a refresh stays a logout', async () => {
   answers['/v1/oauth/token'] = { body: login, before: deleteClaudeToken };
   expect(await refreshAccessToken()).toEqual({ ok: false, reason: 'cancelled' });
   expect(loadClaudeBundle()).toBeNull();
+});
+
+test('a logout before the account was named leaves nothing of it behind', async () => {
+  saveClaudeToken({ ...expired, expiresAt: Date.now() + 3_600_000 });
+  answers['/api/oauth/profile'] = {
+    body: { account: { email: 'me@example.com' } },
+    before: deleteClaudeToken,
+  };
+  expect([await fetchClaudeProfile(), claudeTokenMeta()]).toEqual([undefined, null]);
 });
 
 test('a login that the service has ended is shown as such and never tried again', async () => {

@@ -107,6 +107,8 @@ export async function fetchClaudeProfile(): Promise<ClaudeTokenMeta | undefined>
   const token = await getValidAccessToken();
   const answer = token ? await httpJson('GET', OAUTH.PROFILE_URL, authHeaders(token)) : undefined;
   if (answer?.status !== 200) return undefined;
+  // A logout or another login came meanwhile: these are not its facts.
+  if (loadClaudeBundle()?.accessToken !== token) return undefined;
   const profile = asRecord(answer.text);
   const account = asRecord(profile.account);
   const organization = asRecord(profile.organization);
