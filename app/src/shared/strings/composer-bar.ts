@@ -39,6 +39,11 @@ export const composerBarStrings: Strings = {
     en: 'this model can’t see pictures',
     hy: 'այս մոդելը նկարներ չի տեսնում',
   },
+  'attach.tooMany': {
+    ru: 'в одном сообщении не больше {n} вложений',
+    en: 'one message takes no more than {n} attachments',
+    hy: 'մեկ հաղորդագրությունը ընդունում է առավելագույնը {n} կցորդ',
+  },
   'provider.badImgFormat': {
     ru: 'подходят только {formats}',
     en: 'only {formats} will do',

@@ -5,6 +5,7 @@ import { el } from '../../base/el.ts';
 import { sendInColumn } from '../../send/composer.ts';
 import { offer } from '../../state/calls/index.ts';
 import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
+import { cInst } from '../../state/windows.ts';
 import { open, press, settled, startBar, texts } from '../testing/bar.ts';
 import { addAttachments } from './take-attachments.ts';
 
@@ -45,6 +46,19 @@ test.each([
   const refused = FILES.filter(({ name }) => !kept.includes(name));
   expect(texts(document, '.toast')).toEqual(refused.map(({ name }) => expect.stringContaining(name)));
   expect(texts(document, '.toast').join()).toContain(model ? 'can’t see pictures' : 'It is a scan');
+});
+
+test('Claude gets every picture in a form that its queue carries, and no more files than that takes', async () => {
+  const col = await open('claude');
+  await addAttachments(
+    col,
+    ['a.png', 'b.webp', 'c.GIF', ...'defghi']
+      .map(picture)
+      .map((file, at) => (at < 3 ? file : text(file.name))),
+  );
+  const { attachments } = cInst(col.dataset.instanceId);
+  expect(attachments.map(({ kind }) => kind)).toEqual(['image', 'file', 'file', ...Array(5).fill('text')]);
+  expect(texts(document, '.toast')).toEqual([expect.stringContaining('no more than 8')]);
 });
 
 test('a chip opens its file, and the send button follows the chips', async () => {

@@ -1,5 +1,6 @@
 // What a window can't send is refused when it is attached, so that nothing is lost at the send.
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
+import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
@@ -11,6 +12,8 @@ import { renderAttach } from './attach-chips.ts';
 // For any other format an engine refuses the whole message.
 const USUAL_PICTURES = { ending: /\.(png|jpe?g|gif|webp)$/i, formats: 'PNG, JPEG, GIF, WebP' };
 const CODEX_PICTURES = { ending: /\.(png|jpe?g)$/i, formats: 'PNG, JPEG' };
+/** The queue carries no such picture. As a file it comes along all the same: Claude opens it and sees it. */
+const OPENED_PICTURES = /\.(gif|webp)$/i;
 
 /** Claude and Codex open a document themselves; the other models get its text. */
 export const attachOptionsOf = (col: HTMLElement) => ({ extractDocs: !hasQueue(col.dataset.agent ?? '') });
@@ -54,8 +57,11 @@ export async function addAttachments(col: HTMLElement, records: readonly Attachm
   const inst = knownInst(agent, instanceId);
   if (!inst || !col.isConnected) return;
   for (const record of records) {
-    const msg = refusalOf(record, agent, hasVision);
+    const isFull = hasQueue(agent) && inst.attachments.length >= ATTS_MAX;
+    const msg = refusalOf(record, agent, hasVision) ?? (isFull && t('attach.tooMany', { n: ATTS_MAX }));
     if (msg) flashStatus(t('provider.attachErr', { name: record.name, msg }), col);
+    else if (record.kind === 'image' && agent === 'claude' && OPENED_PICTURES.test(record.name))
+      inst.attachments.push({ ...record, kind: 'file' });
     else if (record.kind !== 'doc-error') inst.attachments.push(record);
   }
   renderAttach(instanceId);

@@ -1,5 +1,6 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
+import { ATTS_MAX } from '../../../../shared/channels/outbox.ts';
 import { codeOf, isMissing } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { copyDurable, fsyncDir } from '../../files/durable.ts';
@@ -18,7 +19,6 @@ export type AttRefusal = 'attsTooMany' | 'attBad' | 'attTooBig' | 'attNoSpace' |
 
 export const SPOOL_MAX_BYTES = 200 * 1024 * 1024;
 
-const ATTS_MAX = 8;
 const TEXT_ATT_MAX = 65_536;
 const NAME_MAX = 200;
 const IMG_EXT: readonly string[] = ['.png', '.jpg', '.jpeg'];
