@@ -45,6 +45,23 @@ test("an agent's write between an edit and its save is kept, the person is told,
   expect(await saved()).toEqual(['block']);
 });
 
+test('a price that is half typed stays in its field when an agent rewrites the house', async () => {
+  const { S, write, read } = await openHouse(archSerialize(starter()));
+  one('[role="tab"][data-key="estimate"]').click();
+  const price = () => one<HTMLInputElement>('tr[data-key="glue"] input');
+  price().focus();
+  Object.assign(price(), { value: '52' }).dispatchEvent(new Event('input', { bubbles: true }));
+  write(NAME, archSerialize({ ...starter(), region: 'Tver' }));
+  await studioReload(S);
+  await expect.poll(() => S.file?.text).toContain('Tver');
+  expect([document.activeElement, price().value]).toEqual([price(), '52']);
+  price().value += '00';
+  price().blur();
+  await S.file?.flush?.();
+  const { region, prices } = parseArch(read(NAME) ?? '') ?? {};
+  expect([region, prices?.glue?.price]).toEqual(['Tver', 5200]);
+});
+
 test('a drag that an agent cut short leaves the file of the agent as it was written', async () => {
   const { S, A, write, read } = await openHouse(archSerialize(starter()));
   const item = { id: 'f1', kind: 'sofa', x: 7000, y: 7000 };

@@ -113,6 +113,8 @@ function mountSheet(A: ArchSheetState) {
     refill(views, viewsRow(A, setPaper));
     showView(isRead ? A.tab : 'broken');
   };
+  root.addEventListener('input', ({ target }) => target && typed.add(target));
+  root.addEventListener('change', ({ target }) => target && typed.delete(target));
   S.sheet.replaceChildren(root);
   return {
     A,
@@ -140,6 +142,9 @@ function mountSheet(A: ArchSheetState) {
   };
 }
 
+/** The fields with a text that isn't committed yet. */
+const typed = new WeakSet<EventTarget>();
+
 const mounted = new WeakMap<StudioState, ReturnType<typeof mountSheet>>();
 
 function leave(S: StudioState): void {
@@ -147,15 +152,36 @@ function leave(S: StudioState): void {
   mounted.delete(S);
 }
 
+/**
+ * Taken out of the page in the middle of the redraw, a field would commit into a half-built sheet. So it is left first;
+ * the answer puts what was half typed back, for a sheet that shows an agent's new text.
+ */
+function leaveField({ stage }: StudioState): () => void {
+  const field = stage.querySelector<HTMLInputElement>(':is(.arch-sheet, .arch-layouts) .field > input:focus');
+  const { value = '' } = field ?? {};
+  const key = field && typed.has(field) && field.closest<HTMLElement>('[data-key]')?.dataset.key;
+  field?.blur();
+  return () => {
+    const same = key && stage.querySelector(`.arch-sheet [data-key="${CSS.escape(key)}"] .field > input`);
+    if (!same) return;
+    const input = same as HTMLInputElement;
+    input.focus();
+    input.value = value;
+    // A value that a script has set is no change of the person's to the browser.
+    input.addEventListener('blur', () => input.dispatchEvent(new Event('change')), { once: true });
+  };
+}
+
 export function renderArchSheet(S: StudioState, file: StudioFile): void {
   const A = archState(S, file.path);
-  // Taken out of the page in the middle of the redraw, a field would commit into a half-built sheet.
-  S.stage.querySelector<HTMLElement>(':is(.arch-sheet, .arch-layouts) .field > input:focus')?.blur();
+  const typeOn = leaveField(S);
+  const isNews = A.text !== undefined && file.text !== A.text;
   if (file.text !== A.text) archRead(A, file.text);
   if (mounted.get(S)?.A !== A || mounted.get(S)?.root.parentNode !== S.sheet) leave(S);
   const sheet = mounted.get(S) ?? mountSheet(A);
   mounted.set(S, sheet);
   sheet.draw();
+  if (isNews) typeOn();
 }
 
 /** The folder is listed afresh: a file that an agent has just written is never written over. */
