@@ -69,7 +69,7 @@ test.runIf(AGENTS.includes('claude'))(
 
     await page.locator('.media-head-btn').click();
     await page.locator('.sections [data-section="sound"]').click();
-    await shows('.snd-list', 'Songs will be here');
+    await shows('.snd-list', 'add a WaveSpeed key');
     // A key that is pasted meanwhile counts at once.
     await shows('.snd-go:disabled', /Create.*credits/);
     await openSettings(page, 'connections');
@@ -77,6 +77,7 @@ test.runIf(AGENTS.includes('claude'))(
     await page.keyboard.insertText(DOUBLE_KEY);
     await page.keyboard.press('Enter');
     await shows('.snd-go:enabled', /Create.*\$0\.15/);
+    await shows('.snd-list', 'Songs will be here');
     await page.locator('.settings-tabs [data-tab="connections"]').press('Escape');
     await workspace.shot('sound-empty');
     await pick('Genre', 'Acoustic');

@@ -4,6 +4,7 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import { el } from '../base/el.ts';
 import { mdImageUrl } from '../base/md-images.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
+import { cInst } from '../state/windows.ts';
 import { runTurn } from '../turns/fixture.ts';
 import { maybeAddVerifyButton } from './answer-verify.ts';
 import { setupFileChipOpen } from './file-chip-open.ts';
@@ -51,6 +52,18 @@ test.each([
   one('.md-file-name').click();
   await expect.poll(() => texts('.toast')).toEqual([expect.stringContaining(toast)]);
   expect([opened, resolveFile.mock.calls]).toEqual([paths, [['docs/a.md']]]);
+});
+
+test("of several files with the name, a chip opens the one in its own chat's studio", async () => {
+  const candidates = ['/p/Студия/One/plan.md', '/p/Студия/Two/plan.md'];
+  bridge({ resolveFile: async () => ({ ok: false, reason: 'many', candidates }) });
+  const openFileViewer = vi.fn(async (..._args: unknown[]) => {});
+  playCalls({ openFileViewer });
+  setupFileChipOpen();
+  Object.assign(cInst('claude-1').chat ?? {}, { studio: '/p/Студия/Two' });
+  page.event({ type: 'note', text: 'See `plan.md`' });
+  one('.md-file-name').click();
+  await expect.poll(() => openFileViewer.mock.lastCall?.[0]).toMatchObject({ path: candidates[1] });
 });
 
 test('each file that exists gets one card', async () => {

@@ -51,7 +51,7 @@ function makeFileCard(target: FileTarget): HTMLElement {
 }
 
 async function fillFileCardPreview(card: HTMLElement, target: FileTarget): Promise<void> {
-  const { real, isBroken } = await findFile(target);
+  const { real, isBroken } = await findFile(target, card);
   // Nobody could say whether it exists: a press on the card asks again.
   if (isBroken) {
     card.hidden = false;

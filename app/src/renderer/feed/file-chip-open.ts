@@ -1,11 +1,12 @@
 // A file that an answer names is only a question to the main process: nothing opens that it did not find.
 import { messageOf } from '../../shared/errors.ts';
-import { recordOf, textOf } from '../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../shared/values.ts';
 import { t } from '../base/i18n.ts';
 import { pressedAt } from '../base/popup.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { calls } from '../state/calls/index.ts';
+import { knownInst } from '../state/windows.ts';
 
 export interface FileTarget {
   readonly path: string;
@@ -21,8 +22,16 @@ export function fileTargetFrom(title: string | null | undefined): FileTarget | u
 export const chipFailText = (reason: string, name: string): string =>
   t(`chip.${['noRoots', 'many', 'notFound'].includes(reason) ? reason : 'noCheck'}`, { name });
 
-/** The file's real path, or else the reason; both are empty when nothing could be verified. */
-export async function findFile({ path }: FileTarget) {
+/** Every chat's studio may have its "plan.md": of several files the one in the studio of this chat is meant. */
+function inOwnStudio(candidates: unknown, near: Element): string {
+  const { agent = '', instanceId = '' } = near.closest<HTMLElement>('.agent-col')?.dataset ?? {};
+  const studio = knownInst(agent, instanceId)?.chat?.studio;
+  const isThere = (path: string) => path.replace(/[/\\][^/\\]*$/, '') === studio;
+  return listOf(candidates).map(textOf).find(isThere) ?? '';
+}
+
+/** The file's real path, or else the reason; both are empty when nothing could be verified. `near` is what names it. */
+export async function findFile({ path }: FileTarget, near: Element) {
   const asked = sundrel()?.resolveFile?.(path);
   let isBroken = false;
   const failed = (error: unknown) => {
@@ -32,9 +41,10 @@ export async function findFile({ path }: FileTarget) {
   };
   const answer = recordOf(await asked?.catch(failed));
   const isFound = answer.ok === true;
+  const own = isFound ? '' : inOwnStudio(answer.candidates, near);
   return {
-    real: isFound ? textOf(answer.path).trim() : '',
-    reason: isFound ? '' : textOf(answer.reason),
+    real: isFound ? textOf(answer.path).trim() : own,
+    reason: isFound || own ? '' : textOf(answer.reason),
     moved: answer.moved === true,
     isBroken,
   };
@@ -43,7 +53,7 @@ export async function findFile({ path }: FileTarget) {
 /** `chip` gets the focus back when the viewer closes. */
 export async function openChipFile(target: FileTarget, chip: HTMLElement): Promise<void> {
   const pressed = pressedAt(chip);
-  const { real, reason, moved } = await findFile(target);
+  const { real, reason, moved } = await findFile(target, chip);
   if (!real) return flashStatus(chipFailText(reason, target.name), pressed);
   const name = real.split(/[/\\]/).findLast(Boolean) ?? target.name;
   void calls.openFileViewer({ path: real, name, dir: false }, pressed);
