@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { FsChange } from '../../../shared/channels/files.ts';
 import { type FsEvent, init, onFsChange, syncWatchRoots } from './fs-watch.ts';
@@ -103,4 +103,15 @@ test('a dropped project sends nothing more; a lost one is watched again when it 
   // Nobody saw what changed in it meanwhile.
   await expect.poll(() => sent).toEqual([{ root: join(dir, 'two'), all: true }]);
   await watching('two');
+});
+
+test('a project that was away when the workspace started is told as changed once it is there', async () => {
+  const logged = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => logged.mockRestore());
+  const late = join(dir, 'late');
+  syncWatchRoots([late]);
+  await expect.poll(() => logged.mock.calls.length).toBe(1);
+  mkdirSync(late);
+  syncWatchRoots([late]);
+  await expect.poll(() => sent).toEqual([{ root: late, all: true }]);
 });

@@ -22,7 +22,7 @@ let ports: FsWatchPorts = { getMainWindow: () => undefined, isSkipped: () => fal
 let wanted: ReadonlySet<string> = new Set();
 const opening = new Set<string>();
 const watchers = new Map<string, TreeWatcher>();
-/** Roots that were watched before: anything in them may have changed since. */
+/** Roots that were watched before, or couldn't be: the window knows nothing of what is in them by now. */
 const left = new Set<string>();
 const listeners = new Set<(event: FsEvent) => void>();
 /** The changed folders of a root, or "all" when the system didn't say what changed. */
@@ -65,6 +65,7 @@ async function openLater(root: string): Promise<void> {
     if (left.delete(root)) queueChange(root, '');
   } catch (error) {
     warn('fs watch:', root, messageOf(error));
+    left.add(root);
   } finally {
     opening.delete(root);
   }
