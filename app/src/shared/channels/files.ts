@@ -22,6 +22,8 @@ export type FileView =
       readonly name: string;
       readonly content: string;
       readonly truncated: boolean;
+      /** Its letters can't be shown as they are, so it is not to be edited. */
+      readonly notUtf8?: true;
       /** Sent back with a save, which is refused when the file has changed since. */
       readonly mtimeMs: number;
     }

@@ -174,6 +174,7 @@ test('a save goes through a link and spoils no foreign letters', () => {
   const koi8 = Buffer.from([0xd0, 0xd2, 0xc9]);
   writeFileSync(project('old.txt'), koi8);
   expect(ask('readFile', project('old.txt'))).toMatchObject({ ok: true, kind: 'text' });
+  expect(ask('readFile', project('old.txt'))).toMatchObject({ notUtf8: true });
   expect(ask('writeFile', project('old.txt'), 'x')).toEqual({ ok: false, error: t('main.files.notUtf8') });
   expect(readFileSync(project('old.txt'))).toEqual(koi8);
 });

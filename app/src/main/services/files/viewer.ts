@@ -45,6 +45,7 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
       name: basename(path),
       content: text.slice(0, most),
       truncated: text.length > most,
+      ...(!isUtf8(file.bytes) && { notUtf8: true }),
       mtimeMs: file.stat.mtimeMs,
     };
   } catch (error) {

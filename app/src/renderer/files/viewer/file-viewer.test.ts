@@ -107,6 +107,16 @@ test('a conflict writes nothing unless the person says so, and a reload that is 
   pressEscape();
 });
 
+test('a text whose letters can not be shown is not offered for editing', async () => {
+  Object.assign(disk, { content: '\ufffd\ufffd', notUtf8: true });
+  await open();
+  expect([last('.viewer-notes').textContent, buttonOf('files.viewerEdit')]).toEqual([
+    t('main.files.notUtf8'),
+    undefined,
+  ]);
+  pressEscape();
+});
+
 test('a viewer follows its own folder only; one at most is docked, and Escape closes the last touched', async () => {
   await open();
   const first = last('.file-viewer');

@@ -78,7 +78,9 @@ export function createTextBuffer(
   }
 
   take(opened);
-  const unsaved = opened.truncated ? undefined : takeUnsaved(path);
+  const closedBy = () =>
+    disk.truncated ? 'files.viewerCut' : disk.notUtf8 ? 'main.files.notUtf8' : undefined;
+  const unsaved = closedBy() ? undefined : takeUnsaved(path);
   if (unsaved) {
     // Saved under the old stamp: a file that has changed since is not written over unasked.
     disk = { ...opened, mtimeMs: unsaved.mtimeMs };
@@ -89,8 +91,8 @@ export function createTextBuffer(
     /** Writes down what is typed, or that nothing waits any more. */
     keep: () => keepUnsaved(path, isDirty() ? { text: field.value, mtimeMs: disk.mtimeMs } : undefined),
     forget: () => keepUnsaved(path),
-    /** Only its beginning was read: saving would cut the file. */
-    isCut: () => disk.truncated,
+    /** The text that says why it can't be edited: saving would cut the file, or spoil its letters. */
+    closedBy,
     save: () => write(disk.mtimeMs),
     /** Whether a newer text was taken. `isReading` is asked again after the read: the person may have begun to type. */
     async follow(isReading: () => boolean): Promise<boolean> {

@@ -69,14 +69,15 @@ export function showText(
     saveButton.disabled = isSaving || !isDirty;
     saveButton.hidden = !isEditing && !isDirty;
     modeButton.textContent = t(isEditing ? 'files.viewerRead' : 'files.viewerEdit');
-    modeButton.hidden = buffer.isCut();
+    modeButton.hidden = buffer.closedBy() !== undefined;
   }
 
   function renderNotes(): void {
+    const closedBy = buffer.closedBy();
     notes.replaceChildren(
       ...(failure ? [el('div', 'is-failure', failure)] : []),
       ...(isFound ? [el('div', '', t('files.viewerFound'))] : []),
-      ...(buffer.isCut() ? [el('div', '', t('files.viewerCut'))] : []),
+      ...(closedBy ? [el('div', '', t(closedBy))] : []),
       ...(looksLikeSecret(editor.value) ? [el('div', '', t('files.viewerSecret'))] : []),
     );
   }
@@ -94,7 +95,7 @@ export function showText(
 
   function render(): void {
     if (handed !== undefined) field.value = handed;
-    isEditing &&= !buffer.isCut();
+    isEditing &&= buffer.closedBy() === undefined;
     editor.hidden = !isEditing;
     body.hidden = isEditing;
     if (!isEditing && !showDesign?.(body, editor.value, { path, onChange }))
