@@ -88,9 +88,12 @@ export function chatOf(world: World, agent: Agent, mark: string) {
     /** What was on its way at the kill waits for the person's word. */
     async decideWaiting(sendsAgain: boolean): Promise<void> {
       const asking = () => bubbles(mark, ':has(.queue-btns)');
+      // A chat that is being opened is empty for a moment.
+      let idleLooks = 0;
       await allowingUntil(async () => {
         const left = await asking().count();
-        if (left === 0) return isIdle();
+        idleLooks = left === 0 && (await isIdle()) ? idleLooks + 1 : 0;
+        if (left === 0) return idleLooks > 2;
         const text = await asking().first().innerText();
         await asking()
           .first()

@@ -31,13 +31,14 @@ function goingOn(hands: Hands): Hands {
       return names.includes(file.slice(file.lastIndexOf('/') + 1)) || (yield* hands.create(file, content));
     },
     *call(name, input): Work<string> {
-      if (name !== 'varnolt_task_propose' || recordOf(input).taskId) return yield* hands.call(name, input);
+      if (name !== 'varnolt_task_propose') return yield* hands.call(name, input);
       const told = yield* hands.call('varnolt_task_read', {});
       const { selectedTask, source, intent } = recordOf(recordIn(told).value);
       const { taskId, revision, sources, proposal } = recordOf(selectedTask);
       if (!taskId) return yield* hands.call(name, input);
-      if (recordOf(intent).ready) return told;
-      const plan = recordOf(recordOf(proposal).plan);
+      const again = recordOf(input);
+      if (!again.taskId && recordOf(intent).ready) return told;
+      const plan = recordOf(again.taskId ? again.plan : recordOf(proposal).plan);
       const sourceRefs = [...listOf(sources), source].map((one) => recordOf(one).sourceId);
       const requirements = listOf(plan.requirements).map((one) => ({
         ...recordOf(one),
