@@ -44,6 +44,14 @@ export async function claudeUsageForRing(): Promise<ClaudeUsageAnswer | null> {
   return usage;
 }
 
+/** Another login has limits of its own. */
+export function forgetClaudeLimits(): void {
+  reports.clear();
+  derived.clear();
+  cached = undefined;
+  void claudeUsageForRing();
+}
+
 async function refreshClaudeLimitBanner(): Promise<void> {
   const usage = worstReport() ? await loadUsage() : null;
   // Another report, or a press on the cross, may have come meanwhile.

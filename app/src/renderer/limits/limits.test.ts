@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { codexInstances, xInst } from '../state/windows.ts';
-import { claudeUsageForRing, updateClaudeLimitBanner } from './claude-limit-banner.ts';
+import { claudeUsageForRing, forgetClaudeLimits, updateClaudeLimitBanner } from './claude-limit-banner.ts';
 import { updateCodexLimitBanner } from './codex-limit-banner.ts';
 import { scheduleLimitStaleTimer } from './stale-timer.ts';
 import { buildClaudeUsagePanel, buildCodexUsagePanel, claudeUsageView } from './usage-panel.ts';
@@ -130,6 +130,15 @@ test('a report of Claude warns above its field, with the shares when they are kn
   await vi.advanceTimersByTimeAsync(61_000);
   await report('seven_day', 'rejected', inDays(9));
   expect(banner()).toContain('week 100%');
+});
+
+test('with another login the used-up limit of the former one is gone', async () => {
+  (document.querySelector('.agent-col') as HTMLElement).dataset.agent = 'claude';
+  await updateClaudeLimitBanner({ rateLimitType: 'seven_day', status: 'rejected', resetsAt: inDays(5) });
+  expect(banner()).toContain('renews in');
+  forgetClaudeLimits();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(banner()).toBeNull();
 });
 
 test('a weekly limit at 75 % warns before the engine does; closed, it returns at 90 %', async () => {

@@ -3,6 +3,7 @@ import { closeFeedFold } from '../feed/fold.ts';
 import { startLivePhase } from '../feed/live-phase.ts';
 import { addBotText } from '../feed/saved-answer.ts';
 import { onRightDrawerMode } from '../frame/side-drawers.ts';
+import { forgetClaudeLimits } from '../limits/claude-limit-banner.ts';
 import { offer } from '../state/calls/index.ts';
 import { agentsDrawerRender, agentsPanelReset } from './agents-drawer.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
@@ -30,5 +31,6 @@ export function startTurns(): void {
   sundrel()?.onClaudeStream(receiveClaude);
   sundrel()?.onCodexStream(receiveCodex);
   sundrel()?.onOutboxEvent(noteAnswerSaved);
+  sundrel()?.onConnectionsChanged?.(forgetClaudeLimits);
   window.addEventListener('pagehide', keepAllShown);
 }
