@@ -88,6 +88,17 @@ test('a picture goes as the name of its message, a text file and a quote with th
   ]);
 });
 
+test('a chat with many pictures goes on: the oldest questions are told in short', () => {
+  const saved = chat(8);
+  const attachments = Array.from({ length: 3 }, () => ({ kind: 'image', name: 'a.png', path: '/a.png' }));
+  for (const msg of saved.messages) if (msg.role === 'user') Object.assign(msg, { attachments });
+  openProviderChat(AGENT, 'deepseek-1', saved);
+  const sent = (pictures: number) =>
+    providerHistoryForSend(xInst('deepseek-1'), AGENT, pictures).map(({ content }) => content);
+  expect(sent(9).slice(2)).toEqual(['m4', 'm5', 'm6', 'm7']);
+  expect(sent(3)).toEqual([SUMMARY, 'Understood, I remember.', 'm6', 'm7']);
+});
+
 test('questions that got no answer go with the next one', () => {
   const saved = chat(0);
   const roles = ['user', 'user', 'user', 'bot', 'user', 'user'];

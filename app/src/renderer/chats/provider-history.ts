@@ -8,6 +8,8 @@ import { mergeProviderSummary, providerSummaryPair, providerSummaryThrough } fro
 /** Live entries that go with a message; the chat itself is never shortened. */
 const PROVIDER_HISTORY_LIMIT = 10;
 const SUMMARY_PLACES = 2;
+/** A request with more pictures is refused, and with it every later message of the chat. */
+const PICTURES_MAX = 8;
 /** What a compaction leaves as it is: the last question and its answer. */
 const KEPT_ENTRIES = 2;
 
@@ -51,15 +53,27 @@ function storeProviderSummary(
   if (agent) persistChatMeta(agent, inst.chat);
 }
 
-/** What no longer fits goes into the summary. The rest begins with a question, since some services insist on it. */
-export function trimProviderHistory(inst: CodexInst, agent?: string): void {
+const picturesIn = (msg: ChatMessage | undefined): number =>
+  msg?.attachments?.filter(({ kind }) => kind === 'image').length ?? 0;
+
+/**
+ * What no longer fits goes into the summary, beside `newPictures` of the next message. The rest begins with a question,
+ * since some services insist on it.
+ */
+export function trimProviderHistory(inst: CodexInst, agent?: string, newPictures = 0): void {
   const entries = ordinary(inst);
+  const picturesOf = ({ _chatIndex = -1 }: HistoryEntry) => picturesIn(inst.chat?.messages[_chatIndex]);
+  // A message that has too many by itself is refused whatever goes with it.
+  const own = newPictures > PICTURES_MAX ? 0 : newPictures;
+  const hasRoom = () => entries.reduce((sum, entry) => sum + picturesOf(entry), own) <= PICTURES_MAX;
   const needsSummary =
     Boolean(inst.contextSummary) ||
     entries.length > PROVIDER_HISTORY_LIMIT ||
+    !hasRoom() ||
     (entries.length > 0 && entries[0]?.role !== 'user');
   const room = PROVIDER_HISTORY_LIMIT - (needsSummary ? SUMMARY_PLACES : 0);
   const folded = entries.splice(0, Math.max(0, entries.length - room));
+  while (entries.length > 0 && !hasRoom()) folded.push(...entries.splice(0, 1));
   const question = entries.findIndex(({ role }) => role === 'user');
   folded.push(...entries.splice(0, question === -1 ? entries.length : question));
   if (folded.length > 0)
@@ -67,8 +81,8 @@ export function trimProviderHistory(inst: CodexInst, agent?: string): void {
   inst.history = [...(inst.contextSummary ? providerSummaryPair(inst.contextSummary) : []), ...entries];
 }
 
-export function providerHistoryForSend(inst: CodexInst, agent?: string): SentEntry[] {
-  trimProviderHistory(inst, agent);
+export function providerHistoryForSend(inst: CodexInst, agent?: string, newPictures = 0): SentEntry[] {
+  trimProviderHistory(inst, agent, newPictures);
   const sent: SentEntry[] = [];
   for (const { role, content, _chatIndex = -1 } of inst.history.slice(-PROVIDER_HISTORY_LIMIT)) {
     const msg = role === 'user' ? inst.chat?.messages[_chatIndex] : undefined;

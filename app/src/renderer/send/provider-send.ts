@@ -69,7 +69,8 @@ export async function startProviderTurn(
   // The model has to know the chat, whose messages may still be on their way from the store.
   await chatStoreEnsureLoaded(agent, chat);
   if (row && !row.isConnected) turn.bubble.closest('.bubble-row')?.before(row);
-  const earlier = inst.chat === chat ? providerHistoryForSend(inst, agent) : [];
+  const pictures = atts.filter(({ kind }) => kind === 'image').length;
+  const earlier = inst.chat === chat ? providerHistoryForSend(inst, agent, pictures) : [];
   const late = (await message.lateQuotes?.catch(() => [])) ?? [];
   if (row) addQuoteLines(row, late);
   const index = recordProviderQuestion(agent, instanceId, turn, text, [...quotes, ...late], atts);
