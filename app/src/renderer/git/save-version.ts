@@ -28,5 +28,6 @@ export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLEl
   const saved = await ask(() => sundrel().gitCommit(message, dir));
   if (!saved.ok) return tellFailure('versions.saveFailed', saved.error);
   await refreshGit();
-  flashStatus(t('versions.savedLocal'));
+  if (saved.note) flashDismiss(saved.note, undefined, t('common.close'));
+  else flashStatus(t('versions.savedLocal'));
 }

@@ -74,7 +74,7 @@ export const gitBridge = {
   ),
   /** With `from`, only the portion of the diff that begins there. */
   gitDiff: invoke<[dir?: Folder, from?: number], RepoAnswer<ProjectDiff>>('git:diff'),
-  gitCommit: invoke<[message: string, dir?: Folder], Done<{ committed: true }>>('git:commit'),
+  gitCommit: invoke<[message: string, dir?: Folder], Done<{ committed: true; note?: string }>>('git:commit'),
   gitLog: invoke<[dir?: Folder], RepoAnswer<{ versions: readonly VersionEntry[] }>>('git:log'),
   gitRevertUnsaved: invoke<[dir?: Folder], Done<{ stashed: true }>>('git:revert-unsaved'),
   gitRestoreVersion: invoke<[hash: string, dir?: Folder], Done<{ note?: string }>>('git:restore-version'),

@@ -72,6 +72,11 @@ export const gitStrings: Strings = {
     en: 'There are no unsaved changes.',
     hy: 'Չպահպանված փոփոխություններ չկան։',
   },
+  'main.git.savedWithout': {
+    ru: 'Версия сохранена без файлов из «{folder}»: это отдельный репозиторий, и его версии хранятся в нём самом.',
+    en: 'The version is saved without the files in “{folder}”: it is a repository of its own and keeps its versions itself.',
+    hy: 'Տարբերակը պահպանված է առանց «{folder}»-ի ֆայլերի․ դա առանձին պահոց է և իր տարբերակները պահում է ինքը։',
+  },
   'main.git.ownRepository': {
     ru: 'Не сохранено только в «{folder}», а это отдельный репозиторий. Сохраните или отмените его изменения в нём самом.',
     en: 'Only “{folder}” is unsaved, and it is a repository of its own. Save or discard its changes there.',

@@ -88,6 +88,10 @@ test('the diff shows staged changes first, and discarding parks everything but i
   expect(await page.gitRevertUnsaved()).toEqual(refuse('main.git.ownRepository', { folder: 'inner/' }));
   git('stash', 'pop');
   expect(read('new.md')).toBe('untracked\n');
+  const note = t('main.git.savedWithout', { folder: 'inner' });
+  expect(await page.gitCommit('')).toEqual({ ok: true, committed: true, note });
+  write({ 'a.md': 'next\n' });
+  expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
 });
 
 test('going back keeps the history and what was unsaved', async () => {

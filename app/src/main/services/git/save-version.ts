@@ -25,7 +25,10 @@ export const commit = (message: string, dir: string): Promise<GitRunResult> =>
 export const hadNothingToCommit = ({ stdout, stderr }: GitRunResult): boolean =>
   /nothing to commit|no changes added/i.test(`${stdout} ${stderr}`);
 
-export async function saveVersion(dir: string, message: string): Promise<Done<{ committed: true }>> {
+export async function saveVersion(
+  dir: string,
+  message: string,
+): Promise<Done<{ committed: true; note?: string }>> {
   // A commit outside every branch would be lost on the way back. This test passes on a branch without commits too.
   if ((await runGit(['symbolic-ref', '-q', 'HEAD'], dir)).code !== 0)
     return refuse('main.git.commitDetached');
@@ -33,10 +36,18 @@ export async function saveVersion(dir: string, message: string): Promise<Done<{ 
   if (conflict) return conflict;
   const staged = await runGit(['add', '-A'], dir);
   if (staged.code !== 0) return failed(staged, 'main.git.addFail');
+  const folder = await newRepositoryInside(dir);
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
-  if (saved.code === 0) return { ok: true, committed: true };
+  if (saved.code === 0)
+    return { ok: true, committed: true, ...(folder && { note: t('main.git.savedWithout', { folder }) }) };
   if (hadNothingToCommit(saved)) return refuse('main.git.noChanges');
   return { ok: false, error: saved.stderr.trim() || saved.stdout.trim() || t('main.git.commitFail') };
+}
+
+/** Of a repository that lies inside this one a version holds only the name, and nobody would expect that. */
+async function newRepositoryInside(dir: string): Promise<string | undefined> {
+  const { stdout } = await runGit(['diff', '--cached', '--raw', '-z', '--no-renames'], dir);
+  return /:000000 160000 [^\0]* A\0([^\0]+)/.exec(stdout)?.[1];
 }
 
 /** Nothing is thrown away: the changes and the new files go into a stash. */
