@@ -67,8 +67,12 @@ test('what was typed and not saved is there after a new start, and is not writte
   type('half a page');
   const kept = () => localStorage.getItem('files:unsaved');
   await expect.poll(kept).toContain('half a page');
+  // A second window on the file begins with the disk's text, and takes nothing with it.
   await open();
   expect(text()).toBe('one\ntwo\n');
+  pressEscape();
+  await expect.poll(() => document.querySelectorAll('.file-viewer')).toHaveLength(1);
+  expect(kept()).toContain('half a page');
 
   vi.resetModules();
   document.body.innerHTML = '<div id="app"></div>';
@@ -81,6 +85,7 @@ test('what was typed and not saved is there after a new start, and is not writte
   await press('files.reload');
   await expect.poll(() => [text(), kept()]).toEqual(['theirs', null]);
   pressEscape();
+  await press('files.closeDiscard');
 });
 
 test('a conflict writes nothing unless the person says so, and a reload that is cut is read-only', async () => {

@@ -86,11 +86,23 @@ export function createTextBuffer(
     disk = { ...opened, mtimeMs: unsaved.mtimeMs };
     field.value = unsaved.text;
   }
+  /** Another window on the same file may keep a text of its own there. */
+  let isKept = unsaved !== undefined;
+
+  function forget(): void {
+    if (isKept) keepUnsaved(path);
+    isKept = false;
+  }
+
   return {
     isDirty,
     /** Writes down what is typed, or that nothing waits any more. */
-    keep: () => keepUnsaved(path, isDirty() ? { text: field.value, mtimeMs: disk.mtimeMs } : undefined),
-    forget: () => keepUnsaved(path),
+    keep(): void {
+      if (isDirty()) keepUnsaved(path, { text: field.value, mtimeMs: disk.mtimeMs });
+      else forget();
+      isKept = isDirty();
+    },
+    forget,
     /** The text that says why it can't be edited: saving would cut the file, or spoil its letters. */
     closedBy,
     save: () => write(disk.mtimeMs),
