@@ -33,10 +33,13 @@ test('words that were never sent are there after a new start, also for an agent 
 
   const second = await start();
   expect(second.takeUnsentText('claude')).toBe('half a thought\n\nanother');
-  // The message has left its field.
+  // The message has left its field, and the workspace ends at once.
+  const { startLastEdits } = await import('../base/last-edits.ts');
+  startLastEdits();
   draw({ 'claude-1': '' });
   second.keepUnsentTexts();
-  await vi.waitFor(() => expect(localStorage.getItem('composer:unsent')).not.toContain('thought'));
+  window.dispatchEvent(new Event('beforeunload'));
+  expect(localStorage.getItem('composer:unsent')).not.toContain('thought');
 
   const third = await start();
   expect(['claude', 'codex', 'gpt'].map(third.takeUnsentText)).toEqual(['', 'to fix', '']);

@@ -1,5 +1,6 @@
 // What stands in the composers outlives the workspace: after a quit or a crash each agent's first window has it again.
 import { textOf } from '../../shared/values.ts';
+import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { readStoredRecord, writeStored } from '../base/stored.ts';
 
 const KEY = 'composer:unsent';
@@ -7,7 +8,8 @@ const KEEP_AFTER_MS = 500;
 
 /** From before this start, by agent, until the agent's window is opened. */
 let left: Map<string, string> | undefined;
-let isDue = false;
+/** While a change waits to be written. */
+let due: AbortController | undefined;
 
 function leftTexts(): Map<string, string> {
   left ??= new Map(Object.entries(readStoredRecord(KEY)).map(([agent, text]) => [agent, textOf(text)]));
@@ -22,12 +24,16 @@ export function takeUnsentText(agent: string): string {
 
 /** Runs at every key, and when a message has left its field. */
 export function keepUnsentTexts(): void {
-  if (!isDue) window.setTimeout(write, KEEP_AFTER_MS);
-  isDue = true;
+  if (due) return;
+  due = new AbortController();
+  window.setTimeout(write, KEEP_AFTER_MS);
+  // Else a message that was sent just before a quit would stand in its field again.
+  saveBeforeLeaving(write, due.signal);
 }
 
 function write(): void {
-  isDue = false;
+  due?.abort();
+  due = undefined;
   const texts = new Map(leftTexts());
   for (const field of document.querySelectorAll<HTMLTextAreaElement>('.agent-col .composer .input')) {
     const col = field.closest<HTMLElement>('.agent-col');
