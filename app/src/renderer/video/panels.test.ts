@@ -382,6 +382,7 @@ test('a film whose page is loaded anew between two scenes lacks none of them', a
   expect(anotherView(H).unfinished.map(({ prompts }) => prompts)).toEqual([
     ['Sea (scene 2 of 3)', 'Sea (scene 3 of 3)'],
   ]);
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(run).toHaveBeenCalledTimes(1);
 });
 

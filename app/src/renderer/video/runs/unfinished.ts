@@ -102,13 +102,17 @@ export async function withRestStored<Answer>(
   // An earlier record, which has this scene too, must be off the disk before the scene is paid for.
   if (before) {
     const pause = new AbortController();
+    let isLeaving = false;
     const putBack = () => {
+      isLeaving = true;
       dropRecord(studio, film);
       film.id = addRecord(studio, film);
     };
     saveBeforeLeaving(putBack, pause.signal);
     await new Promise((resolve) => setTimeout(resolve, ON_DISK_MS));
     pause.abort();
+    // A quit may take longer than the pause: the scene is on tomorrow's card, and nobody would hear of one ordered now.
+    if (isLeaving) return new Promise(() => undefined);
   }
   const answer = await run();
   if (H.live()) dropRecord(studio, film);
