@@ -12,11 +12,12 @@ export function keepFocus(root: HTMLElement, repaint: () => void): void {
   const key = root.contains(before) ? before?.dataset.focus : undefined;
   const [start, end] = [before?.selectionStart ?? null, before?.selectionEnd ?? null];
   repaint();
-  const after = key ? root.querySelector<HTMLInputElement>(`[data-focus="${CSS.escape(key)}"]`) : null;
-  // A step to the end of a list switches its own button off.
-  const next = after?.disabled
-    ? after.parentElement?.querySelector<HTMLElement>('button:not([disabled])')
-    : after;
+  const find = (name: string) => root.querySelector<HTMLInputElement>(`[data-focus="${CSS.escape(name)}"]`);
+  const after = key ? find(key) : null;
+  // A step to the end of a list switches its own button off: then the one back gets the focus. No other neighbour
+  // does, for it may be a Stop.
+  const back = key?.replace(/(prev|next)$/, (sign) => (sign === 'prev' ? 'next' : 'prev'));
+  const next = after?.disabled && back ? find(back) : after;
   next?.focus({ preventScroll: true });
   if (start !== null) after?.setSelectionRange?.(start, end);
 }
