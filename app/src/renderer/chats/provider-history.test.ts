@@ -93,10 +93,31 @@ test('a chat with many pictures goes on: the oldest questions are told in short'
   const attachments = Array.from({ length: 3 }, () => ({ kind: 'image', name: 'a.png', path: '/a.png' }));
   for (const msg of saved.messages) if (msg.role === 'user') Object.assign(msg, { attachments });
   openProviderChat(AGENT, 'deepseek-1', saved);
-  const sent = (pictures: number) =>
-    providerHistoryForSend(xInst('deepseek-1'), AGENT, pictures).map(({ content }) => content);
-  expect(sent(9).slice(2)).toEqual(['m4', 'm5', 'm6', 'm7']);
-  expect(sent(3)).toEqual([SUMMARY, 'Understood, I remember.', 'm6', 'm7']);
+  const sent = (files: typeof attachments) =>
+    providerHistoryForSend(xInst('deepseek-1'), AGENT, files).map(({ content }) => content);
+  expect(sent([...attachments, ...attachments, ...attachments]).slice(2)).toEqual(['m4', 'm5', 'm6', 'm7']);
+  expect(sent(attachments)).toEqual([SUMMARY, 'Understood, I remember.', 'm6', 'm7']);
+});
+
+test.each([
+  ['that fit', [2, 2, 2, 2], 2, 'm0', ['m0', 'm2', 'm4', 'm6']],
+  ['that are too big together', [3, 3, 3, 3], 0, SUMMARY, ['m2', 'm4', 'm6']],
+  ['that leave no room for a new one', [2, 2, 2, 2], 5, SUMMARY, ['m4', 'm6']],
+  ['beside a new one that is refused anyway', [2, 2, 2, 2], 11, 'm0', ['m0', 'm2', 'm4', 'm6']],
+  ['of which one was refused: its words go on', [2, 2, 2, 11], 0, 'm0', ['m0', 'm2', 'm4']],
+])('earlier pictures %s', (_name, earlier, own, first, withPicture) => {
+  const saved = chat(8);
+  const sizes: Record<string, number> = { new: own * 2 ** 20 };
+  for (const [index, size] of earlier.entries()) {
+    sizes[`${index}`] = size * 2 ** 20;
+    const attachments = [{ kind: 'image', name: 'a.png', path: `${index}` }];
+    Object.assign(saved.messages[index * 2] ?? {}, { attachments });
+  }
+  openProviderChat(AGENT, 'deepseek-1', saved);
+  const files = [{ kind: 'image', name: 'b.png', path: 'new' }];
+  const sent = providerHistoryForSend(xInst('deepseek-1'), AGENT, files, sizes);
+  expect(sent[0]?.content).toEqual(first);
+  expect(sent.flatMap(({ messageRef }) => messageRef ?? [])).toEqual(withPicture);
 });
 
 test('questions that got no answer go with the next one', () => {

@@ -1,6 +1,7 @@
-import type { SentEntry } from '../../shared/channels/providers.ts';
-import type { ChatMessage } from '../../shared/chat-records.ts';
+import { PROVIDER_IMG_MAX, PROVIDER_IMG_MAX_BYTES, type SentEntry } from '../../shared/channels/providers.ts';
+import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
 import { buildAskText, fileBlocks, ONLY_ATTACHMENTS } from '../../shared/compose-core.ts';
+import { sundrel } from '../base/sundrel.ts';
 import type { CodexInst, HistoryEntry } from '../state/windows.ts';
 import { persistChatMeta } from './persist-chat.ts';
 import { mergeProviderSummary, providerSummaryPair, providerSummaryThrough } from './provider-summary.ts';
@@ -8,8 +9,6 @@ import { mergeProviderSummary, providerSummaryPair, providerSummaryThrough } fro
 /** Live entries that go with a message; the chat itself is never shortened. */
 const PROVIDER_HISTORY_LIMIT = 10;
 const SUMMARY_PLACES = 2;
-/** A request with more pictures is refused, and with it every later message of the chat. */
-const PICTURES_MAX = 8;
 /** What a compaction leaves as it is: the last question and its answer. */
 const KEPT_ENTRIES = 2;
 
@@ -53,19 +52,47 @@ function storeProviderSummary(
   if (agent) persistChatMeta(agent, inst.chat);
 }
 
-const picturesIn = (msg: ChatMessage | undefined): number =>
-  msg?.attachments?.filter(({ kind }) => kind === 'image').length ?? 0;
+type Attachments = readonly StoredAttachment[];
+/** Bytes by path. */
+type Sizes = Readonly<Record<string, number>>;
+
+const picturesIn = (files: Attachments): Attachments => files.filter(({ kind }) => kind === 'image');
+const filesOf = ({ chat }: CodexInst, { _chatIndex = -1 }: HistoryEntry): Attachments =>
+  chat?.messages[_chatIndex]?.attachments ?? [];
+
+/** A request with more is refused: left in the history, they would refuse every later message too. */
+const fit = (pictures: Attachments, sizes: Sizes): boolean =>
+  pictures.length <= PROVIDER_IMG_MAX &&
+  pictures.reduce((sum, { path = '' }) => sum + (sizes[path] ?? 0), 0) <= PROVIDER_IMG_MAX_BYTES;
+
+/** A message that has too many by itself was refused: only its words go on. */
+function sendablePictures(files: Attachments, sizes: Sizes): Attachments {
+  const pictures = picturesIn(files);
+  return fit(pictures, sizes) ? pictures : [];
+}
+
+/** How big the pictures are that would go with the next message and its own `files`. */
+export async function pictureSizes(inst: CodexInst, files: Attachments): Promise<Sizes> {
+  const pictures = picturesIn([...files, ...inst.history.flatMap((entry) => filesOf(inst, entry))]);
+  const paths = pictures.flatMap(({ path }) => path ?? []);
+  return paths.length > 0 ? sundrel().pictureSizes(paths) : {};
+}
 
 /**
- * What no longer fits goes into the summary, beside `newPictures` of the next message. The rest begins with a question,
+ * What no longer fits goes into the summary, beside the `files` of the next message. The rest begins with a question,
  * since some services insist on it.
  */
-export function trimProviderHistory(inst: CodexInst, agent?: string, newPictures = 0): void {
+export function trimProviderHistory(
+  inst: CodexInst,
+  agent?: string,
+  files: Attachments = [],
+  sizes: Sizes = {},
+): void {
   const entries = ordinary(inst);
-  const picturesOf = ({ _chatIndex = -1 }: HistoryEntry) => picturesIn(inst.chat?.messages[_chatIndex]);
-  // A message that has too many by itself is refused whatever goes with it.
-  const own = newPictures > PICTURES_MAX ? 0 : newPictures;
-  const hasRoom = () => entries.reduce((sum, entry) => sum + picturesOf(entry), own) <= PICTURES_MAX;
+  const hasRoom = () => {
+    const earlier = entries.flatMap((entry) => sendablePictures(filesOf(inst, entry), sizes));
+    return fit([...earlier, ...sendablePictures(files, sizes)], sizes);
+  };
   const needsSummary =
     Boolean(inst.contextSummary) ||
     entries.length > PROVIDER_HISTORY_LIMIT ||
@@ -81,12 +108,17 @@ export function trimProviderHistory(inst: CodexInst, agent?: string, newPictures
   inst.history = [...(inst.contextSummary ? providerSummaryPair(inst.contextSummary) : []), ...entries];
 }
 
-export function providerHistoryForSend(inst: CodexInst, agent?: string, newPictures = 0): SentEntry[] {
-  trimProviderHistory(inst, agent, newPictures);
+export function providerHistoryForSend(
+  inst: CodexInst,
+  agent?: string,
+  files: Attachments = [],
+  sizes: Sizes = {},
+): SentEntry[] {
+  trimProviderHistory(inst, agent, files, sizes);
   const sent: SentEntry[] = [];
   for (const { role, content, _chatIndex = -1 } of inst.history.slice(-PROVIDER_HISTORY_LIMIT)) {
     const msg = role === 'user' ? inst.chat?.messages[_chatIndex] : undefined;
-    const hasPicture = msg?.attachments?.some(({ kind }) => kind === 'image');
+    const hasPicture = sendablePictures(msg?.attachments ?? [], sizes).length > 0;
     const entry = { role, content, ...(hasPicture && msg?.cid && { messageRef: msg.cid }) };
     // A question that got no answer goes with the next one: some services refuse two in a row.
     const last = sent.at(-1);

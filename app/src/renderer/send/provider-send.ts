@@ -2,7 +2,7 @@ import { buildBrainState } from '../base/brain-selections.ts';
 import { shareLine } from '../chats/chat-lines.ts';
 import { chatStoreEnsureLoaded } from '../chats/chat-loading.ts';
 import { messageSent } from '../chats/chat-sending.ts';
-import { providerHistoryForSend } from '../chats/provider-history.ts';
+import { pictureSizes, providerHistoryForSend } from '../chats/provider-history.ts';
 import { ensureProviderChat, recordProviderQuestion } from '../chats/provider-records.ts';
 import { markRunning } from '../chats/running-turns.ts';
 import { buildSendUsageMeta } from '../limits/usage-rows.ts';
@@ -69,8 +69,8 @@ export async function startProviderTurn(
   // The model has to know the chat, whose messages may still be on their way from the store.
   await chatStoreEnsureLoaded(agent, chat);
   if (row && !row.isConnected) turn.bubble.closest('.bubble-row')?.before(row);
-  const pictures = atts.filter(({ kind }) => kind === 'image').length;
-  const earlier = inst.chat === chat ? providerHistoryForSend(inst, agent, pictures) : [];
+  const sizes = await pictureSizes(inst, atts);
+  const earlier = inst.chat === chat ? providerHistoryForSend(inst, agent, atts, sizes) : [];
   const late = (await message.lateQuotes?.catch(() => [])) ?? [];
   if (row) addQuoteLines(row, late);
   const index = recordProviderQuestion(agent, instanceId, turn, text, [...quotes, ...late], atts);

@@ -302,3 +302,18 @@ test.each([
   await events({ type: 'error', text: 'Network' }, { type: 'done' });
   expect([notes().length, xInst(ID).history.length]).toEqual([offers, offers]);
 });
+
+test('a message without pictures goes on where the earlier ones fill a request', async () => {
+  loadPage({
+    pictureSizes: async (paths: string[]) => Object.fromEntries(paths.map((path) => [path, 6 * 2 ** 20])),
+  });
+  for (const name of ['one', 'two']) {
+    xInst(ID).attachments.push({ kind: 'image', name: `${name}.png`, path: `/${name}.png` });
+    await say(name);
+    await answer(`Saw ${name}`);
+  }
+  await say('three');
+  const withPicture = asked.map(({ history }) => history.filter(({ messageRef }) => messageRef).length);
+  expect(withPicture).toEqual([0, 0, 1]);
+  expect(asked[2]?.history.slice(2).map(({ content }) => content)).toEqual(['two', 'Saw two']);
+});

@@ -3,6 +3,11 @@ import { BARE_NO, event, invoke, send } from './contract.ts';
 import type { Refusal } from './files.ts';
 import type { SentAttachment } from './outbox.ts';
 
+/** The most pictures of one request, those of earlier messages included. */
+export const PROVIDER_IMG_MAX = 8;
+/** For one picture and for all of a request: as base64 that stays under the 20 MB which every provider takes. */
+export const PROVIDER_IMG_MAX_BYTES = 10 * 1024 * 1024;
+
 /** "dynamic": only the installed model of a local server knows. */
 export type Vision = boolean | 'dynamic';
 /** "agent": by Perplexity's own agent address. "fallback": no tools, only the list of paths. */
@@ -101,6 +106,11 @@ export interface ProviderAsk {
 
 export const providersBridge = {
   providerAsk: send<[request: ProviderAsk]>('provider:ask'),
+  /** The bytes of attached pictures by path. One that can't be read has none. */
+  pictureSizes: invoke<[paths: readonly string[]], Readonly<Record<string, number>>>(
+    'provider:pictureSizes',
+    { foreign: {} },
+  ),
   stopProvider: send<[id: string]>('provider:stop'),
   /** Stops whatever an agent window has running, also what it no longer knows of. */
   stopProviderWin: send<[window: { readonly instanceId: string }]>('provider:stopWin'),

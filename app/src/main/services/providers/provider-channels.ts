@@ -17,6 +17,7 @@ import { ollamaPull, ollamaTags } from './ollama-service.ts';
 import { keyStatusPayload, loadProviderKey, saveProviderKey } from './provider-keys.ts';
 import type { PageEvent } from './provider-ports.ts';
 import type { StreamRegistry } from './stream-registry.ts';
+import { pictureSizes } from './turn/provider-turn-prep.ts';
 
 /** What the settings and the composers ask about providers. */
 export function registerProviderChannels<Event extends PageEvent>(
@@ -40,6 +41,7 @@ export function registerProviderChannels<Event extends PageEvent>(
     },
     providerCaps: () =>
       Object.fromEntries(Object.entries(PROVIDERS).map(([id, record]) => [id, capsOf(id, record)])),
+    pictureSizes: (_event, paths) => pictureSizes(paths),
     async ollamaStatus(_event, serverUrl) {
       const tags = await ollamaTags(fetch, ollamaBaseUrl(serverUrl));
       return tags.ok ? { ...tags, count: tags.models.length } : tags;

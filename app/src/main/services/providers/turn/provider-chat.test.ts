@@ -2,6 +2,7 @@ import { symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { DOUBLE_KEY } from '../../../../../test/doubles/provider-service.ts';
+import { PROVIDER_IMG_MAX_BYTES } from '../../../../shared/channels/providers.ts';
 import { setCrashHold } from '../../../core/crash-hold.ts';
 import { t } from '../../../core/i18n.ts';
 import { appendMessage } from '../../chats/chat-store/index.ts';
@@ -13,7 +14,6 @@ import { saveProviderKey } from '../provider-keys.ts';
 import { runDeepseekOnce } from '../providers.ts';
 import { openProviderWindow } from '../testing/provider-window.ts';
 import { STOP_MARK } from './provider-turn.ts';
-import { PROVIDER_IMG_MAX_BYTES } from './provider-turn-prep.ts';
 
 const SECRET = `sk-${'a1B2'.repeat(10)}`;
 const say = (text: string) => `@@say ${JSON.stringify(text)}`;
@@ -212,6 +212,12 @@ test('pictures go with their question, the earlier ones from the chat itself', a
   expect((await ask('gemini', 'Now', { chatId: 'another', history })).error).toMatch(
     /could not be prepared \(history\)/,
   );
+});
+
+test('a window learns how big attached pictures are, and nothing of other files', async () => {
+  const { call, root } = await openProviderWindow();
+  const [attached, foreign, gone] = [picture('a.png').path, picture('a.png', root).path, '/gone.png'];
+  expect(call('provider:pictureSizes', [attached, foreign, gone])).toEqual({ [attached]: 3 });
 });
 
 test('a picture that may not go refuses the whole message', async () => {

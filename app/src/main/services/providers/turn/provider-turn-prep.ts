@@ -1,7 +1,9 @@
 // The pictures of a request. None is dropped in silence, and none goes to a model that can't see it.
 import { readFileSync, statSync } from 'node:fs';
 import { extname } from 'node:path';
+import { PROVIDER_IMG_MAX, PROVIDER_IMG_MAX_BYTES } from '../../../../shared/channels/providers.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { attachmentPath, readJournalSync } from '../../chats/chat-store/index.ts';
@@ -17,9 +19,6 @@ const PROVIDER_IMG_MIME = new Map([
   ['.gif', 'image/gif'],
   ['.webp', 'image/webp'],
 ]);
-/** For one picture and for all of a request: as base64 that stays under the 20 MB which every provider takes. */
-export const PROVIDER_IMG_MAX_BYTES = 10 * 1024 * 1024;
-const IMAGES_MAX = 8;
 
 type Attachment = Readonly<Record<string, unknown>>;
 type Seer = Pick<ProviderRecord, 'name' | 'vision'>;
@@ -41,7 +40,7 @@ export function checkImageAttachments({ name, vision }: Seer, attachments: unkno
     .map(recordOf)
     .filter(({ kind }) => kind === 'image');
   if (images.length > 0 && vision !== true && vision !== 'dynamic') refuse('main.prov.imgNoVision', name);
-  if (images.length > IMAGES_MAX) refuseHistory();
+  if (images.length > PROVIDER_IMG_MAX) refuseHistory();
   return images;
 }
 
@@ -66,6 +65,15 @@ function readImage(image: Attachment, { agent, chatId }: ChatAddress): ReadImage
 export const readAttachedImages = (images: readonly Attachment[], chat: ChatAddress): ReadImage[] =>
   images.map((image) => readImage(image, chat));
 
+/** Tells the window how much of its history still fits, and nothing of files that were never attached. */
+export function pictureSizes(paths: unknown): Record<string, number> {
+  const sizes = listOf(paths)
+    .map(textOf)
+    .filter((path) => isInUploads(path) || isChatAttachment(path))
+    .map((path) => [path, orElse(() => statSync(path).size, 0)]);
+  return Object.fromEntries(sizes);
+}
+
 /** The window's history as messages, each question with its pictures. Their paths come from the chat's journal alone. */
 export function restoreImageHistory(
   history: unknown,
@@ -78,7 +86,7 @@ export function restoreImageHistory(
   const counted = (images: readonly ReadImage[]) => {
     count += images.length;
     for (const { dataBase64 } of images) bytes += Buffer.byteLength(dataBase64, 'base64');
-    return count > IMAGES_MAX || bytes > PROVIDER_IMG_MAX_BYTES ? refuseHistory() : images;
+    return count > PROVIDER_IMG_MAX || bytes > PROVIDER_IMG_MAX_BYTES ? refuseHistory() : images;
   };
   counted(current);
 
