@@ -117,9 +117,10 @@ export async function mediaReload(S: StudioState): Promise<void> {
   await section?.reload(S);
 }
 
-/** A run ended whose window was closed meanwhile: the studio may be open again, and show it as running. */
-export function reloadReopened({ studio }: StudioState): void {
-  for (const open of openStudios()) if (open.studio === studio && mediaShows(open)) void mediaReload(open);
+/** A run has ended: the studio may be open in another window too, or again, and show it as running there. */
+export function reloadOthers(S: StudioState): void {
+  for (const open of openStudios())
+    if (open !== S && open.studio === S.studio && mediaShows(open)) void mediaReload(open);
 }
 
 /** The parts of the sheet, built when there are none. */

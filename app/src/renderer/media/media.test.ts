@@ -7,6 +7,7 @@ import { STRINGS } from '../../shared/strings-dict.ts';
 import { EXPORT_FITS, EXPORT_FORMATS, EXPORT_QUALITY } from '../../shared/video/video-library.ts';
 import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
+import { cInst } from '../state/windows.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
@@ -132,6 +133,22 @@ test('a description outlives the closed window, and what was ordered from it sti
   await vi.waitUntil(() => one('.photo-start'));
   await reopen();
   expect(request()).toBe('A blue vase');
+});
+
+test('an order that fails is over in every window on its studio', async () => {
+  let finish = (_answer: object) => {};
+  const { S } = await openPhoto([], { mediaRun: () => new Promise((resolve) => (finish = resolve)) });
+  type('A blue vase');
+  press('Create');
+  const second = S.col.cloneNode(true) as HTMLElement;
+  second.dataset.instanceId = 'claude-2';
+  S.col.after(second);
+  cInst('claude-2').chat = cInst('claude-1').chat;
+  const other = await openStudio(second, null, 'media');
+  const isRunning = () => other?.stage.querySelector('.photo-run') != null;
+  await expect.poll(isRunning).toBe(true);
+  finish({ ok: false, error: 'No key' });
+  await expect.poll(isRunning).toBe(false);
 });
 
 test("an agent's free job leaves alone the picture and the request that the person is busy with", async () => {

@@ -6,7 +6,7 @@ import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { mediaState } from '../media/media-state.ts';
-import { reloadReopened } from '../media/media-view.ts';
+import { reloadOthers } from '../media/media-view.ts';
 import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../media-kit/menu.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
@@ -82,7 +82,8 @@ export async function soundRun(H: SoundHost, job: SoundOrder, opts: RunOptions =
   unlisten();
   snd.running.delete(id);
   mediaJobNote(S, opts, answer);
-  if (!studioLive(S)) return reloadReopened(S);
+  reloadOthers(S);
+  if (!studioLive(S)) return;
   mediaState(S).spend = mediaNoteSpend(answer.spend) ?? mediaState(S).spend;
   showOutcome(H, job, opts, answer);
   await H.reload();

@@ -15,7 +15,7 @@ import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
-import { mediaPaint, mediaReload, reloadReopened } from '../media-view.ts';
+import { mediaPaint, mediaReload, reloadOthers } from '../media-view.ts';
 import {
   choosePicture,
   type PhotoOrder,
@@ -102,9 +102,10 @@ export async function mediaRun(S: StudioState, job: PhotoOrder, options: RunOpti
     .catch((error): PhotoRunResult => ({ ok: false, error: messageOf(error) }));
   unlisten();
   P.running.delete(id);
+  reloadOthers(S);
   if (!studioLive(S)) {
     if (isOwnDraft && !answer.ok && !storedDraft(S)) storeDraft(S, draft);
-    return reloadReopened(S);
+    return;
   }
   if (isOwnDraft && P.draft === draft) setDraft(S, answer.ok ? '' : draft);
   M.spend = mediaNoteSpend(answer.spend) ?? M.spend;

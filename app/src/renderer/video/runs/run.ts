@@ -5,7 +5,7 @@ import type { VideoRunResult, WorkFailure } from '../../../shared/video/video-li
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaState } from '../../media/media-state.ts';
-import { reloadReopened } from '../../media/media-view.ts';
+import { reloadOthers } from '../../media/media-view.ts';
 import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend } from '../../media-kit/money.ts';
@@ -41,7 +41,7 @@ export async function whileRunning<Answer>(
     unlisten();
     V.running.delete(id);
     if (H.live()) paintRuns(H);
-    else reloadReopened(S);
+    reloadOthers(S);
   }
 }
 
