@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { setUiLang } from '../base/i18n.ts';
 import { chatsOf } from '../state/chats.ts';
 import { codexInstances, xInst } from '../state/windows.ts';
 import { forgetStores } from './agent-store.ts';
 import { openProviderChat } from './provider-chats.ts';
-import { compactProviderHistory, providerHistoryForSend } from './provider-history.ts';
+import { compactProviderHistory, pictureSizes, providerHistoryForSend } from './provider-history.ts';
 import { limitProviderSummary, mergeProviderSummary } from './provider-summary.ts';
 
 const AGENT = 'deepseek';
@@ -118,6 +118,13 @@ test.each([
   const sent = providerHistoryForSend(xInst('deepseek-1'), AGENT, files, sizes);
   expect(sent[0]?.content).toEqual(first);
   expect(sent.flatMap(({ messageRef }) => messageRef ?? [])).toEqual(withPicture);
+});
+
+test('a message is not held up when nobody can say how big its pictures are', async () => {
+  Object.assign(window, { sundrel: { pictureSizes: () => Promise.reject(new Error('gone')) } });
+  onTestFinished(() => void Reflect.deleteProperty(window, 'sundrel'));
+  const files = [{ kind: 'image', name: 'a.png', path: '/a.png' }] as const;
+  expect(await pictureSizes(xInst('deepseek-1'), files)).toEqual({});
 });
 
 test('questions that got no answer go with the next one', () => {

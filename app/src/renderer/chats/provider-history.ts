@@ -71,11 +71,14 @@ function sendablePictures(files: Attachments, sizes: Sizes): Attachments {
   return fit(pictures, sizes) ? pictures : [];
 }
 
-/** How big the pictures are that would go with the next message and its own `files`. */
+/** How big the pictures are that would go with the next message and its own `files`. Unknown, they hold up no message. */
 export async function pictureSizes(inst: CodexInst, files: Attachments): Promise<Sizes> {
   const pictures = picturesIn([...files, ...inst.history.flatMap((entry) => filesOf(inst, entry))]);
   const paths = pictures.flatMap(({ path }) => path ?? []);
-  return paths.length > 0 ? sundrel().pictureSizes(paths) : {};
+  if (paths.length === 0) return {};
+  return sundrel()
+    .pictureSizes(paths)
+    .catch(() => ({}));
 }
 
 /**
