@@ -54,6 +54,6 @@ export default defineConfig({
     // Real programs and windows take their time on a busy machine: these limits only end what hangs.
     testTimeout: 1_800_000,
     hookTimeout: 600_000,
-    expect: { poll: { timeout: process.env.CI ? 240_000 : 15_000 } },
+    expect: { poll: { timeout: process.env.CI ? 240_000 : 60_000 } },
   },
 });

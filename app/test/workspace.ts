@@ -8,7 +8,7 @@ import { codexStrings } from '../src/shared/strings/codex.ts';
 
 /** Limits only end what hangs: a busy machine may take many times as long as an idle one. */
 const START_LIMIT_MS = 240_000;
-const STEP_LIMIT_MS = process.env.CI ? 240_000 : 30_000;
+const STEP_LIMIT_MS = process.env.CI ? 240_000 : 60_000;
 const SHOTS = '.shots';
 
 interface WorkspaceOptions {
