@@ -15,8 +15,8 @@ import { type SoundHost, soundChanged, soundPickCur, tell } from './sound-state.
 type Entry = MediaJobCard<SoundJob>;
 
 /** The agent only filled in a form. A song keeps the melody that the person chose. */
-function applyDraft(H: SoundHost, { job, path }: Entry): void {
-  const { snd } = H;
+function applyDraft(host: SoundHost, { job, path }: Entry): void {
+  const { snd } = host;
   if (job.kind === 'speech' || job.kind === 'sfx') {
     Object.assign(snd[job.kind], job.kind === 'speech' ? speechForm(job) : sfxForm(job));
     Object.assign(snd, { tab: job.kind, vtab: job.kind });
@@ -26,51 +26,53 @@ function applyDraft(H: SoundHost, { job, path }: Entry): void {
     Object.assign(snd, { tab: 'songs', lyricsEdit: false });
   }
   soundPickCur(snd);
-  soundChanged(H);
-  void ask(() => sundrel().soundJobMark(H.S.studio, path, 'applied'));
-  tell(H, t('msound.draftApplied'));
+  soundChanged(host);
+  void ask(() => sundrel().soundJobMark(host.S.studio, path, 'applied'));
+  tell(host, t('msound.draftApplied'));
 }
 
 /** Takes each job file in once, and paints the middle. */
-export function soundCheckJobs(H: SoundHost, listed: readonly Entry[]): void {
-  const waited = new Set(H.snd.jobs.map(({ path }) => path));
-  for (const entry of mediaTakeJobs(H.snd, listed, ({ job }) => job?.draft))
-    if (entry.job.draft) applyDraft(H, entry);
-    else void soundRun(H, entry.job, { jobPath: entry.path });
-  H.paintMain();
-  const isTyping = H.S.sheet.querySelector(':is(textarea, input):focus') !== null;
-  if (!isTyping && H.snd.jobs.some(({ path }) => !waited.has(path))) reveal(H, '.snd-cards .job:last-child');
+export function soundCheckJobs(host: SoundHost, listed: readonly Entry[]): void {
+  const waited = new Set(host.snd.jobs.map(({ path }) => path));
+  for (const entry of mediaTakeJobs(host.snd, listed, ({ job }) => job?.draft))
+    if (entry.job.draft) applyDraft(host, entry);
+    else void soundRun(host, entry.job, { jobPath: entry.path });
+  host.paintMain();
+  const isTyping = host.S.sheet.querySelector(':is(textarea, input):focus') !== null;
+  if (!isTyping && host.snd.jobs.some(({ path }) => !waited.has(path)))
+    reveal(host, '.snd-cards .job:last-child');
 }
 
-function jobCard(H: SoundHost, entry: Entry): HTMLElement {
+function jobCard(host: SoundHost, entry: Entry): HTMLElement {
   const { path, retry } = entry;
-  const remove = () => Object.assign(H.snd, { jobs: H.snd.jobs.filter((other) => other.path !== path) });
+  const remove = () =>
+    Object.assign(host.snd, { jobs: host.snd.jobs.filter((other) => other.path !== path) });
   return mediaAiCard(
     t(retry ? 'mstudio.retryTitle' : 'msound.aiJob'),
     entry,
     entry.job ? soundJobLine(entry.job) : '',
     async () => {
-      await ask(() => sundrel().soundJobMark(H.S.studio, path, 'canceled'));
+      await ask(() => sundrel().soundJobMark(host.S.studio, path, 'canceled'));
       remove();
-      H.paintMain();
+      host.paintMain();
     },
     () => {
       remove();
-      return soundRun(H, entry.job, { jobPath: path, permit: entry.permit });
+      return soundRun(host, entry.job, { jobPath: path, permit: entry.permit });
     },
-    H.paintMain,
+    host.paintMain,
   );
 }
 
-export function soundCards(H: SoundHost): HTMLElement | null {
-  const { confirm, jobs } = H.snd;
-  const cards = jobs.map((entry) => jobCard(H, entry));
+export function soundCards(host: SoundHost): HTMLElement | null {
+  const { confirm, jobs } = host.snd;
+  const cards = jobs.map((entry) => jobCard(host, entry));
   if (confirm) {
     const cancel = () => {
-      H.snd.confirm = null;
-      H.paintMain();
+      host.snd.confirm = null;
+      host.paintMain();
     };
-    const run = () => soundRun(H, confirm.job, confirm.opts);
+    const run = () => soundRun(host, confirm.job, confirm.opts);
     cards.unshift(
       mediaCard(t('mstudio.confirm.title'), soundJobLine(confirm.job), confirm.quote, cancel, run),
     );

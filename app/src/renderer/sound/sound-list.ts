@@ -28,24 +28,24 @@ import {
 } from './sound-state.ts';
 
 /** Without dropped files the system's dialog asks for them. */
-export async function soundImport(H: SoundHost, dropped?: readonly File[]): Promise<void> {
-  const answer = await sundrel().soundImport(H.S.studio, dropped);
-  if (!studioLive(H.S)) return;
-  if (!answer.ok) return answer.error ? tell(H, answer.error) : undefined;
-  soundSetTab(H, 'songs');
-  soundSelect(H.snd, answer.files.at(-1) ?? null);
-  tell(H, t('msound.imported', { n: answer.files.length }));
-  void H.reload();
+export async function soundImport(host: SoundHost, dropped?: readonly File[]): Promise<void> {
+  const answer = await sundrel().soundImport(host.S.studio, dropped);
+  if (!studioLive(host.S)) return;
+  if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
+  soundSetTab(host, 'songs');
+  soundSelect(host.snd, answer.files.at(-1) ?? null);
+  tell(host, t('msound.imported', { n: answer.files.length }));
+  void host.reload();
 }
 
 /** Files dropped here go into the library, and not into the chat's message as they do elsewhere. */
-export function soundWireDrop(H: SoundHost, main: HTMLElement): void {
+export function soundWireDrop(host: SoundHost, main: HTMLElement): void {
   const take = (event: DragEvent) => {
     if (!event.dataTransfer?.types.includes('Files')) return;
     event.preventDefault();
     event.stopPropagation();
     main.classList.toggle('is-drop', event.type === 'dragover');
-    if (event.type === 'drop') void soundImport(H, [...event.dataTransfer.files]);
+    if (event.type === 'drop') void soundImport(host, [...event.dataTransfer.files]);
   };
   main.addEventListener('dragover', take);
   main.addEventListener('drop', take);
@@ -54,20 +54,20 @@ export function soundWireDrop(H: SoundHost, main: HTMLElement): void {
   });
 }
 
-function listHead(H: SoundHost): HTMLElement {
+function listHead(host: SoundHost): HTMLElement {
   const label = (tab: SoundTab) => {
-    const count = soundTabItems(H.snd, tab).length;
+    const count = soundTabItems(host.snd, tab).length;
     return t(`msound.list.${tab}`) + (count ? ` · ${count}` : '');
   };
-  const own = button('btn small', () => void soundImport(H), icon('plus'), t('msound.ownSong'));
+  const own = button('btn small', () => void soundImport(host), icon('plus'), t('msound.ownSong'));
   own.title = t('msound.ownSongHint');
-  const tabs = soundSeg(SOUND_TABS, H.snd.tab, label, (tab) => soundSetTab(H, tab));
+  const tabs = soundSeg(SOUND_TABS, host.snd.tab, label, (tab) => soundSetTab(host, tab));
   return el(
     'div',
     'pane-head',
     tabs,
     el('span', 'spacer'),
-    H.snd.tab === 'songs' ? focusKey(own, 'import') : '',
+    host.snd.tab === 'songs' ? focusKey(own, 'import') : '',
   );
 }
 
@@ -81,14 +81,14 @@ function pendingRow(id: string, run: SoundRun): HTMLElement {
   return el('div', 'snd-row is-pending', el('span', 'snd-cover', el('i', 'dot')), run.el, focusKey(stop, id));
 }
 
-function soundSongRow(H: SoundHost, item: SoundItem): HTMLElement {
-  const { snd } = H;
+function soundSongRow(host: SoundHost, item: SoundItem): HTMLElement {
+  const { snd } = host;
   const isCurrent = item.path === snd.cur;
   const choose = (autoplay = false) => {
     if (item.path === snd.cur && !autoplay) return;
     soundSelect(snd, item.path, autoplay);
-    H.paintMain();
-    if (!autoplay) reveal(H, '.snd-editor');
+    host.paintMain();
+    if (!autoplay) reveal(host, '.snd-editor');
   };
   const cover = el('span', 'snd-cover');
   cover.dataset.cover = String(coverOf(item.name));
@@ -100,7 +100,7 @@ function soundSongRow(H: SoundHost, item: SoundItem): HTMLElement {
   );
   keyActivate(focusKey(words, item.path), () => choose());
   const play = playButton(item.path, isCurrent && isPlaying(snd), () =>
-    isCurrent ? soundToggle(H) : choose(true),
+    isCurrent ? soundToggle(host) : choose(true),
   );
   const row = el('div', 'snd-row', cover, words, play);
   row.title = item.meta.style ?? '';
@@ -109,30 +109,30 @@ function soundSongRow(H: SoundHost, item: SoundItem): HTMLElement {
   return row;
 }
 
-function rows(H: SoundHost): HTMLElement[] {
-  const { snd } = H;
+function rows(host: SoundHost): HTMLElement[] {
+  const { snd } = host;
   const all = [
     ...[...snd.running].map(([id, run]) => pendingRow(id, run)),
     ...soundTabItems(snd)
       .reverse()
-      .map((item) => soundSongRow(H, item)),
+      .map((item) => soundSongRow(host, item)),
   ];
   // On the first day the buttons above are off, and only their hints would say why.
   return all.length > 0 ? all : [mediaNote(t(snd.key ? `msound.empty.${snd.tab}` : 'mstudio.start.noKey'))];
 }
 
 /** The editor stays in the page while its file stays chosen, so that a drag on the wave goes on. */
-export function soundPaintMain(H: SoundHost, main: HTMLElement): void {
-  const { snd } = H;
+export function soundPaintMain(host: SoundHost, main: HTMLElement): void {
+  const { snd } = host;
   const item = soundCurrent(snd);
   if (!item) soundDropWave(snd);
   if (snd.error) return void main.replaceChildren(mediaNote(snd.error));
   keepFocus(main, () => {
-    const editor = item && soundEditor(H, item);
+    const editor = item && soundEditor(host, item);
     const scrolled = main.querySelector('.snd-list')?.scrollTop ?? 0;
-    const list = el('div', 'snd-list', ...rows(H));
+    const list = el('div', 'snd-list', ...rows(host));
     for (const old of [...main.childNodes]) if (old !== editor) old.remove();
-    main.prepend(listHead(H), list, soundCards(H) ?? '');
+    main.prepend(listHead(host), list, soundCards(host) ?? '');
     if (editor && editor.parentNode !== main) main.append(editor);
     list.scrollTop = scrolled;
   });

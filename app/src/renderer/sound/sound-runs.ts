@@ -45,33 +45,36 @@ async function outcomeOf(
   return { ok: false, error: saved.error, spend: answer.spend };
 }
 
-function showOutcome(H: SoundHost, job: SoundOrder, opts: RunOptions, answer: SoundRunResult): void {
-  const { snd } = H;
+function showOutcome(host: SoundHost, job: SoundOrder, opts: RunOptions, answer: SoundRunResult): void {
+  const { snd } = host;
   if (answer.ok) {
     soundSelect(snd, answer.file);
     if (job.kind === 'song') snd.batch = (answer.files.length > 1 && answer.meta?.batch) || '';
     if (job.kind === 'song' && answer.error)
-      mediaWarn(H.S, `${t('mstudio.partly', { n: answer.files.length, m: job.variants })} ${answer.error}`);
-    if (job.kind === 'stems' && answer.error) mediaWarn(H.S, answer.error);
-    else if (job.kind === 'stems') tell(H, t('msound.stemsDone'));
+      mediaWarn(
+        host.S,
+        `${t('mstudio.partly', { n: answer.files.length, m: job.variants })} ${answer.error}`,
+      );
+    if (job.kind === 'stems' && answer.error) mediaWarn(host.S, answer.error);
+    else if (job.kind === 'stems') tell(host, t('msound.stemsDone'));
   } else if (answer.needConfirm)
     snd.confirm = { job, quote: answer.quote, opts: { ...opts, permit: answer.permit } };
-  else if (!answer.stopped && !answer.taken) mediaWarn(H.S, answer.error || t('improve.failed'));
+  else if (!answer.stopped && !answer.taken) mediaWarn(host.S, answer.error || t('improve.failed'));
 }
 
 /** The list and the cards lie below the board, where the sheet may have to scroll to them. */
 export const reveal = ({ S }: SoundHost, selector: string): void =>
   S.sheet.querySelector(selector)?.scrollIntoView({ block: 'nearest' });
 
-export async function soundRun(H: SoundHost, job: SoundOrder, opts: RunOptions = {}): Promise<void> {
-  const [{ S, snd }, id] = [H, mediaRunId('s')];
+export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOptions = {}): Promise<void> {
+  const [{ S, snd }, id] = [host, mediaRunId('s')];
   if (!opts.jobPath) mediaMenuClose(S);
   snd.running.set(id, { job, sec: 0, stage: 'make' });
   snd.confirm = null;
   // An agent's job doesn't take away what the person is typing.
   if (job.kind !== 'song' && !opts.jobPath) snd.edit = null;
-  H.paintMain();
-  if (!opts.jobPath) reveal(H, '.snd-row.is-pending');
+  host.paintMain();
+  if (!opts.jobPath) reveal(host, '.snd-row.is-pending');
   const unlisten = mediaListenProgress(
     sundrel().onSoundProgress,
     new Map([[id, S]]),
@@ -85,7 +88,7 @@ export async function soundRun(H: SoundHost, job: SoundOrder, opts: RunOptions =
   reloadOthers(S);
   if (!studioLive(S)) return;
   mediaState(S).spend = mediaNoteSpend(answer.spend) ?? mediaState(S).spend;
-  showOutcome(H, job, opts, answer);
-  await H.reload();
-  if (!answer.ok && answer.needConfirm) reveal(H, '.snd-cards .job');
+  showOutcome(host, job, opts, answer);
+  await host.reload();
+  if (!answer.ok && answer.needConfirm) reveal(host, '.snd-cards .job');
 }

@@ -27,23 +27,23 @@ function hostOf(S: StudioState): SoundHost {
   const whileShown = (paint: (parts: MediaParts) => void) => () => {
     if (mediaShows(S, 'sound')) paint(mediaSkeleton(S));
   };
-  const H: SoundHost = hosts.get(S) ?? {
+  const host: SoundHost = hosts.get(S) ?? {
     S,
     snd: soundState(S),
-    paintPanel: whileShown(({ lib }) => soundPaintPanel(H, lib)),
-    paintGo: whileShown(({ lib }) => soundPaintGo(H, lib)),
+    paintPanel: whileShown(({ lib }) => soundPaintPanel(host, lib)),
+    paintGo: whileShown(({ lib }) => soundPaintGo(host, lib)),
     paintMain: whileShown(({ lib, main }) => {
-      soundFollowList(H, lib);
-      soundPaintMain(H, main);
+      soundFollowList(host, lib);
+      soundPaintMain(host, main);
     }),
-    reload: () => soundReload(H),
+    reload: () => soundReload(host),
   };
-  hosts.set(S, H);
-  return H;
+  hosts.set(S, host);
+  return host;
 }
 
-async function soundReload(H: SoundHost): Promise<void> {
-  const { S, snd } = H;
+async function soundReload(host: SoundHost): Promise<void> {
+  const { S, snd } = host;
   if (!mediaShows(S, 'sound')) return;
   const asked = ask(() => sundrel().soundList(S.studio), 'studio.projectOff');
   listings.set(S, asked);
@@ -67,16 +67,16 @@ async function soundReload(H: SoundHost): Promise<void> {
   } else Object.assign(snd, { items: [], error: listing.error });
   soundPickCur(snd);
   mediaPaintHead(S);
-  if (listing.ok) soundCheckJobs(H, listing.jobs);
-  else H.paintMain();
+  if (listing.ok) soundCheckJobs(host, listing.jobs);
+  else host.paintMain();
 }
 
 export const soundSection: MediaSection = {
   reload: (S) => hostOf(S).reload(),
   paint(S) {
-    const H = hostOf(S);
-    if (H.snd.dirs) H.paintMain();
-    else void H.reload();
+    const host = hostOf(S);
+    if (host.snd.dirs) host.paintMain();
+    else void host.reload();
   },
   arrange(S, { lib, main }) {
     lib.className = 'snd-board';

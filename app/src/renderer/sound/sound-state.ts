@@ -113,9 +113,9 @@ export function soundState(S: StudioState): SoundState {
 export const tell = ({ S }: SoundHost, text: string): void => flashStatus(text, S.sheet);
 
 /** A choice was made on the board. */
-export function soundChanged(H: SoundHost): void {
-  soundSavePrefs(H.snd);
-  H.paintPanel();
+export function soundChanged(host: SoundHost): void {
+  soundSavePrefs(host.snd);
+  host.paintPanel();
 }
 
 export const soundGroup = ({ meta: { kind } }: SoundItem): SoundTab =>
@@ -146,10 +146,10 @@ export function soundPickCur(snd: SoundState): void {
   if (!soundCurrent(snd)) soundSelect(snd, soundTabItems(snd).at(-1)?.path ?? null);
 }
 
-export function soundSetTab(H: SoundHost, tab: SoundTab): void {
-  if (H.snd.tab === tab) return;
-  H.snd.tab = tab;
-  soundPickCur(H.snd);
-  soundChanged(H);
-  H.paintMain();
+export function soundSetTab(host: SoundHost, tab: SoundTab): void {
+  if (host.snd.tab === tab) return;
+  host.snd.tab = tab;
+  soundPickCur(host.snd);
+  soundChanged(host);
+  host.paintMain();
 }

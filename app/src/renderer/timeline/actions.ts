@@ -21,83 +21,86 @@ import type { TimelineHost, Tool } from './host.ts';
 import { repaint, say, selectionChanged, settle, viewOf, vtlEdit } from './view.ts';
 import { vtlShow } from './zoom.ts';
 
-export function vtlTool(H: TimelineHost, tool: Tool): void {
-  H.V.tool = tool;
-  repaint(H);
+export function vtlTool(host: TimelineHost, tool: Tool): void {
+  host.V.tool = tool;
+  repaint(host);
 }
 
-export const vtlUndo = (H: TimelineHost, redo = false) => settle(H, (redo ? cutRedo : cutUndo)(H.V));
-export const vtlTrimToHead = (H: TimelineHost, side: 'l' | 'r') => settle(H, cutTrimToHead(H.V, side));
-export const vtlMarkToggle = (H: TimelineHost) => settle(H, cutMarkToggle(H.V, H.V.prog.T));
-export const vtlRemoveSel = (H: TimelineHost, ripple = false) => settle(H, cutRemoveSel(H.V, ripple));
-export const vtlLinkSel = (H: TimelineHost) => settle(H, cutLinkSel(H.V));
-export const vtlOffSel = (H: TimelineHost) => settle(H, cutOffSel(H.V));
-export const vtlPaste = (H: TimelineHost, T: number) => settle(H, cutPaste(H.V, viewOf(H).clipboard, T));
+export const vtlUndo = (host: TimelineHost, redo = false) => settle(host, (redo ? cutRedo : cutUndo)(host.V));
+export const vtlTrimToHead = (host: TimelineHost, side: 'l' | 'r') =>
+  settle(host, cutTrimToHead(host.V, side));
+export const vtlMarkToggle = (host: TimelineHost) => settle(host, cutMarkToggle(host.V, host.V.prog.T));
+export const vtlRemoveSel = (host: TimelineHost, ripple = false) =>
+  settle(host, cutRemoveSel(host.V, ripple));
+export const vtlLinkSel = (host: TimelineHost) => settle(host, cutLinkSel(host.V));
+export const vtlOffSel = (host: TimelineHost) => settle(host, cutOffSel(host.V));
+export const vtlPaste = (host: TimelineHost, T: number) =>
+  settle(host, cutPaste(host.V, viewOf(host).clipboard, T));
 
 /** Splits a selected overlay clip or sound piece at the playhead, and otherwise V1. */
-export function vtlSplitSel(H: TimelineHost): void {
-  const { sel, prog } = H.V;
+export function vtlSplitSel(host: TimelineHost): void {
+  const { sel, prog } = host.V;
   const onV1 = !sel || sel.track === 'v' || sel.track === 't';
-  settle(H, onV1 ? cutSplit(H.V, prog.T) : cutItemSplit(H.V, sel, prog.T));
+  settle(host, onV1 ? cutSplit(host.V, prog.T) : cutItemSplit(host.V, sel, prog.T));
 }
 
-export function vtlCopy(H: TimelineHost): void {
-  const copied = cutCopySel(H.V);
+export function vtlCopy(host: TimelineHost): void {
+  const copied = cutCopySel(host.V);
   if (copied.length === 0) return;
-  viewOf(H).clipboard = copied;
-  say(H, 'mvideo.tl.copied', { n: copied.length });
+  viewOf(host).clipboard = copied;
+  say(host, 'mvideo.tl.copied', { n: copied.length });
 }
 
-export function vtlDuplicate(H: TimelineHost): void {
-  if (settle(H, cutDuplicate(H.V))) say(H, 'mvideo.tl.copied', { n: vtlSelAll(H.V).length });
+export function vtlDuplicate(host: TimelineHost): void {
+  if (settle(host, cutDuplicate(host.V))) say(host, 'mvideo.tl.copied', { n: vtlSelAll(host.V).length });
 }
 
-export function vtlGroup(H: TimelineHost, on: boolean): void {
-  const n = cutGroupSel(H.V, on);
-  if (settle(H, n)) say(H, on ? 'mvideo.grp.on' : 'mvideo.grp.off', { n });
+export function vtlGroup(host: TimelineHost, on: boolean): void {
+  const n = cutGroupSel(host.V, on);
+  if (settle(host, n)) say(host, on ? 'mvideo.grp.on' : 'mvideo.grp.off', { n });
 }
 
-export function vtlSelEverything(H: TimelineHost): void {
-  cutSelect(H.V, ...vtlEverySel(H.V));
-  selectionChanged(H);
+export function vtlSelEverything(host: TimelineHost): void {
+  cutSelect(host.V, ...vtlEverySel(host.V));
+  selectionChanged(host);
 }
 
-export function vtlSelForward(H: TimelineHost, T: number, lane?: string | null): void {
-  cutSelForward(H.V, T, lane);
-  H.V.tool = 'select';
-  selectionChanged(H);
+export function vtlSelForward(host: TimelineHost, T: number, lane?: string | null): void {
+  cutSelForward(host.V, T, lane);
+  host.V.tool = 'select';
+  selectionChanged(host);
 }
 
 /** Puts a file of the bin on a lane (`v-end` and `auto` too), at second T or behind the lane's last item. */
 export function vtlPut(
-  H: TimelineHost,
+  host: TimelineHost,
   src: BinItem,
   lane: string,
   T?: number | null,
   overwrite = false,
 ): boolean {
-  const item = cutPut(H.V, src, lane, T, overwrite);
-  if (item) H.V.source = false;
-  settle(H, item);
-  if (item) vtlShow(H, cutStart(H.V, item));
+  const item = cutPut(host.V, src, lane, T, overwrite);
+  if (item) host.V.source = false;
+  settle(host, item);
+  if (item) vtlShow(host, cutStart(host.V, item));
   return !!item;
 }
 
 /** Copies dropped files, or those that the person picks, into the studio's sounds and puts them on a lane. */
 export async function vtlSoundImport(
-  H: TimelineHost,
+  host: TimelineHost,
   files: File[] | null,
   lane: string,
   T?: number,
 ): Promise<void> {
-  const answer = await sundrel().soundImport(H.V.studio, files ?? undefined);
-  if (!H.live()) return;
-  if (!answer.ok) return void (answer.error && flashStatus(answer.error, H.S.sheet));
-  await H.videoReload();
-  if (!H.live()) return;
+  const answer = await sundrel().soundImport(host.V.studio, files ?? undefined);
+  if (!host.live()) return;
+  if (!answer.ok) return void (answer.error && flashStatus(answer.error, host.S.sheet));
+  await host.videoReload();
+  if (!host.live()) return;
   const sounds = answer.files.map((path) => ({ kind: 'audio', name: projectBaseName(path) }));
-  vtlEdit(H, () => {
-    H.V.source = false;
-    return sounds.every((sound) => cutPut(H.V, sound, lane, T));
+  vtlEdit(host, () => {
+    host.V.source = false;
+    return sounds.every((sound) => cutPut(host.V, sound, lane, T));
   });
 }

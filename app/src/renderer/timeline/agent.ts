@@ -8,33 +8,33 @@ import { say, viewOf } from './view.ts';
 export const AI_SYNC_MS = 400;
 
 /** Writes timeline.json now, unless it would say the same as last time. */
-export async function videoAiWrite(H: TimelineHost): Promise<void> {
-  const view = viewOf(H);
+export async function videoAiWrite(host: TimelineHost): Promise<void> {
+  const view = viewOf(host);
   clearTimeout(view.aiSyncTimer);
-  if (!H.live() || !H.V.studio || !H.V.dirs) return;
-  const text = JSON.stringify(cutAiSnapshot(H.V), null, 1);
+  if (!host.live() || !host.V.studio || !host.V.dirs) return;
+  const text = JSON.stringify(cutAiSnapshot(host.V), null, 1);
   if (text === view.aiLast) return;
   view.aiLast = text;
-  await sundrel().videoSaveTimeline(H.V.studio, text);
+  await sundrel().videoSaveTimeline(host.V.studio, text);
 }
 
 /** Writes it once the timeline has rested for a moment. */
-export function videoAiSync(H: TimelineHost): void {
-  const view = viewOf(H);
+export function videoAiSync(host: TimelineHost): void {
+  const view = viewOf(host);
   clearTimeout(view.aiSyncTimer);
-  view.aiSyncTimer = setTimeout(() => void videoAiWrite(H), AI_SYNC_MS);
+  view.aiSyncTimer = setTimeout(() => void videoAiWrite(host), AI_SYNC_MS);
 }
 
 /** Applies a timeline job as one undo step; true when the film changed. The caller runs the change handler. */
-export function videoAiApply(H: TimelineHost, job: { readonly ops?: unknown }): boolean {
-  const { cancelDrag, typing } = viewOf(H);
+export function videoAiApply(host: TimelineHost, job: { readonly ops?: unknown }): boolean {
+  const { cancelDrag, typing } = viewOf(host);
   cancelDrag?.();
   typing?.rest();
-  const { changed, failures } = cutAiApply(H.V, job.ops);
+  const { changed, failures } = cutAiApply(host.V, job.ops);
   typing?.goOn();
   if (changed) {
-    H.V.source = false;
-    say(H, failures ? 'mvideo.ai.partly' : 'mvideo.ai.applied', { n: failures });
-  } else if (failures) say(H, 'mvideo.ai.failed');
+    host.V.source = false;
+    say(host, failures ? 'mvideo.ai.partly' : 'mvideo.ai.applied', { n: failures });
+  } else if (failures) say(host, 'mvideo.ai.failed');
   return changed;
 }

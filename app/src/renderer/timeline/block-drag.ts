@@ -24,26 +24,32 @@ import { repaint, say, selectionChanged, settle, viewOf } from './view.ts';
 const DEAD_PX = { across: 3, down: 6 };
 
 /** Carries an overlay clip onto the overlay lane under the pointer, unless that is locked. */
-function vtlOverLane(H: TimelineHost, x: OverClip, { clientY }: PointerEvent): void {
-  for (const lane of viewOf(H).parts?.rows.children ?? []) {
+function vtlOverLane(host: TimelineHost, x: OverClip, { clientY }: PointerEvent): void {
+  for (const lane of viewOf(host).parts?.rows.children ?? []) {
     const [track, { top, bottom }] = [lane.getAttribute('data-lane') ?? '', lane.getBoundingClientRect()];
-    if (clientY < top || clientY >= bottom || !cutIsOver(track) || cutLocked(H.V.cut, track)) continue;
+    if (clientY < top || clientY >= bottom || !cutIsOver(track) || cutLocked(host.V.cut, track)) continue;
     x.ln = Number(track[1]) - 2;
-    H.V.sel = { track, id: x.id };
+    host.V.sel = { track, id: x.id };
   }
 }
 
-function vtlDrag(H: TimelineHost, press: PointerEvent, sel: Selection, item: CutItem, mode: DragMode): void {
-  const [{ V }, view] = [H, viewOf(H)];
-  const [before, overtaken] = [cutText(V), watchRecord(H)];
-  const [T, start, len] = [pointerSecond(H, press), cutStart(V, item), cutItemLen(V, item)];
+function vtlDrag(
+  host: TimelineHost,
+  press: PointerEvent,
+  sel: Selection,
+  item: CutItem,
+  mode: DragMode,
+): void {
+  const [{ V }, view] = [host, viewOf(host)];
+  const [before, overtaken] = [cutText(V), watchRecord(host)];
+  const [T, start, len] = [pointerSecond(host, press), cutStart(V, item), cutItemLen(V, item)];
   const orig = vtlPressed(V, item, V.tool === 'trim', press.altKey);
   const carries = isClip(item) && mode === 'move' && !('_trim' in orig);
   const group = V.multi ?? [];
   let dt: number | undefined;
 
   function leftDeadZone(event: PointerEvent): boolean {
-    const zoom = zoomOf(H);
+    const zoom = zoomOf(host);
     const [across, down] = [Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY)];
     return across / zoom >= DEAD_PX.across || (isOver(item) && down / zoom >= DEAD_PX.down);
   }
@@ -51,12 +57,12 @@ function vtlDrag(H: TimelineHost, press: PointerEvent, sel: Selection, item: Cut
   function move(event: PointerEvent): string | undefined {
     if (overtaken()) return void view.cancelDrag?.();
     if (dt === undefined && !leftDeadZone(event)) return undefined;
-    dt = pointerSecond(H, event) - T;
-    if (isOver(item) && mode === 'move') vtlOverLane(H, item, event);
+    dt = pointerSecond(host, event) - T;
+    if (isOver(item) && mode === 'move') vtlOverLane(host, item, event);
     vtlApply(V, sel.track, item, orig, mode, dt);
     if (carries) view.carried = { sel, dt: Math.max(dt, -start) };
     view.draw();
-    if (mode !== 'move' && !isCaption(item)) H.vtlEdgeLook(sel, item, mode);
+    if (mode !== 'move' && !isCaption(item)) host.vtlEdgeLook(sel, item, mode);
     return vtlTipText(V, item, mode, carries ? Math.max(0, cutSnap(V, start + dt, len, item)) : undefined);
   }
 
@@ -68,20 +74,20 @@ function vtlDrag(H: TimelineHost, press: PointerEvent, sel: Selection, item: Cut
 
   function end(cancelled: boolean): void {
     view.carried = null;
-    H.progTwoUpOff();
+    host.progTwoUpOff();
     if (overtaken()) {
-      selectionChanged(H);
+      selectionChanged(host);
       return;
     }
     if (cancelled) cutRestore(V, before);
-    else if (dt === undefined) H.progSeek(Math.max(0, T));
+    else if (dt === undefined) host.progSeek(Math.max(0, T));
     else land(dt);
     const changed = !cancelled && cutCommit(V, before);
     if (!changed) V.sel = sel;
-    if (!settle(H, changed)) selectionChanged(H);
+    if (!settle(host, changed)) selectionChanged(host);
   }
 
-  follow(H, press, { move, end });
+  follow(host, press, { move, end });
 }
 
 function select({ V }: TimelineHost, sel: Selection, item: CutItem): void {
@@ -90,34 +96,34 @@ function select({ V }: TimelineHost, sel: Selection, item: CutItem): void {
 }
 
 /** A click that something above the block has caught. */
-export function blockClick(H: TimelineHost, sel: Selection): void {
-  const item = cutFind(H.V, sel);
-  if (cutLocked(H.V.cut, sel.track)) say(H, LOCKED);
+export function blockClick(host: TimelineHost, sel: Selection): void {
+  const item = cutFind(host.V, sel);
+  if (cutLocked(host.V.cut, sel.track)) say(host, LOCKED);
   else if (item) {
-    select(H, sel, item);
-    selectionChanged(H);
+    select(host, sel, item);
+    selectionChanged(host);
   }
 }
 
-export function blockPress(H: TimelineHost, press: PointerEvent, sel: Selection, mode: DragMode): void {
-  const { V } = H;
+export function blockPress(host: TimelineHost, press: PointerEvent, sel: Selection, mode: DragMode): void {
+  const { V } = host;
   if (cutLocked(V.cut, sel.track)) {
-    say(H, LOCKED);
+    say(host, LOCKED);
     return;
   }
-  H.progPause();
-  const [T, item] = [pointerTime(H, press), cutFind(V, sel)];
+  host.progPause();
+  const [T, item] = [pointerTime(host, press), cutFind(V, sel)];
   if (!item) return;
-  if (V.tool === 'fwd' || V.tool === 'fwd1') vtlSelForward(H, T, V.tool === 'fwd1' ? sel.track : null);
+  if (V.tool === 'fwd' || V.tool === 'fwd1') vtlSelForward(host, T, V.tool === 'fwd1' ? sel.track : null);
   else if (V.tool === 'blade' && !isCaption(item)) {
     V.tool = 'select';
-    if (!settle(H, isClip(item) ? cutSplit(V, T) : cutItemSplit(V, sel, T))) repaint(H);
+    if (!settle(host, isClip(item) ? cutSplit(V, T) : cutItemSplit(V, sel, T))) repaint(host);
   } else if (press.ctrlKey || press.metaKey) {
     cutSelToggle(V, sel);
-    selectionChanged(H);
+    selectionChanged(host);
   } else {
-    select(H, sel, item);
-    vtlDrag(H, press, sel, item, mode);
-    viewOf(H).draw();
+    select(host, sel, item);
+    vtlDrag(host, press, sel, item, mode);
+    viewOf(host).draw();
   }
 }

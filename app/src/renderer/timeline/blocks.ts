@@ -40,13 +40,16 @@ interface Block {
   n?: number;
 }
 
-function wordsOf(H: TimelineHost, { item, len, n }: Block): { bold?: string; name: string; title: string } {
+function wordsOf(
+  host: TimelineHost,
+  { item, len, n }: Block,
+): { bold?: string; name: string; title: string } {
   if (isCaption(item)) return { name: oneLine(item.text), title: oneLine(item.text) };
   if (isClip(item)) {
-    const [bold, words] = [t('mvideo.tl.scene', { n }), clipWords(H, item, len)];
+    const [bold, words] = [t('mvideo.tl.scene', { n }), clipWords(host, item, len)];
     return { bold, name: ` · ${words}`, title: dotted(bold, words) };
   }
-  const name = isAudio(item) ? vtlAudioName(H, item) : vtlPictureName(H, item);
+  const name = isAudio(item) ? vtlAudioName(host, item) : vtlPictureName(host, item);
   return { name, title: dotted(name, soundTime(len), isAudio(item) && item.vol !== 100 && `${item.vol}%`) };
 }
 
@@ -60,7 +63,7 @@ function keyMarks({ fx }: Clip | OverClip): Drawn[] {
 }
 
 function contentOf(
-  H: TimelineHost,
+  host: TimelineHost,
   { item, len }: Block,
   lane: LaneDrawing,
   shown: Drawing,
@@ -68,23 +71,23 @@ function contentOf(
   if (isCaption(item) || shown.to - shown.from < CONTENT_MIN_PX) return [];
   if (isAudio(item))
     return [
-      vtlWave(H, item, len, shown),
-      lane.track === 'a2' && vtlDuckLine(H.V, item, shown),
-      ...vtlFades(H.V, item, len, lane.track),
+      vtlWave(host, item, len, shown),
+      lane.track === 'a2' && vtlDuckLine(host.V, item, shown),
+      ...vtlFades(host.V, item, len, lane.track),
     ];
-  const wave = isClip(item) && vtlWave(H, item, len - item.fx.hold, shown);
+  const wave = isClip(item) && vtlWave(host, item, len - item.fx.hold, shown);
   return [
-    vtlShot(H, item, shown, lane.height - NAME_PX - (wave ? CLIP_WAVE_PX : 0)),
+    vtlShot(host, item, shown, lane.height - NAME_PX - (wave ? CLIP_WAVE_PX : 0)),
     wave,
     ...keyMarks(item),
   ];
 }
 
-function vtlBlock(H: TimelineHost, block: Block, lane: LaneDrawing): Drawn | false {
+function vtlBlock(host: TimelineHost, block: Block, lane: LaneDrawing): Drawn | false {
   const { item, len } = block;
   const { pps } = lane;
   const key = selKey({ track: lane.track, id: item.id });
-  const { carried, left } = viewOf(H);
+  const { carried, left } = viewOf(host);
   const isCarried = !!carried && selKey(carried.sel) === key;
   const at = block.start + (isCarried ? carried.dt : 0);
   if (at * pps > lane.to || (at + len) * pps < lane.from) return false;
@@ -95,7 +98,7 @@ function vtlBlock(H: TimelineHost, block: Block, lane: LaneDrawing): Drawn | fal
     from: Math.max(0, edge(lane.from, Math.floor)),
     to: Math.min(len * pps, edge(lane.to, Math.ceil)),
   };
-  const { bold = '', name, title } = wordsOf(H, block);
+  const { bold = '', name, title } = wordsOf(host, block);
   return drawn({
     key,
     make: () => el('div', ''),
@@ -116,14 +119,14 @@ function vtlBlock(H: TimelineHost, block: Block, lane: LaneDrawing): Drawn | fal
         drawn({ key: 'name', look: bold + name, make: () => el('span', 'cut', el('b', '', bold), name) }),
         plain('left', 'tl-edge'),
         plain('right', 'tl-edge end'),
-        ...contentOf(H, block, lane, shown),
+        ...contentOf(host, block, lane, shown),
       ]);
     },
   });
 }
 
-function vtlJoint(H: TimelineHost, left: Clip, at: number, lane: LaneDrawing): Drawn {
-  const { V } = H;
+function vtlJoint(host: TimelineHost, left: Clip, at: number, lane: LaneDrawing): Drawn {
+  const { V } = host;
   const sel = { track: 'tr', id: left.id };
   return control({
     key: selKey(sel),
@@ -137,20 +140,23 @@ function vtlJoint(H: TimelineHost, left: Clip, at: number, lane: LaneDrawing): D
       if (V.tool === 'trim') return;
       cutSelect(V, sel);
       V.tab = 'trans';
-      selectionChanged(H);
+      selectionChanged(host);
     },
   });
 }
 
-export function laneBlocks(H: TimelineHost, L: Layout, lane: LaneDrawing): (Drawn | false)[] {
+export function laneBlocks(host: TimelineHost, L: Layout, lane: LaneDrawing): (Drawn | false)[] {
   if (lane.track !== 'v')
-    return cutLaneItems(H.V, lane.track).map((item) =>
-      vtlBlock(H, { item, start: item.at, len: cutItemLen(H.V, item) }, lane),
+    return cutLaneItems(host.V, lane.track).map((item) =>
+      vtlBlock(host, { item, start: item.at, len: cutItemLen(host.V, item) }, lane),
     );
   return L.clips.flatMap(({ c, start, len }, index) => {
     const next = L.clips[index + 1];
     const at = start + len - (next?.cut ?? 0) / 2;
     const joined = next?.c.gap === 0 && at * lane.pps >= lane.from && at * lane.pps <= lane.to;
-    return [vtlBlock(H, { item: c, start, len, n: index + 1 }, lane), joined && vtlJoint(H, c, at, lane)];
+    return [
+      vtlBlock(host, { item: c, start, len, n: index + 1 }, lane),
+      joined && vtlJoint(host, c, at, lane),
+    ];
   });
 }

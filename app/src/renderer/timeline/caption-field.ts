@@ -10,12 +10,12 @@ import { setVars } from './drawn.ts';
 import type { TimelineHost } from './host.ts';
 import { viewOf, vtlEdit } from './view.ts';
 
-export function vtlTextEdit(H: TimelineHost, id: string, isNew = false): void {
-  const { V } = H;
+export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void {
+  const { V } = host;
   // Looked up each time: an agent's job may replace the record while the person types.
   const caption = () => V.cut.texts.find((x) => x.id === id);
   const write = (text: string) => Object.assign(caption() ?? {}, { text });
-  const [first, lanes] = [caption(), viewOf(H).parts?.lanes];
+  const [first, lanes] = [caption(), viewOf(host).parts?.lanes];
   if (!first || !lanes || cutLocked(V.cut, 't')) return;
   const [old, lastStep, sel] = [first.text, V.hist.at(-1), { track: 't', id }];
   const field = Object.assign(el('textarea', 'vtl-text-edit'), {
@@ -27,7 +27,7 @@ export function vtlTextEdit(H: TimelineHost, id: string, isNew = false): void {
   const listeners = new AbortController();
   const finish = (keep: boolean) => {
     listeners.abort();
-    viewOf(H).typing = null;
+    viewOf(host).typing = null;
     field.remove();
     write(old);
     if (isNew && !keep) {
@@ -39,11 +39,11 @@ export function vtlTextEdit(H: TimelineHost, id: string, isNew = false): void {
       cutSelect(V, sel);
       V.tab = 'text';
     }
-    H.videoCutChanged();
+    host.videoCutChanged();
   };
   const onInput = () => {
     write(field.value || old);
-    H.progTexts();
+    host.progTexts();
   };
   const onKey = (event: KeyboardEvent) => {
     event.stopPropagation();
@@ -51,7 +51,7 @@ export function vtlTextEdit(H: TimelineHost, id: string, isNew = false): void {
     event.preventDefault();
     finish(event.key === 'Enter');
   };
-  viewOf(H).typing = { rest: () => void write(old), goOn: onInput };
+  viewOf(host).typing = { rest: () => void write(old), goOn: onInput };
   const options = { signal: listeners.signal };
   field.addEventListener('input', onInput, options);
   field.addEventListener('keydown', onKey, options);
@@ -68,14 +68,14 @@ export function vtlTextEdit(H: TimelineHost, id: string, isNew = false): void {
 }
 
 /** A double click on an empty place of the lane. */
-export function vtlTextNew(H: TimelineHost, at: number): void {
-  const { V } = H;
-  const made = vtlEdit(H, () => {
+export function vtlTextNew(host: TimelineHost, at: number): void {
+  const { V } = host;
+  const made = vtlEdit(host, () => {
     const caption = cutAddText(V, t('mvideo.text.ph'));
     if (!caption) return false;
     cutSelect(V, { track: 't', id: caption.id });
     V.tab = 'text';
     return Object.assign(caption, { at });
   });
-  if (made && V.sel) vtlTextEdit(H, V.sel.id, true);
+  if (made && V.sel) vtlTextEdit(host, V.sel.id, true);
 }

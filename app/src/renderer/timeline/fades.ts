@@ -29,35 +29,35 @@ export function vtlFades(V: TimelineState, x: AudioPiece, len: number, track: st
   ];
 }
 
-export function fadeDrag(H: TimelineHost, press: PointerEvent, x: AudioPiece, handle: HTMLElement): void {
-  const { V } = H;
-  const [part, len, start] = [handle.dataset.part, cutAudioLen(V, x), pointerSecond(H, press)];
+export function fadeDrag(host: TimelineHost, press: PointerEvent, x: AudioPiece, handle: HTMLElement): void {
+  const { V } = host;
+  const [part, len, start] = [handle.dataset.part, cutAudioLen(V, x), pointerSecond(host, press)];
   const [fades, box] = [cutFade(x, len), (handle.parentElement ?? handle).getBoundingClientRect()];
-  H.progPause();
-  const [before, overtaken] = [cutText(V), watchRecord(H)];
+  host.progPause();
+  const [before, overtaken] = [cutText(V), watchRecord(host)];
   const apply = (event: PointerEvent) => {
     if (part !== 'fi' && part !== 'fo') {
       x.vol = clamp(Math.round((1 - (event.clientY - box.top) / box.height) * 40) * 5, 0, 200);
       return dotted(t('mvideo.fx.vol'), `${x.vol}%`);
     }
-    const way = (pointerSecond(H, event) - start) * (part === 'fi' ? 1 : -1);
+    const way = (pointerSecond(host, event) - start) * (part === 'fi' ? 1 : -1);
     x[part] = Math.round(clamp(fades[part] + way, 0, Math.min(FADE_MAX, len / 2)) * 10) / 10;
     return dotted(
       t(part === 'fi' ? 'mvideo.fx.fadeIn' : 'mvideo.fx.fadeOut'),
       t('mvideo.sec', { n: x[part] }),
     );
   };
-  follow(H, press, {
+  follow(host, press, {
     move(event) {
-      if (overtaken()) return viewOf(H).cancelDrag?.();
+      if (overtaken()) return viewOf(host).cancelDrag?.();
       const tip = apply(event);
-      viewOf(H).draw();
+      viewOf(host).draw();
       return tip;
     },
     end(cancelled) {
-      if (overtaken()) return repaint(H);
+      if (overtaken()) return repaint(host);
       if (cancelled) cutRestore(V, before);
-      if (!settle(H, !cancelled && cutCommit(V, before))) repaint(H);
+      if (!settle(host, !cancelled && cutCommit(V, before))) repaint(host);
     },
   });
 }

@@ -14,16 +14,16 @@ import { type Drawing, repaint, type Strip, viewOf } from './view.ts';
 const TILE_MIN_PX = 24;
 
 /** A data address is long, and every tile's style would hold a copy; a blob's address is short. */
-function shortAddress(H: TimelineHost, dataUrl: string): string {
+function shortAddress(host: TimelineHost, dataUrl: string): string {
   const [, type = '', base64 = ''] = /^data:([^;]*);base64,(.*)$/.exec(dataUrl) ?? [];
   const url = URL.createObjectURL(new Blob([progBytes(base64)], { type }));
-  H.S.signal.addEventListener('abort', () => URL.revokeObjectURL(url));
+  host.S.signal.addEventListener('abort', () => URL.revokeObjectURL(url));
   return url;
 }
 
 /** What the store holds for a path. It is asked for once; a failure is not tried again. */
 export function askedOnce<T>(
-  H: TimelineHost,
+  host: TimelineHost,
   store: Map<string, T | null>,
   path: string,
   ask: () => Promise<T | null>,
@@ -34,54 +34,54 @@ export function askedOnce<T>(
       .catch(() => null)
       .then((answer) => {
         store.set(path, answer);
-        if (answer && H.live()) repaint(H);
+        if (answer && host.live()) repaint(host);
       });
   }
   return store.get(path) ?? null;
 }
 
-function videoStripLoad(H: TimelineHost, { path }: VideoFile): Strip | null {
-  if (!H.V.ffmpeg) return null;
-  return askedOnce(H, viewOf(H).strips, path, async () => {
+function videoStripLoad(host: TimelineHost, { path }: VideoFile): Strip | null {
+  if (!host.V.ffmpeg) return null;
+  return askedOnce(host, viewOf(host).strips, path, async () => {
     const strip = await sundrel().videoStrip(path);
-    return strip && { ...strip, url: shortAddress(H, strip.url) };
+    return strip && { ...strip, url: shortAddress(host, strip.url) };
   });
 }
 
-const still = (H: TimelineHost, path: string, address: () => Promise<string | undefined>) =>
-  askedOnce(H, viewOf(H).stills, path, async () => {
+const still = (host: TimelineHost, path: string, address: () => Promise<string | undefined>) =>
+  askedOnce(host, viewOf(host).stills, path, async () => {
     const url = await address();
     if (!url) return null;
-    const image = Object.assign(new Image(), { src: shortAddress(H, url) });
+    const image = Object.assign(new Image(), { src: shortAddress(host, url) });
     await image.decode();
     return { url: image.src, n: 1, w: image.naturalWidth, h: image.naturalHeight };
   });
 
-function pictureOf(H: TimelineHost, c: Clip | OverClip): Strip | null {
-  const { V } = H;
+function pictureOf(host: TimelineHost, c: Clip | OverClip): Strip | null {
+  const { V } = host;
   const photo = c.image && fileNamed(V.photos, c.name);
   if (photo)
     return still(
-      H,
+      host,
       photo.path,
       async () => V.thumbs.get(photo.path) || (await sundrel().mediaThumb(photo.path))?.url,
     );
   const video = !c.image && fileNamed(V.items, c.name);
   if (!video) return null;
-  const strip = videoStripLoad(H, video);
+  const strip = videoStripLoad(host, video);
   if (strip) return strip;
   const poster = V.posters.get(video.path);
-  if (poster === undefined) H.videoPosterLoad(video);
-  return poster ? still(H, video.path, async () => poster) : null;
+  if (poster === undefined) host.videoPosterLoad(video);
+  return poster ? still(host, video.path, async () => poster) : null;
 }
 
 /** The first clip gives a new film the nearest ratio, once, and without an undo step. */
-export function videoRatioFromClip(H: TimelineHost): void {
-  const { cut, items } = H.V;
+export function videoRatioFromClip(host: TimelineHost): void {
+  const { cut, items } = host.V;
   const [first] = cut.clips;
   const video =
-    first && !first.image && !cut.ratioSet && !viewOf(H).cancelDrag && fileNamed(items, first.name);
-  const strip = video && H.live() && videoStripLoad(H, video);
+    first && !first.image && !cut.ratioSet && !viewOf(host).cancelDrag && fileNamed(items, first.name);
+  const strip = video && host.live() && videoStripLoad(host, video);
   if (!strip) return;
   const distance = (ratio: string) => {
     const [a = 1, b = 1] = ratio.split(':').map(Number);
@@ -90,21 +90,26 @@ export function videoRatioFromClip(H: TimelineHost): void {
   const ratio = CUT_RATIOS.reduce((best, next) => (distance(next) < distance(best) ? next : best));
   const changed = ratio !== cut.ratio;
   Object.assign(cut, { ratio, ratioSet: true });
-  if (changed) H.videoCutChanged();
-  else H.videoSavePrefs();
+  if (changed) host.videoCutChanged();
+  else host.videoSavePrefs();
 }
 
 /** The tiles of the `shown` pixels of a block, `height` pixels high. */
-export function vtlShot(H: TimelineHost, c: Clip | OverClip, shown: Drawing, height: number): Drawn | false {
-  const strip = height >= 8 && pictureOf(H, c);
+export function vtlShot(
+  host: TimelineHost,
+  c: Clip | OverClip,
+  shown: Drawing,
+  height: number,
+): Drawn | false {
+  const strip = height >= 8 && pictureOf(host, c);
   if (!strip) return false;
   const { url, n, w, h } = strip;
   const tile = Math.max(TILE_MIN_PX, Math.round((height * w) / h));
   const first = Math.floor(shown.from / tile);
-  const duration = cutSrcLen(H.V, c);
+  const duration = cutSrcLen(host.V, c);
   const frames = Array.from({ length: Math.ceil(shown.to / tile) - first }, (_, index) => {
     const rel = ((first + index + 0.5) * tile) / shown.pps;
-    const second = isClip(c) ? cutSrcAt(H.V, c, rel) : c.from + rel;
+    const second = isClip(c) ? cutSrcAt(host.V, c, rel) : c.from + rel;
     return duration ? clamp(Math.floor((second / duration) * n), 0, n - 1) : 0;
   });
   return drawn({

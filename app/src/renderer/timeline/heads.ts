@@ -47,32 +47,39 @@ const small = (
 
 /** A switch of the record: its press is one undo step. */
 const flip = (
-  H: TimelineHost,
+  host: TimelineHost,
   key: string,
   face: Control['face'],
   title: string,
   on: boolean,
   set: (on: boolean) => unknown,
-) => small(key, face, title, () => vtlEdit(H, () => void set(!on)), on);
+) => small(key, face, title, () => vtlEdit(host, () => void set(!on)), on);
 
-function lockButton(H: TimelineHost, key: string): Drawn {
-  const { V } = H;
+function lockButton(host: TimelineHost, key: string): Drawn {
+  const { V } = host;
   const locked = cutLocked(V.cut, key);
-  return flip(H, 'lock', VTL_ICON.lock, t(locked ? 'mvideo.tk.unlock' : 'mvideo.tk.lock'), locked, (on) => {
-    V.cut.lock = cutLocks((other) => (other === key ? on : cutLocked(V.cut, other)));
-    if (on) cutSelect(V, ...vtlSelAll(V).filter(({ track }) => track !== key));
-  });
+  return flip(
+    host,
+    'lock',
+    VTL_ICON.lock,
+    t(locked ? 'mvideo.tk.unlock' : 'mvideo.tk.lock'),
+    locked,
+    (on) => {
+      V.cut.lock = cutLocks((other) => (other === key ? on : cutLocked(V.cut, other)));
+      if (on) cutSelect(V, ...vtlSelAll(V).filter(({ track }) => track !== key));
+    },
+  );
 }
 
 const eyeButton = (
-  H: TimelineHost,
+  host: TimelineHost,
   hidden: boolean,
   words: string,
   key: string,
   set: (on: boolean) => unknown,
 ) =>
   flip(
-    H,
+    host,
     'eye',
     hidden ? VTL_ICON.eyeOff : VTL_ICON.eye,
     t(`${words}.${hidden ? 'show' : 'hide'}`, { key }),
@@ -80,21 +87,21 @@ const eyeButton = (
     set,
   );
 
-function listenButton(H: TimelineHost, key: string): Drawn {
-  const on = H.V.listen?.id === key;
+function listenButton(host: TimelineHost, key: string): Drawn {
+  const on = host.V.listen?.id === key;
   return small(
     'listen',
     on ? VTL_ICON.pause : VTL_ICON.play,
     t('mvideo.tl.listen'),
-    () => vtlTrackPlay(H, key),
+    () => vtlTrackPlay(host, key),
     on,
   );
 }
 
-function vtlTrackMoreMenu(H: TimelineHost, anchor: HTMLElement, shown: OwnTrack, key: string): void {
-  const { V } = H;
+function vtlTrackMoreMenu(host: TimelineHost, anchor: HTMLElement, shown: OwnTrack, key: string): void {
+  const { V } = host;
   const edit = (change: (track: OwnTrack) => unknown) => () =>
-    vtlEdit(H, () => {
+    vtlEdit(host, () => {
       const track = V.cut.tracks.find(({ id }) => id === shown.id);
       return !!track && change(track);
     });
@@ -104,7 +111,7 @@ function vtlTrackMoreMenu(H: TimelineHost, anchor: HTMLElement, shown: OwnTrack,
     return cutSelect(V);
   };
   const n = shown.items.length;
-  openMenu(H, anchor, [
+  openMenu(host, anchor, [
     { heading: t('mvideo.tk.vol') },
     ...TRACK_VOLUMES.map((vol) => ({
       label: `${vol}%`,
@@ -116,52 +123,52 @@ function vtlTrackMoreMenu(H: TimelineHost, anchor: HTMLElement, shown: OwnTrack,
   ]);
 }
 
-function buttonsOf(H: TimelineHost, key: string): (Drawn | false)[] {
-  const { V } = H;
-  const [{ cut }, lock, upper] = [V, lockButton(H, key), key.toUpperCase()];
+function buttonsOf(host: TimelineHost, key: string): (Drawn | false)[] {
+  const { V } = host;
+  const [{ cut }, lock, upper] = [V, lockButton(host, key), key.toUpperCase()];
   const mute = (on: boolean) => Object.assign(V.cut.mute, { [key]: on });
   if (key === 't' || key === 'v') {
-    const eye = eyeButton(H, cut.hide[key], 'mvideo.tk', upper, (on) =>
+    const eye = eyeButton(host, cut.hide[key], 'mvideo.tk', upper, (on) =>
       Object.assign(V.cut.hide, { [key]: on }),
     );
     if (key === 't') return [eye, lock];
     return [
       eye,
       lock,
-      listenButton(H, key),
-      flip(H, 'mute', VTL_ICON.mute, t('mvideo.tl.mute'), !!cut.mute.v, mute),
+      listenButton(host, key),
+      flip(host, 'mute', VTL_ICON.mute, t('mvideo.tl.mute'), !!cut.mute.v, mute),
     ];
   }
   if (cutIsOver(key)) {
     const spare = key !== 'v2' && key === vtlOverKeys(V)[0] && cutLaneItems(V, key).length === 0;
     return [
-      eyeButton(H, !!cut.mute[key], 'mvideo.v2', upper, mute),
+      eyeButton(host, !!cut.mute[key], 'mvideo.v2', upper, mute),
       lock,
-      small('add', VTL_ICON.plus, t('mvideo.v2.add'), (anchor) => vtlOverMenu(H, anchor, key)),
+      small('add', VTL_ICON.plus, t('mvideo.v2.add'), (anchor) => vtlOverMenu(host, anchor, key)),
       spare &&
         small('drop', VTL_ICON.minus, t('mvideo.v2.drop', { key: upper }), () =>
-          vtlEdit(H, () => V.cut.vn--),
+          vtlEdit(host, () => V.cut.vn--),
         ),
     ];
   }
-  const [own, listen] = [cutTrackOf(cut, key), listenButton(H, key)];
-  const add = small('add', VTL_ICON.plus, addHint(key), (anchor) => vtlAddMenu(H, anchor, key));
+  const [own, listen] = [cutTrackOf(cut, key), listenButton(host, key)];
+  const add = small('add', VTL_ICON.plus, addHint(key), (anchor) => vtlAddMenu(host, anchor, key));
   if (!own) {
     const duck = (on: boolean) => Object.assign(V.cut, { duck: on });
     return [
       lock,
       listen,
       add,
-      key === 'a2' && flip(H, 'duck', VTL_ICON.duck, t('mvideo.tl.duck'), cut.duck, duck),
+      key === 'a2' && flip(host, 'duck', VTL_ICON.duck, t('mvideo.tl.duck'), cut.duck, duck),
     ];
   }
   const silence = (on: boolean) => Object.assign(cutTrackOf(V.cut, key) ?? own, { mute: on });
   return [
     listen,
-    flip(H, 'mute', VTL_ICON.mute, t(own.mute ? 'mvideo.tk.unmute' : 'mvideo.tk.mute'), own.mute, silence),
+    flip(host, 'mute', VTL_ICON.mute, t(own.mute ? 'mvideo.tk.unmute' : 'mvideo.tk.mute'), own.mute, silence),
     lock,
     add,
-    small('more', VTL_ICON.more, t('mvideo.tk.more'), (anchor) => vtlTrackMoreMenu(H, anchor, own, key)),
+    small('more', VTL_ICON.more, t('mvideo.tk.more'), (anchor) => vtlTrackMoreMenu(host, anchor, own, key)),
   ];
 }
 
@@ -179,46 +186,46 @@ function nameOf({ cut }: TimelineState, key: string): Drawn {
 }
 
 /** A lane's height belongs to the view: it is saved, but makes no undo step. */
-function heightGrip(H: TimelineHost, key: string): HTMLElement {
+function heightGrip(host: TimelineHost, key: string): HTMLElement {
   const grip = el('i', 'tl-grip');
   grip.addEventListener('pointerdown', (press) => {
     if (press.button !== 0) return;
-    const start = laneHeight(H.V, key);
-    follow(H, press, {
+    const start = laneHeight(host.V, key);
+    follow(host, press, {
       move(event) {
-        H.V.cut.lh[key] = clamp(
-          Math.round(start + (event.clientY - press.clientY) / zoomOf(H)),
+        host.V.cut.lh[key] = clamp(
+          Math.round(start + (event.clientY - press.clientY) / zoomOf(host)),
           LANE_H.min,
           LANE_H.max,
         );
-        repaint(H);
+        repaint(host);
       },
-      end: () => laneHeight(H.V, key) !== start && H.videoSavePrefs(),
+      end: () => laneHeight(host.V, key) !== start && host.videoSavePrefs(),
     });
   });
   grip.addEventListener('dblclick', () => {
-    delete H.V.cut.lh[key];
-    H.videoSavePrefs();
-    repaint(H);
+    delete host.V.cut.lh[key];
+    host.videoSavePrefs();
+    repaint(host);
   });
   return grip;
 }
 
-function vtlHead(H: TimelineHost, key: string): Drawn {
-  const own = !!cutTrackOf(H.V.cut, key);
+function vtlHead(host: TimelineHost, key: string): Drawn {
+  const own = !!cutTrackOf(host.V.cut, key);
   return drawn({
     key,
     make: () => el('div', own ? 'tl-head is-own' : 'tl-head'),
     update(head) {
       setAttributes(head, { 'data-media': laneHue(key), 'data-lane': key });
-      setVars(head, { height: `${laneHeight(H.V, key)}px` });
+      setVars(head, { height: `${laneHeight(host.V, key)}px` });
       sync(head, [
         !own && drawn({ key: 'key', make: () => el('b', '', key.toUpperCase().padEnd(2, '1')) }),
-        nameOf(H.V, key),
-        ...buttonsOf(H, key),
+        nameOf(host.V, key),
+        ...buttonsOf(host, key),
         drawn({
           key: 'grip',
-          make: () => heightGrip(H, key),
+          make: () => heightGrip(host, key),
           update: (grip) => setAttributes(grip, { title: t('mvideo.tl.laneH') }),
         }),
       ]);
@@ -226,20 +233,20 @@ function vtlHead(H: TimelineHost, key: string): Drawn {
   });
 }
 
-export function paintHeads(H: TimelineHost, heads: HTMLElement, code: HTMLElement): void {
-  const { V } = H;
+export function paintHeads(host: TimelineHost, heads: HTMLElement, code: HTMLElement): void {
+  const { V } = host;
   const add = control({
     key: 'add-track',
     className: 'linkbtn',
     face: `+ ${t('mvideo.tk.new')}`,
     title: t('mvideo.tk.newHint'),
     disabled: V.cut.tracks.length >= CUT_MAX.tracks,
-    press: () => vtlEdit(H, () => cutTrackNew(V) ?? cutRefuse(V, 'mvideo.tk.full')),
+    press: () => vtlEdit(host, () => cutTrackNew(V) ?? cutRefuse(V, 'mvideo.tk.full')),
   });
   code.title = t('mvideo.tl.codeHint');
   sync(heads, [
     drawn({ key: 'code', make: () => el('div', 'tl-head tl-code', code) }),
-    ...laneKeys(V).map((key) => vtlHead(H, key)),
+    ...laneKeys(V).map((key) => vtlHead(host, key)),
     drawn({ key: 'drop', make: () => el('div', 'tl-head tl-drop'), update: (head) => sync(head, [add]) }),
   ]);
 }

@@ -16,61 +16,63 @@ import { vtlShow, vtlZoomBy } from './zoom.ts';
 /** An action by key; false where its condition fails, and the key goes on to the page. */
 type Shortcuts = Readonly<Record<string, (() => unknown) | false>>;
 
-function commandKeys(H: TimelineHost, shift: boolean): Shortcuts {
-  const { V } = H;
+function commandKeys(host: TimelineHost, shift: boolean): Shortcuts {
+  const { V } = host;
   const selected = vtlSelAll(V).length > 0;
   return {
-    z: () => act.vtlUndo(H, shift),
-    c: selected && (() => act.vtlCopy(H)),
-    v: viewOf(H).clipboard.length > 0 && (() => act.vtlPaste(H, V.prog.T)),
-    d: selected && (() => act.vtlDuplicate(H)),
-    a: () => act.vtlSelEverything(H),
-    g: () => act.vtlGroup(H, !shift),
-    l: !!V.sel && (() => act.vtlLinkSel(H)),
-    Equal: () => vtlZoomBy(H, 1.4),
-    Minus: () => vtlZoomBy(H, 1 / 1.4),
+    z: () => act.vtlUndo(host, shift),
+    c: selected && (() => act.vtlCopy(host)),
+    v: viewOf(host).clipboard.length > 0 && (() => act.vtlPaste(host, V.prog.T)),
+    d: selected && (() => act.vtlDuplicate(host)),
+    a: () => act.vtlSelEverything(host),
+    g: () => act.vtlGroup(host, !shift),
+    l: !!V.sel && (() => act.vtlLinkSel(host)),
+    Equal: () => vtlZoomBy(host, 1.4),
+    Minus: () => vtlZoomBy(host, 1 / 1.4),
   };
 }
 
-function plainKeys(H: TimelineHost, shift: boolean): Shortcuts {
-  const { V } = H;
+function plainKeys(host: TimelineHost, shift: boolean): Shortcuts {
+  const { V } = host;
   const frame = 1 / V.cut.fps;
-  const player = vtlSourceVideo(H);
+  const player = vtlSourceVideo(host);
   const now = player ? player.currentTime : V.prog.T;
   const jump = (T: number) => {
-    seek(H, Math.max(0, T));
-    vtlShow(H, V.prog.T);
+    seek(host, Math.max(0, T));
+    vtlShow(host, V.prog.T);
   };
   const goTo = (T: number) => {
     if (player) player.currentTime = clamp(T, 0, player.duration || 0);
     else jump(T);
   };
-  const remove = isRange(V.range) ? () => vtlRangeExtract(H) : !!V.sel && (() => act.vtlRemoveSel(H, shift));
-  const select = () => act.vtlTool(H, 'select');
+  const remove = isRange(V.range)
+    ? () => vtlRangeExtract(host)
+    : !!V.sel && (() => act.vtlRemoveSel(host, shift));
+  const select = () => act.vtlTool(host, 'select');
   return {
-    Space: () => (V.prog.shuttle ? H.progPause() : vtlToggle(H)),
-    j: () => H.vtlShuttle(-1),
-    k: () => H.vtlShuttle(0),
-    l: () => H.vtlShuttle(1),
+    Space: () => (V.prog.shuttle ? host.progPause() : vtlToggle(host)),
+    j: () => host.vtlShuttle(-1),
+    k: () => host.vtlShuttle(0),
+    l: () => host.vtlShuttle(1),
     ArrowLeft: () => goTo(now - (shift ? 1 : frame)),
     ArrowRight: () => goTo(now + (shift ? 1 : frame)),
     ArrowUp: () => jump(cutStopNext(V, V.prog.T, -1)),
     ArrowDown: () => jump(cutStopNext(V, V.prog.T, 1)),
     Home: () => goTo(0),
     End: () => goTo((player ? player.duration || 0 : cutLayout(V).total) - frame),
-    e: shift && !!V.sel && (() => act.vtlOffSel(H)),
+    e: shift && !!V.sel && (() => act.vtlOffSel(host)),
     v: select,
-    b: () => act.vtlTool(H, 'blade'),
-    r: () => act.vtlTool(H, 'range'),
-    a: () => act.vtlTool(H, shift ? 'fwd1' : 'fwd'),
-    t: () => act.vtlTool(H, 'trim'),
-    s: () => act.vtlSplitSel(H),
-    m: () => act.vtlMarkToggle(H),
-    q: () => act.vtlTrimToHead(H, 'l'),
-    w: () => act.vtlTrimToHead(H, 'r'),
-    i: () => vtlMark(H, 'in'),
-    o: () => vtlMark(H, 'out'),
-    Escape: V.tool !== 'select' ? select : !!(V.range || V.srcIO) && (() => vtlMarkClear(H)),
+    b: () => act.vtlTool(host, 'blade'),
+    r: () => act.vtlTool(host, 'range'),
+    a: () => act.vtlTool(host, shift ? 'fwd1' : 'fwd'),
+    t: () => act.vtlTool(host, 'trim'),
+    s: () => act.vtlSplitSel(host),
+    m: () => act.vtlMarkToggle(host),
+    q: () => act.vtlTrimToHead(host, 'l'),
+    w: () => act.vtlTrimToHead(host, 'r'),
+    i: () => vtlMark(host, 'in'),
+    o: () => vtlMark(host, 'out'),
+    Escape: V.tool !== 'select' ? select : !!(V.range || V.srcIO) && (() => vtlMarkClear(host)),
     Delete: remove,
     Backspace: remove,
   };
@@ -91,27 +93,27 @@ export function vtlKeyTyping(element: Element | null): boolean {
   );
 }
 
-function counts(H: TimelineHost, event: KeyboardEvent): boolean {
-  const container = H.container();
-  if (!container?.isConnected || !container.checkVisibility() || !H.live()) return false;
+function counts(host: TimelineHost, event: KeyboardEvent): boolean {
+  const container = host.container();
+  if (!container?.isConnected || !container.checkVisibility() || !host.live()) return false;
   const page = docOf(container);
   // A separate window passes its keys on as copies; a key pressed in the main window is not for it.
   if (page !== document && event.isTrusted) return false;
   if (
     container.closest('[inert]') ||
-    H.S.sheet.querySelector('[role="dialog"]') ||
+    host.S.sheet.querySelector('[role="dialog"]') ||
     page.querySelector('[aria-modal="true"], dialog[open]')?.checkVisibility()
   )
     return false;
   return !event.isComposing && !event.altKey && !vtlKeyTyping(page.activeElement);
 }
 
-export function vtlKey(H: TimelineHost, event: KeyboardEvent): void {
+export function vtlKey(host: TimelineHost, event: KeyboardEvent): void {
   const command = event.ctrlKey || event.metaKey;
   // The window cancels some keys with Ctrl before the page sees them, to keep them from the browser.
-  if ((event.defaultPrevented && !command) || !counts(H, event)) return;
-  const { cancelDrag } = viewOf(H);
-  const action = (command ? commandKeys : plainKeys)(H, event.shiftKey)[keyName(event)];
+  if ((event.defaultPrevented && !command) || !counts(host, event)) return;
+  const { cancelDrag } = viewOf(host);
+  const action = (command ? commandKeys : plainKeys)(host, event.shiftKey)[keyName(event)];
   if (!action && !(cancelDrag && event.key === 'Escape')) return;
   event.preventDefault();
   // An edit in the middle of a drag would mix with it; Escape takes the drag back.
@@ -122,8 +124,8 @@ export function vtlKey(H: TimelineHost, event: KeyboardEvent): void {
 const keyboard: { host?: TimelineHost | undefined; listener?: (event: KeyboardEvent) => void } = {};
 
 /** The keys act on the timeline that was painted last. */
-export function vtlKeysOn(H: TimelineHost): void {
-  keyboard.host = H;
+export function vtlKeysOn(host: TimelineHost): void {
+  keyboard.host = host;
   keyboard.listener ??= (event) => keyboard.host && vtlKey(keyboard.host, event);
   document.addEventListener('keydown', keyboard.listener);
 }

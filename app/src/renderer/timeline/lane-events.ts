@@ -40,82 +40,82 @@ const blockUnder = (event: MouseEvent) => selectionOf(under(event, '[data-sel]')
  * The playhead follows the pointer, with its frame and a short piece of its sound. Without a move the press was a
  * click on `sel`, the block below: the playhead lies over the place of every earlier click.
  */
-function scrub(H: TimelineHost, press: PointerEvent, withTip: boolean, sel?: Selection): void {
+function scrub(host: TimelineHost, press: PointerEvent, withTip: boolean, sel?: Selection): void {
   let isClick = true;
-  H.progPause();
-  if (!withTip) H.progScrub(pointerTime(H, press));
-  follow(H, press, {
+  host.progPause();
+  if (!withTip) host.progScrub(pointerTime(host, press));
+  follow(host, press, {
     move(event) {
       isClick &&= Math.abs(event.clientX - press.clientX) < CLICK_PX;
-      const T = pointerTime(H, event);
-      H.progScrub(T);
-      return withTip ? progCode(T, H.V.cut.fps) : undefined;
+      const T = pointerTime(host, event);
+      host.progScrub(T);
+      return withTip ? progCode(T, host.V.cut.fps) : undefined;
     },
     // The panels show the clip, and the values of its keys, at the new place.
     end(cancelled) {
-      if (sel && isClick && !cancelled) blockClick(H, sel);
-      else H.videoPaintPanel();
+      if (sel && isClick && !cancelled) blockClick(host, sel);
+      else host.videoPaintPanel();
     },
   });
 }
 
-function emptyPress(H: TimelineHost, press: PointerEvent): void {
-  const { V } = H;
+function emptyPress(host: TimelineHost, press: PointerEvent): void {
+  const { V } = host;
   if (V.tool === 'fwd' || V.tool === 'fwd1') {
-    vtlSelForward(H, pointerTime(H, press));
+    vtlSelForward(host, pointerTime(host, press));
     return;
   }
   if (V.sel || V.multi?.length) {
     cutSelect(V);
-    repaint(H);
+    repaint(host);
   }
-  scrub(H, press, false);
+  scrub(host, press, false);
 }
 
 /** Under the trim tool each half of a joint is the edge of the clip on its side. */
-function jointPress(H: TimelineHost, press: PointerEvent, joint: HTMLElement): void {
-  const { clips } = H.V.cut;
+function jointPress(host: TimelineHost, press: PointerEvent, joint: HTMLElement): void {
+  const { clips } = host.V.cut;
   const { left, width } = joint.getBoundingClientRect();
   const onLeft = press.clientX < left + width / 2;
   const c = clips[clips.findIndex(({ id }) => id === selectionOf(joint.dataset.act)?.id) + (onLeft ? 0 : 1)];
-  if (c) blockPress(H, press, { track: 'v', id: c.id }, onLeft ? 'right' : 'left');
+  if (c) blockPress(host, press, { track: 'v', id: c.id }, onLeft ? 'right' : 'left');
 }
 
-function onPress(H: TimelineHost, press: PointerEvent): void {
-  const { V } = H;
+function onPress(host: TimelineHost, press: PointerEvent): void {
+  const { V } = host;
   const [joint, handle, sel] = [under(press, '.tl-joint'), under(press, '.tl-handle'), blockUnder(press)];
   const [part, item] = [under(press, '[data-part]')?.dataset.part, cutFind(V, sel)];
   const onControl = !onPlayhead(press) && under(press, 'button, textarea, .tl-ghost');
   if (press.button !== 0 || (onControl && !(joint && V.tool === 'trim'))) return;
   if (joint && onPlayhead(press)) joint.click();
-  else if (under(press, '.tl-range-grip')) vtlRangeGrip(H, press, part);
-  else if (V.tool === 'range' || press.shiftKey) vtlRangeDrag(H, press);
-  else if (onPlayhead(press) && !press.ctrlKey && !press.metaKey) scrub(H, press, true, sel);
-  else if (joint) jointPress(H, press, joint);
-  else if (handle && item && isAudio(item)) fadeDrag(H, press, item, handle);
-  else if (sel) blockPress(H, press, sel, part === 'left' || part === 'right' ? part : 'move');
-  else emptyPress(H, press);
+  else if (under(press, '.tl-range-grip')) vtlRangeGrip(host, press, part);
+  else if (V.tool === 'range' || press.shiftKey) vtlRangeDrag(host, press);
+  else if (onPlayhead(press) && !press.ctrlKey && !press.metaKey) scrub(host, press, true, sel);
+  else if (joint) jointPress(host, press, joint);
+  else if (handle && item && isAudio(item)) fadeDrag(host, press, item, handle);
+  else if (sel) blockPress(host, press, sel, part === 'left' || part === 'right' ? part : 'move');
+  else emptyPress(host, press);
 }
 
-function onDrop(H: TimelineHost, event: DragEvent, data: DataTransfer, lane: string): void {
-  if (cutLocked(H.V.cut, lane)) {
-    say(H, LOCKED);
+function onDrop(host: TimelineHost, event: DragEvent, data: DataTransfer, lane: string): void {
+  if (cutLocked(host.V.cut, lane)) {
+    say(host, LOCKED);
     return;
   }
-  const T = pointerTime(H, event);
+  const T = pointerTime(host, event);
   if (!data.types.includes(VTL_DRAG_TYPE)) {
-    if (cutIsAudio(lane)) void vtlSoundImport(H, [...data.files], lane, T);
-    else H.videoImport([...data.files], true);
+    if (cutIsAudio(lane)) void vtlSoundImport(host, [...data.files], lane, T);
+    else host.videoImport([...data.files], true);
     return;
   }
   const { kind, name, voice } = parseRecord(data.getData(VTL_DRAG_TYPE)) ?? {};
   if (kind !== 'video' && kind !== 'image' && kind !== 'audio') return;
   const [src, block] = [{ kind, name: textOf(name), voice: voice === true }, blockUnder(event)];
-  if (event.altKey && block?.track === 'v' && kind !== 'audio' && src.name) vtlReplace(H, block, src);
-  else vtlPut(H, src, lane, T, event.ctrlKey || event.metaKey);
+  if (event.altKey && block?.track === 'v' && kind !== 'audio' && src.name) vtlReplace(host, block, src);
+  else vtlPut(host, src, lane, T, event.ctrlKey || event.metaKey);
 }
 
-function takeDrops(H: TimelineHost, lanes: HTMLElement): void {
+function takeDrops(host: TimelineHost, lanes: HTMLElement): void {
   for (const type of ['dragenter', 'dragover', 'dragleave', 'drop'] as const)
     lanes.addEventListener(type, (event) => {
       const data = event.dataTransfer;
@@ -129,21 +129,22 @@ function takeDrops(H: TimelineHost, lanes: HTMLElement): void {
       data.dropEffect = 'copy';
       for (const row of all)
         row.classList.toggle('is-drop', row === lane && type !== 'dragleave' && type !== 'drop');
-      if (type === 'drop' && lane?.dataset.lane) onDrop(H, event, data, lane.dataset.lane);
+      if (type === 'drop' && lane?.dataset.lane) onDrop(host, event, data, lane.dataset.lane);
     });
 }
 
-export function listenToLanes(H: TimelineHost, lanes: HTMLElement): void {
-  lanes.addEventListener('pointerdown', (press) => onPress(H, press));
+export function listenToLanes(host: TimelineHost, lanes: HTMLElement): void {
+  lanes.addEventListener('pointerdown', (press) => onPress(host, press));
   lanes.addEventListener('contextmenu', (event) => {
     const sel = blockUnder(event);
-    if (sel) vtlCtxMenu(H, event, sel);
+    if (sel) vtlCtxMenu(host, event, sel);
   });
   lanes.addEventListener('dblclick', (event) => {
     const sel = blockUnder(event);
-    if (!under(event, '[data-lane="t"]') || H.V.tool === 'range' || lanes.querySelector('textarea')) return;
-    if (sel) vtlTextEdit(H, sel.id);
-    else vtlTextNew(H, pointerTime(H, event));
+    if (!under(event, '[data-lane="t"]') || host.V.tool === 'range' || lanes.querySelector('textarea'))
+      return;
+    if (sel) vtlTextEdit(host, sel.id);
+    else vtlTextNew(host, pointerTime(host, event));
   });
-  takeDrops(H, lanes);
+  takeDrops(host, lanes);
 }

@@ -18,8 +18,8 @@ import { placeHead } from './zoom.ts';
 /** The drawn pixels begin and end on these steps, so that most scrolling changes nothing. */
 const STEP_PX = 128;
 
-function vtlLane(H: TimelineHost, parts: Parts, L: Layout, lane: LaneDrawing): Drawn {
-  const [{ cut }, { track }] = [H.V, lane];
+function vtlLane(host: TimelineHost, parts: Parts, L: Layout, lane: LaneDrawing): Drawn {
+  const [{ cut }, { track }] = [host.V, lane];
   const hidden = track === 't' || track === 'v' ? cut.hide[track] : cutIsOver(track) && cut.mute[track];
   const empty = cutIsAudio(track) && cutAudioOf(cut, track).length === 0;
   const add = () =>
@@ -27,7 +27,7 @@ function vtlLane(H: TimelineHost, parts: Parts, L: Layout, lane: LaneDrawing): D
       key: 'add',
       className: 'tl-add',
       face: addHint(track),
-      press: (anchor) => vtlAddMenu(H, anchor, track),
+      press: (anchor) => vtlAddMenu(host, anchor, track),
     });
   return drawn({
     key: track,
@@ -45,7 +45,7 @@ function vtlLane(H: TimelineHost, parts: Parts, L: Layout, lane: LaneDrawing): D
         'data-media': laneHue(track),
       });
       setVars(element, { height: `${lane.height}px` });
-      sync(element, empty ? [add()] : laneBlocks(H, L, lane));
+      sync(element, empty ? [add()] : laneBlocks(host, L, lane));
     },
   });
 }
@@ -61,8 +61,8 @@ const dropLane = (): Drawn =>
   });
 
 /** All is read before anything is written, and the scroll is set last: so the page is laid out only once. */
-export function vtlRedrawBody(H: TimelineHost, scrollTo?: number): void {
-  const [{ V }, view] = [H, viewOf(H)];
+export function vtlRedrawBody(host: TimelineHost, scrollTo?: number): void {
+  const [{ V }, view] = [host, viewOf(host)];
   const { parts } = view;
   if (!parts || V.tlOff) return;
   const { pps } = V;
@@ -79,15 +79,15 @@ export function vtlRedrawBody(H: TimelineHost, scrollTo?: number): void {
   const to = Math.ceil((left + width) / STEP_PX + 0.5) * STEP_PX;
   const selected = new Set([V.sel, ...(V.multi ?? [])].flatMap((sel) => (sel ? selKey(sel) : [])));
   setAttributes(parts.body, { 'data-tool': V.tool });
-  vtlRuler(H, parts.ruler, { from, to, pps });
+  vtlRuler(host, parts.ruler, { from, to, pps });
   sync(parts.rows, [
     ...laneKeys(V).map((track) =>
-      vtlLane(H, parts, L, { from, to, pps, track, selected, height: laneHeight(V, track) }),
+      vtlLane(host, parts, L, { from, to, pps, track, selected, height: laneHeight(V, track) }),
     ),
     dropLane(),
   ]);
-  drawBand(H);
-  placeHead(H, parts.playhead, parts.code);
+  drawBand(host);
+  placeHead(host, parts.playhead, parts.code);
   if (scrollTo === undefined) return;
   parts.scroll.scrollLeft = left;
   view.left = parts.scroll.scrollLeft;

@@ -5,33 +5,33 @@ import type { TimelineHost } from './host.ts';
 import { repaint } from './view.ts';
 
 /** The player that the play keys drive instead of the film. */
-export const vtlSourceVideo = (H: TimelineHost): HTMLVideoElement | null =>
-  H.V.source || H.V.cut.clips.length === 0 ? (H.sourcePlayer() ?? null) : null;
+export const vtlSourceVideo = (host: TimelineHost): HTMLVideoElement | null =>
+  host.V.source || host.V.cut.clips.length === 0 ? (host.sourcePlayer() ?? null) : null;
 
-export function vtlToggle(H: TimelineHost): void {
-  const player = vtlSourceVideo(H);
+export function vtlToggle(host: TimelineHost): void {
+  const player = vtlSourceVideo(host);
   if (player?.paused) player.play().catch(() => {});
   else if (player) player.pause();
-  else if (H.V.prog.playing) H.progPause();
-  else H.progPlay();
+  else if (host.V.prog.playing) host.progPause();
+  else host.progPlay();
 }
 
 /** Plays one lane alone, or stops that. The pause that ends it puts the record's `solo` back. */
-export async function vtlTrackPlay(H: TimelineHost, track: string): Promise<void> {
-  const { V } = H;
+export async function vtlTrackPlay(host: TimelineHost, track: string): Promise<void> {
+  const { V } = host;
   const again = V.listen?.id === track;
-  H.progPause();
+  host.progPause();
   const spans =
     track === 'v'
       ? [{ a: 0, b: cutSpan(V).end }]
       : cutAudioOf(V.cut, track).map((x) => ({ a: x.at, b: x.at + cutAudioLen(V, x) }));
-  if (again || !spans.some(({ a, b }) => b > a)) return repaint(H);
+  if (again || !spans.some(({ a, b }) => b > a)) return repaint(host);
   const inside = spans.some(({ a, b }) => V.prog.T >= a && V.prog.T <= b - 0.2);
   const listen = { id: track, end: Math.max(...spans.map(({ b }) => b)), solo: V.cut.solo };
   V.listen = listen;
   V.cut.solo = track;
-  await H.progSeek(inside ? V.prog.T : Math.min(...spans.map(({ a }) => a)));
-  if (!H.live() || V.listen !== listen) return;
-  H.progPlay();
-  repaint(H);
+  await host.progSeek(inside ? V.prog.T : Math.min(...spans.map(({ a }) => a)));
+  if (!host.live() || V.listen !== listen) return;
+  host.progPlay();
+  repaint(host);
 }

@@ -28,8 +28,8 @@ export interface Entry {
 /** A heading starts a section; a hint stands in for a list that is empty. */
 export type Row = Entry | { heading: string } | { hint: string } | false;
 
-export function openMenu(H: TimelineHost, anchor: HTMLElement, rows: readonly Row[]): void {
-  mediaMenu(H.S, anchor, (menu, close) => {
+export function openMenu(host: TimelineHost, anchor: HTMLElement, rows: readonly Row[]): void {
+  mediaMenu(host.S, anchor, (menu, close) => {
     for (const row of rows) {
       if (!row) continue;
       if ('heading' in row) mediaMenuSep(menu, row.heading);
@@ -51,27 +51,27 @@ const OFFERED = { videos: 30, photos: 20, sounds: 40 };
 type Pick = (src: BinItem) => unknown;
 const lengthOf = (seconds = 0) => (seconds ? soundTime(seconds) : '');
 
-const videoRows = (H: TimelineHost, pick: Pick, but?: string): Entry[] =>
-  H.V.items
+const videoRows = (host: TimelineHost, pick: Pick, but?: string): Entry[] =>
+  host.V.items
     .slice(-OFFERED.videos)
     .filter(({ name }) => name !== but)
     .map((item) => ({
-      label: H.videoLabel(item),
+      label: host.videoLabel(item),
       sub: lengthOf(item.meta?.duration),
       pick: () => pick({ kind: 'video', name: item.name }),
     }));
 
 /** The studio's videos and photos, but for the file `but`. */
-export const pictureRows = (H: TimelineHost, pick: Pick, but?: string): Row[] => [
-  ...videoRows(H, pick, but),
-  ...H.V.photos
+export const pictureRows = (host: TimelineHost, pick: Pick, but?: string): Row[] => [
+  ...videoRows(host, pick, but),
+  ...host.V.photos
     .slice(-OFFERED.photos)
     .filter(({ name }) => name !== but)
     .map(({ name }) => ({
       label: dotted(t('mvideo.bin.photo'), name),
       pick: () => pick({ kind: 'image', name }),
     })),
-  H.V.items.length + H.V.photos.length === 0 && { hint: t('mvideo.v2.none') },
+  host.V.items.length + host.V.photos.length === 0 && { hint: t('mvideo.v2.none') },
 ];
 
 const soundRows = (sounds: TimelineHost['V']['music'], pick: Pick): Entry[] =>
@@ -81,60 +81,60 @@ const soundRows = (sounds: TimelineHost['V']['music'], pick: Pick): Entry[] =>
     pick: () => pick({ kind: 'audio', name }),
   }));
 
-const fileRows = (H: TimelineHost, lane: string, T?: number): Row[] => [
+const fileRows = (host: TimelineHost, lane: string, T?: number): Row[] => [
   { heading: '' },
-  { label: t('mvideo.tl.addFile'), pick: () => vtlSoundImport(H, null, lane, T) },
+  { label: t('mvideo.tl.addFile'), pick: () => vtlSoundImport(host, null, lane, T) },
 ];
 
 /** What to put on a sound lane: on A1 and A2 behind the last piece, on an own track at the playhead. */
-export function vtlAddMenu(H: TimelineHost, anchor: HTMLElement, lane: string): void {
-  const { music, items, prog } = H.V;
+export function vtlAddMenu(host: TimelineHost, anchor: HTMLElement, lane: string): void {
+  const { music, items, prog } = host.V;
   const none = { hint: t('mvideo.bin.noSound') };
   if (lane === 'a1' || lane === 'a2') {
     const fits = ({ kind }: (typeof music)[number]) => videoVoiceKind(kind) === (lane === 'a1');
     const own = music.filter(fits).slice(-OFFERED.sounds);
     const others = music.filter((sound) => !fits(sound)).slice(own.length - OFFERED.sounds || music.length);
-    const rows = soundRows([...own, ...others], (src) => vtlPut(H, src, lane));
-    openMenu(H, anchor, [...rows, rows.length === 0 && none, ...fileRows(H, lane)]);
+    const rows = soundRows([...own, ...others], (src) => vtlPut(host, src, lane));
+    openMenu(host, anchor, [...rows, rows.length === 0 && none, ...fileRows(host, lane)]);
     return;
   }
-  const put: Pick = (src) => vtlPut(H, src, lane, prog.T);
-  openMenu(H, anchor, [
+  const put: Pick = (src) => vtlPut(host, src, lane, prog.T);
+  openMenu(host, anchor, [
     music.length > 0 && { heading: t('mvideo.tk.sounds') },
     ...soundRows(music, put),
     items.length > 0 && { heading: t('mvideo.tk.clips') },
-    ...videoRows(H, put),
+    ...videoRows(host, put),
     music.length + items.length === 0 && none,
-    ...fileRows(H, lane, prog.T),
+    ...fileRows(host, lane, prog.T),
   ]);
 }
 
-export const vtlOverMenu = (H: TimelineHost, anchor: HTMLElement, lane = 'v2'): void =>
+export const vtlOverMenu = (host: TimelineHost, anchor: HTMLElement, lane = 'v2'): void =>
   openMenu(
-    H,
+    host,
     anchor,
-    pictureRows(H, (src) => vtlPut(H, src, lane, H.V.prog.T)),
+    pictureRows(host, (src) => vtlPut(host, src, lane, host.V.prog.T)),
   );
 
 /** Puts another video or photo into a V1 clip, and selects that. */
-export const vtlReplace = (H: TimelineHost, sel: Selection, { kind, name }: BinItem): boolean =>
-  vtlEdit(H, () => {
-    const c = cutFind(H.V, sel);
-    H.V.sel = sel;
-    return !!c && isClip(c) && cutReplace(H.V, c, { name, image: kind === 'image' });
+export const vtlReplace = (host: TimelineHost, sel: Selection, { kind, name }: BinItem): boolean =>
+  vtlEdit(host, () => {
+    const c = cutFind(host.V, sel);
+    host.V.sel = sel;
+    return !!c && isClip(c) && cutReplace(host.V, c, { name, image: kind === 'image' });
   });
 
 /** What can be done to one item; `sub` is the action's key. The Properties show the same list. */
 export function vtlClipActList(
-  H: TimelineHost,
+  host: TimelineHost,
   sel: Selection,
   item: CutItem,
   anchor: () => HTMLElement,
 ): Entry[] {
   if (isCaption(item)) return [];
-  const alone = (action: (H: TimelineHost) => unknown) => () => {
-    cutSelect(H.V, sel);
-    action(H);
+  const alone = (action: (host: TimelineHost) => unknown) => () => {
+    cutSelect(host.V, sel);
+    action(host);
   };
   const off = {
     label: t(item.off ? 'mvideo.tk.on' : 'mvideo.tk.off'),
@@ -151,43 +151,43 @@ export function vtlClipActList(
     label: t('mvideo.tk.replace'),
     more: true,
     pick: () =>
-      openMenu(H, anchor(), [
+      openMenu(host, anchor(), [
         { heading: t('mvideo.tk.replaceWith') },
-        ...pictureRows(H, (src) => vtlReplace(H, sel, src), item.name),
+        ...pictureRows(host, (src) => vtlReplace(host, sel, src), item.name),
       ]),
   };
   return item.image ? [off, replace] : [link, off, replace];
 }
 
 /** A point of the sheet at the pointer, for a menu to hang on. */
-function anchorAt(H: TimelineHost, { clientX, clientY }: MouseEvent): HTMLElement {
-  const { sheet } = H.S;
+function anchorAt(host: TimelineHost, { clientX, clientY }: MouseEvent): HTMLElement {
+  const { sheet } = host.S;
   const anchor = sheet.querySelector<HTMLElement>('.tl-anchor') ?? sheet.appendChild(el('i', 'tl-anchor'));
-  const [{ left, top }, zoom] = [sheet.getBoundingClientRect(), zoomOf(H)];
+  const [{ left, top }, zoom] = [sheet.getBoundingClientRect(), zoomOf(host)];
   anchor.style.cssText = `left: ${(clientX - left) / zoom}px; top: ${(clientY - top) / zoom}px`;
   return anchor;
 }
 
-export function vtlCtxMenu(H: TimelineHost, event: MouseEvent, sel: Selection): void {
-  const item = cutFind(H.V, sel);
+export function vtlCtxMenu(host: TimelineHost, event: MouseEvent, sel: Selection): void {
+  const item = cutFind(host.V, sel);
   if (!item) return;
   event.preventDefault();
-  if (!vtlIsSel(H.V, sel)) {
-    cutSelPress(H.V, sel);
-    selectionChanged(H);
+  if (!vtlIsSel(host.V, sel)) {
+    cutSelPress(host.V, sel);
+    selectionChanged(host);
   }
-  const [anchor, selected] = [anchorAt(H, event), selectedItems(H.V)];
+  const [anchor, selected] = [anchorAt(host, event), selectedItems(host.V)];
   const groupable =
     selected.length > 1 && !selected.every((other) => item.grp && other.item.grp === item.grp);
-  mediaMenuClose(H.S);
-  openMenu(H, anchor, [
-    ...vtlClipActList(H, sel, item, () => anchor),
-    groupable && { label: t('mvideo.grp.make'), sub: commandKey('G'), pick: () => vtlGroup(H, true) },
+  mediaMenuClose(host.S);
+  openMenu(host, anchor, [
+    ...vtlClipActList(host, sel, item, () => anchor),
+    groupable && { label: t('mvideo.grp.make'), sub: commandKey('G'), pick: () => vtlGroup(host, true) },
     !!item.grp && {
       label: t('mvideo.grp.split'),
       sub: commandKey('G', true),
-      pick: () => vtlGroup(H, false),
+      pick: () => vtlGroup(host, false),
     },
-    { label: t('mvideo.tl.remove'), sub: 'Delete', pick: () => vtlRemoveSel(H) },
+    { label: t('mvideo.tl.remove'), sub: 'Delete', pick: () => vtlRemoveSel(host) },
   ]);
 }

@@ -21,23 +21,23 @@ export const decimals = (value: number, digits = 1): string =>
   value.toFixed(digits).replace('.', uiLocale() === 'en-US' ? '.' : ',');
 export const lengthText = (seconds: number): string => `${decimals(seconds)} ${t('mvideo.tl.s')}`;
 
-function videoName(H: TimelineHost, name: string): string {
-  const item = fileNamed(H.V.items, name);
-  return item ? H.videoLabel(item) : name;
+function videoName(host: TimelineHost, name: string): string {
+  const item = fileNamed(host.V.items, name);
+  return item ? host.videoLabel(item) : name;
 }
 
-export const vtlPictureName = (H: TimelineHost, c: Clip | OverClip): string =>
-  c.image ? t('mvideo.bin.photo') : videoName(H, c.name);
+export const vtlPictureName = (host: TimelineHost, c: Clip | OverClip): string =>
+  c.image ? t('mvideo.bin.photo') : videoName(host, c.name);
 
-export const vtlAudioName = (H: TimelineHost, x: AudioPiece): string =>
+export const vtlAudioName = (host: TimelineHost, x: AudioPiece): string =>
   x.src === 'video'
-    ? t('mvideo.tk.fromClip', { name: videoName(H, x.name) })
-    : fileNamed(H.V.music, x.name)?.title || x.name;
+    ? t('mvideo.tk.fromClip', { name: videoName(host, x.name) })
+    : fileNamed(host.V.music, x.name)?.title || x.name;
 
 /** What stands on a V1 block after its scene number. */
-export const clipWords = (H: TimelineHost, c: Clip, len: number): string =>
+export const clipWords = (host: TimelineHost, c: Clip, len: number): string =>
   dotted(
-    vtlPictureName(H, c),
+    vtlPictureName(host, c),
     lengthText(len),
     (c.speed !== 1 || c.ramp) && `${c.speed}${c.ramp ? `→${c.ramp}` : ''}×`,
     !c.image && c.fx.rev && t('mvideo.tl.capRev'),

@@ -5,16 +5,16 @@ import { docOf } from '../base/size-watch.ts';
 import type { TimelineHost } from './host.ts';
 import { VTL_PAD, viewOf } from './view.ts';
 
-export const zoomOf = (H: TimelineHost): number => appZoom(docOf(H.S.sheet));
+export const zoomOf = (host: TimelineHost): number => appZoom(docOf(host.S.sheet));
 
 /** The second under the pointer; left of the film it is negative. */
-export function pointerSecond(H: TimelineHost, { clientX }: MouseEvent): number {
-  const left = viewOf(H).parts?.lanes.getBoundingClientRect().left ?? 0;
-  return ((clientX - left) / zoomOf(H) - VTL_PAD) / H.V.pps;
+export function pointerSecond(host: TimelineHost, { clientX }: MouseEvent): number {
+  const left = viewOf(host).parts?.lanes.getBoundingClientRect().left ?? 0;
+  return ((clientX - left) / zoomOf(host) - VTL_PAD) / host.V.pps;
 }
 
-export const pointerTime = (H: TimelineHost, event: MouseEvent): number =>
-  Math.max(0, pointerSecond(H, event));
+export const pointerTime = (host: TimelineHost, event: MouseEvent): number =>
+  Math.max(0, pointerSecond(host, event));
 
 /** Tells a drag that something else changed the film since now, such as a generated clip that arrived. */
 export function watchRecord({ V }: TimelineHost): () => boolean {
@@ -28,8 +28,8 @@ export interface Follower {
   end?(cancelled: boolean): void;
 }
 
-export function follow(H: TimelineHost, press: PointerEvent, { move, end }: Follower): void {
-  const [view, page] = [viewOf(H), docOf(H.S.sheet)];
+export function follow(host: TimelineHost, press: PointerEvent, { move, end }: Follower): void {
+  const [view, page] = [viewOf(host), docOf(host.S.sheet)];
   const listeners = new AbortController();
   // In the body, because inside a sizing container a fixed place would count from that container.
   const tip = el('div', 'app-tooltip tl-tip');
@@ -46,13 +46,13 @@ export function follow(H: TimelineHost, press: PointerEvent, { move, end }: Foll
     });
   view.cancelDrag?.();
   view.cancelDrag = () => finish(true);
-  H.S.signal.addEventListener('abort', () => finish(true), { signal: listeners.signal });
+  host.S.signal.addEventListener('abort', () => finish(true), { signal: listeners.signal });
   on('pointerup', () => finish(false));
   on('pointercancel', () => finish(true));
   on('pointermove', (event) => {
     // The release happened where this window couldn't see it.
     if (event.buttons === 0) return finish(false);
-    const zoom = zoomOf(H);
+    const zoom = zoomOf(host);
     const text = move?.(event);
     if (typeof text !== 'string' || listeners.signal.aborted) return;
     tip.textContent = text;

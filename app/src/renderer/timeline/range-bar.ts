@@ -28,8 +28,8 @@ import { repaint, say, settle } from './view.ts';
 const codes = ({ V }: TimelineHost, { a, b }: TimeRange) =>
   `${progCode(a, V.cut.fps)} – ${progCode(b, V.cut.fps)}`;
 
-export function vtlRangeExtract(H: TimelineHost): void {
-  const { V } = H;
+export function vtlRangeExtract(host: TimelineHost): void {
+  const { V } = host;
   if (!V.range) return;
   const marked = ordered(V.range.a, V.range.b);
   const { a, b } = cutExtractRange(V, marked.a, marked.b);
@@ -37,42 +37,42 @@ export function vtlRangeExtract(H: TimelineHost): void {
   if (done) {
     V.range = null;
     cutSelect(V);
-    H.progSeek(a);
+    host.progSeek(a);
   }
-  if (settle(H, done)) say(H, 'mvideo.range.cutDone', { n: decimals(b - a) });
+  if (settle(host, done)) say(host, 'mvideo.range.cutDone', { n: decimals(b - a) });
 }
 
 /** Puts a clip in at a single line, or in place of a range. */
-export function vtlInsert(H: TimelineHost, src: PictureSource, piece?: TimeRange): void {
-  const { V } = H;
+export function vtlInsert(host: TimelineHost, src: PictureSource, piece?: TimeRange): void {
+  const { V } = host;
   const { range } = V;
   if (!range) return;
   const x = isRange(range) ? cutReplaceRange(V, src, range, piece) : cutInsertClip(V, src, range.a, piece);
   if (x) {
     Object.assign(V, { range: null, source: false });
     cutSelect(V, { track: 'v', id: x.id });
-    H.progSeek(cutStart(V, x));
+    host.progSeek(cutStart(V, x));
   }
-  if (settle(H, x) && x) say(H, 'mvideo.io.inserted', { n: decimals(cutLen(V, x)) });
+  if (settle(host, x) && x) say(host, 'mvideo.io.inserted', { n: decimals(cutLen(V, x)) });
 }
 
-function vtlInsertMenu(H: TimelineHost, anchor: HTMLElement): void {
-  const { srcIO, items } = H.V;
+function vtlInsertMenu(host: TimelineHost, anchor: HTMLElement): void {
+  const { srcIO, items } = host.V;
   const marked = isRange(srcIO) && items.find(({ path }) => path === srcIO?.path);
-  openMenu(H, anchor, [
+  openMenu(host, anchor, [
     !!srcIO &&
       !!marked && {
-        label: t('mvideo.io.marked', { name: H.videoLabel(marked) }),
-        sub: codes(H, srcIO),
-        pick: () => vtlInsert(H, marked, srcIO),
+        label: t('mvideo.io.marked', { name: host.videoLabel(marked) }),
+        sub: codes(host, srcIO),
+        pick: () => vtlInsert(host, marked, srcIO),
       },
-    ...pictureRows(H, ({ kind, name }) => vtlInsert(H, { name, image: kind === 'image' })),
+    ...pictureRows(host, ({ kind, name }) => vtlInsert(host, { name, image: kind === 'image' })),
   ]);
 }
 
 /** What lies in the range, for the agent to read beside the person's question. */
-export function vtlRangeQuote(H: TimelineHost, { a, b }: TimeRange): string {
-  const { V } = H;
+export function vtlRangeQuote(host: TimelineHost, { a, b }: TimeRange): string {
+  const { V } = host;
   const { cut } = V;
   const meets = (start: number, len: number) => start < b && start + len > a;
   const seconds = (from: number, to: number) => ({ from: from.toFixed(2), to: to.toFixed(2) });
@@ -87,7 +87,7 @@ export function vtlRangeQuote(H: TimelineHost, { a, b }: TimeRange): string {
       if (!meets(x.at, len)) return [];
       const part = seconds(x.from + Math.max(0, a - x.at), x.from + Math.min(len, b - x.at));
       return t(`mvideo.range.${{ a1: 'voice', a2: 'music' }[key] ?? 'sound'}`, {
-        name: vtlAudioName(H, x),
+        name: vtlAudioName(host, x),
         ...part,
       });
     }),
@@ -103,16 +103,16 @@ export function vtlRangeQuote(H: TimelineHost, { a, b }: TimeRange): string {
   ].join('\n');
 }
 
-function vtlRangeAsk(H: TimelineHost, anchor: HTMLElement): void {
-  mediaMenu(H.S, anchor, (menu, close) => {
+function vtlRangeAsk(host: TimelineHost, anchor: HTMLElement): void {
+  mediaMenu(host.S, anchor, (menu, close) => {
     const field = Object.assign(el('textarea', ''), { rows: 3, placeholder: t('mvideo.range.ph') });
     const send = () => {
-      const [text, { range }] = [field.value.trim(), H.V];
+      const [text, { range }] = [field.value.trim(), host.V];
       if (!text || !range) return;
       close();
-      void videoAiWrite(H);
-      studioSend(H.S, text, vtlRangeQuote(H, range));
-      H.videoSide('ai');
+      void videoAiWrite(host);
+      studioSend(host.S, text, vtlRangeQuote(host, range));
+      host.videoSide('ai');
     };
     field.addEventListener('keydown', (event) => {
       if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
@@ -124,8 +124,8 @@ function vtlRangeAsk(H: TimelineHost, anchor: HTMLElement): void {
   });
 }
 
-export function paintRangeBar(H: TimelineHost, bar: HTMLElement): void {
-  const { V } = H;
+export function paintRangeBar(host: TimelineHost, bar: HTMLElement): void {
+  const { V } = host;
   const { range } = V;
   bar.hidden = !range || V.tlOff;
   if (!range) {
@@ -141,7 +141,7 @@ export function paintRangeBar(H: TimelineHost, bar: HTMLElement): void {
       disabled,
       press,
     });
-  const insert = (anchor: HTMLElement) => vtlInsertMenu(H, anchor);
+  const insert = (anchor: HTMLElement) => vtlInsertMenu(host, anchor);
   const close = control({
     key: 'close',
     className: 'iconbtn',
@@ -149,7 +149,7 @@ export function paintRangeBar(H: TimelineHost, bar: HTMLElement): void {
     title: withKey(t('mvideo.range.off'), 'Esc'),
     press() {
       V.range = null;
-      repaint(H);
+      repaint(host);
     },
   });
   if (!isRange(range))
@@ -160,11 +160,11 @@ export function paintRangeBar(H: TimelineHost, bar: HTMLElement): void {
     ]);
   else
     sync(bar, [
-      plain('times', 'timecode', dotted(codes(H, range), lengthText(range.b - range.a))),
-      worded('range.cut', 'quiet danger', () => vtlRangeExtract(H)),
+      plain('times', 'timecode', dotted(codes(host, range), lengthText(range.b - range.a))),
+      worded('range.cut', 'quiet danger', () => vtlRangeExtract(host)),
       worded('io.replace', 'quiet', insert),
-      worded('range.ask', 'primary', (anchor) => vtlRangeAsk(H, anchor)),
-      worded('range.render', 'quiet', () => H.videoMontage({ ...range }), !V.ffmpeg || V.running.size > 0),
+      worded('range.ask', 'primary', (anchor) => vtlRangeAsk(host, anchor)),
+      worded('range.render', 'quiet', () => host.videoMontage({ ...range }), !V.ffmpeg || V.running.size > 0),
       close,
     ]);
 }

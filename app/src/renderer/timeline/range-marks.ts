@@ -8,8 +8,8 @@ import { follow, pointerTime } from './pointer.ts';
 import { vtlSrcMark, vtlSrcOn, vtlSrcRepaint } from './source-bar.ts';
 import { repaint, say, viewOf } from './view.ts';
 
-export function drawBand(H: TimelineHost): void {
-  const [{ range }, band] = [H.V, viewOf(H).parts?.band];
+export function drawBand(host: TimelineHost): void {
+  const [{ range }, band] = [host.V, viewOf(host).parts?.band];
   if (!band) return;
   band.hidden = !range;
   if (!range) return;
@@ -20,43 +20,43 @@ export function drawBand(H: TimelineHost): void {
   sync(band, [grip('in'), isRange(range) && grip('out')]);
 }
 
-export function vtlMark(H: TimelineHost, end: 'in' | 'out'): void {
-  if (vtlSrcOn(H)) {
-    vtlSrcMark(H, end);
+export function vtlMark(host: TimelineHost, end: 'in' | 'out'): void {
+  if (vtlSrcOn(host)) {
+    vtlSrcMark(host, end);
     return;
   }
-  H.V.range = vtlMarkSet(H.V.range, H.V.prog.T, end);
-  repaint(H);
+  host.V.range = vtlMarkSet(host.V.range, host.V.prog.T, end);
+  repaint(host);
 }
 
-export function vtlMarkClear(H: TimelineHost): void {
-  if (vtlSrcOn(H) && H.V.srcIO) {
-    H.V.srcIO = null;
-    vtlSrcRepaint(H);
+export function vtlMarkClear(host: TimelineHost): void {
+  if (vtlSrcOn(host) && host.V.srcIO) {
+    host.V.srcIO = null;
+    vtlSrcRepaint(host);
     return;
   }
-  H.V.range = null;
-  repaint(H);
+  host.V.range = null;
+  repaint(host);
 }
 
 /** Draws lines from `anchor` (or a single line) to the pointer, and lets the monitor show the place. */
-function stretch(H: TimelineHost, event: PointerEvent, anchor?: number): number {
-  const T = pointerTime(H, event);
-  H.V.range = ordered(anchor ?? T, T);
-  viewOf(H).paintRange();
-  H.progScrub(T);
+function stretch(host: TimelineHost, event: PointerEvent, anchor?: number): number {
+  const T = pointerTime(host, event);
+  host.V.range = ordered(anchor ?? T, T);
+  viewOf(host).paintRange();
+  host.progScrub(T);
   return T;
 }
 
 /** A press with the range tool, or with Shift. */
-export function vtlRangeDrag(H: TimelineHost, press: PointerEvent): void {
-  const { V } = H;
-  const [old, start] = [V.range ?? null, pointerTime(H, press)];
-  H.progPause();
+export function vtlRangeDrag(host: TimelineHost, press: PointerEvent): void {
+  const { V } = host;
+  const [old, start] = [V.range ?? null, pointerTime(host, press)];
+  host.progPause();
   V.range = { a: start, b: start };
-  follow(H, press, {
+  follow(host, press, {
     move(event) {
-      const { a, b } = ordered(start, stretch(H, event, start));
+      const { a, b } = ordered(start, stretch(host, event, start));
       return `${progCode(a, V.cut.fps)} – ${progCode(b, V.cut.fps)}`;
     },
     end(cancelled) {
@@ -64,27 +64,27 @@ export function vtlRangeDrag(H: TimelineHost, press: PointerEvent): void {
       if (cancelled || (clicked !== undefined && V.tool !== 'range')) V.range = old;
       else if (clicked !== undefined) {
         V.range = vtlMarkSet(old, clicked);
-        H.progSeek(clicked);
-        if (V.range) say(H, isRange(V.range) ? 'mvideo.io.markDone' : 'mvideo.io.markOne');
+        host.progSeek(clicked);
+        if (V.range) say(host, isRange(V.range) ? 'mvideo.io.markDone' : 'mvideo.io.markOne');
       }
       if (V.tool === 'range' && isRange(V.range)) V.tool = 'select';
-      repaint(H);
+      repaint(host);
     },
   });
 }
 
-export function vtlRangeGrip(H: TimelineHost, press: PointerEvent, end: string | undefined): void {
-  const { V } = H;
+export function vtlRangeGrip(host: TimelineHost, press: PointerEvent, end: string | undefined): void {
+  const { V } = host;
   const old = V.range;
   if (!old) return;
   const stays = isRange(old) ? (end === 'in' ? old.b : old.a) : undefined;
-  H.progPause();
-  follow(H, press, {
-    move: (event) => progCode(stretch(H, event, stays), V.cut.fps),
+  host.progPause();
+  follow(host, press, {
+    move: (event) => progCode(stretch(host, event, stays), V.cut.fps),
     end(cancelled) {
       if (cancelled) V.range = old;
       else if (stays !== undefined && !isRange(V.range)) V.range = { a: stays, b: stays };
-      repaint(H);
+      repaint(host);
     },
   });
 }

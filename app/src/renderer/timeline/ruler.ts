@@ -18,8 +18,8 @@ import { vtlShow } from './zoom.ts';
 
 const TICKS_H = 8;
 
-export function vtlRuler(H: TimelineHost, ruler: HTMLElement, { from, to, pps }: Drawing): void {
-  const { fps, marks } = H.V.cut;
+export function vtlRuler(host: TimelineHost, ruler: HTMLElement, { from, to, pps }: Drawing): void {
+  const { fps, marks } = host.V.cut;
   const { major, minor, mid } = rulerScale(pps, fps);
   const labels: Drawn[] = [];
   let ticks = '';
@@ -44,7 +44,7 @@ export function vtlRuler(H: TimelineHost, ruler: HTMLElement, { from, to, pps }:
         face: '',
         title: t('mvideo.mark.go', { at: vtlTime(at) }),
         at,
-        press: () => seek(H, at),
+        press: () => seek(host, at),
       }),
     );
   const scale = drawn({
@@ -56,15 +56,15 @@ export function vtlRuler(H: TimelineHost, ruler: HTMLElement, { from, to, pps }:
   sync(ruler, [scale, ...labels, ...flags]);
 }
 
-export function vtlHover(H: TimelineHost, { lanes, hover }: Parts): void {
-  const [{ V }, view] = [H, viewOf(H)];
-  lanes.addEventListener('pointerenter', () => void Promise.resolve(H.scrubWarm()).catch(() => {}));
+export function vtlHover(host: TimelineHost, { lanes, hover }: Parts): void {
+  const [{ V }, view] = [host, viewOf(host)];
+  lanes.addEventListener('pointerenter', () => void Promise.resolve(host.scrubWarm()).catch(() => {}));
   lanes.addEventListener('pointerleave', () => {
     view.hoverAt = null;
     hover.hidden = true;
   });
   lanes.addEventListener('pointermove', (event) => {
-    const at = Math.round(pointerTime(H, event) * V.cut.fps) / V.cut.fps;
+    const at = Math.round(pointerTime(host, event) * V.cut.fps) / V.cut.fps;
     if (at === view.hoverAt) return;
     view.hoverAt = at;
     hover.hidden = false;
@@ -72,11 +72,11 @@ export function vtlHover(H: TimelineHost, { lanes, hover }: Parts): void {
     setVars(hover, { at });
     // With one red line set, the person listens for the place of the second.
     if (V.tool === 'range' && V.range && !isRange(V.range) && !event.buttons && !V.prog.playing)
-      H.progScrub(at);
+      host.progScrub(at);
   });
 }
 
-export function vtlCodeEdit(H: TimelineHost, code: HTMLElement): void {
+export function vtlCodeEdit(host: TimelineHost, code: HTMLElement): void {
   code.addEventListener('click', () => {
     const field = Object.assign(el('input', 'timecode tl-code-field'), {
       value: code.textContent,
@@ -90,11 +90,11 @@ export function vtlCodeEdit(H: TimelineHost, code: HTMLElement): void {
     field.addEventListener('keydown', (event) => {
       event.stopPropagation();
       if (event.key !== 'Enter' && event.key !== 'Escape') return;
-      const T = event.key === 'Enter' ? vtlCodeParse(field.value, H.V.prog.T, H.V.cut.fps) : null;
+      const T = event.key === 'Enter' ? vtlCodeParse(field.value, host.V.prog.T, host.V.cut.fps) : null;
       field.blur();
       if (T === null) return;
-      seek(H, T);
-      vtlShow(H, Math.min(T, viewOf(H).end));
+      seek(host, T);
+      vtlShow(host, Math.min(T, viewOf(host).end));
     });
     code.hidden = true;
     code.after(field);

@@ -22,34 +22,34 @@ function stretchOf(V: TimelineState, sel: Selection) {
   return ['video', item.name, item.from, cutTo(V, item)] as const;
 }
 
-export async function vtlSilenceCut(H: TimelineHost, sel: Selection): Promise<void> {
-  const { V } = H;
+export async function vtlSilenceCut(host: TimelineHost, sel: Selection): Promise<void> {
+  const { V } = host;
   if (!cutFind(V, sel) || V.silBusy) return;
-  if (cutLocked(V.cut, sel.track)) return say(H, LOCKED);
+  if (cutLocked(V.cut, sel.track)) return say(host, LOCKED);
   const searched = stretchOf(V, sel);
-  if (!searched) return say(H, 'mvideo.sil.noRamp');
+  if (!searched) return say(host, 'mvideo.sil.noRamp');
   const [where, name, from, to] = searched;
   V.silBusy = sel.id;
-  H.videoPaintSide();
+  host.videoPaintSide();
   const answer = await sundrel()
     .videoSilences(V.studio, where, name, from, to)
     .catch(() => null);
   V.silBusy = '';
-  if (!H.live()) return;
-  H.videoPaintSide();
-  if (!answer?.ok) return flashStatus(answer?.error || t('mvideo.sil.fail'), H.S.sheet);
+  if (!host.live()) return;
+  host.videoPaintSide();
+  if (!answer?.ok) return flashStatus(answer?.error || t('mvideo.sil.fail'), host.S.sheet);
   // The item may have moved meanwhile, and is then cut where it lies now. Trimmed, it has other pauses.
-  if (stretchOf(V, sel)?.join() !== searched.join()) return say(H, 'mvideo.sil.changed');
+  if (stretchOf(V, sel)?.join() !== searched.join()) return say(host, 'mvideo.sil.changed');
   const { count, seconds } = cutPauses(V, sel, answer.list);
   if (seconds > 0) cutSelect(V);
-  else if (!V.refusal) return say(H, 'mvideo.sil.none');
-  if (settle(H, seconds > 0)) say(H, 'mvideo.sil.done', { n: count, s: decimals(seconds) });
+  else if (!V.refusal) return say(host, 'mvideo.sil.none');
+  if (settle(host, seconds > 0)) say(host, 'mvideo.sil.done', { n: count, s: decimals(seconds) });
 }
 
-export function vtlSilenceBtn(H: TimelineHost, sel: Selection): HTMLButtonElement {
-  const { silBusy, ffmpeg } = H.V;
+export function vtlSilenceBtn(host: TimelineHost, sel: Selection): HTMLButtonElement {
+  const { silBusy, ffmpeg } = host.V;
   const busy = silBusy === sel.id;
   const text = t(busy ? 'mvideo.sil.busy' : 'mvideo.sil.btn');
-  const made = planButtonEl('btn small', text, t('mvideo.sil.hint'), () => void vtlSilenceCut(H, sel));
+  const made = planButtonEl('btn small', text, t('mvideo.sil.hint'), () => void vtlSilenceCut(host, sel));
   return Object.assign(made, { disabled: !!silBusy || !ffmpeg, ariaBusy: String(busy) });
 }

@@ -15,63 +15,63 @@ import { decimals, lengthText } from './names.ts';
 import { follow } from './pointer.ts';
 import { say, settle, viewOf } from './view.ts';
 
-const shownVideo = (H: TimelineHost) =>
-  vtlSourceVideo(H) ? H.V.items.find(({ path }) => path === H.V.cur) : undefined;
+const shownVideo = (host: TimelineHost) =>
+  vtlSourceVideo(host) ? host.V.items.find(({ path }) => path === host.V.cur) : undefined;
 /** Marks of another video count as none. */
 const marksOf = ({ V }: TimelineHost, { path }: VideoFile) => (V.srcIO?.path === path ? V.srcIO : null);
 
-export const vtlSrcOn = (H: TimelineHost): boolean => !!shownVideo(H);
+export const vtlSrcOn = (host: TimelineHost): boolean => !!shownVideo(host);
 
-export function vtlSrcMark(H: TimelineHost, end: 'in' | 'out'): void {
-  const item = shownVideo(H);
+export function vtlSrcMark(host: TimelineHost, end: 'in' | 'out'): void {
+  const item = shownVideo(host);
   if (!item) return;
-  const marks = vtlMarkSet(marksOf(H, item), vtlSourceVideo(H)?.currentTime ?? 0, end);
-  H.V.srcIO = marks && { ...marks, path: item.path };
-  vtlSrcRepaint(H);
+  const marks = vtlMarkSet(marksOf(host, item), vtlSourceVideo(host)?.currentTime ?? 0, end);
+  host.V.srcIO = marks && { ...marks, path: item.path };
+  vtlSrcRepaint(host);
 }
 
-export function vtlSrcPut(H: TimelineHost, item: VideoFile, atLine: boolean): void {
-  const { V } = H;
-  const piece = marksOf(H, item);
+export function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine: boolean): void {
+  const { V } = host;
+  const piece = marksOf(host, item);
   if (!piece || !isRange(piece)) return;
   const x = atLine ? cutInsertClip(V, item, V.prog.T, piece) : cutAddPiece(V, item, piece);
   // The view stays on the video, also when it showed it only because the film was empty.
   if (x) Object.assign(V, { srcIO: null, source: true });
-  if (!settle(H, x)) return;
-  vtlSrcRepaint(H);
+  if (!settle(host, x)) return;
+  vtlSrcRepaint(host);
   const told = { n: decimals(piece.b - piece.a), at: progCode(cutLayout(V).total, V.cut.fps) };
-  say(H, atLine ? 'mvideo.io.putLineDone' : 'mvideo.io.putDone', told);
+  say(host, atLine ? 'mvideo.io.putLineDone' : 'mvideo.io.putDone', told);
 }
 
-function makeStrip(H: TimelineHost): HTMLElement {
+function makeStrip(host: TimelineHost): HTMLElement {
   const strip = el('div', 'tl-source-strip');
   const move = ({ clientX }: PointerEvent) => {
-    const [player, { left, width }] = [vtlSourceVideo(H), strip.getBoundingClientRect()];
+    const [player, { left, width }] = [vtlSourceVideo(host), strip.getBoundingClientRect()];
     if (player && Number.isFinite(player.duration))
       player.currentTime = clamp((clientX - left) / width, 0, 1) * player.duration;
   };
   strip.addEventListener('pointerdown', (press) => {
     if (press.button !== 0) return;
     move(press);
-    follow(H, press, { move });
+    follow(host, press, { move });
   });
   return strip;
 }
 
-export function vtlSrcRepaint(H: TimelineHost): void {
-  const shown = viewOf(H).sourceBar;
+export function vtlSrcRepaint(host: TimelineHost): void {
+  const shown = viewOf(host).sourceBar;
   if (!shown) return;
   const { bar, item } = shown;
-  const [marks, player] = [marksOf(H, item), H.sourcePlayer()];
+  const [marks, player] = [marksOf(host, item), host.sourcePlayer()];
   const piece = isRange(marks) ? marks : null;
   const share = (second = 0) => Math.min(1, second / (player?.duration || item.meta?.duration || Infinity));
   const markButton = (end: 'in' | 'out', second: number | undefined) =>
     control({
       key: end,
       className: 'btn small quiet',
-      face: `${t(`mvideo.io.${end}`)} ${second === undefined ? '' : progCode(second, H.V.cut.fps)}`.trim(),
+      face: `${t(`mvideo.io.${end}`)} ${second === undefined ? '' : progCode(second, host.V.cut.fps)}`.trim(),
       title: withKey(t(`mvideo.io.${end}Hint`), end === 'in' ? 'I' : 'O'),
-      press: () => vtlSrcMark(H, end),
+      press: () => vtlSrcMark(host, end),
     });
   const putButton = (key: string, hint: string, atLine: boolean) =>
     control({
@@ -80,14 +80,14 @@ export function vtlSrcRepaint(H: TimelineHost): void {
       face: t(`mvideo.io.${key}`),
       title: t(`mvideo.io.${hint}`),
       disabled: !piece,
-      press: () => vtlSrcPut(H, item, atLine),
+      press: () => vtlSrcPut(host, item, atLine),
     });
   sync(bar, [
     markButton('in', marks?.a),
     markButton('out', piece?.b),
     drawn({
       key: 'strip',
-      make: () => makeStrip(H),
+      make: () => makeStrip(host),
       update(strip) {
         setAttributes(strip, { title: t('mvideo.io.stripHint'), 'data-marked': !!marks });
         setVars(strip, { now: share(player?.currentTime), a: share(marks?.a), b: share(marks?.b) });
@@ -99,19 +99,19 @@ export function vtlSrcRepaint(H: TimelineHost): void {
   ]);
 }
 
-export function vtlSrcBar(H: TimelineHost, item: VideoFile): HTMLElement {
-  const view = viewOf(H);
+export function vtlSrcBar(host: TimelineHost, item: VideoFile): HTMLElement {
+  const view = viewOf(host);
   // The event doesn't bubble, but the sheet sees it on its way down, whichever player is shown.
   if (!view.sourceBar)
-    H.S.sheet.addEventListener(
+    host.S.sheet.addEventListener(
       'timeupdate',
-      ({ target }) => target === H.sourcePlayer() && vtlSrcRepaint(H),
+      ({ target }) => target === host.sourcePlayer() && vtlSrcRepaint(host),
       {
         capture: true,
-        signal: H.S.signal,
+        signal: host.S.signal,
       },
     );
   view.sourceBar = { bar: el('div', 'toolbar tl-source-bar'), item };
-  vtlSrcRepaint(H);
+  vtlSrcRepaint(host);
   return view.sourceBar.bar;
 }

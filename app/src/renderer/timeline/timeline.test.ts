@@ -38,20 +38,20 @@ function open(raw: object, bridge: object = {}, player?: HTMLVideoElement) {
   const own = {
     ...{ S: { sheet, signal }, V, live: () => !signal.aborted, container: () => container },
     sourcePlayer: () => player,
-    videoCutChanged: () => videoPaintTimeline(H),
+    videoCutChanged: () => videoPaintTimeline(host),
     videoLabel: ({ name }: { name: string }) => name,
     progSeek: (T: number) => Object.assign(V.prog, { T }),
   };
-  const H = new Proxy(own, {
-    get: (host, name) => Reflect.get(host, name) ?? (() => undefined),
+  const host = new Proxy(own, {
+    get: (target, name) => Reflect.get(target, name) ?? (() => undefined),
   }) as unknown as TimelineHost;
-  videoPaintTimeline(H);
+  videoPaintTimeline(host);
   const scroll = container.querySelector('.tl-scroll') as HTMLElement;
   Object.defineProperty(scroll, 'clientWidth', { value: 1000 });
-  videoPaintTimeline(H);
+  videoPaintTimeline(host);
   return {
-    H,
-    V: H.V,
+    host,
+    V: host.V,
     scroll,
     find: (selector: string) => [...sheet.querySelectorAll<HTMLElement>(selector)],
   };
@@ -63,15 +63,15 @@ const press = (code: string, more: KeyboardEventInit = {}) =>
 const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toast.textContent).join();
 
 test('only what is in view is drawn, and an edit keeps the other elements', () => {
-  const { H, V, scroll, find } = open({ clips: Array.from({ length: 300 }, (_, n) => clip(`c${n}`, 12)) });
+  const { host, V, scroll, find } = open({ clips: Array.from({ length: 300 }, (_, n) => clip(`c${n}`, 12)) });
   V.pps = 240;
   scroll.scrollLeft = 1799 * 240;
   scroll.dispatchEvent(new Event('scroll'));
   const before = find('[data-sel]');
   expect(before.map(({ title }) => title.split(' · ')[0])).toEqual(['Scene 150', 'Scene 151']);
   expect(find('.tl-ruler > span').length).toBeLessThan(30);
-  videoAiApply(H, { ops: [{ op: 'set', clip: 151, speed: 2 }] });
-  H.videoCutChanged();
+  videoAiApply(host, { ops: [{ op: 'set', clip: 151, speed: 2 }] });
+  host.videoCutChanged();
   expect(find('[data-sel]').map((block, n) => block === before[n])).toEqual([true, true]);
   expect(before[1]?.title).toBe('Scene 151 · long.mp4 · 6.0 s · 2×');
 });
@@ -102,10 +102,10 @@ test('keys count only where nothing else takes them', () => {
 });
 
 test('after a press beside the clips the panels look for their clip at the new place of the playhead', () => {
-  const { H, V, find } = open({ clips: [clip('A', 4), clip('B', 4)] });
+  const { host, V, find } = open({ clips: [clip('A', 4), clip('B', 4)] });
   const seen: unknown[] = [];
   V.sel = A;
-  Object.assign(H, {
+  Object.assign(host, {
     progScrub: (T: number) => Object.assign(V.prog, { T }),
     videoPaintPanel: () => seen.push([V.prog.T, V.sel]),
   });
@@ -139,14 +139,14 @@ test.each([
     Object.assign(clipOf(V, 'A'), change);
     return { ok: true, list: [[2, 4]] };
   };
-  const { H, V } = open({ clips: [clip('A', 10)] }, { videoSilences });
-  await vtlSilenceCut(H, A);
+  const { host, V } = open({ clips: [clip('A', 10)] }, { videoSilences });
+  await vtlSilenceCut(host, A);
   expect([lane(V), toasts(), V.silBusy]).toEqual([after, said, '']);
 });
 
 test('the agent is told what lies in the range, and its snapshot follows the selection and the playhead', async () => {
   const videoSaveTimeline = vi.fn();
-  const { H } = open(
+  const { host } = open(
     {
       clips: [clip('A', 4), clip('B', 4), clip('C', 4, { fx: { rev: true } })],
       texts: [caption('two\nlines', 8, 1)],
@@ -155,7 +155,7 @@ test('the agent is told what lies in the range, and its snapshot follows the sel
     },
     { videoSaveTimeline },
   );
-  expect(vtlRangeQuote(H, { a: 7, b: 9 }).split('\n').slice(1)).toEqual([
+  expect(vtlRangeQuote(host, { a: 7, b: 9 }).split('\n').slice(1)).toEqual([
     'clip 2, the file long.mp4, its seconds 3.00 to 4.00',
     'clip 3, the file long.mp4, its seconds 4.00 to 3.00',
     'the caption "two lines"',
@@ -166,11 +166,11 @@ test('the agent is told what lies in the range, and its snapshot follows the sel
   await expect
     .poll(() => videoSaveTimeline.mock.calls.map(([, text]) => JSON.parse(text).selected))
     .toEqual([A]);
-  H.V.prog.T = 2.5;
-  videoTimelineHead(H);
+  host.V.prog.T = 2.5;
+  videoTimelineHead(host);
   // The frames of a playing film don't put it off.
-  H.V.prog.playing = true;
-  const frames = setInterval(videoTimelineHead, 10, H);
+  host.V.prog.playing = true;
+  const frames = setInterval(videoTimelineHead, 10, host);
   onTestFinished(() => clearInterval(frames));
   await expect.poll(() => JSON.parse(videoSaveTimeline.mock.lastCall?.[1]).playhead).toBe(2.5);
 });
@@ -199,12 +199,12 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
 });
 
 test('an agent’s job that comes while a caption is typed can be undone to the old words', () => {
-  const { H, V, find } = open({ texts: [caption('old', 0, 3)] });
+  const { host, V, find } = open({ texts: [caption('old', 0, 3)] });
   find('[data-sel="t:old"]')[0]?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
   const field = find('.vtl-text-edit')[0] as HTMLTextAreaElement;
   field.value = 'new words';
   field.dispatchEvent(new Event('input'));
-  videoAiApply(H, { ops: [{ op: 'mark', at: 1 }] });
+  videoAiApply(host, { ops: [{ op: 'mark', at: 1 }] });
   const words = () => V.cut.texts[0]?.text;
   const typed = words();
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
@@ -215,9 +215,9 @@ test('an agent’s job that comes while a caption is typed can be undone to the 
 
 test('a piece marked in the Source view goes into the film', () => {
   const player = document.createElement('video');
-  const { H, V } = open({ clips: [clip('A', 10)] }, {}, player);
+  const { host, V } = open({ clips: [clip('A', 10)] }, {}, player);
   Object.assign(V, { source: true, cur: '/v/long.mp4', prog: { T: 4 } });
-  const bar = vtlSrcBar(H, { name: 'long.mp4', path: '/v/long.mp4' });
+  const bar = vtlSrcBar(host, { name: 'long.mp4', path: '/v/long.mp4' });
   const put = bar.querySelector('[data-act="putLine"]') as HTMLButtonElement;
   player.currentTime = 12;
   press('KeyI');
@@ -229,9 +229,9 @@ test('a piece marked in the Source view goes into the film', () => {
 });
 
 test('a lane is listened to from the playhead, or from its start when that lies off its pieces', async () => {
-  const { H, V } = open({ music: [sound('m', 2, 3), sound('n', 8, 4)] });
+  const { host, V } = open({ music: [sound('m', 2, 3), sound('n', 8, 4)] });
   V.prog.T = 4.9;
-  await vtlTrackPlay(H, 'a2');
+  await vtlTrackPlay(host, 'a2');
   expect([V.prog.T, V.listen, V.cut.solo]).toEqual([2, { id: 'a2', end: 12, solo: '' }, 'a2']);
 });
 

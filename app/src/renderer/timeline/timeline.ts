@@ -19,7 +19,7 @@ import { vtlPaintTools } from './tools.ts';
 import { type Parts, viewOf } from './view.ts';
 import { fittingZoom, vtlWheelZoom } from './zoom.ts';
 
-function makeParts(H: TimelineHost): Parts {
+function makeParts(host: TimelineHost): Parts {
   const div = (className: string, ...children: Node[]) => el('div', className, ...children);
   const [ruler, rows, band, playhead, hover] = [
     div('tl-ruler'),
@@ -35,66 +35,66 @@ function makeParts(H: TimelineHost): Parts {
   const parts = { tools, bar, body, heads, code, scroll, lanes, ruler, rows, band, playhead, hover, ghost };
   tools.role = 'toolbar';
   hover.hidden = true;
-  listenToLanes(H, lanes);
-  vtlHover(H, parts);
-  vtlCodeEdit(H, code);
-  vtlWheelZoom(H, scroll);
-  scroll.addEventListener('scroll', () => scroll.scrollLeft !== viewOf(H).left && vtlRedrawBody(H));
-  body.addEventListener('scroll', () => vtlRedrawBody(H));
-  const watch = sizeWatch(() => (H.V.fitNext ? videoPaintTimeline : vtlRedrawBody)(H));
+  listenToLanes(host, lanes);
+  vtlHover(host, parts);
+  vtlCodeEdit(host, code);
+  vtlWheelZoom(host, scroll);
+  scroll.addEventListener('scroll', () => scroll.scrollLeft !== viewOf(host).left && vtlRedrawBody(host));
+  body.addEventListener('scroll', () => vtlRedrawBody(host));
+  const watch = sizeWatch(() => (host.V.fitNext ? videoPaintTimeline : vtlRedrawBody)(host));
   watch.observe(scroll);
-  H.S.signal.addEventListener('abort', watch.disconnect);
+  host.S.signal.addEventListener('abort', watch.disconnect);
   return parts;
 }
 
-function mount(H: TimelineHost, container: HTMLElement): Parts {
-  const view = viewOf(H);
-  view.parts ??= makeParts(H);
+function mount(host: TimelineHost, container: HTMLElement): Parts {
+  const view = viewOf(host);
+  view.parts ??= makeParts(host);
   const { parts, left } = view;
   if (parts.body.parentElement === container) return parts;
   container.replaceChildren(parts.tools, parts.bar, parts.body);
   parts.scroll.scrollLeft = left;
-  view.paint = () => videoPaintTimeline(H);
-  view.draw = (scrollTo) => vtlRedrawBody(H, scrollTo);
+  view.paint = () => videoPaintTimeline(host);
+  view.draw = (scrollTo) => vtlRedrawBody(host, scrollTo);
   view.paintRange = () => {
     const { hidden } = parts.bar;
-    drawBand(H);
-    paintRangeBar(H, parts.bar);
-    if (parts.bar.hidden !== hidden) H.videoTlFit();
+    drawBand(host);
+    paintRangeBar(host, parts.bar);
+    if (parts.bar.hidden !== hidden) host.videoTlFit();
   };
   return parts;
 }
 
-export function videoPaintTimeline(H: TimelineHost): void {
-  const [{ V }, container] = [H, H.container()];
-  if (!container || !H.live()) return;
-  vtlKeysOn(H);
-  const parts = mount(H, container);
+export function videoPaintTimeline(host: TimelineHost): void {
+  const [{ V }, container] = [host, host.container()];
+  if (!container || !host.live()) return;
+  vtlKeysOn(host);
+  const parts = mount(host, container);
   container.parentElement?.classList.toggle('is-tl-off', V.tlOff);
   parts.body.hidden = V.tlOff;
   parts.playhead.title = t('mvideo.io.headHint');
-  paintRangeBar(H, parts.bar);
-  paintHeads(H, parts.heads, parts.code);
+  paintRangeBar(host, parts.bar);
+  paintHeads(host, parts.heads, parts.code);
   // Lanes without a width yet, or without the files' lengths, are fitted at a later paint.
   const width = V.fitNext && V.dirs ? parts.scroll.clientWidth : 0;
   if (width > 0) {
-    Object.assign(V, { fitNext: false, pps: fittingZoom(H, width) });
-    vtlRedrawBody(H, 0);
-  } else vtlRedrawBody(H);
-  vtlPaintTools(H);
+    Object.assign(V, { fitNext: false, pps: fittingZoom(host, width) });
+    vtlRedrawBody(host, 0);
+  } else vtlRedrawBody(host);
+  vtlPaintTools(host);
   parts.ghost.replaceChildren();
-  H.vtlShootGhost(parts.ghost);
-  mediaMenuCheck(H.S);
-  H.videoTlFit();
+  host.vtlShootGhost(parts.ghost);
+  mediaMenuCheck(host.S);
+  host.videoTlFit();
   // The snapshot names the selection and the red lines too.
-  videoAiSync(H);
-  if (!V.cut.ratioSet) queueMicrotask(() => videoRatioFromClip(H));
+  videoAiSync(host);
+  if (!V.cut.ratioSet) queueMicrotask(() => videoRatioFromClip(host));
 }
 
 /** The height in pixels at which all lanes are in sight; 0 while the timeline is folded. */
-export function vtlNeed(H: TimelineHost): number {
-  const { parts } = viewOf(H);
-  if (!parts || H.V.tlOff) return 0;
+export function vtlNeed(host: TimelineHost): number {
+  const { parts } = viewOf(host);
+  if (!parts || host.V.tlOff) return 0;
   return (
     parts.tools.offsetHeight +
     parts.bar.offsetHeight +

@@ -38,24 +38,24 @@ const iconed = (
 const worded = (key: string, press: Control['press'], more?: Partial<Control>) =>
   control({ key, className: 'btn small quiet', face: hint(key), title: hint(`${key}Hint`), press, ...more });
 
-function editTools(H: TimelineHost): Drawn[] {
-  const { V } = H;
+function editTools(host: TimelineHost): Drawn[] {
+  const { V } = host;
   const toggle = (name: 'magnet' | 'link') => {
     const press = () => {
       V[name] = !V[name];
-      repaint(H);
+      repaint(host);
     };
     return iconed(name, hint(name), press, { pressed: V[name] });
   };
   const play = V.prog.playing ? 'pause' : 'play';
   const bin = isRange(V.range)
-    ? iconed('trash', withKey(t('mvideo.io.delCut'), 'Delete'), () => vtlRangeExtract(H), {
+    ? iconed('trash', withKey(t('mvideo.io.delCut'), 'Delete'), () => vtlRangeExtract(host), {
         className: 'iconbtn danger',
       })
-    : iconed('trash', hint('remove', 'Delete'), () => vtlRemoveSel(H), { disabled: !V.sel });
+    : iconed('trash', hint('remove', 'Delete'), () => vtlRemoveSel(host), { disabled: !V.sel });
   return [
     ...TOOLS.map(([tool, name, key]) =>
-      iconed(tool, hint(name, key), () => vtlTool(H, tool), {
+      iconed(tool, hint(name, key), () => vtlTool(host, tool), {
         className: 'tool',
         pressed: V.tool.startsWith(tool),
       }),
@@ -63,104 +63,105 @@ function editTools(H: TimelineHost): Drawn[] {
     toggle('magnet'),
     toggle('link'),
     plain('sep1', 'tool-sep'),
-    iconed(play, withKey(t(`mvideo.prog.${play}`), 'Space'), () => vtlToggle(H), { key: 'play' }),
-    iconed('undo', hint('undo', commandKey('Z')), () => vtlUndo(H), { disabled: V.hist.length === 0 }),
-    iconed('redo', hint('redo', commandKey('Z', true)), () => vtlUndo(H, true), {
+    iconed(play, withKey(t(`mvideo.prog.${play}`), 'Space'), () => vtlToggle(host), { key: 'play' }),
+    iconed('undo', hint('undo', commandKey('Z')), () => vtlUndo(host), { disabled: V.hist.length === 0 }),
+    iconed('redo', hint('redo', commandKey('Z', true)), () => vtlUndo(host, true), {
       disabled: V.redo.length === 0,
     }),
-    iconed('cut', hint('split', 'S'), () => settle(H, cutSplit(V, V.prog.T)), {
+    iconed('cut', hint('split', 'S'), () => settle(host, cutSplit(V, V.prog.T)), {
       disabled: V.cut.clips.length === 0,
     }),
-    iconed('trimL', hint('trimL', 'Q'), () => vtlTrimToHead(H, 'l')),
-    iconed('trimR', hint('trimR', 'W'), () => vtlTrimToHead(H, 'r')),
+    iconed('trimL', hint('trimL', 'Q'), () => vtlTrimToHead(host, 'l')),
+    iconed('trimR', hint('trimR', 'W'), () => vtlTrimToHead(host, 'r')),
     bin,
   ];
 }
 
-function vtlTrackMenu(H: TimelineHost, anchor: HTMLElement): void {
-  const { V } = H;
-  const addLane = () => (V.cut.vn < CUT_OVER_LANES ? vtlEdit(H, () => V.cut.vn++) : say(H, 'mvideo.v2.max'));
-  openMenu(H, anchor, [
-    { label: hint('trackVideo'), pick: () => H.videoImport(null, true) },
-    { label: t('mvideo.v2.track'), pick: () => vtlOverMenu(H, anchor) },
+function vtlTrackMenu(host: TimelineHost, anchor: HTMLElement): void {
+  const { V } = host;
+  const addLane = () =>
+    V.cut.vn < CUT_OVER_LANES ? vtlEdit(host, () => V.cut.vn++) : say(host, 'mvideo.v2.max');
+  openMenu(host, anchor, [
+    { label: hint('trackVideo'), pick: () => host.videoImport(null, true) },
+    { label: t('mvideo.v2.track'), pick: () => vtlOverMenu(host, anchor) },
     V.cut.vn < CUT_OVER_LANES && { label: t('mvideo.v2.more', { key: `V${2 + V.cut.vn}` }), pick: addLane },
-    { label: hint('trackVoice'), pick: () => vtlAddMenu(H, anchor, 'a1') },
-    { label: hint('trackMusic'), pick: () => vtlAddMenu(H, anchor, 'a2') },
+    { label: hint('trackVoice'), pick: () => vtlAddMenu(host, anchor, 'a1') },
+    { label: hint('trackMusic'), pick: () => vtlAddMenu(host, anchor, 'a2') },
   ]);
 }
 
 /** Opens the Properties of the clip under the playhead, where its picture in picture is set. */
-function openLayer(H: TimelineHost): void {
-  const sel = vtlUnderHead(H.V);
+function openLayer(host: TimelineHost): void {
+  const sel = vtlUnderHead(host.V);
   if (!sel) {
-    say(H, 'mvideo.tl.layerNone');
+    say(host, 'mvideo.tl.layerNone');
     return;
   }
-  H.V.sel = sel;
-  H.videoSide('props');
-  H.mediaPaintHead();
-  selectionChanged(H);
+  host.V.sel = sel;
+  host.videoSide('props');
+  host.mediaPaintHead();
+  selectionChanged(host);
 }
 
-function labelledTools(H: TimelineHost): Drawn[] {
-  const { V } = H;
+function labelledTools(host: TimelineHost): Drawn[] {
+  const { V } = host;
   const newScene = () => {
     V.tab = 'create';
-    H.videoSavePrefs();
-    H.videoPaintPanel();
+    host.videoSavePrefs();
+    host.videoPaintPanel();
   };
   const running = V.shoot ?? V.rec;
   return [
-    worded('track', (anchor) => vtlTrackMenu(H, anchor)),
-    worded('layer', () => openLayer(H), { disabled: V.cut.clips.length === 0 }),
+    worded('track', (anchor) => vtlTrackMenu(host, anchor)),
+    worded('layer', () => openLayer(host), { disabled: V.cut.clips.length === 0 }),
     worded('sceneNew', newScene),
     running
       ? control({
           key: 'rec',
           className: 'btn small danger',
           face: t('mvideo.tl.recStop', { t: soundTime(running.sec) }),
-          press: () => (V.shoot ? H.vtlShootStop() : V.rec?.stop()),
+          press: () => (V.shoot ? host.vtlShootStop() : V.rec?.stop()),
         })
-      : worded('rec', (anchor) => H.vtlShootMenu(anchor)),
-    worded('mark', () => vtlMarkToggle(H), { title: hint('markHint', 'M') }),
+      : worded('rec', (anchor) => host.vtlShootMenu(anchor)),
+    worded('mark', () => vtlMarkToggle(host), { title: hint('markHint', 'M') }),
   ];
 }
 
-function zoomSlider(H: TimelineHost): HTMLInputElement {
+function zoomSlider(host: TimelineHost): HTMLInputElement {
   const slider = Object.assign(el('input', 'slider'), {
     type: 'range',
     min: String(VTL_ZOOM.min),
     max: String(VTL_ZOOM.max),
   });
-  slider.addEventListener('input', () => vtlZoomBy(H, Number(slider.value) / H.V.pps, 0));
+  slider.addEventListener('input', () => vtlZoomBy(host, Number(slider.value) / host.V.pps, 0));
   return slider;
 }
 
-function filmTools(H: TimelineHost): Drawn[] {
-  const { V } = H;
+function filmTools(host: TimelineHost): Drawn[] {
+  const { V } = host;
   const { total } = cutLayout(V);
   const fold = () => {
     V.tlOff = !V.tlOff;
-    H.videoSavePrefs();
-    repaint(H);
+    host.videoSavePrefs();
+    repaint(host);
   };
   return [
     drawn({
       key: 'zoom',
-      make: () => zoomSlider(H),
+      make: () => zoomSlider(host),
       update(slider) {
         setAttributes(slider, { title: hint('zoom'), 'aria-label': hint('zoom') });
-        showZoom(H, slider);
+        showZoom(host, slider);
       },
     }),
-    worded('fit', () => vtlFit(H)),
+    worded('fit', () => vtlFit(host)),
     control({
       key: 'build',
       className: 'btn small primary',
       face: dotted(t('mvideo.cut.go'), total && soundTime(total)),
       title: t(!V.ffmpeg ? 'mvideo.noFfmpeg' : total ? 'mvideo.cut.free' : 'mvideo.cut.empty'),
       disabled: !total || !V.ffmpeg || V.running.size > 0,
-      press: () => H.videoMontage(),
+      press: () => host.videoMontage(),
     }),
     iconed(V.tlOff ? 'up' : 'down', hint(V.tlOff ? 'show' : 'hide'), fold, {
       key: 'fold',
@@ -170,14 +171,14 @@ function filmTools(H: TimelineHost): Drawn[] {
 }
 
 /** Cheap enough for the monitor to call when playing starts or stops, and for a recording every second. */
-export function vtlPaintTools(H: TimelineHost): void {
-  const tools = viewOf(H).parts?.tools;
+export function vtlPaintTools(host: TimelineHost): void {
+  const tools = viewOf(host).parts?.tools;
   if (!tools) return;
   sync(tools, [
-    ...editTools(H),
+    ...editTools(host),
     plain('sep2', 'tool-sep'),
-    ...labelledTools(H),
+    ...labelledTools(host),
     plain('gap', 'spacer'),
-    ...filmTools(H),
+    ...filmTools(host),
   ]);
 }

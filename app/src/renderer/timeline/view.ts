@@ -86,31 +86,32 @@ export function viewOf({ V }: TimelineHost): TimelineView {
   return view;
 }
 
-export const repaint = (H: TimelineHost): void => viewOf(H).paint();
+export const repaint = (host: TimelineHost): void => viewOf(host).paint();
 
 /** After the selection or the red lines changed: the Properties and the agents' snapshot show them too. */
-export function selectionChanged(H: TimelineHost): void {
-  repaint(H);
-  H.videoPaintPanel();
+export function selectionChanged(host: TimelineHost): void {
+  repaint(host);
+  host.videoPaintPanel();
 }
 
-export const say = (H: TimelineHost, key: string, params?: Params): void =>
-  flashStatus(t(key, params), H.S.sheet);
+export const say = (host: TimelineHost, key: string, params?: Params): void =>
+  flashStatus(t(key, params), host.S.sheet);
 
 /** Ends an edit of the record: says why it, or a part of it, was refused, and shows what changed. */
-export function settle(H: TimelineHost, changed: unknown): boolean {
-  const refusal = cutRefusal(H.V);
-  if (changed) H.videoCutChanged();
+export function settle(host: TimelineHost, changed: unknown): boolean {
+  const refusal = cutRefusal(host.V);
+  if (changed) host.videoCutChanged();
   // A refusal may have put an earlier record back.
-  else if (refusal) selectionChanged(H);
-  if (refusal) say(H, refusal, { n: CUT_MARKS_MAX });
+  else if (refusal) selectionChanged(host);
+  if (refusal) say(host, refusal, { n: CUT_MARKS_MAX });
   return !!changed;
 }
 
 /** One undo step of the person's, with all that follows it. */
-export const vtlEdit = (H: TimelineHost, action: () => unknown): boolean => settle(H, cutStep(H.V, action));
+export const vtlEdit = (host: TimelineHost, action: () => unknown): boolean =>
+  settle(host, cutStep(host.V, action));
 
-export function seek(H: TimelineHost, T: number): void {
-  H.progPause();
-  H.progSeek(T);
+export function seek(host: TimelineHost, T: number): void {
+  host.progPause();
+  host.progSeek(T);
 }

@@ -15,21 +15,21 @@ const WAV_RATE = 48_000;
 const FAILED = 'mvideo.tl.recFail';
 
 /** The recording is saved among the studio's sounds even when the studio was closed meanwhile. */
-async function vtlRecSave(H: TimelineHost, recorded: Blob, at: number): Promise<void> {
+async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number): Promise<void> {
   const sound = await new OfflineAudioContext(1, 1, WAV_RATE).decodeAudioData(await recorded.arrayBuffer());
   const clock = clockTime(new Date());
   const wav = soundWav([sound.getChannelData(0)], sound.sampleRate);
-  const answer = await sundrel().soundSaveRecord(H.V.studio, wav, t('mvideo.tl.recTitle', { at: clock }));
-  if (!H.live()) return;
-  if (!answer.ok) return flashStatus(answer.error || t(FAILED), H.S.sheet);
-  await H.videoReload();
-  if (!H.live()) return;
-  H.V.fitNext = true;
-  vtlPut(H, { kind: 'audio', name: projectBaseName(answer.file) }, 'a1', at);
+  const answer = await sundrel().soundSaveRecord(host.V.studio, wav, t('mvideo.tl.recTitle', { at: clock }));
+  if (!host.live()) return;
+  if (!answer.ok) return flashStatus(answer.error || t(FAILED), host.S.sheet);
+  await host.videoReload();
+  if (!host.live()) return;
+  host.V.fitNext = true;
+  vtlPut(host, { kind: 'audio', name: projectBaseName(answer.file) }, 'a1', at);
 }
 
-function record(H: TimelineHost, stream: MediaStream): void {
-  const { V, S } = H;
+function record(host: TimelineHost, stream: MediaStream): void {
+  const { V, S } = host;
   const recorder = new MediaRecorder(stream, { mimeType: 'audio/webm;codecs=opus' });
   const pieces: Blob[] = [];
   const rec = { sec: 0, at: V.prog.T, stop: () => recorder.state === 'recording' && recorder.stop() };
@@ -38,7 +38,7 @@ function record(H: TimelineHost, stream: MediaStream): void {
   const timer = setInterval(() => {
     rec.sec = Math.round((performance.now() - began) / 1000);
     if (rec.sec >= VTL_REC_MAX) rec.stop();
-    else repaint(H);
+    else repaint(host);
   }, 1000);
   recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
   recorder.addEventListener('stop', () => {
@@ -46,28 +46,28 @@ function record(H: TimelineHost, stream: MediaStream): void {
     closeStream(stream);
     S.signal.removeEventListener('abort', rec.stop);
     V.rec = null;
-    repaint(H);
-    vtlRecSave(H, new Blob(pieces, { type: 'audio/webm' }), rec.at).catch(() => say(H, FAILED));
+    repaint(host);
+    vtlRecSave(host, new Blob(pieces, { type: 'audio/webm' }), rec.at).catch(() => say(host, FAILED));
   });
   // A closed studio has no button left that could stop it.
   S.signal.addEventListener('abort', rec.stop);
   V.rec = rec;
-  repaint(H);
+  repaint(host);
 }
 
-export async function vtlRecord(H: TimelineHost): Promise<void> {
-  const { V } = H;
+export async function vtlRecord(host: TimelineHost): Promise<void> {
+  const { V } = host;
   if (V.rec || V.shoot || V.recWait) return;
   V.recWait = true;
   const stream = await openMicrophone();
   V.recWait = false;
-  if (!stream) return say(H, 'msound.ownMicOff');
-  if (!H.live()) return closeStream(stream);
-  H.progPause();
+  if (!stream) return say(host, 'msound.ownMicOff');
+  if (!host.live()) return closeStream(stream);
+  host.progPause();
   try {
-    record(H, stream);
+    record(host, stream);
   } catch {
     closeStream(stream);
-    say(H, FAILED);
+    say(host, FAILED);
   }
 }

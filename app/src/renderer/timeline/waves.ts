@@ -58,12 +58,17 @@ function loudest(peaks: Float32Array, from: number, to: number): number {
 const showsSound = (c: Clip) => !c.image && !c.alink && !c.fx.rev && (c.vol > 0 || kfHas(c, 'vol'));
 
 /** The waveform of the `shown` pixels of a block whose sound lasts `len` seconds. */
-export function vtlWave(H: TimelineHost, x: AudioPiece | Clip, len: number, shown: Drawing): Drawn | false {
+export function vtlWave(
+  host: TimelineHost,
+  x: AudioPiece | Clip,
+  len: number,
+  shown: Drawing,
+): Drawn | false {
   const ofVideo = isClip(x) || x.src === 'video';
-  const video = ofVideo ? fileNamed(H.V.items, x.name) : undefined;
-  const file = ofVideo ? video : fileNamed(H.V.music, x.name);
+  const video = ofVideo ? fileNamed(host.V.items, x.name) : undefined;
+  const file = ofVideo ? video : fileNamed(host.V.music, x.name);
   if (!file || video?.meta?.audio === false || (isClip(x) && !showsSound(x))) return false;
-  const peaks = askedOnce(H, viewOf(H).peaks, file.path, () =>
+  const peaks = askedOnce(host, viewOf(host).peaks, file.path, () =>
     (ofVideo ? videoPeaks : soundPeaks)(file.path),
   );
   const left = Math.floor(shown.from / BAR_STEP) * BAR_STEP;

@@ -9,54 +9,58 @@ import { zoomOf } from './pointer.ts';
 import { repaint, VTL_PAD, VTL_ZOOM, viewOf } from './view.ts';
 
 /** The scrolling area of the lanes, unless the timeline is folded or not painted. */
-export const vtlScroller = (H: TimelineHost): HTMLElement | undefined =>
-  H.V.tlOff ? undefined : viewOf(H).parts?.scroll;
+export const vtlScroller = (host: TimelineHost): HTMLElement | undefined =>
+  host.V.tlOff ? undefined : viewOf(host).parts?.scroll;
 
 /** Scrolls so that second T is in view. */
-export function vtlShow(H: TimelineHost, T: number): void {
-  const scroll = vtlScroller(H);
+export function vtlShow(host: TimelineHost, T: number): void {
+  const scroll = vtlScroller(host);
   if (!scroll) return;
-  const x = VTL_PAD + T * H.V.pps;
-  if (x < scroll.scrollLeft + 20 || x > scroll.scrollLeft + scroll.clientWidth - 40) viewOf(H).draw(x - 40);
+  const x = VTL_PAD + T * host.V.pps;
+  if (x < scroll.scrollLeft + 20 || x > scroll.scrollLeft + scroll.clientWidth - 40)
+    viewOf(host).draw(x - 40);
 }
 
-export function fittingZoom(H: TimelineHost, width: number): number {
-  const pps = Math.floor((width - 2 * VTL_PAD) / Math.max(5, cutSpan(H.V).end));
+export function fittingZoom(host: TimelineHost, width: number): number {
+  const pps = Math.floor((width - 2 * VTL_PAD) / Math.max(5, cutSpan(host.V).end));
   return clamp(pps, VTL_ZOOM.min, VTL_ZOOM.max);
 }
 
-export function vtlFit(H: TimelineHost): void {
-  H.V.fitNext = true;
-  repaint(H);
+export function vtlFit(host: TimelineHost): void {
+  host.V.fitNext = true;
+  repaint(host);
 }
 
 /** Multiplies the zoom; the time at `x` pixels of the visible lanes, else in their middle, stays put. */
-export function vtlZoomBy(H: TimelineHost, k: number, x?: number): void {
-  const [{ V }, scroll] = [H, vtlScroller(H)];
+export function vtlZoomBy(host: TimelineHost, k: number, x?: number): void {
+  const [{ V }, scroll] = [host, vtlScroller(host)];
   const pps = clamp(V.pps * k, VTL_ZOOM.min, VTL_ZOOM.max);
   if (!scroll || Math.abs(pps - V.pps) < 0.01) return;
   const anchor = x ?? scroll.clientWidth / 2;
   const T = (scroll.scrollLeft + anchor - VTL_PAD) / V.pps;
   V.pps = pps;
-  viewOf(H).draw(T * pps + VTL_PAD - anchor);
-  showZoom(H);
+  viewOf(host).draw(T * pps + VTL_PAD - anchor);
+  showZoom(host);
 }
 
-export function showZoom(H: TimelineHost, slider = viewOf(H).parts?.tools.querySelector('input')): void {
+export function showZoom(
+  host: TimelineHost,
+  slider = viewOf(host).parts?.tools.querySelector('input'),
+): void {
   if (!slider) return;
-  slider.value = String(H.V.pps);
-  setVars(slider, { part: (H.V.pps - VTL_ZOOM.min) / (VTL_ZOOM.max - VTL_ZOOM.min) });
+  slider.value = String(host.V.pps);
+  setVars(slider, { part: (host.V.pps - VTL_ZOOM.min) / (VTL_ZOOM.max - VTL_ZOOM.min) });
 }
 
 /** A pinch on a trackpad arrives as a wheel turn with the control key too. */
-export function vtlWheelZoom(H: TimelineHost, scroll: HTMLElement): void {
+export function vtlWheelZoom(host: TimelineHost, scroll: HTMLElement): void {
   const onWheel = (event: WheelEvent) => {
     if (!event.ctrlKey && !event.metaKey) return;
     event.preventDefault();
     vtlZoomBy(
-      H,
+      host,
       Math.exp(-0.01 * event.deltaY),
-      (event.clientX - scroll.getBoundingClientRect().left) / zoomOf(H),
+      (event.clientX - scroll.getBoundingClientRect().left) / zoomOf(host),
     );
   };
   scroll.addEventListener('wheel', onWheel, { passive: false });
@@ -69,14 +73,14 @@ export function placeHead({ V }: TimelineHost, playhead: HTMLElement, code: HTML
 }
 
 /** Moves the playhead and the timecode, and while the film plays turns the page at the right edge. */
-export function videoTimelineHead(H: TimelineHost): void {
-  const [{ V }, { parts, left, width, end }] = [H, viewOf(H)];
+export function videoTimelineHead(host: TimelineHost): void {
+  const [{ V }, { parts, left, width, end }] = [host, viewOf(host)];
   if (!parts) return;
   // An agent that is asked for something "here" reads the playhead in the snapshot. At every frame of a playing
   // film this would put off the writing of an edit.
-  if (!V.prog.playing && !V.prog.shuttle) videoAiSync(H);
-  placeHead(H, parts.playhead, parts.code);
+  if (!V.prog.playing && !V.prog.shuttle) videoAiSync(host);
+  placeHead(host, parts.playhead, parts.code);
   const x = VTL_PAD + V.prog.T * V.pps;
   const last = 2 * VTL_PAD + end * V.pps - width;
-  if (V.prog.playing && x > left + width - 40 && left < last - 1) viewOf(H).draw(Math.min(x - 60, last));
+  if (V.prog.playing && x > left + width - 40 && left < last - 1) viewOf(host).draw(Math.min(x - 60, last));
 }

@@ -25,40 +25,40 @@ function videoMetaLine({ meta }: VideoListItem): string {
   return [t(`mvideo.kind.${kind || 'import'}`), ...facts].filter(Boolean).join(' · ');
 }
 
-function toggleEdit(H: VideoHost, kind: EditKind): void {
-  H.V.edit = H.V.edit?.kind === kind ? null : newEdit(kind);
-  H.videoPaintMain();
+function toggleEdit(host: VideoHost, kind: EditKind): void {
+  host.V.edit = host.V.edit?.kind === kind ? null : newEdit(kind);
+  host.videoPaintMain();
 }
 
-function editButton(H: VideoHost, kind: EditKind): HTMLElement {
-  const disabled = kind === 'sound' && !H.V.ffmpeg;
+function editButton(host: VideoHost, kind: EditKind): HTMLElement {
+  const disabled = kind === 'sound' && !host.V.ffmpeg;
   const hint = disabled ? 'mvideo.noFfmpeg' : `mvideo.actHint.${kind}`;
-  const made = binButton(`mvideo.act.${kind}`, () => toggleEdit(H, kind), hint);
-  return Object.assign(made, { disabled, ariaPressed: String(H.V.edit?.kind === kind) });
+  const made = binButton(`mvideo.act.${kind}`, () => toggleEdit(host, kind), hint);
+  return Object.assign(made, { disabled, ariaPressed: String(host.V.edit?.kind === kind) });
 }
 
-function moreButton(H: VideoHost): HTMLElement {
-  const open = VIDEO_EDITS_MORE.find((kind) => kind === H.V.edit?.kind);
+function moreButton(host: VideoHost): HTMLElement {
+  const open = VIDEO_EDITS_MORE.find((kind) => kind === host.V.edit?.kind);
   const fill = (menu: HTMLElement, close: () => void) => {
     for (const kind of VIDEO_EDITS_MORE) {
       const item = mediaMenuItem(t(`mvideo.act.${kind}`), '', kind === open, () => {
         close();
-        toggleEdit(H, kind);
+        toggleEdit(host, kind);
       });
       menu.append(Object.assign(item, { title: t(`mvideo.actHint.${kind}`) }));
     }
   };
-  const made: HTMLElement = binButton(`mvideo.act.${open ?? 'more'}`, () => mediaMenu(H.S, made, fill));
+  const made: HTMLElement = binButton(`mvideo.act.${open ?? 'more'}`, () => mediaMenu(host.S, made, fill));
   return Object.assign(made, { ariaHasPopup: 'menu', ariaPressed: String(!!open) });
 }
 
-async function saveCopy(H: VideoHost, { path }: VideoListItem): Promise<void> {
+async function saveCopy(host: VideoHost, { path }: VideoListItem): Promise<void> {
   const answer = await sundrel().videoSaveAs(path);
-  if (answer.ok || !answer.canceled) say(H, t(answer.ok ? 'mvideo.saved' : 'mvideo.saveFail'));
+  if (answer.ok || !answer.canceled) say(host, t(answer.ok ? 'mvideo.saved' : 'mvideo.saveFail'));
 }
 
-export function videoInfo(H: VideoHost, item: VideoListItem): HTMLElement {
-  const { V } = H;
+export function videoInfo(host: VideoHost, item: VideoListItem): HTMLElement {
+  const { V } = host;
   const title = videoTitleOf(item);
   const sign = (paths: readonly string[], hint: string, onPress: () => unknown) =>
     named(button('iconbtn', onPress, svgIcon(paths)), hint);
@@ -67,17 +67,17 @@ export function videoInfo(H: VideoHost, item: VideoListItem): HTMLElement {
     'div',
     'vid-info-head',
     el('div', 'job-text', name, videoMetaLine(item)),
-    sign(STUDIO_ICON.download, `${t('common.save')} · ${title}`, () => saveCopy(H, item)),
-    sign(VTL_ICON.trash, t('mvideo.trash'), () => videoTrash(H, item, sundrel().videoTrash)),
+    sign(STUDIO_ICON.download, `${t('common.save')} · ${title}`, () => saveCopy(host, item)),
+    sign(VTL_ICON.trash, t('mvideo.trash'), () => videoTrash(host, item, sundrel().videoTrash)),
   );
   const toCut = V.cut.clips.some((clip) => clip.name === item.name)
     ? el('span', 'side-note', t('mvideo.act.inCut'))
-    : binButton('mvideo.act.cut', () => settle(H, cutAddClip(V, item, 'video')), 'mvideo.actHint.cut');
+    : binButton('mvideo.act.cut', () => settle(host, cutAddClip(V, item, 'video')), 'mvideo.actHint.cut');
   const acts = binActs(
-    ...VIDEO_EDITS.map((kind) => editButton(H, kind)),
-    moreButton(H),
+    ...VIDEO_EDITS.map((kind) => editButton(host, kind)),
+    moreButton(host),
     el('span', 'spacer'),
     toCut,
   );
-  return el('div', 'vid-info', head, acts, V.edit ? videoEditForm(H, item, V.edit) : '');
+  return el('div', 'vid-info', head, acts, V.edit ? videoEditForm(host, item, V.edit) : '');
 }

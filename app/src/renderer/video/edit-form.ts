@@ -14,7 +14,7 @@ import type { OpenEdit, VideoHost } from './video-state.ts';
 const VIDEO_DUB_TOP = ['en', 'ru', 'es', 'de', 'fr', 'tr', 'zh', 'ar'];
 const WITH_WORDS = ['extend', 'restyle', 'sound'];
 
-function settings(H: VideoHost, edit: OpenEdit): HTMLElement | '' {
+function settings(host: VideoHost, edit: OpenEdit): HTMLElement | '' {
   const row = <Field extends keyof OpenEdit>(
     key: string,
     field: Field,
@@ -25,21 +25,21 @@ function settings(H: VideoHost, edit: OpenEdit): HTMLElement | '' {
       key,
       soundSeg(values, edit[field], label, (value) => {
         edit[field] = value;
-        H.videoPaintMain();
+        host.videoPaintMain();
       }),
     );
   if (edit.kind === 'extend')
-    return row('mvideo.length', 'duration', H.V.cat?.edits.extend.durations ?? [5], seconds);
+    return row('mvideo.length', 'duration', host.V.cat?.edits.extend.durations ?? [5], seconds);
   if (edit.kind === 'upscale')
     return row('mvideo.quality', 'target', ['1080p', '4k'], (size) => size.replace('k', 'K'));
   if (edit.kind === 'dub') return row('mvideo.lang', 'lang', VIDEO_DUB_TOP, (lang) => lang.toUpperCase());
   return edit.kind === 'restyle' ? binHint(t('mvideo.restyleNote')) : '';
 }
 
-export function videoEditForm(H: VideoHost, item: VideoFile, edit: OpenEdit): HTMLElement {
-  const [{ V }, { kind }] = [H, edit];
+export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit): HTMLElement {
+  const [{ V }, { kind }] = [host, edit];
   const job = () => ({ ...edit, video: item.name });
-  const go = button('btn small primary', () => videoRun(H, job()), t('mvideo.edit.go', { price: '…' }));
+  const go = button('btn small primary', () => videoRun(host, job()), t('mvideo.edit.go', { price: '…' }));
   let isPriced = false;
   const check = () => {
     go.disabled = !isPriced || !V.key || (kind === 'restyle' && !edit.prompt.trim());
@@ -58,7 +58,7 @@ export function videoEditForm(H: VideoHost, item: VideoFile, edit: OpenEdit): HT
   };
   const cancel = binButton('mvideo.edit.cancel', () => {
     V.edit = null;
-    H.videoPaintMain();
+    host.videoPaintMain();
   });
   cancel.classList.add('quiet');
   return el(
@@ -66,6 +66,6 @@ export function videoEditForm(H: VideoHost, item: VideoFile, edit: OpenEdit): HT
     'vid-edit',
     el('div', 'job-text', el('b', '', t(`mvideo.edit.${kind}`)), t(`mvideo.actHint.${kind}`)),
     WITH_WORDS.includes(kind) ? soundArea(edit.prompt, 2, t(`mvideo.editPh.${kind}`), onInput) : '',
-    binActs(settings(H, edit), el('span', 'spacer'), cancel, go),
+    binActs(settings(host, edit), el('span', 'spacer'), cancel, go),
   );
 }

@@ -37,7 +37,7 @@ const TWO_CLIPS = {
 
 /** A section that shows one view, with no monitor and no timeline, and whose main process is `bridge`. */
 function open(
-  view: (H: VideoHost) => (Node | string)[],
+  view: (host: VideoHost) => (Node | string)[],
   cut: object = TWO_CLIPS,
   bridge: object = {},
   state: object = {},
@@ -52,7 +52,7 @@ function open(
   const S = { studio: '/s', sheet, signal: new AbortController().signal } as unknown as StudioState;
   const lists = { items: ['a.mp4', 'b.mp4', 'new.mp4'].map(file), cat: { models: [MODEL] }, cutRead: true };
   const V = Object.assign(videoState(S), { ...lists, cut: cutNormalize(cut), ...state });
-  const paint = () => pane.replaceChildren(...view(H));
+  const paint = () => pane.replaceChildren(...view(host));
   const painters = {
     videoCutChanged: paint,
     videoPaintPanel: paint,
@@ -60,11 +60,11 @@ function open(
     videoPaintMain: paint,
   };
   const own = { S, V, videoLabel, live: () => true, videoMontage: vi.fn(), ...painters };
-  const H = new Proxy(own, {
-    get: (host, name) => Reflect.get(host, name) ?? (() => undefined),
+  const host = new Proxy(own, {
+    get: (target, name) => Reflect.get(target, name) ?? (() => undefined),
   }) as unknown as VideoHost;
   paint();
-  return { H, V, clip: (at = 0) => V.cut.clips[at] as Clip };
+  return { host, V, clip: (at = 0) => V.cut.clips[at] as Clip };
 }
 
 /** The same studio, opened in another agent window or after a restart. */
@@ -138,9 +138,11 @@ test('a clip that arrives while a slider is dragged keeps its place among the un
 test.each(['pointerup', 'pointercancel'])(
   'a clip that arrives during a drag on the frame outlives its %s',
   (end) => {
-    const { H, V, clip } = open(binFx);
+    const { host, V, clip } = open(binFx);
     const pointer = (type: string, clientX: number) => new PointerEvent(type, { buttons: 1, clientX });
-    frameDrag(H, pointer('pointerdown', 0), 'v', ({ clientX }) => Object.assign(clip().fx, { px: clientX }));
+    frameDrag(host, pointer('pointerdown', 0), 'v', ({ clientX }) =>
+      Object.assign(clip().fx, { px: clientX }),
+    );
     document.dispatchEvent(pointer('pointermove', 10));
     cutAddClip(V, { name: 'new.mp4' }, 'video');
     document.dispatchEvent(pointer('pointermove', 20));
@@ -198,7 +200,11 @@ test('a removed background comes back into the clip that asked for it, keyed out
     videoQuote: async () => ({ ok: true, total: 1 }),
     videoRun: async () => ({ ok: true, file: '/v/new.mp4' }),
   };
-  const { V, clip } = open((H) => (H.V.source ? [videoInfo(H, file('a.mp4'))] : binFx(H)), TWO_CLIPS, bridge);
+  const { V, clip } = open(
+    (host) => (host.V.source ? [videoInfo(host, file('a.mp4'))] : binFx(host)),
+    TWO_CLIPS,
+    bridge,
+  );
   press('Remove background');
   await vi.waitFor(() => press('Start · $1.00'));
   await vi.waitFor(() =>
@@ -220,13 +226,13 @@ test('subtitles follow trim and speed under every clip of their video; one that 
     }),
   };
   const piece = { name: 'a.mp4', from: 5, to: 15, speed: 2 };
-  const { H, V } = open(videoCards, { clips: [{ ...piece, gap: 10 }, piece] }, bridge);
-  await videoRun(H, { kind: 'subs', prompt: '/v/a.mp4' });
+  const { host, V } = open(videoCards, { clips: [{ ...piece, gap: 10 }, piece] }, bridge);
+  await videoRun(host, { kind: 'subs', prompt: '/v/a.mp4' });
   expect(V.cut.texts.map(({ at, dur }) => [at, dur])).toEqual([
     [10, 1],
     [15, 1],
   ]);
-  await videoRun(H, { kind: 'subs', prompt: '/v/b.mp4' });
+  await videoRun(host, { kind: 'subs', prompt: '/v/b.mp4' });
   expect([V.cut.clips.length, V.cut.texts[2]?.at]).toEqual([3, 24]);
   cutUndo(V);
   expect([V.cut.clips.length, V.cut.texts.length]).toEqual([2, 2]);
@@ -239,13 +245,13 @@ test('scenes are ordered as their card priced them, and end at the first that fa
   ];
   const run = vi.fn(async (..._sent: unknown[]) => answers.shift());
   const videoQuote = async () => ({ ok: true, total: 2, needConfirm: true, permit: 'yes' });
-  const { H, V } = open(
+  const { host, V } = open(
     videoCards,
     {},
     { videoQuote, videoRun: run, cleanText: async () => ({ ok: false }) },
   );
   Object.assign(V.draft, { from: 'photo', image: 'p.png', prompt: 'Sea', length: 20 });
-  await videoScenes(H);
+  await videoScenes(host);
   expect(textsOf('.job-price')).toEqual(['≈ $6.00 for 3']);
   Object.assign(V.draft, { prompt: 'Other', length: 180 });
   press('Do');
@@ -266,13 +272,13 @@ test('when the permit of a long series runs out, the next card goes on with the 
     ...{ ok: true, total: 2, needConfirm: true },
     permit: `for ${n}`,
   });
-  const { H, V } = open(
+  const { host, V } = open(
     videoCards,
     {},
     { videoQuote, videoRun: run, cleanText: async () => ({ ok: false }) },
   );
   Object.assign(V.draft, { prompt: 'Sea', length: 20 });
-  await videoScenes(H);
+  await videoScenes(host);
   press('Do');
   await vi.waitFor(() => expect(textsOf('.job-price')).toEqual(['≈ $4.00 for 2']));
   press('Do');
@@ -300,24 +306,24 @@ test("a film that the day's limit cuts short goes on from its card, as one film 
     overLimit: n === 3 ? 'Only $3 are left.' : '',
   });
   const cleanText = vi.fn(async () => ({ ok: false }));
-  const { H, V } = open(videoCards, {}, { videoQuote, videoRun: run, cleanText });
+  const { host, V } = open(videoCards, {}, { videoQuote, videoRun: run, cleanText });
   const paused = (calls: number) =>
     vi.waitFor(() => expect([run.mock.calls.length, V.scenesBusy]).toEqual([calls, false]));
   Object.assign(V.draft, { from: 'photo', image: 'p.png', prompt: 'Sea', length: 20 });
-  await videoScenes(H);
+  await videoScenes(host);
   expect([textsOf('.job .side-note'), run.mock.calls]).toEqual([
     [expect.stringContaining('Only $3 are left.')],
     [],
   ]);
   press('Do');
   await paused(2);
-  await videoRun(H, { kind: 'video', prompt: 'Something else' });
+  await videoRun(host, { kind: 'video', prompt: 'Something else' });
   expect([textsOf('.job-price'), textsOf('.job .side-note')]).toEqual([
     ['≈ $4.00 for 2'],
     [expect.stringContaining('1 of 3')],
   ]);
   // Another view of the studio, or tomorrow's, has the card too; only one of them goes on with the film.
-  const later = anotherView(H);
+  const later = anotherView(host);
   const [film] = later.unfinished;
   expect(film).toMatchObject({ prompts: ['Sea (scene 2 of 3)', 'Sea (scene 3 of 3)'], price: 2 });
   press('Do');
@@ -344,24 +350,24 @@ test('a film that was cut off goes on after the scene that was being made, by a 
   const answers = [made('one'), new Promise(() => {}), unpermitted, made('three')];
   const run = vi.fn(async (..._sent: unknown[]) => answers.shift());
   const videoQuote = async () => ({ ok: true, total: 2 });
-  const { H, V } = open(
+  const { host, V } = open(
     videoCards,
     {},
     { videoQuote, videoRun: run, cleanText: async () => ({ ok: false }) },
   );
   Object.assign(V.draft, { prompt: 'Sea', length: 20 });
-  void videoScenes(H);
+  void videoScenes(host);
   await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2));
-  expect(anotherView(H).unfinished, 'it is still being made').toEqual([]);
-  H.live = () => false;
-  Object.assign(H, { V: anotherView(H), live: () => true });
-  H.videoPaintMain();
+  expect(anotherView(host).unfinished, 'it is still being made').toEqual([]);
+  host.live = () => false;
+  Object.assign(host, { V: anotherView(host), live: () => true });
+  host.videoPaintMain();
   expect([textsOf('.job-price'), textsOf('.job .side-note')]).toEqual([
     ['≈ $2.00'],
     [expect.stringContaining('Scene 2 of 3 was being made')],
   ]);
   press('Do');
-  await vi.waitFor(() => expect(H.V.cut.clips.map(({ name }) => name)).toEqual(['three.mp4']));
+  await vi.waitFor(() => expect(host.V.cut.clips.map(({ name }) => name)).toEqual(['three.mp4']));
   expect(run.mock.calls.slice(2).map((sent) => sent.slice(2))).toMatchObject([
     [{ prompt: 'Sea (scene 3 of 3)' }, {}],
     [{ prompt: 'Sea (scene 3 of 3)' }, { permit: 'for 1' }],
@@ -373,13 +379,13 @@ test('a film whose page is loaded anew between two scenes lacks none of them', a
   onTestFinished(() => void vi.useRealTimers());
   const run = vi.fn(async () => ({ ok: true, file: '/v/one.mp4' }));
   const bridge = { videoQuote: async () => ({ ok: true, total: 2 }), cleanText: async () => ({ ok: false }) };
-  const { H, V } = open(videoCards, {}, { ...bridge, videoRun: run, onQuitting: () => {} });
+  const { host, V } = open(videoCards, {}, { ...bridge, videoRun: run, onQuitting: () => {} });
   startLastEdits();
   Object.assign(V.draft, { prompt: 'Sea', length: 20 });
-  void videoScenes(H);
+  void videoScenes(host);
   await vi.waitFor(() => expect(V.cut.clips).toHaveLength(1));
   window.dispatchEvent(new Event('beforeunload'));
-  expect(anotherView(H).unfinished.map(({ prompts }) => prompts)).toEqual([
+  expect(anotherView(host).unfinished.map(({ prompts }) => prompts)).toEqual([
     ['Sea (scene 2 of 3)', 'Sea (scene 3 of 3)'],
   ]);
   await vi.advanceTimersByTimeAsync(10_000);
@@ -390,12 +396,12 @@ test("a file that the film of another chat uses isn't trashed, and the person is
   const film = (name: string) => ({ ok: true, text: JSON.stringify({ clips: [{ name }] }) });
   const videoLoadCut = async (studio: string) => film(studio === '/s/trip' ? 'new.mp4' : 'b.mp4');
   const trash = vi.fn(async (..._sent: string[]) => ({ ok: true }));
-  const { H } = open(videoCards, {}, { videoLoadCut }, { studio: '/s/own' });
+  const { host } = open(videoCards, {}, { videoLoadCut }, { studio: '/s/own' });
   const chats = chatsOf('codex');
   onTestFinished(() => void chats.splice(0));
   for (const [title, studio] of Object.entries({ Trip: '/s/trip', Own: '/s/own', Elsewhere: '/x/b' }))
     chats.push({ ...newChatObject('codex', 1), title, studio });
-  for (const name of ['new.mp4', 'b.mp4']) await videoTrash(H, file(name), trash);
+  for (const name of ['new.mp4', 'b.mp4']) await videoTrash(host, file(name), trash);
   expect([trash.mock.calls, toasts()]).toEqual([
     [['/s/own', '/v/b.mp4']],
     [expect.stringContaining('the chat “Trip” uses this file')],
@@ -407,7 +413,7 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
     vi.fn(async (..._sent: string[]) => ({ ok: true })),
     vi.fn(() => new Promise(() => {})),
   ];
-  const { H, V } = open(videoCards, TWO_CLIPS, { videoJobMark, videoRun: run });
+  const { host, V } = open(videoCards, TWO_CLIPS, { videoJobMark, videoRun: run });
   const entry = (path: string, job: object, more = {}) => ({ path, job, alts: [], ...more }) as never;
   const listed = [
     entry('idle', { kind: 'timeline', render: true, ops: [{ op: 'remove', clip: 9 }] }),
@@ -425,13 +431,13 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
   ];
   V.edit = newEdit('restyle');
   for (const prompt of ['Sea', 'Storm'])
-    videoCheckJobs(H, [...listed, entry('dear', { kind: 'video', prompt })]);
+    videoCheckJobs(host, [...listed, entry('dear', { kind: 'video', prompt })]);
   expect(videoJobMark.mock.calls.map((sent) => sent.slice(1).join())).toEqual([
     'idle,failed',
     'whole,applied',
     'form,applied',
   ]);
-  expect([H.videoMontage, run].map((call) => vi.mocked(call).mock.calls.length)).toEqual([1, 1]);
+  expect([host.videoMontage, run].map((call) => vi.mocked(call).mock.calls.length)).toEqual([1, 1]);
   expect([V.tab, V.draft, V.cut.clips.length]).toMatchObject([
     'create',
     { from: 'talk', song: 's.mp3', at: 5, talkLen: 3 },
@@ -443,9 +449,12 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
 
 test('a free job that its agent mends or writes anew is applied; a paid one never starts twice', () => {
   const run = vi.fn(() => new Promise(() => {}));
-  const { H, V } = open(videoCards, TWO_CLIPS, { videoJobMark: async () => ({ ok: true }), videoRun: run });
+  const { host, V } = open(videoCards, TWO_CLIPS, {
+    videoJobMark: async () => ({ ok: true }),
+    videoRun: run,
+  });
   const write = (ops: object[], error = '') =>
-    videoCheckJobs(H, [
+    videoCheckJobs(host, [
       { path: 'marks', job: { kind: 'timeline', ops }, error, alts: [] },
       { path: 'cheap', job: { kind: 'subs', title: JSON.stringify(ops) }, auto: true, alts: [] },
     ] as never);
@@ -458,9 +467,9 @@ test.each([
   [900, 'The model takes 10 minutes at most'],
   [0, 'so the clip will be 30 s'],
 ])('a song of %d s that is to be sung to its end is warned of', async (duration, warning) => {
-  const { H, V } = open(videoCreateForm, {}, {}, { music: [{ name: 's.mp3', title: 'Song', duration }] });
+  const { host, V } = open(videoCreateForm, {}, {}, { music: [{ name: 's.mp3', title: 'Song', duration }] });
   Object.assign(V.draft, { from: 'talk', song: 's.mp3' });
-  H.videoPaintPanel();
+  host.videoPaintPanel();
   await type('talk.from', '12.6');
   expect([V.draft.at, document.body.textContent]).toEqual([13, expect.stringContaining(warning)]);
 });
@@ -481,9 +490,12 @@ test('every panel and the guide find all their texts, and the guide replaces its
     clips: [{ name: 'a.mp4', ramp: 2, fx: { move: 'rise', key: { color: '#00ff00' } } }, { name: 'b.mp4' }],
   };
   const views = [binFx, binText, binTrans, binLayouts, binMotion, binColor, videoCreateForm];
-  const { H } = open((host) => [...views.flatMap((view) => view(host)), videoInfo(host, file('a.mp4'))], cut);
-  videoGuideShow(H.S);
-  videoGuideShow(H.S);
+  const { host } = open(
+    (host) => [...views.flatMap((view) => view(host)), videoInfo(host, file('a.mp4'))],
+    cut,
+  );
+  videoGuideShow(host.S);
+  videoGuideShow(host.S);
   expect(bareKeys()).toBeNull();
   expect(textsOf('.guide-row')).toHaveLength(57);
   const rows = Object.entries(STRINGS).filter(([key]) => /^mvideo\.g\.(?!sec\.|title|lead|open)/.test(key));

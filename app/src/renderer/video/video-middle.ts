@@ -10,23 +10,23 @@ import { videoCards } from './runs/jobs.ts';
 import { videoRunStrip } from './runs/run-views.ts';
 import { type VideoHost, videoItem, videoParts } from './video-state.ts';
 
-export function videoPaintMain(H: VideoHost): void {
-  const [{ V }, main] = [H, videoParts(H)?.main];
+export function videoPaintMain(host: VideoHost): void {
+  const [{ V }, main] = [host, videoParts(host)?.main];
   if (!main) return;
   if (V.error) {
-    H.progPause();
+    host.progPause();
     main.replaceChildren(mediaNote(V.error));
     return;
   }
   // The monitor never leaves its place: a player that is taken off the page stops.
-  const monitor = videoProgram(H, main);
+  const monitor = videoProgram(host, main);
   const item = (V.source || V.cut.clips.length === 0) && videoItem(V, V.cur);
   const runs = [...V.running].map(([id, run]) => videoRunStrip(run, id));
   repaintPane(main, () => {
     for (const other of [...main.children]) if (other !== monitor) other.remove();
-    monitor.before(el('div', 'vid-stack', ...videoCards(H)));
-    monitor.after(...(item ? [videoInfo(H, item)] : []), el('div', 'vid-stack is-runs', ...runs));
+    monitor.before(el('div', 'vid-stack', ...videoCards(host)));
+    monitor.after(...(item ? [videoInfo(host, item)] : []), el('div', 'vid-stack is-runs', ...runs));
   });
-  mediaMenuCheck(H.S);
-  progPickMode(H);
+  mediaMenuCheck(host.S);
+  progPickMode(host);
 }

@@ -27,7 +27,7 @@ declare module './video-state.ts' {
   }
 }
 
-const BODIES: Readonly<Record<VideoTab, (H: VideoHost) => (Node | string)[]>> = {
+const BODIES: Readonly<Record<VideoTab, (host: VideoHost) => (Node | string)[]>> = {
   media: binMedia,
   create: videoCreateForm,
   motion: binMotion,
@@ -41,13 +41,13 @@ const BODIES: Readonly<Record<VideoTab, (H: VideoHost) => (Node | string)[]>> = 
 /** What a pane of the Media tab was built from. Edits don't change that, and there may be hundreds of tiles. */
 const builtFrom = new WeakMap<Element, readonly unknown[]>();
 
-function videoRail(H: VideoHost): HTMLElement {
-  const { V } = H;
+function videoRail(host: VideoHost): HTMLElement {
+  const { V } = host;
   const tabs = VIDEO_TABS.map((tab) => {
     const open = () => {
       Object.assign(V, { tab, libOff: V.tab === tab && !V.libOff });
-      H.videoSavePrefs();
-      videoPaintPanel(H);
+      host.videoSavePrefs();
+      videoPaintPanel(host);
     };
     const made = focusKey(
       button('', open, svgIcon(VIDEO_RAIL_ICON[tab]), t(`mvideo.rail.${tab}`)),
@@ -60,17 +60,17 @@ function videoRail(H: VideoHost): HTMLElement {
   return Object.assign(el('nav', 'rail', ...tabs), { role: 'tablist', ariaOrientation: 'vertical' });
 }
 
-function paneHead(H: VideoHost): HTMLElement {
-  const head = el('div', 'pane-head', el('h2', 'pane-title cut', t(`mvideo.rail.${H.V.tab}`)));
-  if (H.V.tab !== 'media') return head;
-  const own = binButton('mvideo.ownVideo', () => H.videoImport(null, false), 'mvideo.dropHint');
+function paneHead(host: VideoHost): HTMLElement {
+  const head = el('div', 'pane-head', el('h2', 'pane-title cut', t(`mvideo.rail.${host.V.tab}`)));
+  if (host.V.tab !== 'media') return head;
+  const own = binButton('mvideo.ownVideo', () => host.videoImport(null, false), 'mvideo.dropHint');
   own.prepend(icon('plus'));
   head.append(own);
   return head;
 }
 
-function paintPane(H: VideoHost, lib: HTMLElement): void {
-  const { V } = H;
+function paintPane(host: VideoHost, lib: HTMLElement): void {
+  const { V } = host;
   const shown = lib.querySelector<HTMLElement>('.vid-pane');
   if (V.libOff) return void shown?.remove();
   const same = shown?.dataset.tab === V.tab ? shown : null;
@@ -84,9 +84,9 @@ function paintPane(H: VideoHost, lib: HTMLElement): void {
   ];
   if (same && V.tab === 'media' && builtFrom.get(same)?.every((each, at) => each === sources[at])) return;
   const scrolled = same?.querySelector('.pane-body')?.scrollTop ?? 0;
-  const body = el('div', 'pane-body', ...BODIES[V.tab](H));
-  const pane = el('div', 'pane vid-pane', paneHead(H), body);
-  if (V.tab === 'create') pane.append(el('div', 'vid-foot', videoGoButton(H)));
+  const body = el('div', 'pane-body', ...BODIES[V.tab](host));
+  const pane = el('div', 'pane vid-pane', paneHead(host), body);
+  if (V.tab === 'create') pane.append(el('div', 'vid-foot', videoGoButton(host)));
   pane.dataset.tab = V.tab;
   builtFrom.set(pane, sources);
   shown?.remove();
@@ -96,22 +96,22 @@ function paintPane(H: VideoHost, lib: HTMLElement): void {
   if (scrolled) body.scrollTop = scrolled;
 }
 
-function paintLib(H: VideoHost, lib: HTMLElement): void {
-  const { V } = H;
+function paintLib(host: VideoHost, lib: HTMLElement): void {
+  const { V } = host;
   // A tab that was opened from elsewhere unfolds the panel.
   if (V.tabShown && V.tabShown !== V.tab) V.libOff = false;
   V.tabShown = V.tab;
   repaintPane(lib, () => {
     lib.querySelector('.rail')?.remove();
-    lib.prepend(videoRail(H));
-    paintPane(H, lib);
+    lib.prepend(videoRail(host));
+    paintPane(host, lib);
   });
 }
 
-export function videoPaintPanel(H: VideoHost): void {
-  const [{ S, V }, lib] = [H, videoParts(H)?.lib];
+export function videoPaintPanel(host: VideoHost): void {
+  const [{ S, V }, lib] = [host, videoParts(host)?.lib];
   if (!lib || V.endDrag) return;
-  if (!isHeld(lib, () => videoPaintPanel(H))) paintLib(H, lib);
+  if (!isHeld(lib, () => videoPaintPanel(host))) paintLib(host, lib);
   mediaMenuCheck(S);
-  videoPaintSide(H);
+  videoPaintSide(host);
 }

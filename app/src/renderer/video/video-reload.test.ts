@@ -17,8 +17,8 @@ function openStudio() {
   const stage = { isConnected: true, _owner: {} };
   const S = { studio: '/studio', stage, view: 'docs', signal: new AbortController().signal };
   stage._owner = S;
-  const H = videoHost(S as unknown as StudioState);
-  return { ...H, names: () => H.V.cut.clips.map(({ name }) => name) };
+  const host = videoHost(S as unknown as StudioState);
+  return { ...host, names: () => host.V.cut.clips.map(({ name }) => name) };
 }
 
 beforeEach(() => {

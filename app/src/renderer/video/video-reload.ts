@@ -44,8 +44,8 @@ async function photosOf(V: VideoState, { dir, items }: PhotoListing): Promise<re
   return [...older.filter((_, index) => thumbs[index]), ...items];
 }
 
-function takeListing(H: VideoHost, listing: VideoListing): void {
-  const { V } = H;
+function takeListing(host: VideoHost, listing: VideoListing): void {
+  const { V } = host;
   const { items, music, catalog, dir, jobsDir, key, ffmpeg } = listing;
   Object.assign(V, {
     items,
@@ -56,16 +56,17 @@ function takeListing(H: VideoHost, listing: VideoListing): void {
     ffmpeg,
     error: '',
   });
-  mediaState(H.S).spend = mediaNoteSpend(listing.spend);
+  mediaState(host.S).spend = mediaNoteSpend(listing.spend);
   if (!catalog.models.some(({ id }) => id === V.draft.model)) V.draft.model = VIDEO_MODEL_DEFAULT;
   videoFit(V);
   window.clearTimeout(V.pendingTimer);
-  if (listing.pending) V.pendingTimer = window.setTimeout(() => H.live() && H.videoReload(), PENDING_MS);
+  if (listing.pending)
+    V.pendingTimer = window.setTimeout(() => host.live() && host.videoReload(), PENDING_MS);
 }
 
 /** A folder changes in bursts (file, poster, index): what looks the same is left alone. */
-function paintChanges(H: VideoHost): void {
-  const { S, V } = H;
+function paintChanges(host: VideoHost): void {
+  const { S, V } = host;
   if (!mediaShows(S, 'video')) return;
   const { lib, main } = mediaSkeleton(S);
   const isEmpty = !lib.firstChild || !main.firstChild;
@@ -78,8 +79,8 @@ function paintChanges(H: VideoHost): void {
   const panelSig = JSON.stringify([libSig, V.cat, V.luts, V.key, V.ffmpeg, V.cutRead, mediaState(S).spend]);
   if (isEmpty || panelSig !== V.panelSig) {
     V.panelSig = panelSig;
-    H.mediaPaintHead();
-    H.videoPaintPanel();
+    host.mediaPaintHead();
+    host.videoPaintPanel();
   }
   const mainSig = JSON.stringify([
     V.error,
@@ -93,12 +94,12 @@ function paintChanges(H: VideoHost): void {
   ]);
   if (!isEmpty && libSig === V.libSig && mainSig === V.mainSig) return;
   Object.assign(V, { libSig, mainSig });
-  H.videoPaintMain();
-  videoPaintTimeline(H);
+  host.videoPaintMain();
+  videoPaintTimeline(host);
 }
 
-async function reload(H: VideoHost, turn: object): Promise<void> {
-  const { V } = H;
+async function reload(host: VideoHost, turn: object): Promise<void> {
+  const { V } = host;
   const [listing, pictures, luts] = await Promise.all([
     ask(() => sundrel().videoList(V.studio), 'studio.projectOff'),
     ask(() => sundrel().mediaList(V.studio)),
@@ -106,11 +107,11 @@ async function reload(H: VideoHost, turn: object): Promise<void> {
     videoCutRead(V),
   ]);
   const photos = pictures.ok ? await photosOf(V, pictures).catch(() => null) : null;
-  await pressOver(docOf(H.S.sheet));
-  if (!H.live()) return;
+  await pressOver(docOf(host.S.sheet));
+  if (!host.live()) return;
   // An overtaken answer may lack a file that has entered the montage since. Its caller gets the newer one.
   if (V.reloading !== turn) return V.reloading?.done;
-  if (listing.ok) takeListing(H, listing);
+  if (listing.ok) takeListing(host, listing);
   else Object.assign(V, { items: [], error: listing.error });
   Object.assign(V, { photos: photos ?? [], luts: luts.ok ? luts.items : [] });
   if (listing.ok && !listing.pending && photos) cutPrune(V);
@@ -118,15 +119,15 @@ async function reload(H: VideoHost, turn: object): Promise<void> {
   const photo = fileNamed(V.photos, V.toCut);
   V.toCut = '';
   if (!videoItem(V, V.cur)) Object.assign(V, { cur: V.items.at(-1)?.path ?? null, edit: null });
-  paintChanges(H);
-  if (photo) settle(H, cutAddClip(V, photo, 'image'));
-  if (listing.ok) videoCheckJobs(H, listing.jobs);
+  paintChanges(host);
+  if (photo) settle(host, cutAddClip(V, photo, 'image'));
+  if (listing.ok) videoCheckJobs(host, listing.jobs);
 }
 
 /** Also behind another section, where only the painting is left out: what was paid for or recorded must arrive. */
-export function videoReload(H: VideoHost): Promise<void> {
+export function videoReload(host: VideoHost): Promise<void> {
   const turn: { done?: Promise<void> } = {};
-  H.V.reloading = turn;
-  turn.done = reload(H, turn);
+  host.V.reloading = turn;
+  turn.done = reload(host, turn);
   return turn.done;
 }

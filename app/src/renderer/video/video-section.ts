@@ -32,82 +32,82 @@ import {
 import { videoArrange, videoTlFit } from './video-split.ts';
 import { type VideoHost, videoLabel, videoParts, videoState } from './video-state.ts';
 
-function paintAll(H: VideoHost): void {
-  videoPaintMain(H);
-  videoPaintTimeline(H);
-  H.videoPaintPanel();
+function paintAll(host: VideoHost): void {
+  videoPaintMain(host);
+  videoPaintTimeline(host);
+  host.videoPaintPanel();
 }
 
 /** What follows every edit of the montage. */
-function videoCutChanged(H: VideoHost): void {
-  H.progPause();
-  cutTrimHistory(H.V);
-  videoSavePrefs(H.V);
-  H.progSeek(H.V.prog.T);
-  paintAll(H);
-  videoHeadRefresh(H);
-  videoAiSync(H);
+function videoCutChanged(host: VideoHost): void {
+  host.progPause();
+  cutTrimHistory(host.V);
+  videoSavePrefs(host.V);
+  host.progSeek(host.V.prog.T);
+  paintAll(host);
+  videoHeadRefresh(host);
+  videoAiSync(host);
 }
 
 function makeHost(S: StudioState): VideoHost {
   const V = videoState(S);
   const moving =
-    <Args extends unknown[]>(move: (H: VideoHost, ...args: Args) => void) =>
+    <Args extends unknown[]>(move: (host: VideoHost, ...args: Args) => void) =>
     (...args: Args) => {
-      move(H, ...args);
-      videoSideFollow(H);
+      move(host, ...args);
+      videoSideFollow(host);
     };
-  const H: VideoHost = {
+  const host: VideoHost = {
     S,
     V,
     live: () => studioLive(S),
-    container: () => videoParts(H)?.tl,
+    container: () => videoParts(host)?.tl,
     videoLabel,
-    videoCutChanged: () => videoCutChanged(H),
+    videoCutChanged: () => videoCutChanged(host),
     videoSavePrefs: () => videoSavePrefs(V),
-    videoReload: () => videoReload(H),
-    videoPaint: () => paintAll(H),
-    videoPaintMain: () => videoPaintMain(H),
+    videoReload: () => videoReload(host),
+    videoPaint: () => paintAll(host),
+    videoPaintMain: () => videoPaintMain(host),
     mediaPaintHead: () => mediaPaintHead(S),
     // After every paint of the timeline, whose selection and tool also show on the monitor's frame.
     videoTlFit() {
-      videoTlFit(H);
-      progShow(H);
+      videoTlFit(host);
+      progShow(host);
     },
 
     // The monitor
     sourcePlayer: () => (V.player?.video.isConnected ? V.player.video : null),
-    progShow: () => progShow(H),
+    progShow: () => progShow(host),
     progSeek: moving(progSeek),
     progScrub: moving(progScrub),
     progPlay: moving(progPlay),
-    progPause: () => progPause(H),
-    progTexts: () => progTexts(H),
-    progTwoUpOff: () => progTwoUpOff(H),
+    progPause: () => progPause(host),
+    progTexts: () => progTexts(host),
+    progTwoUpOff: () => progTwoUpOff(host),
     scrubWarm: () => scrubSound(V),
-    vtlEdgeLook: (_, item, mode) => vtlEdgeLook(H, item, mode),
+    vtlEdgeLook: (_, item, mode) => vtlEdgeLook(host, item, mode),
     vtlShuttle: moving(vtlShuttle),
-    vtlShootMenu: (anchor) => vtlShootMenu(H, anchor),
+    vtlShootMenu: (anchor) => vtlShootMenu(host, anchor),
     vtlShootStop: () => V.shoot?.stop(),
     vtlShootGhost: (layer) => layer.append(V.saving?.ghost ?? ''),
 
     // The panels
-    videoPaintPanel: () => videoPaintPanel(H),
-    videoPaintSide: () => videoPaintSide(H),
-    videoSide: (side) => videoSide(H, side),
-    videoPosterLoad: (item) => void videoPosterLoad(H, item),
-    videoImport: (files, toCut) => videoImport(H, files, toCut),
-    videoMontage: (range) => videoMontage(H, range),
+    videoPaintPanel: () => videoPaintPanel(host),
+    videoPaintSide: () => videoPaintSide(host),
+    videoSide: (side) => videoSide(host, side),
+    videoPosterLoad: (item) => void videoPosterLoad(host, item),
+    videoImport: (files, toCut) => videoImport(host, files, toCut),
+    videoMontage: (range) => videoMontage(host, range),
   };
-  return H;
+  return host;
 }
 
 const hosts = new WeakMap<StudioState, VideoHost>();
 
 export function videoHost(S: StudioState): VideoHost {
-  const H = hosts.get(S) ?? makeHost(S);
-  hosts.set(S, H);
-  return H;
+  const host = hosts.get(S) ?? makeHost(S);
+  hosts.set(S, host);
+  return host;
 }
 
 export const videoSection: MediaSection = {
@@ -118,16 +118,16 @@ export const videoSection: MediaSection = {
     videoWireDrop(videoHost(S), parts.main);
   },
   head(S) {
-    const H = videoHost(S);
-    return { start: videoHeadPick(H), end: videoSideSwitch(H), after: () => videoSideApply(H) };
+    const host = videoHost(S);
+    return { start: videoHeadPick(host), end: videoSideSwitch(host), after: () => videoSideApply(host) };
   },
   exportSource: (S, choice) => videoExportSource(videoHost(S), choice),
   folders: (S) => Object.values(videoState(S).dirs ?? {}),
   leave(S) {
-    const H = videoHost(S);
-    H.V.endDrag?.();
-    progSilence(H);
-    videoWide(H, false);
+    const host = videoHost(S);
+    host.V.endDrag?.();
+    progSilence(host);
+    videoWide(host, false);
   },
   guide: async (S) => (await import('./guide.ts')).videoGuideShow(S),
   whyKept: (S, name) => videoWhyKept(videoState(S), name),

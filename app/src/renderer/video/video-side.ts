@@ -36,51 +36,51 @@ export function videoWide({ S }: VideoHost, wanted: boolean): void {
 }
 
 /** Only the side `ai` leaves the chat its room. */
-export const videoSideApply = (H: VideoHost): void =>
-  videoWide(H, !!videoParts(H) && (H.V.sideOff || H.V.side === 'props'));
+export const videoSideApply = (host: VideoHost): void =>
+  videoWide(host, !!videoParts(host) && (host.V.sideOff || host.V.side === 'props'));
 
-export function videoPaintSide(H: VideoHost): void {
-  const [{ V }, side] = [H, videoParts(H)?.side];
-  if (!side || V.endDrag || isHeld(side, () => videoPaintSide(H))) return;
+export function videoPaintSide(host: VideoHost): void {
+  const [{ V }, side] = [host, videoParts(host)?.side];
+  if (!side || V.endDrag || isHeld(side, () => videoPaintSide(host))) return;
   V.sideAt = V.prog.T;
-  videoSideApply(H);
-  videoSplitApply(H);
+  videoSideApply(host);
+  videoSplitApply(host);
   if (V.sideOff || V.side !== 'props') return void side.replaceChildren();
   if (!side.firstChild) side.append(el('div', 'pane-body vid-props'));
   Object.assign(side, { role: 'region', ariaLabel: t('mvideo.side.title') });
-  repaintPane(side, () => side.firstElementChild?.replaceChildren(...binFx(H)));
-  mediaMenuCheck(H.S);
+  repaintPane(side, () => side.firstElementChild?.replaceChildren(...binFx(host)));
+  mediaMenuCheck(host.S);
 }
 
 /** Keyed values, and without a selection the clip, go by the playhead: they follow once it has come to rest. */
-export function videoSideFollow(H: VideoHost): void {
-  const { V } = H;
+export function videoSideFollow(host: VideoHost): void {
+  const { V } = host;
   window.clearTimeout(V.sideTimer);
   V.sideTimer = window.setTimeout(() => {
     // A control that is rebuilt under the hand loses its press or its menu.
-    const isInUse = H.S.mediaMenu || videoParts(H)?.side.matches(':active');
-    if (V.prog.playing || V.prog.shuttle || isInUse) videoSideFollow(H);
-    else if (V.sideAt !== V.prog.T) videoPaintSide(H);
+    const isInUse = host.S.mediaMenu || videoParts(host)?.side.matches(':active');
+    if (V.prog.playing || V.prog.shuttle || isInUse) videoSideFollow(host);
+    else if (V.sideAt !== V.prog.T) videoPaintSide(host);
   }, REST_MS);
 }
 
 /** With `toggle`, asking for the open side folds it. */
-export function videoSide(H: VideoHost, side: VideoState['side'], toggle = false): void {
-  const isOpen = H.V.side === side && !H.V.sideOff;
+export function videoSide(host: VideoHost, side: VideoState['side'], toggle = false): void {
+  const isOpen = host.V.side === side && !host.V.sideOff;
   if (isOpen && !toggle) return;
-  Object.assign(H.V, { side, sideOff: isOpen });
-  H.videoSavePrefs();
-  H.mediaPaintHead();
-  videoPaintSide(H);
+  Object.assign(host.V, { side, sideOff: isOpen });
+  host.videoSavePrefs();
+  host.mediaPaintHead();
+  videoPaintSide(host);
 }
 
-export function videoSideSwitch(H: VideoHost): HTMLElement {
+export function videoSideSwitch(host: VideoHost): HTMLElement {
   const buttons = VIDEO_SIDES.map((side) => {
     const made = focusKey(
-      button('', () => videoSide(H, side, true), t(`mvideo.side.${side}`)),
+      button('', () => videoSide(host, side, true), t(`mvideo.side.${side}`)),
       `side-${side}`,
     );
-    made.ariaPressed = String(H.V.side === side && !H.V.sideOff);
+    made.ariaPressed = String(host.V.side === side && !host.V.sideOff);
     return Object.assign(made, { title: t('mvideo.side.foldHint') });
   });
   return el('div', 'pick small vid-sides', ...buttons);

@@ -36,8 +36,8 @@ function sizeOf(V: VideoState, k: Size): number {
 const withinNeed = (V: VideoState, k: Size, px: number) => (k === 'tl' ? Math.min(px, V.tlNeed ?? px) : px);
 
 /** Also folds the panes that are switched off. */
-export function videoSplitApply(H: VideoHost): void {
-  const [{ V }, parts] = [H, videoParts(H)];
+export function videoSplitApply(host: VideoHost): void {
+  const [{ V }, parts] = [host, videoParts(host)];
   if (!parts) return;
   const folded = { lib: V.libOff, side: V.sideOff || V.side === 'ai', tl: V.tlOff };
   for (const k of ['lib', 'side', 'tl'] as const) {
@@ -46,23 +46,23 @@ export function videoSplitApply(H: VideoHost): void {
   }
 }
 
-export function videoTlFit(H: VideoHost): void {
-  const need = vtlNeed(H);
-  if (need) H.V.tlNeed = need;
-  videoSplitApply(H);
+export function videoTlFit(host: VideoHost): void {
+  const need = vtlNeed(host);
+  if (need) host.V.tlNeed = need;
+  videoSplitApply(host);
 }
 
-function save(H: VideoHost, k: Size, px: number): void {
+function save(host: VideoHost, k: Size, px: number): void {
   const { min, max } = VIDEO_SPLIT[k];
-  const size = clamp(withinNeed(H.V, k, Math.round(px)), min, max);
+  const size = clamp(withinNeed(host.V, k, Math.round(px)), min, max);
   writeStored(
     VIDEO_SPLIT_KEY,
-    JSON.stringify({ ...readStoredRecord(VIDEO_SPLIT_KEY), [keyOf(H.V, k)]: size }),
+    JSON.stringify({ ...readStoredRecord(VIDEO_SPLIT_KEY), [keyOf(host.V, k)]: size }),
   );
-  videoSplitApply(H);
+  videoSplitApply(host);
 }
 
-function videoSplitHandle(H: VideoHost, k: Size): HTMLElement {
+function videoSplitHandle(host: VideoHost, k: Size): HTMLElement {
   const { def, min, axis, dir } = VIDEO_SPLIT[k];
   const handle = el('div', k === 'tl' ? 'divider across' : 'divider');
   Object.assign(handle, { role: 'separator', title: t('mvideo.split.hint') });
@@ -74,19 +74,19 @@ function videoSplitHandle(H: VideoHost, k: Size): HTMLElement {
     // The capture keeps the handle's cursor wherever the pointer goes.
     handle.setPointerCapture(press.pointerId);
     handle.classList.add('drag');
-    const start = withinNeed(H.V, k, sizeOf(H.V, k));
-    follow(H, press, {
-      move: (event) => save(H, k, start + ((event[axis] - press[axis]) * dir) / zoomOf(H)),
+    const start = withinNeed(host.V, k, sizeOf(host.V, k));
+    follow(host, press, {
+      move: (event) => save(host, k, start + ((event[axis] - press[axis]) * dir) / zoomOf(host)),
       end: () => handle.classList.remove('drag'),
     });
   });
-  handle.addEventListener('dblclick', () => save(H, k, k === 'tl' && sizeOf(H.V, k) > min ? min : def));
+  handle.addEventListener('dblclick', () => save(host, k, k === 'tl' && sizeOf(host.V, k) > min ? min : def));
   return handle;
 }
 
-export function videoArrange(H: VideoHost, { lib, side, tl }: MediaParts): void {
-  lib.after(videoSplitHandle(H, 'lib'));
-  side.before(videoSplitHandle(H, 'side'));
-  tl.before(videoSplitHandle(H, 'tl'));
-  videoSplitApply(H);
+export function videoArrange(host: VideoHost, { lib, side, tl }: MediaParts): void {
+  lib.after(videoSplitHandle(host, 'lib'));
+  side.before(videoSplitHandle(host, 'side'));
+  tl.before(videoSplitHandle(host, 'tl'));
+  videoSplitApply(host);
 }

@@ -29,18 +29,18 @@ export interface GoFace {
   readonly lacks: string | false | undefined;
 }
 
-export const soundUi = (H: SoundHost): PanelUi => ({
-  open: H.snd.open,
+export const soundUi = (host: SoundHost): PanelUi => ({
+  open: host.snd.open,
   block: 'msound.block.',
   hint: 'msound.m.',
-  repaint: () => soundChanged(H),
+  repaint: () => soundChanged(host),
 });
 
 /** The words of a family of dictionary keys. */
 export const wordsOf = (family: string) => (key: string) => t(`msound.${family}.${key}`);
 
-export const block = (H: SoundHost, key: string, body: Node, note?: string): HTMLElement =>
-  soundCard(H.S, key, body, note && t(note), soundUi(H));
+export const block = (host: SoundHost, key: string, body: Node, note?: string): HTMLElement =>
+  soundCard(host.S, key, body, note && t(note), soundUi(host));
 
 /** A row of a label and a control; both texts are keys under `msound.`. */
 export const row = (name: string, control: HTMLElement, hint?: string): HTMLElement =>
@@ -56,15 +56,15 @@ export function soundField(name: string, control: HTMLElement, hint?: string, wi
 
 /** Sets a field of a form, saves it and repaints the board. */
 export const setter =
-  <Form, Field extends keyof Form>(H: SoundHost, form: Form, field: Field) =>
+  <Form, Field extends keyof Form>(host: SoundHost, form: Form, field: Field) =>
   (value: Form[Field]) => {
     form[field] = value;
-    soundChanged(H);
+    soundChanged(host);
   };
 
 /** A stored value that the list lacks shows as the list's `blank` when it has one. */
 export function pickOf<Form extends object, Field extends keyof Form & string>(
-  H: SoundHost,
+  host: SoundHost,
   form: Form,
   field: Field,
   keys: readonly Form[Field][],
@@ -75,24 +75,24 @@ export function pickOf<Form extends object, Field extends keyof Form & string>(
   const all = blank ? [none, ...keys] : keys;
   const on = blank && !keys.includes(form[field]) ? none : form[field];
   const words = (key: Form[Field]) => (blank && key === none ? t(blank) : label(key));
-  const pick = soundPick(H.S, all, on, words, setter(H, form, field), all.length > SHORT_LIST);
-  return focusKey(pick, `pick-${form === H.snd.draft ? 'song' : 'voice'}-${field}`);
+  const pick = soundPick(host.S, all, on, words, setter(host, form, field), all.length > SHORT_LIST);
+  return focusKey(pick, `pick-${form === host.snd.draft ? 'song' : 'voice'}-${field}`);
 }
 
 /** The slider shows its own value, so the board stays as it is. */
 export const ticksOf = <Field extends string>(
-  H: SoundHost,
+  host: SoundHost,
   form: Record<Field, number>,
   field: Field,
 ): HTMLElement =>
   soundTicks(form[field], (percent) => {
     form[field] = percent;
-    soundSavePrefs(H.snd);
+    soundSavePrefs(host.snd);
   });
 
 /** Typing saves the form and calls `after`; it never repaints the board. */
 export function areaOf<Field extends TextField>(
-  H: SoundHost,
+  host: SoundHost,
   form: Record<Field, string>,
   field: Field,
   rows: number,
@@ -101,7 +101,7 @@ export function areaOf<Field extends TextField>(
 ): HTMLTextAreaElement {
   const area = soundArea(form[field], rows, t(placeholder), (text) => {
     form[field] = text;
-    soundSavePrefs(H.snd);
+    soundSavePrefs(host.snd);
     after();
   });
   area.maxLength = TEXT_MAX[field];
@@ -109,7 +109,7 @@ export function areaOf<Field extends TextField>(
 }
 
 export function lineOf<Field extends TextField>(
-  H: SoundHost,
+  host: SoundHost,
   form: Record<Field, string>,
   field: Field,
   placeholder: string,
@@ -123,12 +123,12 @@ export function lineOf<Field extends TextField>(
   });
   input.addEventListener('input', () => {
     form[field] = input.value;
-    soundSavePrefs(H.snd);
+    soundSavePrefs(host.snd);
   });
   return el(
     'label',
     'field small',
-    focusKey(input, `line-${form === (H.snd.draft as object) ? 'song' : 'voice'}-${field}`),
+    focusKey(input, `line-${form === (host.snd.draft as object) ? 'song' : 'voice'}-${field}`),
   );
 }
 
@@ -146,9 +146,9 @@ export function chip(
 }
 
 /** The title of the next file, and where it will lie. */
-export function soundTitleRow(H: SoundHost, form: { title: string }): HTMLElement {
-  const { studio } = H.S;
+export function soundTitleRow(host: SoundHost, form: { title: string }): HTMLElement {
+  const { studio } = host.S;
   const where = el('span', 'side-note cut', studio.split('/').filter(Boolean).slice(-3, -1).join(' / '));
-  where.title = t('msound.where', { path: H.snd.dirs?.sound ?? studio });
-  return el('div', 'snd-line snd-title', lineOf(H, form, 'title', 'msound.titleRow'), where);
+  where.title = t('msound.where', { path: host.snd.dirs?.sound ?? studio });
+  return el('div', 'snd-line snd-title', lineOf(host, form, 'title', 'msound.titleRow'), where);
 }

@@ -37,29 +37,29 @@ export function soundOwnHush(snd: SoundState): void {
   snd.ownAudio = null;
 }
 
-async function soundOwnLoad(H: SoundHost): Promise<void> {
-  const answer = await ask(() => sundrel().soundOwnVoice(H.S.studio));
-  await pressOver(docOf(H.S.sheet));
-  if (H.snd.ownVoice) return;
-  H.snd.ownVoice = answer.ok ? answer : NO_SAMPLE;
-  H.paintPanel();
+async function soundOwnLoad(host: SoundHost): Promise<void> {
+  const answer = await ask(() => sundrel().soundOwnVoice(host.S.studio));
+  await pressOver(docOf(host.S.sheet));
+  if (host.snd.ownVoice) return;
+  host.snd.ownVoice = answer.ok ? answer : NO_SAMPLE;
+  host.paintPanel();
 }
 
 /** From a recording or a file of the library; without a source the system's dialog asks. */
-async function soundOwnSave(H: SoundHost, source: Uint8Array | string | null): Promise<void> {
-  const { S, snd } = H;
+async function soundOwnSave(host: SoundHost, source: Uint8Array | string | null): Promise<void> {
+  const { S, snd } = host;
   const answer = await sundrel().soundOwnVoiceSave(S.studio, source);
   if (!studioLive(S)) return;
   if (answer.ok) {
     soundOwnHush(snd);
     snd.ownVoice = answer;
     snd.speech.own = true;
-  } else if (!answer.canceled) tell(H, answer.error || t('improve.failed'));
-  soundChanged(H);
+  } else if (!answer.canceled) tell(host, answer.error || t('improve.failed'));
+  soundChanged(host);
 }
 
-async function soundOwnDrop(H: SoundHost): Promise<void> {
-  const { S, snd } = H;
+async function soundOwnDrop(host: SoundHost): Promise<void> {
+  const { S, snd } = host;
   soundOwnHush(snd);
   const answer = await ask(() => sundrel().soundOwnVoiceDrop(S.studio), 'improve.failed');
   if (!studioLive(S)) return;
@@ -67,8 +67,8 @@ async function soundOwnDrop(H: SoundHost): Promise<void> {
     snd.ownVoice = NO_SAMPLE;
     snd.speech.own = false;
   }
-  tell(H, answer.ok ? t('msound.ownDropped') : answer.error);
-  soundChanged(H);
+  tell(host, answer.ok ? t('msound.ownDropped') : answer.error);
+  soundChanged(host);
 }
 
 const recordLine = ({ ownRec }: SoundState): string =>
@@ -76,8 +76,8 @@ const recordLine = ({ ownRec }: SoundState): string =>
     ? t('msound.ownRecording', { now: soundTime(ownRec.sec), max: soundTime(SOUND_OWN_SEC) })
     : t('msound.ownRec', { n: SOUND_OWN_SEC });
 
-function record(H: SoundHost, stream: MediaStream): void {
-  const { S, snd } = H;
+function record(host: SoundHost, stream: MediaStream): void {
+  const { S, snd } = host;
   const recorder = new MediaRecorder(stream, { mimeType: 'audio/webm;codecs=opus' });
   const chunks: Blob[] = [];
   const rec = { sec: 0, stop: () => recorder.state !== 'inactive' && recorder.stop() };
@@ -94,57 +94,57 @@ function record(H: SoundHost, stream: MediaStream): void {
     closeStream(stream);
     snd.ownRec = null;
     if (!studioLive(S)) return;
-    H.paintPanel();
-    await soundOwnSave(H, new Uint8Array(await new Blob(chunks).arrayBuffer()));
+    host.paintPanel();
+    await soundOwnSave(host, new Uint8Array(await new Blob(chunks).arrayBuffer()));
   };
   // A closed studio has no button left that could close the microphone.
   S.signal.addEventListener('abort', rec.stop);
   snd.ownRec = rec;
 }
 
-async function soundOwnRecord(H: SoundHost): Promise<void> {
-  const { snd } = H;
+async function soundOwnRecord(host: SoundHost): Promise<void> {
+  const { snd } = host;
   if (snd.ownRec || snd.ownWait) return;
   snd.ownWait = true;
   const stream = await openMicrophone();
   snd.ownWait = false;
-  if (!stream) return tell(H, t('msound.ownMicOff'));
-  if (!mediaShows(H.S, 'sound')) return closeStream(stream);
+  if (!stream) return tell(host, t('msound.ownMicOff'));
+  if (!mediaShows(host.S, 'sound')) return closeStream(stream);
   // The microphone would hear what plays.
   soundOwnHush(snd);
   snd.wave?.audio?.pause();
   try {
-    record(H, stream);
+    record(host, stream);
   } catch {
     closeStream(stream);
-    tell(H, t('msound.ownMicOff'));
+    tell(host, t('msound.ownMicOff'));
   }
-  H.paintPanel();
+  host.paintPanel();
 }
 
 /** Every play starts from the beginning. */
-async function soundOwnPlay(H: SoundHost, file: string): Promise<void> {
-  const { snd } = H;
+async function soundOwnPlay(host: SoundHost, file: string): Promise<void> {
+  const { snd } = host;
   const hush = () => {
     soundOwnHush(snd);
-    H.paintPanel();
+    host.paintPanel();
   };
   if (snd.ownAudio) return hush();
   const sound = await soundLoad(file);
-  if (!sound || snd.ownAudio || !mediaShows(H.S, 'sound')) return;
+  if (!sound || snd.ownAudio || !mediaShows(host.S, 'sound')) return;
   snd.ownAudio = Object.assign(playerOf(sound), { onended: hush });
   snd.ownAudio.play().catch(() => undefined);
-  H.paintPanel();
+  host.paintPanel();
 }
 
-function soundOwnPickMenu(H: SoundHost, anchor: HTMLElement): void {
-  mediaMenu(H.S, anchor, (menu, close) => {
-    const files = H.snd.items.slice(-FILES_OFFERED).reverse();
+function soundOwnPickMenu(host: SoundHost, anchor: HTMLElement): void {
+  mediaMenu(host.S, anchor, (menu, close) => {
+    const files = host.snd.items.slice(-FILES_OFFERED).reverse();
     if (files.length === 0) menu.append(mediaMenuItem(t('msound.ownPickNone'), '', false, close));
     for (const item of files) {
       const take = () => {
         close();
-        void soundOwnSave(H, item.path);
+        void soundOwnSave(host, item.path);
       };
       menu.append(mediaMenuItem(soundTitleOf(item), lengthOf(item), false, take));
     }
@@ -157,12 +157,12 @@ const link = (key: string, onPress: (anchor: HTMLElement) => unknown): HTMLEleme
     key,
   );
 
-function recordRow(H: SoundHost): HTMLElement {
-  const { ownRec } = H.snd;
+function recordRow(host: SoundHost): HTMLElement {
+  const { ownRec } = host.snd;
   const control = ownRec
     ? named(button('snd-record is-on', ownRec.stop, svgStopSquare()), t('msound.ownStop'))
     : named(
-        button('snd-record', () => void soundOwnRecord(H), icon('mic')),
+        button('snd-record', () => void soundOwnRecord(host), icon('mic')),
         t('msound.ownRecord'),
       );
   const or = t('msound.ownOr');
@@ -170,10 +170,10 @@ function recordRow(H: SoundHost): HTMLElement {
     'div',
     'side-note',
     `${or} `,
-    link('msound.ownFile', () => soundOwnSave(H, null)),
+    link('msound.ownFile', () => soundOwnSave(host, null)),
     ` — ${t('msound.ownTypes')}, ${or} `,
     Object.assign(
-      link('msound.ownPick', (anchor) => soundOwnPickMenu(H, anchor)),
+      link('msound.ownPick', (anchor) => soundOwnPickMenu(host, anchor)),
       { ariaHasPopup: 'menu' },
     ),
   );
@@ -181,24 +181,24 @@ function recordRow(H: SoundHost): HTMLElement {
     'div',
     'snd-own-head',
     focusKey(control, 'record'),
-    el('div', '', el('b', 'snd-own-line', recordLine(H.snd)), others),
+    el('div', '', el('b', 'snd-own-line', recordLine(host.snd)), others),
   );
 }
 
-export function soundOwnBlock(H: SoundHost): HTMLElement {
-  const { ownVoice, ownRec, ownAudio } = H.snd;
-  if (!ownVoice) void soundOwnLoad(H);
+export function soundOwnBlock(host: SoundHost): HTMLElement {
+  const { ownVoice, ownRec, ownAudio } = host.snd;
+  if (!ownVoice) void soundOwnLoad(host);
   const below =
     ownVoice?.file && !ownRec
       ? el(
           'div',
           'snd-line',
-          playButton('own', Boolean(ownAudio), () => soundOwnPlay(H, ownVoice.file)),
+          playButton('own', Boolean(ownAudio), () => soundOwnPlay(host, ownVoice.file)),
           el('span', 'cut', t('msound.ownReady', { time: soundTime(ownVoice.duration) })),
           el('span', 'snd-ok', t('msound.ownOk')),
-          link('msound.ownRedo', () => soundOwnRecord(H)),
-          iconButton('close', t('msound.ownDrop'), () => void soundOwnDrop(H), 'row-btn'),
+          link('msound.ownRedo', () => soundOwnRecord(host)),
+          iconButton('close', t('msound.ownDrop'), () => void soundOwnDrop(host), 'row-btn'),
         )
       : el('p', 'snd-passage', t('msound.ownReadText'));
-  return el('div', 'snd-own', recordRow(H), below);
+  return el('div', 'snd-own', recordRow(host), below);
 }

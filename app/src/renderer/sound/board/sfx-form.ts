@@ -47,15 +47,15 @@ export const soundSfxGo = ({ snd }: SoundHost): GoFace => ({
   lacks: snd.key ? !snd.sfx.prompt.trim() && 'msound.needSound' : 'mstudio.start.noKey',
 });
 
-function soundSfxText(H: SoundHost): HTMLElement {
-  const area = areaOf(H, H.snd.sfx, 'prompt', 3, 'msound.soundPh', H.paintGo);
+function soundSfxText(host: SoundHost): HTMLElement {
+  const area = areaOf(host, host.snd.sfx, 'prompt', 3, 'msound.soundPh', host.paintGo);
   const ideas = SOUND_SFX_IDEAS.map((idea) => chip(t(`msound.idea.${idea}`), area, withIdea));
   return el('div', '', area, el('div', 'pane-acts snd-chips', ...ideas));
 }
 
-function soundSfxMore(H: SoundHost): HTMLElement {
-  const { sfx } = H.snd;
-  const { max, loop, exclude } = soundSfxModel(H.snd);
+function soundSfxMore(host: SoundHost): HTMLElement {
+  const { sfx } = host.snd;
+  const { max, loop, exclude } = soundSfxModel(host.snd);
   const lengths = SOUND_SFX_LENGTHS.filter((seconds) => seconds <= max);
   const distance = (seconds: number) => Math.abs(seconds - sfx.duration);
   // The nearest that is offered; of two equally near, the shorter.
@@ -66,17 +66,19 @@ function soundSfxMore(H: SoundHost): HTMLElement {
     '',
     soundLine(
       t('msound.length'),
-      pickOf(H, sfx, 'duration', lengths, lengthLabel),
+      pickOf(host, sfx, 'duration', lengths, lengthLabel),
       t('msound.sfxLenHint', { n: soundTime(max) }),
     ),
-    loop ? row('loop', soundSeg([false, true], sfx.loop, onOrOff, setter(H, sfx, 'loop')), 'loopHint') : '',
-    loop ? row('precision', ticksOf(H, sfx, 'influence'), 'precisionHint') : '',
-    exclude ? row('exclude', lineOf(H, sfx, 'exclude', 'msound.excludeSfxPh'), 'excludeSfxHint') : '',
+    loop
+      ? row('loop', soundSeg([false, true], sfx.loop, onOrOff, setter(host, sfx, 'loop')), 'loopHint')
+      : '',
+    loop ? row('precision', ticksOf(host, sfx, 'influence'), 'precisionHint') : '',
+    exclude ? row('exclude', lineOf(host, sfx, 'exclude', 'msound.excludeSfxPh'), 'excludeSfxHint') : '',
   );
 }
 
-export const soundSfxBlocks = (H: SoundHost): Block[] => [
-  block(H, 'sound', soundSfxText(H), 'msound.fromChat'),
-  block(H, 'sfxMore', soundSfxMore(H)),
-  soundTitleRow(H, H.snd.sfx),
+export const soundSfxBlocks = (host: SoundHost): Block[] => [
+  block(host, 'sound', soundSfxText(host), 'msound.fromChat'),
+  block(host, 'sfxMore', soundSfxMore(host)),
+  soundTitleRow(host, host.snd.sfx),
 ];

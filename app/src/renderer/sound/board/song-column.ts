@@ -72,37 +72,40 @@ function soundCutLength({ S }: SoundHost): number {
   return vid ? cutLayout(vid).total : 0;
 }
 
-function soundLength(H: SoundHost): number {
-  const { length } = H.snd.draft;
-  return length === AS_THE_FILM ? Math.max(SHORTEST_SONG, Math.round(soundCutLength(H))) : length;
+function soundLength(host: SoundHost): number {
+  const { length } = host.snd.draft;
+  return length === AS_THE_FILM ? Math.max(SHORTEST_SONG, Math.round(soundCutLength(host))) : length;
 }
 
-const songJob = (H: SoundHost) => ({ kind: 'song', ...H.snd.draft, length: soundLength(H) }) as const;
+const songJob = (host: SoundHost) =>
+  ({ kind: 'song', ...host.snd.draft, length: soundLength(host) }) as const;
 
-export function soundCreate(H: SoundHost): Promise<void> {
-  soundSetTab(H, 'songs');
-  return soundRun(H, songJob(H));
+export function soundCreate(host: SoundHost): Promise<void> {
+  soundSetTab(host, 'songs');
+  return soundRun(host, songJob(host));
 }
 
 /** The estimate knows neither the markup on a cover nor that some models sing two songs for one price. */
-function quotedPrice(H: SoundHost, model: SongCatalogModel): number | undefined {
-  const { snd } = H;
-  const job = songJob(H);
+function quotedPrice(host: SoundHost, model: SongCatalogModel): number | undefined {
+  const { snd } = host;
+  const job = songJob(host);
   const of = JSON.stringify([model, job.length, job.variants, job.ref]);
   if (snd.songQuote?.of === of) return snd.songQuote.total;
   const quote: typeof snd.songQuote = { of };
   snd.songQuote = quote;
-  void ask(() => sundrel().soundQuote(H.S.studio, job)).then((answer) => {
+  void ask(() => sundrel().soundQuote(host.S.studio, job)).then((answer) => {
     if (answer.ok) quote.total = answer.total;
-    H.paintGo();
+    host.paintGo();
   });
   return undefined;
 }
 
-export function soundSongGo(H: SoundHost): GoFace {
-  const { draft, models, key } = H.snd;
+export function soundSongGo(host: SoundHost): GoFace {
+  const { draft, models, key } = host.snd;
   const model = models.find(({ id }) => id === draft.model) ?? models[0];
-  const price = mediaMoney((model && quotedPrice(H, model)) ?? soundPrice(model, soundLength(H), draft));
+  const price = mediaMoney(
+    (model && quotedPrice(host, model)) ?? soundPrice(model, soundLength(host), draft),
+  );
   const lacksLyrics = model?.needLyrics && !draft.ref && draft.voice !== 'none' && !draft.lyrics.trim();
   return {
     label: t(draft.variants > 1 ? 'msound.createN' : 'msound.create', { price, n: draft.variants }),
@@ -120,57 +123,57 @@ export const soundSongModels = ({ snd: { models, draft } }: SoundHost): ModelCho
   pick: (model) => Object.assign(draft, { model }),
 });
 
-function lengthPick(H: SoundHost): HTMLElement {
-  const [{ draft }, film] = [H.snd, soundCutLength(H)];
+function lengthPick(host: SoundHost): HTMLElement {
+  const [{ draft }, film] = [host.snd, soundCutLength(host)];
   const lengths = [0, ...(film > 0 ? [AS_THE_FILM] : []), ...SOUND_LENGTHS];
   if (!lengths.includes(draft.length)) draft.length = 0;
   const label = (seconds: number) =>
     seconds > 0
       ? lengthLabel(seconds)
       : t(seconds ? 'msound.len.cut' : 'msound.len.auto', { time: soundTime(film) });
-  return pickOf(H, draft, 'length', lengths, label);
+  return pickOf(host, draft, 'length', lengths, label);
 }
 
-function soundMusicFields(H: SoundHost): HTMLElement {
-  const { draft } = H.snd;
+function soundMusicFields(host: SoundHost): HTMLElement {
+  const { draft } = host.snd;
   const range = (singer: 'male' | 'female', keys: readonly string[]): Block =>
     draft.voice === singer || draft.voice === 'duet'
-      ? soundField(singer, pickOf(H, draft, singer, keys, wordsOf(singer)), 'voiceHint')
+      ? soundField(singer, pickOf(host, draft, singer, keys, wordsOf(singer)), 'voiceHint')
       : '';
   const tempo = (key: string) => t(`msound.tempo.${key}`, { bpm: SOUND_TEMPO_BPM[key] });
-  const language = pickOf(H, draft, 'lang', SOUND_LANGS, wordsOf('lang'), 'msound.langAuto');
+  const language = pickOf(host, draft, 'lang', SOUND_LANGS, wordsOf('lang'), 'msound.langAuto');
   return el(
     'div',
     'snd-grid',
-    soundField('mood', pickOf(H, draft, 'mood', SOUND_MOODS, wordsOf('mood'), 'msound.any')),
-    soundField('genre', pickOf(H, draft, 'genre', SOUND_GENRES, wordsOf('style'), 'msound.any')),
+    soundField('mood', pickOf(host, draft, 'mood', SOUND_MOODS, wordsOf('mood'), 'msound.any')),
+    soundField('genre', pickOf(host, draft, 'genre', SOUND_GENRES, wordsOf('style'), 'msound.any')),
     soundField(
       'vocal',
-      soundSeg(SOUND_VOICES, draft.voice, wordsOf('vs'), setter(H, draft, 'voice')),
+      soundSeg(SOUND_VOICES, draft.voice, wordsOf('vs'), setter(host, draft, 'voice')),
       '',
       true,
     ),
     range('male', SOUND_MALE),
     range('female', SOUND_FEMALE),
     soundField('lang', language, draft.voice === 'none' ? 'langNone' : ''),
-    soundField('tempo', pickOf(H, draft, 'tempo', SOUND_TEMPOS, tempo, 'msound.any')),
-    soundField('length', lengthPick(H), 'lengthHint'),
-    soundField('variantsN', pickOf(H, draft, 'variants', SOUND_VARIANTS, String), 'variantsHint'),
+    soundField('tempo', pickOf(host, draft, 'tempo', SOUND_TEMPOS, tempo, 'msound.any')),
+    soundField('length', lengthPick(host), 'lengthHint'),
+    soundField('variantsN', pickOf(host, draft, 'variants', SOUND_VARIANTS, String), 'variantsHint'),
   );
 }
 
 /** The board shows the new melody once the list has it. */
-async function importRef(H: SoundHost): Promise<void> {
-  const answer = await ask(() => sundrel().soundImport(H.S.studio));
+async function importRef(host: SoundHost): Promise<void> {
+  const answer = await ask(() => sundrel().soundImport(host.S.studio));
   const file = answer.ok && answer.files.at(-1);
-  if (!file || !studioLive(H.S)) return;
-  H.snd.draft.ref = projectBaseName(file);
-  soundSavePrefs(H.snd);
-  await H.reload();
+  if (!file || !studioLive(host.S)) return;
+  host.snd.draft.ref = projectBaseName(file);
+  soundSavePrefs(host.snd);
+  await host.reload();
 }
 
-function refMenu(H: SoundHost, anchor: HTMLElement): void {
-  const { S, snd } = H;
+function refMenu(host: SoundHost, anchor: HTMLElement): void {
+  const { S, snd } = host;
   const menu = mediaMenu(S, anchor, (list, close) => {
     const item = (label: string, sub: string, on: boolean, work: () => unknown) =>
       list.append(
@@ -179,23 +182,23 @@ function refMenu(H: SoundHost, anchor: HTMLElement): void {
           work();
         }),
       );
-    item(t('msound.refFile'), '', false, () => importRef(H));
+    item(t('msound.refFile'), '', false, () => importRef(host));
     for (const song of soundTabItems(snd, 'songs').slice(-REFS_OFFERED).reverse())
       item(soundTitleOf(song), lengthOf(song), song.name === snd.draft.ref, () =>
-        setter(H, snd.draft, 'ref')(song.name),
+        setter(host, snd.draft, 'ref')(song.name),
       );
   });
   soundAlignRight(S, anchor, menu);
 }
 
-function soundRefRow(H: SoundHost): HTMLElement {
-  const { snd } = H;
+function soundRefRow(host: SoundHost): HTMLElement {
+  const { snd } = host;
   const song = soundRef(snd);
   // A list that failed says nothing of the file.
   if (!song && snd.dirs && !snd.error) snd.draft.ref = '';
   const pick: HTMLElement = button(
     'linkbtn',
-    () => refMenu(H, pick),
+    () => refMenu(host, pick),
     t(song ? 'msound.refChange' : 'msound.refPick'),
   );
   pick.ariaHasPopup = 'menu';
@@ -204,19 +207,19 @@ function soundRefRow(H: SoundHost): HTMLElement {
     'snd-line snd-part',
     el('span', 'cut', song ? t('msound.refOn', { name: soundTitleOf(song) }) : t('msound.refAsk')),
     focusKey(pick, 'ref'),
-    song ? iconButton('close', t('msound.refOff'), () => setter(H, snd.draft, 'ref')(''), 'row-btn') : '',
+    song ? iconButton('close', t('msound.refOff'), () => setter(host, snd.draft, 'ref')(''), 'row-btn') : '',
   );
   line.title = t('msound.refHint');
   return line;
 }
 
-function soundVariants(H: SoundHost): Block {
-  const { snd } = H;
+function soundVariants(host: SoundHost): Block {
+  const { snd } = host;
   const rows = soundBatch(snd).map((song, at) => {
     const play = () => {
-      soundSetTab(H, 'songs');
+      soundSetTab(host, 'songs');
       soundSelect(snd, song.path, true);
-      H.paintMain();
+      host.paintMain();
     };
     const made = button(
       'btn small',
@@ -233,23 +236,23 @@ function soundVariants(H: SoundHost): Block {
     : el('div', 'snd-part snd-variants', el('b', '', t('msound.variants')), el('div', 'pane-acts', ...rows));
 }
 
-function soundMoreBody(H: SoundHost): HTMLElement {
-  const { draft } = H.snd;
+function soundMoreBody(host: SoundHost): HTMLElement {
+  const { draft } = host.snd;
   return el(
     'div',
     '',
-    row('exclude', lineOf(H, draft, 'exclude', 'msound.excludePh'), 'excludeHint'),
-    row('weirdness', ticksOf(H, draft, 'weirdness'), 'weirdnessHint'),
-    row('influence', ticksOf(H, draft, 'influence'), 'influenceHint'),
+    row('exclude', lineOf(host, draft, 'exclude', 'msound.excludePh'), 'excludeHint'),
+    row('weirdness', ticksOf(host, draft, 'weirdness'), 'weirdnessHint'),
+    row('influence', ticksOf(host, draft, 'influence'), 'influenceHint'),
   );
 }
 
-export const soundMusicBlocks = (H: SoundHost): Block[] => [
-  soundMusicFields(H),
-  block(H, 'lyrics', soundLyricsBody(H), 'msound.fromChat'),
-  soundRefRow(H),
-  soundVariants(H),
-  block(H, 'style', soundStyleBody(H)),
-  block(H, 'more', soundMoreBody(H)),
-  soundTitleRow(H, H.snd.draft),
+export const soundMusicBlocks = (host: SoundHost): Block[] => [
+  soundMusicFields(host),
+  block(host, 'lyrics', soundLyricsBody(host), 'msound.fromChat'),
+  soundRefRow(host),
+  soundVariants(host),
+  block(host, 'style', soundStyleBody(host)),
+  block(host, 'more', soundMoreBody(host)),
+  soundTitleRow(host, host.snd.draft),
 ];

@@ -27,30 +27,30 @@ const SUMMARY_ROWS = 8;
 const SPARK_ICON = ['M12 3.5l2.2 6.3 6.3 2.2-6.3 2.2-2.2 6.3-2.2-6.3L3.5 12l6.3-2.2z'];
 const LYRICS_FIELD = 'textarea[data-focus="lyrics"]';
 
-function lyricsField(H: SoundHost): HTMLElement {
-  const { snd } = H;
-  const area = areaOf(H, snd.draft, 'lyrics', 8, 'msound.lyricsPh', () => {
+function lyricsField(host: SoundHost): HTMLElement {
+  const { snd } = host;
+  const area = areaOf(host, snd.draft, 'lyrics', 8, 'msound.lyricsPh', () => {
     snd.lyricsEdit = true;
-    H.paintGo();
+    host.paintGo();
   });
   // Only this card changes, so that a menu which the press opened stays open.
   const fold = () => {
-    const shown = H.S.sheet.querySelector(LYRICS_FIELD);
+    const shown = host.S.sheet.querySelector(LYRICS_FIELD);
     if (!snd.lyricsEdit || (shown && shown === docOf(shown).activeElement)) return;
     snd.lyricsEdit = false;
-    shown?.replaceWith(soundLyricsBody(H));
+    shown?.replaceWith(soundLyricsBody(host));
   };
   // The press that took the focus away must still meet what it aimed at.
   area.addEventListener('blur', () => void pressOver(docOf(area)).then(() => setTimeout(fold)));
   return focusKey(area, 'lyrics');
 }
 
-function singerMark(H: SoundHost, part: LyricPart): HTMLElement {
-  const { draft } = H.snd;
+function singerMark(host: SoundHost, part: LyricPart): HTMLElement {
+  const { draft } = host.snd;
   const who = part.who || 'none';
   const next = (event: Event) => {
     event.stopPropagation();
-    setter(H, draft, 'lyrics')(withNextSinger(draft.lyrics, part));
+    setter(host, draft, 'lyrics')(withNextSinger(draft.lyrics, part));
   };
   const mark = button('snd-mark', next, t(`msound.mark.${who}`));
   mark.title = `${part.tag} · ${t(`msound.who.${who}`)}`;
@@ -58,25 +58,25 @@ function singerMark(H: SoundHost, part: LyricPart): HTMLElement {
   return focusKey(mark, `singer-${part.line}`);
 }
 
-export function soundLyricsBody(H: SoundHost): HTMLElement {
-  const { snd } = H;
+export function soundLyricsBody(host: SoundHost): HTMLElement {
+  const { snd } = host;
   const { lyrics, voice } = snd.draft;
-  if (snd.lyricsEdit || !lyrics.trim()) return lyricsField(H);
+  if (snd.lyricsEdit || !lyrics.trim()) return lyricsField(host);
   const line = (front: Node | string, [first = '', ...more]: readonly string[]) =>
     el('div', 'snd-line', front, el('span', 'cut', more.length > 0 ? `${first}…` : first));
   const rows = soundLyricParts(lyrics)
     .slice(0, SUMMARY_ROWS)
     .map((part) =>
       line(
-        voice === 'duet' ? singerMark(H, part) : el('span', 'side-note snd-tag cut', part.tag),
+        voice === 'duet' ? singerMark(host, part) : el('span', 'side-note snd-tag cut', part.tag),
         part.lines,
       ),
     );
   if (rows.length === 0) rows.push(line('', lyrics.trim().split(/\s*\n\s*/)));
   const open = () => {
     snd.lyricsEdit = true;
-    H.paintPanel();
-    const area = H.S.sheet.querySelector<HTMLTextAreaElement>(LYRICS_FIELD);
+    host.paintPanel();
+    const area = host.S.sheet.querySelector<HTMLTextAreaElement>(LYRICS_FIELD);
     area?.focus();
     area?.setSelectionRange(lyrics.length, lyrics.length);
   };
@@ -88,35 +88,35 @@ export function soundLyricsBody(H: SoundHost): HTMLElement {
 }
 
 /** Styles that suit the lyrics; without any words, the next few of the list. */
-async function soundStyleAi(H: SoundHost): Promise<void> {
-  const { snd } = H;
+async function soundStyleAi(host: SoundHost): Promise<void> {
+  const { snd } = host;
   const [words, style] = [withoutHeadings(snd.draft.lyrics), snd.draft.style.trim()];
   if (!words) {
     snd.chipsAt = (snd.chipsAt + SOUND_CHIPS) % SOUND_STYLES.length;
     snd.chips = styleChips(snd.chipsAt);
-    return H.paintPanel();
+    return host.paintPanel();
   }
   snd.styleBusy = true;
-  H.paintPanel();
+  host.paintPanel();
   const answer = await ask(() => sundrel().cleanText(style ? `Style: ${style}\n${words}` : words, 'song'));
   snd.styleBusy = false;
-  if (!mediaShows(H.S, 'sound')) return;
+  if (!mediaShows(host.S, 'sound')) return;
   const found = answer.ok ? suggestedStyles(answer.text) : [];
   if (found.length > 0) snd.chips = found;
-  else tell(H, t('improve.failed') + (answer.ok ? '.' : `: ${answer.error}`));
-  H.paintPanel();
+  else tell(host, t('improve.failed') + (answer.ok ? '.' : `: ${answer.error}`));
+  host.paintPanel();
 }
 
-export function soundStyleBody(H: SoundHost): HTMLElement {
-  const { draft, chips: words, styleBusy } = H.snd;
+export function soundStyleBody(host: SoundHost): HTMLElement {
+  const { draft, chips: words, styleBusy } = host.snd;
   const markChips = () => {
     for (const each of chips) each.ariaPressed = String(styleHas(draft.style, each.textContent ?? ''));
   };
-  const area = areaOf(H, draft, 'style', 2, 'msound.stylePh', markChips);
+  const area = areaOf(host, draft, 'style', 2, 'msound.stylePh', markChips);
   const chips = words.map((word) => chip(word, area, styleToggled));
   markChips();
   const suggest = named(
-    button('iconbtn', () => void soundStyleAi(H), svgIcon(SPARK_ICON)),
+    button('iconbtn', () => void soundStyleAi(host), svgIcon(SPARK_ICON)),
     t('msound.styleAi'),
   );
   Object.assign(suggest, { disabled: styleBusy, ariaBusy: String(styleBusy) });

@@ -53,39 +53,42 @@ function soundColumn(
   return column;
 }
 
-function soundVoiceCreate(H: SoundHost): Promise<void> {
-  const { vtab, speech, sfx } = H.snd;
-  soundSetTab(H, vtab);
-  return soundRun(H, vtab === 'speech' ? { kind: 'speech', ...speech } : { kind: 'sfx', ...sfx });
+function soundVoiceCreate(host: SoundHost): Promise<void> {
+  const { vtab, speech, sfx } = host.snd;
+  soundSetTab(host, vtab);
+  return soundRun(host, vtab === 'speech' ? { kind: 'speech', ...speech } : { kind: 'sfx', ...sfx });
 }
 
-function voiceColumn(H: SoundHost): HTMLElement {
-  const { S, snd } = H;
+function voiceColumn(host: SoundHost): HTMLElement {
+  const { S, snd } = host;
   const tabs = soundSeg(SOUND_VOICE_TABS, snd.vtab, wordsOf('col'), (tab) => {
     snd.vtab = tab;
-    if (snd.tab === tab) soundChanged(H);
-    else soundSetTab(H, tab);
+    if (snd.tab === tab) soundChanged(host);
+    else soundSetTab(host, tab);
   });
   const [model, blocks] =
     snd.vtab === 'speech'
-      ? [soundModelBtn(S, soundSpeechModels(H), soundUi(H)), soundSpeechBlocks(H)]
-      : [soundModelBtn(S, soundSfxModels(H), soundUi(H)), soundSfxBlocks(H)];
-  return soundColumn('voice', tabs, model, blocks, () => soundVoiceCreate(H));
+      ? [soundModelBtn(S, soundSpeechModels(host), soundUi(host)), soundSpeechBlocks(host)]
+      : [soundModelBtn(S, soundSfxModels(host), soundUi(host)), soundSfxBlocks(host)];
+  return soundColumn('voice', tabs, model, blocks, () => soundVoiceCreate(host));
 }
 
-function songColumn(H: SoundHost): HTMLElement {
-  const model = soundModelBtn(H.S, soundSongModels(H), soundUi(H));
+function songColumn(host: SoundHost): HTMLElement {
+  const model = soundModelBtn(host.S, soundSongModels(host), soundUi(host));
   return soundColumn(
     'song',
     el('h3', 'pane-title cut', t('msound.col.music')),
     model,
-    soundMusicBlocks(H),
-    () => soundCreate(H),
+    soundMusicBlocks(host),
+    () => soundCreate(host),
   );
 }
 
-export function soundPaintGo(H: SoundHost, board: HTMLElement): void {
-  const faces: GoFace[] = [H.snd.vtab === 'speech' ? soundSpeechGo(H) : soundSfxGo(H), soundSongGo(H)];
+export function soundPaintGo(host: SoundHost, board: HTMLElement): void {
+  const faces: GoFace[] = [
+    host.snd.vtab === 'speech' ? soundSpeechGo(host) : soundSfxGo(host),
+    soundSongGo(host),
+  ];
   const buttons = board.querySelectorAll('.snd-go');
   for (const [at, { label, hasModel, lacks }] of faces.entries())
     Object.assign(buttons[at] ?? {}, {
@@ -95,21 +98,21 @@ export function soundPaintGo(H: SoundHost, board: HTMLElement): void {
     });
 }
 
-export function soundPaintPanel(H: SoundHost, board: HTMLElement): void {
+export function soundPaintPanel(host: SoundHost, board: HTMLElement): void {
   const bodies = () => [...board.querySelectorAll('.pane-body')];
   const scrolled = bodies().map(({ scrollTop }) => scrollTop);
   keepFocus(board, () => {
-    board.replaceChildren(voiceColumn(H), songColumn(H));
-    soundPaintGo(H, board);
+    board.replaceChildren(voiceColumn(host), songColumn(host));
+    soundPaintGo(host, board);
   });
   for (const [at, body] of bodies().entries()) body.scrollTop = scrolled[at] ?? 0;
-  painted.set(board, listFacts(H.snd));
-  mediaMenuCheck(H.S);
+  painted.set(board, listFacts(host.snd));
+  mediaMenuCheck(host.S);
 }
 
 /** After a new list or selection the board is left alone, unless it shows something that has changed. */
-export function soundFollowList(H: SoundHost, board: HTMLElement): void {
+export function soundFollowList(host: SoundHost, board: HTMLElement): void {
   const before = painted.get(board);
-  if (before === listFacts(H.snd) || (before && H.snd.error)) soundPaintGo(H, board);
-  else soundPaintPanel(H, board);
+  if (before === listFacts(host.snd) || (before && host.snd.error)) soundPaintGo(host, board);
+  else soundPaintPanel(host, board);
 }

@@ -44,11 +44,11 @@ export function soundSpeechGo({ snd }: SoundHost): GoFace {
   };
 }
 
-function soundSpeechWho(H: SoundHost): HTMLElement {
-  const { speech } = H.snd;
+function soundSpeechWho(host: SoundHost): HTMLElement {
+  const { speech } = host.snd;
   const pick = (who: Gender | 'own') => {
     Object.assign(speech, who === 'own' ? { own: true } : { own: false, gender: who });
-    soundChanged(H);
+    soundChanged(host);
   };
   const choices = soundSeg(
     ['male', 'female', 'own'] as const,
@@ -61,11 +61,11 @@ function soundSpeechWho(H: SoundHost): HTMLElement {
 
 const pitchLabel = (steps: number): string => (steps > 0 ? `+${steps}` : String(steps).replace('-', '−'));
 
-function soundSpeechFields(H: SoundHost): Block[] {
-  const { speech, voiceCat: cat } = H.snd;
-  const kind = speech.own ? 'own' : (soundSpeechModel(H.snd)?.kind ?? 'minimax');
+function soundSpeechFields(host: SoundHost): Block[] {
+  const { speech, voiceCat: cat } = host.snd;
+  const kind = speech.own ? 'own' : (soundSpeechModel(host.snd)?.kind ?? 'minimax');
   const speedLabel = (speed: number) => t('msound.speedX', { x: speed.toLocaleString(uiLocale()) });
-  const speed = soundField('speed', pickOf(H, speech, 'speed', SOUND_SPEEDS, speedLabel), 'speedHint');
+  const speed = soundField('speed', pickOf(host, speech, 'speed', SOUND_SPEEDS, speedLabel), 'speedHint');
   const anyLanguage = soundField('speechLang', el('span', 'snd-plain', t('msound.langAny')), 'langAnyHint');
   /** A value that this model doesn't offer becomes the first that it does. */
   const offered = (
@@ -74,7 +74,7 @@ function soundSpeechFields(H: SoundHost): Block[] {
     label = wordsOf(field),
   ) => {
     if (!keys.includes(speech[field])) speech[field] = keys[0] ?? speech[field];
-    return pickOf(H, speech, field, keys, label);
+    return pickOf(host, speech, field, keys, label);
   };
   const voice = (
     all: readonly { id: string; gender: Gender }[] = [],
@@ -107,31 +107,31 @@ function soundSpeechFields(H: SoundHost): Block[] {
     voice(cat?.voices, wordsOf('vn')),
     soundField(
       'speechLang',
-      pickOf(H, speech, 'lang', cat?.langs ?? [], wordsOf('lang'), 'msound.langText'),
+      pickOf(host, speech, 'lang', cat?.langs ?? [], wordsOf('lang'), 'msound.langText'),
       'langMinimaxHint',
     ),
     delivery(cat?.emotions, 'emo'),
     speed,
-    soundField('pitch', pickOf(H, speech, 'pitch', SOUND_PITCHES, pitchLabel), 'pitchHint'),
+    soundField('pitch', pickOf(host, speech, 'pitch', SOUND_PITCHES, pitchLabel), 'pitchHint'),
   ];
 }
 
-function soundSpeechText(H: SoundHost): HTMLElement {
-  const { speech } = H.snd;
+function soundSpeechText(host: SoundHost): HTMLElement {
+  const { speech } = host.snd;
   const counted = () => t('msound.chars', { n: speech.text.length });
   const counter = el('div', 'side-note snd-count', counted());
-  const area = areaOf(H, speech, 'text', 7, 'msound.textPh', () => {
+  const area = areaOf(host, speech, 'text', 7, 'msound.textPh', () => {
     counter.textContent = counted();
-    H.paintGo();
+    host.paintGo();
   });
   return el('div', '', area, counter);
 }
 
-export const soundSpeechBlocks = (H: SoundHost): Block[] => [
-  soundSpeechWho(H),
-  H.snd.speech.own ? soundOwnBlock(H) : '',
-  el('div', 'snd-grid', ...soundSpeechFields(H)),
+export const soundSpeechBlocks = (host: SoundHost): Block[] => [
+  soundSpeechWho(host),
+  host.snd.speech.own ? soundOwnBlock(host) : '',
+  el('div', 'snd-grid', ...soundSpeechFields(host)),
   el('div', 'side-note snd-col-note', t('msound.listsFromModel')),
-  block(H, 'text', soundSpeechText(H), 'msound.fromChat'),
-  soundTitleRow(H, H.snd.speech),
+  block(host, 'text', soundSpeechText(host), 'msound.fromChat'),
+  soundTitleRow(host, host.snd.speech),
 ];

@@ -20,17 +20,17 @@ const needsWords = (kind: EditKind): boolean => kind === 'words' || kind === 'ex
 const priceOf = ({ snd: { prices } }: SoundHost, kind?: EditKind): string =>
   `≈ ${mediaMoney(kind === 'stems' ? prices.stems : prices.edit)}`;
 
-function editButton(H: SoundHost, wave: SongWave, mode: EditKind): HTMLElement {
-  const { snd } = H;
+function editButton(host: SoundHost, wave: SongWave, mode: EditKind): HTMLElement {
+  const { snd } = host;
   const isOpen = snd.edit?.mode === mode;
   const press = () => {
     const sel = selectionOf(wave);
     snd.edit = isOpen
       ? null
       : { mode, lyrics: mode === 'music' && sel ? soundSelLines(wave.parts, sel) : '' };
-    H.paintMain();
+    host.paintMain();
     if (needsWords(mode)) wave.ui.form.querySelector('textarea')?.focus({ preventScroll: true });
-    reveal(H, '.snd-form:not(:empty)');
+    reveal(host, '.snd-form:not(:empty)');
   };
   const made = button('btn small', press, t(`msound.edit.${mode}`));
   Object.assign(made, {
@@ -41,17 +41,17 @@ function editButton(H: SoundHost, wave: SongWave, mode: EditKind): HTMLElement {
   return focusKey(made, `edit-${mode}`);
 }
 
-function soundEditForm(H: SoundHost, wave: SongWave): (Node | string)[] {
-  const { edit } = H.snd;
+function soundEditForm(host: SoundHost, wave: SongWave): (Node | string)[] {
+  const { edit } = host.snd;
   if (!edit) return [];
   const { mode } = edit;
   const run = () => {
     const order = editOrder(mode, edit.lyrics, selectionOf(wave), wave.duration);
-    if (order) void soundRun(H, { ...order, song: wave.item.name, title: soundTitleOf(wave.item) });
+    if (order) void soundRun(host, { ...order, song: wave.item.name, title: soundTitleOf(wave.item) });
   };
   const close = () => {
-    H.snd.edit = null;
-    H.paintMain();
+    host.snd.edit = null;
+    host.paintMain();
   };
   const go = focusKey(button('btn small primary', run, t('mstudio.do')), 'edit-do');
   const take = (text: string) => {
@@ -65,16 +65,16 @@ function soundEditForm(H: SoundHost, wave: SongWave): (Node | string)[] {
   return [
     el('div', 'side-note', t(`msound.edit.${mode}Note`)),
     mode === 'stems' ? '' : area,
-    el('div', 'snd-line', el('span', 'spacer'), el('span', 'job-price', priceOf(H, mode)), cancel, go),
+    el('div', 'snd-line', el('span', 'spacer'), el('span', 'job-price', priceOf(host, mode)), cancel, go),
   ];
 }
 
 /** Speech and effects are only listened to. */
-export function soundPaintEdits(H: SoundHost, wave: SongWave): void {
+export function soundPaintEdits(host: SoundHost, wave: SongWave): void {
   if (soundGroup(wave.item) !== 'songs') return;
   wave.ui.actions.replaceChildren(
-    ...SOUND_EDITS.map((mode) => editButton(H, wave, mode)),
-    el('span', 'side-note', priceOf(H)),
+    ...SOUND_EDITS.map((mode) => editButton(host, wave, mode)),
+    el('span', 'side-note', priceOf(host)),
   );
-  wave.ui.form.replaceChildren(...soundEditForm(H, wave));
+  wave.ui.form.replaceChildren(...soundEditForm(host, wave));
 }

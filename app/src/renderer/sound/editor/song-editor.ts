@@ -19,28 +19,28 @@ import { showWave } from './wave-surface.ts';
 
 const TRASH_ICON = ['M5 7h14M10 7V4.5h4V7', 'M7 7l.8 12.5h8.4L17 7M10.5 11v5M13.5 11v5'];
 
-async function saveCopy(H: SoundHost, { path }: SoundItem): Promise<void> {
+async function saveCopy(host: SoundHost, { path }: SoundItem): Promise<void> {
   const answer = await sundrel().soundSaveAs(path);
-  if (answer.ok || !answer.canceled) tell(H, t(answer.ok ? 'msound.saved' : 'msound.saveFail'));
+  if (answer.ok || !answer.canceled) tell(host, t(answer.ok ? 'msound.saved' : 'msound.saveFail'));
 }
 
-async function trash(H: SoundHost, { name, path }: SoundItem): Promise<void> {
-  if (await neededByFilm(H.S, name)) return;
-  const answer = await sundrel().soundTrash(H.S.studio, path);
-  if (!answer.ok) return answer.error ? tell(H, answer.error) : undefined;
-  if (H.snd.cur === path) {
-    soundDropWave(H.snd);
-    soundSelect(H.snd, null);
+async function trash(host: SoundHost, { name, path }: SoundItem): Promise<void> {
+  if (await neededByFilm(host.S, name)) return;
+  const answer = await sundrel().soundTrash(host.S.studio, path);
+  if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
+  if (host.snd.cur === path) {
+    soundDropWave(host.snd);
+    soundSelect(host.snd, null);
   }
-  await H.reload();
+  await host.reload();
 }
 
-function buildEditor(H: SoundHost, item: SoundItem): SongWave['ui'] {
+function buildEditor(host: SoundHost, item: SoundItem): SongWave['ui'] {
   const words = soundGroup(item) === 'songs' ? 'msound.edit' : 'msound.listen';
   const tool = (paths: readonly string[], name: string, work: typeof trash) =>
     // The second click of a double press would meet the next file's button.
     named(
-      button('iconbtn', ({ detail }) => detail < 2 && void work(H, item), svgIcon(paths)),
+      button('iconbtn', ({ detail }) => detail < 2 && void work(host, item), svgIcon(paths)),
       name,
     );
   const head = el(
@@ -58,7 +58,7 @@ function buildEditor(H: SoundHost, item: SoundItem): SongWave['ui'] {
     el('span', 'snd-status side-note', t('msound.loading')),
   ];
   const [play, actions, form] = [
-    playButton('editor', false, () => soundToggle(H)),
+    playButton('editor', false, () => soundToggle(host)),
     el('div', 'pane-acts'),
     el('div', 'snd-form'),
   ];
@@ -75,43 +75,43 @@ function buildEditor(H: SoundHost, item: SoundItem): SongWave['ui'] {
   return { root, strip, surface, ruler, play, status, actions, form };
 }
 
-function playIfAsked(H: SoundHost): void {
-  const { snd } = H;
+function playIfAsked(host: SoundHost): void {
+  const { snd } = host;
   if (!snd.autoplay || !snd.wave?.audio) return;
   snd.autoplay = false;
-  if (!isPlaying(snd)) soundToggle(H);
+  if (!isPlaying(snd)) soundToggle(host);
 }
 
 /** Of two openings that overlap, the later one wins. */
-async function soundOpen(H: SoundHost, wave: SongWave): Promise<void> {
+async function soundOpen(host: SoundHost, wave: SongWave): Promise<void> {
   const { item, ui } = wave;
   const sound = await soundLoad(item.path);
-  if (H.snd.wave !== wave) return;
+  if (host.snd.wave !== wave) return;
   if (!sound?.channels[0]) return ui.status.replaceChildren(t('msound.loadFail'));
-  const paintEdits = () => keepFocus(ui.root, () => soundPaintEdits(H, wave));
+  const paintEdits = () => keepFocus(ui.root, () => soundPaintEdits(host, wave));
   wave.audio = playerOf(sound);
   wave.duration = sound.duration;
   wave.parts = soundSongParts(item.meta, sound.duration, {
     intro: t('msound.part.intro'),
     outro: t('msound.part.outro'),
   });
-  wirePlayer(H, wave, wave.audio);
+  wirePlayer(host, wave, wave.audio);
   showWave(wave, soundPeaks(sound.channels[0]), paintEdits);
   paintEdits();
-  playIfAsked(H);
+  playIfAsked(host);
 }
 
 /** The same element for as long as the same file is chosen; what plays, plays on. */
-export function soundEditor(H: SoundHost, item: SoundItem): HTMLElement {
-  const { snd } = H;
+export function soundEditor(host: SoundHost, item: SoundItem): HTMLElement {
+  const { snd } = host;
   let { wave } = snd;
   if (wave?.item.path !== item.path || wave.item.mtimeMs !== item.mtimeMs) {
     soundDropWave(snd);
-    wave = { item, ui: buildEditor(H, item), audio: null, duration: 0, parts: [], sel: null };
+    wave = { item, ui: buildEditor(host, item), audio: null, duration: 0, parts: [], sel: null };
     snd.wave = wave;
-    void soundOpen(H, wave);
+    void soundOpen(host, wave);
   }
-  soundPaintEdits(H, wave);
-  playIfAsked(H);
+  soundPaintEdits(host, wave);
+  playIfAsked(host);
   return wave.ui.root;
 }

@@ -35,19 +35,19 @@ const FORMAT_FIELDS = [
 ] as const;
 
 /** A ratio that was chosen is no longer set by the first clip. */
-const setFilm = (H: VideoHost, fields: Partial<Cut>) =>
-  changeOf(H)(() => Object.assign(H.V.cut, fields, fields.ratio ? { ratioSet: true } : {}));
+const setFilm = (host: VideoHost, fields: Partial<Cut>) =>
+  changeOf(host)(() => Object.assign(host.V.cut, fields, fields.ratio ? { ratioSet: true } : {}));
 
-function addTitle(H: VideoHost, layout: (typeof CAPTION_LAYOUTS)[number]): void {
-  const { V } = H;
-  if (V.cut.texts.length >= CUT_MAX.texts) return void say(H, t('mvideo.lay.full'));
+function addTitle(host: VideoHost, layout: (typeof CAPTION_LAYOUTS)[number]): void {
+  const { V } = host;
+  if (V.cut.texts.length >= CUT_MAX.texts) return void say(host, t('mvideo.lay.full'));
   const large = { y: CUT_TEXT_Y.center, size: CUT_TEXT_SIZE.l, plate: false };
   const fields = {
     intro: { ...large, at: 0 },
     outro: { ...large, at: Math.max(0, cutLayout(V).total - OUTRO_SEC) },
     lower: { y: CUT_TEXT_Y.bottom, size: CUT_TEXT_SIZE.m, plate: true, at: V.prog.T },
   }[layout];
-  vtlEdit(H, () => {
+  vtlEdit(host, () => {
     const caption = cutAddText(V, (layout === 'intro' && V.cut.title) || t(`mvideo.lay.${layout}Text`));
     if (!caption) return false;
     cutSelect(V, { track: 't', id: Object.assign(caption, fields).id });
@@ -56,53 +56,53 @@ function addTitle(H: VideoHost, layout: (typeof CAPTION_LAYOUTS)[number]): void 
   });
 }
 
-export function binLayouts(H: VideoHost): Node[] {
+export function binLayouts(host: VideoHost): Node[] {
   const card = (id: string, isOn: boolean | null, onPress: () => void) =>
     choiceCard(`lay-${id}`, [t(`mvideo.lay.${id}`), t(`mvideo.lay.${id}Hint`)], isOn, onPress);
   const cards = [
     ...Object.entries(RATIO_LAYOUTS).map(([id, ratio]) =>
-      card(id, H.V.cut.ratio === ratio, () => setFilm(H, { ratio })),
+      card(id, host.V.cut.ratio === ratio, () => setFilm(host, { ratio })),
     ),
-    ...CAPTION_LAYOUTS.map((id) => card(id, null, () => addTitle(H, id))),
+    ...CAPTION_LAYOUTS.map((id) => card(id, null, () => addTitle(host, id))),
   ];
   return [binHint(t('mvideo.lay.hint')), el('div', 'bin-cards', ...cards)];
 }
 
-export function binProject(H: VideoHost): Node[] {
-  const { cut } = H.V;
+export function binProject(host: VideoHost): Node[] {
+  const { cut } = host.V;
   const name = el('input', '');
   Object.assign(name, { value: cut.title, maxLength: TITLE_MAX, placeholder: t('mvideo.proj.namePh') });
-  name.addEventListener('change', () => setFilm(H, { title: name.value.trim().slice(0, TITLE_MAX) }));
+  name.addEventListener('change', () => setFilm(host, { title: name.value.trim().slice(0, TITLE_MAX) }));
   const pickers = FORMAT_FIELDS.map(({ field, values, label }) => {
-    const pick = (value: unknown) => setFilm(H, { [field]: value });
-    return binLine(`mvideo.proj.${field}`, soundPick<unknown>(H.S, values, cut[field], label, pick));
+    const pick = (value: unknown) => setFilm(host, { [field]: value });
+    return binLine(`mvideo.proj.${field}`, soundPick<unknown>(host.S, values, cut[field], label, pick));
   });
-  const { L, end } = cutSpan(H.V);
+  const { L, end } = cutSpan(host.V);
   const sum = { clips: L.clips.length, texts: cut.texts.length, sound: cut.voice.length + cut.music.length };
   return [
     binLine('mvideo.proj.name', el('span', 'field', name)),
     ...pickers,
     binLine(
       'mvideo.proj.duck',
-      binOnOff(cut.duck, (duck) => setFilm(H, { duck })),
+      binOnOff(cut.duck, (duck) => setFilm(host, { duck })),
       'mvideo.tl.duck',
     ),
     binLine(
       'mvideo.proj.loud',
-      binOnOff(cut.loud, (loud) => setFilm(H, { loud })),
+      binOnOff(cut.loud, (loud) => setFilm(host, { loud })),
       'mvideo.proj.loudHint',
     ),
     binHint(t('mvideo.proj.sum', { ...sum, len: soundTime(end) })),
   ];
 }
 
-function fillFormatMenu(H: VideoHost, menu: HTMLElement, close: () => void): void {
-  const { cut } = H.V;
+function fillFormatMenu(host: VideoHost, menu: HTMLElement, close: () => void): void {
+  const { cut } = host.V;
   const item = (label: string, sub: string, fields: Partial<Cut>) => {
     const isOn = Object.entries(fields).every(([field, value]) => cut[field as keyof Cut] === value);
     return mediaMenuItem(label, sub, isOn, () => {
       close();
-      setFilm(H, fields);
+      setFilm(host, fields);
     });
   };
   menu.classList.add('vid-formats');
@@ -117,22 +117,25 @@ function fillFormatMenu(H: VideoHost, menu: HTMLElement, close: () => void): voi
   }
 }
 
-export function videoHeadPick(H: VideoHost): HTMLElement {
-  const { S, V } = H;
+export function videoHeadPick(host: VideoHost): HTMLElement {
+  const { S, V } = host;
   const [[w, h], { res, fps }] = [cutFrame(V.cut), V.cut];
   const open = (anchor: HTMLElement) =>
     soundAlignRight(
       S,
       anchor,
-      mediaMenu(S, anchor, (menu, close) => fillFormatMenu(H, menu, close)),
+      mediaMenu(S, anchor, (menu, close) => fillFormatMenu(host, menu, close)),
     );
   const hint = t('mvideo.head.sizeHint', { w, h, fps });
   return focusKey(soundDropBtn('quiet vid-format', `${res} · ${fps}`, hint, open), 'format');
 }
 
 /** Keeps the button itself: it may have the focus, or an open menu. */
-export function videoHeadRefresh(H: VideoHost): void {
-  const [shown, fresh] = [videoParts(H)?.head.querySelector<HTMLElement>('.vid-format'), videoHeadPick(H)];
+export function videoHeadRefresh(host: VideoHost): void {
+  const [shown, fresh] = [
+    videoParts(host)?.head.querySelector<HTMLElement>('.vid-format'),
+    videoHeadPick(host),
+  ];
   if (shown && shown.title !== fresh.title)
     Object.assign(shown, { title: fresh.title }).replaceChildren(...fresh.childNodes);
 }

@@ -20,43 +20,43 @@ const VIDEO_MOVE_LIST = ['', ...Object.keys(VIDEO_MOTIONS)];
 const LOOP_MS = 2500;
 const NO_COLOUR = { look: '', bright: 0, contrast: 0, sat: 0, warm: 0 };
 
-function lookClip(H: VideoHost): Clip | undefined {
-  const { V } = H;
+function lookClip(host: VideoHost): Clip | undefined {
+  const { V } = host;
   const selected = () => V.cut.clips.find(({ id }) => V.sel?.track === 'v' && id === V.sel.id);
   const sel = !selected() && clipInSight(V);
   if (sel) {
     cutSelect(V, sel);
-    videoPaintTimeline(H);
+    videoPaintTimeline(host);
   }
   return selected();
 }
 
 const ofClip =
-  (rows: (H: VideoHost, clip: Clip) => (Node | string)[]) =>
-  (H: VideoHost): (Node | string)[] => {
-    const clip = lookClip(H);
-    return clip ? [clipTitle(H, clip), ...rows(H, clip)] : [binHint(t('mvideo.fx.pick'))];
+  (rows: (host: VideoHost, clip: Clip) => (Node | string)[]) =>
+  (host: VideoHost): (Node | string)[] => {
+    const clip = lookClip(host);
+    return clip ? [clipTitle(host, clip), ...rows(host, clip)] : [binHint(t('mvideo.fx.pick'))];
   };
 
 /** Loops a motion on the Program's frame until the pointer leaves its card, or the card the page. */
-function lookHover(H: VideoHost, card: HTMLElement, clip: Clip, move: string): void {
-  const [{ V }, view, span] = [H, card.ownerDocument.defaultView, kfSpan(H.V, clip)];
-  if (!progEls(H) || V.prog.playing || !view || !span) return;
+function lookHover(host: VideoHost, card: HTMLElement, clip: Clip, move: string): void {
+  const [{ V }, view, span] = [host, card.ownerDocument.defaultView, kfSpan(host.V, clip)];
+  if (!progEls(host) || V.prog.playing || !view || !span) return;
   const [before, began, tried] = [V.prog.T, performance.now(), { ...clip, fx: { ...clip.fx, move } }];
-  if (before < span.start || before >= span.start + span.len) H.progSeek(span.start + span.len / 2);
+  if (before < span.start || before >= span.start + span.len) host.progSeek(span.start + span.len / 2);
   const borrowed = V.prog.T;
   let frame = 0;
   const stop = () => {
     view.cancelAnimationFrame(frame);
     card.removeEventListener('pointerleave', stop);
     card.removeEventListener('click', stop, true);
-    if (!V.prog.playing) H.progSeek(V.prog.T === borrowed ? before : V.prog.T);
+    if (!V.prog.playing) host.progSeek(V.prog.T === borrowed ? before : V.prog.T);
   };
   const draw = () => {
-    const main = progEls(H)?.main;
+    const main = progEls(host)?.main;
     if (!main || !card.isConnected || V.prog.playing) return stop();
     const share = ((performance.now() - began) % LOOP_MS) / LOOP_MS;
-    if (main.id === clip.id) progMove(H, main, tried, share * span.len, span.len, 0);
+    if (main.id === clip.id) progMove(host, main, tried, share * span.len, span.len, 0);
     frame = view.requestAnimationFrame(draw);
   };
   card.addEventListener('pointerleave', stop);
@@ -65,7 +65,7 @@ function lookHover(H: VideoHost, card: HTMLElement, clip: Clip, move: string): v
   draw();
 }
 
-export const binMotion = ofClip((H, clip) => {
+export const binMotion = ofClip((host, clip) => {
   const cards = VIDEO_MOVE_LIST.map((move) => {
     const name = move || 'none';
     const words = [
@@ -73,12 +73,12 @@ export const binMotion = ofClip((H, clip) => {
       t(`mvideo.moveDesc.${name}`),
       move && t(`mvideo.moveDur.${move}`),
     ] as const;
-    const card = choiceCard(`move-${name}`, words, clip.fx.move === move, () => setFx(H, clip, { move }));
-    card.addEventListener('pointerenter', () => lookHover(H, card, clip, move));
+    const card = choiceCard(`move-${name}`, words, clip.fx.move === move, () => setFx(host, clip, { move }));
+    card.addEventListener('pointerenter', () => lookHover(host, card, clip, move));
     return card;
   });
-  const strength = soundPick(H.S, VIDEO_MOTION_AMTS, clip.fx.moveAmt, percent, (moveAmt) =>
-    setFx(H, clip, { moveAmt }),
+  const strength = soundPick(host.S, VIDEO_MOTION_AMTS, clip.fx.moveAmt, percent, (moveAmt) =>
+    setFx(host, clip, { moveAmt }),
   );
   return [
     binHint(t('mvideo.move.hint')),
@@ -87,7 +87,7 @@ export const binMotion = ofClip((H, clip) => {
   ];
 });
 
-export const binColor = ofClip((H, clip) => {
+export const binColor = ofClip((host, clip) => {
   const { fx } = clip;
   const levels = ['bright', 'contrast', 'sat', 'warm'] as const;
   const label = (look: string) => t(`mvideo.look.${look || 'none'}`);
@@ -95,14 +95,14 @@ export const binColor = ofClip((H, clip) => {
   return [
     binLine(
       'mvideo.fx.look',
-      soundPick<string>(H.S, CUT_LOOKS, fx.look, label, (look) => setFx(H, clip, { look })),
+      soundPick<string>(host.S, CUT_LOOKS, fx.look, label, (look) => setFx(host, clip, { look })),
     ),
     ...levels.map((k) =>
       binLine(
         `mvideo.fx.${k}`,
-        binLevel(H, fx[k], (level) => setFx(H, clip, { [k]: level })),
+        binLevel(host, fx[k], (level) => setFx(host, clip, { [k]: level })),
       ),
     ),
-    isSet ? binActs(binButton('mvideo.color.reset', () => setFx(H, clip, NO_COLOUR))) : '',
+    isSet ? binActs(binButton('mvideo.color.reset', () => setFx(host, clip, NO_COLOUR))) : '',
   ];
 });

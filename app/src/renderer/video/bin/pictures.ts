@@ -12,7 +12,7 @@ function fill(box: HTMLElement, src: string | undefined): void {
 
 /** True when a picture came. The panel may have been rebuilt meanwhile, so its tiles are looked up anew. */
 async function load(
-  H: VideoHost,
+  host: VideoHost,
   known: Map<string, string>,
   path: string,
   fetchUrl: () => Promise<string | null | undefined>,
@@ -22,14 +22,14 @@ async function load(
   const url = await fetchUrl().catch(() => null);
   if (!url) return false;
   known.set(path, url);
-  const boxes = videoParts(H)?.lib.querySelectorAll<HTMLElement>(`[data-picture="${CSS.escape(path)}"]`);
+  const boxes = videoParts(host)?.lib.querySelectorAll<HTMLElement>(`[data-picture="${CSS.escape(path)}"]`);
   for (const box of boxes ?? []) fill(box, url);
   return true;
 }
 
-export async function videoPosterLoad(H: VideoHost, { path }: PhotoFile): Promise<void> {
-  if (H.V.ffmpeg && (await load(H, H.V.posters, path, () => sundrel().videoPoster(path))))
-    videoPaintTimeline(H);
+export async function videoPosterLoad(host: VideoHost, { path }: PhotoFile): Promise<void> {
+  if (host.V.ffmpeg && (await load(host, host.V.posters, path, () => sundrel().videoPoster(path))))
+    videoPaintTimeline(host);
 }
 
 function picture(path: string, known: Map<string, string>, askFor: () => unknown): HTMLElement {
@@ -42,10 +42,10 @@ function picture(path: string, known: Map<string, string>, askFor: () => unknown
   return box;
 }
 
-export const posterPicture = (H: VideoHost, item: PhotoFile): HTMLElement =>
-  picture(item.path, H.V.posters, () => videoPosterLoad(H, item));
+export const posterPicture = (host: VideoHost, item: PhotoFile): HTMLElement =>
+  picture(item.path, host.V.posters, () => videoPosterLoad(host, item));
 
-export const photoPicture = (H: VideoHost, { path }: PhotoFile): HTMLElement =>
-  picture(path, H.V.thumbs, () =>
-    load(H, H.V.thumbs, path, async () => (await sundrel().mediaThumb(path))?.url),
+export const photoPicture = (host: VideoHost, { path }: PhotoFile): HTMLElement =>
+  picture(path, host.V.thumbs, () =>
+    load(host, host.V.thumbs, path, async () => (await sundrel().mediaThumb(path))?.url),
   );

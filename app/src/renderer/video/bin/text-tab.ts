@@ -54,10 +54,10 @@ function binPlaces(form: Form, set: SetFields): HTMLElement {
   return el('div', 'pick small grid bin-places', ...places);
 }
 
-function binSize(H: VideoHost, form: Form, set: SetFields): HTMLElement {
+function binSize(host: VideoHost, form: Form, set: SetFields): HTMLElement {
   const range = { ...CUT_TEXT_PX, step: 0.5, lane: 't' };
   const slide = (size: number) => Object.assign(form, { size });
-  const row = binSlider(H, t('mvideo.text.size'), range, form.size, percent, slide);
+  const row = binSlider(host, t('mvideo.text.size'), range, form.size, percent, slide);
   const field = binNumber(form.size, { ...range, min: 0 }, '%', (size) =>
     set({ size: clamp(size || form.size, range.min, range.max) }),
   );
@@ -83,27 +83,27 @@ function binColors(on: string, pick: (color: string) => void): HTMLElement {
 }
 
 /** All typing until the form is rebuilt is one undo step, and rebuilds nothing: the field keeps the focus. */
-function typeInto(H: VideoHost, caption: Form): (text: string) => void {
-  const { V } = H;
+function typeInto(host: VideoHost, caption: Form): (text: string) => void {
+  const { V } = host;
   let step: string | undefined;
   return (text) => {
-    if (refuseLocked(H, 't')) return H.videoPaintPanel();
+    if (refuseLocked(host, 't')) return host.videoPaintPanel();
     const before = step !== undefined && V.hist.at(-1) === step ? null : cutText(V);
     caption.text = text;
     if (before !== null && cutCommit(V, before)) step = before;
     cutTrimHistory(V);
-    H.videoSavePrefs();
-    H.progTexts();
-    videoPaintTimeline(H);
-    videoAiSync(H);
+    host.videoSavePrefs();
+    host.progTexts();
+    videoPaintTimeline(host);
+    videoAiSync(host);
   };
 }
 
-function addCaption(H: VideoHost): void {
-  const { V } = H;
+function addCaption(host: VideoHost): void {
+  const { V } = host;
   const text = V.textDraft.text.trim();
   if (!text) return;
-  const added = vtlEdit(H, () => {
+  const added = vtlEdit(host, () => {
     const caption = cutAddText(V, text);
     if (caption) cutSelect(V, { track: 't', id: Object.assign(caption, V.textDraft, { text }).id });
     return !!caption;
@@ -111,32 +111,32 @@ function addCaption(H: VideoHost): void {
   if (added) V.textDraft.text = '';
 }
 
-function captionButtons(H: VideoHost, id: string): HTMLElement[] {
+function captionButtons(host: VideoHost, id: string): HTMLElement[] {
   const done = () => {
-    cutSelect(H.V);
-    H.videoPaintPanel();
-    videoPaintTimeline(H);
+    cutSelect(host.V);
+    host.videoPaintPanel();
+    videoPaintTimeline(host);
   };
   const remove = () => {
-    const isRemoved = cutRemove(H.V, { track: 't', id });
-    if (isRemoved) cutSelect(H.V);
-    settle(H, isRemoved);
+    const isRemoved = cutRemove(host.V, { track: 't', id });
+    if (isRemoved) cutSelect(host.V);
+    settle(host, isRemoved);
   };
   const buttons = [binButton('mvideo.text.done', done), binButton('mvideo.tl.remove', remove)];
   buttons[1]?.classList.add('danger');
   return buttons;
 }
 
-export function binText(H: VideoHost): Node[] {
-  const { S, V } = H;
+export function binText(host: VideoHost): Node[] {
+  const { S, V } = host;
   const caption = V.sel?.track === 't' ? V.cut.texts.find(({ id }) => id === V.sel?.id) : undefined;
   const form = caption ?? V.textDraft;
   const set: SetFields = (fields) => {
-    if (caption) return changeOf(H)(() => Object.assign(caption, fields));
+    if (caption) return changeOf(host)(() => Object.assign(caption, fields));
     Object.assign(form, fields);
-    H.videoPaintPanel();
+    host.videoPaintPanel();
   };
-  const onInput = caption ? typeInto(H, caption) : (text: string) => void Object.assign(form, { text });
+  const onInput = caption ? typeInto(host, caption) : (text: string) => void Object.assign(form, { text });
   const area = soundArea(form.text, 3, t('mvideo.text.ph'), onInput);
   Object.assign(area, { maxLength: TEXT_MAX, readOnly: !!caption && cutLocked(V.cut, 't') });
   const animation = (field: 'anim' | 'out') =>
@@ -148,13 +148,13 @@ export function binText(H: VideoHost): Node[] {
       (anim) => set({ [field]: anim }),
     );
   const durations = [...new Set([...BIN_TEXT_DURS, form.dur])].sort((a, b) => a - b);
-  const add = binButton('mvideo.text.add', () => addCaption(H), 'mvideo.text.addHint');
+  const add = binButton('mvideo.text.add', () => addCaption(host), 'mvideo.text.addHint');
   add.classList.add('primary');
   return [
     binSec(t(caption ? 'mvideo.text.edit' : 'mvideo.text.new')),
     area,
     binLine('mvideo.text.pos', binPlaces(form, set), 'mvideo.text.dragHint'),
-    binSize(H, form, set),
+    binSize(host, form, set),
     binLine(
       'mvideo.text.color',
       binColors(form.color, (color) => set({ color })),
@@ -167,6 +167,6 @@ export function binText(H: VideoHost): Node[] {
       'mvideo.text.dur',
       soundPick(S, durations, form.dur, seconds, (dur) => set({ dur })),
     ),
-    binActs(...(caption ? captionButtons(H, caption.id) : [add])),
+    binActs(...(caption ? captionButtons(host, caption.id) : [add])),
   ];
 }

@@ -16,7 +16,7 @@ import { type VideoHost, videoLabel } from '../video-state.ts';
 import { photoPicture, posterPicture } from './pictures.ts';
 
 /** Makes `entry` draggable, and gives its two buttons. */
-function binEntry(H: VideoHost, entry: HTMLElement, item: PhotoFile, src: BinItem, trash: Trash) {
+function binEntry(host: VideoHost, entry: HTMLElement, item: PhotoFile, src: BinItem, trash: Trash) {
   const [lane, hint] =
     src.kind !== 'audio' ? ['v-end', 'add'] : src.voice ? ['a1', 'addVoice'] : ['a2', 'addMusic'];
   Object.assign(focusKey(entry, item.path), { draggable: true, tabIndex: 0 }).dataset.name = item.name;
@@ -34,8 +34,8 @@ function binEntry(H: VideoHost, entry: HTMLElement, item: PhotoFile, src: BinIte
     return made;
   };
   return [
-    act('plus', `mvideo.bin.${hint}`, () => vtlPut(H, src, lane)),
-    act('close', 'mvideo.trash', () => videoTrash(H, item, trash)),
+    act('plus', `mvideo.bin.${hint}`, () => vtlPut(host, src, lane)),
+    act('close', 'mvideo.trash', () => videoTrash(host, item, trash)),
   ];
 }
 
@@ -46,25 +46,25 @@ function binTile(picture: HTMLElement, hint: string, open: () => unknown): HTMLE
   return tile;
 }
 
-function videoTile(H: VideoHost, item: VideoFile): HTMLElement {
-  const [picture, label] = [posterPicture(H, item), videoLabel(item)];
-  const tile = binTile(picture, label, () => videoShowSource(H, item));
-  const acts = binEntry(H, tile, item, { kind: 'video', name: item.name }, sundrel().videoTrash);
+function videoTile(host: VideoHost, item: VideoFile): HTMLElement {
+  const [picture, label] = [posterPicture(host, item), videoLabel(item)];
+  const tile = binTile(picture, label, () => videoShowSource(host, item));
+  const acts = binEntry(host, tile, item, { kind: 'video', name: item.name }, sundrel().videoTrash);
   if (item.meta?.duration) picture.append(el('span', 'thumb-time', soundTime(item.meta.duration)));
   picture.append(el('span', 'thumb-acts', ...acts));
   tile.append(el('div', 'cut', label));
-  tile.ariaCurrent = String(H.V.source && H.V.cur === item.path);
+  tile.ariaCurrent = String(host.V.source && host.V.cur === item.path);
   return tile;
 }
 
-function photoTile(H: VideoHost, item: PhotoFile): HTMLElement {
-  const [picture, src] = [photoPicture(H, item), { kind: 'image', name: item.name }];
-  const tile = binTile(picture, t('mvideo.bin.photoHint'), () => vtlPut(H, src, 'v-end'));
-  picture.append(el('span', 'thumb-acts', ...binEntry(H, tile, item, src, sundrel().mediaTrash)));
+function photoTile(host: VideoHost, item: PhotoFile): HTMLElement {
+  const [picture, src] = [photoPicture(host, item), { kind: 'image', name: item.name }];
+  const tile = binTile(picture, t('mvideo.bin.photoHint'), () => vtlPut(host, src, 'v-end'));
+  picture.append(el('span', 'thumb-acts', ...binEntry(host, tile, item, src, sundrel().mediaTrash)));
   return tile;
 }
 
-function binSound(H: VideoHost, item: SoundFile): HTMLElement {
+function binSound(host: VideoHost, item: SoundFile): HTMLElement {
   const voice = videoVoiceKind(item.kind);
   const [kind, word] = voice
     ? ['voice', 'mvideo.tl.voice']
@@ -79,23 +79,23 @@ function binSound(H: VideoHost, item: SoundFile): HTMLElement {
     el('span', 'side-note', item.duration ? soundTime(item.duration) : ''),
   );
   row.dataset.media = kind;
-  row.append(...binEntry(H, row, item, { kind: 'audio', name: item.name, voice }, sundrel().soundTrash));
+  row.append(...binEntry(host, row, item, { kind: 'audio', name: item.name, voice }, sundrel().soundTrash));
   return row;
 }
 
-export function binMedia(H: VideoHost): (Node | string)[] {
-  const { items, photos, music, running } = H.V;
+export function binMedia(host: VideoHost): (Node | string)[] {
+  const { items, photos, music, running } = host.V;
   const clips = [
     ...[...running].map(([id, run]) => videoPendingTile(run, id)),
-    ...items.toReversed().map((item) => videoTile(H, item)),
+    ...items.toReversed().map((item) => videoTile(host, item)),
   ];
-  const pictures = el('div', 'thumbs', ...photos.toReversed().map((item) => photoTile(H, item)));
+  const pictures = el('div', 'thumbs', ...photos.toReversed().map((item) => photoTile(host, item)));
   return [
     binSec(t('mvideo.bin.clips', { n: items.length })),
     clips.length ? el('div', 'thumbs', ...clips) : binHint(t('mvideo.bin.noClips')),
     ...(photos.length ? [binSec(t('mvideo.bin.photos', { n: photos.length })), pictures] : []),
     binSec(t('mvideo.bin.sound', { n: music.length })),
     music.length ? '' : binHint(t('mvideo.bin.noSound')),
-    ...music.toReversed().map((item) => binSound(H, item)),
+    ...music.toReversed().map((item) => binSound(host, item)),
   ];
 }

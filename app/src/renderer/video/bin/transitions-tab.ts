@@ -11,21 +11,21 @@ import { binActs, binButton, binHint, binLine, binSec, changeOf, seconds } from 
 import type { VideoHost } from '../video-state.ts';
 import { choiceCard } from './choice-card.ts';
 
-export function binTrans(H: VideoHost): Node[] {
-  const { S, V } = H;
+export function binTrans(host: VideoHost): Node[] {
+  const { S, V } = host;
   const joints = V.cut.clips.slice(0, -1);
   if (joints.length === 0) return [binHint(t('mvideo.tr.need'))];
   const chosen = V.sel?.track === 'tr' ? joints.find(({ id }) => id === V.sel?.id) : undefined;
   const targets = chosen ? [chosen] : joints;
   const set = (clips: readonly Clip[], fields: Partial<Clip['tr']>) =>
-    changeOf(H)(() => {
+    changeOf(host)(() => {
       for (const clip of clips) Object.assign(clip.tr, fields);
     });
   const toAll = () => {
     set(joints, { ...chosen?.tr });
     cutSelect(V);
-    H.videoPaintPanel();
-    videoPaintTimeline(H);
+    host.videoPaintPanel();
+    videoPaintTimeline(host);
   };
   const types = CUT_TRANS.map((type) => {
     const isOn = targets.every(({ tr }) => tr.type === type);

@@ -26,60 +26,64 @@ const lowestPrice = ({ flat, res }: VideoCatalogModel): string =>
     price: mediaMoney(Math.min(...Object.values(flat?.t2v ?? res))),
   });
 
-function modelButton(H: VideoHost, ui: PanelUi): HTMLElement {
-  const { cat, draft } = H.V;
+function modelButton(host: VideoHost, ui: PanelUi): HTMLElement {
+  const { cat, draft } = host.V;
   const choice = {
     items: (cat?.models ?? []).filter(({ t2v }) => t2v || draft.from !== 'text'),
     on: draft.model,
     head: t('mvideo.modelFor'),
     price: lowestPrice,
-    pick: (model: string) => void Object.assign(H.V.draft, { model }),
+    pick: (model: string) => void Object.assign(host.V.draft, { model }),
   };
-  return focusKey(soundModelBtn(H.S, choice, ui), 'model');
+  return focusKey(soundModelBtn(host.S, choice, ui), 'model');
 }
 
-async function videoAddPhoto(H: VideoHost): Promise<void> {
-  const file = (await imported(H, sundrel().mediaImport(H.V.studio))).at(-1);
-  if (file) setDraft(H, { image: projectBaseName(file) });
+async function videoAddPhoto(host: VideoHost): Promise<void> {
+  const file = (await imported(host, sundrel().mediaImport(host.V.studio))).at(-1);
+  if (file) setDraft(host, { image: projectBaseName(file) });
 }
 
-function frameTile(H: VideoHost, photo: PhotoFile & { meta?: { prompt?: string } | null }): HTMLElement {
-  const isOn = H.V.draft.image === photo.name;
-  const tile = button('thumb', () => setDraft(H, { image: isOn ? '' : photo.name }), photoPicture(H, photo));
+function frameTile(host: VideoHost, photo: PhotoFile & { meta?: { prompt?: string } | null }): HTMLElement {
+  const isOn = host.V.draft.image === photo.name;
+  const tile = button(
+    'thumb',
+    () => setDraft(host, { image: isOn ? '' : photo.name }),
+    photoPicture(host, photo),
+  );
   tile.ariaPressed = String(isOn);
   return focusKey(named(tile, photo.meta?.prompt || photo.name), photo.path);
 }
 
-function videoFrameBody(H: VideoHost): HTMLElement {
-  const tiles = H.V.photos.slice(-VIDEO_PHOTOS_MAX).map((photo) => frameTile(H, photo));
+function videoFrameBody(host: VideoHost): HTMLElement {
+  const tiles = host.V.photos.slice(-VIDEO_PHOTOS_MAX).map((photo) => frameTile(host, photo));
   return el(
     'div',
     '',
     tiles.length ? el('div', 'thumbs vid-frames', ...tiles.reverse()) : binHint(t('mvideo.noPhotos')),
-    binActs(binButton('mvideo.addPhoto', () => videoAddPhoto(H), 'mvideo.addPhotoHint')),
+    binActs(binButton('mvideo.addPhoto', () => videoAddPhoto(host), 'mvideo.addPhotoHint')),
   );
 }
 
-export function videoCreateForm(H: VideoHost): (Node | string)[] {
-  const { from } = H.V.draft;
+export function videoCreateForm(host: VideoHost): (Node | string)[] {
+  const { from } = host.V.draft;
   const ui: PanelUi = {
-    open: H.V.open,
+    open: host.V.open,
     block: 'mvideo.block.',
     hint: 'mvideo.m.',
-    repaint: () => setDraft(H),
+    repaint: () => setDraft(host),
   };
-  const block = (key: string, body: Node, note = '') => soundCard(H.S, key, body, note, ui);
+  const block = (key: string, body: Node, note = '') => soundCard(host.S, key, body, note, ui);
   const source = soundSeg(
     SOURCES,
     from,
     (name) => t(`mvideo.from.${name}`),
-    (name) => setDraft(H, { from: name }),
+    (name) => setDraft(host, { from: name }),
   );
   return [
-    el('div', 'vid-from', source, from === 'talk' ? '' : modelButton(H, ui)),
-    from === 'text' ? '' : block('frame', videoFrameBody(H)),
-    from === 'talk' ? block('talk', talkBody(H)) : '',
-    block('prompt', videoPromptBody(H), t('msound.fromChat')),
-    from === 'talk' ? '' : block('more', videoMoreBody(H)),
+    el('div', 'vid-from', source, from === 'talk' ? '' : modelButton(host, ui)),
+    from === 'text' ? '' : block('frame', videoFrameBody(host)),
+    from === 'talk' ? block('talk', talkBody(host)) : '',
+    block('prompt', videoPromptBody(host), t('msound.fromChat')),
+    from === 'talk' ? '' : block('more', videoMoreBody(host)),
   ];
 }

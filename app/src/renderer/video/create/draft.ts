@@ -3,11 +3,11 @@ import { type VideoDraft, videoFit } from '../../../shared/video/video-draft.ts'
 import { el } from '../../base/el.ts';
 import type { VideoHost } from '../video-state.ts';
 
-export function setDraft(H: VideoHost, fields: Partial<VideoDraft> = {}): void {
-  Object.assign(H.V.draft, fields);
-  videoFit(H.V);
-  H.videoSavePrefs();
-  H.videoPaintPanel();
+export function setDraft(host: VideoHost, fields: Partial<VideoDraft> = {}): void {
+  Object.assign(host.V.draft, fields);
+  videoFit(host.V);
+  host.videoSavePrefs();
+  host.videoPaintPanel();
 }
 
 /** A value that the model leaves no choice of. */

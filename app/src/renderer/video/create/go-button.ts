@@ -32,9 +32,9 @@ export async function videoPaintGo({ V }: VideoHost, go: HTMLButtonElement): Pro
   show(t(plan ? 'mvideo.createScenes' : 'mvideo.create', { n: plan?.n, price }), hint, !!hint || isBusy);
 }
 
-export function videoGoButton(H: VideoHost): HTMLButtonElement {
-  const create = () => (videoScenePlan(H.V) ? videoScenes(H) : videoRun(H, videoDraftJob(H.V)));
+export function videoGoButton(host: VideoHost): HTMLButtonElement {
+  const create = () => (videoScenePlan(host.V) ? videoScenes(host) : videoRun(host, videoDraftJob(host.V)));
   const go = button('btn primary vid-go', ({ detail }) => detail < 2 && create());
-  void videoPaintGo(H, go);
+  void videoPaintGo(host, go);
   return go;
 }

@@ -23,28 +23,28 @@ const VIDEO_CAMS = {
 };
 const PLACEHOLDERS = { text: 'mvideo.promptPh', photo: 'mvideo.promptPhotoPh', talk: 'mvideo.promptTalkPh' };
 
-async function videoPromptAi(H: VideoHost): Promise<void> {
-  const { V } = H;
+async function videoPromptAi(host: VideoHost): Promise<void> {
+  const { V } = host;
   const { from, prompt } = V.draft;
   V.promptBusy = true;
-  H.videoPaintPanel();
+  host.videoPaintPanel();
   const question = (from === 'photo' ? 'Start from this photo. ' : '') + prompt.trim();
   const answer = await sundrel()
     .cleanText(question, 'video')
     .catch(() => null);
   V.promptBusy = false;
-  if (!H.live()) return;
+  if (!host.live()) return;
   const text = answer?.ok ? answer.text.trim().slice(0, PROMPT_MAX) : '';
   const reason = answer && !answer.ok && answer.error ? `: ${answer.error}` : '.';
-  if (!text) say(H, t('improve.failed') + reason);
+  if (!text) say(host, t('improve.failed') + reason);
   // Words that were typed meanwhile are not thrown away.
-  setDraft(H, text && V.draft.prompt === prompt ? { prompt: text } : {});
+  setDraft(host, text && V.draft.prompt === prompt ? { prompt: text } : {});
 }
 
-export function videoPromptBody(H: VideoHost): HTMLElement {
-  const { V } = H;
+export function videoPromptBody(host: VideoHost): HTMLElement {
+  const { V } = host;
   const improve = named(
-    button('btn small', () => videoPromptAi(H), '✦'),
+    button('btn small', () => videoPromptAi(host), '✦'),
     t('mvideo.promptAi'),
   );
   Object.assign(improve, {
@@ -54,9 +54,9 @@ export function videoPromptBody(H: VideoHost): HTMLElement {
   const store = (prompt: string) => {
     V.draft.prompt = prompt;
     improve.disabled = V.promptBusy || !prompt.trim();
-    H.videoSavePrefs();
-    const go = videoParts(H)?.lib.querySelector<HTMLButtonElement>('.vid-go');
-    if (go) void videoPaintGo(H, go);
+    host.videoSavePrefs();
+    const go = videoParts(host)?.lib.querySelector<HTMLButtonElement>('.vid-go');
+    if (go) void videoPaintGo(host, go);
   };
   const area = soundArea(V.draft.prompt, 5, t(PLACEHOLDERS[V.draft.from]), store);
   area.maxLength = PROMPT_MAX;

@@ -12,32 +12,33 @@ import { fixedValue, setDraft } from './draft.ts';
 
 const NEGATIVE_MAX = 500;
 
-function lengthRow(H: VideoHost, { durations, longOnly1080 }: VideoCatalogModel): HTMLElement {
-  const [{ draft }, plan, max] = [H.V, videoScenePlan(H.V), Math.max(...durations)];
+function lengthRow(host: VideoHost, { durations, longOnly1080 }: VideoCatalogModel): HTMLElement {
+  const [{ draft }, plan, max] = [host.V, videoScenePlan(host.V), Math.max(...durations)];
   const lengths = [...durations, ...VTL_LENGTHS.filter((length) => length > max)];
-  const pick = (length: number) => setDraft(H, length > max ? { length } : { duration: length, length: 0 });
+  const pick = (length: number) =>
+    setDraft(host, length > max ? { length } : { duration: length, length: 0 });
   const limit = longOnly1080 ? t('mvideo.longOnly', { n: longOnly1080 }) : t('mvideo.lengthHint', { max });
-  const picker = soundPick(H.S, lengths, plan ? draft.length : draft.duration, vtlLenLabel, pick);
+  const picker = soundPick(host.S, lengths, plan ? draft.length : draft.duration, vtlLenLabel, pick);
   return soundLine(t('mvideo.length'), picker, plan ? t('mvideo.scenesHint', plan) : limit);
 }
 
-function excludeRow(H: VideoHost): HTMLElement {
-  const { draft } = H.V;
+function excludeRow(host: VideoHost): HTMLElement {
+  const { draft } = host.V;
   const field = Object.assign(el('input', ''), { value: draft.negative, maxLength: NEGATIVE_MAX });
   Object.assign(field, { placeholder: t('mvideo.excludePh'), spellcheck: false });
   field.addEventListener('input', () => {
     draft.negative = field.value;
-    H.videoSavePrefs();
+    host.videoSavePrefs();
   });
   return binLine('mvideo.exclude', el('span', 'field', field), 'mvideo.excludeHint');
 }
 
-export function videoMoreBody(H: VideoHost): HTMLElement {
-  const [{ draft }, model] = [H.V, videoModel(H.V)];
+export function videoMoreBody(host: VideoHost): HTMLElement {
+  const [{ draft }, model] = [host.V, videoModel(host.V)];
   if (!model) return el('div', '');
   const choice = (field: 'ratio' | 'resolution', values: readonly string[], otherwise: string) =>
     values.length > 1
-      ? soundSeg(values, draft[field], String, (value) => setDraft(H, { [field]: value }))
+      ? soundSeg(values, draft[field], String, (value) => setDraft(host, { [field]: value }))
       : fixedValue(otherwise);
   const ratio =
     draft.from === 'photo'
@@ -47,7 +48,7 @@ export function videoMoreBody(H: VideoHost): HTMLElement {
     model.audio === 'toggle'
       ? binLine(
           'mvideo.sound',
-          binOnOff(draft.audio, (audio) => setDraft(H, { audio })),
+          binOnOff(draft.audio, (audio) => setDraft(host, { audio })),
           'mvideo.soundHint',
         )
       : binLine(
@@ -58,9 +59,9 @@ export function videoMoreBody(H: VideoHost): HTMLElement {
     'div',
     '',
     binLine('mvideo.ratio', ratio),
-    lengthRow(H, model),
+    lengthRow(host, model),
     binLine('mvideo.quality', choice('resolution', Object.keys(model.res), draft.resolution)),
     sound,
-    model.negative ? excludeRow(H) : '',
+    model.negative ? excludeRow(host) : '',
   );
 }

@@ -11,17 +11,17 @@ import { imported } from '../runs/import.ts';
 import type { VideoHost } from '../video-state.ts';
 import { fixedValue, setDraft } from './draft.ts';
 
-async function talkAddSong(H: VideoHost): Promise<void> {
-  const file = (await imported(H, sundrel().soundImport(H.V.studio))).at(-1);
-  if (file) setDraft(H, { song: projectBaseName(file), at: 0 });
+async function talkAddSong(host: VideoHost): Promise<void> {
+  const file = (await imported(host, sundrel().soundImport(host.V.studio))).at(-1);
+  if (file) setDraft(host, { song: projectBaseName(file), at: 0 });
 }
 
-function songRow(H: VideoHost): HTMLElement {
-  const titles = new Map(H.V.music.map(({ name, title }) => [name, title]));
+function songRow(host: VideoHost): HTMLElement {
+  const titles = new Map(host.V.music.map(({ name, title }) => [name, title]));
   if (titles.size === 0) return binHint(t('mvideo.talk.noSong'));
   const label = (name: string) => titles.get(name) ?? t('mvideo.talk.pick');
-  const picker = soundPick(H.S, [...titles.keys()], H.V.draft.song, label, (song) =>
-    setDraft(H, { song, at: 0 }),
+  const picker = soundPick(host.S, [...titles.keys()], host.V.draft.song, label, (song) =>
+    setDraft(host, { song, at: 0 }),
   );
   return binLine('mvideo.talk.song', picker);
 }
@@ -34,17 +34,17 @@ function warning({ V: { draft, music } }: VideoHost): HTMLElement | '' {
   return dur - draft.at > TALK_MAX ? binHint(t('mvideo.talk.lenCap', { n: TALK_MAX / 60 })) : '';
 }
 
-export function talkBody(H: VideoHost): HTMLElement {
-  const { draft, music } = H.V;
+export function talkBody(host: VideoHost): HTMLElement {
+  const { draft, music } = host.V;
   const whole = (field: 'at' | 'talkLen', min: number, max: number) =>
     binNumber(draft[field], { min, max }, t('mvideo.tl.s'), (value) =>
-      setDraft(H, { [field]: Math.round(value) }),
+      setDraft(host, { [field]: Math.round(value) }),
     );
   const mode = soundSeg(
     ['end', 'sec'],
     draft.talkLen ? 'sec' : 'end',
     (name) => t(`mvideo.talk.len.${name}`),
-    (name) => setDraft(H, { talkLen: name === 'end' ? 0 : draft.talkLen || TALK_DEF }),
+    (name) => setDraft(host, { talkLen: name === 'end' ? 0 : draft.talkLen || TALK_DEF }),
   );
   const length = el('span', 'bin-pair', mode, draft.talkLen ? whole('talkLen', TALK_MIN, TALK_MAX) : '');
   const latest = Math.floor(songLength(music, draft.song) || TALK_MAX);
@@ -52,14 +52,14 @@ export function talkBody(H: VideoHost): HTMLElement {
     'div',
     '',
     binLine('mvideo.talk.model', fixedValue('InfiniteTalk'), 'mvideo.talk.modelHint'),
-    songRow(H),
-    binActs(binButton('mvideo.talk.addSong', () => talkAddSong(H), 'mvideo.talk.addSongHint')),
+    songRow(host),
+    binActs(binButton('mvideo.talk.addSong', () => talkAddSong(host), 'mvideo.talk.addSongHint')),
     binLine('mvideo.talk.from', whole('at', 0, latest), 'mvideo.talk.fromHint'),
     binLine('mvideo.length', length, 'mvideo.talk.lenHint'),
-    warning(H),
+    warning(host),
     binLine(
       'mvideo.quality',
-      soundSeg(TALK_RES, draft.talkRes, String, (talkRes) => setDraft(H, { talkRes })),
+      soundSeg(TALK_RES, draft.talkRes, String, (talkRes) => setDraft(host, { talkRes })),
     ),
   );
 }

@@ -30,31 +30,33 @@ function setFace(control: HTMLElement, name: keyof typeof PROG_ICON): HTMLElemen
   return named(control, t(`mvideo.prog.${name}`));
 }
 
-function ratioMenu(H: VideoHost, anchor: HTMLElement): void {
+function ratioMenu(host: VideoHost, anchor: HTMLElement): void {
   const fill = (menu: HTMLElement, close: () => void) => {
     const pick = (ratio: string) => () => {
       close();
-      vtlEdit(H, () => Object.assign(H.V.cut, { ratio, ratioSet: true }));
+      vtlEdit(host, () => Object.assign(host.V.cut, { ratio, ratioSet: true }));
     };
-    menu.append(...CUT_RATIOS.map((ratio) => mediaMenuItem(ratio, '', ratio === H.V.cut.ratio, pick(ratio))));
+    menu.append(
+      ...CUT_RATIOS.map((ratio) => mediaMenuItem(ratio, '', ratio === host.V.cut.ratio, pick(ratio))),
+    );
   };
-  soundAlignRight(H.S, anchor, mediaMenu(H.S, anchor, fill));
+  soundAlignRight(host.S, anchor, mediaMenu(host.S, anchor, fill));
 }
 
-export function progBar(H: VideoHost, frame: HTMLElement): ProgramEls['bar'] {
-  const { V } = H;
+export function progBar(host: VideoHost, frame: HTMLElement): ProgramEls['bar'] {
+  const { V } = host;
   const control = (name: keyof typeof PROG_ICON, press: () => void) =>
     setFace(button('iconbtn', press), name);
   const seeker = (name: keyof typeof PROG_ICON, second: () => number) =>
     control(name, () => {
-      H.progPause();
-      H.progSeek(second());
+      host.progPause();
+      host.progSeek(second());
     });
-  const play = control('play', () => (V.prog.playing || V.prog.shuttle ? H.progPause() : H.progPlay()));
+  const play = control('play', () => (V.prog.playing || V.prog.shuttle ? host.progPause() : host.progPlay()));
   play.classList.add('active');
   const [code, total, meter] = [el('output', ''), el('span', ''), vidMeterEl()];
   code.ariaLive = 'off';
-  const ratio = soundDropBtn('quiet', '', t('mvideo.prog.formatHint'), (anchor) => ratioMenu(H, anchor));
+  const ratio = soundDropBtn('quiet', '', t('mvideo.prog.formatHint'), (anchor) => ratioMenu(host, anchor));
   const transport = [
     seeker('start', () => 0),
     seeker('frameBack', () => V.prog.T - 1 / V.cut.fps),

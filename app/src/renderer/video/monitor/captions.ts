@@ -18,15 +18,15 @@ const keys = new WeakMap<HTMLElement, string>();
 
 const percent = (share: number) => `${100 * share}%`;
 
-function progTextDrag(H: VideoHost, id: string, press: PointerEvent): void {
-  const { V } = H;
-  const [x, frame] = [V.cut.texts.find((caption) => caption.id === id), progEls(H)?.frame];
+function progTextDrag(host: VideoHost, id: string, press: PointerEvent): void {
+  const { V } = host;
+  const [x, frame] = [V.cut.texts.find((caption) => caption.id === id), progEls(host)?.frame];
   if (!x || !frame || press.button !== 0) return;
-  H.progPause();
+  host.progPause();
   Object.assign(V, { sel: { track: 't', id }, multi: [], tab: 'text' });
   const start = { x: x.x, y: x.y };
   const placed = (share: number) => (Math.abs(share - 0.5) < SNAP ? 0.5 : clamp(share, 0, 1));
-  frameDrag(H, press, 't', ({ clientX, clientY }) => {
+  frameDrag(host, press, 't', ({ clientX, clientY }) => {
     const { width, height } = frame.getBoundingClientRect();
     if (width < 10 || height < 10) return;
     x.x = placed(start.x + (clientX - press.clientX) / width);
@@ -34,29 +34,29 @@ function progTextDrag(H: VideoHost, id: string, press: PointerEvent): void {
   });
 }
 
-function progTextsBuild(H: VideoHost, texts: HTMLElement, on: readonly Caption[], selected: string): void {
+function progTextsBuild(host: VideoHost, texts: HTMLElement, on: readonly Caption[], selected: string): void {
   const parts = on.flatMap((x) => {
-    const { canvas, box } = videoTextPng(x, ...cutFrame(H.V.cut));
+    const { canvas, box } = videoTextPng(x, ...cutFrame(host.V.cut));
     canvas.dataset.id = x.id;
     canvas.style.transformOrigin = `${percent(box.left + box.width / 2)} ${percent(box.top + box.height / 2)}`;
     const hit = el('div', x.id === selected ? 'vid-caption-hit is-selected' : 'vid-caption-hit');
     hit.title = t('mvideo.text.dragHint');
     for (const [side, share] of Object.entries(box)) hit.style.setProperty(side, percent(share));
-    hit.addEventListener('pointerdown', (press) => progTextDrag(H, x.id, press));
+    hit.addEventListener('pointerdown', (press) => progTextDrag(host, x.id, press));
     return [canvas, hit];
   });
   texts.replaceChildren(...parts);
   if (on.every(hasCaptionFont)) return;
-  void captionFonts(on).then(() => on.every(hasCaptionFont) && keys.delete(texts) && progTexts(H));
+  void captionFonts(on).then(() => on.every(hasCaptionFont) && keys.delete(texts) && progTexts(host));
 }
 
-export function progTexts(H: VideoHost): void {
-  const [{ cut, prog, sel }, texts] = [H.V, progEls(H)?.texts];
+export function progTexts(host: VideoHost): void {
+  const [{ cut, prog, sel }, texts] = [host.V, progEls(host)?.texts];
   if (!texts) return;
   const on = cut.texts.filter(({ at, dur }) => prog.T >= at && prog.T < at + dur);
   const selected = sel?.track === 't' && on.some(({ id }) => id === sel.id) ? sel.id : '';
   const key = JSON.stringify([on, cutFrame(cut), selected]);
-  if (keys.get(texts) !== key) progTextsBuild(H, texts, on, selected);
+  if (keys.get(texts) !== key) progTextsBuild(host, texts, on, selected);
   keys.set(texts, key);
   for (const [index, canvas] of texts.querySelectorAll('canvas').entries()) {
     const x = on[index];

@@ -10,28 +10,28 @@ import type { VideoHost } from '../video-state.ts';
 const STILL_PX = 3;
 
 export function frameDrag(
-  H: VideoHost,
+  host: VideoHost,
   press: PointerEvent,
   lane: string,
   change: (pointer: PointerEvent) => void,
 ): void {
-  const { V } = H;
-  const [before, isLocked, overtaken] = [cutText(V), cutLocked(V.cut, lane), watchRecord(H)];
+  const { V } = host;
+  const [before, isLocked, overtaken] = [cutText(V), cutLocked(V.cut, lane), watchRecord(host)];
   let hasMoved = false;
   press.preventDefault();
   press.stopPropagation();
-  follow(H, press, {
+  follow(host, press, {
     move(pointer) {
       hasMoved ||= Math.hypot(pointer.clientX - press.clientX, pointer.clientY - press.clientY) > STILL_PX;
       if (!hasMoved || isLocked || overtaken()) return;
       change(pointer);
-      H.progShow();
+      host.progShow();
     },
     end(cancelled) {
-      if (overtaken()) return H.videoPaint();
+      if (overtaken()) return host.videoPaint();
       if (cancelled) cutRestore(V, before);
-      else if (hasMoved && isLocked) flashStatus(t(LOCKED), H.S.sheet);
-      if (!settle(H, cutCommit(V, before))) H.videoPaint();
+      else if (hasMoved && isLocked) flashStatus(t(LOCKED), host.S.sheet);
+      if (!settle(host, cutCommit(V, before))) host.videoPaint();
     },
   });
 }

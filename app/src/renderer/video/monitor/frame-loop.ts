@@ -7,19 +7,19 @@ const UNSEEN_MS = 100;
 
 const loops = new WeakMap<VideoHost, () => void>();
 
-export function stopLoop(H: VideoHost): void {
-  loops.get(H)?.();
-  loops.delete(H);
+export function stopLoop(host: VideoHost): void {
+  loops.get(host)?.();
+  loops.delete(host);
 }
 
 /** Runs `step` at the next frame of the studio's own window, and so on until `stopLoop`. */
-export function startLoop(H: VideoHost, step: () => void): void {
-  stopLoop(H);
-  const view = docOf(H.S.sheet).defaultView ?? window;
+export function startLoop(host: VideoHost, step: () => void): void {
+  stopLoop(host);
+  const view = docOf(host.S.sheet).defaultView ?? window;
   const run = () => {
-    if (loops.get(H) !== cancel) return;
-    if (!H.live()) return H.progPause();
-    startLoop(H, step);
+    if (loops.get(host) !== cancel) return;
+    if (!host.live()) return host.progPause();
+    startLoop(host, step);
     step();
   };
   const [frame, timer] = [view.requestAnimationFrame(run), window.setTimeout(run, UNSEEN_MS)];
@@ -27,5 +27,5 @@ export function startLoop(H: VideoHost, step: () => void): void {
     window.clearTimeout(timer);
     if (!view.closed) view.cancelAnimationFrame(frame);
   };
-  loops.set(H, cancel);
+  loops.set(host, cancel);
 }

@@ -30,15 +30,15 @@ export interface Layer extends GradeLayer {
 export type Picture = { readonly name: string; readonly image: boolean };
 
 /** Whatever arrives late (an address, a file's head, the end of a seek) has the monitor drawn again. */
-export function makeLayer(H: VideoHost, className: string): Layer {
+export function makeLayer(host: VideoHost, className: string): Layer {
   const [video, img] = [makeVideo('vid-pic'), el('img', 'vid-pic')];
   Object.assign(img, { alt: '', draggable: false });
   const note = el('span', 'vid-no-preview', t('mvideo.prog.noPreview'));
   const box = el('div', `vid-layer ${className}`, video, img, note);
   box.hidden = true;
   for (const event of ['loadedmetadata', 'loadeddata', 'seeked', 'error'])
-    video.addEventListener(event, H.progShow);
-  for (const event of ['load', 'error']) img.addEventListener(event, H.progShow);
+    video.addEventListener(event, host.progShow);
+  for (const event of ['load', 'error']) img.addEventListener(event, host.progShow);
   return { box, video, img, note, id: '', path: '', image: false, state: 'missing' };
 }
 
@@ -57,22 +57,22 @@ export function isSettled(layer: Layer): boolean {
   );
 }
 
-async function open(H: VideoHost, layer: Layer): Promise<void> {
+async function open(host: VideoHost, layer: Layer): Promise<void> {
   const { path, image } = layer;
-  const url = await progBlob(H.V, path, image ? 'image' : 'video');
-  if (layer.path !== path || !H.live()) return;
+  const url = await progBlob(host.V, path, image ? 'image' : 'video');
+  if (layer.path !== path || !host.live()) return;
   layer.state = url ? 'set' : 'missing';
   if (url) (image ? layer.img : layer.video).src = url;
-  else H.progShow();
+  else host.progShow();
 }
 
 /** Gives the layer a file; a file that it has stays loaded. True when its player can be positioned. */
-export function layerLoad(H: VideoHost, layer: Layer, picture: Picture): boolean {
-  const [path, { video, img, note }] = [pathOf(H, picture), layer];
+export function layerLoad(host: VideoHost, layer: Layer, picture: Picture): boolean {
+  const [path, { video, img, note }] = [pathOf(host, picture), layer];
   if (path !== layer.path) {
     video.pause();
     Object.assign(layer, { path, image: picture.image, state: path ? 'asked' : 'missing' });
-    if (path) void open(H, layer);
+    if (path) void open(host, layer);
   }
   const isThere = layer.state === 'set' && !hasFailed(layer);
   const isPlayer = isThere && !layer.image;
@@ -101,7 +101,7 @@ function gradeHost({ V, progShow }: VideoHost): GradeHost {
 
 /** Place, colour and volume of a clip at its second `rel`; `share` is its part in a crossfade, or 0 when unheard. */
 export function progMove(
-  H: VideoHost,
+  host: VideoHost,
   layer: Layer,
   c: Clip | OverClip,
   rel: number,
@@ -111,7 +111,7 @@ export function progMove(
   const { transform, opacity, volume } = pictureAt(c, rel, len);
   const { video, img } = layer;
   Object.assign((c.image ? img : video).style, { transform, opacity, filter: progFilter(c.fx) });
-  progGrade(gradeHost(H), layer, layer.state === 'set' && !hasFailed(layer) ? c : null);
-  if (H.V.prog.playing) vidMeterHook(video);
+  progGrade(gradeHost(host), layer, layer.state === 'set' && !hasFailed(layer) ? c : null);
+  if (host.V.prog.playing) vidMeterHook(video);
   vidVolume(video, volume * share);
 }

@@ -37,13 +37,19 @@ const frameSecond = (V: VideoState, c: Clip, rel: number) =>
   Math.min(cutSrcAt(V, c, rel), cutTo(V, c) - 0.005);
 
 /** Sets a layer for a clip at T. Before the clip's start it waits on its first frame. */
-function drive(H: VideoHost, layer: Layer, { c, start, len }: LaidClip, share: number, jump: boolean): void {
-  const { V } = H;
+function drive(
+  host: VideoHost,
+  layer: Layer,
+  { c, start, len }: LaidClip,
+  share: number,
+  jump: boolean,
+): void {
+  const { V } = host;
   const rel = Math.max(0, V.prog.T - start);
   const isNew = layer.id !== c.id;
   layer.id = c.id;
-  const isPlayer = layerLoad(H, layer, c);
-  progMove(H, layer, c, rel, len, cutHears(V.cut, 'v') ? share : 0);
+  const isPlayer = layerLoad(host, layer, c);
+  progMove(host, layer, c, rel, len, cutHears(V.cut, 'v') ? share : 0);
   if (!isPlayer) return;
   if (V.prog.playing && V.prog.T >= start && !progStillAt(V, c, rel)) {
     layer.video.playbackRate = progRate(V, c, rel);
@@ -57,9 +63,9 @@ function transPaint({ box }: Layer, { opacity, clipPath, transform, mask }: Tran
 }
 
 /** Brings the clip into the main layer. False while that still shows the picture before it. */
-function takeOver(H: VideoHost, els: ProgramEls, laid: LaidClip): boolean {
+function takeOver(host: VideoHost, els: ProgramEls, laid: LaidClip): boolean {
   const { main, tr } = els;
-  const path = pathOf(H, laid.c);
+  const path = pathOf(host, laid.c);
   const holds = (layer: Layer) => layer.id === laid.c.id && layer.path === path;
   if (holds(main) || (main.path === path && !holds(tr))) return true;
   // Asked before the layer is moved on, or a hand that keeps moving would never find it at rest.
@@ -70,7 +76,7 @@ function takeOver(H: VideoHost, els: ProgramEls, laid: LaidClip): boolean {
     return true;
   }
   main.video.pause();
-  drive(H, tr, laid, 1, false);
+  drive(host, tr, laid, 1, false);
   return false;
 }
 
@@ -86,14 +92,14 @@ function upcoming({ V }: VideoHost, L: Layout, under: LaidClip | undefined): Lai
 }
 
 /** The corner picture runs from its own start at normal speed, and stays on its last frame. */
-function progPip(H: VideoHost, layer: Layer, laid: LaidClip | undefined): void {
-  const [{ V }, { box, video, img }, pip] = [H, layer, laid?.c.fx.pip];
-  if (!laid || !pip || !pathOf(H, pip)) {
+function progPip(host: VideoHost, layer: Layer, laid: LaidClip | undefined): void {
+  const [{ V }, { box, video, img }, pip] = [host, layer, laid?.c.fx.pip];
+  if (!laid || !pip || !pathOf(host, pip)) {
     layerHide(layer);
     return;
   }
   const rel = V.prog.T - laid.start;
-  const isPlayer = layerLoad(H, layer, pip);
+  const isPlayer = layerLoad(host, layer, pip);
   const [[w, h], [width, height]] = [cutFrame(V.cut), pictureSizeOf(pip.image ? img : video)];
   const place = pipBox(pip, w, h, width / height);
   box.style.inset = `${(100 * place.y) / h}% auto auto ${(100 * place.x) / w}%`;
@@ -110,39 +116,40 @@ function progPip(H: VideoHost, layer: Layer, laid: LaidClip | undefined): void {
   layer.id = laid.c.id;
 }
 
-export function progMainLane(H: VideoHost, els: ProgramEls, L: Layout, jump: boolean): void {
-  const { T } = H.V.prog;
+export function progMainLane(host: VideoHost, els: ProgramEls, L: Layout, jump: boolean): void {
+  const { T } = host.V.prog;
   const found = L.clips[cutAt(L, T)];
   const under = found?.c.off ? undefined : found;
   const passing = transAt(L, T);
-  const shown = passing && !passing.inc.c.off && pathOf(H, passing.inc.c) ? passing : undefined;
+  const shown = passing && !passing.inc.c.off && pathOf(host, passing.inc.c) ? passing : undefined;
   const look = shown ? transCss(shown.type, shown.p) : TRANS_NONE;
   Object.assign(els.veil.style, { opacity: look.veil, background: look.white ? '#ffffff' : '#000000' });
-  progPip(H, els.pip, under);
-  if (under && !takeOver(H, els, under)) return;
+  progPip(host, els.pip, under);
+  if (under && !takeOver(host, els, under)) return;
   els.waitingSince = null;
 
   const { main, tr } = els;
   if (under) {
-    drive(H, main, under, 1 - (shown?.p ?? 0), jump);
+    drive(host, main, under, 1 - (shown?.p ?? 0), jump);
     transPaint(main, TRANS_NONE, 0);
   } else layerHide(main);
-  const next = shown?.inc ?? upcoming(H, L, under);
-  if (next) drive(H, tr, next, shown?.p ?? 0, jump);
+  const next = shown?.inc ?? upcoming(host, L, under);
+  if (next) drive(host, tr, next, shown?.p ?? 0, jump);
   if (shown) transPaint(tr, look, 1);
   else layerHide(tr);
 }
 
 /** While an edge of a V1 clip is dragged: the last frame before that joint, and the first one after it. */
-export function progTwoUp(H: VideoHost, { two }: ProgramEls, L: Layout): void {
-  const { V } = H;
+export function progTwoUp(host: VideoHost, { two }: ProgramEls, L: Layout): void {
+  const { V } = host;
   const index = V.twoUp ? L.clips.findIndex(({ c }) => c.id === V.twoUp?.id) : -1;
   two.box.toggleAttribute('hidden', index < 0);
   if (index < 0) return;
   const before = V.twoUp?.mode === 'left' ? index - 1 : index;
   const progTwoPane = (half: Layer, laid: LaidClip | undefined, rel: number) => {
     half.box.toggleAttribute('hidden', !laid);
-    if (laid && layerLoad(H, half, laid.c)) progStill(half.video, frameSecond(V, laid.c, Math.max(0, rel)));
+    if (laid && layerLoad(host, half, laid.c))
+      progStill(half.video, frameSecond(V, laid.c, Math.max(0, rel)));
   };
   progTwoPane(two.out, L.clips[before], (L.clips[before]?.len ?? 0) - 1 / V.cut.fps);
   progTwoPane(two.in, L.clips[before + 1], 0);

@@ -21,8 +21,8 @@ function boxed({ V }: VideoHost): OverClip | undefined {
   return x && !V.prog.playing && V.tool === 'select' && overAt(V, x.ln, V.prog.T) === x ? x : undefined;
 }
 
-function overBoxDrag(H: VideoHost, frame: HTMLElement, press: PointerEvent): void {
-  const [{ V }, x] = [H, boxed(H)];
+function overBoxDrag(host: VideoHost, frame: HTMLElement, press: PointerEvent): void {
+  const [{ V }, x] = [host, boxed(host)];
   if (!x || press.button !== 0) return;
   const here = kfHere(V, x) ?? 0;
   const { left, top, width, height } = frame.getBoundingClientRect();
@@ -43,7 +43,7 @@ function overBoxDrag(H: VideoHost, frame: HTMLElement, press: PointerEvent): voi
     write('py', (cy + dy) / field(z, height));
   };
   const isCorner = (press.target as Element).matches('[data-corner]');
-  frameDrag(H, press, cutOverKey(x), (pointer) => {
+  frameDrag(host, press, cutOverKey(x), (pointer) => {
     if (isCorner)
       place(write('zoom', (100 * z0 * fromMiddle(pointer)) / (fromMiddle(press) || 1)) / 100, 0, 0);
     else place(z0, pointer.clientX - press.clientX, pointer.clientY - press.clientY);
@@ -51,8 +51,8 @@ function overBoxDrag(H: VideoHost, frame: HTMLElement, press: PointerEvent): voi
 }
 
 /** It lies beside the layers: inside one it would be blended with the picture. */
-function progOverBox(H: VideoHost, { frame, texts }: ProgramEls): void {
-  const x = boxed(H);
+function progOverBox(host: VideoHost, { frame, texts }: ProgramEls): void {
+  const x = boxed(host);
   let box = frame.querySelector<HTMLElement>('.vid-over-box');
   if (!x) {
     box?.remove();
@@ -66,33 +66,33 @@ function progOverBox(H: VideoHost, { frame, texts }: ProgramEls): void {
     });
     box = el('div', 'vid-over-box', ...dots);
     box.title = t('mvideo.v2.boxHint');
-    box.addEventListener('pointerdown', (press) => overBoxDrag(H, frame, press));
+    box.addEventListener('pointerdown', (press) => overBoxDrag(host, frame, press));
     texts.before(box);
   }
-  const rel = H.V.prog.T - x.at;
-  box.style.transform = pictureAt(x, rel, cutOverLen(H.V, x)).transform;
+  const rel = host.V.prog.T - x.at;
+  box.style.transform = pictureAt(x, rel, cutOverLen(host.V, x)).transform;
   // Its line and dots keep their size on the screen.
   box.style.setProperty('--zoom', String(kfValue(x, 'zoom', rel) / 100));
 }
 
-function progOverLane(H: VideoHost, layer: Layer, ln: number, jump: boolean): void {
-  const { V } = H;
+function progOverLane(host: VideoHost, layer: Layer, ln: number, jump: boolean): void {
+  const { V } = host;
   const x = overAt(V, ln, V.prog.T);
-  if (!x || !pathOf(H, x)) {
+  if (!x || !pathOf(host, x)) {
     layerHide(layer);
     return;
   }
   const [rel, isNew] = [V.prog.T - x.at, layer.id !== x.id];
   layer.id = x.id;
-  const isPlayer = layerLoad(H, layer, x);
-  progMove(H, layer, x, rel, cutOverLen(V, x), cutHears(V.cut, cutOverKey(x)) ? 1 : 0);
+  const isPlayer = layerLoad(host, layer, x);
+  progMove(host, layer, x, rel, cutOverLen(V, x), cutHears(V.cut, cutOverKey(x)) ? 1 : 0);
   layer.box.style.mixBlendMode = VIDEO_BLEND_CSS[x.fx.blend];
   layer.box.toggleAttribute('hidden', false);
   if (isPlayer && V.prog.playing) progSync(layer.video, x.from + rel, jump || isNew);
   else if (isPlayer) progStill(layer.video, x.from + rel);
 }
 
-export function progOver(H: VideoHost, els: ProgramEls, jump: boolean): void {
-  for (const [ln, layer] of els.overs.entries()) progOverLane(H, layer, ln, jump);
-  progOverBox(H, els);
+export function progOver(host: VideoHost, els: ProgramEls, jump: boolean): void {
+  for (const [ln, layer] of els.overs.entries()) progOverLane(host, layer, ln, jump);
+  progOverBox(host, els);
 }

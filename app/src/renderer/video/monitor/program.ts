@@ -19,8 +19,8 @@ import { sourceRow, videoPlayer } from './source-view.ts';
 
 const boxes = new WeakMap<VideoHost, HTMLElement>();
 
-function makeElements(H: VideoHost): ProgramEls {
-  const layer = (className: string) => makeLayer(H, className);
+function makeElements(host: VideoHost): ProgramEls {
+  const layer = (className: string) => makeLayer(host, className);
   const [main, tr, pip] = [layer('is-v1'), layer('is-v1'), layer('is-pip')];
   const overs = Array.from({ length: CUT_OVER_LANES }, () => layer('is-over'));
   const halves = { out: layer(''), in: layer('') };
@@ -32,12 +32,12 @@ function makeElements(H: VideoHost): ProgramEls {
   const above = [...overs, pip].map(({ box }) => box);
   const frame = el('div', 'stage-frame vid-frame', main.box, tr.box, veil, ...above, texts, two.box);
   el('div', 'stage', frame);
-  return { frame, main, tr, waitingSince: null, veil, overs, pip, texts, two, bar: progBar(H, frame) };
+  return { frame, main, tr, waitingSince: null, veil, overs, pip, texts, two, bar: progBar(host, frame) };
 }
 
-function filmParts(H: VideoHost): Element[] {
-  const { V } = H;
-  V.progEl ??= makeElements(H);
+function filmParts(host: VideoHost): Element[] {
+  const { V } = host;
+  V.progEl ??= makeElements(host);
   const { frame, bar } = V.progEl;
   frame.style.setProperty('--ratio', cutFrame(V.cut).join(' / '));
   frame.classList.toggle('no-video', V.cut.hide.v);
@@ -46,15 +46,15 @@ function filmParts(H: VideoHost): Element[] {
 }
 
 /** Nothing may sound on where nobody can stop it. */
-export function progSilence(H: VideoHost): void {
-  progPause(H);
+export function progSilence(host: VideoHost): void {
+  progPause(host);
   scrubStopAll();
-  H.V.player?.video.pause();
+  host.V.player?.video.pause();
 }
 
-function release(H: VideoHost): void {
-  const { V } = H;
-  progSilence(H);
+function release(host: VideoHost): void {
+  const { V } = host;
+  progSilence(host);
   progAudioRelease(V);
   if (V.player) unload(V.player.video);
   for (const layer of V.progEl ? layersOf(V.progEl) : []) {
@@ -64,20 +64,21 @@ function release(H: VideoHost): void {
 }
 
 /** Brings the monitor up to date. What stays is not taken off the page, so playback goes on across a repaint. */
-export function videoProgram(H: VideoHost, column: HTMLElement): HTMLElement {
-  const { V } = H;
-  if (!boxes.has(H)) H.S.signal.addEventListener('abort', () => release(H));
-  const box = boxes.get(H) ?? el('div', 'vid-prog');
-  boxes.set(H, box);
+export function videoProgram(host: VideoHost, column: HTMLElement): HTMLElement {
+  const { V } = host;
+  if (!boxes.has(host)) host.S.signal.addEventListener('abort', () => release(host));
+  const box = boxes.get(host) ?? el('div', 'vid-prog');
+  boxes.set(host, box);
   if (box.parentElement !== column) column.append(box);
   const [isFilm, item] = [V.cut.clips.length > 0 && !V.source, videoItem(V, V.cur)];
-  if (!isFilm && V.progEl?.frame.isConnected) progPause(H);
-  const source = () => (item ? [sourceRow(H, item), videoPlayer(H, item)] : [mediaNote(t('mvideo.empty'))]);
-  const parts = [...(isFilm ? filmParts(H) : source()), ...vtlShootView(V)];
+  if (!isFilm && V.progEl?.frame.isConnected) progPause(host);
+  const source = () =>
+    item ? [sourceRow(host, item), videoPlayer(host, item)] : [mediaNote(t('mvideo.empty'))];
+  const parts = [...(isFilm ? filmParts(host) : source()), ...vtlShootView(V)];
   for (const child of [...box.children]) if (!parts.includes(child)) child.remove();
   for (const [index, part] of parts.entries())
     if (part.parentElement !== box) box.insertBefore(part, box.children[index] ?? null);
   box.classList.toggle('is-film', isFilm);
-  progShow(H);
+  progShow(host);
   return box;
 }

@@ -13,26 +13,30 @@ import { scrubSound } from './scrub-engine.ts';
 /** A right edge sounds from this much before it. */
 const EDGE_SEC = 0.04;
 
-export function progScrub(H: VideoHost, T: number): void {
-  const { V } = H;
+export function progScrub(host: VideoHost, T: number): void {
+  const { V } = host;
   // The live view of a recording covers the frame.
   if (V.shoot) {
     V.prog.T = Math.max(0, T);
-    videoTimelineHead(H);
-  } else progSeek(H, T);
+    videoTimelineHead(host);
+  } else progSeek(host, T);
   void scrubSound(V, Math.max(0, T));
 }
 
-export function vtlEdgeLook(H: VideoHost, item: Clip | OverClip | AudioPiece, mode: 'left' | 'right'): void {
+export function vtlEdgeLook(
+  host: VideoHost,
+  item: Clip | OverClip | AudioPiece,
+  mode: 'left' | 'right',
+): void {
   if (isClip(item)) {
-    H.V.twoUp = { id: item.id, mode };
-    progShow(H);
-  } else progScrub(H, item.at + (mode === 'left' ? 0 : cutItemLen(H.V, item) - EDGE_SEC));
+    host.V.twoUp = { id: item.id, mode };
+    progShow(host);
+  } else progScrub(host, item.at + (mode === 'left' ? 0 : cutItemLen(host.V, item) - EDGE_SEC));
 }
 
-export function progTwoUpOff(H: VideoHost): void {
-  H.V.twoUp = null;
-  progShow(H);
+export function progTwoUpOff(host: VideoHost): void {
+  host.V.twoUp = null;
+  progShow(host);
 }
 
 function shuttleSource(video: HTMLVideoElement, dir: -1 | 0 | 1): void {
@@ -45,25 +49,25 @@ function shuttleSource(video: HTMLVideoElement, dir: -1 | 0 | 1): void {
   else video.pause();
 }
 
-function shuttleFilm(H: VideoHost, dir: -1 | 0 | 1): void {
-  const { prog } = H.V;
+function shuttleFilm(host: VideoHost, dir: -1 | 0 | 1): void {
+  const { prog } = host.V;
   const rate = shuttleNext(prog.shuttle || Number(prog.playing), dir);
-  progPause(H);
-  if (rate === 1) progPlay(H);
+  progPause(host);
+  if (rate === 1) progPlay(host);
   if (rate === 0 || rate === 1) return;
   prog.shuttle = rate;
-  flashStatus(t('mvideo.shuttle', { n: `${rate < 0 ? '−' : ''}${Math.abs(rate)}` }), H.S.sheet);
-  const [{ end }, from, began] = [cutSpan(H.V), prog.T, performance.now()];
-  startLoop(H, () => {
+  flashStatus(t('mvideo.shuttle', { n: `${rate < 0 ? '−' : ''}${Math.abs(rate)}` }), host.S.sheet);
+  const [{ end }, from, began] = [cutSpan(host.V), prog.T, performance.now()];
+  startLoop(host, () => {
     const T = from + (rate * (performance.now() - began)) / 1000;
-    if (rate < 0 ? T > 0 : T < end) return progScrub(H, T);
-    progPause(H);
-    progSeek(H, T);
+    if (rate < 0 ? T > 0 : T < end) return progScrub(host, T);
+    progPause(host);
+    progSeek(host, T);
   });
 }
 
-export function vtlShuttle(H: VideoHost, dir: -1 | 0 | 1): void {
-  const video = vtlSourceVideo(H);
+export function vtlShuttle(host: VideoHost, dir: -1 | 0 | 1): void {
+  const video = vtlSourceVideo(host);
   if (video) shuttleSource(video, dir);
-  else shuttleFilm(H, dir);
+  else shuttleFilm(host, dir);
 }

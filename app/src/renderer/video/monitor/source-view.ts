@@ -22,12 +22,12 @@ declare module '../video-state.ts' {
   }
 }
 
-function makePlayer(H: VideoHost): SourcePlayer {
+function makePlayer(host: VideoHost): SourcePlayer {
   const video = Object.assign(makeVideo('vid-source'), { controls: true, preload: 'metadata' });
   const note = el('span', 'vid-no-preview', t('mvideo.prog.noPreview'));
   const player = { stage: el('div', 'stage', video, note), video, path: '', t: 0 };
   note.hidden = true;
-  for (const event of ['play', 'pause']) video.addEventListener(event, () => vtlPaintTools(H));
+  for (const event of ['play', 'pause']) video.addEventListener(event, () => vtlPaintTools(host));
   video.addEventListener('timeupdate', () => {
     if (video.readyState >= video.HAVE_METADATA) player.t = video.currentTime;
   });
@@ -40,23 +40,23 @@ function makePlayer(H: VideoHost): SourcePlayer {
 }
 
 /** The same element for every paint, so that none sends the video back to its start. */
-export function videoPlayer(H: VideoHost, { path }: VideoFile): HTMLElement {
-  H.V.player ??= makePlayer(H);
-  const { player } = H.V;
+export function videoPlayer(host: VideoHost, { path }: VideoFile): HTMLElement {
+  host.V.player ??= makePlayer(host);
+  const { player } = host.V;
   if (player.path === path && !player.video.error) return player.stage;
   unload(player.video);
   Object.assign(player, { path, t: 0 });
-  void progBlob(H.V, path, 'video').then((url) => {
+  void progBlob(host.V, path, 'video').then((url) => {
     if (url && player.path === path) player.video.src = url;
   });
   return player.stage;
 }
 
-export function sourceRow(H: VideoHost, item: VideoFile): HTMLElement {
+export function sourceRow(host: VideoHost, item: VideoFile): HTMLElement {
   const back = () => {
-    H.V.source = false;
-    H.videoPaint();
+    host.V.source = false;
+    host.videoPaint();
   };
-  const toProgram = H.V.cut.clips.length > 0 ? button('btn small', back, t('mvideo.prog.toProgram')) : '';
-  return el('div', 'vid-source-row', toProgram, vtlSrcBar(H, item));
+  const toProgram = host.V.cut.clips.length > 0 ? button('btn small', back, t('mvideo.prog.toProgram')) : '';
+  return el('div', 'vid-source-row', toProgram, vtlSrcBar(host, item));
 }

@@ -56,12 +56,12 @@ export function clipInSight(V: VideoState): Selection | null {
   return vtlUnderHead(V) ?? (first ? { track: 'v', id: first.id } : null);
 }
 
-export const clipTitle = (H: VideoHost, clip: Clip): HTMLElement =>
-  binTitle(t('mvideo.fx.clip', { name: vtlPictureName(H, clip) }));
+export const clipTitle = (host: VideoHost, clip: Clip): HTMLElement =>
+  binTitle(t('mvideo.fx.clip', { name: vtlPictureName(host, clip) }));
 
-function binClipActs(H: VideoHost, sel: Selection, item: CutItem): HTMLElement {
+function binClipActs(host: VideoHost, sel: Selection, item: CutItem): HTMLElement {
   const row = binActs();
-  const entries = vtlClipActList(H, sel, item, () => row.lastElementChild as HTMLElement);
+  const entries = vtlClipActList(host, sel, item, () => row.lastElementChild as HTMLElement);
   for (const [at, { label, sub, more, pick }] of entries.entries()) {
     const made = focusKey(
       button('btn small', () => pick(), label),
@@ -73,74 +73,76 @@ function binClipActs(H: VideoHost, sel: Selection, item: CutItem): HTMLElement {
   return row;
 }
 
-const binVolume = (H: VideoHost, clip: Clip | OverClip) =>
-  binKfSlider(H, clip, 'vol', percent, { step: 5 }, false);
+const binVolume = (host: VideoHost, clip: Clip | OverClip) =>
+  binKfSlider(host, clip, 'vol', percent, { step: 5 }, false);
 
-function aiButtons(H: VideoHost, clip: Clip): HTMLElement[] {
-  const video = !clip.image && fileNamed(H.V.items, clip.name);
+function aiButtons(host: VideoHost, clip: Clip): HTMLElement[] {
+  const video = !clip.image && fileNamed(host.V.items, clip.name);
   if (!video) return [];
   return [
     binActs(
-      binButton('mvideo.fx.subs', () => videoShowSource(H, video, newEdit('subs')), 'mvideo.fx.subsHint'),
-      binButton('mvideo.fx.openAi', () => videoShowSource(H, video), 'mvideo.fx.openAiHint'),
+      binButton('mvideo.fx.subs', () => videoShowSource(host, video, newEdit('subs')), 'mvideo.fx.subsHint'),
+      binButton('mvideo.fx.openAi', () => videoShowSource(host, video), 'mvideo.fx.openAiHint'),
     ),
   ];
 }
 
-function clipRows(H: VideoHost, sel: Selection, clip: Clip): HTMLElement[] {
+function clipRows(host: VideoHost, sel: Selection, clip: Clip): HTMLElement[] {
   const { fx } = clip;
   const motion = () => [
     binSec(t('mvideo.fx.gMove')),
-    fxSlider(H, 'mvideo.move.amt', { list: VIDEO_MOTION_AMTS }, fx, 'moveAmt', percent),
+    fxSlider(host, 'mvideo.move.amt', { list: VIDEO_MOTION_AMTS }, fx, 'moveAmt', percent),
   ];
   const ofVideo = () => [
     binSec(t('mvideo.fx.gSpeed')),
-    ...binSpeed(H, clip),
+    ...binSpeed(host, clip),
     // An unlinked sound has its own volume on its own track.
-    ...(clip.alink ? [] : [binVolume(H, clip)]),
-    ...binFixActs(H, sel, clip),
+    ...(clip.alink ? [] : [binVolume(host, clip)]),
+    ...binFixActs(host, sel, clip),
   ];
   return [
-    clipTitle(H, clip),
-    ...binPosFx(H, clip, 100),
+    clipTitle(host, clip),
+    ...binPosFx(host, clip, 100),
     ...(fx.move ? motion() : []),
-    ...binColorFx(H, clip),
-    ...binGrade(H, sel, clip),
+    ...binColorFx(host, clip),
+    ...binGrade(host, sel, clip),
     ...(clip.image ? [] : ofVideo()),
     binSec(t('mvideo.fx.gTime')),
-    binLength(H, clip),
-    ...binTimeFx(H, clip, changeOf(H)),
-    binFade(H, 'fadeIn', BIN_FADES, fx, 'fadeIn'),
-    binFade(H, 'fadeOut', BIN_FADES, fx, 'fadeOut'),
-    ...aiButtons(H, clip),
+    binLength(host, clip),
+    ...binTimeFx(host, clip, changeOf(host)),
+    binFade(host, 'fadeIn', BIN_FADES, fx, 'fadeIn'),
+    binFade(host, 'fadeOut', BIN_FADES, fx, 'fadeOut'),
+    ...aiButtons(host, clip),
   ];
 }
 
-const binOverFx = (H: VideoHost, sel: Selection, clip: OverClip): HTMLElement[] => [
-  binTitle(t('mvideo.v2.clip', { key: sel.track.toUpperCase(), name: vtlPictureName(H, clip) })),
-  binStart(H, clip),
-  binLength(H, clip),
-  ...binPosFx(H, clip, 10),
-  ...binColorFx(H, clip),
-  binGradeBlend(H, clip),
-  ...binGrade(H, sel, clip),
-  ...(clip.image ? [] : [...binFixActs(H, sel, clip), binSec(t('mvideo.fx.gSpeed')), binVolume(H, clip)]),
+const binOverFx = (host: VideoHost, sel: Selection, clip: OverClip): HTMLElement[] => [
+  binTitle(t('mvideo.v2.clip', { key: sel.track.toUpperCase(), name: vtlPictureName(host, clip) })),
+  binStart(host, clip),
+  binLength(host, clip),
+  ...binPosFx(host, clip, 10),
+  ...binColorFx(host, clip),
+  binGradeBlend(host, clip),
+  ...binGrade(host, sel, clip),
+  ...(clip.image
+    ? []
+    : [...binFixActs(host, sel, clip), binSec(t('mvideo.fx.gSpeed')), binVolume(host, clip)]),
 ];
 
-function soundRows(H: VideoHost, sel: Selection, piece: AudioPiece): HTMLElement[] {
+function soundRows(host: VideoHost, sel: Selection, piece: AudioPiece): HTMLElement[] {
   const title = { a1: 'mvideo.fx.voice', a2: 'mvideo.fx.music' }[sel.track] ?? 'mvideo.tk.clip';
   const steps = (value: number) => [...new Set([...FADE_STEPS, value])].sort((a, b) => a - b);
   return [
-    binTitle(t(title, { name: vtlAudioName(H, piece) })),
-    binStart(H, piece),
-    binLength(H, piece),
+    binTitle(t(title, { name: vtlAudioName(host, piece) })),
+    binStart(host, piece),
+    binLength(host, piece),
     binLine(
       'mvideo.fx.vol',
-      binVol(H, piece.vol, (vol) => changeOf(H)(() => Object.assign(piece, { vol }))),
+      binVol(host, piece.vol, (vol) => changeOf(host)(() => Object.assign(piece, { vol }))),
     ),
-    binFade(H, 'fadeIn', steps(piece.fi), piece, 'fi'),
-    binFade(H, 'fadeOut', steps(piece.fo), piece, 'fo'),
-    binActs(vtlSilenceBtn(H, sel), vtlCleanBtn(H, sel, piece)),
+    binFade(host, 'fadeIn', steps(piece.fi), piece, 'fi'),
+    binFade(host, 'fadeOut', steps(piece.fo), piece, 'fo'),
+    binActs(vtlSilenceBtn(host, sel), vtlCleanBtn(host, sel, piece)),
   ];
 }
 
@@ -163,16 +165,16 @@ function grouped(V: VideoState, rows: readonly HTMLElement[]): HTMLElement[] {
 }
 
 /** A selected caption or transition stays selected while the column shows a clip. */
-export function binFx(H: VideoHost): HTMLElement[] {
-  const { V } = H;
+export function binFx(host: VideoHost): HTMLElement[] {
+  const { V } = host;
   const sel = /^(v[2-4]?|a\d)$/.test(V.sel?.track ?? '') && cutFind(V, V.sel) ? V.sel : clipInSight(V);
   const item = cutFind(V, sel);
   if (!sel || !item || isCaption(item)) return [binHint(t('mvideo.fx.pick'))];
   shownLane.set(V, sel.track);
   const rows = isAudio(item)
-    ? soundRows(H, sel, item)
+    ? soundRows(host, sel, item)
     : isClip(item)
-      ? clipRows(H, sel, item)
-      : binOverFx(H, sel, item);
-  return [binClipActs(H, sel, item), ...grouped(V, rows)];
+      ? clipRows(host, sel, item)
+      : binOverFx(host, sel, item);
+  return [binClipActs(host, sel, item), ...grouped(V, rows)];
 }

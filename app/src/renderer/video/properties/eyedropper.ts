@@ -35,24 +35,24 @@ function progPickColor({ image, img, video }: Layer, { clientX, clientY }: Point
   }
 }
 
-function pick(H: VideoHost, event: PointerEvent): void {
-  const [sel, els] = [H.V.pickKey, progEls(H)];
+function pick(host: VideoHost, event: PointerEvent): void {
+  const [sel, els] = [host.V.pickKey, progEls(host)];
   if (!sel || !els) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   const layer = sel.track === 'v' ? els.main : els.overs[Number(sel.track[1]) - 2];
-  const [color, clip] = [layer && progPickColor(layer, event), cutFind(H.V, sel)];
-  H.V.pickKey = null;
-  progPickMode(H);
+  const [color, clip] = [layer && progPickColor(layer, event), cutFind(host.V, sel)];
+  host.V.pickKey = null;
+  progPickMode(host);
   const key = clip && 'fx' in clip ? clip.fx.key : null;
-  if (color && key) changeOf(H)(() => Object.assign(key, { color }));
-  H.videoPaintSide();
+  if (color && key) changeOf(host)(() => Object.assign(key, { color }));
+  host.videoPaintSide();
 }
 
-export function progPickMode(H: VideoHost): void {
-  const frame = progEls(H)?.frame;
+export function progPickMode(host: VideoHost): void {
+  const frame = progEls(host)?.frame;
   if (!frame) return;
-  frame.classList.toggle('is-picking', !!H.V.pickKey);
-  if (!wired.has(frame)) frame.addEventListener('pointerdown', (event) => pick(H, event), true);
+  frame.classList.toggle('is-picking', !!host.V.pickKey);
+  if (!wired.has(frame)) frame.addEventListener('pointerdown', (event) => pick(host, event), true);
   wired.add(frame);
 }

@@ -21,62 +21,62 @@ declare module '../video-state.ts' {
 
 /** Edits made meanwhile stay: the item is looked up again, and left alone when it has another file by now. */
 async function vtlFix(
-  H: VideoHost,
+  host: VideoHost,
   sel: Selection,
   { id, name }: Stretch,
   mode: FixMode,
   isSoundFile: boolean,
 ) {
-  const { V } = H;
-  if (V.fixing || refuseLocked(H, sel.track)) return;
+  const { V } = host;
+  if (V.fixing || refuseLocked(host, sel.track)) return;
   V.fixing = id + mode;
-  H.videoPaintSide();
+  host.videoPaintSide();
   const call = isSoundFile
     ? sundrel().videoCleanSound(V.studio, name)
     : sundrel().videoFix(V.studio, name, mode);
   const copy = await call.catch((): Repaired => ({ ok: false }));
   V.fixing = '';
-  if (!H.live()) return;
-  H.videoPaintSide();
-  if (!copy.ok) return say(H, copy.busy ? t('mvideo.fix.busy') : copy.error || t('mvideo.fix.fail'));
-  await H.videoReload();
+  if (!host.live()) return;
+  host.videoPaintSide();
+  if (!copy.ok) return say(host, copy.busy ? t('mvideo.fix.busy') : copy.error || t('mvideo.fix.fail'));
+  await host.videoReload();
   const item = cutFind(V, sel);
-  if (!H.live() || !item || isCaption(item) || item.name !== name) return;
-  if (copy.name === name || vtlEdit(H, () => cutSwapFile(V.cut, item, copy.name)))
-    say(H, t(`mvideo.fix.done.${mode}`));
+  if (!host.live() || !item || isCaption(item) || item.name !== name) return;
+  if (copy.name === name || vtlEdit(host, () => cutSwapFile(V.cut, item, copy.name)))
+    say(host, t(`mvideo.fix.done.${mode}`));
 }
 
 function fixButton(
-  H: VideoHost,
+  host: VideoHost,
   sel: Selection,
   item: Stretch,
   mode: FixMode,
   hint: string,
   isSoundFile = false,
 ) {
-  const { fixing } = H.V;
+  const { fixing } = host.V;
   const isBusy = fixing === item.id + mode;
   const made = binButton(
     `mvideo.fix.${isBusy ? 'busy' : mode}`,
-    () => vtlFix(H, sel, item, mode, isSoundFile),
+    () => vtlFix(host, sel, item, mode, isSoundFile),
     hint,
   );
   return Object.assign(made, { disabled: !!fixing && !isBusy, ariaBusy: String(isBusy) });
 }
 
-export const vtlCleanBtn = (H: VideoHost, sel: Selection, piece: AudioPiece): HTMLElement =>
-  fixButton(H, sel, piece, 'voice', 'mvideo.fix.soundHint', piece.src === 'sound');
+export const vtlCleanBtn = (host: VideoHost, sel: Selection, piece: AudioPiece): HTMLElement =>
+  fixButton(host, sel, piece, 'voice', 'mvideo.fix.soundHint', piece.src === 'sound');
 
-function binNobg(H: VideoHost, sel: Selection, { name }: Stretch): void {
-  const video = fileNamed(H.V.items, name);
-  if (video && !refuseLocked(H, sel.track)) videoShowSource(H, video, newEdit('nobg', sel));
+function binNobg(host: VideoHost, sel: Selection, { name }: Stretch): void {
+  const video = fileNamed(host.V.items, name);
+  if (video && !refuseLocked(host, sel.track)) videoShowSource(host, video, newEdit('nobg', sel));
 }
 
-export const binFixActs = (H: VideoHost, sel: Selection, clip: Stretch): HTMLElement[] => [
+export const binFixActs = (host: VideoHost, sel: Selection, clip: Stretch): HTMLElement[] => [
   binSec(t('mvideo.fix.sec')),
   binActs(
-    ...FIX_MODES.map((mode) => fixButton(H, sel, clip, mode, `mvideo.fix.${mode}Hint`)),
-    sel.track === 'v' ? vtlSilenceBtn(H, sel) : '',
-    binButton('mvideo.fix.nobg', () => binNobg(H, sel, clip), 'mvideo.actHint.nobg'),
+    ...FIX_MODES.map((mode) => fixButton(host, sel, clip, mode, `mvideo.fix.${mode}Hint`)),
+    sel.track === 'v' ? vtlSilenceBtn(host, sel) : '',
+    binButton('mvideo.fix.nobg', () => binNobg(host, sel, clip), 'mvideo.actHint.nobg'),
   ),
 ];

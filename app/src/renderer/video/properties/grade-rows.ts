@@ -25,86 +25,94 @@ import {
 const GRADE_LUT_ADD = '+';
 const FIRST_KEY = { color: '#00ff00', sim: 25, soft: 10 };
 
-export const setFx = (H: VideoHost, { fx }: Picture, fields: Partial<ClipFx>): void =>
-  changeOf(H)(() => Object.assign(fx, fields));
+export const setFx = (host: VideoHost, { fx }: Picture, fields: Partial<ClipFx>): void =>
+  changeOf(host)(() => Object.assign(fx, fields));
 
-async function addLut(H: VideoHost, sel: Selection): Promise<void> {
-  const { V } = H;
+async function addLut(host: VideoHost, sel: Selection): Promise<void> {
+  const { V } = host;
   const added = await sundrel().videoLutImport(V.studio);
-  if (!added.ok) return void (added.canceled || say(H, t('mvideo.gr.lutBad')));
+  if (!added.ok) return void (added.canceled || say(host, t('mvideo.gr.lutBad')));
   const [lut = ''] = added.items;
   const [listed, file] = await Promise.all([
     sundrel().videoLuts(V.studio),
     sundrel().videoLutText(V.studio, lut),
   ]);
-  if (!H.live()) return;
+  if (!host.live()) return;
   if (listed.ok) V.luts = listed.items;
   // A file that came again under its name is read anew.
   for (const name of added.items) V.lutCache?.delete(name);
   const clip = cutFind(V, sel);
   // With a file that holds no table the film could not be built.
-  if (!lut || (file.ok && !gradeParseCube(file.text))) say(H, t('mvideo.gr.lutBad'));
-  else if (clip && 'fx' in clip) setFx(H, clip, { lut });
-  H.progShow();
+  if (!lut || (file.ok && !gradeParseCube(file.text))) say(host, t('mvideo.gr.lutBad'));
+  else if (clip && 'fx' in clip) setFx(host, clip, { lut });
+  host.progShow();
 }
 
-function binLutPick(H: VideoHost, sel: Selection, clip: Picture): HTMLElement {
-  const names = [...new Set(['', ...H.V.luts, clip.fx.lut, GRADE_LUT_ADD])];
+function binLutPick(host: VideoHost, sel: Selection, clip: Picture): HTMLElement {
+  const names = [...new Set(['', ...host.V.luts, clip.fx.lut, GRADE_LUT_ADD])];
   const label = (name: string) =>
     name === GRADE_LUT_ADD ? t('mvideo.gr.lutAdd') : name.replace(/\.cube$/i, '') || t('mvideo.fx.no');
-  const pick = (lut: string) => (lut === GRADE_LUT_ADD ? addLut(H, sel) : setFx(H, clip, { lut }));
-  const row = binLine('mvideo.gr.lut', soundPick(H.S, names, clip.fx.lut, label, pick), 'mvideo.gr.lutHint');
+  const pick = (lut: string) => (lut === GRADE_LUT_ADD ? addLut(host, sel) : setFx(host, clip, { lut }));
+  const row = binLine(
+    'mvideo.gr.lut',
+    soundPick(host.S, names, clip.fx.lut, label, pick),
+    'mvideo.gr.lutHint',
+  );
   if (clip.fx.lut) row.dataset.set = label(clip.fx.lut);
   return row;
 }
 
-export function binGradeBlend(H: VideoHost, clip: Picture): HTMLElement {
+export function binGradeBlend(host: VideoHost, clip: Picture): HTMLElement {
   const label = (mode: string) => t(`mvideo.gr.blend.${mode || 'normal'}`);
-  const picker = soundPick(H.S, VIDEO_BLENDS, clip.fx.blend, label, (blend) => setFx(H, clip, { blend }));
+  const picker = soundPick(host.S, VIDEO_BLENDS, clip.fx.blend, label, (blend) =>
+    setFx(host, clip, { blend }),
+  );
   const row = binLine('mvideo.gr.blend', picker, 'mvideo.gr.blendHint');
   if (clip.fx.blend) row.dataset.set = label(clip.fx.blend);
   return row;
 }
 
-function binGradeKey(H: VideoHost, sel: Selection, clip: Picture): HTMLElement[] {
-  const [{ V }, { key }] = [H, clip.fx];
+function binGradeKey(host: VideoHost, sel: Selection, clip: Picture): HTMLElement[] {
+  const [{ V }, { key }] = [host, clip.fx];
   const toggle = binSwitch('mvideo.gr.keyOn', !!key, (on) =>
-    setFx(H, clip, { key: on ? { ...FIRST_KEY } : null }),
+    setFx(host, clip, { key: on ? { ...FIRST_KEY } : null }),
   );
   if (!key) return [toggle];
   toggle.dataset.set = key.color;
   const isWaiting = vtlSame(V.pickKey, sel);
   const wait = () => {
     V.pickKey = isWaiting ? null : sel;
-    progPickMode(H);
-    H.videoPaintSide();
+    progPickMode(host);
+    host.videoPaintSide();
   };
   const pick = binButton(isWaiting ? 'mvideo.gr.pickNow' : 'mvideo.gr.pick', wait, 'mvideo.gr.pickHint');
   pick.ariaPressed = String(isWaiting);
   const field = binColorField(t('mvideo.gr.keyColor'), key.color, (color) =>
-    setFx(H, clip, { key: { ...key, color } }),
+    setFx(host, clip, { key: { ...key, color } }),
   );
   return [
     toggle,
     binLine('mvideo.gr.keyColor', el('span', 'bin-pair', field, pick)),
-    fxSlider(H, 'mvideo.gr.sim', { min: 1, max: 60, def: FIRST_KEY.sim }, key, 'sim', percent),
-    fxSlider(H, 'mvideo.gr.soft', { max: 50, def: FIRST_KEY.soft }, key, 'soft', percent),
+    fxSlider(host, 'mvideo.gr.sim', { min: 1, max: 60, def: FIRST_KEY.sim }, key, 'sim', percent),
+    fxSlider(host, 'mvideo.gr.soft', { max: 50, def: FIRST_KEY.soft }, key, 'soft', percent),
   ];
 }
 
-export function binGrade(H: VideoHost, sel: Selection, clip: Picture): HTMLElement[] {
+export function binGrade(host: VideoHost, sel: Selection, clip: Picture): HTMLElement[] {
   const { fx } = clip;
   const crop = { max: VIDEO_CROP_MAX };
   return [
-    fxSlider(H, 'mvideo.gr.tint', LEVEL, fx, 'tint', signed),
+    fxSlider(host, 'mvideo.gr.tint', LEVEL, fx, 'tint', signed),
     binSec(t('mvideo.gr.curve')),
-    ...(['s', 'm', 'h'] as const).map((k) => fxSlider(H, `mvideo.gr.curve.${k}`, LEVEL, fx.curve, k, signed)),
-    binLutPick(H, sel, clip),
+    ...(['s', 'm', 'h'] as const).map((k) =>
+      fxSlider(host, `mvideo.gr.curve.${k}`, LEVEL, fx.curve, k, signed),
+    ),
+    binLutPick(host, sel, clip),
     binSec(t('mvideo.gr.crop')),
     ...(['l', 'r', 't', 'b'] as const).map((k) =>
-      fxSlider(H, `mvideo.gr.crop.${k}`, crop, fx.crop, k, percent),
+      fxSlider(host, `mvideo.gr.crop.${k}`, crop, fx.crop, k, percent),
     ),
     binSec(t('mvideo.gr.key')),
-    ...binGradeKey(H, sel, clip),
+    ...binGradeKey(host, sel, clip),
   ];
 }

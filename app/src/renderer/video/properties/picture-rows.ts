@@ -16,22 +16,22 @@ export const LEVEL = { min: -50, max: 50 };
 
 /** A live slider of one number of the record, named by the dictionary text `key`. */
 export const fxSlider = <Field extends string>(
-  H: VideoHost,
+  host: VideoHost,
   key: string,
   range: SliderRange,
   record: Record<NoInfer<Field>, number>,
   field: Field,
   format: Format,
 ): HTMLElement =>
-  binSlider(H, t(key), range, record[field], format, (value) => Object.assign(record, { [field]: value }));
+  binSlider(host, t(key), range, record[field], format, (value) => Object.assign(record, { [field]: value }));
 
 /** The buttons that go to the key before and after appear once the property has keys. */
-function keyButtons(H: VideoHost, clip: Picture, k: KfParam, here: number | null): HTMLElement[] {
-  const { V } = H;
+function keyButtons(host: VideoHost, clip: Picture, k: KfParam, here: number | null): HTMLElement[] {
+  const { V } = host;
   const keys = clip.fx.kf[k] ?? [];
   const isOn = here !== null && !!kfNear(clip, k, here);
   const hint = t(here === null ? 'mvideo.kf.off' : isOn ? 'mvideo.kf.del' : 'mvideo.kf.add');
-  const toggle = button(keys.length ? 'keyframe has' : 'keyframe', () => settle(H, kfToggle(V, clip, k)));
+  const toggle = button(keys.length ? 'keyframe has' : 'keyframe', () => settle(host, kfToggle(V, clip, k)));
   Object.assign(focusKey(named(toggle, hint), `key-${k}`), {
     disabled: here === null,
     ariaPressed: String(isOn),
@@ -39,9 +39,9 @@ function keyButtons(H: VideoHost, clip: Picture, k: KfParam, here: number | null
   if (keys.length === 0) return [toggle];
   const jump = (name: 'prev' | 'next', sign: string, time: number | undefined) => {
     const go = () => {
-      H.progPause();
-      H.progSeek(kfStart(V, clip) + (time ?? 0));
-      H.videoPaintPanel();
+      host.progPause();
+      host.progSeek(kfStart(V, clip) + (time ?? 0));
+      host.videoPaintPanel();
     };
     const made = focusKey(named(button('key-jump', go, sign), t(`mvideo.kf.${name}`)), `key-${name}-${k}`);
     return Object.assign(made, { disabled: time === undefined });
@@ -54,38 +54,38 @@ function keyButtons(H: VideoHost, clip: Picture, k: KfParam, here: number | null
 }
 
 export function binKfSlider(
-  H: VideoHost,
+  host: VideoHost,
   clip: Picture,
   k: KfParam,
   format: Format,
   range: { min?: number; step?: number } = {},
   live = true,
 ): HTMLElement {
-  const here = kfHere(H.V, clip);
+  const here = kfHere(host.V, clip);
   const value = Math.round(kfValue(clip, k, here ?? 0));
-  const set = (moved: number) => kfSet(H.V, clip, k, moved);
-  const row = binSlider(H, t(`mvideo.fx.${k}`), { ...KF_PARAMS[k], ...range }, value, format, set, live);
-  row.append(...keyButtons(H, clip, k, here));
+  const set = (moved: number) => kfSet(host.V, clip, k, moved);
+  const row = binSlider(host, t(`mvideo.fx.${k}`), { ...KF_PARAMS[k], ...range }, value, format, set, live);
+  row.append(...keyButtons(host, clip, k, here));
   return row;
 }
 
 /** Below 100 % an overlay is a window inside the frame. */
-export const binPosFx = (H: VideoHost, clip: Picture, zoomMin: number): HTMLElement[] => [
+export const binPosFx = (host: VideoHost, clip: Picture, zoomMin: number): HTMLElement[] => [
   binSec(t('mvideo.fx.gPos')),
-  binKfSlider(H, clip, 'zoom', percent, { min: zoomMin }),
-  binKfSlider(H, clip, 'px', signed),
-  binKfSlider(H, clip, 'py', signed),
-  binKfSlider(H, clip, 'rot', (degrees) => `${signed(degrees)}°`),
-  binKfSlider(H, clip, 'opacity', percent),
+  binKfSlider(host, clip, 'zoom', percent, { min: zoomMin }),
+  binKfSlider(host, clip, 'px', signed),
+  binKfSlider(host, clip, 'py', signed),
+  binKfSlider(host, clip, 'rot', (degrees) => `${signed(degrees)}°`),
+  binKfSlider(host, clip, 'opacity', percent),
   binLine(
     'mvideo.fx.mirror',
-    binOnOff(clip.fx.mirror, (mirror) => changeOf(H)(() => Object.assign(clip.fx, { mirror }))),
+    binOnOff(clip.fx.mirror, (mirror) => changeOf(host)(() => Object.assign(clip.fx, { mirror }))),
   ),
 ];
 
-export const binColorFx = (H: VideoHost, { fx }: Picture): HTMLElement[] => [
+export const binColorFx = (host: VideoHost, { fx }: Picture): HTMLElement[] => [
   binSec(t('mvideo.fx.gColor')),
   ...(['bright', 'warm', 'sat', 'contrast'] as const).map((k) =>
-    fxSlider(H, `mvideo.fx.${k}`, LEVEL, fx, k, signed),
+    fxSlider(host, `mvideo.fx.${k}`, LEVEL, fx, k, signed),
   ),
 ];

@@ -21,9 +21,9 @@ declare module '../video-state.ts' {
 /** Makes an edit of the montage one undo step, and shows it. */
 export type Change = (edit: () => unknown) => void;
 export const changeOf =
-  (H: VideoHost): Change =>
+  (host: VideoHost): Change =>
   (edit) =>
-    void vtlEdit(H, () => void edit());
+    void vtlEdit(host, () => void edit());
 
 /** The keyboard keeps its place across a repaint. A control that the pointer used gives the keys back to the timeline. */
 export function repaintPane(pane: HTMLElement, repaint: () => void): void {
@@ -31,12 +31,12 @@ export function repaintPane(pane: HTMLElement, repaint: () => void): void {
   keepFocus(pane, repaint);
 }
 
-export const say = (H: VideoHost, text: string): void => flashStatus(text, H.S.sheet);
+export const say = (host: VideoHost, text: string): void => flashStatus(text, host.S.sheet);
 
 /** Says so when the lane is locked. */
-export function refuseLocked(H: VideoHost, lane: string): boolean {
-  const isLocked = cutLocked(H.V.cut, lane);
-  if (isLocked) say(H, t(LOCKED));
+export function refuseLocked(host: VideoHost, lane: string): boolean {
+  const isLocked = cutLocked(host.V.cut, lane);
+  if (isLocked) say(host, t(LOCKED));
   return isLocked;
 }
 
@@ -78,10 +78,10 @@ export const binSwitch = (key: string, on: boolean, set: (on: boolean) => void, 
 const VOLUMES = [0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100, 120, 150, 200];
 const LEVELS = [-50, -40, -30, -20, -10, 0, 10, 20, 30, 40, 50];
 
-export const binVol = (H: VideoHost, value: number, set: (value: number) => void): HTMLElement =>
-  soundPick(H.S, VOLUMES, value, percent, set);
-export const binLevel = (H: VideoHost, value: number, set: (value: number) => void): HTMLElement =>
-  soundPick(H.S, LEVELS, value, signed, set);
+export const binVol = (host: VideoHost, value: number, set: (value: number) => void): HTMLElement =>
+  soundPick(host.S, VOLUMES, value, percent, set);
+export const binLevel = (host: VideoHost, value: number, set: (value: number) => void): HTMLElement =>
+  soundPick(host.S, LEVELS, value, signed, set);
 
 export interface Range {
   readonly min?: number;
@@ -132,7 +132,7 @@ export const shownLane = new WeakMap<VideoState, string>();
 
 /** A drag is one undo step. While a `live` one lasts, only the record and the Program's frame follow it. */
 export function binSlider(
-  H: VideoHost,
+  host: VideoHost,
   label: string,
   range: SliderRange,
   value: number,
@@ -140,7 +140,7 @@ export function binSlider(
   apply: (value: number) => void,
   live = true,
 ): HTMLElement {
-  const { V } = H;
+  const { V } = host;
   const list = 'list' in range ? range.list : null;
   const { min = 0, max, step = 1 } = 'list' in range ? ({ max: range.list.length - 1 } as Range) : range;
   const input = Object.assign(el('input', 'slider vid-slide-range'), {
@@ -164,7 +164,7 @@ export function binSlider(
   let overtaken = () => false;
   /** The record that the step counts from. After a clip that arrived meanwhile it counts anew. */
   const stepStart = (): string => {
-    if (before === null || overtaken()) [before, overtaken] = [cutText(V), watchRecord(H)];
+    if (before === null || overtaken()) [before, overtaken] = [cutText(V), watchRecord(host)];
     return before;
   };
   const end = () => {
@@ -172,16 +172,16 @@ export function binSlider(
     const start = stepStart();
     V.endDrag = before = null;
     apply(held());
-    if (!settle(H, cutCommit(V, start))) H.videoPaintPanel();
+    if (!settle(host, cutCommit(V, start))) host.videoPaintPanel();
   };
   input.addEventListener('input', () => {
-    if (before === null) H.progPause();
+    if (before === null) host.progPause();
     stepStart();
     V.endDrag = end;
     show(held());
     if (!live || cutLocked(V.cut, range.lane ?? shownLane.get(V) ?? '')) return;
     apply(held());
-    H.progShow();
+    host.progShow();
   });
   // A drag that comes back to where it began sends no change.
   for (const type of ['change', 'pointerup', 'pointercancel', 'blur']) input.addEventListener(type, end);

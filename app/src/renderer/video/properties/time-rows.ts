@@ -14,17 +14,17 @@ const STILL_MIN = 0.5;
 const UNKNOWN_SOURCE_SEC = 600;
 
 const secondsField = (
-  H: VideoHost,
+  host: VideoHost,
   value: number,
   max: number,
   set: (value: number) => unknown,
   step = 0.1,
-) => binNumber(value, { max, step }, t('mvideo.tl.s'), (typed) => changeOf(H)(() => set(typed)));
+) => binNumber(value, { max, step }, t('mvideo.tl.s'), (typed) => changeOf(host)(() => set(typed)));
 
-export const binStart = (H: VideoHost, piece: Piece): HTMLElement =>
+export const binStart = (host: VideoHost, piece: Piece): HTMLElement =>
   binLine(
     'mvideo.fx.at',
-    secondsField(H, piece.at, CUT_TIME_MAX, (at) => Object.assign(piece, { at })),
+    secondsField(host, piece.at, CUT_TIME_MAX, (at) => Object.assign(piece, { at })),
   );
 
 function sourceLength(V: VideoState, item: Clip | Piece): number {
@@ -36,39 +36,39 @@ function sourceLength(V: VideoState, item: Clip | Piece): number {
 }
 
 /** A photo's length, or the two ends of a file's stretch. */
-export function binLength(H: VideoHost, item: Clip | Piece): HTMLElement {
-  const { V } = H;
+export function binLength(host: VideoHost, item: Clip | Piece): HTMLElement {
+  const { V } = host;
   const end = isAudio(item) ? item.from + cutAudioLen(V, item) : cutTo(V, item);
   if (!isAudio(item) && item.image) {
     const hold = (length: number) => Object.assign(item, { from: 0, to: Math.max(STILL_MIN, length) });
-    return binLine('mvideo.fx.still', secondsField(H, end - item.from, CUT_PHOTO_MAX, hold, STILL_MIN));
+    return binLine('mvideo.fx.still', secondsField(host, end - item.from, CUT_PHOTO_MAX, hold, STILL_MIN));
   }
   const max = sourceLength(V, item);
   const fields = el(
     'span',
     'bin-pair',
-    secondsField(H, item.from, max, (from) =>
+    secondsField(host, item.from, max, (from) =>
       Object.assign(item, { from: Math.max(0, Math.min(from, end - CUT_MIN_SEC)) }),
     ),
-    secondsField(H, end, max, (to) => Object.assign(item, { to: Math.max(to, item.from + CUT_MIN_SEC) })),
+    secondsField(host, end, max, (to) => Object.assign(item, { to: Math.max(to, item.from + CUT_MIN_SEC) })),
   );
   return binLine('mvideo.fx.trim', fields, isAudio(item) ? undefined : 'mvideo.fx.trimHint');
 }
 
 export function binFade<Field extends string>(
-  H: VideoHost,
+  host: VideoHost,
   name: 'fadeIn' | 'fadeOut',
   steps: readonly number[],
   record: Record<NoInfer<Field>, number>,
   field: Field,
 ): HTMLElement {
   const label = (length: number) => (length ? seconds(length) : t('mvideo.fx.no'));
-  const set = (length: number) => changeOf(H)(() => Object.assign(record, { [field]: length }));
-  return binLine(`mvideo.fx.${name}`, soundPick(H.S, steps, record[field], label, set));
+  const set = (length: number) => changeOf(host)(() => Object.assign(record, { [field]: length }));
+  return binLine(`mvideo.fx.${name}`, soundPick(host.S, steps, record[field], label, set));
 }
 
-export function binSpeed(H: VideoHost, clip: Clip): HTMLElement[] {
-  const change = changeOf(H);
+export function binSpeed(host: VideoHost, clip: Clip): HTMLElement[] {
+  const change = changeOf(host);
   const setRamp = (ramp: number) => Object.assign(clip, { ramp: speedRamp(ramp, clip.speed) });
   const setSpeed = (speed: number) => {
     clip.speed = speedNum(speed);
@@ -78,7 +78,7 @@ export function binSpeed(H: VideoHost, clip: Clip): HTMLElement[] {
     const off = (step: number) => Math.round(Math.abs(step - value) * 1000);
     const [nearest = 1] = SPEED_STEPS.toSorted((a, b) => off(a) - off(b));
     const times = (speed: number) => `${speed.toLocaleString(uiLocale())}×`;
-    return binSlider(H, t(key), { list: SPEED_STEPS, def: 1 }, nearest, times, apply, false);
+    return binSlider(host, t(key), { list: SPEED_STEPS, def: 1 }, nearest, times, apply, false);
   };
   const exact = binNumber(clip.speed, { max: SPEED_MAX, step: 0.01 }, '×', (speed) =>
     change(() => setSpeed(speed)),

@@ -10,30 +10,30 @@ import type { VideoHost } from '../video-state.ts';
 
 /** The paths of the files that came, once the lists hold them. */
 export async function imported(
-  H: VideoHost,
+  host: VideoHost,
   call: Promise<MediaAnswer<{ readonly files: readonly string[] }>>,
 ): Promise<readonly string[]> {
   const answer = await call;
-  if (!H.live()) return [];
-  if (answer.ok) await H.videoReload();
-  else if (answer.error) say(H, answer.error);
-  return answer.ok && H.live() ? answer.files : [];
+  if (!host.live()) return [];
+  if (answer.ok) await host.videoReload();
+  else if (answer.error) say(host, answer.error);
+  return answer.ok && host.live() ? answer.files : [];
 }
 
-export async function videoImport(H: VideoHost, dropped: File[] | null, toCut: boolean): Promise<void> {
-  const { V } = H;
-  const files = await imported(H, sundrel().videoImport(V.studio, dropped ?? undefined));
+export async function videoImport(host: VideoHost, dropped: File[] | null, toCut: boolean): Promise<void> {
+  const { V } = host;
+  const files = await imported(host, sundrel().videoImport(V.studio, dropped ?? undefined));
   if (files.length === 0) return;
   Object.assign(V, { cur: files.at(-1), edit: null });
-  say(H, t('mvideo.imported', { n: files.length }));
+  say(host, t('mvideo.imported', { n: files.length }));
   const before = V.cut.clips.length;
   if (toCut) files.every((file) => cutAddClip(V, { name: projectBaseName(file) }, 'video'));
-  if (settle(H, V.cut.clips.length > before)) return;
-  H.videoPaintMain();
-  H.videoPaintPanel();
+  if (settle(host, V.cut.clips.length > before)) return;
+  host.videoPaintMain();
+  host.videoPaintPanel();
 }
 
-export function videoWireDrop(H: VideoHost, middle: HTMLElement): void {
+export function videoWireDrop(host: VideoHost, middle: HTMLElement): void {
   const onFiles = (type: 'dragover' | 'drop', action?: (files: FileList) => void) =>
     middle.addEventListener(type, (event) => {
       if (!event.dataTransfer?.types.includes('Files')) return;
@@ -44,7 +44,7 @@ export function videoWireDrop(H: VideoHost, middle: HTMLElement): void {
       action?.(event.dataTransfer.files);
     });
   onFiles('dragover');
-  onFiles('drop', (files) => void videoImport(H, [...files], false));
+  onFiles('drop', (files) => void videoImport(host, [...files], false));
   middle.addEventListener('dragleave', ({ relatedTarget }) => {
     if (!middle.contains(relatedTarget as Node | null)) middle.classList.remove('is-drop');
   });

@@ -28,78 +28,86 @@ const fillsForm = (job: VideoJob): job is (ClipJob | TalkJob) & { draft: true } 
   (job?.kind === 'video' || job?.kind === 'talk') && job.draft;
 const editsFilm = ({ job }: Entry) => job?.kind === 'timeline' || job?.kind === 'montage';
 
-function editFilm(H: VideoHost, entry: Entry): void {
-  const [{ V }, { job }] = [H, entry];
+function editFilm(host: VideoHost, entry: Entry): void {
+  const [{ V }, { job }] = [host, entry];
   V.endDrag?.();
   if (job.kind === 'montage') {
     cutPush(V);
     cutSelect(V);
     Object.assign(V, { cut: cutNormalize(job.cut), source: false });
   }
-  const changed = job.kind !== 'timeline' || videoAiApply(H, job);
-  void mark(H, entry, changed ? 'applied' : 'failed');
-  H.videoCutChanged();
-  if (changed && V.ffmpeg && (job.kind !== 'timeline' || job.render)) H.videoMontage();
+  const changed = job.kind !== 'timeline' || videoAiApply(host, job);
+  void mark(host, entry, changed ? 'applied' : 'failed');
+  host.videoCutChanged();
+  if (changed && V.ffmpeg && (job.kind !== 'timeline' || job.render)) host.videoMontage();
 }
 
-function takeUp(H: VideoHost, entry: Entry): void {
-  const [{ V }, { job }] = [H, entry];
+function takeUp(host: VideoHost, entry: Entry): void {
+  const [{ V }, { job }] = [host, entry];
   if (fillsForm(job)) {
     Object.assign(V, { draft: draftOfJob(V.draft, job), tab: 'create', libOff: false });
     videoFit(V);
-    H.videoSavePrefs();
-    void mark(H, entry, 'applied');
-    H.videoPaintPanel();
-    say(H, t('mvideo.draftApplied'));
-  } else if (editsFilm(entry)) editFilm(H, entry);
-  else void videoRun(H, job, { jobPath: entry.path });
+    host.videoSavePrefs();
+    void mark(host, entry, 'applied');
+    host.videoPaintPanel();
+    say(host, t('mvideo.draftApplied'));
+  } else if (editsFilm(entry)) editFilm(host, entry);
+  else void videoRun(host, job, { jobPath: entry.path });
 }
 
-export function videoCheckJobs(H: VideoHost, listed: readonly Entry[]): void {
-  const [{ V }, before] = [H, H.V.jobs];
+export function videoCheckJobs(host: VideoHost, listed: readonly Entry[]): void {
+  const [{ V }, before] = [host, host.V.jobs];
   // An edit of a film that wasn't read yet would be written over it.
   const ready = listed.filter((entry) => V.cutRead || !editsFilm(entry));
   const isFree = (entry: Entry) => fillsForm(entry.job) || (editsFilm(entry) && !entry.error);
-  for (const entry of mediaTakeJobs(V, ready, isFree)) takeUp(H, entry);
-  if (V.jobs.length !== before.length || V.jobs.some((entry, at) => entry !== before[at])) H.videoPaintMain();
+  for (const entry of mediaTakeJobs(V, ready, isFree)) takeUp(host, entry);
+  if (V.jobs.length !== before.length || V.jobs.some((entry, at) => entry !== before[at]))
+    host.videoPaintMain();
 }
 
-function jobCard(H: VideoHost, entry: Entry): HTMLElement {
+function jobCard(host: VideoHost, entry: Entry): HTMLElement {
   const drop = () => {
-    H.V.jobs = H.V.jobs.filter(({ path }) => path !== entry.path);
+    host.V.jobs = host.V.jobs.filter(({ path }) => path !== entry.path);
   };
   const cancel = async () => {
-    await mark(H, entry, 'canceled');
+    await mark(host, entry, 'canceled');
     drop();
-    H.videoPaintMain();
+    host.videoPaintMain();
   };
   const run = () => {
     drop();
-    return videoRun(H, entry.job, { jobPath: entry.path, permit: entry.permit });
+    return videoRun(host, entry.job, { jobPath: entry.path, permit: entry.permit });
   };
   const title = t(entry.retry ? 'mstudio.retryTitle' : 'mvideo.aiJob');
-  return mediaAiCard(title, entry, entry.job ? videoJobLine(entry.job) : '', cancel, run, H.videoPaintMain);
+  return mediaAiCard(
+    title,
+    entry,
+    entry.job ? videoJobLine(entry.job) : '',
+    cancel,
+    run,
+    host.videoPaintMain,
+  );
 }
 
-function priceCard(H: VideoHost, { job, quote, note, run }: PriceCard, drop: () => unknown): HTMLElement {
+function priceCard(host: VideoHost, { job, quote, note, run }: PriceCard, drop: () => unknown): HTMLElement {
   const cancel = () => {
     drop();
-    H.videoPaintMain();
+    host.videoPaintMain();
   };
   return mediaCard(t('mstudio.confirm.title'), videoJobLine(job), quote, cancel, run, '', note);
 }
 
 /** The price card, the films that can go on, then the agents' jobs. */
-export function videoCards(H: VideoHost): HTMLElement[] {
-  const { V } = H;
+export function videoCards(host: VideoHost): HTMLElement[] {
+  const { V } = host;
   const drop = () => {
     V.confirm = null;
   };
   // Films of scenes are made one at a time.
   const films = V.scenesBusy ? [] : V.unfinished;
   return [
-    ...(V.confirm ? [priceCard(H, V.confirm, drop)] : []),
-    ...films.map((film) => priceCard(H, restCard(H, film), () => takeFilm(V, film))),
-    ...V.jobs.map((entry) => jobCard(H, entry)),
+    ...(V.confirm ? [priceCard(host, V.confirm, drop)] : []),
+    ...films.map((film) => priceCard(host, restCard(host, film), () => takeFilm(V, film))),
+    ...V.jobs.map((entry) => jobCard(host, entry)),
   ];
 }

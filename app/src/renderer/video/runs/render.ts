@@ -12,31 +12,31 @@ import { say } from '../properties/rows.ts';
 import { type VideoHost, videoItem, videoTitleOf } from '../video-state.ts';
 import { sayFailure, whileRunning } from './run.ts';
 
-async function render(H: VideoHost, id: string, range?: TimeRange, exp?: ExportRequest) {
-  H.progPause();
-  await captionFonts(H.V.cut.texts);
-  return sundrel().videoMontage(id, H.V.studio, {
-    ...cutJob(H.V, range, captionPainter),
+async function render(host: VideoHost, id: string, range?: TimeRange, exp?: ExportRequest) {
+  host.progPause();
+  await captionFonts(host.V.cut.texts);
+  return sundrel().videoMontage(id, host.V.studio, {
+    ...cutJob(host.V, range, captionPainter),
     ...(exp && { exp }),
   });
 }
 
 /** One at a time, and none during a generation. */
-export async function videoMontage(H: VideoHost, range?: TimeRange): Promise<void> {
-  const { V } = H;
+export async function videoMontage(host: VideoHost, range?: TimeRange): Promise<void> {
+  const { V } = host;
   if (V.cut.clips.length === 0 || V.running.size > 0) return;
-  const answer = await whileRunning(H, { kind: 'montage' }, 'montage', (id) => render(H, id, range));
-  if (!H.live()) return;
-  if (!answer.ok) sayFailure(H, answer);
+  const answer = await whileRunning(host, { kind: 'montage' }, 'montage', (id) => render(host, id, range));
+  if (!host.live()) return;
+  if (!answer.ok) sayFailure(host, answer);
   else if ('file' in answer) {
     Object.assign(V, { cur: answer.file, source: true, edit: null });
-    say(H, t('mvideo.cut.done'));
+    say(host, t('mvideo.cut.done'));
   }
-  await H.videoReload();
+  await host.videoReload();
 }
 
-function filmSource(H: VideoHost): ExportSource | undefined {
-  const { V } = H;
+function filmSource(host: VideoHost): ExportSource | undefined {
+  const { V } = host;
   const first = V.cut.clips.map(({ name, image }) => !image && fileNamed(V.items, name)).find(Boolean);
   if (!first) return undefined;
   const [width, height] = cutFrame(V.cut);
@@ -49,15 +49,19 @@ function filmSource(H: VideoHost): ExportSource | undefined {
       width,
       height,
       key: () => cutText(V),
-      render: (id, exp) => render(H, id, undefined, exp),
+      render: (id, exp) => render(host, id, undefined, exp),
     },
   };
 }
 
 /** Without a choice it is what the middle shows. */
-export function videoExportSource(H: VideoHost, choice?: 'film' | 'clip'): ExportSource | undefined {
-  const [item, film] = [videoItem(H.V, H.V.cur), filmSource(H)];
-  const clip = item && { path: item.path, at: H.sourcePlayer()?.currentTime ?? 0, name: videoTitleOf(item) };
-  const [chosen, other] = (choice ? choice === 'clip' : H.V.source) ? [clip, film] : [film, clip];
+export function videoExportSource(host: VideoHost, choice?: 'film' | 'clip'): ExportSource | undefined {
+  const [item, film] = [videoItem(host.V, host.V.cur), filmSource(host)];
+  const clip = item && {
+    path: item.path,
+    at: host.sourcePlayer()?.currentTime ?? 0,
+    name: videoTitleOf(item),
+  };
+  const [chosen, other] = (choice ? choice === 'clip' : host.V.source) ? [clip, film] : [film, clip];
   return chosen ? { ...chosen, alt: other } : other;
 }

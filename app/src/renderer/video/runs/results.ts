@@ -13,21 +13,21 @@ import type { VideoHost } from '../video-state.ts';
 /** The model leaves the background plain green. */
 const NOBG_KEY = { color: '#00ff00', sim: 30, soft: 10 };
 
-export function videoSubsToCut(H: VideoHost, file: string, subs: readonly SubtitleLine[]): void {
-  const { changed, added, lost } = cutSubtitles(H.V, projectBaseName(file), subs);
-  const isRefused = !!H.V.refusal;
-  settle(H, changed);
+export function videoSubsToCut(host: VideoHost, file: string, subs: readonly SubtitleLine[]): void {
+  const { changed, added, lost } = cutSubtitles(host.V, projectBaseName(file), subs);
+  const isRefused = !!host.V.refusal;
+  settle(host, changed);
   if (!isRefused)
-    say(H, t(lost ? 'mvideo.subsCut' : 'mvideo.subsDone', { n: added, lost, max: CUT_MAX.texts }));
+    say(host, t(lost ? 'mvideo.subsCut' : 'mvideo.subsDone', { n: added, lost, max: CUT_MAX.texts }));
 }
 
-export function vtlNobgToCut(H: VideoHost, sel: Selection, file: string): void {
-  const clip = cutFind(H.V, sel);
+export function vtlNobgToCut(host: VideoHost, sel: Selection, file: string): void {
+  const clip = cutFind(host.V, sel);
   if (!clip || !('fx' in clip)) return;
-  const isDone = vtlEdit(H, () => {
-    cutSwapFile(H.V.cut, clip, projectBaseName(file));
+  const isDone = vtlEdit(host, () => {
+    cutSwapFile(host.V.cut, clip, projectBaseName(file));
     clip.fx.key = { ...NOBG_KEY };
-    H.V.source = false;
+    host.V.source = false;
   });
-  if (isDone) say(H, t('mvideo.nobg.done'));
+  if (isDone) say(host, t('mvideo.nobg.done'));
 }

@@ -16,22 +16,22 @@ import type { VideoHost, VideoOrder } from '../video-state.ts';
 import { videoSubsToCut, vtlNobgToCut } from './results.ts';
 import { videoRunText } from './run-views.ts';
 
-function paintRuns(H: VideoHost): void {
-  H.videoPaintMain();
-  H.videoPaintPanel();
-  vtlPaintTools(H);
+function paintRuns(host: VideoHost): void {
+  host.videoPaintMain();
+  host.videoPaintPanel();
+  vtlPaintTools(host);
 }
 
 /** Shows `call` as a run, with its progress and its Stop, until it answers. */
 export async function whileRunning<Answer>(
-  H: VideoHost,
+  host: VideoHost,
   job: VideoOrder,
   stage: string,
   call: (id: string) => Promise<Answer>,
 ): Promise<Answer | { ok: false; error: string }> {
-  const [{ S, V }, id] = [H, mediaRunId('v')];
+  const [{ S, V }, id] = [host, mediaRunId('v')];
   V.running.set(id, { job, stage, sec: 0 });
-  paintRuns(H);
+  paintRuns(host);
   const unlisten = mediaListenProgress(sundrel().onVideoProgress, new Map([[id, S]]), () => V, videoRunText);
   try {
     return await call(id);
@@ -40,45 +40,45 @@ export async function whileRunning<Answer>(
   } finally {
     unlisten();
     V.running.delete(id);
-    if (H.live()) paintRuns(H);
+    if (host.live()) paintRuns(host);
     reloadOthers(S);
   }
 }
 
 /** A Stop needs no words. */
-export function sayFailure(H: VideoHost, { stopped, error }: WorkFailure): void {
-  if (!stopped) mediaWarn(H.S, error || t('improve.failed'));
+export function sayFailure(host: VideoHost, { stopped, error }: WorkFailure): void {
+  if (!stopped) mediaWarn(host.S, error || t('improve.failed'));
 }
 
 /** Gives nothing when the studio was closed meanwhile. Up to the price `agreed`, the person isn't asked again. */
 export async function videoRun(
-  H: VideoHost,
+  host: VideoHost,
   job: VideoOrder,
   opts: RunOptions = {},
   agreed = 0,
 ): Promise<VideoRunResult | undefined> {
-  const [{ S, V }, M] = [H, mediaState(H.S)];
+  const [{ S, V }, M] = [host, mediaState(host.S)];
   mediaMenuClose(S);
   // An agent's job that starts by itself takes nothing from the person's hands.
   if (!opts.jobPath || opts.permit) Object.assign(V, { confirm: null, edit: null });
-  const answer: VideoRunResult = await whileRunning(H, job, 'make', (id) =>
+  const answer: VideoRunResult = await whileRunning(host, job, 'make', (id) =>
     sundrel().videoRun(id, V.studio, job, opts),
   );
   mediaJobNote(S, opts, answer);
-  if (!H.live()) return undefined;
+  if (!host.live()) return undefined;
   M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
   if (!answer.ok && answer.needConfirm && answer.quote && answer.quote.total <= agreed)
-    return videoRun(H, job, { ...opts, permit: answer.permit });
+    return videoRun(host, job, { ...opts, permit: answer.permit });
   // An edit form that was opened meanwhile keeps the video that it is for.
   if (answer.ok) V.cur = V.edit ? V.cur : answer.file;
   else if (answer.needConfirm) {
-    const again = () => videoRun(H, job, { ...opts, permit: answer.permit });
+    const again = () => videoRun(host, job, { ...opts, permit: answer.permit });
     V.confirm = { job, quote: answer.quote, run: again };
-    H.videoPaintMain();
-  } else if (!answer.taken) sayFailure(H, answer);
-  await H.videoReload();
-  if (!H.live()) return undefined;
-  if (answer.ok && answer.subs) videoSubsToCut(H, answer.file, answer.subs);
-  if (answer.ok && job.kind === 'nobg' && job.clip) vtlNobgToCut(H, job.clip, answer.file);
+    host.videoPaintMain();
+  } else if (!answer.taken) sayFailure(host, answer);
+  await host.videoReload();
+  if (!host.live()) return undefined;
+  if (answer.ok && answer.subs) videoSubsToCut(host, answer.file, answer.subs);
+  if (answer.ok && job.kind === 'nobg' && job.clip) vtlNobgToCut(host, job.clip, answer.file);
   return answer;
 }

@@ -22,34 +22,39 @@ const nextScene = ({ job, n, prompts }: SceneSeries): SceneSeries['job'] =>
   prompts ? { ...job, prompt: prompts[0] ?? '', image: prompts.length === n ? job.image : '' } : job;
 
 /** A card may wait longer than its permit lasts. The yes to its price holds while the price is no higher. */
-async function renewPermit(H: VideoHost, series: SceneSeries): Promise<void> {
+async function renewPermit(host: VideoHost, series: SceneSeries): Promise<void> {
   const left = series.prompts?.length ?? series.n;
-  const quote = await ask(() => sundrel().videoQuote(H.V.studio, nextScene(series), left));
+  const quote = await ask(() => sundrel().videoQuote(host.V.studio, nextScene(series), left));
   if (quote.ok && quote.total <= series.price) series.permit = quote.permit;
 }
 
 /** A card for the scenes that are still to be made. It orders those, whatever is typed into the form meanwhile. */
-function cardFor(H: VideoHost, series: SceneSeries, note: string): PriceCard {
+function cardFor(host: VideoHost, series: SceneSeries, note: string): PriceCard {
   const [{ price }, { prompt }, count] = [series, nextScene(series), series.prompts?.length ?? series.n];
   const quote = { each: price, total: price * count, count };
-  const run = () => startScenes(H, Object.assign(series, { agreed: true }));
+  const run = () => startScenes(host, Object.assign(series, { agreed: true }));
   return { job: { kind: 'scenes', prompt }, quote, note, run };
 }
 
 /** The card of a film that ended half-way. */
-export function restCard(H: VideoHost, film: SceneSeries): PriceCard {
+export function restCard(host: VideoHost, film: SceneSeries): PriceCard {
   const { n, prompts = [], cutOff } = film;
   const made = n - prompts.length;
-  const card = cardFor(H, film, t(cutOff ? 'mvideo.scenesCutOff' : 'mvideo.scenesLeft', { made, n }));
-  return { ...card, run: () => (takeFilm(H.V, film) ? card.run() : H.videoPaintMain()) };
+  const card = cardFor(host, film, t(cutOff ? 'mvideo.scenesCutOff' : 'mvideo.scenesLeft', { made, n }));
+  return { ...card, run: () => (takeFilm(host.V, film) ? card.run() : host.videoPaintMain()) };
 }
 
 /**
  * The day's limit, a permit or a provider may end sooner than the film. What is left then waits on a card,
  * so that nobody pays again for the scenes that are made.
  */
-function leaveRest(H: VideoHost, series: SceneSeries, scene: SceneSeries['job'], failed: RunFailure): void {
-  const [{ V }, { n, prompts = [] }] = [H, series];
+function leaveRest(
+  host: VideoHost,
+  series: SceneSeries,
+  scene: SceneSeries['job'],
+  failed: RunFailure,
+): void {
+  const [{ V }, { n, prompts = [] }] = [host, series];
   const made = n - prompts.length;
   if (failed.stopped || !(made || failed.limit || failed.needConfirm)) return;
   if (failed.needConfirm) {
@@ -61,18 +66,18 @@ function leaveRest(H: VideoHost, series: SceneSeries, scene: SceneSeries['job'],
   keepFilm(V, series);
 }
 
-async function makeScenes(H: VideoHost, series: SceneSeries): Promise<void> {
-  const { V } = H;
-  if (series.agreed) await renewPermit(H, series);
+async function makeScenes(host: VideoHost, series: SceneSeries): Promise<void> {
+  const { V } = host;
+  if (series.agreed) await renewPermit(host, series);
   series.prompts ??= await splitIdea(series);
   const { prompts } = series;
-  while (prompts.length && H.live()) {
+  while (prompts.length && host.live()) {
     const scene = nextScene(series);
     const { agreed, permit, price } = series;
     // The quote of a single scene brings no permit, so the yes to its price stands in.
-    const order = () => videoRun(H, scene, { permit }, agreed && !permit ? price : 0);
-    const answer = await withRestStored(H, series, order);
-    if (!answer?.ok) return answer && leaveRest(H, series, scene, answer);
+    const order = () => videoRun(host, scene, { permit }, agreed && !permit ? price : 0);
+    const answer = await withRestStored(host, series, order);
+    if (!answer?.ok) return answer && leaveRest(host, series, scene, answer);
     prompts.shift();
     V.endDrag?.();
     // The scenes share one undo step, unless the person has edited between them.
@@ -81,32 +86,32 @@ async function makeScenes(H: VideoHost, series: SceneSeries): Promise<void> {
     if (clip && joins) V.hist.pop();
     else if (clip) series.step = V.hist.at(-1);
     Object.assign(V, { tab: 'media', source: false });
-    settle(H, clip);
+    settle(host, clip);
   }
 }
 
-async function startScenes(H: VideoHost, series: SceneSeries): Promise<void> {
-  if (H.V.scenesBusy) return;
-  Object.assign(H.V, { confirm: null, scenesBusy: true });
-  H.videoPaintMain();
-  H.videoPaintPanel();
-  await makeScenes(H, series).finally(() => {
-    H.V.scenesBusy = false;
+async function startScenes(host: VideoHost, series: SceneSeries): Promise<void> {
+  if (host.V.scenesBusy) return;
+  Object.assign(host.V, { confirm: null, scenesBusy: true });
+  host.videoPaintMain();
+  host.videoPaintPanel();
+  await makeScenes(host, series).finally(() => {
+    host.V.scenesBusy = false;
   });
-  H.videoPaintMain();
-  H.videoPaintPanel();
+  host.videoPaintMain();
+  host.videoPaintPanel();
 }
 
-export async function videoScenes(H: VideoHost): Promise<void> {
-  const { V } = H;
+export async function videoScenes(host: VideoHost): Promise<void> {
+  const { V } = host;
   const [plan, job] = [videoScenePlan(V), videoDraftJob(V)];
   if (!plan || V.scenesBusy) return;
   const quote = await ask(() => sundrel().videoQuote(V.studio, job, plan.n), 'improve.failed');
-  if (!H.live()) return;
-  if (!quote.ok) return say(H, quote.error);
+  if (!host.live()) return;
+  if (!quote.ok) return say(host, quote.error);
   const { needConfirm, permit, overLimit } = quote;
   const series = { job, ...plan, price: quote.total, permit };
-  if (!needConfirm && !overLimit) return startScenes(H, series);
-  V.confirm = cardFor(H, series, overLimit ? `${overLimit} ${t('mvideo.scenesWait')}` : '');
-  H.videoPaintMain();
+  if (!needConfirm && !overLimit) return startScenes(host, series);
+  V.confirm = cardFor(host, series, overLimit ? `${overLimit} ${t('mvideo.scenesWait')}` : '');
+  host.videoPaintMain();
 }

@@ -91,14 +91,14 @@ export function takeFilm(V: Films, film: SceneSeries): boolean {
  * This one isn't: nobody could tell then whether it was paid for.
  */
 export async function withRestStored<Answer>(
-  H: { readonly V: Films; live(): boolean },
+  host: { readonly V: Films; live(): boolean },
   film: SceneSeries,
   run: () => Promise<Answer>,
 ): Promise<Answer> {
-  const [{ studio }, rest, before] = [H.V, film.prompts?.slice(1) ?? [], film.id];
+  const [{ studio }, rest, before] = [host.V, film.prompts?.slice(1) ?? [], film.id];
   film.cutOff = false;
   if (rest.length > 0) film.id = addRecord(studio, { ...film, prompts: rest, cutOff: true });
-  making.set(film.id ?? '', () => H.live());
+  making.set(film.id ?? '', () => host.live());
   // An earlier record, which has this scene too, must be off the disk before the scene is paid for.
   if (before) {
     const pause = new AbortController();
@@ -115,6 +115,6 @@ export async function withRestStored<Answer>(
     if (isLeaving) return new Promise(() => undefined);
   }
   const answer = await run();
-  if (H.live()) dropRecord(studio, film);
+  if (host.live()) dropRecord(studio, film);
   return answer;
 }

@@ -23,29 +23,33 @@ async function convert({ V }: VideoHost, rec: ShootRecord, saving: ShootSaving):
     .finally(unsubscribe);
 }
 
-async function place(H: VideoHost, file: string, at: number): Promise<void> {
-  await H.videoReload();
-  const item = videoItem(H.V, file);
-  if (!item || !H.live()) return;
-  Object.assign(H.V, { cur: file, fitNext: true });
-  vtlPut(H, { kind: 'video', name: item.name }, 'v', at);
+async function place(host: VideoHost, file: string, at: number): Promise<void> {
+  await host.videoReload();
+  const item = videoItem(host.V, file);
+  if (!item || !host.live()) return;
+  Object.assign(host.V, { cur: file, fitNext: true });
+  vtlPut(host, { kind: 'video', name: item.name }, 'v', at);
 }
 
 /** It lands in the studio's folder even when the studio was closed meanwhile. A failure is told then too. */
-export async function vtlShootSave(H: VideoHost, rec: ShootRecord, still: HTMLCanvasElement): Promise<void> {
+export async function vtlShootSave(
+  host: VideoHost,
+  rec: ShootRecord,
+  still: HTMLCanvasElement,
+): Promise<void> {
   const saving = shootSaving(still, rec);
-  H.V.saving = saving;
-  H.videoPaint();
-  vtlShow(H, rec.at);
+  host.V.saving = saving;
+  host.videoPaint();
+  vtlShow(host, rec.at);
   await rec.sent;
-  if (rec.size > 0) flashStatus(t('mvideo.shoot.saving'), H.live() ? H.S.sheet : null);
-  const saved = await convert(H, rec, saving);
-  if (saved.ok) await place(H, saved.file, rec.at);
+  if (rec.size > 0) flashStatus(t('mvideo.shoot.saving'), host.live() ? host.S.sheet : null);
+  const saved = await convert(host, rec, saving);
+  if (saved.ok) await place(host, saved.file, rec.at);
   else {
     // The bin lists no raw recordings.
     if (saved.kept) void sundrel().exportReveal(saved.kept);
     flashDismiss(saved.error || t('mvideo.tl.recFail'), FAILURE_MS, t('docs.dismiss'));
   }
-  if (H.V.saving === saving) H.V.saving = null;
-  H.videoPaint();
+  if (host.V.saving === saving) host.V.saving = null;
+  host.videoPaint();
 }

@@ -102,8 +102,8 @@ function stopperOf(mr: MediaRecorder): () => void {
   };
 }
 
-function record(H: VideoHost, { mode, devices, picture, vital, mr }: Capture, token: string): void {
-  const { V } = H;
+function record(host: VideoHost, { mode, devices, picture, vital, mr }: Capture, token: string): void {
+  const { V } = host;
   const stopRecorder = stopperOf(mr);
   let ended: number | undefined;
   const stop = () => {
@@ -122,11 +122,11 @@ function record(H: VideoHost, { mode, devices, picture, vital, mr }: Capture, to
     rec.sec = elapsed();
     if (rec.sec === SHOOT_MAX) return stop();
     label.textContent = `${t('mvideo.shoot.on')} · ${soundTime(rec.sec)}`;
-    vtlPaintTools(H);
+    vtlPaintTools(host);
   }, 250);
   for (const track of vital) track.addEventListener('ended', stop);
   // A screen keeps the system's own stop control. A camera would have none once the studio is closed.
-  if (mode === 'camera') H.S.signal.addEventListener('abort', stop, { signal: devices.signal });
+  if (mode === 'camera') host.S.signal.addEventListener('abort', stop, { signal: devices.signal });
   mr.addEventListener('dataavailable', ({ data }) => deliver(rec, data));
   mr.addEventListener('stop', () => {
     clearInterval(timer);
@@ -135,41 +135,43 @@ function record(H: VideoHost, { mode, devices, picture, vital, mr }: Capture, to
     const still = shootStill(video);
     devices.abort();
     V.shoot = null;
-    void vtlShootSave(H, rec, still);
+    void vtlShootSave(host, rec, still);
   });
   V.shoot = rec;
   void sundrel().videoShootAwake(true);
-  H.videoPaint();
+  host.videoPaint();
 }
 
 /** False when no recording came of it. */
-async function start(H: VideoHost, mode: ShootMode, devices: AbortController): Promise<boolean> {
+async function start(host: VideoHost, mode: ShootMode, devices: AbortController): Promise<boolean> {
   const captured = await capture(mode, devices);
-  if (!captured || !H.live()) return false;
-  const file = await ask(() => sundrel().videoRecOpen(H.V.studio), 'mvideo.tl.recFail');
-  if (!file.ok) flashStatus(file.error, H.S.sheet);
-  if (!file.ok || !H.live()) return false;
-  H.progPause();
-  record(H, captured, file.token);
+  if (!captured || !host.live()) return false;
+  const file = await ask(() => sundrel().videoRecOpen(host.V.studio), 'mvideo.tl.recFail');
+  if (!file.ok) flashStatus(file.error, host.S.sheet);
+  if (!file.ok || !host.live()) return false;
+  host.progPause();
+  record(host, captured, file.token);
   return true;
 }
 
-async function vtlShoot(H: VideoHost, mode: ShootMode): Promise<void> {
-  const { V } = H;
+async function vtlShoot(host: VideoHost, mode: ShootMode): Promise<void> {
+  const { V } = host;
   if (V.rec || V.shoot || V.recWait) return;
   V.recWait = true;
   const devices = new AbortController();
-  const isRunning = await start(H, mode, devices).catch(() => flashStatus(t('mvideo.tl.recFail'), H.S.sheet));
+  const isRunning = await start(host, mode, devices).catch(() =>
+    flashStatus(t('mvideo.tl.recFail'), host.S.sheet),
+  );
   if (!isRunning) devices.abort();
   V.recWait = false;
 }
 
-export function vtlShootMenu(H: VideoHost, anchor: HTMLElement): void {
-  mediaMenu(H.S, anchor, (menu, close) => {
+export function vtlShootMenu(host: VideoHost, anchor: HTMLElement): void {
+  mediaMenu(host.S, anchor, (menu, close) => {
     for (const mode of SHOOT_MODES) {
       const pick = () => {
         close();
-        void (mode === 'voice' ? vtlRecord(H) : vtlShoot(H, mode));
+        void (mode === 'voice' ? vtlRecord(host) : vtlShoot(host, mode));
       };
       menu.append(mediaMenuItem(t(`mvideo.shoot.${mode}`), t(`mvideo.shoot.${mode}Hint`), false, pick));
     }
