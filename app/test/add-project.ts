@@ -5,12 +5,16 @@ import type { Page } from 'playwright-core';
 import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
 import { tempFolder } from './temp-folder.ts';
 
-/** Fills a folder as a git project. Gives the environment of a workspace whose folder dialog answers it. */
+/** Fills a folder as a git project. Gives the environment of a workspace whose folder dialog answers it, or what PROJECT.next names. */
 export function offerProject(project: string, tree: Record<string, string>): NodeJS.ProcessEnv {
   const tools = tempFolder();
   writeTree(project, tree);
   execFileSync('git', ['init', '-q'], { cwd: project });
-  writeFileSync(join(tools, 'zenity'), `#!/bin/sh\necho "${project}"\n`, { mode: 0o755 });
+  writeFileSync(
+    join(tools, 'zenity'),
+    `#!/bin/sh\ncat "${project}.next" 2>/dev/null || echo "${project}"\n`,
+    { mode: 0o755 },
+  );
   return { PATH: `${tools}:${process.env.PATH}`, TMPDIR: tempFolder() };
 }
 

@@ -1,7 +1,9 @@
 // The real agent programs, against doubles of their services, change a project through the doors.
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
+import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
+import { addProject } from './add-project.ts';
 import { AGENTS, type Agent, agentAtWork } from './agents-at-work.ts';
 
 const TREE = {
@@ -126,5 +128,28 @@ test.each(AGENTS)(
     ]);
     expect(person.cards.map(({ kind }) => kind)).toEqual(['question', 'edit', 'edit']);
     expect([...seen, text('greet.txt')]).toEqual(['helo\n', 'helo\n', 'hello\n']);
+  },
+);
+
+test.each(AGENTS)(
+  'a chat of the second project works there: tests, a command, a plan of %s',
+  async (agent) => {
+    const { turn, setMode, tool, command, text, project, workspace, service, fix, read } = await open(agent);
+    const other = join(dirname(project), 'other');
+    writeTree(other, { ...TREE, 'package.json': '{ "scripts": { "test": "exit 3" } }' });
+    writeFileSync(`${project}.next`, other);
+    await addProject(workspace.page);
+    await workspace.page.locator('.proj').nth(1).waitFor();
+    await setMode('edits');
+    const elsewhere = tool('command', { executable: 'npm', argv: ['test'], cwd: other });
+    const told = await turn('full', read('greet.txt'), fix, command('npm', 'test'), elsewhere);
+    expect(told.slice(1)).toMatchObject([
+      DONE,
+      DONE,
+      { ok: false, word: expect.stringContaining('move this chat') },
+    ]);
+    expect(text('greet.txt')).toBe('hello\n');
+    expect(JSON.stringify(service.requests.at(-1))).toContain(`This chat's project: ${project}`);
+    if (agent === 'codex') expect(JSON.stringify(service.requests.at(-1))).toContain(`<cwd>${project}</cwd>`);
   },
 );

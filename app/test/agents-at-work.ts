@@ -163,6 +163,7 @@ export async function agentAtWork(
         instanceId: `${agent}-1`,
         text: `${person.asks}\n${toolScript(...calls)}`,
         settings,
+        project,
       };
       await page.evaluate(async (sent) => {
         await window.sundrel.outboxAttach(sent.agent, sent.chatId, sent.instanceId, sent.settings);

@@ -84,7 +84,7 @@ function wireClaude({ getEnabledRoots }: Workspace, tasks: TaskRuntime, design: 
       refreshNeeded,
       refresh: refreshAccessToken,
       createHost(payload, wc) {
-        const binding = claudeTaskBinding(payload, wc, getEnabledRoots()[0]);
+        const binding = claudeTaskBinding(payload, wc);
         return binding && tasks.createHost(binding);
       },
     },

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
+import type { ChatProject } from '../chats/chat-project.ts';
 import type { TurnEndReport } from '../engines/engine-neighbours.ts';
 import type { CarriedMessage, TurnAttachment } from '../engines/queued-message.ts';
 import type { EngineAnswer, InjectFrame } from '../outbox/engine-port.ts';
@@ -27,6 +28,7 @@ interface ClaudeTurnOpts {
   readonly brainState?: unknown;
   readonly instanceId?: string | undefined;
   readonly chatId?: string | undefined;
+  readonly project?: ChatProject | undefined;
   readonly qid?: string | undefined;
   readonly userSource?: UserSource | undefined;
   readonly history?: readonly CarriedMessage[];

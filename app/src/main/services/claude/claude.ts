@@ -4,6 +4,7 @@ import { t } from '../../core/i18n.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
+import { chatProject } from '../chats/chat-project.ts';
 import {
   chatBefore,
   NO_WINDOW,
@@ -112,6 +113,7 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
             ...(rec.brainSel ? { brainState: rec.brainSel } : {}),
             instanceId: rec.view.instanceId,
             chatId,
+            project: chatProject('claude', chatId),
             qid,
             userSource: options.record.userSourceOf(rec),
             history,

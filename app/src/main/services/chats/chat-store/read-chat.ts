@@ -11,6 +11,8 @@ interface ChatContinuation {
   readonly threadId: string;
   readonly acct: string;
   readonly forkPending: boolean;
+  /** The folder that the chat belongs to. */
+  readonly project?: string;
 }
 
 /** What an engine needs to go on with a chat. From memory, and a copy: nobody changes the index through it. */
@@ -19,6 +21,8 @@ export function getChatMeta(agent: string, chatId: string): ChatContinuation | u
   const entry = loadIndex(agent).chats.get(chatId);
   if (!entry) return undefined;
   const { title = '', customTitle, sessionId = '', threadId = '', acct = '', forkPending } = entry;
+  // A chat that the phone put into a folder has only that.
+  const project = entry.project || entry.cwd;
   return {
     title,
     ...(customTitle && { customTitle }),
@@ -26,6 +30,7 @@ export function getChatMeta(agent: string, chatId: string): ChatContinuation | u
     threadId,
     acct,
     forkPending: forkPending === true,
+    ...(project && { project }),
   };
 }
 

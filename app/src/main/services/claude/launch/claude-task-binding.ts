@@ -4,12 +4,9 @@ import type { TurnBinding } from '../../tasks/tools/turn-tools.ts';
 import type { ClaudeTurnPayload } from '../claude-types.ts';
 
 /** What a turn's task tools may do. A turn without a message of the person, or without a project, has none. */
-export function claudeTaskBinding(
-  { opts }: ClaudeTurnPayload,
-  wc: PageHandle,
-  projectRef: string | undefined,
-): TurnBinding | undefined {
+export function claudeTaskBinding({ opts }: ClaudeTurnPayload, wc: PageHandle): TurnBinding | undefined {
   const { userSource, instanceId = '' } = opts;
+  const projectRef = opts.project?.folder;
   if (!userSource || !projectRef) return undefined;
   const level = migrateLevel(opts.mode);
   const mode = claudeModeFor(level);

@@ -55,7 +55,14 @@ function words(deps: PromptDeps, { prompt, opts }: ClaudeTurnPayload, level: Lev
   const folders =
     roots.length > 0 ? `Enabled folders:\n${roots.join('\n')}` : 'No project folder is enabled.';
   const road = level !== 'plan' && roots.length > 0 && taskRoadRule(deps.getPolicy('claude') !== 'ask');
-  const context = [...rules[level], road, folders, turnHint(), designHint(prompt, deps.design)]
+  const context = [
+    ...rules[level],
+    road,
+    folders,
+    opts.project?.note,
+    turnHint(),
+    designHint(prompt, deps.design),
+  ]
     .filter(Boolean)
     .join('\n\n');
   return `<workspace>\n${context}\n</workspace>\n\n${carryInto('claude', opts.instanceId, prompt)}`;

@@ -3,6 +3,7 @@ import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
+import { type ChatProject, chatProject } from '../../chats/chat-project.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { watchTurn } from '../approvals/codex-evidence.ts';
@@ -56,8 +57,9 @@ export async function runCodexAsk(
   try {
     const sealed = core.ports.seal(agent, context, request, 'codex:stream');
     if (!sealed) throw new StartRefused('brain');
-    tasks = bindTasks(core, sealed, wc, policy);
-    const prepared = await prepare(core, sealed, policy, tasks);
+    const project = chatProject(agent, opts.chatId || sealed.opts.userSource?.conversationRef);
+    tasks = bindTasks(core, sealed, wc, policy, project.folder);
+    const prepared = await prepare(core, sealed, policy, project, tasks);
     if (core.pendingStops.has(id)) {
       endStopped(core, request, wc, prepared.thread);
       answer(false, 'stopped');
@@ -105,6 +107,7 @@ async function prepare(
   core: CodexCore,
   { id, agent, opts }: CodexAskRequest,
   policy: Policy,
+  project: ChatProject,
   tasks: StartingTasks | undefined,
 ): Promise<Prepared> {
   // A running server reads its settings and rules anew for each thread, and an agent's command may have written there.
@@ -117,7 +120,7 @@ async function prepare(
   const readAnywhere = policy.level === 'full' && policy.autonomous;
   if (opts.threadId && !(await claimThread(core, id, opts.threadId))) throw new StartRefused('stopped');
   await serverFor(core, id, readAnywhere);
-  const thread = await openThread(core, agent, opts, policy.level, readAnywhere, tasks);
+  const thread = await openThread(core, agent, opts, policy.level, readAnywhere, project, tasks);
   return { policy, thread, images, opts, tasks };
 }
 

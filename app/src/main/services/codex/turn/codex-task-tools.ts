@@ -1,11 +1,9 @@
 // The task tools of one turn. A new thread gets them as function tools, a resumed one over an endpoint of the turn.
 // A thread keeps the function tools of its start, so both roads are answered in every turn.
-import { existsSync } from 'node:fs';
 import type { PageHandle } from '../../../core/shell-types.ts';
 import { hash } from '../../../core/task-values.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
-import { enabledRoots } from '../../files/index.ts';
 import { serveTaskTools, type TaskEndpoint } from '../../tasks/tools/task-endpoint.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { CodexAskRequest } from './codex-ask-types.ts';
@@ -24,9 +22,9 @@ export function bindTasks(
   { id, agent, opts }: CodexAskRequest,
   wc: PageHandle,
   policy: ReturnType<typeof policyNow>,
+  projectRef: string | undefined,
 ) {
   const { userSource, instanceId = '' } = opts;
-  const projectRef = enabledRoots().find((root) => existsSync(root));
   if (!userSource || !projectRef) return undefined;
   const mayEdit = agent === 'codex' && policy.sandbox !== 'read-only';
   const tools = core.ports.createTurnTools({

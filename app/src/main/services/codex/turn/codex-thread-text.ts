@@ -22,6 +22,7 @@ interface ThreadPlace {
   readonly readAnywhere: boolean;
   readonly workingFolder: string;
   readonly enabledRoots: readonly string[];
+  readonly projectNote: string;
   /** The layer that stands first in every agent's prompt. */
   readonly core: string;
   /** Which tool server the person means by which name. */
@@ -41,6 +42,7 @@ export function threadRulesText(place: ThreadPlace): string {
     isAgent && editsAllowed('codex') && autonomyRule(),
     readAnywhere && readAnywhereRule(),
     foldersText(place),
+    place.projectNote,
     place.connections,
   ]
     .filter(Boolean)

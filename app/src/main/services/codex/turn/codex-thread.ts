@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
 import type { LevelId } from '../../../../shared/channels/access.ts';
 import type { ForkAnswer } from '../../../../shared/channels/codex.ts';
 import { messageOf } from '../../../../shared/errors.ts';
@@ -8,6 +7,7 @@ import { dropOldest } from '../../../core/drop-oldest.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
+import type { ChatProject } from '../../chats/chat-project.ts';
 import { untrustedProjects } from '../../engines/codex-foreign-settings.ts';
 import { currentAccountFp, recordThreadAcct, threadOwnerAcct } from '../../engines/codex-thread-accts.ts';
 import { codexThreadConfig } from '../../engines/codex-thread-config.ts';
@@ -45,12 +45,11 @@ export async function openThread(
   opts: CodexAskOpts,
   level: LevelId,
   readAnywhere: boolean,
+  project: ChatProject,
   tasks?: StartingTasks,
 ): Promise<OpenedThread> {
   const acct = currentAccountFp();
-  const roots = enabledRoots();
-  // A project on an unplugged disk must not stop the turn.
-  const cwd = roots.find((root) => existsSync(root)) ?? workFolder();
+  const cwd = project.folder ?? workFolder();
   const model = opts.model ?? '';
   const toolServers = level === 'plan' ? undefined : core.ports.toolServers;
   const settings = {
@@ -71,7 +70,8 @@ export async function openThread(
     level,
     readAnywhere,
     workingFolder: cwd,
-    enabledRoots: roots,
+    enabledRoots: enabledRoots(),
+    projectNote: project.note,
     core: opts.skills ?? '',
     connections: toolServers?.connectionsNote(),
   };

@@ -8,7 +8,7 @@ import { taskReaders } from '../../engines/turn-task.ts';
 import { createReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { reachOf, stepKeys } from '../../evidence/turn/attempt-targets.ts';
 import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
-import { enabledRoots, isAllowedPath } from '../../files/index.ts';
+import { isAllowedPath } from '../../files/index.ts';
 import { isTaskTool } from '../../tasks/tools/tool-catalog.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import { estimateUsedTokens } from '../chat-messages.ts';
@@ -23,7 +23,7 @@ import type { FunctionTool, ToolInput, ToolResult } from './tool-types.ts';
 /** Nothing for a turn without a stored message of the person, or without a project: it can change nothing. */
 function bindTask({ createTurnTools }: ProviderPorts, turn: ProviderTurn): TurnTools | undefined {
   const { agent, providerId, userSource, instanceId, page } = turn;
-  const [projectRef] = enabledRoots();
+  const projectRef = turn.project.folder;
   if (!userSource || !projectRef) return undefined;
   const mayWrite = turn.mode === 'write';
   return createTurnTools({

@@ -5,6 +5,7 @@ import { textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { migrateLevel, providerAccessFor } from '../../access/access-levels.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
+import { chatProject } from '../../chats/chat-project.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { enabledRoots } from '../../files/index.ts';
@@ -66,6 +67,7 @@ export async function prepareTurn(
     instanceId: askIid(ask) ?? '',
     prompt: textOf(ask.prompt),
     userSource: opts.userSource as ProviderTurn['userSource'],
+    project: chatProject(chat.agent, chat.chatId),
     mode: fileModeOf(cfg, capabilities, opts),
     readAnywhere: isFullAccess && getPolicy(chat.agent) === 'auto' ? outsideReadable : undefined,
     retryDelays: ports.retryDelays,

@@ -5,6 +5,7 @@ import type { CodexStreamData, ProviderUsage } from '../../../../shared/codex-st
 import { orElse } from '../../../core/attempt.ts';
 import { redactKnownSecret, redactSecrets } from '../../../core/safe/index.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
+import type { ChatProject } from '../../chats/chat-project.ts';
 import type { UserSource } from '../../tasks/contract/task-contract.ts';
 import type { Message } from '../chat-messages.ts';
 import type { Capabilities, FileMode, ProviderRecord } from '../contract.ts';
@@ -34,6 +35,7 @@ export interface ProviderTurn {
   readonly page: PageHandle;
   readonly instanceId: string;
   readonly chatId: string;
+  readonly project: ChatProject;
   /** The message as the window sent it. */
   readonly prompt: string;
   readonly userSource: UserSource | undefined;

@@ -17,7 +17,13 @@ import type { ProviderTurn } from './provider-turn.ts';
 /** The mandatory rules come first. What is known of the person comes last: it adds to them and replaces nothing. */
 export function buildSystem(
   { memory, checkOn, design }: ProviderPorts,
-  { agent, cfg, prompt, readAnywhere }: Pick<ProviderTurn, 'agent' | 'cfg' | 'prompt' | 'readAnywhere'>,
+  {
+    agent,
+    cfg,
+    prompt,
+    project,
+    readAnywhere,
+  }: Pick<ProviderTurn, 'agent' | 'cfg' | 'prompt' | 'project' | 'readAnywhere'>,
   { skills, brainState }: SealedAsk['opts'],
   mode: FileMode,
 ): string {
@@ -27,6 +33,7 @@ export function buildSystem(
     editsAllowed(agent) && autonomyRule(),
     mode === 'write' && checkOn?.() && checkRule(),
     PERSONA_FS[mode],
+    mode !== 'none' && project.note,
     (mode === 'read' || mode === 'write') && readAnywhere && readAnywhereRule(),
     mode === 'write' && taskRoadRule(editsAllowed(agent)),
     designHint(prompt, design),

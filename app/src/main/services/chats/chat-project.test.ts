@@ -1,0 +1,39 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { configurePlaces } from '../files/index.ts';
+import { chatProject } from './chat-project.ts';
+import * as chats from './chat-store/index.ts';
+import { openStore } from './testing/chat-store-fixture.ts';
+
+test('a chat works in its own project; in the first open one only where it has none or that is closed', () => {
+  const data = tempFolder();
+  openStore({ data });
+  const at = (name: string) => join(data, name);
+  for (const name of ['shop', 'site', 'off']) mkdirSync(at(name));
+  // The disk of "away" is not there.
+  configurePlaces({ getEnabledRoots: () => ['away', 'shop', 'site'].map(at) });
+  onTestFinished(() => configurePlaces({ getEnabledRoots: () => [] }));
+  const question = { role: 'user', cid: 'q1', text: 'Hi' } as const;
+
+  for (const [fields, folder, note] of [
+    [{}, 'shop', 'shop'],
+    [{ project: at('site') }, 'site', 'site'],
+    [{ cwd: at('site') }, 'site', 'site'],
+    [{ project: at('shop'), cwd: at('site') }, 'shop', 'shop'],
+    [{ project: `${at('site')}/` }, 'site', 'site'],
+    [{ project: at('off') }, 'shop', 'off is closed to you: the user has switched it off'],
+    [{ project: at('away') }, 'shop', 'away is closed to you: its folder is not there'],
+  ] as const) {
+    const chatId = `c${JSON.stringify(fields).length}${folder}${note.length}`;
+    expect(chats.appendMessage('claude', chatId, question, fields)).toEqual({ ok: true });
+    expect(chatProject('claude', chatId)).toEqual({
+      folder: at(folder),
+      note: expect.stringContaining(`project${note.includes(' ') ? ' ' : ': '}${at(note)}`),
+    });
+  }
+  expect(chatProject('claude', undefined).folder).toBe(at('shop'));
+  configurePlaces({ getEnabledRoots: () => [] });
+  expect(chatProject('claude', 'unknown')).toEqual({ note: '' });
+});

@@ -1,0 +1,31 @@
+import { existsSync } from 'node:fs';
+import { resolveSafe } from '../../core/safe/index.ts';
+import { enabledRoots } from '../files/index.ts';
+import { getChatMeta } from './chat-store/index.ts';
+
+/** Where the agent of a chat works, as it stands when a turn begins. */
+export interface ChatProject {
+  /** Its commands run there, and its plans name files from there. Nothing while no project can be opened. */
+  readonly folder?: string | undefined;
+  /** What the agent is told of it. */
+  readonly note: string;
+}
+
+/** The folder that the chat belongs to; the first one that is switched on, where that can't be opened. */
+export function chatProject(agent: string, chatId: string | undefined): ChatProject {
+  const own = chatId && getChatMeta(agent, chatId)?.project;
+  const roots = enabledRoots();
+  // A project on an unplugged disk must not stop the turn.
+  const open = roots.filter((root) => existsSync(root));
+  const isOwn = (root: string) => Boolean(own) && resolveSafe(root) === resolveSafe(String(own));
+  const folder = own ? open.find(isOwn) : open[0];
+  if (folder) return { folder, note: `This chat's project: ${folder}` };
+  if (!own) return { note: '' };
+  const reason = roots.some(isOwn)
+    ? 'its folder is not there now: its disk may be away'
+    : 'the user has switched it off. They can switch it on in the left panel';
+  return {
+    folder: open[0],
+    note: `This chat's project ${own} is closed to you: ${reason}. Say so when the task is about it, and do not do its work in another folder.`,
+  };
+}
