@@ -5,7 +5,7 @@ import { copyToClipboard } from '../base/clipboard.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
-import { keepMdHeight } from '../base/keep-md-height.ts';
+import { keepMdHeight, measureMdParts } from '../base/keep-md-height.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
@@ -136,5 +136,6 @@ export function studioDraw(S: StudioState, file: StudioFile, body: HTMLElement):
   const scroll = el('div', 'plan-sheet-scroll studio-scroll', body);
   scroll.dataset.path = file.path;
   S.sheet.replaceChildren(head, scroll);
+  measureMdParts(body);
   scroll.scrollTop = top;
 }
