@@ -32,6 +32,7 @@ import {
   isPlainPath,
   OUTPUT_MAX_BYTES,
 } from './sandbox/command-envelope.ts';
+import { askPersonShell } from './sandbox/person-shell.ts';
 import {
   type CommandPolicy,
   type CommandRequest,
@@ -97,6 +98,7 @@ function rootOf(fields: CommandAccessFields): string {
 
 export function commandAccessForTurn(fields: CommandAccessFields) {
   const root = rootOf(fields);
+  void askPersonShell();
   const { principal, readTaskIntent } = fields;
   const policy = frozen<CommandPolicy>({
     readRoots: [root],

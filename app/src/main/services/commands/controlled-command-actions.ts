@@ -26,7 +26,8 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
-import { SYSTEM_BIN } from './sandbox/job-types.ts';
+import { personPrograms } from './sandbox/person-programs.ts';
+import { askPersonShell } from './sandbox/person-shell.ts';
 import {
   type CommandPolicy,
   type CommandRequest,
@@ -93,7 +94,7 @@ function resolveCall(args: unknown) {
   const programDirs = node ? [dirname(node)] : [];
   const input = frozen({
     ...asked,
-    executable: programPath(asked.executable, [...programDirs, ...SYSTEM_BIN]),
+    executable: programPath(asked.executable, [...personPrograms().path, ...programDirs]),
   }) as CommandRequest;
   return { input, programDirs, isRun: kind !== 'NONE', needsNoTask: kind === 'TEST' && node !== null };
 }
@@ -123,6 +124,7 @@ function bind(fields: CommandActionFields, input: CommandRequest, needsNoTask: b
 /** Rejects with a code when the command is refused before the executor starts. */
 async function execute(fields: CommandActionFields, args: unknown): Promise<ControlledActionResult> {
   const { policy, workingCopy, isAlive, signal, runner = createSandboxCommandRunner() } = fields;
+  await askPersonShell();
   const { input, programDirs, isRun, needsNoTask } = resolveCall(args);
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
   // Before a file is read or a worker started.

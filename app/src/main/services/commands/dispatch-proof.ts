@@ -6,6 +6,7 @@ import { fail, hash } from '../../core/task-values.ts';
 import type { ActionIdentity } from '../actions/controlled-executor.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
 import type { SandboxJob } from './sandbox/job-types.ts';
+import { personPrograms } from './sandbox/person-programs.ts';
 import {
   type PreparedCommandLease,
   readPreparedCommandLease,
@@ -72,7 +73,8 @@ function holdsOnlyCopy(
   { command, config }: SandboxJob,
 ): boolean {
   const { filesystem, network } = config;
-  const readable = [...SYSTEM_READ_ROOTS, ...places, ...readOnly, command.executable];
+  const programs = personPrograms().readable;
+  const readable = [...SYSTEM_READ_ROOTS, ...programs, ...places, ...readOnly, command.executable];
   return (
     policy.readRoots.every((path) => places.includes(path)) &&
     !places.includes(root) &&

@@ -1,13 +1,14 @@
 import { EventEmitter } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:net';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import {
   type CommandPolicy,
   createSandboxCommandRunner,
+  programPath,
   readPreparedCommandLease,
   validateCommandEnvelope,
 } from './sandbox-command-runner.ts';
@@ -58,6 +59,35 @@ test('a test reads its libraries and writes its copy; the project, the home and 
   });
   expect(readFileSync(at('copy/made'), 'utf8')).toBe(`${at('scratch')}\n`);
   expect(readFileSync(reads[3] ?? '', 'utf8')).toBe('home/project/node_modules/lib');
+});
+
+test('the programs of the home run under their own names, with their stores and without the logins beside them', async () => {
+  const { at, run } = world();
+  const files = {
+    '.cargo/bin/rustup': '#!/bin/sh\necho "$(basename "$0") $(cat "$CARGO_HOME/registry/lib")"\n',
+    '.cargo/registry/lib': 'has its library',
+    '.cargo/credentials.toml': 'login',
+    '.m2/repository/lib': 'and Java its own',
+    '.m2/settings.xml': 'login',
+    '.local/share/pipx/venvs/black/bin/black':
+      '#!/bin/sh\ncat "$(dirname "$0")/../share/pipx/venvs/black/lib"\n',
+    '.local/share/pipx/venvs/black/lib': 'linked',
+    '.local/share/keyrings/login': 'login',
+  };
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(at(`home/${name}`)), { recursive: true });
+    writeFileSync(at(`home/${name}`), text, { mode: 0o755 });
+  }
+  mkdirSync(at('home/.local/bin'));
+  symlinkSync('rustup', at('home/.cargo/bin/cargo'));
+  symlinkSync('../share/pipx/venvs/black/bin/black', at('home/.local/bin/black'));
+  vi.stubEnv('PATH', `${at('home/.cargo/bin')}:${at('home/.local/bin')}:/usr/bin:/bin`);
+  const line = `cargo; cat ${at('home/.m2/repository/lib')}; echo; black; cat ${Object.keys(files)
+    .filter((name) => files[name as keyof typeof files] === 'login')
+    .map((name) => at(`home/${name}`))
+    .join(' ')}`;
+  expect((await run(line)).value?.stdout).toBe('cargo has its library\nand Java its own\nlinked');
+  expect(programPath('cargo')).toBe(at('home/.cargo/bin/cargo'));
 });
 
 test('a project that lies beside the programs stays closed too', async () => {

@@ -73,7 +73,11 @@ export function placeInProject({ root }: CopySettings, input: CommandRequest, po
     movedTo(copy: string) {
       const moved = (path: string) => (isInside(path) ? join(copy, relative(root, path)) : path);
       return {
-        input: { executable: moved(executable), argv: input.argv, cwd: moved(cwd) },
+        input: {
+          executable: isInside(executable) ? moved(executable) : input.executable,
+          argv: input.argv,
+          cwd: moved(cwd),
+        },
         writeRoots: writeRoots.map(moved),
         denyPaths: [root, ...denyPaths, ...denyPaths.filter(isInside).map(moved)],
       };

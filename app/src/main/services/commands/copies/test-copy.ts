@@ -6,8 +6,9 @@ import { textOf } from '../../../../shared/values.ts';
 import { fail } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { prepareRunCopy } from '../../evidence/runs/native-run-check.ts';
-import { programReadRoots, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
+import { RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
+import { programReadRoots } from '../sandbox/person-programs.ts';
 import {
   type CommandCopy,
   type CopySettings,

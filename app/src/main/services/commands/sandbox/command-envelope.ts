@@ -1,19 +1,12 @@
 // Checks a command against its policy, and resolves both into the one job that may run.
 import { homedir } from 'node:os';
-import { dirname, isAbsolute, join } from 'node:path';
-import { recordOf } from '../../../../shared/values.ts';
+import { basename, dirname, isAbsolute, join } from 'node:path';
+import { recordOf, textOf } from '../../../../shared/values.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
 import { isWithin, pathResolved, resolveSafe, secretProjectDenyGlobs } from '../../../core/safe/index.ts';
 import { copy, fail, frozen, record, text } from '../../../core/task-values.ts';
-import { userDataDir } from '../../../core/user-data.ts';
-import { homeDenyPaths } from '../../engines/closed-places.ts';
-import {
-  type CommandPolicy,
-  type CommandRequest,
-  type SandboxJob,
-  SYSTEM_BIN,
-  systemReadRoots,
-} from './job-types.ts';
+import { type CommandPolicy, type CommandRequest, type SandboxJob, systemReadRoots } from './job-types.ts';
+import { closedPlaces, personPrograms, programReadRoots } from './person-programs.ts';
 
 export const RUN_TIMEOUT_MS = 600_000;
 export const COMMAND_TIMEOUT_MS = 120_000;
@@ -54,24 +47,6 @@ function realPaths(list: readonly string[], max: number): string[] {
   return list.map(realPath);
 }
 
-const closedPlaces = () => [userDataDir(), ...homeDenyPaths()].map(resolveSafe);
-
-/**
- * A program needs what lies beside its folder (`npm` lives in ../lib). Where that folder also holds the person's
- * files or keys, as with ~/bin and ~/.local/bin, only the programs and their libraries are opened.
- */
-export function programReadRoots(programDirs: readonly string[]): string[] {
-  const closed = closedPlaces();
-  const holdsClosed = (root: string) =>
-    [resolveSafe(homedir()), ...closed].some((place) => isWithin(place, root));
-  return programDirs
-    .map(resolveSafe)
-    .flatMap((dir) =>
-      holdsClosed(dirname(dir)) ? [dir, resolveSafe(join(dirname(dir), 'lib'))] : [dirname(dir)],
-    )
-    .filter((root) => isFolder(root) && !holdsClosed(root) && !isInAny(root, closed));
-}
-
 function resolveCommand(given: unknown): CommandRequest {
   const command = copy(given);
   record(command, ['executable', 'argv', 'cwd']);
@@ -95,10 +70,7 @@ function resolveRun(run: NonNullable<CommandPolicy['run']>, writeRoots: readonly
   for (const root of [...libraryRoots, ...programDirs]) demand(root !== '/' && isFolder(root));
   for (const root of libraryRoots)
     demand(root !== home && !writeRoots.some((write) => isWithin(root, write) || isWithin(write, root)));
-  return {
-    readRoots: [...libraryRoots, ...programReadRoots(programDirs)],
-    path: [...programDirs, ...SYSTEM_BIN].join(':'),
-  };
+  return { readRoots: [...libraryRoots, ...programReadRoots(programDirs)], programDirs };
 }
 
 export function validateCommandEnvelope(
@@ -129,7 +101,10 @@ export function validateCommandEnvelope(
     isUpTo(timeoutMs, run ? RUN_TIMEOUT_MS : COMMAND_TIMEOUT_MS) && isUpTo(maxOutputBytes, OUTPUT_MAX_BYTES),
   );
 
-  const ownRoots = [...readRoots, ...(run?.readRoots ?? [])];
+  const programs = personPrograms();
+  // Not those of a project that is on the search path itself: it is shown by its copy alone.
+  const programRoots = programs.readable.filter((root) => !isInAny(root, denyPaths));
+  const ownRoots = [...readRoots, ...(run?.readRoots ?? []), ...programRoots];
   // The program itself is opened to the command, so it may not be a closed file.
   if (
     isInAny(command.executable, [...denyPaths, ...closedPlaces()]) &&
@@ -145,13 +120,16 @@ export function validateCommandEnvelope(
     // What the sandbox runtime would open by itself.
     ...['/tmp/claude', '/private/tmp/claude', join(home, '.npm/_logs'), join(home, '.claude/debug')],
   ];
+  const allowRead = [...systemReadRoots(platform), ...ownRoots, command.executable];
   return frozen<SandboxJob>({
     command,
+    program: asCalled(recordOf(given).executable, command.executable, allowRead),
+    env: { ...programs.env, PATH: [...programs.path, ...(run?.programDirs ?? [])].join(':') },
     config: {
       network: { allowedDomains: [], deniedDomains: [], allowLocalBinding: false, allowUnixSockets: [] },
       filesystem: {
         denyRead: ['/', ...denyList],
-        allowRead: [...systemReadRoots(platform), ...ownRoots, command.executable],
+        allowRead,
         allowWrite: writeRoots,
         denyWrite: denyList,
       },
@@ -161,13 +139,23 @@ export function validateCommandEnvelope(
     timeoutMs,
     maxOutputBytes,
     scratch,
-    run: run ? { path: run.path } : null,
+    run: run !== undefined,
     networkOpen: policy.network === 'OPEN',
   });
 }
 
-/** A bare program name as its path. The person's own folders are never searched. */
-export function programPath<Value>(value: Value, dirs: readonly string[] = SYSTEM_BIN): Value | string {
+/** `cargo` and a virtual environment's `python` are links, and the program asks by which name it was called. */
+function asCalled(called: unknown, real: string, readable: readonly string[]): string {
+  const path = textOf(called);
+  const place = join(resolveSafe(dirname(path)), basename(path));
+  return isInAny(place, readable) ? place : real;
+}
+
+/** A bare program name as its path, found as the person's terminal would find it. */
+export function programPath<Value>(
+  value: Value,
+  dirs: readonly string[] = personPrograms().path,
+): Value | string {
   if (typeof value !== 'string' || !/^[A-Za-z0-9][A-Za-z0-9._+-]*$/.test(value)) return value;
   return dirs.map((dir) => join(dir, value)).find(isExistingFile) ?? value;
 }

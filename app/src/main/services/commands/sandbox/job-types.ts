@@ -34,11 +34,15 @@ export interface SandboxConfig {
 /** One command with every path resolved, as it will run. */
 export interface SandboxJob {
   readonly command: CommandRequest;
+  /** The command's program under the name by which it was called. */
+  readonly program: string;
+  /** The search path, and where the person's tools find their things. */
+  readonly env: Readonly<Record<string, string>>;
   readonly config: SandboxConfig;
   readonly timeoutMs: number;
   readonly maxOutputBytes: number;
   readonly scratch: string | null;
-  readonly run: { readonly path: string } | null;
+  readonly run: boolean;
   readonly networkOpen: boolean;
 }
 

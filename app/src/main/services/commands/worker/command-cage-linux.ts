@@ -22,7 +22,7 @@ const BASE = [
 const KERNEL = ['--dev', '/dev', '--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'];
 const NAME_SERVICE = ['/etc/resolv.conf', '/etc/nsswitch.conf'];
 
-export function commandCageArgs({ command, config, networkOpen }: SandboxJob): string[] {
+export function commandCageArgs({ command, program, config, networkOpen }: SandboxJob): string[] {
   const { allowRead, allowWrite, denyWrite } = config.filesystem;
   const isIn = (path: string, roots: readonly string[]) => roots.some((root) => isWithin(path, root));
   const folders = allowRead.filter((path) => path !== command.executable);
@@ -53,7 +53,7 @@ export function commandCageArgs({ command, config, networkOpen }: SandboxJob): s
     ...['--chdir', command.cwd],
     ...(networkOpen ? ['--share-net', ...withoutAbstractSockets()] : ['--']),
     ...whileParentLives(LIFE_FD),
-    command.executable,
+    program,
     ...command.argv,
   ];
 }

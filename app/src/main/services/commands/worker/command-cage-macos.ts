@@ -18,13 +18,13 @@ const quoted = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
 
 export async function prepareMacosCage(job: SandboxJob, signal: AbortSignal): Promise<CommandCage> {
   const { SandboxManager: runtime } = await import('@anthropic-ai/sandbox-runtime');
-  const { executable, argv, cwd } = job.command;
+  const { argv, cwd } = job.command;
   let wrapped: string[];
   try {
     await runtime.initialize(job.config, job.networkOpen ? async () => true : undefined);
     // The runtime's own temporary folder is closed to the command.
     process.env.CLAUDE_CODE_TMPDIR = job.scratch ?? cwd;
-    const line = [executable, ...argv].map(quoted).join(' ');
+    const line = [job.program, ...argv].map(quoted).join(' ');
     wrapped = (await runtime.wrapWithSandboxArgv(line, '/bin/sh', undefined, signal, cwd)).argv;
   } catch (error) {
     await runtime.reset();

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { UTF8_LOCALE } from '../../../core/text.ts';
-import { type SandboxJob, SYSTEM_BIN } from '../sandbox/job-types.ts';
+import type { SandboxJob } from '../sandbox/job-types.ts';
 
 export interface CagedCommand {
   readonly child: ChildProcess;
@@ -18,9 +18,9 @@ export interface CommandCage {
 }
 
 /** From nothing. A test gets a home in its scratch folder, for the caches and logs of the package tools. */
-export function commandEnv({ run, scratch, command }: SandboxJob): Record<string, string> {
+export function commandEnv({ env, run, scratch, command }: SandboxJob): Record<string, string> {
   return {
-    PATH: run?.path ?? SYSTEM_BIN.join(':'),
+    ...env,
     LANG: 'C',
     // Else "sed 's/^..//'" cuts one letter of a Russian text instead of two, and nobody notices.
     LC_CTYPE: UTF8_LOCALE,

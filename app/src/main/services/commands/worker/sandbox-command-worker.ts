@@ -58,7 +58,7 @@ function start({ run, maxOutputBytes, timeoutMs }: SandboxJob, cage: CommandCage
     return;
   }
   const { child, hasRun } = command;
-  const output = collectOutput(maxOutputBytes, run !== null);
+  const output = collectOutput(maxOutputBytes, run);
   for (const stream of ['stdout', 'stderr'] as const) {
     child[stream]?.on('data', (chunk: Buffer) => {
       output.add(stream, chunk);

@@ -1,0 +1,122 @@
+// The person's own programs, as their terminal finds them: what a command may read of them, and what they have to be
+// told. A login is never among it: where one lies beside the programs, only the programs are shown.
+import { readdirSync, statSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { delimiter, dirname, isAbsolute, join } from 'node:path';
+import { orElse } from '../../../core/attempt.ts';
+import { isFolder, namesIn } from '../../../core/look-up.ts';
+import { EXTRA_PATHS, isSecretFile, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { userDataDir } from '../../../core/user-data.ts';
+import { homeDenyPaths } from '../../engines/closed-places.ts';
+import { SYSTEM_BIN, SYSTEM_READ_ROOTS } from './job-types.ts';
+import { personVariable } from './person-shell.ts';
+
+export interface PersonPrograms {
+  /** The search path by real folders, in the person's own order; the system's folders are among them. */
+  readonly path: readonly string[];
+  /** Files and folders outside the system's own, to be shown read-only at their own places. Some may not exist. */
+  readonly readable: readonly string[];
+  /** Where the tools find what is shown, also when a command's HOME is another folder. */
+  readonly env: Readonly<Record<string, string>>;
+}
+
+interface Store {
+  /** The tool's folder in the home, unless its variable names another. */
+  readonly usual: string;
+  readonly variable?: string;
+  /** What a build reads of it. */
+  readonly shown: readonly string[];
+}
+
+const STORES: readonly Store[] = [
+  { usual: '.rustup', variable: 'RUSTUP_HOME', shown: [''] },
+  { usual: '.cargo', variable: 'CARGO_HOME', shown: ['registry', 'git'] },
+  { usual: 'go', variable: 'GOPATH', shown: ['pkg'] },
+  { usual: '.pyenv', variable: 'PYENV_ROOT', shown: [''] },
+  { usual: '.local', variable: 'PYTHONUSERBASE', shown: ['lib'] },
+  { usual: '.local/share/uv', shown: ['python'] },
+  { usual: '.m2', shown: ['repository'] },
+];
+/** Logins and the data of other programs, which lie beside `bin` folders. */
+const BESIDE_PROGRAMS = ['.cargo/credentials.toml', '.m2/settings.xml', '.local/share'];
+/** Of the system's settings, those without which an installed program does not start. */
+const SETTINGS = /^(?:java.*|maven|manpath\.config)$/;
+
+/** Closed to every command, wherever it is named. */
+export const closedPlaces = () => [userDataDir(), ...homeDenyPaths()].map(resolveSafe);
+
+const isInAny = (path: string, roots: readonly string[]) => roots.some((root) => isWithin(path, root));
+
+/**
+ * A program needs what lies beside its folder (`npm` lives in ../lib). Where that folder also holds the person's
+ * files or keys, as with ~/bin and ~/.local/bin, only the programs and their libraries are opened.
+ */
+export function programReadRoots(programDirs: readonly string[]): string[] {
+  const closed = closedPlaces();
+  const home = resolveSafe(homedir());
+  const beside = BESIDE_PROGRAMS.map((name) => join(home, name));
+  const holdsClosed = (root: string) => [home, ...closed].some((place) => isWithin(place, root));
+  const isPersonal = (root: string) =>
+    holdsClosed(root) || beside.some((place) => isWithin(place, root)) || namesIn(root).some(isSecretFile);
+  return programDirs
+    .map(resolveSafe)
+    .flatMap((dir) =>
+      isPersonal(dirname(dir)) ? [dir, resolveSafe(join(dirname(dir), 'lib'))] : [dirname(dir)],
+    )
+    .filter((root) => isFolder(root) && !holdsClosed(root) && !isInAny(root, closed));
+}
+
+let known: { readonly stamp: string; readonly programs: PersonPrograms } | undefined;
+
+export function personPrograms(): PersonPrograms {
+  const folders = [...(personVariable('PATH') ?? '').split(delimiter), ...EXTRA_PATHS, ...SYSTEM_BIN];
+  const path = [...new Set(folders.filter(isAbsolute).map(resolveSafe))].filter(isFolder);
+  const stores = STORES.map((store) => ({ ...store, place: placeOf(store) })).filter(({ place }) =>
+    isFolder(place),
+  );
+  // A program that was installed meanwhile changes its folder.
+  const changed = path.map((folder) => statSync(folder, { throwIfNoEntry: false })?.mtimeMs);
+  const stamp = JSON.stringify([homedir(), path, changed, stores]);
+  if (known?.stamp !== stamp) known = { stamp, programs: Object.freeze(look(path, stores)) };
+  return known.programs;
+}
+
+function placeOf({ usual, variable }: Store): string {
+  const [named = ''] = (variable && personVariable(variable)?.split(delimiter)) || [];
+  return isAbsolute(named) ? named : join(homedir(), usual);
+}
+
+function look(path: readonly string[], stores: readonly (Store & { place: string })[]): PersonPrograms {
+  const isSystem = (place: string) => isInAny(place, SYSTEM_READ_ROOTS);
+  const own = programReadRoots(path.filter((folder) => !isSystem(folder)));
+  const kept = stores.flatMap(({ place, shown }) => shown.map((name) => join(place, name)));
+  // Those of the system's own folder lead to what the system shows anyway.
+  const linked = path
+    .filter((folder) => folder !== SYSTEM_BIN[0])
+    .flatMap(linksIn)
+    .map(resolveSafe)
+    .filter((program) => !isSystem(program) && !isInAny(program, [...own, ...kept]))
+    .flatMap(installedAround);
+  const settings = namesIn('/etc').filter((name) => SETTINGS.test(name));
+  const java = personVariable('JAVA_HOME');
+  return {
+    path,
+    readable: [...new Set([...own, ...kept, ...linked, ...settings.map((name) => join('/etc', name))])],
+    env: {
+      ...Object.fromEntries(stores.flatMap(({ variable, place }) => (variable ? [[variable, place]] : []))),
+      ...(java && { JAVA_HOME: java }),
+    },
+  };
+}
+
+/** A link may lead to a whole installation, or to a script among the person's own work, which stays closed. */
+function installedAround(program: string): string[] {
+  const home = resolveSafe(homedir());
+  const isOwnWork = isWithin(program, home) && !program.slice(home.length).startsWith('/.');
+  return isOwnWork ? [program] : programReadRoots([dirname(program)]);
+}
+
+const linksIn = (folder: string) =>
+  orElse(() => readdirSync(folder, { withFileTypes: true }), [])
+    .filter((entry) => entry.isSymbolicLink())
+    .map(({ name }) => join(folder, name));

@@ -1,0 +1,48 @@
+// A workspace that was started from the desktop lacks what the person's terminal sets. Their shell is asked for it once.
+import { spawn } from 'node:child_process';
+import { isAbsolute } from 'node:path';
+import { orElse } from '../../../core/attempt.ts';
+import { buildEnv } from '../../../core/safe/index.ts';
+
+/** A start file may wait for an answer that nobody gives. */
+const ANSWER_MS = 5_000;
+const MARK = 'varnolt-variables';
+
+let answer: Promise<void> | undefined;
+let variables = new Map<string, string>();
+
+/** To be awaited before the first command is prepared. It never fails: what the workspace itself has then stands. */
+export const askPersonShell = (): Promise<void> => (answer ??= ask());
+
+export const personVariable = (name: string): string | undefined => variables.get(name) ?? process.env[name];
+
+function ask(): Promise<void> {
+  const env = buildEnv();
+  const { SHELL = '' } = env;
+  if (!isAbsolute(SHELL)) return Promise.resolve();
+  return new Promise((resolve) => {
+    // In a group and session of its own, so that it can't take the terminal from which the workspace was started.
+    const shell = spawn(SHELL, ['-ilc', `echo ${MARK}; env`], {
+      env,
+      detached: true,
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    const deadline = setTimeout(end, ANSWER_MS);
+    let said = '';
+    shell.stdout.on('data', (chunk) => {
+      said += chunk;
+    });
+    shell.on('error', end);
+    shell.on('close', end);
+
+    function end(): void {
+      clearTimeout(deadline);
+      if (shell.pid) orElse(() => process.kill(-Number(shell.pid), 'SIGKILL'), false);
+      const lines = said.split(`${MARK}\n`).at(-1) ?? '';
+      variables = new Map(
+        [...lines.matchAll(/^(\w+)=(.+)$/gm)].map(([, name = '', value = '']) => [name, value]),
+      );
+      resolve();
+    }
+  });
+}
