@@ -68,7 +68,7 @@ export interface ArchSheetState {
   cur?: Snapped | undefined;
   measure?: [Pt, Pt] | undefined;
   rulers: [Pt, Pt][];
-  v3?: { roof: boolean; upto: number; readonly V: Camera };
+  v3?: { roof: boolean; upto: number; readonly camera: Camera };
   /** Brings the open tab and the sheet's head up to date. */
   redraw(): void;
 }

@@ -22,52 +22,54 @@ import { repaint, say, selectionChanged, settle, viewOf, vtlEdit } from './view.
 import { vtlShow } from './zoom.ts';
 
 export function vtlTool(host: TimelineHost, tool: Tool): void {
-  host.V.tool = tool;
+  host.film.tool = tool;
   repaint(host);
 }
 
-export const vtlUndo = (host: TimelineHost, redo = false) => settle(host, (redo ? cutRedo : cutUndo)(host.V));
+export const vtlUndo = (host: TimelineHost, redo = false) =>
+  settle(host, (redo ? cutRedo : cutUndo)(host.film));
 export const vtlTrimToHead = (host: TimelineHost, side: 'l' | 'r') =>
-  settle(host, cutTrimToHead(host.V, side));
-export const vtlMarkToggle = (host: TimelineHost) => settle(host, cutMarkToggle(host.V, host.V.prog.T));
+  settle(host, cutTrimToHead(host.film, side));
+export const vtlMarkToggle = (host: TimelineHost) => settle(host, cutMarkToggle(host.film, host.film.prog.T));
 export const vtlRemoveSel = (host: TimelineHost, ripple = false) =>
-  settle(host, cutRemoveSel(host.V, ripple));
-export const vtlLinkSel = (host: TimelineHost) => settle(host, cutLinkSel(host.V));
-export const vtlOffSel = (host: TimelineHost) => settle(host, cutOffSel(host.V));
+  settle(host, cutRemoveSel(host.film, ripple));
+export const vtlLinkSel = (host: TimelineHost) => settle(host, cutLinkSel(host.film));
+export const vtlOffSel = (host: TimelineHost) => settle(host, cutOffSel(host.film));
 export const vtlPaste = (host: TimelineHost, T: number) =>
-  settle(host, cutPaste(host.V, viewOf(host).clipboard, T));
+  settle(host, cutPaste(host.film, viewOf(host).clipboard, T));
 
 /** Splits a selected overlay clip or sound piece at the playhead, and otherwise V1. */
 export function vtlSplitSel(host: TimelineHost): void {
-  const { sel, prog } = host.V;
+  const { sel, prog } = host.film;
   const onV1 = !sel || sel.track === 'v' || sel.track === 't';
-  settle(host, onV1 ? cutSplit(host.V, prog.T) : cutItemSplit(host.V, sel, prog.T));
+  settle(host, onV1 ? cutSplit(host.film, prog.T) : cutItemSplit(host.film, sel, prog.T));
 }
 
 export function vtlCopy(host: TimelineHost): void {
-  const copied = cutCopySel(host.V);
+  const copied = cutCopySel(host.film);
   if (copied.length === 0) return;
   viewOf(host).clipboard = copied;
   say(host, 'mvideo.tl.copied', { n: copied.length });
 }
 
 export function vtlDuplicate(host: TimelineHost): void {
-  if (settle(host, cutDuplicate(host.V))) say(host, 'mvideo.tl.copied', { n: vtlSelAll(host.V).length });
+  if (settle(host, cutDuplicate(host.film)))
+    say(host, 'mvideo.tl.copied', { n: vtlSelAll(host.film).length });
 }
 
 export function vtlGroup(host: TimelineHost, on: boolean): void {
-  const n = cutGroupSel(host.V, on);
+  const n = cutGroupSel(host.film, on);
   if (settle(host, n)) say(host, on ? 'mvideo.grp.on' : 'mvideo.grp.off', { n });
 }
 
 export function vtlSelEverything(host: TimelineHost): void {
-  cutSelect(host.V, ...vtlEverySel(host.V));
+  cutSelect(host.film, ...vtlEverySel(host.film));
   selectionChanged(host);
 }
 
 export function vtlSelForward(host: TimelineHost, T: number, lane?: string | null): void {
-  cutSelForward(host.V, T, lane);
-  host.V.tool = 'select';
+  cutSelForward(host.film, T, lane);
+  host.film.tool = 'select';
   selectionChanged(host);
 }
 
@@ -79,10 +81,10 @@ export function vtlPut(
   T?: number | null,
   overwrite = false,
 ): boolean {
-  const item = cutPut(host.V, src, lane, T, overwrite);
-  if (item) host.V.source = false;
+  const item = cutPut(host.film, src, lane, T, overwrite);
+  if (item) host.film.source = false;
   settle(host, item);
-  if (item) vtlShow(host, cutStart(host.V, item));
+  if (item) vtlShow(host, cutStart(host.film, item));
   return !!item;
 }
 
@@ -93,14 +95,14 @@ export async function vtlSoundImport(
   lane: string,
   T?: number,
 ): Promise<void> {
-  const answer = await sundrel().soundImport(host.V.studio, files ?? undefined);
+  const answer = await sundrel().soundImport(host.film.studio, files ?? undefined);
   if (!host.live()) return;
   if (!answer.ok) return void (answer.error && flashStatus(answer.error, host.S.sheet));
   await host.videoReload();
   if (!host.live()) return;
   const sounds = answer.files.map((path) => ({ kind: 'audio', name: projectBaseName(path) }));
   vtlEdit(host, () => {
-    host.V.source = false;
-    return sounds.every((sound) => cutPut(host.V, sound, lane, T));
+    host.film.source = false;
+    return sounds.every((sound) => cutPut(host.film, sound, lane, T));
   });
 }

@@ -11,11 +11,11 @@ export const AI_SYNC_MS = 400;
 export async function videoAiWrite(host: TimelineHost): Promise<void> {
   const view = viewOf(host);
   clearTimeout(view.aiSyncTimer);
-  if (!host.live() || !host.V.studio || !host.V.dirs) return;
-  const text = JSON.stringify(cutAiSnapshot(host.V), null, 1);
+  if (!host.live() || !host.film.studio || !host.film.dirs) return;
+  const text = JSON.stringify(cutAiSnapshot(host.film), null, 1);
   if (text === view.aiLast) return;
   view.aiLast = text;
-  await sundrel().videoSaveTimeline(host.V.studio, text);
+  await sundrel().videoSaveTimeline(host.film.studio, text);
 }
 
 /** Writes it once the timeline has rested for a moment. */
@@ -30,10 +30,10 @@ export function videoAiApply(host: TimelineHost, job: { readonly ops?: unknown }
   const { cancelDrag, typing } = viewOf(host);
   cancelDrag?.();
   typing?.rest();
-  const { changed, failures } = cutAiApply(host.V, job.ops);
+  const { changed, failures } = cutAiApply(host.film, job.ops);
   typing?.goOn();
   if (changed) {
-    host.V.source = false;
+    host.film.source = false;
     say(host, failures ? 'mvideo.ai.partly' : 'mvideo.ai.applied', { n: failures });
   } else if (failures) say(host, 'mvideo.ai.failed');
   return changed;

@@ -27,9 +27,9 @@ const DEAD_PX = { across: 3, down: 6 };
 function vtlOverLane(host: TimelineHost, x: OverClip, { clientY }: PointerEvent): void {
   for (const lane of viewOf(host).parts?.rows.children ?? []) {
     const [track, { top, bottom }] = [lane.getAttribute('data-lane') ?? '', lane.getBoundingClientRect()];
-    if (clientY < top || clientY >= bottom || !cutIsOver(track) || cutLocked(host.V.cut, track)) continue;
+    if (clientY < top || clientY >= bottom || !cutIsOver(track) || cutLocked(host.film.cut, track)) continue;
     x.ln = Number(track[1]) - 2;
-    host.V.sel = { track, id: x.id };
+    host.film.sel = { track, id: x.id };
   }
 }
 
@@ -40,12 +40,12 @@ function vtlDrag(
   item: CutItem,
   mode: DragMode,
 ): void {
-  const [{ V }, view] = [host, viewOf(host)];
-  const [before, overtaken] = [cutText(V), watchRecord(host)];
-  const [T, start, len] = [pointerSecond(host, press), cutStart(V, item), cutItemLen(V, item)];
-  const orig = vtlPressed(V, item, V.tool === 'trim', press.altKey);
+  const [{ film }, view] = [host, viewOf(host)];
+  const [before, overtaken] = [cutText(film), watchRecord(host)];
+  const [T, start, len] = [pointerSecond(host, press), cutStart(film, item), cutItemLen(film, item)];
+  const orig = vtlPressed(film, item, film.tool === 'trim', press.altKey);
   const carries = isClip(item) && mode === 'move' && !('_trim' in orig);
-  const group = V.multi ?? [];
+  const group = film.multi ?? [];
   let dt: number | undefined;
 
   function leftDeadZone(event: PointerEvent): boolean {
@@ -59,17 +59,23 @@ function vtlDrag(
     if (dt === undefined && !leftDeadZone(event)) return undefined;
     dt = pointerSecond(host, event) - T;
     if (isOver(item) && mode === 'move') vtlOverLane(host, item, event);
-    vtlApply(V, sel.track, item, orig, mode, dt);
+    vtlApply(film, sel.track, item, orig, mode, dt);
     if (carries) view.carried = { sel, dt: Math.max(dt, -start) };
     view.draw();
     if (mode !== 'move' && !isCaption(item)) host.vtlEdgeLook(sel, item, mode);
-    return vtlTipText(V, item, mode, carries ? Math.max(0, cutSnap(V, start + dt, len, item)) : undefined);
+    return vtlTipText(
+      film,
+      item,
+      mode,
+      carries ? Math.max(0, cutSnap(film, start + dt, len, item)) : undefined,
+    );
   }
 
   function land(travel: number): void {
     if (isClip(item)) {
-      if (carries && travel) vtlPlace(V, item, cutSnap(V, start + travel, len, item), start, len, group);
-    } else if (mode === 'move' && item.at !== start) vtlGroupShift(V, group, item.at - start);
+      if (carries && travel)
+        vtlPlace(film, item, cutSnap(film, start + travel, len, item), start, len, group);
+    } else if (mode === 'move' && item.at !== start) vtlGroupShift(film, group, item.at - start);
   }
 
   function end(cancelled: boolean): void {
@@ -79,26 +85,26 @@ function vtlDrag(
       selectionChanged(host);
       return;
     }
-    if (cancelled) cutRestore(V, before);
+    if (cancelled) cutRestore(film, before);
     else if (dt === undefined) host.progSeek(Math.max(0, T));
     else land(dt);
-    const changed = !cancelled && cutCommit(V, before);
-    if (!changed) V.sel = sel;
+    const changed = !cancelled && cutCommit(film, before);
+    if (!changed) film.sel = sel;
     if (!settle(host, changed)) selectionChanged(host);
   }
 
   follow(host, press, { move, end });
 }
 
-function select({ V }: TimelineHost, sel: Selection, item: CutItem): void {
-  cutSelPress(V, sel);
-  if (isCaption(item)) V.tab = 'text';
+function select({ film }: TimelineHost, sel: Selection, item: CutItem): void {
+  cutSelPress(film, sel);
+  if (isCaption(item)) film.tab = 'text';
 }
 
 /** A click that something above the block has caught. */
 export function blockClick(host: TimelineHost, sel: Selection): void {
-  const item = cutFind(host.V, sel);
-  if (cutLocked(host.V.cut, sel.track)) say(host, LOCKED);
+  const item = cutFind(host.film, sel);
+  if (cutLocked(host.film.cut, sel.track)) say(host, LOCKED);
   else if (item) {
     select(host, sel, item);
     selectionChanged(host);
@@ -106,20 +112,21 @@ export function blockClick(host: TimelineHost, sel: Selection): void {
 }
 
 export function blockPress(host: TimelineHost, press: PointerEvent, sel: Selection, mode: DragMode): void {
-  const { V } = host;
-  if (cutLocked(V.cut, sel.track)) {
+  const { film } = host;
+  if (cutLocked(film.cut, sel.track)) {
     say(host, LOCKED);
     return;
   }
   host.progPause();
-  const [T, item] = [pointerTime(host, press), cutFind(V, sel)];
+  const [T, item] = [pointerTime(host, press), cutFind(film, sel)];
   if (!item) return;
-  if (V.tool === 'fwd' || V.tool === 'fwd1') vtlSelForward(host, T, V.tool === 'fwd1' ? sel.track : null);
-  else if (V.tool === 'blade' && !isCaption(item)) {
-    V.tool = 'select';
-    if (!settle(host, isClip(item) ? cutSplit(V, T) : cutItemSplit(V, sel, T))) repaint(host);
+  if (film.tool === 'fwd' || film.tool === 'fwd1')
+    vtlSelForward(host, T, film.tool === 'fwd1' ? sel.track : null);
+  else if (film.tool === 'blade' && !isCaption(item)) {
+    film.tool = 'select';
+    if (!settle(host, isClip(item) ? cutSplit(film, T) : cutItemSplit(film, sel, T))) repaint(host);
   } else if (press.ctrlKey || press.metaKey) {
-    cutSelToggle(V, sel);
+    cutSelToggle(film, sel);
     selectionChanged(host);
   } else {
     select(host, sel, item);

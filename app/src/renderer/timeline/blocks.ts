@@ -72,8 +72,8 @@ function contentOf(
   if (isAudio(item))
     return [
       vtlWave(host, item, len, shown),
-      lane.track === 'a2' && vtlDuckLine(host.V, item, shown),
-      ...vtlFades(host.V, item, len, lane.track),
+      lane.track === 'a2' && vtlDuckLine(host.film, item, shown),
+      ...vtlFades(host.film, item, len, lane.track),
     ];
   const wave = isClip(item) && vtlWave(host, item, len - item.fx.hold, shown);
   return [
@@ -126,7 +126,7 @@ function vtlBlock(host: TimelineHost, block: Block, lane: LaneDrawing): Drawn | 
 }
 
 function vtlJoint(host: TimelineHost, left: Clip, at: number, lane: LaneDrawing): Drawn {
-  const { V } = host;
+  const { film } = host;
   const sel = { track: 'tr', id: left.id };
   return control({
     key: selKey(sel),
@@ -137,9 +137,9 @@ function vtlJoint(host: TimelineHost, left: Clip, at: number, lane: LaneDrawing)
     at,
     press() {
       // Under the trim tool the joint is an edit point, and its press has trimmed.
-      if (V.tool === 'trim') return;
-      cutSelect(V, sel);
-      V.tab = 'trans';
+      if (film.tool === 'trim') return;
+      cutSelect(film, sel);
+      film.tab = 'trans';
       selectionChanged(host);
     },
   });
@@ -147,8 +147,8 @@ function vtlJoint(host: TimelineHost, left: Clip, at: number, lane: LaneDrawing)
 
 export function laneBlocks(host: TimelineHost, L: Layout, lane: LaneDrawing): (Drawn | false)[] {
   if (lane.track !== 'v')
-    return cutLaneItems(host.V, lane.track).map((item) =>
-      vtlBlock(host, { item, start: item.at, len: cutItemLen(host.V, item) }, lane),
+    return cutLaneItems(host.film, lane.track).map((item) =>
+      vtlBlock(host, { item, start: item.at, len: cutItemLen(host.film, item) }, lane),
     );
   return L.clips.flatMap(({ c, start, len }, index) => {
     const next = L.clips[index + 1];

@@ -11,13 +11,13 @@ import type { TimelineHost } from './host.ts';
 import { viewOf, vtlEdit } from './view.ts';
 
 export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void {
-  const { V } = host;
+  const { film } = host;
   // Looked up each time: an agent's job may replace the record while the person types.
-  const caption = () => V.cut.texts.find((x) => x.id === id);
+  const caption = () => film.cut.texts.find((x) => x.id === id);
   const write = (text: string) => Object.assign(caption() ?? {}, { text });
   const [first, lanes] = [caption(), viewOf(host).parts?.lanes];
-  if (!first || !lanes || cutLocked(V.cut, 't')) return;
-  const [old, lastStep, sel] = [first.text, V.hist.at(-1), { track: 't', id }];
+  if (!first || !lanes || cutLocked(film.cut, 't')) return;
+  const [old, lastStep, sel] = [first.text, film.hist.at(-1), { track: 't', id }];
   const field = Object.assign(el('textarea', 'vtl-text-edit'), {
     value: old,
     rows: clamp(old.split('\n').length, 2, 4),
@@ -31,13 +31,13 @@ export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void
     field.remove();
     write(old);
     if (isNew && !keep) {
-      if (V.hist.at(-1) === lastStep && cutUndo(V)) V.redo.pop();
-      else cutRemove(V, sel);
-      cutSelect(V);
+      if (film.hist.at(-1) === lastStep && cutUndo(film)) film.redo.pop();
+      else cutRemove(film, sel);
+      cutSelect(film);
     } else {
-      if (keep) cutStep(V, () => write(field.value.trim() || old));
-      cutSelect(V, sel);
-      V.tab = 'text';
+      if (keep) cutStep(film, () => write(field.value.trim() || old));
+      cutSelect(film, sel);
+      film.tab = 'text';
     }
     host.videoCutChanged();
   };
@@ -69,13 +69,13 @@ export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void
 
 /** A double click on an empty place of the lane. */
 export function vtlTextNew(host: TimelineHost, at: number): void {
-  const { V } = host;
+  const { film } = host;
   const made = vtlEdit(host, () => {
-    const caption = cutAddText(V, t('mvideo.text.ph'));
+    const caption = cutAddText(film, t('mvideo.text.ph'));
     if (!caption) return false;
-    cutSelect(V, { track: 't', id: caption.id });
-    V.tab = 'text';
+    cutSelect(film, { track: 't', id: caption.id });
+    film.tab = 'text';
     return Object.assign(caption, { at });
   });
-  if (made && V.sel) vtlTextEdit(host, V.sel.id, true);
+  if (made && film.sel) vtlTextEdit(host, film.sel.id, true);
 }

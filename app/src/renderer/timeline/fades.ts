@@ -18,9 +18,9 @@ const HANDLES_MIN_PX = 48;
 /** The values that the style sheet places wedges, handles and line by. */
 export const fadeVars = (x: AudioPiece, len: number) => ({ ...cutFade(x, len), vol: x.vol });
 
-export function vtlFades(V: TimelineState, x: AudioPiece, len: number, track: string): Drawn[] {
+export function vtlFades(film: TimelineState, x: AudioPiece, len: number, track: string): Drawn[] {
   const wedges = x.fi || x.fo ? [plain('wedges', 'tl-wedges')] : [];
-  if (V.tool !== 'select' || cutLocked(V.cut, track) || len * V.pps < HANDLES_MIN_PX) return wedges;
+  if (film.tool !== 'select' || cutLocked(film.cut, track) || len * film.pps < HANDLES_MIN_PX) return wedges;
   return [
     ...wedges,
     plain('vol', 'tl-handle tl-volume', '', t('mvideo.fade.volHint')),
@@ -30,11 +30,11 @@ export function vtlFades(V: TimelineState, x: AudioPiece, len: number, track: st
 }
 
 export function fadeDrag(host: TimelineHost, press: PointerEvent, x: AudioPiece, handle: HTMLElement): void {
-  const { V } = host;
-  const [part, len, start] = [handle.dataset.part, cutAudioLen(V, x), pointerSecond(host, press)];
+  const { film } = host;
+  const [part, len, start] = [handle.dataset.part, cutAudioLen(film, x), pointerSecond(host, press)];
   const [fades, box] = [cutFade(x, len), (handle.parentElement ?? handle).getBoundingClientRect()];
   host.progPause();
-  const [before, overtaken] = [cutText(V), watchRecord(host)];
+  const [before, overtaken] = [cutText(film), watchRecord(host)];
   const apply = (event: PointerEvent) => {
     if (part !== 'fi' && part !== 'fo') {
       x.vol = clamp(Math.round((1 - (event.clientY - box.top) / box.height) * 40) * 5, 0, 200);
@@ -56,19 +56,19 @@ export function fadeDrag(host: TimelineHost, press: PointerEvent, x: AudioPiece,
     },
     end(cancelled) {
       if (overtaken()) return repaint(host);
-      if (cancelled) cutRestore(V, before);
-      if (!settle(host, !cancelled && cutCommit(V, before))) repaint(host);
+      if (cancelled) cutRestore(film, before);
+      if (!settle(host, !cancelled && cutCommit(film, before))) repaint(host);
     },
   });
 }
 
 /** High at full volume, low under each voice piece. */
-export function vtlDuckLine(V: TimelineState, x: AudioPiece, { from, to, pps }: Drawing): Drawn | false {
-  if (!V.cut.duck || V.cut.voice.length === 0) return false;
+export function vtlDuckLine(film: TimelineState, x: AudioPiece, { from, to, pps }: Drawing): Drawn | false {
+  if (!film.cut.duck || film.cut.voice.length === 0) return false;
   const width = to - from;
   const place = (second: number) => Math.round((second - x.at) * pps - from);
-  const voices = V.cut.voice
-    .map((voice) => ({ a: place(voice.at), b: place(voice.at + cutAudioLen(V, voice)) }))
+  const voices = film.cut.voice
+    .map((voice) => ({ a: place(voice.at), b: place(voice.at + cutAudioLen(film, voice)) }))
     .filter(({ a, b }) => b > 0 && a < width)
     .sort((one, other) => one.a - other.a);
   // Voices that overlap or butt keep the music down throughout.

@@ -41,7 +41,7 @@ export function askedOnce<T>(
 }
 
 function videoStripLoad(host: TimelineHost, { path }: VideoFile): Strip | null {
-  if (!host.V.ffmpeg) return null;
+  if (!host.film.ffmpeg) return null;
   return askedOnce(host, viewOf(host).strips, path, async () => {
     const strip = await sundrel().videoStrip(path);
     return strip && { ...strip, url: shortAddress(host, strip.url) };
@@ -58,26 +58,26 @@ const still = (host: TimelineHost, path: string, address: () => Promise<string |
   });
 
 function pictureOf(host: TimelineHost, c: Clip | OverClip): Strip | null {
-  const { V } = host;
-  const photo = c.image && fileNamed(V.photos, c.name);
+  const { film } = host;
+  const photo = c.image && fileNamed(film.photos, c.name);
   if (photo)
     return still(
       host,
       photo.path,
-      async () => V.thumbs.get(photo.path) || (await sundrel().mediaThumb(photo.path))?.url,
+      async () => film.thumbs.get(photo.path) || (await sundrel().mediaThumb(photo.path))?.url,
     );
-  const video = !c.image && fileNamed(V.items, c.name);
+  const video = !c.image && fileNamed(film.items, c.name);
   if (!video) return null;
   const strip = videoStripLoad(host, video);
   if (strip) return strip;
-  const poster = V.posters.get(video.path);
+  const poster = film.posters.get(video.path);
   if (poster === undefined) host.videoPosterLoad(video);
   return poster ? still(host, video.path, async () => poster) : null;
 }
 
 /** The first clip gives a new film the nearest ratio, once, and without an undo step. */
 export function videoRatioFromClip(host: TimelineHost): void {
-  const { cut, items } = host.V;
+  const { cut, items } = host.film;
   const [first] = cut.clips;
   const video =
     first && !first.image && !cut.ratioSet && !viewOf(host).cancelDrag && fileNamed(items, first.name);
@@ -106,10 +106,10 @@ export function vtlShot(
   const { url, n, w, h } = strip;
   const tile = Math.max(TILE_MIN_PX, Math.round((height * w) / h));
   const first = Math.floor(shown.from / tile);
-  const duration = cutSrcLen(host.V, c);
+  const duration = cutSrcLen(host.film, c);
   const frames = Array.from({ length: Math.ceil(shown.to / tile) - first }, (_, index) => {
     const rel = ((first + index + 0.5) * tile) / shown.pps;
-    const second = isClip(c) ? cutSrcAt(host.V, c, rel) : c.from + rel;
+    const second = isClip(c) ? cutSrcAt(host.film, c, rel) : c.from + rel;
     return duration ? clamp(Math.floor((second / duration) * n), 0, n - 1) : 0;
   });
   return drawn({

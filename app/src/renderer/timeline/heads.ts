@@ -30,9 +30,14 @@ const TRACK_VOLUMES = [0, 25, 50, 75, 100, 125, 150, 200];
 const FIXED: Readonly<Record<string, string>> = { t: 'text', v: 'video', a1: 'voice', a2: 'music' };
 
 /** Top to bottom. */
-export const laneKeys = (V: TimelineState): string[] => ['t', ...vtlOverKeys(V), 'v', ...cutAudioKeys(V.cut)];
-export const laneHeight = (V: TimelineState, key: string): number =>
-  V.cut.lh[key] ?? { t: 32, v: 66 }[key] ?? 44;
+export const laneKeys = (film: TimelineState): string[] => [
+  't',
+  ...vtlOverKeys(film),
+  'v',
+  ...cutAudioKeys(film.cut),
+];
+export const laneHeight = (film: TimelineState, key: string): number =>
+  film.cut.lh[key] ?? { t: 32, v: 66 }[key] ?? 44;
 export const laneHue = (key: string): string => FIXED[key] ?? (cutIsOver(key) ? 'video' : 'sound');
 export const addHint = (key: string): string =>
   t({ a1: 'mvideo.tl.addVoice', a2: 'mvideo.tl.addMusic' }[key] ?? 'mvideo.tk.add');
@@ -56,8 +61,8 @@ const flip = (
 ) => small(key, face, title, () => vtlEdit(host, () => void set(!on)), on);
 
 function lockButton(host: TimelineHost, key: string): Drawn {
-  const { V } = host;
-  const locked = cutLocked(V.cut, key);
+  const { film } = host;
+  const locked = cutLocked(film.cut, key);
   return flip(
     host,
     'lock',
@@ -65,8 +70,8 @@ function lockButton(host: TimelineHost, key: string): Drawn {
     t(locked ? 'mvideo.tk.unlock' : 'mvideo.tk.lock'),
     locked,
     (on) => {
-      V.cut.lock = cutLocks((other) => (other === key ? on : cutLocked(V.cut, other)));
-      if (on) cutSelect(V, ...vtlSelAll(V).filter(({ track }) => track !== key));
+      film.cut.lock = cutLocks((other) => (other === key ? on : cutLocked(film.cut, other)));
+      if (on) cutSelect(film, ...vtlSelAll(film).filter(({ track }) => track !== key));
     },
   );
 }
@@ -88,7 +93,7 @@ const eyeButton = (
   );
 
 function listenButton(host: TimelineHost, key: string): Drawn {
-  const on = host.V.listen?.id === key;
+  const on = host.film.listen?.id === key;
   return small(
     'listen',
     on ? VTL_ICON.pause : VTL_ICON.play,
@@ -99,16 +104,16 @@ function listenButton(host: TimelineHost, key: string): Drawn {
 }
 
 function vtlTrackMoreMenu(host: TimelineHost, anchor: HTMLElement, shown: OwnTrack, key: string): void {
-  const { V } = host;
+  const { film } = host;
   const edit = (change: (track: OwnTrack) => unknown) => () =>
     vtlEdit(host, () => {
-      const track = V.cut.tracks.find(({ id }) => id === shown.id);
+      const track = film.cut.tracks.find(({ id }) => id === shown.id);
       return !!track && change(track);
     });
   const remove = (track: OwnTrack) => {
-    if (cutLocked(V.cut, key)) return cutRefuse(V, LOCKED);
-    cutTrackRemove(V, track);
-    return cutSelect(V);
+    if (cutLocked(film.cut, key)) return cutRefuse(film, LOCKED);
+    cutTrackRemove(film, track);
+    return cutSelect(film);
   };
   const n = shown.items.length;
   openMenu(host, anchor, [
@@ -124,12 +129,12 @@ function vtlTrackMoreMenu(host: TimelineHost, anchor: HTMLElement, shown: OwnTra
 }
 
 function buttonsOf(host: TimelineHost, key: string): (Drawn | false)[] {
-  const { V } = host;
-  const [{ cut }, lock, upper] = [V, lockButton(host, key), key.toUpperCase()];
-  const mute = (on: boolean) => Object.assign(V.cut.mute, { [key]: on });
+  const { film } = host;
+  const [{ cut }, lock, upper] = [film, lockButton(host, key), key.toUpperCase()];
+  const mute = (on: boolean) => Object.assign(film.cut.mute, { [key]: on });
   if (key === 't' || key === 'v') {
     const eye = eyeButton(host, cut.hide[key], 'mvideo.tk', upper, (on) =>
-      Object.assign(V.cut.hide, { [key]: on }),
+      Object.assign(film.cut.hide, { [key]: on }),
     );
     if (key === 't') return [eye, lock];
     return [
@@ -140,21 +145,21 @@ function buttonsOf(host: TimelineHost, key: string): (Drawn | false)[] {
     ];
   }
   if (cutIsOver(key)) {
-    const spare = key !== 'v2' && key === vtlOverKeys(V)[0] && cutLaneItems(V, key).length === 0;
+    const spare = key !== 'v2' && key === vtlOverKeys(film)[0] && cutLaneItems(film, key).length === 0;
     return [
       eyeButton(host, !!cut.mute[key], 'mvideo.v2', upper, mute),
       lock,
       small('add', VTL_ICON.plus, t('mvideo.v2.add'), (anchor) => vtlOverMenu(host, anchor, key)),
       spare &&
         small('drop', VTL_ICON.minus, t('mvideo.v2.drop', { key: upper }), () =>
-          vtlEdit(host, () => V.cut.vn--),
+          vtlEdit(host, () => film.cut.vn--),
         ),
     ];
   }
   const [own, listen] = [cutTrackOf(cut, key), listenButton(host, key)];
   const add = small('add', VTL_ICON.plus, addHint(key), (anchor) => vtlAddMenu(host, anchor, key));
   if (!own) {
-    const duck = (on: boolean) => Object.assign(V.cut, { duck: on });
+    const duck = (on: boolean) => Object.assign(film.cut, { duck: on });
     return [
       lock,
       listen,
@@ -162,7 +167,7 @@ function buttonsOf(host: TimelineHost, key: string): (Drawn | false)[] {
       key === 'a2' && flip(host, 'duck', VTL_ICON.duck, t('mvideo.tl.duck'), cut.duck, duck),
     ];
   }
-  const silence = (on: boolean) => Object.assign(cutTrackOf(V.cut, key) ?? own, { mute: on });
+  const silence = (on: boolean) => Object.assign(cutTrackOf(film.cut, key) ?? own, { mute: on });
   return [
     listen,
     flip(host, 'mute', VTL_ICON.mute, t(own.mute ? 'mvideo.tk.unmute' : 'mvideo.tk.mute'), own.mute, silence),
@@ -190,21 +195,21 @@ function heightGrip(host: TimelineHost, key: string): HTMLElement {
   const grip = el('i', 'tl-grip');
   grip.addEventListener('pointerdown', (press) => {
     if (press.button !== 0) return;
-    const start = laneHeight(host.V, key);
+    const start = laneHeight(host.film, key);
     follow(host, press, {
       move(event) {
-        host.V.cut.lh[key] = clamp(
+        host.film.cut.lh[key] = clamp(
           Math.round(start + (event.clientY - press.clientY) / zoomOf(host)),
           LANE_H.min,
           LANE_H.max,
         );
         repaint(host);
       },
-      end: () => laneHeight(host.V, key) !== start && host.videoSavePrefs(),
+      end: () => laneHeight(host.film, key) !== start && host.videoSavePrefs(),
     });
   });
   grip.addEventListener('dblclick', () => {
-    delete host.V.cut.lh[key];
+    delete host.film.cut.lh[key];
     host.videoSavePrefs();
     repaint(host);
   });
@@ -212,16 +217,16 @@ function heightGrip(host: TimelineHost, key: string): HTMLElement {
 }
 
 function vtlHead(host: TimelineHost, key: string): Drawn {
-  const own = !!cutTrackOf(host.V.cut, key);
+  const own = !!cutTrackOf(host.film.cut, key);
   return drawn({
     key,
     make: () => el('div', own ? 'tl-head is-own' : 'tl-head'),
     update(head) {
       setAttributes(head, { 'data-media': laneHue(key), 'data-lane': key });
-      setVars(head, { height: `${laneHeight(host.V, key)}px` });
+      setVars(head, { height: `${laneHeight(host.film, key)}px` });
       sync(head, [
         !own && drawn({ key: 'key', make: () => el('b', '', key.toUpperCase().padEnd(2, '1')) }),
-        nameOf(host.V, key),
+        nameOf(host.film, key),
         ...buttonsOf(host, key),
         drawn({
           key: 'grip',
@@ -234,19 +239,19 @@ function vtlHead(host: TimelineHost, key: string): Drawn {
 }
 
 export function paintHeads(host: TimelineHost, heads: HTMLElement, code: HTMLElement): void {
-  const { V } = host;
+  const { film } = host;
   const add = control({
     key: 'add-track',
     className: 'linkbtn',
     face: `+ ${t('mvideo.tk.new')}`,
     title: t('mvideo.tk.newHint'),
-    disabled: V.cut.tracks.length >= CUT_MAX.tracks,
-    press: () => vtlEdit(host, () => cutTrackNew(V) ?? cutRefuse(V, 'mvideo.tk.full')),
+    disabled: film.cut.tracks.length >= CUT_MAX.tracks,
+    press: () => vtlEdit(host, () => cutTrackNew(film) ?? cutRefuse(film, 'mvideo.tk.full')),
   });
   code.title = t('mvideo.tl.codeHint');
   sync(heads, [
     drawn({ key: 'code', make: () => el('div', 'tl-head tl-code', code) }),
-    ...laneKeys(V).map((key) => vtlHead(host, key)),
+    ...laneKeys(film).map((key) => vtlHead(host, key)),
     drawn({ key: 'drop', make: () => el('div', 'tl-head tl-drop'), update: (head) => sync(head, [add]) }),
   ]);
 }

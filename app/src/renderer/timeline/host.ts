@@ -41,7 +41,7 @@ export interface TimelineState extends CutState {
 
 export interface TimelineHost {
   readonly S: StudioState;
-  readonly V: TimelineState;
+  readonly film: TimelineState;
   /** Whether the studio is still open with this state. */
   live(): boolean;
   /** The timeline's container, while the video section is shown. */

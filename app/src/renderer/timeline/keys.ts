@@ -17,50 +17,50 @@ import { vtlShow, vtlZoomBy } from './zoom.ts';
 type Shortcuts = Readonly<Record<string, (() => unknown) | false>>;
 
 function commandKeys(host: TimelineHost, shift: boolean): Shortcuts {
-  const { V } = host;
-  const selected = vtlSelAll(V).length > 0;
+  const { film } = host;
+  const selected = vtlSelAll(film).length > 0;
   return {
     z: () => act.vtlUndo(host, shift),
     c: selected && (() => act.vtlCopy(host)),
-    v: viewOf(host).clipboard.length > 0 && (() => act.vtlPaste(host, V.prog.T)),
+    v: viewOf(host).clipboard.length > 0 && (() => act.vtlPaste(host, film.prog.T)),
     d: selected && (() => act.vtlDuplicate(host)),
     a: () => act.vtlSelEverything(host),
     g: () => act.vtlGroup(host, !shift),
-    l: !!V.sel && (() => act.vtlLinkSel(host)),
+    l: !!film.sel && (() => act.vtlLinkSel(host)),
     Equal: () => vtlZoomBy(host, 1.4),
     Minus: () => vtlZoomBy(host, 1 / 1.4),
   };
 }
 
 function plainKeys(host: TimelineHost, shift: boolean): Shortcuts {
-  const { V } = host;
-  const frame = 1 / V.cut.fps;
+  const { film } = host;
+  const frame = 1 / film.cut.fps;
   const player = vtlSourceVideo(host);
-  const now = player ? player.currentTime : V.prog.T;
+  const now = player ? player.currentTime : film.prog.T;
   const jump = (T: number) => {
     seek(host, Math.max(0, T));
-    vtlShow(host, V.prog.T);
+    vtlShow(host, film.prog.T);
   };
   const goTo = (T: number) => {
     if (player) player.currentTime = clamp(T, 0, player.duration || 0);
     else jump(T);
   };
-  const remove = isRange(V.range)
+  const remove = isRange(film.range)
     ? () => vtlRangeExtract(host)
-    : !!V.sel && (() => act.vtlRemoveSel(host, shift));
+    : !!film.sel && (() => act.vtlRemoveSel(host, shift));
   const select = () => act.vtlTool(host, 'select');
   return {
-    Space: () => (V.prog.shuttle ? host.progPause() : vtlToggle(host)),
+    Space: () => (film.prog.shuttle ? host.progPause() : vtlToggle(host)),
     j: () => host.vtlShuttle(-1),
     k: () => host.vtlShuttle(0),
     l: () => host.vtlShuttle(1),
     ArrowLeft: () => goTo(now - (shift ? 1 : frame)),
     ArrowRight: () => goTo(now + (shift ? 1 : frame)),
-    ArrowUp: () => jump(cutStopNext(V, V.prog.T, -1)),
-    ArrowDown: () => jump(cutStopNext(V, V.prog.T, 1)),
+    ArrowUp: () => jump(cutStopNext(film, film.prog.T, -1)),
+    ArrowDown: () => jump(cutStopNext(film, film.prog.T, 1)),
     Home: () => goTo(0),
-    End: () => goTo((player ? player.duration || 0 : cutLayout(V).total) - frame),
-    e: shift && !!V.sel && (() => act.vtlOffSel(host)),
+    End: () => goTo((player ? player.duration || 0 : cutLayout(film).total) - frame),
+    e: shift && !!film.sel && (() => act.vtlOffSel(host)),
     v: select,
     b: () => act.vtlTool(host, 'blade'),
     r: () => act.vtlTool(host, 'range'),
@@ -72,7 +72,7 @@ function plainKeys(host: TimelineHost, shift: boolean): Shortcuts {
     w: () => act.vtlTrimToHead(host, 'r'),
     i: () => vtlMark(host, 'in'),
     o: () => vtlMark(host, 'out'),
-    Escape: V.tool !== 'select' ? select : !!(V.range || V.srcIO) && (() => vtlMarkClear(host)),
+    Escape: film.tool !== 'select' ? select : !!(film.range || film.srcIO) && (() => vtlMarkClear(host)),
     Delete: remove,
     Backspace: remove,
   };

@@ -49,7 +49,7 @@ function scrub(host: TimelineHost, press: PointerEvent, withTip: boolean, sel?: 
       isClick &&= Math.abs(event.clientX - press.clientX) < CLICK_PX;
       const T = pointerTime(host, event);
       host.progScrub(T);
-      return withTip ? progCode(T, host.V.cut.fps) : undefined;
+      return withTip ? progCode(T, host.film.cut.fps) : undefined;
     },
     // The panels show the clip, and the values of its keys, at the new place.
     end(cancelled) {
@@ -60,13 +60,13 @@ function scrub(host: TimelineHost, press: PointerEvent, withTip: boolean, sel?: 
 }
 
 function emptyPress(host: TimelineHost, press: PointerEvent): void {
-  const { V } = host;
-  if (V.tool === 'fwd' || V.tool === 'fwd1') {
+  const { film } = host;
+  if (film.tool === 'fwd' || film.tool === 'fwd1') {
     vtlSelForward(host, pointerTime(host, press));
     return;
   }
-  if (V.sel || V.multi?.length) {
-    cutSelect(V);
+  if (film.sel || film.multi?.length) {
+    cutSelect(film);
     repaint(host);
   }
   scrub(host, press, false);
@@ -74,7 +74,7 @@ function emptyPress(host: TimelineHost, press: PointerEvent): void {
 
 /** Under the trim tool each half of a joint is the edge of the clip on its side. */
 function jointPress(host: TimelineHost, press: PointerEvent, joint: HTMLElement): void {
-  const { clips } = host.V.cut;
+  const { clips } = host.film.cut;
   const { left, width } = joint.getBoundingClientRect();
   const onLeft = press.clientX < left + width / 2;
   const c = clips[clips.findIndex(({ id }) => id === selectionOf(joint.dataset.act)?.id) + (onLeft ? 0 : 1)];
@@ -82,14 +82,14 @@ function jointPress(host: TimelineHost, press: PointerEvent, joint: HTMLElement)
 }
 
 function onPress(host: TimelineHost, press: PointerEvent): void {
-  const { V } = host;
+  const { film } = host;
   const [joint, handle, sel] = [under(press, '.tl-joint'), under(press, '.tl-handle'), blockUnder(press)];
-  const [part, item] = [under(press, '[data-part]')?.dataset.part, cutFind(V, sel)];
+  const [part, item] = [under(press, '[data-part]')?.dataset.part, cutFind(film, sel)];
   const onControl = !onPlayhead(press) && under(press, 'button, textarea, .tl-ghost');
-  if (press.button !== 0 || (onControl && !(joint && V.tool === 'trim'))) return;
+  if (press.button !== 0 || (onControl && !(joint && film.tool === 'trim'))) return;
   if (joint && onPlayhead(press)) joint.click();
   else if (under(press, '.tl-range-grip')) vtlRangeGrip(host, press, part);
-  else if (V.tool === 'range' || press.shiftKey) vtlRangeDrag(host, press);
+  else if (film.tool === 'range' || press.shiftKey) vtlRangeDrag(host, press);
   else if (onPlayhead(press) && !press.ctrlKey && !press.metaKey) scrub(host, press, true, sel);
   else if (joint) jointPress(host, press, joint);
   else if (handle && item && isAudio(item)) fadeDrag(host, press, item, handle);
@@ -98,7 +98,7 @@ function onPress(host: TimelineHost, press: PointerEvent): void {
 }
 
 function onDrop(host: TimelineHost, event: DragEvent, data: DataTransfer, lane: string): void {
-  if (cutLocked(host.V.cut, lane)) {
+  if (cutLocked(host.film.cut, lane)) {
     say(host, LOCKED);
     return;
   }
@@ -141,7 +141,7 @@ export function listenToLanes(host: TimelineHost, lanes: HTMLElement): void {
   });
   lanes.addEventListener('dblclick', (event) => {
     const sel = blockUnder(event);
-    if (!under(event, '[data-lane="t"]') || host.V.tool === 'range' || lanes.querySelector('textarea'))
+    if (!under(event, '[data-lane="t"]') || host.film.tool === 'range' || lanes.querySelector('textarea'))
       return;
     if (sel) vtlTextEdit(host, sel.id);
     else vtlTextNew(host, pointerTime(host, event));

@@ -19,7 +19,7 @@ import { placeHead } from './zoom.ts';
 const STEP_PX = 128;
 
 function vtlLane(host: TimelineHost, parts: Parts, L: Layout, lane: LaneDrawing): Drawn {
-  const [{ cut }, { track }] = [host.V, lane];
+  const [{ cut }, { track }] = [host.film, lane];
   const hidden = track === 't' || track === 'v' ? cut.hide[track] : cutIsOver(track) && cut.mute[track];
   const empty = cutIsAudio(track) && cutAudioOf(cut, track).length === 0;
   const add = () =>
@@ -62,11 +62,11 @@ const dropLane = (): Drawn =>
 
 /** All is read before anything is written, and the scroll is set last: so the page is laid out only once. */
 export function vtlRedrawBody(host: TimelineHost, scrollTo?: number): void {
-  const [{ V }, view] = [host, viewOf(host)];
+  const [{ film }, view] = [host, viewOf(host)];
   const { parts } = view;
-  if (!parts || V.tlOff) return;
-  const { pps } = V;
-  const { L, end } = cutSpan(V);
+  if (!parts || film.tlOff) return;
+  const { pps } = film;
+  const { L, end } = cutSpan(film);
   // Lanes that shrank during a drag would scroll away under the pointer.
   const length = Math.max(end + 10, 30, view.cancelDrag ? view.length : 0);
   const width = parts.scroll.clientWidth;
@@ -77,12 +77,12 @@ export function vtlRedrawBody(host: TimelineHost, scrollTo?: number): void {
   parts.lanes.style.width = `${length * pps + 2 * VTL_PAD}px`;
   const from = Math.max(0, Math.floor(left / STEP_PX - 0.5) * STEP_PX);
   const to = Math.ceil((left + width) / STEP_PX + 0.5) * STEP_PX;
-  const selected = new Set([V.sel, ...(V.multi ?? [])].flatMap((sel) => (sel ? selKey(sel) : [])));
-  setAttributes(parts.body, { 'data-tool': V.tool });
+  const selected = new Set([film.sel, ...(film.multi ?? [])].flatMap((sel) => (sel ? selKey(sel) : [])));
+  setAttributes(parts.body, { 'data-tool': film.tool });
   vtlRuler(host, parts.ruler, { from, to, pps });
   sync(parts.rows, [
-    ...laneKeys(V).map((track) =>
-      vtlLane(host, parts, L, { from, to, pps, track, selected, height: laneHeight(V, track) }),
+    ...laneKeys(film).map((track) =>
+      vtlLane(host, parts, L, { from, to, pps, track, selected, height: laneHeight(film, track) }),
     ),
     dropLane(),
   ]);

@@ -52,7 +52,7 @@ type Pick = (src: BinItem) => unknown;
 const lengthOf = (seconds = 0) => (seconds ? soundTime(seconds) : '');
 
 const videoRows = (host: TimelineHost, pick: Pick, but?: string): Entry[] =>
-  host.V.items
+  host.film.items
     .slice(-OFFERED.videos)
     .filter(({ name }) => name !== but)
     .map((item) => ({
@@ -64,17 +64,17 @@ const videoRows = (host: TimelineHost, pick: Pick, but?: string): Entry[] =>
 /** The studio's videos and photos, but for the file `but`. */
 export const pictureRows = (host: TimelineHost, pick: Pick, but?: string): Row[] => [
   ...videoRows(host, pick, but),
-  ...host.V.photos
+  ...host.film.photos
     .slice(-OFFERED.photos)
     .filter(({ name }) => name !== but)
     .map(({ name }) => ({
       label: dotted(t('mvideo.bin.photo'), name),
       pick: () => pick({ kind: 'image', name }),
     })),
-  host.V.items.length + host.V.photos.length === 0 && { hint: t('mvideo.v2.none') },
+  host.film.items.length + host.film.photos.length === 0 && { hint: t('mvideo.v2.none') },
 ];
 
-const soundRows = (sounds: TimelineHost['V']['music'], pick: Pick): Entry[] =>
+const soundRows = (sounds: TimelineHost['film']['music'], pick: Pick): Entry[] =>
   sounds.slice(-OFFERED.sounds).map(({ name, title, duration }) => ({
     label: title || name,
     sub: lengthOf(duration),
@@ -88,7 +88,7 @@ const fileRows = (host: TimelineHost, lane: string, T?: number): Row[] => [
 
 /** What to put on a sound lane: on A1 and A2 behind the last piece, on an own track at the playhead. */
 export function vtlAddMenu(host: TimelineHost, anchor: HTMLElement, lane: string): void {
-  const { music, items, prog } = host.V;
+  const { music, items, prog } = host.film;
   const none = { hint: t('mvideo.bin.noSound') };
   if (lane === 'a1' || lane === 'a2') {
     const fits = ({ kind }: (typeof music)[number]) => videoVoiceKind(kind) === (lane === 'a1');
@@ -113,15 +113,15 @@ export const vtlOverMenu = (host: TimelineHost, anchor: HTMLElement, lane = 'v2'
   openMenu(
     host,
     anchor,
-    pictureRows(host, (src) => vtlPut(host, src, lane, host.V.prog.T)),
+    pictureRows(host, (src) => vtlPut(host, src, lane, host.film.prog.T)),
   );
 
 /** Puts another video or photo into a V1 clip, and selects that. */
 export const vtlReplace = (host: TimelineHost, sel: Selection, { kind, name }: BinItem): boolean =>
   vtlEdit(host, () => {
-    const c = cutFind(host.V, sel);
-    host.V.sel = sel;
-    return !!c && isClip(c) && cutReplace(host.V, c, { name, image: kind === 'image' });
+    const c = cutFind(host.film, sel);
+    host.film.sel = sel;
+    return !!c && isClip(c) && cutReplace(host.film, c, { name, image: kind === 'image' });
   });
 
 /** What can be done to one item; `sub` is the action's key. The Properties show the same list. */
@@ -133,7 +133,7 @@ export function vtlClipActList(
 ): Entry[] {
   if (isCaption(item)) return [];
   const alone = (action: (host: TimelineHost) => unknown) => () => {
-    cutSelect(host.V, sel);
+    cutSelect(host.film, sel);
     action(host);
   };
   const off = {
@@ -169,14 +169,14 @@ function anchorAt(host: TimelineHost, { clientX, clientY }: MouseEvent): HTMLEle
 }
 
 export function vtlCtxMenu(host: TimelineHost, event: MouseEvent, sel: Selection): void {
-  const item = cutFind(host.V, sel);
+  const item = cutFind(host.film, sel);
   if (!item) return;
   event.preventDefault();
-  if (!vtlIsSel(host.V, sel)) {
-    cutSelPress(host.V, sel);
+  if (!vtlIsSel(host.film, sel)) {
+    cutSelPress(host.film, sel);
     selectionChanged(host);
   }
-  const [anchor, selected] = [anchorAt(host, event), selectedItems(host.V)];
+  const [anchor, selected] = [anchorAt(host, event), selectedItems(host.film)];
   const groupable =
     selected.length > 1 && !selected.every((other) => item.grp && other.item.grp === item.grp);
   mediaMenuClose(host.S);

@@ -22,7 +22,7 @@ export const decimals = (value: number, digits = 1): string =>
 export const lengthText = (seconds: number): string => `${decimals(seconds)} ${t('mvideo.tl.s')}`;
 
 function videoName(host: TimelineHost, name: string): string {
-  const item = fileNamed(host.V.items, name);
+  const item = fileNamed(host.film.items, name);
   return item ? host.videoLabel(item) : name;
 }
 
@@ -32,7 +32,7 @@ export const vtlPictureName = (host: TimelineHost, c: Clip | OverClip): string =
 export const vtlAudioName = (host: TimelineHost, x: AudioPiece): string =>
   x.src === 'video'
     ? t('mvideo.tk.fromClip', { name: videoName(host, x.name) })
-    : fileNamed(host.V.music, x.name)?.title || x.name;
+    : fileNamed(host.film.music, x.name)?.title || x.name;
 
 /** What stands on a V1 block after its scene number. */
 export const clipWords = (host: TimelineHost, c: Clip, len: number): string =>
@@ -54,20 +54,20 @@ function edgeNote(mode: DragMode, before: number, after: number): string {
 }
 
 /** `landing` is where a moved V1 clip would start; the trim tool moves none. */
-export function vtlTipText(V: TimelineState, item: CutItem, mode: DragMode, landing?: number): string {
-  const len = cutItemLen(V, item);
+export function vtlTipText(film: TimelineState, item: CutItem, mode: DragMode, landing?: number): string {
+  const len = cutItemLen(film, item);
   const span = (key: string, a: number, b = a + len) =>
-    t(key, { a: progCode(a, V.cut.fps), b: progCode(b, V.cut.fps), len: decimals(len, 2) });
+    t(key, { a: progCode(a, film.cut.fps), b: progCode(b, film.cut.fps), len: decimals(len, 2) });
   const [moved, trimmed] = ['mvideo.tl.tipAt', 'mvideo.tl.tipTrim'];
   if (isClip(item)) {
-    const to = cutTo(V, item);
+    const to = cutTo(film, item);
     if (mode === 'move') return landing === undefined ? span(trimmed, item.from, to) : span(moved, landing);
-    const spare = item.image ? [1, 60 - to] : [item.from, cutSrcLen(V, item) - to];
+    const spare = item.image ? [1, 60 - to] : [item.from, cutSrcLen(film, item) - to];
     const [before = 0, after = 0] = item.fx.rev && !item.image ? spare.reverse() : spare;
-    return dotted(span(trimmed, cutStart(V, item)), edgeNote(mode, before, after));
+    return dotted(span(trimmed, cutStart(film, item)), edgeNote(mode, before, after));
   }
   if (mode === 'move') return span(moved, item.at);
   if (isCaption(item)) return span(trimmed, item.at);
-  const full = vtlFullLen(V, item);
+  const full = vtlFullLen(film, item);
   return dotted(span(trimmed, item.from), edgeNote(mode, item.from, full ? full - item.from - len : 1));
 }

@@ -10,16 +10,16 @@ export const zoomOf = (host: TimelineHost): number => appZoom(docOf(host.S.sheet
 /** The second under the pointer; left of the film it is negative. */
 export function pointerSecond(host: TimelineHost, { clientX }: MouseEvent): number {
   const left = viewOf(host).parts?.lanes.getBoundingClientRect().left ?? 0;
-  return ((clientX - left) / zoomOf(host) - VTL_PAD) / host.V.pps;
+  return ((clientX - left) / zoomOf(host) - VTL_PAD) / host.film.pps;
 }
 
 export const pointerTime = (host: TimelineHost, event: MouseEvent): number =>
   Math.max(0, pointerSecond(host, event));
 
 /** Tells a drag that something else changed the film since now, such as a generated clip that arrived. */
-export function watchRecord({ V }: TimelineHost): () => boolean {
-  const [cut, lastStep] = [V.cut, V.hist.at(-1)];
-  return () => V.cut !== cut || V.hist.at(-1) !== lastStep;
+export function watchRecord({ film }: TimelineHost): () => boolean {
+  const [cut, lastStep] = [film.cut, film.hist.at(-1)];
+  return () => film.cut !== cut || film.hist.at(-1) !== lastStep;
 }
 
 export interface Follower {

@@ -25,18 +25,18 @@ import { openMenu, pictureRows } from './menus.ts';
 import { decimals, dotted, lengthText, oneLine, vtlAudioName } from './names.ts';
 import { repaint, say, settle } from './view.ts';
 
-const codes = ({ V }: TimelineHost, { a, b }: TimeRange) =>
-  `${progCode(a, V.cut.fps)} – ${progCode(b, V.cut.fps)}`;
+const codes = ({ film }: TimelineHost, { a, b }: TimeRange) =>
+  `${progCode(a, film.cut.fps)} – ${progCode(b, film.cut.fps)}`;
 
 export function vtlRangeExtract(host: TimelineHost): void {
-  const { V } = host;
-  if (!V.range) return;
-  const marked = ordered(V.range.a, V.range.b);
-  const { a, b } = cutExtractRange(V, marked.a, marked.b);
-  const done = cutExtract(V, marked.a, marked.b);
+  const { film } = host;
+  if (!film.range) return;
+  const marked = ordered(film.range.a, film.range.b);
+  const { a, b } = cutExtractRange(film, marked.a, marked.b);
+  const done = cutExtract(film, marked.a, marked.b);
   if (done) {
-    V.range = null;
-    cutSelect(V);
+    film.range = null;
+    cutSelect(film);
     host.progSeek(a);
   }
   if (settle(host, done)) say(host, 'mvideo.range.cutDone', { n: decimals(b - a) });
@@ -44,20 +44,22 @@ export function vtlRangeExtract(host: TimelineHost): void {
 
 /** Puts a clip in at a single line, or in place of a range. */
 export function vtlInsert(host: TimelineHost, src: PictureSource, piece?: TimeRange): void {
-  const { V } = host;
-  const { range } = V;
+  const { film } = host;
+  const { range } = film;
   if (!range) return;
-  const x = isRange(range) ? cutReplaceRange(V, src, range, piece) : cutInsertClip(V, src, range.a, piece);
+  const x = isRange(range)
+    ? cutReplaceRange(film, src, range, piece)
+    : cutInsertClip(film, src, range.a, piece);
   if (x) {
-    Object.assign(V, { range: null, source: false });
-    cutSelect(V, { track: 'v', id: x.id });
-    host.progSeek(cutStart(V, x));
+    Object.assign(film, { range: null, source: false });
+    cutSelect(film, { track: 'v', id: x.id });
+    host.progSeek(cutStart(film, x));
   }
-  if (settle(host, x) && x) say(host, 'mvideo.io.inserted', { n: decimals(cutLen(V, x)) });
+  if (settle(host, x) && x) say(host, 'mvideo.io.inserted', { n: decimals(cutLen(film, x)) });
 }
 
 function vtlInsertMenu(host: TimelineHost, anchor: HTMLElement): void {
-  const { srcIO, items } = host.V;
+  const { srcIO, items } = host.film;
   const marked = isRange(srcIO) && items.find(({ path }) => path === srcIO?.path);
   openMenu(host, anchor, [
     !!srcIO &&
@@ -72,18 +74,18 @@ function vtlInsertMenu(host: TimelineHost, anchor: HTMLElement): void {
 
 /** What lies in the range, for the agent to read beside the person's question. */
 export function vtlRangeQuote(host: TimelineHost, { a, b }: TimeRange): string {
-  const { V } = host;
-  const { cut } = V;
+  const { film } = host;
+  const { cut } = film;
   const meets = (start: number, len: number) => start < b && start + len > a;
   const seconds = (from: number, to: number) => ({ from: from.toFixed(2), to: to.toFixed(2) });
-  const clips = cutLayout(V).clips.flatMap(({ c, start, len }, index) => {
+  const clips = cutLayout(film).clips.flatMap(({ c, start, len }, index) => {
     if (!meets(start, len)) return [];
-    const part = seconds(cutSrcAt(V, c, a - start), cutSrcAt(V, c, Math.min(len, b - start)));
+    const part = seconds(cutSrcAt(film, c, a - start), cutSrcAt(film, c, Math.min(len, b - start)));
     return t(c.image ? 'mvideo.range.photo' : 'mvideo.range.clip', { n: index + 1, name: c.name, ...part });
   });
   const sounds = cutAudioKeys(cut).flatMap((key) =>
     cutAudioOf(cut, key).flatMap((x) => {
-      const len = cutAudioLen(V, x);
+      const len = cutAudioLen(film, x);
       if (!meets(x.at, len)) return [];
       const part = seconds(x.from + Math.max(0, a - x.at), x.from + Math.min(len, b - x.at));
       return t(`mvideo.range.${{ a1: 'voice', a2: 'music' }[key] ?? 'sound'}`, {
@@ -99,7 +101,7 @@ export function vtlRangeQuote(host: TimelineHost, { a, b }: TimeRange): string {
       .filter(({ at, dur }) => meets(at, dur))
       .map(({ text }) => t('mvideo.range.text', { text: oneLine(text) })),
     ...sounds,
-    ...(V.dirs ? [t('mvideo.range.where', { dir: V.dirs.video })] : []),
+    ...(film.dirs ? [t('mvideo.range.where', { dir: film.dirs.video })] : []),
   ].join('\n');
 }
 
@@ -107,7 +109,7 @@ function vtlRangeAsk(host: TimelineHost, anchor: HTMLElement): void {
   mediaMenu(host.S, anchor, (menu, close) => {
     const field = Object.assign(el('textarea', ''), { rows: 3, placeholder: t('mvideo.range.ph') });
     const send = () => {
-      const [text, { range }] = [field.value.trim(), host.V];
+      const [text, { range }] = [field.value.trim(), host.film];
       if (!text || !range) return;
       close();
       void videoAiWrite(host);
@@ -125,9 +127,9 @@ function vtlRangeAsk(host: TimelineHost, anchor: HTMLElement): void {
 }
 
 export function paintRangeBar(host: TimelineHost, bar: HTMLElement): void {
-  const { V } = host;
-  const { range } = V;
-  bar.hidden = !range || V.tlOff;
+  const { film } = host;
+  const { range } = film;
+  bar.hidden = !range || film.tlOff;
   if (!range) {
     sync(bar, []);
     return;
@@ -148,13 +150,13 @@ export function paintRangeBar(host: TimelineHost, bar: HTMLElement): void {
     face: VTL_ICON.close,
     title: withKey(t('mvideo.range.off'), 'Esc'),
     press() {
-      V.range = null;
+      film.range = null;
       repaint(host);
     },
   });
   if (!isRange(range))
     sync(bar, [
-      plain('times', 'timecode', progCode(range.a, V.cut.fps)),
+      plain('times', 'timecode', progCode(range.a, film.cut.fps)),
       worded('io.insert', 'quiet', insert),
       close,
     ]);
@@ -164,7 +166,12 @@ export function paintRangeBar(host: TimelineHost, bar: HTMLElement): void {
       worded('range.cut', 'quiet danger', () => vtlRangeExtract(host)),
       worded('io.replace', 'quiet', insert),
       worded('range.ask', 'primary', (anchor) => vtlRangeAsk(host, anchor)),
-      worded('range.render', 'quiet', () => host.videoMontage({ ...range }), !V.ffmpeg || V.running.size > 0),
+      worded(
+        'range.render',
+        'quiet',
+        () => host.videoMontage({ ...range }),
+        !film.ffmpeg || film.running.size > 0,
+      ),
       close,
     ]);
 }

@@ -9,7 +9,7 @@ import { vtlSrcMark, vtlSrcOn, vtlSrcRepaint } from './source-bar.ts';
 import { repaint, say, viewOf } from './view.ts';
 
 export function drawBand(host: TimelineHost): void {
-  const [{ range }, band] = [host.V, viewOf(host).parts?.band];
+  const [{ range }, band] = [host.film, viewOf(host).parts?.band];
   if (!band) return;
   band.hidden = !range;
   if (!range) return;
@@ -25,24 +25,24 @@ export function vtlMark(host: TimelineHost, end: 'in' | 'out'): void {
     vtlSrcMark(host, end);
     return;
   }
-  host.V.range = vtlMarkSet(host.V.range, host.V.prog.T, end);
+  host.film.range = vtlMarkSet(host.film.range, host.film.prog.T, end);
   repaint(host);
 }
 
 export function vtlMarkClear(host: TimelineHost): void {
-  if (vtlSrcOn(host) && host.V.srcIO) {
-    host.V.srcIO = null;
+  if (vtlSrcOn(host) && host.film.srcIO) {
+    host.film.srcIO = null;
     vtlSrcRepaint(host);
     return;
   }
-  host.V.range = null;
+  host.film.range = null;
   repaint(host);
 }
 
 /** Draws lines from `anchor` (or a single line) to the pointer, and lets the monitor show the place. */
 function stretch(host: TimelineHost, event: PointerEvent, anchor?: number): number {
   const T = pointerTime(host, event);
-  host.V.range = ordered(anchor ?? T, T);
+  host.film.range = ordered(anchor ?? T, T);
   viewOf(host).paintRange();
   host.progScrub(T);
   return T;
@@ -50,40 +50,40 @@ function stretch(host: TimelineHost, event: PointerEvent, anchor?: number): numb
 
 /** A press with the range tool, or with Shift. */
 export function vtlRangeDrag(host: TimelineHost, press: PointerEvent): void {
-  const { V } = host;
-  const [old, start] = [V.range ?? null, pointerTime(host, press)];
+  const { film } = host;
+  const [old, start] = [film.range ?? null, pointerTime(host, press)];
   host.progPause();
-  V.range = { a: start, b: start };
+  film.range = { a: start, b: start };
   follow(host, press, {
     move(event) {
       const { a, b } = ordered(start, stretch(host, event, start));
-      return `${progCode(a, V.cut.fps)} – ${progCode(b, V.cut.fps)}`;
+      return `${progCode(a, film.cut.fps)} – ${progCode(b, film.cut.fps)}`;
     },
     end(cancelled) {
-      const clicked = V.range && !isRange(V.range) ? V.range.a : undefined;
-      if (cancelled || (clicked !== undefined && V.tool !== 'range')) V.range = old;
+      const clicked = film.range && !isRange(film.range) ? film.range.a : undefined;
+      if (cancelled || (clicked !== undefined && film.tool !== 'range')) film.range = old;
       else if (clicked !== undefined) {
-        V.range = vtlMarkSet(old, clicked);
+        film.range = vtlMarkSet(old, clicked);
         host.progSeek(clicked);
-        if (V.range) say(host, isRange(V.range) ? 'mvideo.io.markDone' : 'mvideo.io.markOne');
+        if (film.range) say(host, isRange(film.range) ? 'mvideo.io.markDone' : 'mvideo.io.markOne');
       }
-      if (V.tool === 'range' && isRange(V.range)) V.tool = 'select';
+      if (film.tool === 'range' && isRange(film.range)) film.tool = 'select';
       repaint(host);
     },
   });
 }
 
 export function vtlRangeGrip(host: TimelineHost, press: PointerEvent, end: string | undefined): void {
-  const { V } = host;
-  const old = V.range;
+  const { film } = host;
+  const old = film.range;
   if (!old) return;
   const stays = isRange(old) ? (end === 'in' ? old.b : old.a) : undefined;
   host.progPause();
   follow(host, press, {
-    move: (event) => progCode(stretch(host, event, stays), V.cut.fps),
+    move: (event) => progCode(stretch(host, event, stays), film.cut.fps),
     end(cancelled) {
-      if (cancelled) V.range = old;
-      else if (stays !== undefined && !isRange(V.range)) V.range = { a: stays, b: stays };
+      if (cancelled) film.range = old;
+      else if (stays !== undefined && !isRange(film.range)) film.range = { a: stays, b: stays };
       repaint(host);
     },
   });

@@ -19,7 +19,7 @@ import { vtlShow } from './zoom.ts';
 const TICKS_H = 8;
 
 export function vtlRuler(host: TimelineHost, ruler: HTMLElement, { from, to, pps }: Drawing): void {
-  const { fps, marks } = host.V.cut;
+  const { fps, marks } = host.film.cut;
   const { major, minor, mid } = rulerScale(pps, fps);
   const labels: Drawn[] = [];
   let ticks = '';
@@ -57,21 +57,21 @@ export function vtlRuler(host: TimelineHost, ruler: HTMLElement, { from, to, pps
 }
 
 export function vtlHover(host: TimelineHost, { lanes, hover }: Parts): void {
-  const [{ V }, view] = [host, viewOf(host)];
+  const [{ film }, view] = [host, viewOf(host)];
   lanes.addEventListener('pointerenter', () => void Promise.resolve(host.scrubWarm()).catch(() => {}));
   lanes.addEventListener('pointerleave', () => {
     view.hoverAt = null;
     hover.hidden = true;
   });
   lanes.addEventListener('pointermove', (event) => {
-    const at = Math.round(pointerTime(host, event) * V.cut.fps) / V.cut.fps;
+    const at = Math.round(pointerTime(host, event) * film.cut.fps) / film.cut.fps;
     if (at === view.hoverAt) return;
     view.hoverAt = at;
     hover.hidden = false;
-    hover.dataset.time = progCode(at, V.cut.fps);
+    hover.dataset.time = progCode(at, film.cut.fps);
     setVars(hover, { at });
     // With one red line set, the person listens for the place of the second.
-    if (V.tool === 'range' && V.range && !isRange(V.range) && !event.buttons && !V.prog.playing)
+    if (film.tool === 'range' && film.range && !isRange(film.range) && !event.buttons && !film.prog.playing)
       host.progScrub(at);
   });
 }
@@ -90,7 +90,7 @@ export function vtlCodeEdit(host: TimelineHost, code: HTMLElement): void {
     field.addEventListener('keydown', (event) => {
       event.stopPropagation();
       if (event.key !== 'Enter' && event.key !== 'Escape') return;
-      const T = event.key === 'Enter' ? vtlCodeParse(field.value, host.V.prog.T, host.V.cut.fps) : null;
+      const T = event.key === 'Enter' ? vtlCodeParse(field.value, host.film.prog.T, host.film.cut.fps) : null;
       field.blur();
       if (T === null) return;
       seek(host, T);

@@ -14,40 +14,40 @@ import { decimals } from './names.ts';
 import { say, settle } from './view.ts';
 
 /** The stretch of a file that an item plays; nothing unless it plays forwards at one speed. */
-function stretchOf(V: TimelineState, sel: Selection) {
-  const item = cutFind(V, sel);
+function stretchOf(film: TimelineState, sel: Selection) {
+  const item = cutFind(film, sel);
   if (item && isAudio(item))
-    return [item.src, item.name, item.from, item.from + cutAudioLen(V, item)] as const;
+    return [item.src, item.name, item.from, item.from + cutAudioLen(film, item)] as const;
   if (!item || !isClip(item) || item.image || item.ramp || item.fx.rev) return undefined;
-  return ['video', item.name, item.from, cutTo(V, item)] as const;
+  return ['video', item.name, item.from, cutTo(film, item)] as const;
 }
 
 export async function vtlSilenceCut(host: TimelineHost, sel: Selection): Promise<void> {
-  const { V } = host;
-  if (!cutFind(V, sel) || V.silBusy) return;
-  if (cutLocked(V.cut, sel.track)) return say(host, LOCKED);
-  const searched = stretchOf(V, sel);
+  const { film } = host;
+  if (!cutFind(film, sel) || film.silBusy) return;
+  if (cutLocked(film.cut, sel.track)) return say(host, LOCKED);
+  const searched = stretchOf(film, sel);
   if (!searched) return say(host, 'mvideo.sil.noRamp');
   const [where, name, from, to] = searched;
-  V.silBusy = sel.id;
+  film.silBusy = sel.id;
   host.videoPaintSide();
   const answer = await sundrel()
-    .videoSilences(V.studio, where, name, from, to)
+    .videoSilences(film.studio, where, name, from, to)
     .catch(() => null);
-  V.silBusy = '';
+  film.silBusy = '';
   if (!host.live()) return;
   host.videoPaintSide();
   if (!answer?.ok) return flashStatus(answer?.error || t('mvideo.sil.fail'), host.S.sheet);
   // The item may have moved meanwhile, and is then cut where it lies now. Trimmed, it has other pauses.
-  if (stretchOf(V, sel)?.join() !== searched.join()) return say(host, 'mvideo.sil.changed');
-  const { count, seconds } = cutPauses(V, sel, answer.list);
-  if (seconds > 0) cutSelect(V);
-  else if (!V.refusal) return say(host, 'mvideo.sil.none');
+  if (stretchOf(film, sel)?.join() !== searched.join()) return say(host, 'mvideo.sil.changed');
+  const { count, seconds } = cutPauses(film, sel, answer.list);
+  if (seconds > 0) cutSelect(film);
+  else if (!film.refusal) return say(host, 'mvideo.sil.none');
   if (settle(host, seconds > 0)) say(host, 'mvideo.sil.done', { n: count, s: decimals(seconds) });
 }
 
 export function vtlSilenceBtn(host: TimelineHost, sel: Selection): HTMLButtonElement {
-  const { silBusy, ffmpeg } = host.V;
+  const { silBusy, ffmpeg } = host.film;
   const busy = silBusy === sel.id;
   const text = t(busy ? 'mvideo.sil.busy' : 'mvideo.sil.btn');
   const made = planButtonEl('btn small', text, t('mvideo.sil.hint'), () => void vtlSilenceCut(host, sel));

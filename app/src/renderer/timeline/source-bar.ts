@@ -16,9 +16,10 @@ import { follow } from './pointer.ts';
 import { say, settle, viewOf } from './view.ts';
 
 const shownVideo = (host: TimelineHost) =>
-  vtlSourceVideo(host) ? host.V.items.find(({ path }) => path === host.V.cur) : undefined;
+  vtlSourceVideo(host) ? host.film.items.find(({ path }) => path === host.film.cur) : undefined;
 /** Marks of another video count as none. */
-const marksOf = ({ V }: TimelineHost, { path }: VideoFile) => (V.srcIO?.path === path ? V.srcIO : null);
+const marksOf = ({ film }: TimelineHost, { path }: VideoFile) =>
+  film.srcIO?.path === path ? film.srcIO : null;
 
 export const vtlSrcOn = (host: TimelineHost): boolean => !!shownVideo(host);
 
@@ -26,20 +27,20 @@ export function vtlSrcMark(host: TimelineHost, end: 'in' | 'out'): void {
   const item = shownVideo(host);
   if (!item) return;
   const marks = vtlMarkSet(marksOf(host, item), vtlSourceVideo(host)?.currentTime ?? 0, end);
-  host.V.srcIO = marks && { ...marks, path: item.path };
+  host.film.srcIO = marks && { ...marks, path: item.path };
   vtlSrcRepaint(host);
 }
 
 export function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine: boolean): void {
-  const { V } = host;
+  const { film } = host;
   const piece = marksOf(host, item);
   if (!piece || !isRange(piece)) return;
-  const x = atLine ? cutInsertClip(V, item, V.prog.T, piece) : cutAddPiece(V, item, piece);
+  const x = atLine ? cutInsertClip(film, item, film.prog.T, piece) : cutAddPiece(film, item, piece);
   // The view stays on the video, also when it showed it only because the film was empty.
-  if (x) Object.assign(V, { srcIO: null, source: true });
+  if (x) Object.assign(film, { srcIO: null, source: true });
   if (!settle(host, x)) return;
   vtlSrcRepaint(host);
-  const told = { n: decimals(piece.b - piece.a), at: progCode(cutLayout(V).total, V.cut.fps) };
+  const told = { n: decimals(piece.b - piece.a), at: progCode(cutLayout(film).total, film.cut.fps) };
   say(host, atLine ? 'mvideo.io.putLineDone' : 'mvideo.io.putDone', told);
 }
 
@@ -69,7 +70,7 @@ export function vtlSrcRepaint(host: TimelineHost): void {
     control({
       key: end,
       className: 'btn small quiet',
-      face: `${t(`mvideo.io.${end}`)} ${second === undefined ? '' : progCode(second, host.V.cut.fps)}`.trim(),
+      face: `${t(`mvideo.io.${end}`)} ${second === undefined ? '' : progCode(second, host.film.cut.fps)}`.trim(),
       title: withKey(t(`mvideo.io.${end}Hint`), end === 'in' ? 'I' : 'O'),
       press: () => vtlSrcMark(host, end),
     });

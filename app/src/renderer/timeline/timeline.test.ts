@@ -2,7 +2,7 @@
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { cutAddClip } from '../../shared/montage/edits.ts';
 import { cutUndo } from '../../shared/montage/history.ts';
-import { caption, clip, clipOf, film, lane, sound, sources } from '../../shared/montage/testing/film.ts';
+import { caption, clip, clipOf, filmOf, lane, sound, sources } from '../../shared/montage/testing/film.ts';
 import { openDialog } from '../base/dialog.ts';
 import { setUiLang } from '../base/i18n.ts';
 import type { TimelineHost } from './host.ts';
@@ -30,17 +30,17 @@ function open(raw: object, bridge: object = {}, player?: HTMLVideoElement) {
   const { signal } = closing;
   const sheet = document.body.appendChild(document.createElement('div'));
   const container = sheet.appendChild(document.createElement('div'));
-  const V = {
-    ...film(raw),
+  const film = {
+    ...filmOf(raw),
     ...{ studio: '/studio', dirs: { video: '/v' }, ffmpeg: true, running: new Map(), tool: 'select' },
     ...{ posters: new Map(), thumbs: new Map() },
   };
   const own = {
-    ...{ S: { sheet, signal }, V, live: () => !signal.aborted, container: () => container },
+    ...{ S: { sheet, signal }, film, live: () => !signal.aborted, container: () => container },
     sourcePlayer: () => player,
     videoCutChanged: () => videoPaintTimeline(host),
     videoLabel: ({ name }: { name: string }) => name,
-    progSeek: (T: number) => Object.assign(V.prog, { T }),
+    progSeek: (T: number) => Object.assign(film.prog, { T }),
   };
   const host = new Proxy(own, {
     get: (target, name) => Reflect.get(target, name) ?? (() => undefined),
@@ -51,7 +51,7 @@ function open(raw: object, bridge: object = {}, player?: HTMLVideoElement) {
   videoPaintTimeline(host);
   return {
     host,
-    V: host.V,
+    film: host.film,
     scroll,
     find: (selector: string) => [...sheet.querySelectorAll<HTMLElement>(selector)],
   };
@@ -63,8 +63,10 @@ const press = (code: string, more: KeyboardEventInit = {}) =>
 const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toast.textContent).join();
 
 test('only what is in view is drawn, and an edit keeps the other elements', () => {
-  const { host, V, scroll, find } = open({ clips: Array.from({ length: 300 }, (_, n) => clip(`c${n}`, 12)) });
-  V.pps = 240;
+  const { host, film, scroll, find } = open({
+    clips: Array.from({ length: 300 }, (_, n) => clip(`c${n}`, 12)),
+  });
+  film.pps = 240;
   scroll.scrollLeft = 1799 * 240;
   scroll.dispatchEvent(new Event('scroll'));
   const before = find('[data-sel]');
@@ -77,7 +79,7 @@ test('only what is in view is drawn, and an edit keeps the other elements', () =
 });
 
 test('keys count only where nothing else takes them', () => {
-  const { V, find } = open({ clips: [clip('A', 10)] });
+  const { film, find } = open({ clips: [clip('A', 10)] });
   const field = document.body.appendChild(document.createElement('textarea'));
   field.focus();
   expect(press('KeyB')).toBe(false);
@@ -95,21 +97,21 @@ test('keys count only where nothing else takes them', () => {
   press('ArrowRight', { shiftKey: true });
   press('KeyI');
   press('Escape');
-  expect([V.tool, V.range]).toEqual(['select', { a: 1, b: 10 - 1 / 30 }]);
-  V.range = { a: 1, b: 3 };
+  expect([film.tool, film.range]).toEqual(['select', { a: 1, b: 10 - 1 / 30 }]);
+  film.range = { a: 1, b: 3 };
   press('Delete');
-  expect([sources(V), V.range, toasts()]).toEqual(['0-1, 3-10', null, 'Cut out 2.0 s']);
+  expect([sources(film), film.range, toasts()]).toEqual(['0-1, 3-10', null, 'Cut out 2.0 s']);
 });
 
 test('after a press beside the clips the panels look for their clip at the new place of the playhead', () => {
-  const { host, V, find } = open({ clips: [clip('A', 4), clip('B', 4)] });
+  const { host, film, find } = open({ clips: [clip('A', 4), clip('B', 4)] });
   const seen: unknown[] = [];
-  V.sel = A;
+  film.sel = A;
   Object.assign(host, {
-    progScrub: (T: number) => Object.assign(V.prog, { T }),
-    videoPaintPanel: () => seen.push([V.prog.T, V.sel]),
+    progScrub: (T: number) => Object.assign(film.prog, { T }),
+    videoPaintPanel: () => seen.push([film.prog.T, film.sel]),
   });
-  const pointer = { bubbles: true, buttons: 1, clientX: 12 + 5 * V.pps };
+  const pointer = { bubbles: true, buttons: 1, clientX: 12 + 5 * film.pps };
   find('.tl-ruler')[0]?.dispatchEvent(new PointerEvent('pointerdown', pointer));
   document.dispatchEvent(new PointerEvent('pointerup', pointer));
   expect(seen).toEqual([[5, null]]);
@@ -119,7 +121,7 @@ test.each([
   ['a click on the playhead is one on the clip below it', 0, 'A'],
   ['a drag of the playhead selects nothing', 40, undefined],
 ])('%s', (_, travel, selected) => {
-  const { V, find } = open({ clips: [clip('A', 4)] });
+  const { film, find } = open({ clips: [clip('A', 4)] });
   const [head, block] = [find('.tl-playhead'), find('[data-sel]')].map(([first]) => first);
   document.elementsFromPoint = () => [head, block] as Element[];
   onTestFinished(() => void Reflect.deleteProperty(document, 'elementsFromPoint'));
@@ -128,7 +130,7 @@ test.each([
   head?.dispatchEvent(pointer('pointerdown', 100));
   document.dispatchEvent(pointer('pointermove', 100 + travel));
   document.dispatchEvent(pointer('pointerup', 100 + travel));
-  expect(V.sel?.id).toBe(selected);
+  expect(film.sel?.id).toBe(selected);
 });
 
 test.each([
@@ -136,12 +138,12 @@ test.each([
   ['trimmed', { from: 1 }, 'A 0-9', 'The piece changed during the search. Nothing was cut'],
 ])('a clip that was %s while its pauses were searched', async (_, change, after, said) => {
   const videoSilences = async () => {
-    Object.assign(clipOf(V, 'A'), change);
+    Object.assign(clipOf(film, 'A'), change);
     return { ok: true, list: [[2, 4]] };
   };
-  const { host, V } = open({ clips: [clip('A', 10)] }, { videoSilences });
+  const { host, film } = open({ clips: [clip('A', 10)] }, { videoSilences });
   await vtlSilenceCut(host, A);
-  expect([lane(V), toasts(), V.silBusy]).toEqual([after, said, '']);
+  expect([lane(film), toasts(), film.silBusy]).toEqual([after, said, '']);
 });
 
 test('the agent is told what lies in the range, and its snapshot follows the selection and the playhead', async () => {
@@ -166,17 +168,17 @@ test('the agent is told what lies in the range, and its snapshot follows the sel
   await expect
     .poll(() => videoSaveTimeline.mock.calls.map(([, text]) => JSON.parse(text).selected))
     .toEqual([A]);
-  host.V.prog.T = 2.5;
+  host.film.prog.T = 2.5;
   videoTimelineHead(host);
   // The frames of a playing film don't put it off.
-  host.V.prog.playing = true;
+  host.film.prog.playing = true;
   const frames = setInterval(videoTimelineHead, 10, host);
   onTestFinished(() => clearInterval(frames));
   await expect.poll(() => JSON.parse(videoSaveTimeline.mock.lastCall?.[1]).playhead).toBe(2.5);
 });
 
 test('of many files the menus offer the newest, and a lane the sounds of its kind first', () => {
-  const { V, find } = open({});
+  const { film, find } = open({});
   const files = (count: number, kind = '') =>
     Array.from({ length: count }, (_, n) => ({
       name: `${kind}${n}`,
@@ -185,7 +187,7 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
       duration: 0,
       kind,
     }));
-  Object.assign(V, { items: [], photos: files(22), music: [...files(39, 'speech'), ...files(3, 'song')] });
+  Object.assign(film, { items: [], photos: files(22), music: [...files(39, 'speech'), ...files(3, 'song')] });
   const offered = (lane: string) => {
     find(`.tl-head[data-lane="${lane}"] [data-act="add"]`)[0]?.click();
     const names = find('.media-menu .menu-row').map(({ textContent }) => textContent);
@@ -199,24 +201,24 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
 });
 
 test('an agent’s job that comes while a caption is typed can be undone to the old words', () => {
-  const { host, V, find } = open({ texts: [caption('old', 0, 3)] });
+  const { host, film, find } = open({ texts: [caption('old', 0, 3)] });
   find('[data-sel="t:old"]')[0]?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
   const field = find('.vtl-text-edit')[0] as HTMLTextAreaElement;
   field.value = 'new words';
   field.dispatchEvent(new Event('input'));
   videoAiApply(host, { ops: [{ op: 'mark', at: 1 }] });
-  const words = () => V.cut.texts[0]?.text;
+  const words = () => film.cut.texts[0]?.text;
   const typed = words();
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
   const steps = [typed, words()];
-  while (cutUndo(V)) steps.push(words());
+  while (cutUndo(film)) steps.push(words());
   expect(steps).toEqual(['new words', 'new words', 'old', 'old']);
 });
 
 test('a piece marked in the Source view goes into the film', () => {
   const player = document.createElement('video');
-  const { host, V } = open({ clips: [clip('A', 10)] }, {}, player);
-  Object.assign(V, { source: true, cur: '/v/long.mp4', prog: { T: 4 } });
+  const { host, film } = open({ clips: [clip('A', 10)] }, {}, player);
+  Object.assign(film, { source: true, cur: '/v/long.mp4', prog: { T: 4 } });
   const bar = vtlSrcBar(host, { name: 'long.mp4', path: '/v/long.mp4' });
   const put = bar.querySelector('[data-act="putLine"]') as HTMLButtonElement;
   player.currentTime = 12;
@@ -225,14 +227,19 @@ test('a piece marked in the Source view goes into the film', () => {
   player.currentTime = 20.5;
   press('KeyO');
   put.click();
-  expect([sources(V), V.hist.length, V.srcIO, V.range]).toEqual(['0-4, 12-20.5, 4-10', 1, null, undefined]);
+  expect([sources(film), film.hist.length, film.srcIO, film.range]).toEqual([
+    '0-4, 12-20.5, 4-10',
+    1,
+    null,
+    undefined,
+  ]);
 });
 
 test('a lane is listened to from the playhead, or from its start when that lies off its pieces', async () => {
-  const { host, V } = open({ music: [sound('m', 2, 3), sound('n', 8, 4)] });
-  V.prog.T = 4.9;
+  const { host, film } = open({ music: [sound('m', 2, 3), sound('n', 8, 4)] });
+  film.prog.T = 4.9;
   await vtlTrackPlay(host, 'a2');
-  expect([V.prog.T, V.listen, V.cut.solo]).toEqual([2, { id: 'a2', end: 12, solo: '' }, 'a2']);
+  expect([film.prog.T, film.listen, film.cut.solo]).toEqual([2, { id: 'a2', end: 12, solo: '' }, 'a2']);
 });
 
 test.each([
@@ -240,7 +247,7 @@ test.each([
   ['with Alt', { altKey: true }, '0-4, 0-4'],
   ['with Ctrl', { ctrlKey: true }, '0-3, 3-4, 0-4'],
 ])('a photo of the bin dropped on a clip %s', (_, held, after) => {
-  const { V, find } = open({ clips: [clip('A', 4), clip('B', 4)] });
+  const { film, find } = open({ clips: [clip('A', 4), clip('B', 4)] });
   Object.assign(find('.tl-lane[data-lane="v"]')[0] ?? {}, { getBoundingClientRect: () => ({ bottom: 66 }) });
   const dataTransfer = { types: [VTL_DRAG_TYPE], getData: () => '{"kind":"image","name":"cat.png"}' };
   const drop = Object.assign(new Event('drop', { bubbles: true }), {
@@ -249,23 +256,23 @@ test.each([
     dataTransfer,
   });
   find('[data-sel="v:A"]')[0]?.dispatchEvent(Object.assign(drop, held));
-  expect([sources(V), V.cut.clips[0]?.name, V.hist.length]).toEqual([after, 'cat.png', 1]);
+  expect([sources(film), film.cut.clips[0]?.name, film.hist.length]).toEqual([after, 'cat.png', 1]);
 });
 
 test.each(['pointerup', 'pointercancel'])(
   'a clip that arrives while a fade is dragged outlives its %s',
   (end) => {
-    const { V, find } = open({ music: [sound('m', 0, 8)] });
+    const { film, find } = open({ music: [sound('m', 0, 8)] });
     const pointer = (type: string, clientX: number) =>
       find('[data-part="fi"]')[0]?.dispatchEvent(
         new PointerEvent(type, { bubbles: true, buttons: 1, clientX }),
       );
     pointer('pointerdown', 0);
-    pointer('pointermove', V.pps);
-    cutAddClip(V, { name: 'long.mp4' }, 'video');
-    pointer('pointermove', 2 * V.pps);
-    pointer(end, 2 * V.pps);
-    expect([V.cut.clips.length, V.cut.music[0]?.fi, V.hist.length]).toEqual([1, 1, 1]);
+    pointer('pointermove', film.pps);
+    cutAddClip(film, { name: 'long.mp4' }, 'video');
+    pointer('pointermove', 2 * film.pps);
+    pointer(end, 2 * film.pps);
+    expect([film.cut.clips.length, film.cut.music[0]?.fi, film.hist.length]).toEqual([1, 1, 1]);
   },
 );
 

@@ -41,7 +41,7 @@ function makeParts(host: TimelineHost): Parts {
   vtlWheelZoom(host, scroll);
   scroll.addEventListener('scroll', () => scroll.scrollLeft !== viewOf(host).left && vtlRedrawBody(host));
   body.addEventListener('scroll', () => vtlRedrawBody(host));
-  const watch = sizeWatch(() => (host.V.fitNext ? videoPaintTimeline : vtlRedrawBody)(host));
+  const watch = sizeWatch(() => (host.film.fitNext ? videoPaintTimeline : vtlRedrawBody)(host));
   watch.observe(scroll);
   host.S.signal.addEventListener('abort', watch.disconnect);
   return parts;
@@ -66,19 +66,19 @@ function mount(host: TimelineHost, container: HTMLElement): Parts {
 }
 
 export function videoPaintTimeline(host: TimelineHost): void {
-  const [{ V }, container] = [host, host.container()];
+  const [{ film }, container] = [host, host.container()];
   if (!container || !host.live()) return;
   vtlKeysOn(host);
   const parts = mount(host, container);
-  container.parentElement?.classList.toggle('is-tl-off', V.tlOff);
-  parts.body.hidden = V.tlOff;
+  container.parentElement?.classList.toggle('is-tl-off', film.tlOff);
+  parts.body.hidden = film.tlOff;
   parts.playhead.title = t('mvideo.io.headHint');
   paintRangeBar(host, parts.bar);
   paintHeads(host, parts.heads, parts.code);
   // Lanes without a width yet, or without the files' lengths, are fitted at a later paint.
-  const width = V.fitNext && V.dirs ? parts.scroll.clientWidth : 0;
+  const width = film.fitNext && film.dirs ? parts.scroll.clientWidth : 0;
   if (width > 0) {
-    Object.assign(V, { fitNext: false, pps: fittingZoom(host, width) });
+    Object.assign(film, { fitNext: false, pps: fittingZoom(host, width) });
     vtlRedrawBody(host, 0);
   } else vtlRedrawBody(host);
   vtlPaintTools(host);
@@ -88,13 +88,13 @@ export function videoPaintTimeline(host: TimelineHost): void {
   host.videoTlFit();
   // The snapshot names the selection and the red lines too.
   videoAiSync(host);
-  if (!V.cut.ratioSet) queueMicrotask(() => videoRatioFromClip(host));
+  if (!film.cut.ratioSet) queueMicrotask(() => videoRatioFromClip(host));
 }
 
 /** The height in pixels at which all lanes are in sight; 0 while the timeline is folded. */
 export function vtlNeed(host: TimelineHost): number {
   const { parts } = viewOf(host);
-  if (!parts || host.V.tlOff) return 0;
+  if (!parts || host.film.tlOff) return 0;
   return (
     parts.tools.offsetHeight +
     parts.bar.offsetHeight +

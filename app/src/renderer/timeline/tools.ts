@@ -39,37 +39,37 @@ const worded = (key: string, press: Control['press'], more?: Partial<Control>) =
   control({ key, className: 'btn small quiet', face: hint(key), title: hint(`${key}Hint`), press, ...more });
 
 function editTools(host: TimelineHost): Drawn[] {
-  const { V } = host;
+  const { film } = host;
   const toggle = (name: 'magnet' | 'link') => {
     const press = () => {
-      V[name] = !V[name];
+      film[name] = !film[name];
       repaint(host);
     };
-    return iconed(name, hint(name), press, { pressed: V[name] });
+    return iconed(name, hint(name), press, { pressed: film[name] });
   };
-  const play = V.prog.playing ? 'pause' : 'play';
-  const bin = isRange(V.range)
+  const play = film.prog.playing ? 'pause' : 'play';
+  const bin = isRange(film.range)
     ? iconed('trash', withKey(t('mvideo.io.delCut'), 'Delete'), () => vtlRangeExtract(host), {
         className: 'iconbtn danger',
       })
-    : iconed('trash', hint('remove', 'Delete'), () => vtlRemoveSel(host), { disabled: !V.sel });
+    : iconed('trash', hint('remove', 'Delete'), () => vtlRemoveSel(host), { disabled: !film.sel });
   return [
     ...TOOLS.map(([tool, name, key]) =>
       iconed(tool, hint(name, key), () => vtlTool(host, tool), {
         className: 'tool',
-        pressed: V.tool.startsWith(tool),
+        pressed: film.tool.startsWith(tool),
       }),
     ),
     toggle('magnet'),
     toggle('link'),
     plain('sep1', 'tool-sep'),
     iconed(play, withKey(t(`mvideo.prog.${play}`), 'Space'), () => vtlToggle(host), { key: 'play' }),
-    iconed('undo', hint('undo', commandKey('Z')), () => vtlUndo(host), { disabled: V.hist.length === 0 }),
+    iconed('undo', hint('undo', commandKey('Z')), () => vtlUndo(host), { disabled: film.hist.length === 0 }),
     iconed('redo', hint('redo', commandKey('Z', true)), () => vtlUndo(host, true), {
-      disabled: V.redo.length === 0,
+      disabled: film.redo.length === 0,
     }),
-    iconed('cut', hint('split', 'S'), () => settle(host, cutSplit(V, V.prog.T)), {
-      disabled: V.cut.clips.length === 0,
+    iconed('cut', hint('split', 'S'), () => settle(host, cutSplit(film, film.prog.T)), {
+      disabled: film.cut.clips.length === 0,
     }),
     iconed('trimL', hint('trimL', 'Q'), () => vtlTrimToHead(host, 'l')),
     iconed('trimR', hint('trimR', 'W'), () => vtlTrimToHead(host, 'r')),
@@ -78,13 +78,16 @@ function editTools(host: TimelineHost): Drawn[] {
 }
 
 function vtlTrackMenu(host: TimelineHost, anchor: HTMLElement): void {
-  const { V } = host;
+  const { film } = host;
   const addLane = () =>
-    V.cut.vn < CUT_OVER_LANES ? vtlEdit(host, () => V.cut.vn++) : say(host, 'mvideo.v2.max');
+    film.cut.vn < CUT_OVER_LANES ? vtlEdit(host, () => film.cut.vn++) : say(host, 'mvideo.v2.max');
   openMenu(host, anchor, [
     { label: hint('trackVideo'), pick: () => host.videoImport(null, true) },
     { label: t('mvideo.v2.track'), pick: () => vtlOverMenu(host, anchor) },
-    V.cut.vn < CUT_OVER_LANES && { label: t('mvideo.v2.more', { key: `V${2 + V.cut.vn}` }), pick: addLane },
+    film.cut.vn < CUT_OVER_LANES && {
+      label: t('mvideo.v2.more', { key: `V${2 + film.cut.vn}` }),
+      pick: addLane,
+    },
     { label: hint('trackVoice'), pick: () => vtlAddMenu(host, anchor, 'a1') },
     { label: hint('trackMusic'), pick: () => vtlAddMenu(host, anchor, 'a2') },
   ]);
@@ -92,35 +95,35 @@ function vtlTrackMenu(host: TimelineHost, anchor: HTMLElement): void {
 
 /** Opens the Properties of the clip under the playhead, where its picture in picture is set. */
 function openLayer(host: TimelineHost): void {
-  const sel = vtlUnderHead(host.V);
+  const sel = vtlUnderHead(host.film);
   if (!sel) {
     say(host, 'mvideo.tl.layerNone');
     return;
   }
-  host.V.sel = sel;
+  host.film.sel = sel;
   host.videoSide('props');
   host.mediaPaintHead();
   selectionChanged(host);
 }
 
 function labelledTools(host: TimelineHost): Drawn[] {
-  const { V } = host;
+  const { film } = host;
   const newScene = () => {
-    V.tab = 'create';
+    film.tab = 'create';
     host.videoSavePrefs();
     host.videoPaintPanel();
   };
-  const running = V.shoot ?? V.rec;
+  const running = film.shoot ?? film.rec;
   return [
     worded('track', (anchor) => vtlTrackMenu(host, anchor)),
-    worded('layer', () => openLayer(host), { disabled: V.cut.clips.length === 0 }),
+    worded('layer', () => openLayer(host), { disabled: film.cut.clips.length === 0 }),
     worded('sceneNew', newScene),
     running
       ? control({
           key: 'rec',
           className: 'btn small danger',
           face: t('mvideo.tl.recStop', { t: soundTime(running.sec) }),
-          press: () => (V.shoot ? host.vtlShootStop() : V.rec?.stop()),
+          press: () => (film.shoot ? host.vtlShootStop() : film.rec?.stop()),
         })
       : worded('rec', (anchor) => host.vtlShootMenu(anchor)),
     worded('mark', () => vtlMarkToggle(host), { title: hint('markHint', 'M') }),
@@ -133,15 +136,15 @@ function zoomSlider(host: TimelineHost): HTMLInputElement {
     min: String(VTL_ZOOM.min),
     max: String(VTL_ZOOM.max),
   });
-  slider.addEventListener('input', () => vtlZoomBy(host, Number(slider.value) / host.V.pps, 0));
+  slider.addEventListener('input', () => vtlZoomBy(host, Number(slider.value) / host.film.pps, 0));
   return slider;
 }
 
 function filmTools(host: TimelineHost): Drawn[] {
-  const { V } = host;
-  const { total } = cutLayout(V);
+  const { film } = host;
+  const { total } = cutLayout(film);
   const fold = () => {
-    V.tlOff = !V.tlOff;
+    film.tlOff = !film.tlOff;
     host.videoSavePrefs();
     repaint(host);
   };
@@ -159,13 +162,13 @@ function filmTools(host: TimelineHost): Drawn[] {
       key: 'build',
       className: 'btn small primary',
       face: dotted(t('mvideo.cut.go'), total && soundTime(total)),
-      title: t(!V.ffmpeg ? 'mvideo.noFfmpeg' : total ? 'mvideo.cut.free' : 'mvideo.cut.empty'),
-      disabled: !total || !V.ffmpeg || V.running.size > 0,
+      title: t(!film.ffmpeg ? 'mvideo.noFfmpeg' : total ? 'mvideo.cut.free' : 'mvideo.cut.empty'),
+      disabled: !total || !film.ffmpeg || film.running.size > 0,
       press: () => host.videoMontage(),
     }),
-    iconed(V.tlOff ? 'up' : 'down', hint(V.tlOff ? 'show' : 'hide'), fold, {
+    iconed(film.tlOff ? 'up' : 'down', hint(film.tlOff ? 'show' : 'hide'), fold, {
       key: 'fold',
-      expanded: !V.tlOff,
+      expanded: !film.tlOff,
     }),
   ];
 }

@@ -65,8 +65,8 @@ export interface TimelineView {
 
 const views = new WeakMap<object, TimelineView>();
 
-export function viewOf({ V }: TimelineHost): TimelineView {
-  const view = views.get(V) ?? {
+export function viewOf({ film }: TimelineHost): TimelineView {
+  const view = views.get(film) ?? {
     paint() {},
     draw() {},
     paintRange() {},
@@ -82,7 +82,7 @@ export function viewOf({ V }: TimelineHost): TimelineView {
     stills: new Map(),
     peaks: new Map(),
   };
-  views.set(V, view);
+  views.set(film, view);
   return view;
 }
 
@@ -99,7 +99,7 @@ export const say = (host: TimelineHost, key: string, params?: Params): void =>
 
 /** Ends an edit of the record: says why it, or a part of it, was refused, and shows what changed. */
 export function settle(host: TimelineHost, changed: unknown): boolean {
-  const refusal = cutRefusal(host.V);
+  const refusal = cutRefusal(host.film);
   if (changed) host.videoCutChanged();
   // A refusal may have put an earlier record back.
   else if (refusal) selectionChanged(host);
@@ -109,7 +109,7 @@ export function settle(host: TimelineHost, changed: unknown): boolean {
 
 /** One undo step of the person's, with all that follows it. */
 export const vtlEdit = (host: TimelineHost, action: () => unknown): boolean =>
-  settle(host, cutStep(host.V, action));
+  settle(host, cutStep(host.film, action));
 
 export function seek(host: TimelineHost, T: number): void {
   host.progPause();

@@ -19,20 +19,24 @@ async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number): Promi
   const sound = await new OfflineAudioContext(1, 1, WAV_RATE).decodeAudioData(await recorded.arrayBuffer());
   const clock = clockTime(new Date());
   const wav = soundWav([sound.getChannelData(0)], sound.sampleRate);
-  const answer = await sundrel().soundSaveRecord(host.V.studio, wav, t('mvideo.tl.recTitle', { at: clock }));
+  const answer = await sundrel().soundSaveRecord(
+    host.film.studio,
+    wav,
+    t('mvideo.tl.recTitle', { at: clock }),
+  );
   if (!host.live()) return;
   if (!answer.ok) return flashStatus(answer.error || t(FAILED), host.S.sheet);
   await host.videoReload();
   if (!host.live()) return;
-  host.V.fitNext = true;
+  host.film.fitNext = true;
   vtlPut(host, { kind: 'audio', name: projectBaseName(answer.file) }, 'a1', at);
 }
 
 function record(host: TimelineHost, stream: MediaStream): void {
-  const { V, S } = host;
+  const { film, S } = host;
   const recorder = new MediaRecorder(stream, { mimeType: 'audio/webm;codecs=opus' });
   const pieces: Blob[] = [];
-  const rec = { sec: 0, at: V.prog.T, stop: () => recorder.state === 'recording' && recorder.stop() };
+  const rec = { sec: 0, at: film.prog.T, stop: () => recorder.state === 'recording' && recorder.stop() };
   recorder.start(1000);
   const began = performance.now();
   const timer = setInterval(() => {
@@ -45,22 +49,22 @@ function record(host: TimelineHost, stream: MediaStream): void {
     clearInterval(timer);
     closeStream(stream);
     S.signal.removeEventListener('abort', rec.stop);
-    V.rec = null;
+    film.rec = null;
     repaint(host);
     vtlRecSave(host, new Blob(pieces, { type: 'audio/webm' }), rec.at).catch(() => say(host, FAILED));
   });
   // A closed studio has no button left that could stop it.
   S.signal.addEventListener('abort', rec.stop);
-  V.rec = rec;
+  film.rec = rec;
   repaint(host);
 }
 
 export async function vtlRecord(host: TimelineHost): Promise<void> {
-  const { V } = host;
-  if (V.rec || V.shoot || V.recWait) return;
-  V.recWait = true;
+  const { film } = host;
+  if (film.rec || film.shoot || film.recWait) return;
+  film.recWait = true;
   const stream = await openMicrophone();
-  V.recWait = false;
+  film.recWait = false;
   if (!stream) return say(host, 'msound.ownMicOff');
   if (!host.live()) return closeStream(stream);
   host.progPause();

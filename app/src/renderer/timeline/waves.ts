@@ -65,8 +65,8 @@ export function vtlWave(
   shown: Drawing,
 ): Drawn | false {
   const ofVideo = isClip(x) || x.src === 'video';
-  const video = ofVideo ? fileNamed(host.V.items, x.name) : undefined;
-  const file = ofVideo ? video : fileNamed(host.V.music, x.name);
+  const video = ofVideo ? fileNamed(host.film.items, x.name) : undefined;
+  const file = ofVideo ? video : fileNamed(host.film.music, x.name);
   if (!file || video?.meta?.audio === false || (isClip(x) && !showsSound(x))) return false;
   const peaks = askedOnce(host, viewOf(host).peaks, file.path, () =>
     (ofVideo ? videoPeaks : soundPeaks)(file.path),

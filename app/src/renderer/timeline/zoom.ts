@@ -10,35 +10,35 @@ import { repaint, VTL_PAD, VTL_ZOOM, viewOf } from './view.ts';
 
 /** The scrolling area of the lanes, unless the timeline is folded or not painted. */
 export const vtlScroller = (host: TimelineHost): HTMLElement | undefined =>
-  host.V.tlOff ? undefined : viewOf(host).parts?.scroll;
+  host.film.tlOff ? undefined : viewOf(host).parts?.scroll;
 
 /** Scrolls so that second T is in view. */
 export function vtlShow(host: TimelineHost, T: number): void {
   const scroll = vtlScroller(host);
   if (!scroll) return;
-  const x = VTL_PAD + T * host.V.pps;
+  const x = VTL_PAD + T * host.film.pps;
   if (x < scroll.scrollLeft + 20 || x > scroll.scrollLeft + scroll.clientWidth - 40)
     viewOf(host).draw(x - 40);
 }
 
 export function fittingZoom(host: TimelineHost, width: number): number {
-  const pps = Math.floor((width - 2 * VTL_PAD) / Math.max(5, cutSpan(host.V).end));
+  const pps = Math.floor((width - 2 * VTL_PAD) / Math.max(5, cutSpan(host.film).end));
   return clamp(pps, VTL_ZOOM.min, VTL_ZOOM.max);
 }
 
 export function vtlFit(host: TimelineHost): void {
-  host.V.fitNext = true;
+  host.film.fitNext = true;
   repaint(host);
 }
 
 /** Multiplies the zoom; the time at `x` pixels of the visible lanes, else in their middle, stays put. */
 export function vtlZoomBy(host: TimelineHost, k: number, x?: number): void {
-  const [{ V }, scroll] = [host, vtlScroller(host)];
-  const pps = clamp(V.pps * k, VTL_ZOOM.min, VTL_ZOOM.max);
-  if (!scroll || Math.abs(pps - V.pps) < 0.01) return;
+  const [{ film }, scroll] = [host, vtlScroller(host)];
+  const pps = clamp(film.pps * k, VTL_ZOOM.min, VTL_ZOOM.max);
+  if (!scroll || Math.abs(pps - film.pps) < 0.01) return;
   const anchor = x ?? scroll.clientWidth / 2;
-  const T = (scroll.scrollLeft + anchor - VTL_PAD) / V.pps;
-  V.pps = pps;
+  const T = (scroll.scrollLeft + anchor - VTL_PAD) / film.pps;
+  film.pps = pps;
   viewOf(host).draw(T * pps + VTL_PAD - anchor);
   showZoom(host);
 }
@@ -48,8 +48,8 @@ export function showZoom(
   slider = viewOf(host).parts?.tools.querySelector('input'),
 ): void {
   if (!slider) return;
-  slider.value = String(host.V.pps);
-  setVars(slider, { part: (host.V.pps - VTL_ZOOM.min) / (VTL_ZOOM.max - VTL_ZOOM.min) });
+  slider.value = String(host.film.pps);
+  setVars(slider, { part: (host.film.pps - VTL_ZOOM.min) / (VTL_ZOOM.max - VTL_ZOOM.min) });
 }
 
 /** A pinch on a trackpad arrives as a wheel turn with the control key too. */
@@ -66,21 +66,22 @@ export function vtlWheelZoom(host: TimelineHost, scroll: HTMLElement): void {
   scroll.addEventListener('wheel', onWheel, { passive: false });
 }
 
-export function placeHead({ V }: TimelineHost, playhead: HTMLElement, code: HTMLElement): void {
-  setVars(playhead, { at: V.prog.T });
-  const text = progCode(V.prog.T, V.cut.fps);
+export function placeHead({ film }: TimelineHost, playhead: HTMLElement, code: HTMLElement): void {
+  setVars(playhead, { at: film.prog.T });
+  const text = progCode(film.prog.T, film.cut.fps);
   if (code.textContent !== text) code.textContent = text;
 }
 
 /** Moves the playhead and the timecode, and while the film plays turns the page at the right edge. */
 export function videoTimelineHead(host: TimelineHost): void {
-  const [{ V }, { parts, left, width, end }] = [host, viewOf(host)];
+  const [{ film }, { parts, left, width, end }] = [host, viewOf(host)];
   if (!parts) return;
   // An agent that is asked for something "here" reads the playhead in the snapshot. At every frame of a playing
   // film this would put off the writing of an edit.
-  if (!V.prog.playing && !V.prog.shuttle) videoAiSync(host);
+  if (!film.prog.playing && !film.prog.shuttle) videoAiSync(host);
   placeHead(host, parts.playhead, parts.code);
-  const x = VTL_PAD + V.prog.T * V.pps;
-  const last = 2 * VTL_PAD + end * V.pps - width;
-  if (V.prog.playing && x > left + width - 40 && left < last - 1) viewOf(host).draw(Math.min(x - 60, last));
+  const x = VTL_PAD + film.prog.T * film.pps;
+  const last = 2 * VTL_PAD + end * film.pps - width;
+  if (film.prog.playing && x > left + width - 40 && left < last - 1)
+    viewOf(host).draw(Math.min(x - 60, last));
 }

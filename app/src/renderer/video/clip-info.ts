@@ -26,19 +26,19 @@ function videoMetaLine({ meta }: VideoListItem): string {
 }
 
 function toggleEdit(host: VideoHost, kind: EditKind): void {
-  host.V.edit = host.V.edit?.kind === kind ? null : newEdit(kind);
+  host.film.edit = host.film.edit?.kind === kind ? null : newEdit(kind);
   host.videoPaintMain();
 }
 
 function editButton(host: VideoHost, kind: EditKind): HTMLElement {
-  const disabled = kind === 'sound' && !host.V.ffmpeg;
+  const disabled = kind === 'sound' && !host.film.ffmpeg;
   const hint = disabled ? 'mvideo.noFfmpeg' : `mvideo.actHint.${kind}`;
   const made = binButton(`mvideo.act.${kind}`, () => toggleEdit(host, kind), hint);
-  return Object.assign(made, { disabled, ariaPressed: String(host.V.edit?.kind === kind) });
+  return Object.assign(made, { disabled, ariaPressed: String(host.film.edit?.kind === kind) });
 }
 
 function moreButton(host: VideoHost): HTMLElement {
-  const open = VIDEO_EDITS_MORE.find((kind) => kind === host.V.edit?.kind);
+  const open = VIDEO_EDITS_MORE.find((kind) => kind === host.film.edit?.kind);
   const fill = (menu: HTMLElement, close: () => void) => {
     for (const kind of VIDEO_EDITS_MORE) {
       const item = mediaMenuItem(t(`mvideo.act.${kind}`), '', kind === open, () => {
@@ -58,7 +58,7 @@ async function saveCopy(host: VideoHost, { path }: VideoListItem): Promise<void>
 }
 
 export function videoInfo(host: VideoHost, item: VideoListItem): HTMLElement {
-  const { V } = host;
+  const { film } = host;
   const title = videoTitleOf(item);
   const sign = (paths: readonly string[], hint: string, onPress: () => unknown) =>
     named(button('iconbtn', onPress, svgIcon(paths)), hint);
@@ -70,14 +70,14 @@ export function videoInfo(host: VideoHost, item: VideoListItem): HTMLElement {
     sign(STUDIO_ICON.download, `${t('common.save')} · ${title}`, () => saveCopy(host, item)),
     sign(VTL_ICON.trash, t('mvideo.trash'), () => videoTrash(host, item, sundrel().videoTrash)),
   );
-  const toCut = V.cut.clips.some((clip) => clip.name === item.name)
+  const toCut = film.cut.clips.some((clip) => clip.name === item.name)
     ? el('span', 'side-note', t('mvideo.act.inCut'))
-    : binButton('mvideo.act.cut', () => settle(host, cutAddClip(V, item, 'video')), 'mvideo.actHint.cut');
+    : binButton('mvideo.act.cut', () => settle(host, cutAddClip(film, item, 'video')), 'mvideo.actHint.cut');
   const acts = binActs(
     ...VIDEO_EDITS.map((kind) => editButton(host, kind)),
     moreButton(host),
     el('span', 'spacer'),
     toCut,
   );
-  return el('div', 'vid-info', head, acts, V.edit ? videoEditForm(host, item, V.edit) : '');
+  return el('div', 'vid-info', head, acts, film.edit ? videoEditForm(host, item, film.edit) : '');
 }

@@ -29,7 +29,7 @@ function settings(host: VideoHost, edit: OpenEdit): HTMLElement | '' {
       }),
     );
   if (edit.kind === 'extend')
-    return row('mvideo.length', 'duration', host.V.cat?.edits.extend.durations ?? [5], seconds);
+    return row('mvideo.length', 'duration', host.film.cat?.edits.extend.durations ?? [5], seconds);
   if (edit.kind === 'upscale')
     return row('mvideo.quality', 'target', ['1080p', '4k'], (size) => size.replace('k', 'K'));
   if (edit.kind === 'dub') return row('mvideo.lang', 'lang', VIDEO_DUB_TOP, (lang) => lang.toUpperCase());
@@ -37,19 +37,19 @@ function settings(host: VideoHost, edit: OpenEdit): HTMLElement | '' {
 }
 
 export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit): HTMLElement {
-  const [{ V }, { kind }] = [host, edit];
+  const [{ film }, { kind }] = [host, edit];
   const job = () => ({ ...edit, video: item.name });
   const go = button('btn small primary', () => videoRun(host, job()), t('mvideo.edit.go', { price: '…' }));
   let isPriced = false;
   const check = () => {
-    go.disabled = !isPriced || !V.key || (kind === 'restyle' && !edit.prompt.trim());
+    go.disabled = !isPriced || !film.key || (kind === 'restyle' && !edit.prompt.trim());
   };
   check();
   // The price doesn't depend on the words, but a restyle without any is not quoted.
-  void ask(() => sundrel().videoQuote(V.studio, { ...job(), prompt: '.' })).then((quote) => {
+  void ask(() => sundrel().videoQuote(film.studio, { ...job(), prompt: '.' })).then((quote) => {
     isPriced = quote.ok;
     go.textContent = t('mvideo.edit.go', { price: quote.ok ? mediaMoney(quote.total) : '—' });
-    go.title = !quote.ok ? quote.error : V.key ? '' : t('mstudio.start.noKey');
+    go.title = !quote.ok ? quote.error : film.key ? '' : t('mstudio.start.noKey');
     check();
   });
   const onInput = (prompt: string) => {
@@ -57,7 +57,7 @@ export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit):
     check();
   };
   const cancel = binButton('mvideo.edit.cancel', () => {
-    V.edit = null;
+    film.edit = null;
     host.videoPaintMain();
   });
   cancel.classList.add('quiet');

@@ -19,11 +19,11 @@ async function filmHas(studio: string, name: string): Promise<boolean> {
 }
 
 /** Which film has the file in it: this one, or that of another chat, since a project's chats share one library. */
-export async function videoWhyKept(V: VideoState, name: string): Promise<string> {
-  await videoCutRead(V);
-  if (videoInCut(V, name)) return t('mvideo.bin.inUse');
+export async function videoWhyKept(film: VideoState, name: string): Promise<string> {
+  await videoCutRead(film);
+  if (videoInCut(film, name)) return t('mvideo.bin.inUse');
   const chats = CHAT_AGENTS.flatMap(chatsOf).filter(
-    ({ studio }) => studio && studio !== V.studio && folderOf(studio) === folderOf(V.studio),
+    ({ studio }) => studio && studio !== film.studio && folderOf(studio) === folderOf(film.studio),
   );
   const have = await Promise.all(chats.map(({ studio = '' }) => filmHas(studio, name)));
   const chat = chats.find((_, at) => have[at]);

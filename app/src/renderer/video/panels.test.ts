@@ -51,7 +51,7 @@ function open(
   Object.assign(window, { sundrel: { onVideoProgress: () => () => {}, ...bridge } });
   const S = { studio: '/s', sheet, signal: new AbortController().signal } as unknown as StudioState;
   const lists = { items: ['a.mp4', 'b.mp4', 'new.mp4'].map(file), cat: { models: [MODEL] }, cutRead: true };
-  const V = Object.assign(videoState(S), { ...lists, cut: cutNormalize(cut), ...state });
+  const film = Object.assign(videoState(S), { ...lists, cut: cutNormalize(cut), ...state });
   const paint = () => pane.replaceChildren(...view(host));
   const painters = {
     videoCutChanged: paint,
@@ -59,12 +59,12 @@ function open(
     videoPaintSide: paint,
     videoPaintMain: paint,
   };
-  const own = { S, V, videoLabel, live: () => true, videoMontage: vi.fn(), ...painters };
+  const own = { S, film, videoLabel, live: () => true, videoMontage: vi.fn(), ...painters };
   const host = new Proxy(own, {
     get: (target, name) => Reflect.get(target, name) ?? (() => undefined),
   }) as unknown as VideoHost;
   paint();
-  return { host, V, clip: (at = 0) => V.cut.clips[at] as Clip };
+  return { host, film, clip: (at = 0) => film.cut.clips[at] as Clip };
 }
 
 /** The same studio, opened in another agent window or after a restart. */
@@ -88,9 +88,9 @@ test.each([
 ])(
   'in the row %s, field %d, the entry %s is brought into range as one step',
   async (key, at, entry, result) => {
-    const { V, clip } = open(binFx);
+    const { film, clip } = open(binFx);
     await type(key, entry, at);
-    expect([clip(), V.hist.length]).toMatchObject([result, 1]);
+    expect([clip(), film.hist.length]).toMatchObject([result, 1]);
   },
 );
 
@@ -113,49 +113,49 @@ test.each([
 });
 
 test('a drag that comes back to its start is no step, and lets the panels be repainted', () => {
-  const { V, clip } = open(binFx);
+  const { film, clip } = open(binFx);
   const slider = one<HTMLInputElement>('[data-focus="slider-Brightness"]');
   const move = (value: string) => Object.assign(slider, { value }).dispatchEvent(new Event('input'));
   move('30');
   expect(clip().fx.bright).toBe(30);
   move('0');
   slider.dispatchEvent(new Event('pointerup'));
-  expect([V.hist, V.endDrag]).toEqual([[], null]);
+  expect([film.hist, film.endDrag]).toEqual([[], null]);
 });
 
 test('a clip that arrives while a slider is dragged keeps its place among the undo steps', () => {
-  const { V, clip } = open(binFx);
+  const { film, clip } = open(binFx);
   const slider = one<HTMLInputElement>('[data-focus="slider-Brightness"]');
   const move = (value: string) => Object.assign(slider, { value }).dispatchEvent(new Event('input'));
   move('10');
-  cutAddClip(V, { name: 'new.mp4' }, 'video');
+  cutAddClip(film, { name: 'new.mp4' }, 'video');
   move('30');
   slider.dispatchEvent(new Event('pointerup'));
-  const seen = () => [clip().fx.bright, V.cut.clips.length];
-  expect([seen(), cutUndo(V) && seen(), cutUndo(V) && seen()].join(' ')).toBe('30,3 10,3 10,2');
+  const seen = () => [clip().fx.bright, film.cut.clips.length];
+  expect([seen(), cutUndo(film) && seen(), cutUndo(film) && seen()].join(' ')).toBe('30,3 10,3 10,2');
 });
 
 test.each(['pointerup', 'pointercancel'])(
   'a clip that arrives during a drag on the frame outlives its %s',
   (end) => {
-    const { host, V, clip } = open(binFx);
+    const { host, film, clip } = open(binFx);
     const pointer = (type: string, clientX: number) => new PointerEvent(type, { buttons: 1, clientX });
     frameDrag(host, pointer('pointerdown', 0), 'v', ({ clientX }) =>
       Object.assign(clip().fx, { px: clientX }),
     );
     document.dispatchEvent(pointer('pointermove', 10));
-    cutAddClip(V, { name: 'new.mp4' }, 'video');
+    cutAddClip(film, { name: 'new.mp4' }, 'video');
     document.dispatchEvent(pointer('pointermove', 20));
     document.dispatchEvent(pointer(end, 20));
-    expect([V.cut.clips.length, clip().fx.px, V.hist.length]).toEqual([3, 10, 1]);
+    expect([film.cut.clips.length, clip().fx.px, film.hist.length]).toEqual([3, 10, 1]);
   },
 );
 
 test('the Properties leave a selected caption selected; the Colour tab takes the clip under the playhead', () => {
   const cut = { ...TWO_CLIPS, texts: [{ id: 'x', text: 'Hi', dur: 6, x: 0.25, y: 0.75 }] };
   const state = { sel: { track: 't', id: 'x' }, prog: { T: 9 } };
-  expect([open(binFx, cut, {}, state).V.sel?.id, textsOf('.pane-title')]).toEqual(['x', ['Clip “b”']]);
-  expect(open(binColor, cut, {}, state).V.sel?.id).toBe('b');
+  expect([open(binFx, cut, {}, state).film.sel?.id, textsOf('.pane-title')]).toEqual(['x', ['Clip “b”']]);
+  expect(open(binColor, cut, {}, state).film.sel?.id).toBe('b');
   open(binText, cut, {}, state);
   const places = [...one('.bin-places').querySelectorAll('button')];
   expect(places.find(({ ariaPressed }) => ariaPressed === 'true')?.title).toBe('Middle, left');
@@ -167,13 +167,17 @@ test('a fix swaps the file of the clip and of its unlinked sound, keeps edits ma
   let finish = (_answer: object) => {};
   const videoFix = vi.fn(() => new Promise((resolve) => (finish = resolve)));
   const tracks = [{ items: [{ id: 'p', name: 'a.mp4', src: 'video', link: 'a' }] }];
-  const { V, clip } = open(binFx, { clips: [{ id: 'a', name: 'a.mp4', alink: 'p' }], tracks }, { videoFix });
+  const { film, clip } = open(
+    binFx,
+    { clips: [{ id: 'a', name: 'a.mp4', alink: 'p' }], tracks },
+    { videoFix },
+  );
   press('Stabilise');
   for (const text of ['Working', 'Reduce grain']) press(text);
   await type('fx.trim', '5', 1);
   finish({ ok: true, name: 'new.mp4' });
   await vi.waitFor(() => expect(toasts()).toEqual(['The clip is stabilised']));
-  expect([videoFix.mock.calls.length, clip(), V.cut.tracks[0]?.items[0]?.name]).toMatchObject([
+  expect([videoFix.mock.calls.length, clip(), film.cut.tracks[0]?.items[0]?.name]).toMatchObject([
     1,
     { name: 'new.mp4', to: 5 },
     'new.mp4',
@@ -188,10 +192,10 @@ test.each([
   async (text, lut, said) => {
     const names = async () => ({ ok: true, items: ['new.cube'] });
     const videoLutText = async () => ({ ok: true, text });
-    const { V, clip } = open(binFx, TWO_CLIPS, { videoLutImport: names, videoLuts: names, videoLutText });
+    const { film, clip } = open(binFx, TWO_CLIPS, { videoLutImport: names, videoLuts: names, videoLutText });
     one('[data-row="mvideo.gr.lut"] button.select').click();
     press('Add a file…');
-    await vi.waitFor(() => expect([V.luts, clip().fx.lut, toasts()]).toEqual([['new.cube'], lut, said]));
+    await vi.waitFor(() => expect([film.luts, clip().fx.lut, toasts()]).toEqual([['new.cube'], lut, said]));
   },
 );
 
@@ -200,8 +204,8 @@ test('a removed background comes back into the clip that asked for it, keyed out
     videoQuote: async () => ({ ok: true, total: 1 }),
     videoRun: async () => ({ ok: true, file: '/v/new.mp4' }),
   };
-  const { V, clip } = open(
-    (host) => (host.V.source ? [videoInfo(host, file('a.mp4'))] : binFx(host)),
+  const { film, clip } = open(
+    (host) => (host.film.source ? [videoInfo(host, file('a.mp4'))] : binFx(host)),
     TWO_CLIPS,
     bridge,
   );
@@ -210,7 +214,7 @@ test('a removed background comes back into the clip that asked for it, keyed out
   await vi.waitFor(() =>
     expect(clip()).toMatchObject({ name: 'new.mp4', fx: { key: { color: '#00ff00', sim: 30 } } }),
   );
-  expect(V.source).toBe(false);
+  expect(film.source).toBe(false);
 });
 
 test('subtitles follow trim and speed under every clip of their video; one that is not in the film joins it', async () => {
@@ -226,16 +230,16 @@ test('subtitles follow trim and speed under every clip of their video; one that 
     }),
   };
   const piece = { name: 'a.mp4', from: 5, to: 15, speed: 2 };
-  const { host, V } = open(videoCards, { clips: [{ ...piece, gap: 10 }, piece] }, bridge);
+  const { host, film } = open(videoCards, { clips: [{ ...piece, gap: 10 }, piece] }, bridge);
   await videoRun(host, { kind: 'subs', prompt: '/v/a.mp4' });
-  expect(V.cut.texts.map(({ at, dur }) => [at, dur])).toEqual([
+  expect(film.cut.texts.map(({ at, dur }) => [at, dur])).toEqual([
     [10, 1],
     [15, 1],
   ]);
   await videoRun(host, { kind: 'subs', prompt: '/v/b.mp4' });
-  expect([V.cut.clips.length, V.cut.texts[2]?.at]).toEqual([3, 24]);
-  cutUndo(V);
-  expect([V.cut.clips.length, V.cut.texts.length]).toEqual([2, 2]);
+  expect([film.cut.clips.length, film.cut.texts[2]?.at]).toEqual([3, 24]);
+  cutUndo(film);
+  expect([film.cut.clips.length, film.cut.texts.length]).toEqual([2, 2]);
 });
 
 test('scenes are ordered as their card priced them, and end at the first that fails', async () => {
@@ -245,22 +249,22 @@ test('scenes are ordered as their card priced them, and end at the first that fa
   ];
   const run = vi.fn(async (..._sent: unknown[]) => answers.shift());
   const videoQuote = async () => ({ ok: true, total: 2, needConfirm: true, permit: 'yes' });
-  const { host, V } = open(
+  const { host, film } = open(
     videoCards,
     {},
     { videoQuote, videoRun: run, cleanText: async () => ({ ok: false }) },
   );
-  Object.assign(V.draft, { from: 'photo', image: 'p.png', prompt: 'Sea', length: 20 });
+  Object.assign(film.draft, { from: 'photo', image: 'p.png', prompt: 'Sea', length: 20 });
   await videoScenes(host);
   expect(textsOf('.job-price')).toEqual(['≈ $6.00 for 3']);
-  Object.assign(V.draft, { prompt: 'Other', length: 180 });
+  Object.assign(film.draft, { prompt: 'Other', length: 180 });
   press('Do');
-  await vi.waitFor(() => expect(V.scenesBusy).toBe(false));
+  await vi.waitFor(() => expect(film.scenesBusy).toBe(false));
   expect(run.mock.calls.map((sent) => sent.slice(2))).toMatchObject([
     [{ prompt: 'Sea (scene 1 of 3)', image: 'p.png', duration: 8 }, { permit: 'yes' }],
     [{ prompt: 'Sea (scene 2 of 3)', image: '' }, { permit: 'yes' }],
   ]);
-  expect([V.cut.clips.length, V.hist.length, toasts()]).toEqual([1, 1, ['Refused✕']]);
+  expect([film.cut.clips.length, film.hist.length, toasts()]).toEqual([1, 1, ['Refused✕']]);
 });
 
 test('when the permit of a long series runs out, the next card goes on with the scenes that are left', async () => {
@@ -272,17 +276,17 @@ test('when the permit of a long series runs out, the next card goes on with the 
     ...{ ok: true, total: 2, needConfirm: true },
     permit: `for ${n}`,
   });
-  const { host, V } = open(
+  const { host, film } = open(
     videoCards,
     {},
     { videoQuote, videoRun: run, cleanText: async () => ({ ok: false }) },
   );
-  Object.assign(V.draft, { prompt: 'Sea', length: 20 });
+  Object.assign(film.draft, { prompt: 'Sea', length: 20 });
   await videoScenes(host);
   press('Do');
   await vi.waitFor(() => expect(textsOf('.job-price')).toEqual(['≈ $4.00 for 2']));
   press('Do');
-  await vi.waitFor(() => expect([answers.length, V.scenesBusy]).toEqual([0, false]));
+  await vi.waitFor(() => expect([answers.length, film.scenesBusy]).toEqual([0, false]));
   const sent = run.mock.calls.map(([, , job, opts]) => ({ ...(job as object), ...(opts as object) }));
   expect(sent).toMatchObject([
     { prompt: 'Sea (scene 1 of 3)', permit: 'for 3' },
@@ -290,7 +294,7 @@ test('when the permit of a long series runs out, the next card goes on with the 
     { prompt: 'Sea (scene 2 of 3)', permit: 'for 2' },
     { prompt: 'Sea (scene 3 of 3)', permit: 'for 2' },
   ]);
-  expect([V.cut.clips.map(({ name }) => name), V.hist.length]).toEqual([
+  expect([film.cut.clips.map(({ name }) => name), film.hist.length]).toEqual([
     ['one.mp4', 'two.mp4', 'three.mp4'],
     1,
   ]);
@@ -306,10 +310,10 @@ test("a film that the day's limit cuts short goes on from its card, as one film 
     overLimit: n === 3 ? 'Only $3 are left.' : '',
   });
   const cleanText = vi.fn(async () => ({ ok: false }));
-  const { host, V } = open(videoCards, {}, { videoQuote, videoRun: run, cleanText });
+  const { host, film } = open(videoCards, {}, { videoQuote, videoRun: run, cleanText });
   const paused = (calls: number) =>
-    vi.waitFor(() => expect([run.mock.calls.length, V.scenesBusy]).toEqual([calls, false]));
-  Object.assign(V.draft, { from: 'photo', image: 'p.png', prompt: 'Sea', length: 20 });
+    vi.waitFor(() => expect([run.mock.calls.length, film.scenesBusy]).toEqual([calls, false]));
+  Object.assign(film.draft, { from: 'photo', image: 'p.png', prompt: 'Sea', length: 20 });
   await videoScenes(host);
   expect([textsOf('.job .side-note'), run.mock.calls]).toEqual([
     [expect.stringContaining('Only $3 are left.')],
@@ -324,10 +328,10 @@ test("a film that the day's limit cuts short goes on from its card, as one film 
   ]);
   // Another view of the studio, or tomorrow's, has the card too; only one of them goes on with the film.
   const later = anotherView(host);
-  const [film] = later.unfinished;
-  expect(film).toMatchObject({ prompts: ['Sea (scene 2 of 3)', 'Sea (scene 3 of 3)'], price: 2 });
+  const [rest] = later.unfinished;
+  expect(rest).toMatchObject({ prompts: ['Sea (scene 2 of 3)', 'Sea (scene 3 of 3)'], price: 2 });
   press('Do');
-  expect(film && takeFilm(later, film)).toBe(false);
+  expect(rest && takeFilm(later, rest)).toBe(false);
   await paused(4);
   press('Do');
   await paused(6);
@@ -336,12 +340,12 @@ test("a film that the day's limit cuts short goes on from its card, as one film 
     [{ prompt: 'Sea (scene 2 of 3)', image: '' }, { permit: 'for 2' }],
     [{ prompt: 'Sea (scene 3 of 3)', image: '' }, { permit: 'for 2' }],
   ]);
-  expect([V.cut.clips.map(({ name }) => name), textsOf('.job'), cleanText.mock.calls.length]).toEqual([
+  expect([film.cut.clips.map(({ name }) => name), textsOf('.job'), cleanText.mock.calls.length]).toEqual([
     ['one.mp4', 'two.mp4', 'three.mp4'],
     [],
     1,
   ]);
-  expect([cutUndo(V), V.cut.clips]).toEqual([true, []]);
+  expect([cutUndo(film), film.cut.clips]).toEqual([true, []]);
 });
 
 test('a film that was cut off goes on after the scene that was being made, by a single yes', async () => {
@@ -350,24 +354,24 @@ test('a film that was cut off goes on after the scene that was being made, by a 
   const answers = [made('one'), new Promise(() => {}), unpermitted, made('three')];
   const run = vi.fn(async (..._sent: unknown[]) => answers.shift());
   const videoQuote = async () => ({ ok: true, total: 2 });
-  const { host, V } = open(
+  const { host, film } = open(
     videoCards,
     {},
     { videoQuote, videoRun: run, cleanText: async () => ({ ok: false }) },
   );
-  Object.assign(V.draft, { prompt: 'Sea', length: 20 });
+  Object.assign(film.draft, { prompt: 'Sea', length: 20 });
   void videoScenes(host);
   await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2));
   expect(anotherView(host).unfinished, 'it is still being made').toEqual([]);
   host.live = () => false;
-  Object.assign(host, { V: anotherView(host), live: () => true });
+  Object.assign(host, { film: anotherView(host), live: () => true });
   host.videoPaintMain();
   expect([textsOf('.job-price'), textsOf('.job .side-note')]).toEqual([
     ['≈ $2.00'],
     [expect.stringContaining('Scene 2 of 3 was being made')],
   ]);
   press('Do');
-  await vi.waitFor(() => expect(host.V.cut.clips.map(({ name }) => name)).toEqual(['three.mp4']));
+  await vi.waitFor(() => expect(host.film.cut.clips.map(({ name }) => name)).toEqual(['three.mp4']));
   expect(run.mock.calls.slice(2).map((sent) => sent.slice(2))).toMatchObject([
     [{ prompt: 'Sea (scene 3 of 3)' }, {}],
     [{ prompt: 'Sea (scene 3 of 3)' }, { permit: 'for 1' }],
@@ -379,11 +383,11 @@ test('a film whose page is loaded anew between two scenes lacks none of them', a
   onTestFinished(() => void vi.useRealTimers());
   const run = vi.fn(async () => ({ ok: true, file: '/v/one.mp4' }));
   const bridge = { videoQuote: async () => ({ ok: true, total: 2 }), cleanText: async () => ({ ok: false }) };
-  const { host, V } = open(videoCards, {}, { ...bridge, videoRun: run, onQuitting: () => {} });
+  const { host, film } = open(videoCards, {}, { ...bridge, videoRun: run, onQuitting: () => {} });
   startLastEdits();
-  Object.assign(V.draft, { prompt: 'Sea', length: 20 });
+  Object.assign(film.draft, { prompt: 'Sea', length: 20 });
   void videoScenes(host);
-  await vi.waitFor(() => expect(V.cut.clips).toHaveLength(1));
+  await vi.waitFor(() => expect(film.cut.clips).toHaveLength(1));
   window.dispatchEvent(new Event('beforeunload'));
   expect(anotherView(host).unfinished.map(({ prompts }) => prompts)).toEqual([
     ['Sea (scene 2 of 3)', 'Sea (scene 3 of 3)'],
@@ -413,7 +417,7 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
     vi.fn(async (..._sent: string[]) => ({ ok: true })),
     vi.fn(() => new Promise(() => {})),
   ];
-  const { host, V } = open(videoCards, TWO_CLIPS, { videoJobMark, videoRun: run });
+  const { host, film } = open(videoCards, TWO_CLIPS, { videoJobMark, videoRun: run });
   const entry = (path: string, job: object, more = {}) => ({ path, job, alts: [], ...more }) as never;
   const listed = [
     entry('idle', { kind: 'timeline', render: true, ops: [{ op: 'remove', clip: 9 }] }),
@@ -429,7 +433,7 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
     }),
     entry('cheap', { kind: 'subs' }, { auto: true }),
   ];
-  V.edit = newEdit('restyle');
+  film.edit = newEdit('restyle');
   for (const prompt of ['Sea', 'Storm'])
     videoCheckJobs(host, [...listed, entry('dear', { kind: 'video', prompt })]);
   expect(videoJobMark.mock.calls.map((sent) => sent.slice(1).join())).toEqual([
@@ -438,18 +442,18 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
     'form,applied',
   ]);
   expect([host.videoMontage, run].map((call) => vi.mocked(call).mock.calls.length)).toEqual([1, 1]);
-  expect([V.tab, V.draft, V.cut.clips.length]).toMatchObject([
+  expect([film.tab, film.draft, film.cut.clips.length]).toMatchObject([
     'create',
     { from: 'talk', song: 's.mp3', at: 5, talkLen: 3 },
     1,
   ]);
   expect(textsOf('.job-text > div')).toEqual(['Storm']);
-  expect(V.edit.kind, 'the form that the person was filling in').toBe('restyle');
+  expect(film.edit.kind, 'the form that the person was filling in').toBe('restyle');
 });
 
 test('a free job that its agent mends or writes anew is applied; a paid one never starts twice', () => {
   const run = vi.fn(() => new Promise(() => {}));
-  const { host, V } = open(videoCards, TWO_CLIPS, {
+  const { host, film } = open(videoCards, TWO_CLIPS, {
     videoJobMark: async () => ({ ok: true }),
     videoRun: run,
   });
@@ -460,18 +464,23 @@ test('a free job that its agent mends or writes anew is applied; a paid one neve
     ] as never);
   write([], 'No operations');
   for (const at of [1, 1, 2]) write([{ op: 'mark', at }]);
-  expect([V.cut.marks.map(({ at }) => at), V.jobs, run.mock.calls.length]).toEqual([[1, 2], [], 1]);
+  expect([film.cut.marks.map(({ at }) => at), film.jobs, run.mock.calls.length]).toEqual([[1, 2], [], 1]);
 });
 
 test.each([
   [900, 'The model takes 10 minutes at most'],
   [0, 'so the clip will be 30 s'],
 ])('a song of %d s that is to be sung to its end is warned of', async (duration, warning) => {
-  const { host, V } = open(videoCreateForm, {}, {}, { music: [{ name: 's.mp3', title: 'Song', duration }] });
-  Object.assign(V.draft, { from: 'talk', song: 's.mp3' });
+  const { host, film } = open(
+    videoCreateForm,
+    {},
+    {},
+    { music: [{ name: 's.mp3', title: 'Song', duration }] },
+  );
+  Object.assign(film.draft, { from: 'talk', song: 's.mp3' });
   host.videoPaintPanel();
   await type('talk.from', '12.6');
-  expect([V.draft.at, document.body.textContent]).toEqual([13, expect.stringContaining(warning)]);
+  expect([film.draft.at, document.body.textContent]).toEqual([13, expect.stringContaining(warning)]);
 });
 
 test.each([

@@ -20,19 +20,19 @@ export const newEdit = (kind: EditKind, clip?: Selection): OpenEdit => ({
 /** Shows a video unedited in the middle, with the form of an AI edit or without. */
 export function videoShowSource(host: VideoHost, item: VideoFile, edit: OpenEdit | null = null): void {
   host.progPause();
-  Object.assign(host.V, { cur: item.path, source: true, edit });
+  Object.assign(host.film, { cur: item.path, source: true, edit });
   host.videoPaintMain();
   host.videoPaintPanel();
 }
 
 /** Into the system's trash, and never a file that a film uses. */
 export async function videoTrash(host: VideoHost, item: PhotoFile, trash: Trash): Promise<void> {
-  const { V } = host;
-  const reason = await videoWhyKept(V, item.name);
+  const { film } = host;
+  const reason = await videoWhyKept(film, item.name);
   if (reason) return say(host, reason);
-  const answer = await trash(V.studio, item.path);
+  const answer = await trash(film.studio, item.path);
   if (!host.live()) return;
   if (!answer.ok) return void (answer.error && say(host, answer.error));
-  if (V.cur === item.path) Object.assign(V, { cur: null, edit: null });
+  if (film.cur === item.path) Object.assign(film, { cur: null, edit: null });
   await host.videoReload();
 }

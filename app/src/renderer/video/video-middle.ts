@@ -11,17 +11,17 @@ import { videoRunStrip } from './runs/run-views.ts';
 import { type VideoHost, videoItem, videoParts } from './video-state.ts';
 
 export function videoPaintMain(host: VideoHost): void {
-  const [{ V }, main] = [host, videoParts(host)?.main];
+  const [{ film }, main] = [host, videoParts(host)?.main];
   if (!main) return;
-  if (V.error) {
+  if (film.error) {
     host.progPause();
-    main.replaceChildren(mediaNote(V.error));
+    main.replaceChildren(mediaNote(film.error));
     return;
   }
   // The monitor never leaves its place: a player that is taken off the page stops.
   const monitor = videoProgram(host, main);
-  const item = (V.source || V.cut.clips.length === 0) && videoItem(V, V.cur);
-  const runs = [...V.running].map(([id, run]) => videoRunStrip(run, id));
+  const item = (film.source || film.cut.clips.length === 0) && videoItem(film, film.cur);
+  const runs = [...film.running].map(([id, run]) => videoRunStrip(run, id));
   repaintPane(main, () => {
     for (const other of [...main.children]) if (other !== monitor) other.remove();
     monitor.before(el('div', 'vid-stack', ...videoCards(host)));

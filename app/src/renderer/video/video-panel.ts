@@ -42,10 +42,10 @@ const BODIES: Readonly<Record<VideoTab, (host: VideoHost) => (Node | string)[]>>
 const builtFrom = new WeakMap<Element, readonly unknown[]>();
 
 function videoRail(host: VideoHost): HTMLElement {
-  const { V } = host;
+  const { film } = host;
   const tabs = VIDEO_TABS.map((tab) => {
     const open = () => {
-      Object.assign(V, { tab, libOff: V.tab === tab && !V.libOff });
+      Object.assign(film, { tab, libOff: film.tab === tab && !film.libOff });
       host.videoSavePrefs();
       videoPaintPanel(host);
     };
@@ -53,16 +53,17 @@ function videoRail(host: VideoHost): HTMLElement {
       button('', open, svgIcon(VIDEO_RAIL_ICON[tab]), t(`mvideo.rail.${tab}`)),
       `tab-${tab}`,
     );
-    const hint = tab === 'create' ? t('mvideo.makeAiHint') : tab === V.tab ? t('mvideo.rail.foldHint') : '';
+    const hint =
+      tab === 'create' ? t('mvideo.makeAiHint') : tab === film.tab ? t('mvideo.rail.foldHint') : '';
     made.dataset.tab = tab;
-    return Object.assign(made, { role: 'tab', ariaSelected: String(tab === V.tab), title: hint });
+    return Object.assign(made, { role: 'tab', ariaSelected: String(tab === film.tab), title: hint });
   });
   return Object.assign(el('nav', 'rail', ...tabs), { role: 'tablist', ariaOrientation: 'vertical' });
 }
 
 function paneHead(host: VideoHost): HTMLElement {
-  const head = el('div', 'pane-head', el('h2', 'pane-title cut', t(`mvideo.rail.${host.V.tab}`)));
-  if (host.V.tab !== 'media') return head;
+  const head = el('div', 'pane-head', el('h2', 'pane-title cut', t(`mvideo.rail.${host.film.tab}`)));
+  if (host.film.tab !== 'media') return head;
   const own = binButton('mvideo.ownVideo', () => host.videoImport(null, false), 'mvideo.dropHint');
   own.prepend(icon('plus'));
   head.append(own);
@@ -70,24 +71,24 @@ function paneHead(host: VideoHost): HTMLElement {
 }
 
 function paintPane(host: VideoHost, lib: HTMLElement): void {
-  const { V } = host;
+  const { film } = host;
   const shown = lib.querySelector<HTMLElement>('.vid-pane');
-  if (V.libOff) return void shown?.remove();
-  const same = shown?.dataset.tab === V.tab ? shown : null;
+  if (film.libOff) return void shown?.remove();
+  const same = shown?.dataset.tab === film.tab ? shown : null;
   const sources = [
-    V.items,
-    V.photos,
-    V.music,
-    [...V.running.keys()].join(),
-    V.source && V.cur,
+    film.items,
+    film.photos,
+    film.music,
+    [...film.running.keys()].join(),
+    film.source && film.cur,
     t('mvideo.trash'),
   ];
-  if (same && V.tab === 'media' && builtFrom.get(same)?.every((each, at) => each === sources[at])) return;
+  if (same && film.tab === 'media' && builtFrom.get(same)?.every((each, at) => each === sources[at])) return;
   const scrolled = same?.querySelector('.pane-body')?.scrollTop ?? 0;
-  const body = el('div', 'pane-body', ...BODIES[V.tab](host));
+  const body = el('div', 'pane-body', ...BODIES[film.tab](host));
   const pane = el('div', 'pane vid-pane', paneHead(host), body);
-  if (V.tab === 'create') pane.append(el('div', 'vid-foot', videoGoButton(host)));
-  pane.dataset.tab = V.tab;
+  if (film.tab === 'create') pane.append(el('div', 'vid-foot', videoGoButton(host)));
+  pane.dataset.tab = film.tab;
   builtFrom.set(pane, sources);
   shown?.remove();
   lib.append(pane);
@@ -97,10 +98,10 @@ function paintPane(host: VideoHost, lib: HTMLElement): void {
 }
 
 function paintLib(host: VideoHost, lib: HTMLElement): void {
-  const { V } = host;
+  const { film } = host;
   // A tab that was opened from elsewhere unfolds the panel.
-  if (V.tabShown && V.tabShown !== V.tab) V.libOff = false;
-  V.tabShown = V.tab;
+  if (film.tabShown && film.tabShown !== film.tab) film.libOff = false;
+  film.tabShown = film.tab;
   repaintPane(lib, () => {
     lib.querySelector('.rail')?.remove();
     lib.prepend(videoRail(host));
@@ -109,8 +110,8 @@ function paintLib(host: VideoHost, lib: HTMLElement): void {
 }
 
 export function videoPaintPanel(host: VideoHost): void {
-  const [{ S, V }, lib] = [host, videoParts(host)?.lib];
-  if (!lib || V.endDrag) return;
+  const [{ S, film }, lib] = [host, videoParts(host)?.lib];
+  if (!lib || film.endDrag) return;
   if (!isHeld(lib, () => videoPaintPanel(host))) paintLib(host, lib);
   mediaMenuCheck(S);
   videoPaintSide(host);

@@ -42,8 +42,8 @@ export function videoPrefs(studio: string) {
 type Stored = Omit<ReturnType<typeof videoPrefs>, 'cutLocal' | 'cutChanged'> & { readonly studio: string };
 
 /** The stored montage may win at the next opening, so none is better than an empty or an old one. */
-export function storePrefs(V: Stored, withCut: boolean): void {
-  const { tab, side, tlOff, libOff, sideOff, draft } = V;
+export function storePrefs(stored: Stored, withCut: boolean): void {
+  const { tab, side, tlOff, libOff, sideOff, draft } = stored;
   const cuts = { ...recordOf(readStoredRecord(VIDEO_PREFS_KEY).cuts) };
   const store = () => {
     const kept = Object.fromEntries(Object.entries(cuts).slice(-VIDEO_CUTS_MAX));
@@ -51,8 +51,8 @@ export function storePrefs(V: Stored, withCut: boolean): void {
     writeStored(VIDEO_PREFS_KEY, text);
     return readStored(VIDEO_PREFS_KEY) === text;
   };
-  if (withCut) cuts[V.studio] = V.cut;
+  if (withCut) cuts[stored.studio] = stored.cut;
   if (store()) return;
-  delete cuts[V.studio];
+  delete cuts[stored.studio];
   store();
 }

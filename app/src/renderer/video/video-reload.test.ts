@@ -18,7 +18,7 @@ function openStudio() {
   const S = { studio: '/studio', stage, view: 'docs', signal: new AbortController().signal };
   stage._owner = S;
   const host = videoHost(S as unknown as StudioState);
-  return { ...host, names: () => host.V.cut.clips.map(({ name }) => name) };
+  return { ...host, names: () => host.film.cut.clips.map(({ name }) => name) };
 }
 
 beforeEach(() => {
@@ -64,7 +64,7 @@ test('while the file can’t be read it is left alone; the edits made meanwhile 
   bridge.videoLoadCut = async () => ({ ok: false });
   const first = openStudio();
   await first.videoReload();
-  cutAddClip(first.V, { name: 'b.mp4' }, 'video');
+  cutAddClip(first.film, { name: 'b.mp4' }, 'video');
   first.videoCutChanged();
   await vi.runAllTimersAsync();
   expect(namesIn(disk.file)).toEqual(['a.mp4', 'old.png']);
@@ -84,7 +84,7 @@ test('a full storage keeps no old montage that would be written over the film', 
     real.setItem(key, text);
   };
   vi.stubGlobal('localStorage', { getItem: (key: string) => real.getItem(key), setItem });
-  cutAddClip(first.V, { name: 'b.mp4' }, 'video');
+  cutAddClip(first.film, { name: 'b.mp4' }, 'video');
   first.videoCutChanged();
   await vi.runAllTimersAsync();
   const next = openStudio();
@@ -97,7 +97,7 @@ test('after a crash the file wins over an older copy in the window’s storage',
   await first.videoReload();
   const add = async () => {
     vi.advanceTimersByTime(1000);
-    cutAddClip(first.V, { name: 'b.mp4' }, 'video');
+    cutAddClip(first.film, { name: 'b.mp4' }, 'video');
     first.videoCutChanged();
     await vi.runAllTimersAsync();
   };

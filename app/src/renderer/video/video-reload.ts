@@ -35,9 +35,9 @@ declare module './video-state.ts' {
 }
 
 /** The list, and before it the montage's photos that are too old to be in it. */
-async function photosOf(V: VideoState, { dir, items }: PhotoListing): Promise<readonly PhotoFile[]> {
+async function photosOf(film: VideoState, { dir, items }: PhotoListing): Promise<readonly PhotoFile[]> {
   if (items.length < PHOTOS_LISTED) return items;
-  const older = [...cutPhotoNames(V.cut)]
+  const older = [...cutPhotoNames(film.cut)]
     .filter((name) => !fileNamed(items, name))
     .map((name) => ({ name, path: `${dir}/${name}` }));
   const thumbs = await Promise.all(older.map(({ path }) => sundrel().mediaThumb(path)));
@@ -45,9 +45,9 @@ async function photosOf(V: VideoState, { dir, items }: PhotoListing): Promise<re
 }
 
 function takeListing(host: VideoHost, listing: VideoListing): void {
-  const { V } = host;
+  const { film } = host;
   const { items, music, catalog, dir, jobsDir, key, ffmpeg } = listing;
-  Object.assign(V, {
+  Object.assign(film, {
     items,
     music,
     cat: catalog,
@@ -57,77 +57,85 @@ function takeListing(host: VideoHost, listing: VideoListing): void {
     error: '',
   });
   mediaState(host.S).spend = mediaNoteSpend(listing.spend);
-  if (!catalog.models.some(({ id }) => id === V.draft.model)) V.draft.model = VIDEO_MODEL_DEFAULT;
-  videoFit(V);
-  window.clearTimeout(V.pendingTimer);
+  if (!catalog.models.some(({ id }) => id === film.draft.model)) film.draft.model = VIDEO_MODEL_DEFAULT;
+  videoFit(film);
+  window.clearTimeout(film.pendingTimer);
   if (listing.pending)
-    V.pendingTimer = window.setTimeout(() => host.live() && host.videoReload(), PENDING_MS);
+    film.pendingTimer = window.setTimeout(() => host.live() && host.videoReload(), PENDING_MS);
 }
 
 /** A folder changes in bursts (file, poster, index): what looks the same is left alone. */
 function paintChanges(host: VideoHost): void {
-  const { S, V } = host;
+  const { S, film } = host;
   if (!mediaShows(S, 'video')) return;
   const { lib, main } = mediaSkeleton(S);
   const isEmpty = !lib.firstChild || !main.firstChild;
   const libSig = JSON.stringify([
-    V.items.map(({ name, mtimeMs, meta }) => [name, mtimeMs, meta]),
-    V.music.map(({ name, title, duration }) => [name, title, duration]),
-    V.photos.map(({ name }) => name),
+    film.items.map(({ name, mtimeMs, meta }) => [name, mtimeMs, meta]),
+    film.music.map(({ name, title, duration }) => [name, title, duration]),
+    film.photos.map(({ name }) => name),
   ]);
   // A rebuilt panel would close its menu, and lose a number that is being typed.
-  const panelSig = JSON.stringify([libSig, V.cat, V.luts, V.key, V.ffmpeg, V.cutRead, mediaState(S).spend]);
-  if (isEmpty || panelSig !== V.panelSig) {
-    V.panelSig = panelSig;
+  const panelSig = JSON.stringify([
+    libSig,
+    film.cat,
+    film.luts,
+    film.key,
+    film.ffmpeg,
+    film.cutRead,
+    mediaState(S).spend,
+  ]);
+  if (isEmpty || panelSig !== film.panelSig) {
+    film.panelSig = panelSig;
     host.mediaPaintHead();
     host.videoPaintPanel();
   }
   const mainSig = JSON.stringify([
-    V.error,
-    V.cur,
-    V.source,
-    V.cut,
-    V.running.size,
-    !V.edit,
-    !V.confirm,
-    V.ffmpeg,
+    film.error,
+    film.cur,
+    film.source,
+    film.cut,
+    film.running.size,
+    !film.edit,
+    !film.confirm,
+    film.ffmpeg,
   ]);
-  if (!isEmpty && libSig === V.libSig && mainSig === V.mainSig) return;
-  Object.assign(V, { libSig, mainSig });
+  if (!isEmpty && libSig === film.libSig && mainSig === film.mainSig) return;
+  Object.assign(film, { libSig, mainSig });
   host.videoPaintMain();
   videoPaintTimeline(host);
 }
 
 async function reload(host: VideoHost, turn: object): Promise<void> {
-  const { V } = host;
+  const { film } = host;
   const [listing, pictures, luts] = await Promise.all([
-    ask(() => sundrel().videoList(V.studio), 'studio.projectOff'),
-    ask(() => sundrel().mediaList(V.studio)),
-    ask(() => sundrel().videoLuts(V.studio)),
-    videoCutRead(V),
+    ask(() => sundrel().videoList(film.studio), 'studio.projectOff'),
+    ask(() => sundrel().mediaList(film.studio)),
+    ask(() => sundrel().videoLuts(film.studio)),
+    videoCutRead(film),
   ]);
-  const photos = pictures.ok ? await photosOf(V, pictures).catch(() => null) : null;
+  const photos = pictures.ok ? await photosOf(film, pictures).catch(() => null) : null;
   await pressOver(docOf(host.S.sheet));
   if (!host.live()) return;
   // An overtaken answer may lack a file that has entered the montage since. Its caller gets the newer one.
-  if (V.reloading !== turn) return V.reloading?.done;
+  if (film.reloading !== turn) return film.reloading?.done;
   if (listing.ok) takeListing(host, listing);
-  else Object.assign(V, { items: [], error: listing.error });
-  Object.assign(V, { photos: photos ?? [], luts: luts.ok ? luts.items : [] });
-  if (listing.ok && !listing.pending && photos) cutPrune(V);
+  else Object.assign(film, { items: [], error: listing.error });
+  Object.assign(film, { photos: photos ?? [], luts: luts.ok ? luts.items : [] });
+  if (listing.ok && !listing.pending && photos) cutPrune(film);
 
-  const photo = fileNamed(V.photos, V.toCut);
-  V.toCut = '';
-  if (!videoItem(V, V.cur)) Object.assign(V, { cur: V.items.at(-1)?.path ?? null, edit: null });
+  const photo = fileNamed(film.photos, film.toCut);
+  film.toCut = '';
+  if (!videoItem(film, film.cur)) Object.assign(film, { cur: film.items.at(-1)?.path ?? null, edit: null });
   paintChanges(host);
-  if (photo) settle(host, cutAddClip(V, photo, 'image'));
+  if (photo) settle(host, cutAddClip(film, photo, 'image'));
   if (listing.ok) videoCheckJobs(host, listing.jobs);
 }
 
 /** Also behind another section, where only the painting is left out: what was paid for or recorded must arrive. */
 export function videoReload(host: VideoHost): Promise<void> {
   const turn: { done?: Promise<void> } = {};
-  host.V.reloading = turn;
+  host.film.reloading = turn;
   turn.done = reload(host, turn);
   return turn.done;
 }

@@ -41,16 +41,16 @@ function paintAll(host: VideoHost): void {
 /** What follows every edit of the montage. */
 function videoCutChanged(host: VideoHost): void {
   host.progPause();
-  cutTrimHistory(host.V);
-  videoSavePrefs(host.V);
-  host.progSeek(host.V.prog.T);
+  cutTrimHistory(host.film);
+  videoSavePrefs(host.film);
+  host.progSeek(host.film.prog.T);
   paintAll(host);
   videoHeadRefresh(host);
   videoAiSync(host);
 }
 
 function makeHost(S: StudioState): VideoHost {
-  const V = videoState(S);
+  const film = videoState(S);
   const moving =
     <Args extends unknown[]>(move: (host: VideoHost, ...args: Args) => void) =>
     (...args: Args) => {
@@ -59,12 +59,12 @@ function makeHost(S: StudioState): VideoHost {
     };
   const host: VideoHost = {
     S,
-    V,
+    film,
     live: () => studioLive(S),
     container: () => videoParts(host)?.tl,
     videoLabel,
     videoCutChanged: () => videoCutChanged(host),
-    videoSavePrefs: () => videoSavePrefs(V),
+    videoSavePrefs: () => videoSavePrefs(film),
     videoReload: () => videoReload(host),
     videoPaint: () => paintAll(host),
     videoPaintMain: () => videoPaintMain(host),
@@ -76,7 +76,7 @@ function makeHost(S: StudioState): VideoHost {
     },
 
     // The monitor
-    sourcePlayer: () => (V.player?.video.isConnected ? V.player.video : null),
+    sourcePlayer: () => (film.player?.video.isConnected ? film.player.video : null),
     progShow: () => progShow(host),
     progSeek: moving(progSeek),
     progScrub: moving(progScrub),
@@ -84,12 +84,12 @@ function makeHost(S: StudioState): VideoHost {
     progPause: () => progPause(host),
     progTexts: () => progTexts(host),
     progTwoUpOff: () => progTwoUpOff(host),
-    scrubWarm: () => scrubSound(V),
+    scrubWarm: () => scrubSound(film),
     vtlEdgeLook: (_, item, mode) => vtlEdgeLook(host, item, mode),
     vtlShuttle: moving(vtlShuttle),
     vtlShootMenu: (anchor) => vtlShootMenu(host, anchor),
-    vtlShootStop: () => V.shoot?.stop(),
-    vtlShootGhost: (layer) => layer.append(V.saving?.ghost ?? ''),
+    vtlShootStop: () => film.shoot?.stop(),
+    vtlShootGhost: (layer) => layer.append(film.saving?.ghost ?? ''),
 
     // The panels
     videoPaintPanel: () => videoPaintPanel(host),
@@ -125,7 +125,7 @@ export const videoSection: MediaSection = {
   folders: (S) => Object.values(videoState(S).dirs ?? {}),
   leave(S) {
     const host = videoHost(S);
-    host.V.endDrag?.();
+    host.film.endDrag?.();
     progSilence(host);
     videoWide(host, false);
   },

@@ -37,15 +37,15 @@ export function videoWide({ S }: VideoHost, wanted: boolean): void {
 
 /** Only the side `ai` leaves the chat its room. */
 export const videoSideApply = (host: VideoHost): void =>
-  videoWide(host, !!videoParts(host) && (host.V.sideOff || host.V.side === 'props'));
+  videoWide(host, !!videoParts(host) && (host.film.sideOff || host.film.side === 'props'));
 
 export function videoPaintSide(host: VideoHost): void {
-  const [{ V }, side] = [host, videoParts(host)?.side];
-  if (!side || V.endDrag || isHeld(side, () => videoPaintSide(host))) return;
-  V.sideAt = V.prog.T;
+  const [{ film }, side] = [host, videoParts(host)?.side];
+  if (!side || film.endDrag || isHeld(side, () => videoPaintSide(host))) return;
+  film.sideAt = film.prog.T;
   videoSideApply(host);
   videoSplitApply(host);
-  if (V.sideOff || V.side !== 'props') return void side.replaceChildren();
+  if (film.sideOff || film.side !== 'props') return void side.replaceChildren();
   if (!side.firstChild) side.append(el('div', 'pane-body vid-props'));
   Object.assign(side, { role: 'region', ariaLabel: t('mvideo.side.title') });
   repaintPane(side, () => side.firstElementChild?.replaceChildren(...binFx(host)));
@@ -54,21 +54,21 @@ export function videoPaintSide(host: VideoHost): void {
 
 /** Keyed values, and without a selection the clip, go by the playhead: they follow once it has come to rest. */
 export function videoSideFollow(host: VideoHost): void {
-  const { V } = host;
-  window.clearTimeout(V.sideTimer);
-  V.sideTimer = window.setTimeout(() => {
+  const { film } = host;
+  window.clearTimeout(film.sideTimer);
+  film.sideTimer = window.setTimeout(() => {
     // A control that is rebuilt under the hand loses its press or its menu.
     const isInUse = host.S.mediaMenu || videoParts(host)?.side.matches(':active');
-    if (V.prog.playing || V.prog.shuttle || isInUse) videoSideFollow(host);
-    else if (V.sideAt !== V.prog.T) videoPaintSide(host);
+    if (film.prog.playing || film.prog.shuttle || isInUse) videoSideFollow(host);
+    else if (film.sideAt !== film.prog.T) videoPaintSide(host);
   }, REST_MS);
 }
 
 /** With `toggle`, asking for the open side folds it. */
 export function videoSide(host: VideoHost, side: VideoState['side'], toggle = false): void {
-  const isOpen = host.V.side === side && !host.V.sideOff;
+  const isOpen = host.film.side === side && !host.film.sideOff;
   if (isOpen && !toggle) return;
-  Object.assign(host.V, { side, sideOff: isOpen });
+  Object.assign(host.film, { side, sideOff: isOpen });
   host.videoSavePrefs();
   host.mediaPaintHead();
   videoPaintSide(host);
@@ -80,7 +80,7 @@ export function videoSideSwitch(host: VideoHost): HTMLElement {
       button('', () => videoSide(host, side, true), t(`mvideo.side.${side}`)),
       `side-${side}`,
     );
-    made.ariaPressed = String(host.V.side === side && !host.V.sideOff);
+    made.ariaPressed = String(host.film.side === side && !host.film.sideOff);
     return Object.assign(made, { title: t('mvideo.side.foldHint') });
   });
   return el('div', 'pick small vid-sides', ...buttons);

@@ -19,45 +19,46 @@ const VIDEO_TL_TALL = 190;
 
 type Size = keyof typeof VIDEO_SPLIT;
 
-function keyOf(V: VideoState, k: Size): string {
-  const [w, h] = cutFrame(V.cut);
+function keyOf(film: VideoState, k: Size): string {
+  const [w, h] = cutFrame(film.cut);
   // An empty film has no shape yet, and its timeline must show the lane that takes the first clip.
-  const hasShape = V.cut.ratioSet || V.cut.clips.length > 0;
+  const hasShape = film.cut.ratioSet || film.cut.clips.length > 0;
   return k === 'tl' && hasShape && h > w ? 'tlV' : k;
 }
 
-function sizeOf(V: VideoState, k: Size): number {
-  const [{ def, min, max }, key] = [VIDEO_SPLIT[k], keyOf(V, k)];
+function sizeOf(film: VideoState, k: Size): number {
+  const [{ def, min, max }, key] = [VIDEO_SPLIT[k], keyOf(film, k)];
   const stored = readStoredRecord(VIDEO_SPLIT_KEY)[key];
   if (typeof stored === 'number') return clamp(stored, min, max);
   return key === 'tlV' ? VIDEO_TL_TALL : def;
 }
 
-const withinNeed = (V: VideoState, k: Size, px: number) => (k === 'tl' ? Math.min(px, V.tlNeed ?? px) : px);
+const withinNeed = (film: VideoState, k: Size, px: number) =>
+  k === 'tl' ? Math.min(px, film.tlNeed ?? px) : px;
 
 /** Also folds the panes that are switched off. */
 export function videoSplitApply(host: VideoHost): void {
-  const [{ V }, parts] = [host, videoParts(host)];
+  const [{ film }, parts] = [host, videoParts(host)];
   if (!parts) return;
-  const folded = { lib: V.libOff, side: V.sideOff || V.side === 'ai', tl: V.tlOff };
+  const folded = { lib: film.libOff, side: film.sideOff || film.side === 'ai', tl: film.tlOff };
   for (const k of ['lib', 'side', 'tl'] as const) {
-    parts[k].style.setProperty('--size', folded[k] ? 'auto' : `${withinNeed(V, k, sizeOf(V, k))}px`);
+    parts[k].style.setProperty('--size', folded[k] ? 'auto' : `${withinNeed(film, k, sizeOf(film, k))}px`);
     parts.body.querySelector(`[data-split="${k}"]`)?.toggleAttribute('inert', folded[k]);
   }
 }
 
 export function videoTlFit(host: VideoHost): void {
   const need = vtlNeed(host);
-  if (need) host.V.tlNeed = need;
+  if (need) host.film.tlNeed = need;
   videoSplitApply(host);
 }
 
 function save(host: VideoHost, k: Size, px: number): void {
   const { min, max } = VIDEO_SPLIT[k];
-  const size = clamp(withinNeed(host.V, k, Math.round(px)), min, max);
+  const size = clamp(withinNeed(host.film, k, Math.round(px)), min, max);
   writeStored(
     VIDEO_SPLIT_KEY,
-    JSON.stringify({ ...readStoredRecord(VIDEO_SPLIT_KEY), [keyOf(host.V, k)]: size }),
+    JSON.stringify({ ...readStoredRecord(VIDEO_SPLIT_KEY), [keyOf(host.film, k)]: size }),
   );
   videoSplitApply(host);
 }
@@ -74,13 +75,15 @@ function videoSplitHandle(host: VideoHost, k: Size): HTMLElement {
     // The capture keeps the handle's cursor wherever the pointer goes.
     handle.setPointerCapture(press.pointerId);
     handle.classList.add('drag');
-    const start = withinNeed(host.V, k, sizeOf(host.V, k));
+    const start = withinNeed(host.film, k, sizeOf(host.film, k));
     follow(host, press, {
       move: (event) => save(host, k, start + ((event[axis] - press[axis]) * dir) / zoomOf(host)),
       end: () => handle.classList.remove('drag'),
     });
   });
-  handle.addEventListener('dblclick', () => save(host, k, k === 'tl' && sizeOf(host.V, k) > min ? min : def));
+  handle.addEventListener('dblclick', () =>
+    save(host, k, k === 'tl' && sizeOf(host.film, k) > min ? min : def),
+  );
   return handle;
 }
 

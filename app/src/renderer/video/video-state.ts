@@ -94,7 +94,7 @@ export interface VideoState extends TimelineState {
  * the painting through this record. `video-section.ts` fills it.
  */
 export interface VideoHost extends TimelineHost {
-  readonly V: VideoState;
+  readonly film: VideoState;
   /** Repaints the middle, the timeline and the panels. */
   videoPaint(): void;
   videoPaintMain(): void;
@@ -165,8 +165,8 @@ export function videoState(S: StudioState): VideoState {
 export const videoParts = ({ S }: VideoHost): MediaParts | null =>
   mediaShows(S, 'video') ? mediaState(S).el : null;
 
-export const videoItem = (V: VideoState, path: string | null | undefined): VideoListItem | undefined =>
-  V.items.find((item) => item.path === path);
+export const videoItem = (film: VideoState, path: string | null | undefined): VideoListItem | undefined =>
+  film.items.find((item) => item.path === path);
 
 export const videoTitleOf = ({ name, meta }: VideoFile): string =>
   meta?.title || name.replace(/\.[^.]+$/, '');

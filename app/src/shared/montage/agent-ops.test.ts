@@ -3,10 +3,10 @@ import { cutAiApply } from './agent-ops.ts';
 import { TIMELINE_JOB_EXAMPLE, TIMELINE_OPS, timelineRules } from './agent-rules.ts';
 import { cutText, cutUndo } from './history.ts';
 import { cutAiSnapshot } from './snapshot.ts';
-import { caption, clip, DISSOLVE, film, lane, sound, sources } from './testing/film.ts';
+import { caption, clip, DISSOLVE, filmOf, lane, sound, sources } from './testing/film.ts';
 
 const start = (more = {}) =>
-  film({
+  filmOf({
     clips: [clip('A', 30)],
     texts: [caption('in', 13, 2), caption('on', 25, 2)],
     voice: [sound('s', 22, 3)],
@@ -18,27 +18,27 @@ test.each([
   [{ from: '12', to: 20, ripple: false }, 'A 0-12, + 20-30', 'on 25-27', 's 22-25'],
   [{ from: 0.1, to: 5 }, '+ 0-25', 'in 8-10, on 20-22', 's 17-20'],
 ])('delete %j', (fields, ...lanes) => {
-  const V = start();
-  expect(cutAiApply(V, [{ op: 'delete', ...fields }])).toEqual({ changed: true, failures: 0 });
-  expect([lane(V), lane(V, 't'), lane(V, 'a1')]).toEqual(lanes);
+  const film = start();
+  expect(cutAiApply(film, [{ op: 'delete', ...fields }])).toEqual({ changed: true, failures: 0 });
+  expect([lane(film), lane(film, 't'), lane(film, 'a1')]).toEqual(lanes);
 });
 
 test('delete counts the time that a transition eats', () => {
-  const V = start({ clips: [clip('A', 10, DISSOLVE), clip('B', 13), clip('C', 3)] });
-  cutAiApply(V, [{ op: 'delete', from: 12, to: 20, ripple: false }]);
-  expect(lane(V)).toBe('A 0-10, B 9-12, + 20-22, C 22-25');
+  const film = start({ clips: [clip('A', 10, DISSOLVE), clip('B', 13), clip('C', 3)] });
+  cutAiApply(film, [{ op: 'delete', from: 12, to: 20, ripple: false }]);
+  expect(lane(film)).toBe('A 0-10, B 9-12, + 20-22, C 22-25');
 });
 
 test('delete takes the times that the snapshot rounded', () => {
-  const V = start({ texts: [caption('in', 12.3337, 2)], marks: [{ at: 20.3337 }] });
-  const [seen] = cutAiSnapshot(V).texts;
-  cutAiApply(V, [{ op: 'delete', from: seen?.at, to: 20.334 }]);
-  expect([lane(V, 't'), V.cut.marks[0]?.at]).toEqual(['', 12.334]);
+  const film = start({ texts: [caption('in', 12.3337, 2)], marks: [{ at: 20.3337 }] });
+  const [seen] = cutAiSnapshot(film).texts;
+  cutAiApply(film, [{ op: 'delete', from: seen?.at, to: 20.334 }]);
+  expect([lane(film, 't'), film.cut.marks[0]?.at]).toEqual(['', 12.334]);
 });
 
 test('a job is one step, and counts what fails', () => {
-  const V = start();
-  const before = cutText(V);
+  const film = start();
+  const before = cutText(film);
   const ops = [
     { op: 'split', at: 10 },
     { op: 'trim', clip: 2, to: 60.05 },
@@ -47,14 +47,14 @@ test('a job is one step, and counts what fails', () => {
     { op: 'split', at: 5 },
     { op: 'delete', from: 1, to: 3 },
   ];
-  expect(cutAiApply(V, ops)).toEqual({ changed: true, failures: 2 });
-  expect([sources(V), V.cut.clips[1]?.fx.zoom]).toEqual(['0-10, 10-60.05', 400]);
-  expect([cutUndo(V), cutText(V), V.hist]).toEqual([true, before, []]);
+  expect(cutAiApply(film, ops)).toEqual({ changed: true, failures: 2 });
+  expect([sources(film), film.cut.clips[1]?.fx.zoom]).toEqual(['0-10, 10-60.05', 400]);
+  expect([cutUndo(film), cutText(film), film.hist]).toEqual([true, before, []]);
 });
 
 test('a job that fails throughout changes nothing', () => {
-  const V = start();
-  V.redo.push('kept');
+  const film = start();
+  film.redo.push('kept');
   const ops = [
     ...['__proto__', 'constructor', 'nope'].map((op) => ({ op })),
     null,
@@ -68,31 +68,31 @@ test('a job that fails throughout changes nothing', () => {
     { op: 'replace', clip: 'A', name: 'unknown.mp4' },
     { op: 'relink', clip: 1 },
   ];
-  expect(cutAiApply(V, [...ops, { op: 'playhead', at: 4 }])).toEqual({
+  expect(cutAiApply(film, [...ops, { op: 'playhead', at: 4 }])).toEqual({
     changed: false,
     failures: ops.length,
   });
-  expect([V.hist, V.redo, V.prog.T]).toEqual([[], ['kept'], 4]);
+  expect([film.hist, film.redo, film.prog.T]).toEqual([[], ['kept'], 4]);
 });
 
 test.each([...TIMELINE_OPS.map(([example]) => [[example]]), [TIMELINE_JOB_EXAMPLE.ops]])(
   'the example in the rules works: %j',
   (ops) => {
     const clips = [clip('A', 10), clip('B', 10), clip('C', 10, { alink: 'x' })];
-    const V = film({ clips, texts: [caption('caption-id', 0, 1)] });
-    const { changed, failures } = cutAiApply(V, ops);
-    expect([changed || V.prog.T > 0, failures]).toEqual([true, 0]);
+    const film = filmOf({ clips, texts: [caption('caption-id', 0, 1)] });
+    const { changed, failures } = cutAiApply(film, ops);
+    expect([changed || film.prog.T > 0, failures]).toEqual([true, 0]);
     expect(timelineRules('/s').join('\n')).toContain(JSON.stringify(ops[0]));
   },
 );
 
 test('the snapshot names only what differs from the plain case', () => {
-  const V = start({
+  const film = start({
     clips: [clip('A', 10, { ...DISSOLVE, fx: { zoom: 120 } }), { id: 'B', name: 'ten.mp4' }],
     lock: { t: true },
   });
-  V.range = { a: 5, b: 1 / 3 };
-  const seen = JSON.parse(JSON.stringify(cutAiSnapshot(V)));
+  film.range = { a: 5, b: 1 / 3 };
+  const seen = JSON.parse(JSON.stringify(cutAiSnapshot(film)));
   expect(seen).toMatchObject({
     total: 19,
     range: { from: 0.333, to: 5 },

@@ -24,19 +24,19 @@ export function cutSwapFile(cut: Cut, item: Stretch, name: string): void {
 }
 
 /** One step: captions under every V1 clip of the video `name`, which is put there first when it has none. */
-export function cutSubtitles(V: CutState, name: string, lines: readonly SubtitleLine[]) {
+export function cutSubtitles(film: CutState, name: string, lines: readonly SubtitleLine[]) {
   const count = { added: 0, lost: 0 };
-  const changed = cutStep(V, () => {
+  const changed = cutStep(film, () => {
     const isOwn = (clip: { name: string; image: boolean }) => clip.name === name && !clip.image;
-    if (!V.cut.clips.some(isOwn) && fileNamed(V.items, name)) cutAddClip(V, { name }, 'video');
-    for (const { c, start } of cutLayout(V).clips.filter((laid) => isOwn(laid.c)))
+    if (!film.cut.clips.some(isOwn) && fileNamed(film.items, name)) cutAddClip(film, { name }, 'video');
+    for (const { c, start } of cutLayout(film).clips.filter((laid) => isOwn(laid.c)))
       for (const line of lines) {
-        const [from, to] = [Math.max(line.start, c.from), Math.min(line.end, cutTo(V, c))];
+        const [from, to] = [Math.max(line.start, c.from), Math.min(line.end, cutTo(film, c))];
         if (to - from < CUT_MIN_SEC) continue;
         const [at, dur] = [start + (from - c.from) / cutRate(c), (to - from) / cutRate(c)];
-        const isFull = V.cut.texts.length >= CUT_MAX.texts;
+        const isFull = film.cut.texts.length >= CUT_MAX.texts;
         count[isFull ? 'lost' : 'added'] += 1;
-        if (!isFull) V.cut.texts.push(newCaption({ ...SUBTITLE, text: line.text, at, dur }));
+        if (!isFull) film.cut.texts.push(newCaption({ ...SUBTITLE, text: line.text, at, dur }));
       }
   });
   return { changed, ...count };

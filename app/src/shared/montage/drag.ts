@@ -25,49 +25,49 @@ import { type DragMode, type PressedClip, vtlApplyPlainTrim, vtlTrimApply } from
 export type Pressed = PressedClip | TimedItem;
 
 /** The copy that a drag counts from. With `trim`, the trim tool takes a V1 clip that plays forwards. */
-export function vtlPressed(V: CutFiles, item: CutItem, trim = false, alt = false): Pressed {
+export function vtlPressed(film: CutFiles, item: CutItem, trim = false, alt = false): Pressed {
   if (!isClip(item)) return cutCopy(item);
-  const index = V.cut.clips.indexOf(item);
-  const [_prev, _nx] = [V.cut.clips[index - 1], V.cut.clips[index + 1]];
+  const index = film.cut.clips.indexOf(item);
+  const [_prev, _nx] = [film.cut.clips[index - 1], film.cut.clips[index + 1]];
   const tool = trim && !item.fx.rev && { _trim: true, _alt: alt, _nx };
   return cutCopy({ ...item, _next: _nx?.gap ?? 0, _prev, ...tool });
 }
 
 /** The first mark within the magnet's reach: 0, the playhead, then the edges of the V1 clips. */
-function magnet(V: CutState, T: number): number {
-  if (!V.magnet) return T;
-  const marks = [0, V.prog.T, ...cutSpans(V).flatMap(({ start, end }) => [start, end])];
-  return marks.find((mark) => Math.abs(mark - T) * V.pps < VTL_SNAP) ?? T;
+function magnet(film: CutState, T: number): number {
+  if (!film.magnet) return T;
+  const marks = [0, film.prog.T, ...cutSpans(film).flatMap(({ start, end }) => [start, end])];
+  return marks.find((mark) => Math.abs(mark - T) * film.pps < VTL_SNAP) ?? T;
 }
 
 /** The whole length of a piece's source; 0 when the lists don't know it. */
-export function vtlFullLen(V: CutFiles, x: Piece): number {
-  if (!isOver(x)) return cutAudioSrc(V, x);
-  return x.image ? CUT_PHOTO_MAX : cutSrcLen(V, x);
+export function vtlFullLen(film: CutFiles, x: Piece): number {
+  if (!isOver(x)) return cutAudioSrc(film, x);
+  return x.image ? CUT_PHOTO_MAX : cutSrcLen(film, x);
 }
 
-function dragClip(V: CutState, c: Clip, o: PressedClip, mode: DragMode, dt: number): void {
-  if (o._trim) vtlTrimApply(V, c, o, mode, dt);
+function dragClip(film: CutState, c: Clip, o: PressedClip, mode: DragMode, dt: number): void {
+  if (o._trim) vtlTrimApply(film, c, o, mode, dt);
   else if (mode === 'left' && o.image) {
     c.to = clamp(o.to - dt, Math.min(o.to, o.from + 0.5), Math.max(o.to, CUT_PHOTO_MAX));
-    cutTrimKeep(V, c, o, mode);
-  } else if (mode !== 'move') vtlApplyPlainTrim(V, c, o, mode, dt);
+    cutTrimKeep(film, c, o, mode);
+  } else if (mode !== 'move') vtlApplyPlainTrim(film, c, o, mode, dt);
 }
 
-function dragCaptionEdge(V: CutState, x: Caption, o: Caption, mode: DragMode, dt: number): void {
+function dragCaptionEdge(film: CutState, x: Caption, o: Caption, mode: DragMode, dt: number): void {
   const { min, max } = CUT_TEXT_DUR;
   const end = o.at + o.dur;
-  if (mode === 'right') x.dur = dt ? clamp(magnet(V, end + dt) - o.at, min, max) : o.dur;
+  if (mode === 'right') x.dur = dt ? clamp(magnet(film, end + dt) - o.at, min, max) : o.dur;
   else {
-    x.at = Math.max(0, clamp(magnet(V, o.at + dt), end - max, end - min));
+    x.at = Math.max(0, clamp(magnet(film, o.at + dt), end - max, end - min));
     x.dur = clamp(o.dur + (o.at - x.at), min, max);
   }
 }
 
-function dragPieceEdge(V: CutState, x: Piece, o: Piece, mode: DragMode, dt: number): void {
-  const len = cutItemLen(V, o);
+function dragPieceEdge(film: CutState, x: Piece, o: Piece, mode: DragMode, dt: number): void {
+  const len = cutItemLen(film, o);
   if (mode === 'right') {
-    const now = Math.max(CUT_MIN_SEC, Math.min((vtlFullLen(V, o) || 600) - o.from, len + dt));
+    const now = Math.max(CUT_MIN_SEC, Math.min((vtlFullLen(film, o) || 600) - o.from, len + dt));
     x.to = Math.abs(now - len) < 1e-9 ? o.to : o.from + now;
   } else {
     const d = Math.max(-o.from, -o.at, Math.min(dt, len - CUT_MIN_SEC));
@@ -77,25 +77,25 @@ function dragPieceEdge(V: CutState, x: Piece, o: Piece, mode: DragMode, dt: numb
 
 /** Applies a drag of `dt` seconds to `item`, counted from its copy `o`. A V1 clip moves only at the release. */
 export function vtlApply(
-  V: CutState,
+  film: CutState,
   _track: string,
   item: CutItem,
   o: Pressed,
   mode: DragMode,
   dt: number,
 ): void {
-  if (isClip(item)) dragClip(V, item, o as PressedClip, mode, dt);
-  else if (mode === 'move') item.at = Math.max(0, magnet(V, (o as TimedItem).at + dt));
-  else if (isCaption(item)) dragCaptionEdge(V, item, o as Caption, mode, dt);
-  else dragPieceEdge(V, item, o as Piece, mode, dt);
+  if (isClip(item)) dragClip(film, item, o as PressedClip, mode, dt);
+  else if (mode === 'move') item.at = Math.max(0, magnet(film, (o as TimedItem).at + dt));
+  else if (isCaption(item)) dragCaptionEdge(film, item, o as Caption, mode, dt);
+  else dragPieceEdge(film, item, o as Piece, mode, dt);
 }
 
-const movable = (V: CutState, group: readonly Selection[]): CutItem[] =>
-  group.filter(({ track }) => !cutLocked(V.cut, track)).flatMap((sel) => cutFind(V, sel) ?? []);
+const movable = (film: CutState, group: readonly Selection[]): CutItem[] =>
+  group.filter(({ track }) => !cutLocked(film.cut, track)).flatMap((sel) => cutFind(film, sel) ?? []);
 
 /** The group's V1 clips, each `dt` later, but so that the first of them stays in the film. */
-function movesOf(V: CutState, clips: readonly Clip[], dt: number) {
-  const spans = cutSpans(V).filter(({ c }) => clips.includes(c));
+function movesOf(film: CutState, clips: readonly Clip[], dt: number) {
+  const spans = cutSpans(film).filter(({ c }) => clips.includes(c));
   const shift = Math.max(dt, -(spans[0]?.start ?? 0));
   return spans.map(({ c, start }) => ({ item: c, X: start + shift }));
 }
@@ -105,9 +105,9 @@ function shiftTimed(items: readonly CutItem[], dt: number): void {
 }
 
 /** Moves the items that travel with one that is not on V1. */
-export function vtlGroupShift(V: CutState, group: readonly Selection[], dt: number): void {
-  const items = movable(V, group);
-  if (items.some(isClip)) cutPlaceMany(V, movesOf(V, items.filter(isClip), dt));
+export function vtlGroupShift(film: CutState, group: readonly Selection[], dt: number): void {
+  const items = movable(film, group);
+  if (items.some(isClip)) cutPlaceMany(film, movesOf(film, items.filter(isClip), dt));
   shiftTimed(items, dt);
 }
 
@@ -116,24 +116,24 @@ export function vtlGroupShift(V: CutState, group: readonly Selection[], dt: numb
  * The rest of the group follows, and with `link` so do the captions that start inside it. Answers the shift.
  */
 export function vtlPlace(
-  V: CutState,
+  film: CutState,
   item: Clip,
   X: number,
   start: number,
   len: number,
   group: readonly Selection[] = [],
 ): number {
-  const mates = movable(V, group);
-  const moves = movesOf(V, [item, ...mates.filter(isClip)], X - start);
-  const shift = cutPlaceMany(V, moves, true)[moves.findIndex((move) => move.item === item)] ?? 0;
+  const mates = movable(film, group);
+  const moves = movesOf(film, [item, ...mates.filter(isClip)], X - start);
+  const shift = cutPlaceMany(film, moves, true)[moves.findIndex((move) => move.item === item)] ?? 0;
   if (Math.abs(shift) < 1e-9) return 0;
   const follows = (x: Caption) => x.at >= start - 0.01 && x.at < start + len && !mates.includes(x);
-  const captions = V.link && !cutLocked(V.cut, 't') ? V.cut.texts.filter(follows) : [];
+  const captions = film.link && !cutLocked(film.cut, 't') ? film.cut.texts.filter(follows) : [];
   shiftTimed([...captions, ...mates], shift);
   return shift;
 }
 
-function trimTo(V: CutState, item: CutItem, side: 'l' | 'r', rel: number, len: number): void {
+function trimTo(film: CutState, item: CutItem, side: 'l' | 'r', rel: number, len: number): void {
   const left = side === 'l';
   if (isCaption(item)) {
     item.dur = Math.max(CUT_TEXT_DUR.min, left ? len - rel : rel);
@@ -141,28 +141,28 @@ function trimTo(V: CutState, item: CutItem, side: 'l' | 'r', rel: number, len: n
     item.at = Math.max(0, item.at);
   } else if (!isClip(item)) {
     const local = item.from + rel;
-    Object.assign(item, left ? { to: item.from + len, from: local, at: V.prog.T } : { to: local });
+    Object.assign(item, left ? { to: item.from + len, from: local, at: film.prog.T } : { to: local });
   } else if (item.image) item.to = item.from + (left ? len - rel : rel);
   else {
     // In a freeze frame the source second is the clip's last: a clip without any source would read as open.
-    const local = cutSrcAt(V, item, rel);
-    if (left !== item.fx.rev) item.from = Math.max(item.from, Math.min(local, cutTo(V, item) - 0.05));
+    const local = cutSrcAt(film, item, rel);
+    if (left !== item.fx.rev) item.from = Math.max(item.from, Math.min(local, cutTo(film, item) - 0.05));
     else item.to = Math.max(local, item.from + 0.05);
   }
 }
 
 /** Trims the start or the end of the selected item, else of the clip under the playhead, and selects it. */
-export function cutTrimToHead(V: CutState, side: 'l' | 'r'): boolean {
-  const sel = V.sel && V.sel.track !== 'tr' ? V.sel : vtlUnderHead(V);
-  const done = cutStep(V, () => {
-    const item = cutFind(V, sel);
-    if (!sel || !item) return cutRefuse(V, 'mvideo.tl.trimNone');
-    if (cutLocked(V.cut, sel.track)) return cutRefuse(V, LOCKED);
-    const [rel, len] = [V.prog.T - cutStart(V, item), cutItemLen(V, item)];
+export function cutTrimToHead(film: CutState, side: 'l' | 'r'): boolean {
+  const sel = film.sel && film.sel.track !== 'tr' ? film.sel : vtlUnderHead(film);
+  const done = cutStep(film, () => {
+    const item = cutFind(film, sel);
+    if (!sel || !item) return cutRefuse(film, 'mvideo.tl.trimNone');
+    if (cutLocked(film.cut, sel.track)) return cutRefuse(film, LOCKED);
+    const [rel, len] = [film.prog.T - cutStart(film, item), cutItemLen(film, item)];
     return rel > 0.05 && rel < len - 0.05
-      ? trimTo(V, item, side, rel, len)
-      : cutRefuse(V, 'mvideo.tl.trimOut');
+      ? trimTo(film, item, side, rel, len)
+      : cutRefuse(film, 'mvideo.tl.trimOut');
   });
-  if (done) V.sel = sel;
+  if (done) film.sel = sel;
   return done;
 }

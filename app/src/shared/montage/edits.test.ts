@@ -18,7 +18,7 @@ import {
   cutPaste,
   cutRemoveSel,
 } from './selection-edits.ts';
-import { caption, clip, clipOf, DISSOLVE, film, lane, sound, sources } from './testing/film.ts';
+import { caption, clip, clipOf, DISSOLVE, filmOf, lane, sound, sources } from './testing/film.ts';
 import { cutReplace, cutTrackRemove, progAudioList } from './tracks.ts';
 
 const v = (id: string) => ({ track: 'v', id });
@@ -32,20 +32,20 @@ describe('splitting and removing', () => {
     [{ fx: { rev: true } }, 3, '7-10, 0-7'],
     [{ fx: { hold: 2 } }, 11, '0-10'],
   ])('%j at %d', (more, T, parts) => {
-    const V = film({ clips: [clip('A', 10, more)] });
-    expect([cutSplit(V, T), sources(V)]).toEqual([V.hist.length === 1, parts]);
+    const film = filmOf({ clips: [clip('A', 10, more)] });
+    expect([cutSplit(film, T), sources(film)]).toEqual([film.hist.length === 1, parts]);
   });
 
   test('a ramp goes on across the cut; the hold, the transition and an open end go to the right part', () => {
-    const V = film({ clips: [{ name: 'ten.mp4', ramp: 3, fx: { hold: 2, fadeOut: 1 }, ...DISSOLVE }] });
-    cutSplit(V, 2.5);
-    expect(V.cut.clips).toMatchObject([
+    const film = filmOf({ clips: [{ name: 'ten.mp4', ramp: 3, fx: { hold: 2, fadeOut: 1 }, ...DISSOLVE }] });
+    cutSplit(film, 2.5);
+    expect(film.cut.clips).toMatchObject([
       { speed: 1, ramp: 2, to: 3.75, fx: { hold: 0, fadeOut: 0 }, tr: { type: '' } },
       { speed: 2, ramp: 3, to: 0, fx: { hold: 2, fadeOut: 1 }, tr: { type: 'dissolve' } },
     ]);
-    V.cut = film({ voice: [sound('s', 2, 0, { fi: 1, fo: 1, link: 'A' })] }).cut;
-    cutItemSplit(V, { track: 'a1', id: 's' }, 5);
-    expect(V.cut.voice).toMatchObject([
+    film.cut = filmOf({ voice: [sound('s', 2, 0, { fi: 1, fo: 1, link: 'A' })] }).cut;
+    cutItemSplit(film, { track: 'a1', id: 's' }, 5);
+    expect(film.cut.voice).toMatchObject([
       { to: 3, fi: 1, fo: 0, link: 'A' },
       { at: 5, from: 3, to: 0, fi: 0, fo: 1, link: '' },
     ]);
@@ -59,14 +59,14 @@ describe('splitting and removing', () => {
       ],
       vol: [[2, 50]],
     };
-    const V = film({ clips: [clip('A', 8, { fx: { kf } })], over: [{ name: 'ten.mp4', fx: { kf } }] });
-    cutSplit(V, 3);
-    cutSplit(V, 5);
-    cutExtract(V, 0, 2);
+    const film = filmOf({ clips: [clip('A', 8, { fx: { kf } })], over: [{ name: 'ten.mp4', fx: { kf } }] });
+    cutSplit(film, 3);
+    cutSplit(film, 5);
+    cutExtract(film, 0, 2);
     const zoomAt = (item: Clip | OverClip | undefined, T: number) => item && kfValue(item, 'zoom', T);
-    const [one, two, three] = V.cut.clips;
+    const [one, two, three] = film.cut.clips;
     expect([zoomAt(one, 1), zoomAt(two, 0), zoomAt(two, 2), zoomAt(three, 0)]).toEqual([150, 150, 200, 200]);
-    expect(V.cut.over.map(({ fx }) => fx.kf)).toEqual([
+    expect(film.cut.over.map(({ fx }) => fx.kf)).toEqual([
       {
         zoom: [
           [0, 125],
@@ -75,7 +75,7 @@ describe('splitting and removing', () => {
         vol: [[0, 50]],
       },
     ]);
-    expect(cutNormalize(V.cut)).toEqual(V.cut);
+    expect(cutNormalize(film.cut)).toEqual(film.cut);
   });
 
   test.each([
@@ -83,9 +83,9 @@ describe('splitting and removing', () => {
     [v('B'), true, 'A 0-3, C 3-6'],
     [{ track: 'tr', id: 'B' }, false, 'A 0-3, B 3-6, C 6-9'],
   ])('removing %j, ripple %s', (sel, ripple, after) => {
-    const V = film({ clips: [clip('A', 3), clip('B', 3, DISSOLVE), clip('C', 3)] });
-    cutRemove(V, sel, ripple);
-    expect(lane(V)).toBe(after);
+    const film = filmOf({ clips: [clip('A', 3), clip('B', 3, DISSOLVE), clip('C', 3)] });
+    cutRemove(film, sel, ripple);
+    expect(lane(film)).toBe(after);
   });
 });
 
@@ -101,21 +101,21 @@ describe('placing', () => {
     [joined, 'B', 4.5, 'A 0-5, B 4.5-9.5, C 9.5-14.5'],
     [[clip('A', 5, DISSOLVE), clip('B', 5, { gap: 9 })], 'B', 5, 'A 0-5, B 5-10'],
   ])('case %#', (clips, id, X, after) => {
-    const V = film({ clips });
-    cutPlaceClip(V, clipOf(V, id), X);
-    expect(lane(V)).toBe(after);
+    const film = filmOf({ clips });
+    cutPlaceClip(film, clipOf(film, id), X);
+    expect(lane(film)).toBe(after);
   });
 
   test('the magnet takes either end of a clip', () => {
-    const V = { ...film({ clips: ABC }), magnet: true, prog: { T: 13 } };
-    expect([13.1, 13.2, 16.95].map((T) => cutSnap(V, T, 3))).toEqual([13, 13.2, 17]);
+    const film = { ...filmOf({ clips: ABC }), magnet: true, prog: { T: 13 } };
+    expect([13.1, 13.2, 16.95].map((T) => cutSnap(film, T, 3))).toEqual([13, 13.2, 17]);
   });
 
   test('two butted clips are dragged left by the second, and their captions move once', () => {
     const texts = [caption('in', 16, 1), caption('sel', 17, 1), caption('out', 2, 1)];
-    const V = film({ clips: [clip('A', 5, { gap: 10 }), clip('B', 5)], texts });
-    vtlPlace(V, clipOf(V, 'B'), 12, 15, 5, [v('A'), { track: 't', id: 'sel' }]);
-    expect([lane(V), lane(V, 't')]).toEqual(['A 7-12, B 12-17', 'in 13-14, sel 14-15, out 2-3']);
+    const film = filmOf({ clips: [clip('A', 5, { gap: 10 }), clip('B', 5)], texts });
+    vtlPlace(film, clipOf(film, 'B'), 12, 15, 5, [v('A'), { track: 't', id: 'sel' }]);
+    expect([lane(film), lane(film, 't')]).toEqual(['A 7-12, B 12-17', 'in 13-14, sel 14-15, out 2-3']);
   });
 
   test.each([
@@ -123,9 +123,9 @@ describe('placing', () => {
     [0.1, '+ 0-4, + 4-10, B 10-20'],
     [6.1, 'A 0-6.1, + 6.1-10, B 10-20'],
   ])('an overwrite at %d moves nothing', (T, after) => {
-    const V = film({ clips: [clip('A', 10), clip('B', 10)] });
-    cutPut(V, BEACH, 'v', T, true);
-    expect([lane(V), V.hist.length]).toEqual([after, 1]);
+    const film = filmOf({ clips: [clip('A', 10), clip('B', 10)] });
+    cutPut(film, BEACH, 'v', T, true);
+    expect([lane(film), film.hist.length]).toEqual([after, 1]);
   });
 
   test.each([
@@ -137,42 +137,51 @@ describe('placing', () => {
     [{ kind: 'image', name: 'cat.png' }, 'a3', undefined],
     [{ kind: 'audio', name: 'song.wav' }, 'v2', undefined],
   ])('%j dropped on %s lands on %s', (src, target, track) => {
-    const V = film({ tracks: [{}] });
-    const item = cutPut(V, src, target, 2);
-    expect([V.sel?.track, cutFind(V, V.sel), V.hist.length]).toEqual([track, item, track ? 1 : 0]);
+    const film = filmOf({ tracks: [{}] });
+    const item = cutPut(film, src, target, 2);
+    expect([film.sel?.track, cutFind(film, film.sel), film.hist.length]).toEqual([
+      track,
+      item,
+      track ? 1 : 0,
+    ]);
   });
 });
 
 describe('extract and insert', () => {
   const whole = () =>
-    film({
+    filmOf({
       clips: [clip('A', 20), clip('B', 10)],
       voice: [sound('s', 8, 6, { fi: 1, fo: 1 })],
       texts: [caption('t', 11, 2), caption('u', 9, 2)],
       tracks: [{ items: [sound('k', 15, 1)] }],
       lock: { a3: true },
     });
-  const lanes = (V: ReturnType<typeof film>) => ['v', 'a1', 't', 'a3'].map((key) => lane(V, key));
+  const lanes = (film: ReturnType<typeof filmOf>) => ['v', 'a1', 't', 'a3'].map((key) => lane(film, key));
 
   test('an extract closes up every lane that is not locked', () => {
-    const V = whole();
-    cutExtract(V, 10, 12);
-    expect(lanes(V)).toEqual(['A 0-10, + 10-18, B 18-28', 's 8-10, + 10-12', 't 10-11, u 9-10', 'k 15-16']);
-    expect([sources(V), V.cut.voice[1]?.from, V.hist.length]).toEqual(['0-10, 12-20, 0-10', 4, 1]);
+    const film = whole();
+    cutExtract(film, 10, 12);
+    expect(lanes(film)).toEqual([
+      'A 0-10, + 10-18, B 18-28',
+      's 8-10, + 10-12',
+      't 10-11, u 9-10',
+      'k 15-16',
+    ]);
+    expect([sources(film), film.cut.voice[1]?.from, film.hist.length]).toEqual(['0-10, 12-20, 0-10', 4, 1]);
   });
 
   test('an insert opens them, and a replace does both in one step', () => {
-    const V = whole();
-    cutInsertClip(V, BEACH, 10);
-    expect(lanes(V)).toEqual([
+    const film = whole();
+    cutInsertClip(film, BEACH, 10);
+    expect(lanes(film)).toEqual([
       'A 0-10, + 10-14, + 14-24, B 24-34',
       's 8-10, + 14-18',
       't 15-17, u 9-11',
       'k 15-16',
     ]);
-    cutUndo(V);
-    cutReplaceRange(V, BEACH, { a: 19.9, b: 24 }, { a: 1, b: 4 });
-    expect([lane(V), V.hist.length]).toEqual(['A 0-20, + 20-23, + 23-29', 1]);
+    cutUndo(film);
+    cutReplaceRange(film, BEACH, { a: 19.9, b: 24 }, { a: 1, b: 4 });
+    expect([lane(film), film.hist.length]).toEqual(['A 0-20, + 20-23, + 23-29', 1]);
   });
 
   // A sound piece marks the start of the last clip: whatever is cut, the two must stay together.
@@ -193,33 +202,33 @@ describe('extract and insert', () => {
       voice: [sound('C', 19, 5)],
     };
     for (const edit of [
-      (V: ReturnType<typeof film>) => cutExtract(V, a, b),
-      (V: ReturnType<typeof film>) => cutInsertClip(V, BEACH, a),
+      (film: ReturnType<typeof filmOf>) => cutExtract(film, a, b),
+      (film: ReturnType<typeof filmOf>) => cutInsertClip(film, BEACH, a),
     ]) {
-      const V = film(start);
-      expect(edit(V)).toBeTruthy();
-      expect(lane(V).split(', ').at(-1)).toBe(lane(V, 'a1'));
-      expect(V.cut.clips.map(({ gap }) => gap).filter(Boolean)).toEqual([]);
+      const film = filmOf(start);
+      expect(edit(film)).toBeTruthy();
+      expect(lane(film).split(', ').at(-1)).toBe(lane(film, 'a1'));
+      expect(film.cut.clips.map(({ gap }) => gap).filter(Boolean)).toEqual([]);
     }
   });
 
   test('pauses go in one step, with a little of each kept', () => {
-    const V = film({ clips: [clip('A', 20, { speed: 2, gap: 1 })] });
-    const before = cutText(V);
+    const film = filmOf({ clips: [clip('A', 20, { speed: 2, gap: 1 })] });
+    const before = cutText(film);
     const pauses = [
       [4, 6],
       [8, 8.5],
       [12, 16],
     ];
-    expect(cutPauses(V, v('A'), pauses)).toEqual({ count: 2, seconds: expect.closeTo(2.4) });
-    expect(sources(V)).toBe('0-4.3, 5.7-12.3, 15.7-20');
-    expect([cutUndo(V), cutText(V), V.hist]).toEqual([true, before, []]);
+    expect(cutPauses(film, v('A'), pauses)).toEqual({ count: 2, seconds: expect.closeTo(2.4) });
+    expect(sources(film)).toBe('0-4.3, 5.7-12.3, 15.7-20');
+    expect([cutUndo(film), cutText(film), film.hist]).toEqual([true, before, []]);
   });
 
   test('a silence cut that would pass 300 clips cuts nothing', () => {
-    const V = film({ clips: [clip('A', 1000)] });
+    const film = filmOf({ clips: [clip('A', 1000)] });
     const pauses = Array.from({ length: 320 }, (_, i) => [3 * i + 1, 3 * i + 2]);
-    expect([cutPauses(V, v('A'), pauses).seconds, cutRefusal(V), lane(V)]).toEqual([
+    expect([cutPauses(film, v('A'), pauses).seconds, cutRefusal(film), lane(film)]).toEqual([
       0,
       'mvideo.tl.full',
       'A 0-1000',
@@ -240,13 +249,13 @@ describe('dragging', () => {
     ['slide', {}, 'move', true, 1, '2-6, 2-5, 3-5', 'A 0-4, B 4-7, C 7-9'],
     ['slide into a gap', { gap: 1 }, 'move', true, -3, '2-5, 2-5, 1-5', 'A 0-3, B 3-6, C 6-10'],
   ] as const)('trim tool: %s', (_, more, mode, alt, dt, shown, places) => {
-    const V = film({ clips: [ten('A'), ten('B', more), ten('C')] });
-    const [c, before] = [clipOf(V, 'B'), cutText(V)];
-    const o = vtlPressed(V, c, true, alt);
-    vtlApply(V, 'v', c, o, mode, dt);
-    expect([sources(V), lane(V)]).toEqual([shown, places]);
-    vtlApply(V, 'v', c, o, mode, 0);
-    expect(cutText(V)).toBe(before);
+    const film = filmOf({ clips: [ten('A'), ten('B', more), ten('C')] });
+    const [c, before] = [clipOf(film, 'B'), cutText(film)];
+    const o = vtlPressed(film, c, true, alt);
+    vtlApply(film, 'v', c, o, mode, dt);
+    expect([sources(film), lane(film)]).toEqual([shown, places]);
+    vtlApply(film, 'v', c, o, mode, 0);
+    expect(cutText(film)).toBe(before);
   });
 
   test.each([
@@ -257,11 +266,11 @@ describe('dragging', () => {
     ['a1', { voice: [sound('x', 1, 0, { from: 4 })] }, 'left', -9, { from: 3 }, 'x 0-27'],
     ['a1', { voice: [sound('x', 1, 5)] }, 'right', 99, { to: 30 }, 'x 1-31'],
   ] as const)('an edge on %s, case %#', (track, raw, mode, dt, fields, places) => {
-    const V = film(raw);
-    const item = cutFind(V, { track, id: 'x' }) as CutItem;
-    vtlApply(V, track, item, vtlPressed(V, item), mode, dt);
+    const film = filmOf(raw);
+    const item = cutFind(film, { track, id: 'x' }) as CutItem;
+    vtlApply(film, track, item, vtlPressed(film, item), mode, dt);
     expect(item).toMatchObject(fields);
-    expect(lane(V, track)).toBe(places);
+    expect(lane(film, track)).toBe(places);
   });
 
   test.each([
@@ -270,102 +279,110 @@ describe('dragging', () => {
     ['B', 'left', 0.4, 'A 0-10, B 9.4-19, C 19-24', 0.6],
     ['B', 'left', 3, 'A 0-10, B 12-19, C 19-24', 1],
   ] as const)('an edge in a dissolve moves no neighbour: %s %s %d', (id, mode, dt, places, dur) => {
-    const V = film({ clips: [clip('A', 10, DISSOLVE), clip('B', 10), clip('C', 5)] });
-    const [c, before] = [clipOf(V, id), cutText(V)];
-    const o = vtlPressed(V, c);
-    vtlApply(V, 'v', c, o, mode, dt);
-    expect([lane(V), clipOf(V, 'A').tr]).toEqual([places, { type: 'dissolve', dur: expect.closeTo(dur) }]);
-    vtlApply(V, 'v', c, o, mode, 0);
-    expect(cutText(V)).toBe(before);
+    const film = filmOf({ clips: [clip('A', 10, DISSOLVE), clip('B', 10), clip('C', 5)] });
+    const [c, before] = [clipOf(film, id), cutText(film)];
+    const o = vtlPressed(film, c);
+    vtlApply(film, 'v', c, o, mode, dt);
+    expect([lane(film), clipOf(film, 'A').tr]).toEqual([
+      places,
+      { type: 'dissolve', dur: expect.closeTo(dur) },
+    ]);
+    vtlApply(film, 'v', c, o, mode, 0);
+    expect(cutText(film)).toBe(before);
   });
 
   test('trimming to the playhead', () => {
-    const V = film({
+    const film = filmOf({
       clips: [clip('A', 20, { fx: { rev: true } }), clip('B', 2)],
       voice: [sound('s', 10, 10, { from: 2 })],
     });
-    expect([cutTrimToHead(V, 'l'), cutRefusal(V)]).toEqual([false, 'mvideo.tl.trimOut']);
-    V.prog.T = 13;
-    cutTrimToHead(V, 'l');
-    expect([sources(V), lane(V), V.sel]).toEqual(['0-7, 0-2', 'A 0-7, B 7-9', v('A')]);
-    V.sel = { track: 'a1', id: 's' };
-    cutTrimToHead(V, 'l');
-    expect([lane(V, 'a1'), V.cut.voice[0]?.from]).toEqual(['s 13-18', 5]);
+    expect([cutTrimToHead(film, 'l'), cutRefusal(film)]).toEqual([false, 'mvideo.tl.trimOut']);
+    film.prog.T = 13;
+    cutTrimToHead(film, 'l');
+    expect([sources(film), lane(film), film.sel]).toEqual(['0-7, 0-2', 'A 0-7, B 7-9', v('A')]);
+    film.sel = { track: 'a1', id: 's' };
+    cutTrimToHead(film, 'l');
+    expect([lane(film, 'a1'), film.cut.voice[0]?.from]).toEqual(['s 13-18', 5]);
   });
 });
 
 describe('the selection', () => {
-  const ids = (V: ReturnType<typeof film>) =>
-    vtlSelAll(V)
+  const ids = (film: ReturnType<typeof filmOf>) =>
+    vtlSelAll(film)
       .map(({ id }) => id)
       .join('');
 
   test('presses, groups and select-forward', () => {
-    const V = film({ clips: [clip('A', 2), clip('B', 2), clip('C', 2)], voice: [sound('s', 0, 5)] });
-    for (const id of 'ABC') cutSelToggle(V, v(id));
-    cutSelToggle(V, v('C'));
-    expect([ids(V), cutGroupSel(V, true)]).toEqual(['AB', 2]);
-    cutSelPress(V, v('C'));
-    expect([ids(V), cutGroupSel(V, true)]).toEqual(['C', 0]);
-    cutSelPress(V, v('A'));
-    expect(ids(V)).toBe('AB');
-    cutSelForward(V, 4);
-    expect(ids(V)).toBe('Cs');
+    const film = filmOf({ clips: [clip('A', 2), clip('B', 2), clip('C', 2)], voice: [sound('s', 0, 5)] });
+    for (const id of 'ABC') cutSelToggle(film, v(id));
+    cutSelToggle(film, v('C'));
+    expect([ids(film), cutGroupSel(film, true)]).toEqual(['AB', 2]);
+    cutSelPress(film, v('C'));
+    expect([ids(film), cutGroupSel(film, true)]).toEqual(['C', 0]);
+    cutSelPress(film, v('A'));
+    expect(ids(film)).toBe('AB');
+    cutSelForward(film, 4);
+    expect(ids(film)).toBe('Cs');
   });
 
   test('copies keep their distances; locked lanes are passed by or refuse', () => {
-    const V = film({
+    const film = filmOf({
       clips: [clip('A', 3, { gap: 2, grp: 'g', alink: 'x', vol: 0 })],
       voice: [sound('s', 3, 4)],
     });
-    cutSelect(V, ...vtlEverySel(V));
-    const clipboard = cutCopySel(V);
-    cutDuplicate(V);
-    expect([lane(V), lane(V, 'a1'), V.sel?.track]).toEqual(['A 2-5, + 7-10', 's 3-7, + 8-12', 'a1']);
-    expect(V.cut.clips[1]).toMatchObject({ grp: '', alink: '', vol: 100 });
-    V.cut.lock.a1 = true;
-    expect([cutPaste(V, clipboard, 20), cutRefusal(V)]).toEqual([false, 'mvideo.tk.locked']);
-    cutRemoveSel(V);
-    expect([lane(V), lane(V, 'a1'), V.hist.length]).toEqual(['A 2-5', 's 3-7, + 8-12', 2]);
+    cutSelect(film, ...vtlEverySel(film));
+    const clipboard = cutCopySel(film);
+    cutDuplicate(film);
+    expect([lane(film), lane(film, 'a1'), film.sel?.track]).toEqual(['A 2-5, + 7-10', 's 3-7, + 8-12', 'a1']);
+    expect(film.cut.clips[1]).toMatchObject({ grp: '', alink: '', vol: 100 });
+    film.cut.lock.a1 = true;
+    expect([cutPaste(film, clipboard, 20), cutRefusal(film)]).toEqual([false, 'mvideo.tk.locked']);
+    cutRemoveSel(film);
+    expect([lane(film), lane(film, 'a1'), film.hist.length]).toEqual(['A 2-5', 's 3-7, + 8-12', 2]);
   });
 
   test('sound is unlinked onto a free track and comes back with it; a lock follows its track', () => {
     const busy = { items: [sound('k', 12, 8)] };
-    const V = film({
+    const film = filmOf({
       clips: [clip('A', 4, { gap: 10, vol: 70 }), clip('B', 3, { speed: 1.5 })],
       tracks: [busy, {}],
       lock: { a4: true },
     });
-    cutSelect(V, v('A'), v('B'));
-    expect([cutLinkSel(V), cutRefusal(V), lane(V, 'a5')]).toEqual([true, 'mvideo.tk.noSpeed', '+ 10-14']);
-    expect(progAudioList(V).map(({ track, kind }) => track + kind)).toEqual(['a3audio', 'a5video']);
-    const remove = (index: number) => cutStep(V, () => cutTrackRemove(V, V.cut.tracks[index] as OwnTrack));
+    cutSelect(film, v('A'), v('B'));
+    expect([cutLinkSel(film), cutRefusal(film), lane(film, 'a5')]).toEqual([
+      true,
+      'mvideo.tk.noSpeed',
+      '+ 10-14',
+    ]);
+    expect(progAudioList(film).map(({ track, kind }) => track + kind)).toEqual(['a3audio', 'a5video']);
+    const remove = (index: number) =>
+      cutStep(film, () => cutTrackRemove(film, film.cut.tracks[index] as OwnTrack));
     remove(0);
     remove(1);
-    expect([V.cut.lock, clipOf(V, 'A')]).toEqual([
+    expect([film.cut.lock, clipOf(film, 'A')]).toEqual([
       { a3: true },
       expect.objectContaining({ vol: 70, alink: '' }),
     ]);
   });
 
   test.each([
-    ['split', (V: ReturnType<typeof film>) => cutSplit(V, 5), [70, 70], ''],
-    ['extract', (V: ReturnType<typeof film>) => cutExtract(V, 4, 6), [70, 0], '+ 4-8'],
+    ['split', (film: ReturnType<typeof filmOf>) => cutSplit(film, 5), [70, 70], ''],
+    ['extract', (film: ReturnType<typeof filmOf>) => cutExtract(film, 4, 6), [70, 0], '+ 4-8'],
   ])('after a %s, linking the left part leaves the right one its sound', (_, edit, volumes, rest) => {
-    const V = film({ clips: [clip('A', 10, { vol: 70 })] });
-    cutSelect(V, v('A'));
-    cutLinkSel(V);
-    edit(V);
-    cutLinkSel(V);
-    expect([V.cut.clips.map(({ vol }) => vol), lane(V, 'a3')]).toEqual([volumes, rest]);
+    const film = filmOf({ clips: [clip('A', 10, { vol: 70 })] });
+    cutSelect(film, v('A'));
+    cutLinkSel(film);
+    edit(film);
+    cutLinkSel(film);
+    expect([film.cut.clips.map(({ vol }) => vol), lane(film, 'a3')]).toEqual([volumes, rest]);
   });
 
   test.each([
     [{ to: 12, speed: 2 }, { name: 'beach.mp4' }, 'A 0-2, B 6-7'],
     [{ to: 90 }, { name: 'cat.png', image: true }, 'A 0-60, B 90-91'],
   ])('a replaced clip keeps its neighbour in place', (more, src, after) => {
-    const V = film({ clips: [clip('A', 0, more), clip('B', 1)] });
-    cutReplace(V, clipOf(V, 'A'), src);
-    expect(lane(V)).toBe(after);
+    const film = filmOf({ clips: [clip('A', 0, more), clip('B', 1)] });
+    cutReplace(film, clipOf(film, 'A'), src);
+    expect(lane(film)).toBe(after);
   });
 });

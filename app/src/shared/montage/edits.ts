@@ -24,60 +24,64 @@ export function cutLaneMax(key: string): number {
 }
 
 /** Appends an item to a lane that is neither locked nor full. */
-export function cutAppend<T extends CutItem>(V: CutState, key: string, item: T): T | undefined {
-  const added = cutStep(V, () => {
-    const list = cutListOf(V, key);
-    if (cutLocked(V.cut, key)) return cutRefuse(V, LOCKED);
-    return list.length < cutLaneMax(key) ? list.push(item) : cutRefuse(V, FULL);
+export function cutAppend<T extends CutItem>(film: CutState, key: string, item: T): T | undefined {
+  const added = cutStep(film, () => {
+    const list = cutListOf(film, key);
+    if (cutLocked(film.cut, key)) return cutRefuse(film, LOCKED);
+    return list.length < cutLaneMax(key) ? list.push(item) : cutRefuse(film, FULL);
   });
   return added ? item : undefined;
 }
 
-export const cutLaneEnd = (V: CutFiles, pieces: readonly AudioPiece[]): number =>
-  Math.max(0, ...pieces.map((x) => x.at + cutAudioLen(V, x)));
+export const cutLaneEnd = (film: CutFiles, pieces: readonly AudioPiece[]): number =>
+  Math.max(0, ...pieces.map((x) => x.at + cutAudioLen(film, x)));
 
 type Named = { name: string };
 /** `kind` is `video` or `image` for the end of V1, `voice` for A1; anything else is music. */
-export function cutAddClip(V: CutState, src: Named, kind: 'video' | 'image'): Clip | undefined;
-export function cutAddClip(V: CutState, src: Named, kind: 'voice' | 'music'): AudioPiece | undefined;
-export function cutAddClip(V: CutState, src: Named, kind: string): Clip | AudioPiece | undefined;
-export function cutAddClip(V: CutState, { name }: Named, kind: string): Clip | AudioPiece | undefined {
+export function cutAddClip(film: CutState, src: Named, kind: 'video' | 'image'): Clip | undefined;
+export function cutAddClip(film: CutState, src: Named, kind: 'voice' | 'music'): AudioPiece | undefined;
+export function cutAddClip(film: CutState, src: Named, kind: string): Clip | AudioPiece | undefined;
+export function cutAddClip(film: CutState, { name }: Named, kind: string): Clip | AudioPiece | undefined {
   if (kind === 'video' || kind === 'image')
-    return cutAppend(V, 'v', newClip({ name, image: kind === 'image' }));
+    return cutAppend(film, 'v', newClip({ name, image: kind === 'image' }));
   if (kind === 'voice')
-    return cutAppend(V, 'a1', newAudio({ name, at: Math.max(V.prog.T, cutLaneEnd(V, V.cut.voice)) }));
-  return cutAppend(V, 'a2', newAudio({ name, at: cutLaneEnd(V, V.cut.music), vol: 60 }));
+    return cutAppend(
+      film,
+      'a1',
+      newAudio({ name, at: Math.max(film.prog.T, cutLaneEnd(film, film.cut.voice)) }),
+    );
+  return cutAppend(film, 'a2', newAudio({ name, at: cutLaneEnd(film, film.cut.music), vol: 60 }));
 }
 
-export const cutAddText = (V: CutState, text: string): Caption | undefined =>
-  cutAppend(V, 't', newCaption({ text, at: V.prog.T }));
+export const cutAddText = (film: CutState, text: string): Caption | undefined =>
+  cutAppend(film, 't', newCaption({ text, at: film.prog.T }));
 
 /** Splits the V1 clip under T. */
-export const cutSplit = (V: CutState, T: number): boolean =>
-  cutStep(V, () => {
-    const L = cutLayout(V);
+export const cutSplit = (film: CutState, T: number): boolean =>
+  cutStep(film, () => {
+    const L = cutLayout(film);
     const under = L.clips[cutAt(L, T)];
     if (!under) return false;
-    if (cutLocked(V.cut, 'v')) return cutRefuse(V, LOCKED);
-    const right = splitClip(V, under.c, T - under.start, CUT_MIN_SEC);
-    return !!right && insertAfter(V.cut.clips, under.c, right);
+    if (cutLocked(film.cut, 'v')) return cutRefuse(film, LOCKED);
+    const right = splitClip(film, under.c, T - under.start, CUT_MIN_SEC);
+    return !!right && insertAfter(film.cut.clips, under.c, right);
   });
 
 /** Splits an overlay clip or a sound piece. */
-export const cutItemSplit = (V: CutState, sel: Selection, T: number): boolean =>
-  cutStep(V, () => {
-    const item = cutFind(V, sel);
+export const cutItemSplit = (film: CutState, sel: Selection, T: number): boolean =>
+  cutStep(film, () => {
+    const item = cutFind(film, sel);
     if (!item || isClip(item) || isCaption(item)) return false;
-    if (cutLocked(V.cut, sel.track)) return cutRefuse(V, LOCKED);
-    if (Math.min(T - item.at, item.at + cutItemLen(V, item) - T) < CUT_MIN_SEC - 1e-9) return false;
-    return insertAfter(cutListOf(V, sel.track), item, splitPiece(item, T));
+    if (cutLocked(film.cut, sel.track)) return cutRefuse(film, LOCKED);
+    if (Math.min(T - item.at, item.at + cutItemLen(film, item) - T) < CUT_MIN_SEC - 1e-9) return false;
+    return insertAfter(cutListOf(film, sel.track), item, splitPiece(item, T));
   });
 
 /** With `ripple` the V1 clips behind close up. Without `push` the caller answers for the step and the locks. */
-export function cutRemove(V: CutState, sel: Selection, ripple = false, push = true): boolean {
-  if (push) return cutStep(V, () => cutRemove(V, sel, ripple, false));
-  const list = cutListOf(V, sel.track);
-  const item = cutFind(V, sel);
+export function cutRemove(film: CutState, sel: Selection, ripple = false, push = true): boolean {
+  if (push) return cutStep(film, () => cutRemove(film, sel, ripple, false));
+  const list = cutListOf(film, sel.track);
+  const item = cutFind(film, sel);
   if (!item) return false;
   if (isClip(item) && sel.track === 'tr') {
     item.tr.type = '';
@@ -87,29 +91,32 @@ export function cutRemove(V: CutState, sel: Selection, ripple = false, push = tr
   list.splice(index, 1);
   const next = list[index];
   if (isClip(item) && next && isClip(next))
-    next.gap = ripple ? item.gap : next.gap + item.gap + cutLen(V, item);
+    next.gap = ripple ? item.gap : next.gap + item.gap + cutLen(film, item);
   return true;
 }
 
 export const CUT_MARK_NEAR = 0.15;
 
 /** Sets a marker, or takes away the one that stands there. */
-export const cutMarkToggle = (V: CutState, T: number): boolean =>
-  cutStep(V, () => {
-    const { marks } = V.cut;
+export const cutMarkToggle = (film: CutState, T: number): boolean =>
+  cutStep(film, () => {
+    const { marks } = film.cut;
     const near = marks.findIndex(({ at }) => Math.abs(at - T) < CUT_MARK_NEAR);
     if (near >= 0) return marks.splice(near, 1);
-    if (marks.length >= CUT_MARKS_MAX) return cutRefuse(V, 'mvideo.mark.full');
+    if (marks.length >= CUT_MARKS_MAX) return cutRefuse(film, 'mvideo.mark.full');
     marks.push({ id: cutId(), at: T });
     return marks.sort((one, other) => one.at - other.at);
   });
 
 /** The nearest marker, clip start or end of V1 before or after T; T itself when there is none. */
-export function cutStopNext(V: CutFiles, T: number, dir: number): number {
-  const L = cutLayout(V);
-  const stops = [0, L.total, ...V.cut.marks.map(({ at }) => at), ...L.clips.map(({ start }) => start)].filter(
-    (stop) => (stop - T) * dir > 0.01,
-  );
+export function cutStopNext(film: CutFiles, T: number, dir: number): number {
+  const L = cutLayout(film);
+  const stops = [
+    0,
+    L.total,
+    ...film.cut.marks.map(({ at }) => at),
+    ...L.clips.map(({ start }) => start),
+  ].filter((stop) => (stop - T) * dir > 0.01);
   if (stops.length === 0) return T;
   return dir > 0 ? Math.min(...stops) : Math.max(...stops);
 }

@@ -23,8 +23,8 @@ import { cutKeysFrom, insertAfter, splitPiece } from './split.ts';
 export const SILENCE_KEEP = 0.15;
 
 /** Takes [a, b] out of an item of a lane other than V1, and closes up. */
-export function cutItemCut(V: CutFiles, list: CutItem[], x: TimedItem, a: number, b: number): void {
-  const [s, e] = [x.at, x.at + cutItemLen(V, x)];
+export function cutItemCut(film: CutFiles, list: CutItem[], x: TimedItem, a: number, b: number): void {
+  const [s, e] = [x.at, x.at + cutItemLen(film, x)];
   const [keepsStart, keepsEnd] = [s < a - EDGE_EPS, e > b + EDGE_EPS];
   if (e <= a + EDGE_EPS) return;
   if (s >= b - EDGE_EPS) x.at = Math.max(0, s - (b - a));
@@ -41,39 +41,39 @@ export function cutItemCut(V: CutFiles, list: CutItem[], x: TimedItem, a: number
   }
 }
 
-const openLanes = (V: CutFiles) => cutLanes(V).filter((key) => !cutLocked(V.cut, key));
+const openLanes = (film: CutFiles) => cutLanes(film).filter((key) => !cutLocked(film.cut, key));
 
-function closeUp(V: CutFiles, a: number, b: number, slack = EDGE_EPS): void {
+function closeUp(film: CutFiles, a: number, b: number, slack = EDGE_EPS): void {
   const closed = (start: number) => (start >= b - slack ? start - (b - a) : Math.min(start, a));
   lineUp(
-    V,
-    carve(V, a, b, slack).map(({ c, start }) => ({ c, start: closed(start) })),
+    film,
+    carve(film, a, b, slack).map(({ c, start }) => ({ c, start: closed(start) })),
   );
 }
 
 /** The range that an extract really takes: its edges are drawn onto joints of V1 that lie near. */
-export function cutExtractRange(V: CutFiles, a: number, b: number): TimeRange {
-  return cutLocked(V.cut, 'v') ? { a, b } : { a: cutNearJoint(V, a), b: cutNearJoint(V, b) };
+export function cutExtractRange(film: CutFiles, a: number, b: number): TimeRange {
+  return cutLocked(film.cut, 'v') ? { a, b } : { a: cutNearJoint(film, a), b: cutNearJoint(film, b) };
 }
 
 /** Takes the range out of every lane that is not locked. */
-export const cutExtract = (V: CutState, from: number, to: number): boolean =>
-  cutStep(V, () => {
-    const { a, b } = cutExtractRange(V, from, to);
+export const cutExtract = (film: CutState, from: number, to: number): boolean =>
+  cutStep(film, () => {
+    const { a, b } = cutExtractRange(film, from, to);
     if (b - a <= 0.05) return false;
-    if (!cutLocked(V.cut, 'v')) closeUp(V, a, b);
-    for (const key of openLanes(V))
-      for (const x of cutLaneItems(V, key)) cutItemCut(V, cutListOf(V, key), x, a, b);
+    if (!cutLocked(film.cut, 'v')) closeUp(film, a, b);
+    for (const key of openLanes(film))
+      for (const x of cutLaneItems(film, key)) cutItemCut(film, cutListOf(film, key), x, a, b);
     return true;
   });
 
 /** The agents' range delete. It cuts V1 only; with `ripple`, captions, sound and markers behind it move up. */
-export function cutDeleteRange(V: CutState, from: number, to: number, ripple: boolean): boolean {
-  const { cut } = V;
-  const { a, b } = cutExtractRange(V, from, to);
+export function cutDeleteRange(film: CutState, from: number, to: number, ripple: boolean): boolean {
+  const { cut } = film;
+  const { a, b } = cutExtractRange(film, from, to);
   if (cutLocked(cut, 'v') || b - a < 0.05 - 1e-9) return false;
-  if (ripple) closeUp(V, a, b, 0.05);
-  else lineUp(V, carve(V, a, b, 0.05));
+  if (ripple) closeUp(film, a, b, 0.05);
+  else lineUp(film, carve(film, a, b, 0.05));
   // Agents read rounded times, so an item that starts or ends at an edge may lie a little past it.
   cut.texts = cut.texts.filter(({ at, dur }) => at < a - EDGE_EPS || at + dur > b + EDGE_EPS);
   if (!ripple) return true;
@@ -83,12 +83,12 @@ export function cutDeleteRange(V: CutState, from: number, to: number, ripple: bo
 }
 
 /** Opens `d` seconds at T on every lane but V1 and the locked ones. */
-export function cutOpenGap(V: CutFiles, T: number, d: number): void {
-  for (const key of openLanes(V))
-    for (const x of cutLaneItems(V, key)) {
+export function cutOpenGap(film: CutFiles, T: number, d: number): void {
+  for (const key of openLanes(film))
+    for (const x of cutLaneItems(film, key)) {
       if (x.at >= T - EDGE_EPS) x.at += d;
-      else if (!isCaption(x) && x.at + cutItemLen(V, x) > T + EDGE_EPS)
-        insertAfter(cutListOf(V, key), x, { ...splitPiece(x, T), at: T + d });
+      else if (!isCaption(x) && x.at + cutItemLen(film, x) > T + EDGE_EPS)
+        insertAfter(cutListOf(film, key), x, { ...splitPiece(x, T), at: T + d });
     }
 }
 
@@ -98,10 +98,10 @@ export interface PictureSource {
 }
 
 /** Adds a video or photo, or the `piece` of a video, at the end of V1. */
-export function cutAddPiece(V: CutState, src: PictureSource, piece?: TimeRange | null): Clip | undefined {
+export function cutAddPiece(film: CutState, src: PictureSource, piece?: TimeRange | null): Clip | undefined {
   let x: Clip | undefined;
-  const done = cutStep(V, () => {
-    x = cutAddClip(V, src, src.image ? 'image' : 'video');
+  const done = cutStep(film, () => {
+    x = cutAddClip(film, src, src.image ? 'image' : 'video');
     if (x && piece) Object.assign(x, { from: piece.a, to: piece.b });
     return !!x;
   });
@@ -110,38 +110,38 @@ export function cutAddPiece(V: CutState, src: PictureSource, piece?: TimeRange |
 
 /** Puts a clip in at T; all that lies behind, on every lane, moves later. */
 export function cutInsertClip(
-  V: CutState,
+  film: CutState,
   src: PictureSource,
   T: number,
   piece?: TimeRange | null,
 ): Clip | undefined {
   let x: Clip | undefined;
-  const done = cutStep(V, () => {
-    x = cutAddPiece(V, src, piece);
+  const done = cutStep(film, () => {
+    x = cutAddPiece(film, src, piece);
     if (!x) return false;
-    V.cut.clips.pop();
-    const [at, len] = [cutNearJoint(V, T), cutLen(V, x)];
-    const spans = carve(V, at, at);
+    film.cut.clips.pop();
+    const [at, len] = [cutNearJoint(film, T), cutLen(film, x)];
+    const spans = carve(film, at, at);
     const early = spans.filter(({ start }) => start < at - EDGE_EPS);
     const late = spans.slice(early.length).map(({ c, start }) => ({ c, start: start + len }));
-    lineUp(V, [...early, { c: x, start: at }, ...late]);
-    return cutOpenGap(V, cutStart(V, x), len);
+    lineUp(film, [...early, { c: x, start: at }, ...late]);
+    return cutOpenGap(film, cutStart(film, x), len);
   });
   return done ? x : undefined;
 }
 
 /** Puts a clip, with its own length, in place of the range. */
 export function cutReplaceRange(
-  V: CutState,
+  film: CutState,
   src: PictureSource,
   { a, b }: TimeRange,
   piece?: TimeRange | null,
 ): Clip | undefined {
   let x: Clip | undefined;
-  const at = cutExtractRange(V, a, b).a;
-  const done = cutStep(V, () => {
-    if (cutLocked(V.cut, 'v')) return cutRefuse(V, LOCKED);
-    x = cutExtract(V, a, b) ? cutInsertClip(V, src, at, piece) : undefined;
+  const at = cutExtractRange(film, a, b).a;
+  const done = cutStep(film, () => {
+    if (cutLocked(film.cut, 'v')) return cutRefuse(film, LOCKED);
+    x = cutExtract(film, a, b) ? cutInsertClip(film, src, at, piece) : undefined;
     return !!x;
   });
   return done ? x : undefined;
@@ -152,24 +152,24 @@ export function cutReplaceRange(
  * were long enough to cut, and the seconds that went.
  */
 export function cutPauses(
-  V: CutState,
+  film: CutState,
   sel: Selection,
   pauses: readonly (readonly number[])[],
 ): { count: number; seconds: number } {
-  const item = cutFind(V, sel);
+  const item = cutFind(film, sel);
   if (!item || isCaption(item)) return { count: 0, seconds: 0 };
-  const [start, rate] = [cutStart(V, item), isClip(item) ? cutRate(item) : 1];
+  const [start, rate] = [cutStart(film, item), isClip(item) ? cutRate(item) : 1];
   const onTimeline = (second: number) => start + (second - item.from) / rate;
   const ranges = pauses
     .map(([a = 0, b = 0]) => ({ a: onTimeline(a) + SILENCE_KEEP, b: onTimeline(b) - SILENCE_KEEP }))
     .filter(({ a, b }) => b - a >= CUT_MIN_SEC - 1e-9);
   let seconds = 0;
-  const done = cutStep(V, () => {
-    if (cutLocked(V.cut, sel.track)) return cutRefuse(V, LOCKED);
+  const done = cutStep(film, () => {
+    if (cutLocked(film.cut, sel.track)) return cutRefuse(film, LOCKED);
     // From the last to the first, so that no extract shifts a pause that is still to come.
     for (const { a, b } of ranges.toSorted((one, other) => other.a - one.a)) {
-      const drawn = cutExtractRange(V, a, b);
-      if (cutExtract(V, a, b)) seconds += drawn.b - drawn.a;
+      const drawn = cutExtractRange(film, a, b);
+      if (cutExtract(film, a, b)) seconds += drawn.b - drawn.a;
     }
     return true;
   });

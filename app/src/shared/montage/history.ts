@@ -9,50 +9,50 @@ export const FULL = 'mvideo.tl.full';
 export const LOCKED = 'mvideo.tk.locked';
 
 /** Notes why an edit can't be made, for the view to say. */
-export function cutRefuse(V: CutState, key: string): false {
-  V.refusal = key;
+export function cutRefuse(film: CutState, key: string): false {
+  film.refusal = key;
   return false;
 }
 
 /** The dictionary key of the last refusal, once; empty when there is nothing to say. */
-export function cutRefusal(V: CutState): string {
-  const key = V.refusal ?? '';
-  V.refusal = '';
+export function cutRefusal(film: CutState): string {
+  const key = film.refusal ?? '';
+  film.refusal = '';
   return key;
 }
 
-export const cutText = (V: { cut: Cut }): string => JSON.stringify(V.cut);
+export const cutText = (film: { cut: Cut }): string => JSON.stringify(film.cut);
 
-export function cutPush(V: CutState, before = cutText(V)): void {
-  V.hist.push(before);
-  V.redo.length = 0;
+export function cutPush(film: CutState, before = cutText(film)): void {
+  film.hist.push(before);
+  film.redo.length = 0;
 }
 
 /** Makes an earlier text the record. Items found before are no longer part of it. */
-export function cutRestore(V: CutState, text: string): void {
-  const { lh, solo } = V.cut;
-  V.cut = { ...(JSON.parse(text) as Cut), lh, solo };
+export function cutRestore(film: CutState, text: string): void {
+  const { lh, solo } = film.cut;
+  film.cut = { ...(JSON.parse(text) as Cut), lh, solo };
 }
 
-function travel(V: CutState, from: string[], to: string[]): boolean {
+function travel(film: CutState, from: string[], to: string[]): boolean {
   const step = from.pop();
   if (step === undefined) return false;
-  to.push(cutText(V));
-  cutRestore(V, step);
+  to.push(cutText(film));
+  cutRestore(film, step);
   return true;
 }
 
-export const cutUndo = (V: CutState): boolean => travel(V, V.hist, V.redo);
-export const cutRedo = (V: CutState): boolean => travel(V, V.redo, V.hist);
+export const cutUndo = (film: CutState): boolean => travel(film, film.hist, film.redo);
+export const cutRedo = (film: CutState): boolean => travel(film, film.redo, film.hist);
 
 /** Drops the oldest steps. Never inside an action, which may count its steps. */
-export function cutTrimHistory(V: CutState): void {
-  V.hist.splice(0, V.hist.length - CUT_HISTORY);
+export function cutTrimHistory(film: CutState): void {
+  film.hist.splice(0, film.hist.length - CUT_HISTORY);
 }
 
 /** Whether the next load would drop or move something, or the film has grown past its longest. */
-function overflows(V: CutState, before: string): boolean {
-  const { cut } = V;
+function overflows(film: CutState, before: string): boolean {
+  const { cut } = film;
   const pictures = [...cut.clips, ...cut.over];
   const audio = cutAllAudio(cut);
   if (
@@ -65,11 +65,13 @@ function overflows(V: CutState, before: string): boolean {
   )
     return true;
   // A film that came from outside too long may still be edited, as long as it doesn't grow.
-  const end = cutSpan(V).end - 0.001;
-  return end > CUT_TIME_MAX && end > cutSpan({ cut: JSON.parse(before), items: V.items, music: V.music }).end;
+  const end = cutSpan(film).end - 0.001;
+  return (
+    end > CUT_TIME_MAX && end > cutSpan({ cut: JSON.parse(before), items: film.items, music: film.music }).end
+  );
 }
 
-function changesLockedLane(V: CutState, before: string): boolean {
+function changesLockedLane(film: CutState, before: string): boolean {
   if (!/"lock":\{"/.test(before)) return false;
   const old: Cut = JSON.parse(before);
   const itemsOf = (cut: Cut, key: string) => {
@@ -78,7 +80,7 @@ function changesLockedLane(V: CutState, before: string): boolean {
     return key === 'v' ? cut.clips : cutLaneItems({ cut }, key);
   };
   return Object.keys(old.lock).some(
-    (key) => old.lock[key] && JSON.stringify(itemsOf(old, key)) !== JSON.stringify(itemsOf(V.cut, key)),
+    (key) => old.lock[key] && JSON.stringify(itemsOf(old, key)) !== JSON.stringify(itemsOf(film.cut, key)),
   );
 }
 
@@ -86,14 +88,14 @@ function changesLockedLane(V: CutState, before: string): boolean {
  * Ends an action that changed the record in place since `before`: true when that made a step. An action
  * that passes a limit or changes a locked lane is taken back whole. Agents' operations pass locks by.
  */
-export function cutCommit(V: CutState, before: string, { locks = true } = {}): boolean {
-  if (cutText(V) === before) return false;
-  const refusal = locks && changesLockedLane(V, before) ? LOCKED : overflows(V, before) && FULL;
+export function cutCommit(film: CutState, before: string, { locks = true } = {}): boolean {
+  if (cutText(film) === before) return false;
+  const refusal = locks && changesLockedLane(film, before) ? LOCKED : overflows(film, before) && FULL;
   if (refusal) {
-    cutRestore(V, before);
-    return cutRefuse(V, refusal);
+    cutRestore(film, before);
+    return cutRefuse(film, refusal);
   }
-  cutPush(V, before);
+  cutPush(film, before);
   return true;
 }
 
@@ -103,17 +105,17 @@ const acting = new WeakSet<CutState>();
  * Runs an action as one step (see `cutCommit`); the edits that it calls make none of their own. When
  * it answers false or throws, the record is as before.
  */
-export function cutStep(V: CutState, action: () => unknown, options?: { locks: boolean }): boolean {
-  if (acting.has(V)) return action() !== false;
-  const before = cutText(V);
+export function cutStep(film: CutState, action: () => unknown, options?: { locks: boolean }): boolean {
+  if (acting.has(film)) return action() !== false;
+  const before = cutText(film);
   let done = false;
-  V.refusal = '';
-  acting.add(V);
+  film.refusal = '';
+  acting.add(film);
   try {
     done = action() !== false;
   } finally {
-    acting.delete(V);
-    if (!done && cutText(V) !== before) cutRestore(V, before);
+    acting.delete(film);
+    if (!done && cutText(film) !== before) cutRestore(film, before);
   }
-  return done && cutCommit(V, before, options);
+  return done && cutCommit(film, before, options);
 }

@@ -10,15 +10,15 @@ export type CaptionPainter = (
   height: number,
 ) => { png: string; box: { left: number; top: number; width: number; height: number } };
 
-export function cutJob(V: CutFiles, range: TimeRange | null | undefined, paint: CaptionPainter) {
-  const { cut } = V;
+export function cutJob(film: CutFiles, range: TimeRange | null | undefined, paint: CaptionPainter) {
+  const { cut } = film;
   const { ratio, res, fps, title, duck, loud } = cut;
   const frame = cutFrame(cut);
   const heard = cutHears(cut, 'v');
   const sounding = (key: string): AudioPiece[] =>
     cutAudioOf(cut, key)
       .filter((x) => !x.off && cutHears(cut, key))
-      .map((x) => ({ ...x, to: x.from + cutAudioLen(V, x) }));
+      .map((x) => ({ ...x, to: x.from + cutAudioLen(film, x) }));
   return {
     range: range ?? null,
     ratio,
@@ -35,7 +35,7 @@ export function cutJob(V: CutFiles, range: TimeRange | null | undefined, paint: 
         name,
         image,
         from,
-        to: cutTo(V, c),
+        to: cutTo(film, c),
         speed,
         ramp,
         gap,
@@ -52,7 +52,7 @@ export function cutJob(V: CutFiles, range: TimeRange | null | undefined, paint: 
         image: x.image,
         at: x.at,
         from: x.from,
-        to: cutTo(V, x),
+        to: cutTo(film, x),
         vol: x.vol,
         fx: x.fx,
       })),

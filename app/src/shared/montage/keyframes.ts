@@ -11,16 +11,16 @@ type Picture = Clip | OverClip;
 export const KF_EPS = 1 / 60;
 export const FADE_STEPS: readonly number[] = [0, 0.3, 0.5, 1, 1.5, 2, 3, 5];
 
-export const kfSpan = (V: CutFiles, c: Picture): { start: number; len: number } | undefined =>
-  isOver(c) ? { start: c.at, len: cutOverLen(V, c) } : cutLayout(V).clips.find((laid) => laid.c === c);
+export const kfSpan = (film: CutFiles, c: Picture): { start: number; len: number } | undefined =>
+  isOver(c) ? { start: c.at, len: cutOverLen(film, c) } : cutLayout(film).clips.find((laid) => laid.c === c);
 
-export const kfStart = (V: CutFiles, c: Picture): number => kfSpan(V, c)?.start ?? 0;
+export const kfStart = (film: CutFiles, c: Picture): number => kfSpan(film, c)?.start ?? 0;
 
 /** The playhead's second inside the item; null when it stands elsewhere. */
-export function kfHere(V: CutState, c: Picture): number | null {
-  const span = kfSpan(V, c);
+export function kfHere(film: CutState, c: Picture): number | null {
+  const span = kfSpan(film, c);
   if (!span) return null;
-  const t = V.prog.T - span.start;
+  const t = film.prog.T - span.start;
   return t >= -1e-6 && t <= span.len + 1e-6 ? clamp(t, 0, span.len) : null;
 }
 
@@ -32,31 +32,31 @@ function setConstant(c: Picture, k: KfParam, value: number): void {
   else c.fx[k] = value;
 }
 
-function addKey(V: CutState, c: Picture, k: KfParam, key: KfKey): boolean {
+function addKey(film: CutState, c: Picture, k: KfParam, key: KfKey): boolean {
   const keys = c.fx.kf[k] ?? [];
-  if (keys.length >= KF_MAX) return cutRefuse(V, 'mvideo.kf.full');
+  if (keys.length >= KF_MAX) return cutRefuse(film, 'mvideo.kf.full');
   c.fx.kf[k] = [...keys, key].sort(([one], [other]) => one - other);
   return true;
 }
 
 /** Writes the constant, or the key at the playhead when the property has keys. The caller takes the step. */
-export function kfSet(V: CutState, c: Picture, k: KfParam, value: number): void {
-  const t = kfHere(V, c);
+export function kfSet(film: CutState, c: Picture, k: KfParam, value: number): void {
+  const t = kfHere(film, c);
   if (!c.fx.kf[k]?.length) setConstant(c, k, value);
   else if (t !== null) {
     const key = kfNear(c, k, t);
     if (key) key[1] = value;
-    else addKey(V, c, k, [t, value]);
+    else addKey(film, c, k, [t, value]);
   }
 }
 
 /** Sets or removes the key at the playhead; neither changes what is seen there. */
-export const kfToggle = (V: CutState, c: Picture, k: KfParam): boolean =>
-  cutStep(V, () => {
-    const t = kfHere(V, c);
+export const kfToggle = (film: CutState, c: Picture, k: KfParam): boolean =>
+  cutStep(film, () => {
+    const t = kfHere(film, c);
     if (t === null) return false;
     const key = kfNear(c, k, t);
-    if (!key) return addKey(V, c, k, [t, kfValue(c, k, t)]);
+    if (!key) return addKey(film, c, k, [t, kfValue(c, k, t)]);
     const rest = c.fx.kf[k]?.filter((other) => other !== key) ?? [];
     if (rest.length > 0) c.fx.kf[k] = rest;
     else {

@@ -29,8 +29,8 @@ export function cutListOf({ cut }: HasCut, key: string): CutItem[] {
   return cutIsOver(key) ? cut.over : cutAudioOf(cut, key);
 }
 
-export const cutFind = (V: HasCut, sel: Selection | null | undefined): CutItem | undefined =>
-  sel ? cutListOf(V, sel.track).find((item) => item.id === sel.id) : undefined;
+export const cutFind = (film: HasCut, sel: Selection | null | undefined): CutItem | undefined =>
+  sel ? cutListOf(film, sel.track).find((item) => item.id === sel.id) : undefined;
 
 /** The overlay lanes that are shown, the top one first. */
 export const vtlOverKeys = ({ cut }: HasCut): string[] =>
@@ -39,7 +39,7 @@ export const vtlOverKeys = ({ cut }: HasCut): string[] =>
 export const cutAudioKeys = (cut: Cut): string[] => ['a1', 'a2', ...cut.tracks.map((_, i) => cutTrackKey(i))];
 
 /** Every lane but V1. */
-export const cutLanes = (V: HasCut): string[] => ['t', ...vtlOverKeys(V), ...cutAudioKeys(V.cut)];
+export const cutLanes = (film: HasCut): string[] => ['t', ...vtlOverKeys(film), ...cutAudioKeys(film.cut)];
 
 /** The items of a lane other than V1, in a list of their own. */
 export function cutLaneItems({ cut }: HasCut, key: string): TimedItem[] {

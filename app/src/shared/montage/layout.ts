@@ -40,44 +40,44 @@ export function fileNamed<F extends { name: string }>(files: readonly F[], name:
   return index.byName.get(name) as F | undefined;
 }
 
-export const cutSrcLen = (V: CutFiles, c: { name: string }): number =>
-  fileNamed(V.items, c.name)?.meta?.duration || 0;
+export const cutSrcLen = (film: CutFiles, c: { name: string }): number =>
+  fileNamed(film.items, c.name)?.meta?.duration || 0;
 
-export const cutAudioSrc = (V: CutFiles, x: AudioPiece): number =>
-  x.src === 'video' ? cutSrcLen(V, x) : fileNamed(V.music, x.name)?.duration || 0;
+export const cutAudioSrc = (film: CutFiles, x: AudioPiece): number =>
+  x.src === 'video' ? cutSrcLen(film, x) : fileNamed(film.music, x.name)?.duration || 0;
 
 const fileEnd = (from: number, length: number) => (length ? Math.max(from, length) : from + CUT_UNKNOWN_SEC);
 
-export function cutTo(V: CutFiles, c: Clip | OverClip): number {
+export function cutTo(film: CutFiles, c: Clip | OverClip): number {
   if (c.to > c.from) return c.to;
-  return c.image ? c.from + CUT_MIN_SEC : fileEnd(c.from, cutSrcLen(V, c));
+  return c.image ? c.from + CUT_MIN_SEC : fileEnd(c.from, cutSrcLen(film, c));
 }
 
 /** Source seconds in one second of the timeline. */
 export const cutRate = (c: Clip): number => (c.image ? 1 : speedRate(c));
 
 /** A clip's length without its freeze frame. */
-export const cutMoving = (V: CutFiles, c: Clip): number => (cutTo(V, c) - c.from) / cutRate(c);
+export const cutMoving = (film: CutFiles, c: Clip): number => (cutTo(film, c) - c.from) / cutRate(c);
 
-export const cutLen = (V: CutFiles, c: Clip): number =>
-  Math.max(CUT_MIN_SEC, cutMoving(V, c)) + (c.image ? 0 : c.fx.hold);
+export const cutLen = (film: CutFiles, c: Clip): number =>
+  Math.max(CUT_MIN_SEC, cutMoving(film, c)) + (c.image ? 0 : c.fx.hold);
 
-export const cutOverLen = (V: CutFiles, x: OverClip): number => cutTo(V, x) - x.from;
+export const cutOverLen = (film: CutFiles, x: OverClip): number => cutTo(film, x) - x.from;
 
-export const cutAudioLen = (V: CutFiles, x: AudioPiece): number =>
-  (x.to > x.from ? x.to : fileEnd(x.from, cutAudioSrc(V, x))) - x.from;
+export const cutAudioLen = (film: CutFiles, x: AudioPiece): number =>
+  (x.to > x.from ? x.to : fileEnd(x.from, cutAudioSrc(film, x))) - x.from;
 
-export function cutItemLen(V: CutFiles, item: CutItem): number {
+export function cutItemLen(film: CutFiles, item: CutItem): number {
   if (isCaption(item)) return item.dur;
-  if (isClip(item)) return cutLen(V, item);
-  return isOver(item) ? cutOverLen(V, item) : cutAudioLen(V, item);
+  if (isClip(item)) return cutLen(film, item);
+  return isOver(item) ? cutOverLen(film, item) : cutAudioLen(film, item);
 }
 
 /** The source second shown at second `rel` of a clip. */
-export function cutSrcAt(V: CutFiles, c: Clip, rel: number): number {
-  const to = cutTo(V, c);
+export function cutSrcAt(film: CutFiles, c: Clip, rel: number): number {
+  const to = cutTo(film, c);
   if (c.image) return clamp(c.from + rel, c.from, to);
-  const moving = cutMoving(V, c);
+  const moving = cutMoving(film, c);
   const passed = rel >= moving ? to - c.from : speedSrc(c, Math.max(0, rel), moving);
   return clamp(c.fx.rev ? to - passed : c.from + passed, c.from, to);
 }
@@ -102,21 +102,21 @@ export function layOut<C extends Joined>(list: readonly C[], lengthOf: (c: C) =>
   return { clips, total };
 }
 
-export const cutLayout = (V: CutFiles): Layout => layOut(V.cut.clips, (c) => cutLen(V, c));
+export const cutLayout = (film: CutFiles): Layout => layOut(film.cut.clips, (c) => cutLen(film, c));
 
 /** The index of the clip under T, inside a transition the outgoing one; -1 over black. */
 export const cutAt = (L: Layout<unknown>, T: number): number =>
   L.clips.findIndex(({ start, len }) => T >= start && T < start + len);
 
-export const cutStart = (V: CutFiles, item: CutItem): number =>
-  isClip(item) ? (cutLayout(V).clips.find(({ c }) => c === item)?.start ?? 0) : item.at;
+export const cutStart = (film: CutFiles, item: CutItem): number =>
+  isClip(item) ? (cutLayout(film).clips.find(({ c }) => c === item)?.start ?? 0) : item.at;
 
 /** The layout, and the end of the last thing on any lane. */
-export function cutSpan(V: CutFiles): { L: Layout; end: number } {
-  const L = cutLayout(V);
+export function cutSpan(film: CutFiles): { L: Layout; end: number } {
+  const L = cutLayout(film);
   let end = L.total;
-  for (const item of [...V.cut.over, ...V.cut.texts, ...cutAllAudio(V.cut)])
-    end = Math.max(end, item.at + cutItemLen(V, item));
+  for (const item of [...film.cut.over, ...film.cut.texts, ...cutAllAudio(film.cut)])
+    end = Math.max(end, item.at + cutItemLen(film, item));
   return { L, end };
 }
 

@@ -17,15 +17,15 @@ export interface Span {
   end: number;
 }
 
-export const cutSpans = (V: CutFiles): Span[] =>
-  cutLayout(V).clips.map(({ c, start, len }) => ({ c, start, end: start + len }));
+export const cutSpans = (film: CutFiles): Span[] =>
+  cutLayout(film).clips.map(({ c, start, len }) => ({ c, start, end: start + len }));
 
 /** The start, near T, at which one end of a clip lies on 0, the playhead or another clip's edge. */
-export function cutSnap(V: CutState, T: number, len: number, skip?: Clip): number {
-  if (!V.magnet) return T;
-  const edges = cutSpans(V).flatMap(({ c, start, end }) => (c === skip ? [] : [start, end]));
-  let [best, reach] = [T, VTL_SNAP / V.pps];
-  for (const mark of [0, V.prog.T, ...edges])
+export function cutSnap(film: CutState, T: number, len: number, skip?: Clip): number {
+  if (!film.magnet) return T;
+  const edges = cutSpans(film).flatMap(({ c, start, end }) => (c === skip ? [] : [start, end]));
+  let [best, reach] = [T, VTL_SNAP / film.pps];
+  for (const mark of [0, film.prog.T, ...edges])
     for (const start of [mark, mark - len]) {
       const distance = Math.abs(start - T);
       if (distance < reach) [best, reach] = [Math.max(0, start), distance];
@@ -37,11 +37,15 @@ export function cutSnap(V: CutState, T: number, len: number, skip?: Clip): numbe
  * Makes these clips V1, each at its start or, when the place is taken, right behind the clip before.
  * With `moved` given, a clip that is pushed takes those behind it along, all but the moved ones.
  */
-export function lineUp(V: CutFiles, places: readonly Omit<Span, 'end'>[], moved?: ReadonlySet<Clip>): void {
+export function lineUp(
+  film: CutFiles,
+  places: readonly Omit<Span, 'end'>[],
+  moved?: ReadonlySet<Clip>,
+): void {
   let [end, carry] = [0, 0];
   let before: { c: Clip; len: number } | undefined;
   for (const { c, start } of places) {
-    const len = cutLen(V, c);
+    const len = cutLen(film, c);
     const carried = !!moved && !moved.has(c);
     const room = start + (carried ? carry : 0) - end;
     const gap = room < LEAST_GAP ? 0 : room;
@@ -56,16 +60,16 @@ export function lineUp(V: CutFiles, places: readonly Omit<Span, 'end'>[], moved?
     end = real + len;
     before = { c, len };
   }
-  V.cut.clips = places.map(({ c }) => c);
+  film.cut.clips = places.map(({ c }) => c);
 }
 
 /** Places clips at their `X`; those they land on move right. Answers how far each one moved. */
 export function cutPlaceMany(
-  V: CutFiles,
+  film: CutFiles,
   moves: readonly { item: Clip; X: number }[],
   swap = false,
 ): number[] {
-  const startsNow = () => new Map(cutSpans(V).map(({ c, start }) => [c, start]));
+  const startsNow = () => new Map(cutSpans(film).map(({ c, start }) => [c, start]));
   const old = startsNow();
   const moved = new Set(moves.map(({ item }) => item));
   // The sort is stable, so at equal starts a moved clip stands first.
@@ -75,30 +79,31 @@ export function cutPlaceMany(
   ].sort((one, other) => one.start - other.start);
   const index = swap && moves.length === 1 ? places.findIndex(({ c }) => moved.has(c)) : -1;
   const [prev, own] = [places[index - 1], places[index]];
-  const middle = ({ c, start }: Omit<Span, 'end'>) => start + cutLen(V, c) / 2;
+  const middle = ({ c, start }: Omit<Span, 'end'>) => start + cutLen(film, c) / 2;
   if (prev && own && middle(own) < middle(prev))
     places.splice(index - 1, 2, { ...own, start: prev.start }, prev);
-  lineUp(V, places, moved);
+  lineUp(film, places, moved);
   const now = startsNow();
   return moves.map(({ item }) => (now.get(item) ?? 0) - (old.get(item) ?? 0));
 }
 
-export const cutPlaceClip = (V: CutFiles, item: Clip, X: number): number =>
-  cutPlaceMany(V, [{ item, X }], true)[0] ?? 0;
+export const cutPlaceClip = (film: CutFiles, item: Clip, X: number): number =>
+  cutPlaceMany(film, [{ item, X }], true)[0] ?? 0;
 
 /** A clip as it was when a drag began, with the gap that stood behind it and the clip before it. */
 export type ClipBefore = Clip & { _next: number; _prev?: Clip | undefined };
 
 /** After a clip's length changed at one edge, the gap or the transition there takes the change up. */
-export function cutTrimKeep(V: CutFiles, item: Clip, o: ClipBefore, mode: string): void {
-  const { clips } = V.cut;
+export function cutTrimKeep(film: CutFiles, item: Clip, o: ClipBefore, mode: string): void {
+  const { clips } = film.cut;
   const index = clips.indexOf(item) + (mode === 'left' ? 0 : 1);
   const [before, behind] = [clips[index - 1], clips[index]];
   if (!behind) return;
-  const growth = cutLen(V, item) - cutLen(V, o);
+  const growth = cutLen(film, item) - cutLen(film, o);
   // What stood on both sides of the joint at the press.
   const [first, second, gap] = mode === 'left' ? [o._prev ?? before, o, o.gap] : [o, behind, o._next];
-  const eaten = first && gap <= 0 ? cutOverlap({ c: first, len: cutLen(V, first) }, cutLen(V, second)) : 0;
+  const eaten =
+    first && gap <= 0 ? cutOverlap({ c: first, len: cutLen(film, first) }, cutLen(film, second)) : 0;
   const room = gap - growth - (growth < -1e-9 ? eaten : 0);
   behind.gap = room < 1e-9 ? 0 : room;
   if (!before || !first) return;
@@ -110,16 +115,16 @@ export function cutTrimKeep(V: CutFiles, item: Clip, o: ClipBefore, mode: string
 }
 
 /** A time so near a joint that no clip could be cut there becomes the joint's. */
-export function cutNearJoint(V: CutFiles, T: number): number {
+export function cutNearJoint(film: CutFiles, T: number): number {
   let drawn = T;
-  for (const { c, start, end } of cutSpans(V))
+  for (const { c, start, end } of cutSpans(film))
     for (const joint of [start, end]) if (Math.abs(joint - T) < 0.21 / cutRate(c) + 0.01) drawn = joint;
   return drawn;
 }
 
-function splitSpan(V: CutFiles, span: Span, T: number): Span[] {
+function splitSpan(film: CutFiles, span: Span, T: number): Span[] {
   const inside = T > span.start + EDGE_EPS && T < span.end - EDGE_EPS;
-  const right = inside && splitClip(V, span.c, T - span.start, 1e-6);
+  const right = inside && splitClip(film, span.c, T - span.start, 1e-6);
   return right
     ? [
         { ...span, end: T },
@@ -132,10 +137,10 @@ function splitSpan(V: CutFiles, span: Span, T: number): Span[] {
  * The V1 clips cut at `a` and `b`, without what lies between, each with the span that it had. A transition
  * that no longer fits its two clips becomes a plain cut, so that no clip has to leave its place.
  */
-export function carve(V: CutFiles, a: number, b: number, slack = EDGE_EPS): Span[] {
-  const parts = cutSpans(V)
-    .flatMap((span) => splitSpan(V, span, a))
-    .flatMap((span) => splitSpan(V, span, b))
+export function carve(film: CutFiles, a: number, b: number, slack = EDGE_EPS): Span[] {
+  const parts = cutSpans(film)
+    .flatMap((span) => splitSpan(film, span, a))
+    .flatMap((span) => splitSpan(film, span, b))
     .filter(({ start, end }) => start < a - slack || end > b + slack)
     .sort((one, other) => (Math.abs(one.start - other.start) < EDGE_EPS ? 0 : one.start - other.start));
   const kept: Span[] = [];
@@ -146,7 +151,7 @@ export function carve(V: CutFiles, a: number, b: number, slack = EDGE_EPS): Span
     if (last && shared - (eaten ?? 0) > EDGE_EPS) {
       if (span.end < last.end + EDGE_EPS) continue;
       if (span.start - last.start < CUT_MIN_SEC) kept.pop();
-      else kept[kept.length - 1] = splitSpan(V, last, span.start)[0] ?? last;
+      else kept[kept.length - 1] = splitSpan(film, last, span.start)[0] ?? last;
     }
     kept.push(span);
   }
@@ -154,15 +159,15 @@ export function carve(V: CutFiles, a: number, b: number, slack = EDGE_EPS): Span
 }
 
 /** Puts the clip that was just added at T, over whatever lay there. Everything else keeps its place. */
-export function cutOverwrite(V: CutFiles, x: Clip, T: number): void {
-  V.cut.clips = V.cut.clips.filter((c) => c !== x);
-  const start = cutNearJoint(V, T);
-  const len = cutLen(V, x);
-  const end = Math.max(start, cutNearJoint(V, start + len));
-  if (end - start >= CUT_MIN_SEC) splitSpan(V, { c: x, start, end: start + len }, end);
-  const places = [{ c: x, start }, ...carve(V, start, end)];
+export function cutOverwrite(film: CutFiles, x: Clip, T: number): void {
+  film.cut.clips = film.cut.clips.filter((c) => c !== x);
+  const start = cutNearJoint(film, T);
+  const len = cutLen(film, x);
+  const end = Math.max(start, cutNearJoint(film, start + len));
+  if (end - start >= CUT_MIN_SEC) splitSpan(film, { c: x, start, end: start + len }, end);
+  const places = [{ c: x, start }, ...carve(film, start, end)];
   lineUp(
-    V,
+    film,
     places.sort((one, other) => one.start - other.start),
   );
 }

@@ -13,7 +13,7 @@ import {
   transCss,
 } from './preview.ts';
 import { scrubMix, scrubPlan } from './scrub-mix.ts';
-import { clip, clipOf, DISSOLVE, film, sound } from './testing/film.ts';
+import { clip, clipOf, DISSOLVE, filmOf, sound } from './testing/film.ts';
 import { progAudioList } from './tracks.ts';
 import { cutPrune, videoInCut } from './used-files.ts';
 
@@ -38,7 +38,7 @@ test.each([
 });
 
 test('a transition lasts as long as the clips overlap, and is of the outgoing clip’s type', () => {
-  const L = cutLayout(film({ clips: [clip('A', 5, DISSOLVE), clip('B', 5), clip('C', 5)] }));
+  const L = cutLayout(filmOf({ clips: [clip('A', 5, DISSOLVE), clip('B', 5), clip('C', 5)] }));
   expect([3.99, 4, 4.5, 5, 9].map((T) => transAt(L, T)?.p)).toEqual([
     undefined,
     0,
@@ -54,25 +54,29 @@ test('a transition lasts as long as the clips overlap, and is of the outgoing cl
 });
 
 test('fades, a freeze frame, reverse and a ramp follow the clip’s second', () => {
-  const V = film({
+  const film = filmOf({
     clips: [
       clip('A', 2, { vol: 150, fx: { fadeIn: 2, hold: 2 } }),
       clip('B', 4, { fx: { rev: true } }),
       clip('C', 8, { speed: 1, ramp: 3 }),
     ],
   });
-  const [A, B, C] = [clipOf(V, 'A'), clipOf(V, 'B'), clipOf(V, 'C')];
+  const [A, B, C] = [clipOf(film, 'A'), clipOf(film, 'B'), clipOf(film, 'C')];
   // A fade takes at most half the clip.
   expect(pictureAt(A, 0.5, 2)).toMatchObject({ opacity: 0.5, volume: 0.75 });
-  expect([progStillAt(V, A, 1.9), progStillAt(V, A, 2.1), progStillAt(V, B, 0)]).toEqual([false, true, true]);
-  expect([0, 2, 4].map((rel) => progRate(V, C, rel))).toEqual([1, 2, 3]);
+  expect([progStillAt(film, A, 1.9), progStillAt(film, A, 2.1), progStillAt(film, B, 0)]).toEqual([
+    false,
+    true,
+    true,
+  ]);
+  expect([0, 2, 4].map((rel) => progRate(film, C, rel))).toEqual([1, 2, 3]);
 });
 
 test('an overlay lane shows its last clip that is on, unless it is hidden', () => {
-  const V = film({ over: [clip('A', 5), clip('B', 2, { at: 1 }), clip('C', 5, { off: true })] });
-  expect([0, 1, 3, 5].map((T) => overAt(V, 0, T)?.id)).toEqual(['A', 'B', 'A', undefined]);
-  V.cut.mute.v2 = true;
-  expect(overAt(V, 0, 1)).toBeUndefined();
+  const film = filmOf({ over: [clip('A', 5), clip('B', 2, { at: 1 }), clip('C', 5, { off: true })] });
+  expect([0, 1, 3, 5].map((T) => overAt(film, 0, T)?.id)).toEqual(['A', 'B', 'A', undefined]);
+  film.cut.mute.v2 = true;
+  expect(overAt(film, 0, 1)).toBeUndefined();
 });
 
 test.each([
@@ -82,14 +86,14 @@ test.each([
   ['the voice is switched off', { voice: [sound('V', 2, 3, { off: true })] }, 3, 1],
 ])('the music’s volume when %s', (_, more, T, volume) => {
   const tracks = [{ vol: 50, items: [sound('O', 0, 10)] }];
-  const V = film({
+  const film = filmOf({
     duck: true,
     voice: [sound('V', 2, 3)],
     music: [sound('M', 0, 10, { vol: 100 })],
     tracks,
     ...more,
   });
-  const due = soundsAt(V, progAudioList(V), T, 1);
+  const due = soundsAt(film, progAudioList(film), T, 1);
   expect(['M', 'O'].map((id) => due.find(({ x }) => x.id === id)?.volume)).toEqual([volume, 0.5]);
 });
 
@@ -103,19 +107,19 @@ test('J, K and L', () => {
 });
 
 test('the scrub’s mix follows speed, is silent over a reversed clip, and adds music unducked', async () => {
-  const V = film({
+  const film = filmOf({
     clips: [clip('A', 12, { from: 10, speed: 2 }), clip('B', 1, { fx: { rev: true } })],
     voice: [sound('V', 3, 1, { vol: 50 })],
     music: [sound('M', 3, 1, { from: 1, to: 2, vol: 100 })],
   });
   // Each file sounds its own second, in hundredths.
-  const mix = await scrubMix(scrubPlan(V), 0, async () => (second) => second / 100);
+  const mix = await scrubMix(scrubPlan(film), 0, async () => (second) => second / 100);
   const secondAt = (T: number) => Math.round((mix[T * 32_000] ?? 0) * 1e4) / 100;
   expect([0, 0.5, 1.5, 2.5, 3.5].map(secondAt)).toEqual([10, 11, 0, 0, 0.25 + 1.5]);
 });
 
 test('a file on any lane is in use, and what lost its file leaves the montage', () => {
-  const V = film({
+  const film = filmOf({
     clips: [
       clip('A', 5, { fx: { pip: { name: 'cat.png', image: true } } }),
       clip('B', 5, { name: 'gone.mp4' }),
@@ -127,13 +131,13 @@ test('a file on any lane is in use, and what lost its file leaves the montage', 
       },
     ],
   });
-  expect(['cat.png', 'beach.mp4', 'ten.mp4', 'song.wav'].map((name) => videoInCut(V, name))).toEqual([
+  expect(['cat.png', 'beach.mp4', 'ten.mp4', 'song.wav'].map((name) => videoInCut(film, name))).toEqual([
     true,
     true,
     true,
     false,
   ]);
-  cutPrune(V);
-  const { clips, over, tracks } = V.cut;
+  cutPrune(film);
+  const { clips, over, tracks } = film.cut;
   expect([...clips, ...over, ...(tracks[0]?.items ?? [])].map(({ id }) => id)).toEqual(['A', 'C', 'E']);
 });

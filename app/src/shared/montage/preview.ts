@@ -41,12 +41,12 @@ export const progFilter = ({ bright, contrast, sat, look, warm }: ClipFx): strin
     .join(' ');
 
 /** The clip's speed at its second `rel`, as far as a player can go. */
-export const progRate = (V: CutFiles, c: Clip, rel: number): number =>
-  clamp(speedNow(c, rel, cutMoving(V, c)), 0.0625, 16);
+export const progRate = (film: CutFiles, c: Clip, rel: number): number =>
+  clamp(speedNow(c, rel, cutMoving(film, c)), 0.0625, 16);
 
 /** No player runs backwards: a reversed clip and a freeze frame are shown frame by frame, without sound. */
-export const progStillAt = (V: CutFiles, c: Clip, rel: number): boolean =>
-  !c.image && (c.fx.rev || rel > cutMoving(V, c));
+export const progStillAt = (film: CutFiles, c: Clip, rel: number): boolean =>
+  !c.image && (c.fx.rev || rel > cutMoving(film, c));
 
 /** A picture's place, opacity and volume at its second `rel`. Only the clips of V1 fade. */
 export function pictureAt(c: Clip | OverClip, rel: number, len: number) {
@@ -66,10 +66,10 @@ export function pictureAt(c: Clip | OverClip, rel: number, len: number) {
 }
 
 /** The clip that an overlay lane shows at T: of several, the last in the list. */
-export const overAt = (V: CutFiles, ln: number, T: number): OverClip | undefined =>
-  V.cut.mute[cutOverKey({ ln })]
+export const overAt = (film: CutFiles, ln: number, T: number): OverClip | undefined =>
+  film.cut.mute[cutOverKey({ ln })]
     ? undefined
-    : V.cut.over.findLast((x) => x.ln === ln && !x.off && T >= x.at && T < x.at + cutOverLen(V, x));
+    : film.cut.over.findLast((x) => x.ln === ln && !x.off && T >= x.at && T < x.at + cutOverLen(film, x));
 
 export interface Transition {
   readonly inc: LaidClip;
@@ -125,15 +125,21 @@ export interface DuePiece extends SoundingPiece {
 }
 
 /** The heard pieces that sound at T, or start within `ahead` seconds. */
-export function soundsAt(V: CutFiles, list: readonly SoundingPiece[], T: number, ahead: number): DuePiece[] {
+export function soundsAt(
+  film: CutFiles,
+  list: readonly SoundingPiece[],
+  T: number,
+  ahead: number,
+): DuePiece[] {
   const due = list.filter(
-    ({ x, track }) => !x.off && T + ahead >= x.at && T < x.at + cutAudioLen(V, x) && cutHears(V.cut, track),
+    ({ x, track }) =>
+      !x.off && T + ahead >= x.at && T < x.at + cutAudioLen(film, x) && cutHears(film.cut, track),
   );
-  const isDucked = V.cut.duck && due.some(({ x, track }) => track === 'a1' && T >= x.at);
+  const isDucked = film.cut.duck && due.some(({ x, track }) => track === 'a1' && T >= x.at);
   return due.map((piece) => {
     const { x, track, gain } = piece;
     const rel = Math.max(0, T - x.at);
-    const share = cutFadeAt(x, rel, cutAudioLen(V, x)) * (isDucked && track === 'a2' ? PROG_DUCK : 1);
+    const share = cutFadeAt(x, rel, cutAudioLen(film, x)) * (isDucked && track === 'a2' ? PROG_DUCK : 1);
     return { ...piece, second: x.from + rel, inside: T >= x.at, volume: (x.vol / 100) * gain * share };
   });
 }

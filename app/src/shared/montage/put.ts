@@ -16,43 +16,43 @@ export interface BinItem {
 
 type Time = number | null | undefined;
 
-function put(V: CutState, { kind, name, voice }: BinItem, lane: string, T: Time, overwrite: boolean) {
-  const own = cutTrackOf(V.cut, lane);
+function put(film: CutState, { kind, name, voice }: BinItem, lane: string, T: Time, overwrite: boolean) {
+  const own = cutTrackOf(film.cut, lane);
   if (/^a[3-8]$/.test(lane)) {
     if (!own || kind === 'image') return undefined;
-    const at = T ?? cutLaneEnd(V, own.items);
-    return { track: lane, item: cutAppend(V, lane, newAudio({ name, at, src: kind })) };
+    const at = T ?? cutLaneEnd(film, own.items);
+    return { track: lane, item: cutAppend(film, lane, newAudio({ name, at, src: kind })) };
   }
   if (cutIsOver(lane)) {
     if (kind === 'audio') return undefined;
     const x = newOver({ name, image: kind === 'image', at: T, ln: Number(lane[1]) - 2 });
-    return { track: lane, item: cutAppend(V, lane, x) };
+    return { track: lane, item: cutAppend(film, lane, x) };
   }
   const spoken = lane === 'a1' || (lane === 'auto' && voice);
-  const item = cutAddClip(V, { name }, kind === 'audio' && spoken ? 'voice' : kind);
+  const item = cutAddClip(film, { name }, kind === 'audio' && spoken ? 'voice' : kind);
   if (item && typeof T === 'number') {
     if (!isClip(item)) item.at = T;
-    else if (lane === 'v') (overwrite ? cutOverwrite : cutPlaceClip)(V, item, T);
+    else if (lane === 'v') (overwrite ? cutOverwrite : cutPlaceClip)(film, item, T);
   }
   return { track: item && isClip(item) ? 'v' : spoken ? 'a1' : 'a2', item };
 }
 
 /** `lane` is a lane key, `v-end` or `auto`. Without a time the item goes behind the lane's last one. */
 export function cutPut(
-  V: CutState,
+  film: CutState,
   src: BinItem,
   lane: string,
   T?: Time,
   overwrite = false,
 ): CutItem | undefined {
   let placed: { track: string; item: CutItem | undefined } | undefined;
-  const done = cutStep(V, () => {
-    placed = src.name ? put(V, src, lane, T, overwrite) : undefined;
+  const done = cutStep(film, () => {
+    placed = src.name ? put(film, src, lane, T, overwrite) : undefined;
     return !!placed?.item;
   });
   if (!done || !placed?.item) return undefined;
   const sel = { track: placed.track, id: placed.item.id };
-  if (['v', 'a1', 'a2'].includes(sel.track)) V.sel = sel;
-  else cutSelect(V, sel);
+  if (['v', 'a1', 'a2'].includes(sel.track)) film.sel = sel;
+  else cutSelect(film, sel);
   return placed.item;
 }

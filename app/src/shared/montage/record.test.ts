@@ -7,7 +7,7 @@ import { cutHears } from './lanes.ts';
 import { cutAt, cutFrame, cutLayout, cutSpan, cutSrcAt } from './layout.ts';
 import { cutNormalize } from './normalize.ts';
 import { vtlMarkSet } from './range.ts';
-import { caption, clip, clipOf, film, lane, sound } from './testing/film.ts';
+import { caption, clip, clipOf, filmOf, lane, sound } from './testing/film.ts';
 import { progCode, rulerLabel, rulerScale, vtlCodeParse, vtlTime } from './timecode.ts';
 
 test('anything becomes a valid record, and a valid record stays as it is', () => {
@@ -46,58 +46,60 @@ test('anything becomes a valid record, and a valid record stays as it is', () =>
 
 test('a transition eats time only between butted clips', () => {
   const first = clip('A', 3, { tr: { type: 'dissolve', dur: 2 } });
-  const V = film({ clips: [first, clip('B', 3), clip('C', 3)], music: [sound('m', 7, 5)] });
-  expect(lane(V)).toBe('A 0-3, B 2-5, C 5-8');
-  expect([2.5, 5, 8].map((T) => cutAt(cutLayout(V), T))).toEqual([0, 2, -1]);
-  expect(cutSpan(V).end).toBe(12);
-  expect(lane(film({ clips: [first, clip('B', 3, { gap: 0.5 })] }))).toBe('A 0-3, B 3.5-6.5');
-  expect([cutFrame(V.cut), cutFrame({ ratio: '4:5', res: '1080p' })].join(' ')).toBe('1080,1920 1080,1350');
+  const film = filmOf({ clips: [first, clip('B', 3), clip('C', 3)], music: [sound('m', 7, 5)] });
+  expect(lane(film)).toBe('A 0-3, B 2-5, C 5-8');
+  expect([2.5, 5, 8].map((T) => cutAt(cutLayout(film), T))).toEqual([0, 2, -1]);
+  expect(cutSpan(film).end).toBe(12);
+  expect(lane(filmOf({ clips: [first, clip('B', 3, { gap: 0.5 })] }))).toBe('A 0-3, B 3.5-6.5');
+  expect([cutFrame(film.cut), cutFrame({ ratio: '4:5', res: '1080p' })].join(' ')).toBe(
+    '1080,1920 1080,1350',
+  );
 });
 
 test.each([
   [false, [2, 4, 8]],
   [true, [8, 6, 2]],
 ])('speed, freeze frame and reverse (%s) choose the source second', (rev, seconds) => {
-  const V = film({ clips: [clip('A', 8, { from: 2, speed: 2, fx: { hold: 3, rev } })] });
-  expect(lane(V)).toBe('A 0-6');
-  expect([0, 1, 4.5].map((rel) => cutSrcAt(V, clipOf(V, 'A'), rel))).toEqual(seconds);
+  const film = filmOf({ clips: [clip('A', 8, { from: 2, speed: 2, fx: { hold: 3, rev } })] });
+  expect(lane(film)).toBe('A 0-6');
+  expect([0, 1, 4.5].map((rel) => cutSrcAt(film, clipOf(film, 'A'), rel))).toEqual(seconds);
 });
 
 test('undo and redo leave the heights and the lane being listened to as they are', () => {
-  const V = film({ clips: [clip('A', 10)] });
-  V.cut.solo = 'a1';
-  cutSplit(V, 5);
-  Object.assign(V.cut, { solo: '', lh: { v: 90 } });
-  expect([cutUndo(V), cutUndo(V), lane(V), V.cut.lh, cutHears(V.cut, 'a2')]).toEqual([
+  const film = filmOf({ clips: [clip('A', 10)] });
+  film.cut.solo = 'a1';
+  cutSplit(film, 5);
+  Object.assign(film.cut, { solo: '', lh: { v: 90 } });
+  expect([cutUndo(film), cutUndo(film), lane(film), film.cut.lh, cutHears(film.cut, 'a2')]).toEqual([
     true,
     false,
     'A 0-10',
     { v: 90 },
     true,
   ]);
-  expect([cutRedo(V), lane(V)]).toEqual([true, 'A 0-5, + 5-10']);
+  expect([cutRedo(film), lane(film)]).toEqual([true, 'A 0-5, + 5-10']);
 });
 
 test('what passes a limit or touches a locked lane is refused whole, and redo survives', () => {
   const clips = Array.from({ length: 300 }, (_, i) => clip(`c${i}`, 12));
-  const V = film({ clips, lock: { t: true } });
-  V.redo.push('kept');
-  const before = cutText(V);
+  const film = filmOf({ clips, lock: { t: true } });
+  film.redo.push('kept');
+  const before = cutText(film);
   const tries = [
-    () => cutSplit(V, 5),
-    () => cutAddClip(V, { name: 'ten.mp4' }, 'video'),
-    () => cutStep(V, () => Object.assign(clipOf(V, 'c3'), { gap: 1 })),
-    () => cutAddText(V, 'x'),
+    () => cutSplit(film, 5),
+    () => cutAddClip(film, { name: 'ten.mp4' }, 'video'),
+    () => cutStep(film, () => Object.assign(clipOf(film, 'c3'), { gap: 1 })),
+    () => cutAddText(film, 'x'),
   ];
-  expect(tries.map((run) => run() || cutRefusal(V))).toEqual([
+  expect(tries.map((run) => run() || cutRefusal(film))).toEqual([
     ...Array(3).fill('mvideo.tl.full'),
     'mvideo.tk.locked',
   ]);
-  expect([cutText(V) === before, V.hist, V.redo]).toEqual([true, [], ['kept']]);
+  expect([cutText(film) === before, film.hist, film.redo]).toEqual([true, [], ['kept']]);
 });
 
 test('the job holds what is seen and heard, with every end closed', () => {
-  const V = film({
+  const film = filmOf({
     clips: [{ name: 'ten.mp4', off: true, fx: { kf: { vol: [[0, 50]], zoom: [[0, 120]] } } }],
     over: [clip('hi', 2, { ln: 1 }), clip('no', 2, { ln: 2 }), clip('lo', 1)],
     texts: [caption('t', 1, 2)],
@@ -112,7 +114,7 @@ test('the job holds what is seen and heard, with every end closed', () => {
     png: `${w}x${h}`,
     box: { left: 0.2, top: 0.5, width: 0.4, height: 0.5 },
   });
-  const job = cutJob(V, null, paint);
+  const job = cutJob(film, null, paint);
   expect(job).toMatchObject({
     clips: [{ to: 10, vol: 0, off: true, tr: null }],
     over: [{ to: 1 }, { to: 2 }],
@@ -120,36 +122,39 @@ test('the job holds what is seen and heard, with every end closed', () => {
     voice: [{ from: 5, to: 30 }],
     extra: [{ vol: 40 }],
   });
-  expect([Object.keys(job.clips[0]?.fx.kf ?? {}), V.cut.clips[0]?.fx.kf.vol]).toEqual([['zoom'], [[0, 50]]]);
-  V.cut.hide.t = true;
-  expect(cutJob(V, null, paint).overlays).toEqual([]);
+  expect([Object.keys(job.clips[0]?.fx.kf ?? {}), film.cut.clips[0]?.fx.kf.vol]).toEqual([
+    ['zoom'],
+    [[0, 50]],
+  ]);
+  film.cut.hide.t = true;
+  expect(cutJob(film, null, paint).overlays).toEqual([]);
 });
 
 test('keys are set under the playhead, and the last one leaves its value behind', () => {
-  const V = film({ clips: [clip('A', 5, { gap: 1 })] });
-  const c = clipOf(V, 'A');
+  const film = filmOf({ clips: [clip('A', 5, { gap: 1 })] });
+  const c = clipOf(film, 'A');
   const at = (T: number, act: () => unknown) => {
-    V.prog.T = T;
+    film.prog.T = T;
     act();
     return JSON.stringify(c.fx.kf.zoom ?? c.fx.zoom);
   };
   expect([
-    at(0, () => kfSet(V, c, 'zoom', 110)),
-    at(0, () => kfToggle(V, c, 'zoom')),
-    at(4, () => kfToggle(V, c, 'zoom')),
-    at(2, () => kfSet(V, c, 'zoom', 180)),
-    at(4.01, () => kfSet(V, c, 'zoom', 200)),
-    at(2, () => kfToggle(V, c, 'zoom')),
-    at(4, () => kfToggle(V, c, 'zoom')),
+    at(0, () => kfSet(film, c, 'zoom', 110)),
+    at(0, () => kfToggle(film, c, 'zoom')),
+    at(4, () => kfToggle(film, c, 'zoom')),
+    at(2, () => kfSet(film, c, 'zoom', 180)),
+    at(4.01, () => kfSet(film, c, 'zoom', 200)),
+    at(2, () => kfToggle(film, c, 'zoom')),
+    at(4, () => kfToggle(film, c, 'zoom')),
   ]).toEqual(['110', '110', '[[3,110]]', '[[1,180],[3,110]]', '[[1,180],[3,200]]', '[[3,200]]', '200']);
   expect(cutFadeAt({ fi: 3, fo: 0 }, 1, 4)).toBe(0.5);
 });
 
 test('markers toggle, and are stops like the starts of clips', () => {
-  const V = film({ clips: [clip('A', 3), clip('B', 6)], music: [sound('m', 0, 12)] });
-  for (const T of [5, 2, 4.8, 4.9]) cutMarkToggle(V, T);
-  expect(V.cut.marks.map(({ at }) => at)).toEqual([2, 5]);
-  expect([cutStopNext(V, 2, 1), cutStopNext(V, 2, -1), cutStopNext(V, 9, 1)]).toEqual([3, 0, 9]);
+  const film = filmOf({ clips: [clip('A', 3), clip('B', 6)], music: [sound('m', 0, 12)] });
+  for (const T of [5, 2, 4.8, 4.9]) cutMarkToggle(film, T);
+  expect(film.cut.marks.map(({ at }) => at)).toEqual([2, 5]);
+  expect([cutStopNext(film, 2, 1), cutStopNext(film, 2, -1), cutStopNext(film, 9, 1)]).toEqual([3, 0, 9]);
 });
 
 test.each([

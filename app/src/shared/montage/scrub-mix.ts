@@ -28,23 +28,23 @@ export interface ScrubSource {
 export type Sampler = (second: number) => number;
 export type PcmReader = (source: ScrubSource, lo: number, hi: number) => Promise<Sampler | undefined>;
 
-export function scrubPlan(V: CutFiles): ScrubSource[] {
+export function scrubPlan(film: CutFiles): ScrubSource[] {
   const plan: ScrubSource[] = [];
-  for (const { c, start, len } of cutHears(V.cut, 'v') ? cutLayout(V).clips : []) {
-    const file = fileNamed(V.items, c.name);
+  for (const { c, start, len } of cutHears(film.cut, 'v') ? cutLayout(film).clips : []) {
+    const file = fileNamed(film.items, c.name);
     if (!file || file.meta?.audio === false || c.image || c.off || !(c.vol > 0 || kfHas(c, 'vol'))) continue;
     plan.push({
       path: file.path,
       kind: 'video',
       a: start,
       b: start + len,
-      at: (t) => (progStillAt(V, c, t - start) ? SILENT : cutSrcAt(V, c, t - start)),
+      at: (t) => (progStillAt(film, c, t - start) ? SILENT : cutSrcAt(film, c, t - start)),
       vol: (t) => kfValue(c, 'vol', t - start) / 100,
     });
   }
-  for (const { x, track, path, kind, gain } of progAudioList(V)) {
-    if (x.off || !cutHears(V.cut, track)) continue;
-    const len = cutAudioLen(V, x);
+  for (const { x, track, path, kind, gain } of progAudioList(film)) {
+    if (x.off || !cutHears(film.cut, track)) continue;
+    const len = cutAudioLen(film, x);
     plan.push({
       path,
       kind,

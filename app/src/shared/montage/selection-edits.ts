@@ -9,27 +9,27 @@ import { type Clip, type CutItem, type CutState, isAudio, isCaption, isClip, isO
 import { cutSelect, cutSelectLast, type Listed, selectedItems, startsOf } from './selection.ts';
 import { cutRelink, cutTrackNew, cutUnlink } from './tracks.ts';
 
-function editable(V: CutState): Listed[] {
-  const all = selectedItems(V);
-  const open = all.filter(({ sel }) => !cutLocked(V.cut, sel.track));
-  if (open.length === 0 && all.length > 0) cutRefuse(V, LOCKED);
+function editable(film: CutState): Listed[] {
+  const all = selectedItems(film);
+  const open = all.filter(({ sel }) => !cutLocked(film.cut, sel.track));
+  if (open.length === 0 && all.length > 0) cutRefuse(film, LOCKED);
   return open;
 }
 
-export function cutRemoveSel(V: CutState, ripple = false): boolean {
-  const done = cutStep(V, () => {
-    for (const { sel } of editable(V)) cutRemove(V, sel, ripple, false);
-    if (V.sel?.track === 'tr') cutRemove(V, V.sel, false, false);
+export function cutRemoveSel(film: CutState, ripple = false): boolean {
+  const done = cutStep(film, () => {
+    for (const { sel } of editable(film)) cutRemove(film, sel, ripple, false);
+    if (film.sel?.track === 'tr') cutRemove(film, film.sel, false, false);
   });
-  if (done) cutSelect(V);
+  if (done) cutSelect(film);
   return done;
 }
 
 /** Ties the selected items into a group, or unties them. Answers how many they are; 0 when nothing changed. */
-export function cutGroupSel(V: CutState, on: boolean): number {
+export function cutGroupSel(film: CutState, on: boolean): number {
   let items: Listed[] = [];
-  const done = cutStep(V, () => {
-    items = editable(V);
+  const done = cutStep(film, () => {
+    items = editable(film);
     const tag = on ? cutId() : '';
     if (items.length > 1 || !on) for (const { item } of items) item.grp = tag;
   });
@@ -37,23 +37,23 @@ export function cutGroupSel(V: CutState, on: boolean): number {
 }
 
 /** Switches all off, or on when all are off. */
-export const cutOffSel = (V: CutState): boolean =>
-  cutStep(V, () => {
-    const items = editable(V).flatMap(({ item }) => (isCaption(item) ? [] : item));
+export const cutOffSel = (film: CutState): boolean =>
+  cutStep(film, () => {
+    const items = editable(film).flatMap(({ item }) => (isCaption(item) ? [] : item));
     const off = !items.every((item) => item.off);
     for (const item of items) item.off = off;
   });
 
 /** Unlinks the sound of the selected clips, or links it back when all are unlinked. */
-export const cutLinkSel = (V: CutState): boolean =>
-  cutStep(V, () => {
-    const clips = selectedItems(V).flatMap(({ item }) => (isClip(item) ? item : []));
-    if (clips.length === 0) return cutRefuse(V, 'mvideo.tk.pickClip');
+export const cutLinkSel = (film: CutState): boolean =>
+  cutStep(film, () => {
+    const clips = selectedItems(film).flatMap(({ item }) => (isClip(item) ? item : []));
+    if (clips.length === 0) return cutRefuse(film, 'mvideo.tk.pickClip');
     const linked = clips.filter((c) => !c.alink);
-    if (linked.length === 0) for (const c of clips) if (c.alink) cutRelink(V, c);
+    if (linked.length === 0) for (const c of clips) if (c.alink) cutRelink(film, c);
     for (const c of linked) {
-      const answer = cutUnlink(V, c);
-      if (answer !== true) cutRefuse(V, answer);
+      const answer = cutUnlink(film, c);
+      if (answer !== true) cutRefuse(film, answer);
     }
     return true;
   });
@@ -67,52 +67,52 @@ export interface Copied {
   data: CutItem;
 }
 
-export function cutCopySel(V: CutState): Copied[] {
-  const [items, startOf] = [selectedItems(V), startsOf(V)];
+export function cutCopySel(film: CutState): Copied[] {
+  const [items, startOf] = [selectedItems(film), startsOf(film)];
   const first = Math.min(...items.map(({ item }) => startOf(item)));
   return items.map(({ sel: { track }, item }) => ({
     track,
-    own: cutTrackOf(V.cut, track)?.id,
+    own: cutTrackOf(film.cut, track)?.id,
     off: startOf(item) - first,
     data: cutCopy(item),
   }));
 }
 
 /** The lane for a copy. An own track that has gone since is made again; nothing when there is no room for it. */
-function laneFor(V: CutState, { track, own }: Copied): string | undefined {
+function laneFor(film: CutState, { track, own }: Copied): string | undefined {
   if (!own) return track;
-  const found = V.cut.tracks.find(({ id }) => id === own) ?? cutTrackNew(V);
+  const found = film.cut.tracks.find(({ id }) => id === own) ?? cutTrackNew(film);
   if (found) found.id = own;
-  return found && cutTrackKey(V.cut.tracks.indexOf(found));
+  return found && cutTrackKey(film.cut.tracks.indexOf(found));
 }
 
 /** Pastes from second T on, and selects the copies. */
-export function cutPaste(V: CutState, clipboard: readonly Copied[], T: number): boolean {
+export function cutPaste(film: CutState, clipboard: readonly Copied[], T: number): boolean {
   const pasted: Listed['sel'][] = [];
-  const done = cutStep(V, () => {
+  const done = cutStep(film, () => {
     const moves: { item: Clip; X: number }[] = [];
     for (const copied of clipboard) {
-      const track = laneFor(V, copied);
-      if (!track) return cutRefuse(V, 'mvideo.tk.full');
+      const track = laneFor(film, copied);
+      if (!track) return cutRefuse(film, 'mvideo.tk.full');
       const item = { ...cutCopy(copied.data), id: cutId(), grp: '' };
       if (isClip(item)) {
         Object.assign(item, { gap: 0 }, item.alink && { alink: '', vol: 100 });
         moves.push({ item, X: T + copied.off });
       } else item.at = T + copied.off;
       if (isAudio(item)) item.link = '';
-      if (isOver(item)) V.cut.vn = Math.max(V.cut.vn, item.ln + 1);
-      if (!isClip(item)) cutListOf(V, track).push(item);
+      if (isOver(item)) film.cut.vn = Math.max(film.cut.vn, item.ln + 1);
+      if (!isClip(item)) cutListOf(film, track).push(item);
       pasted.push({ track, id: item.id });
     }
-    return moves.length === 0 || cutPlaceMany(V, moves);
+    return moves.length === 0 || cutPlaceMany(film, moves);
   });
-  if (done) cutSelectLast(V, pasted);
+  if (done) cutSelectLast(film, pasted);
   return done;
 }
 
 /** Pastes a copy of the selection where the selection ends. */
-export function cutDuplicate(V: CutState): boolean {
-  const startOf = startsOf(V);
-  const ends = selectedItems(V).map(({ item }) => startOf(item) + cutItemLen(V, item));
-  return cutPaste(V, cutCopySel(V), Math.max(...ends));
+export function cutDuplicate(film: CutState): boolean {
+  const startOf = startsOf(film);
+  const ends = selectedItems(film).map(({ item }) => startOf(item) + cutItemLen(film, item));
+  return cutPaste(film, cutCopySel(film), Math.max(...ends));
 }

@@ -8,8 +8,8 @@ type Maybe = Selection | null | undefined;
 export const vtlSame = (one: Maybe, other: Maybe): boolean =>
   !!one && !!other && one.track === other.track && one.id === other.id;
 
-export const vtlIsSel = (V: CutState, entry: Selection): boolean =>
-  vtlSame(V.sel, entry) || !!V.multi?.some((other) => vtlSame(other, entry));
+export const vtlIsSel = (film: CutState, entry: Selection): boolean =>
+  vtlSame(film.sel, entry) || !!film.multi?.some((other) => vtlSame(other, entry));
 
 export const selKey = ({ track, id }: Selection): string => `${track}:${id}`;
 
@@ -29,64 +29,64 @@ export function everyItem({ cut }: Pick<CutFiles, 'cut'>): Listed[] {
   ];
 }
 
-export const vtlEverySel = (V: CutFiles): Selection[] => everyItem(V).map(({ sel }) => sel);
+export const vtlEverySel = (film: CutFiles): Selection[] => everyItem(film).map(({ sel }) => sel);
 
 /** The selected items that still exist, the main one first; never a transition. */
-export function selectedItems(V: CutState): Listed[] {
-  const all = new Map(everyItem(V).map((entry) => [selKey(entry.sel), entry]));
-  const keys = new Set([V.sel, ...(V.multi ?? [])].flatMap((sel) => (sel ? selKey(sel) : [])));
+export function selectedItems(film: CutState): Listed[] {
+  const all = new Map(everyItem(film).map((entry) => [selKey(entry.sel), entry]));
+  const keys = new Set([film.sel, ...(film.multi ?? [])].flatMap((sel) => (sel ? selKey(sel) : [])));
   return [...keys].flatMap((key) => all.get(key) ?? []);
 }
 
-export const vtlSelAll = (V: CutState): Selection[] => selectedItems(V).map(({ sel }) => sel);
+export const vtlSelAll = (film: CutState): Selection[] => selectedItems(film).map(({ sel }) => sel);
 
 /** The first entry becomes the main one. */
-export function cutSelect(V: CutState, ...entries: Selection[]): void {
-  V.sel = entries[0] ?? null;
-  V.multi = entries.slice(1);
+export function cutSelect(film: CutState, ...entries: Selection[]): void {
+  film.sel = entries[0] ?? null;
+  film.multi = entries.slice(1);
 }
 
-export const cutSelectLast = (V: CutState, entries: readonly Selection[]): void =>
-  cutSelect(V, ...entries.slice(-1), ...entries.slice(0, -1));
+export const cutSelectLast = (film: CutState, entries: readonly Selection[]): void =>
+  cutSelect(film, ...entries.slice(-1), ...entries.slice(0, -1));
 
-export function cutSelToggle(V: CutState, entry: Selection): void {
-  const all = vtlSelAll(V);
+export function cutSelToggle(film: CutState, entry: Selection): void {
+  const all = vtlSelAll(film);
   const others = all.filter((other) => !vtlSame(other, entry));
-  cutSelectLast(V, others.length < all.length ? others : [...all, entry]);
+  cutSelectLast(film, others.length < all.length ? others : [...all, entry]);
 }
 
-export function vtlGroupMates(V: CutFiles, entry: Selection): Selection[] {
-  const item = cutFind(V, entry);
+export function vtlGroupMates(film: CutFiles, entry: Selection): Selection[] {
+  const item = cutFind(film, entry);
   if (!item?.grp) return [];
-  return everyItem(V).flatMap((other) =>
+  return everyItem(film).flatMap((other) =>
     other.item !== item && other.item.grp === item.grp ? other.sel : [],
   );
 }
 
 /** A pressed item keeps a selection that it is part of; otherwise it is selected with its group. */
-export function cutSelPress(V: CutState, entry: Selection): void {
-  const others = vtlIsSel(V, entry)
-    ? vtlSelAll(V).filter((other) => !vtlSame(other, entry))
-    : vtlGroupMates(V, entry);
-  cutSelect(V, entry, ...others);
+export function cutSelPress(film: CutState, entry: Selection): void {
+  const others = vtlIsSel(film, entry)
+    ? vtlSelAll(film).filter((other) => !vtlSame(other, entry))
+    : vtlGroupMates(film, entry);
+  cutSelect(film, entry, ...others);
 }
 
 /** Reads the starts of many items from one layout. */
-export function startsOf(V: CutFiles): (item: CutItem) => number {
-  const starts = new Map(cutLayout(V).clips.map(({ c, start }) => [c, start]));
+export function startsOf(film: CutFiles): (item: CutItem) => number {
+  const starts = new Map(cutLayout(film).clips.map(({ c, start }) => [c, start]));
   return (item) => (isClip(item) ? (starts.get(item) ?? 0) : item.at);
 }
 
 /** Selects all that ends after T, on one lane or on all. */
-export function cutSelForward(V: CutState, T: number, lane?: string | null): void {
-  const startOf = startsOf(V);
+export function cutSelForward(film: CutState, T: number, lane?: string | null): void {
+  const startOf = startsOf(film);
   const later = ({ sel, item }: Listed) =>
-    (!lane || sel.track === lane) && startOf(item) + cutItemLen(V, item) > T + 0.001;
-  cutSelect(V, ...everyItem(V).flatMap((entry) => (later(entry) ? entry.sel : [])));
+    (!lane || sel.track === lane) && startOf(item) + cutItemLen(film, item) > T + 0.001;
+  cutSelect(film, ...everyItem(film).flatMap((entry) => (later(entry) ? entry.sel : [])));
 }
 
-export function vtlUnderHead(V: CutState): Selection | null {
-  const L = cutLayout(V);
-  const under = L.clips[cutAt(L, V.prog.T)];
+export function vtlUnderHead(film: CutState): Selection | null {
+  const L = cutLayout(film);
+  const under = L.clips[cutAt(L, film.prog.T)];
   return under ? { track: 'v', id: under.c.id } : null;
 }

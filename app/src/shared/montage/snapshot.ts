@@ -13,9 +13,9 @@ const r3 = (seconds: number) => Math.round(seconds * 1000) / 1000;
 const only = <T>(value: T) => value || undefined;
 const switchedOn = (lanes: object) => Object.entries(lanes).flatMap(([key, on]) => (on ? key : []));
 
-export function cutAiSnapshot(V: CutState) {
-  const { cut } = V;
-  const L = cutLayout(V);
+export function cutAiSnapshot(film: CutState) {
+  const { cut } = film;
+  const L = cutLayout(film);
   const plain = new Map(Object.entries(cutFxNorm({})).map(([key, value]) => [key, JSON.stringify(value)]));
   const changed = (fx: ClipFx) =>
     Object.fromEntries(Object.entries(fx).filter(([key, value]) => JSON.stringify(value) !== plain.get(key)));
@@ -25,19 +25,19 @@ export function cutAiSnapshot(V: CutState) {
     src: x.src === 'video' ? x.src : undefined,
     at: r3(x.at),
     from: r3(x.from),
-    to: r3(x.from + cutAudioLen(V, x)),
+    to: r3(x.from + cutAudioLen(film, x)),
     vol: x.vol,
     off: only(x.off),
   });
-  const range = V.range && V.range.a !== V.range.b ? ordered(V.range.a, V.range.b) : null;
+  const range = film.range && film.range.a !== film.range.b ? ordered(film.range.a, film.range.b) : null;
   return {
     about: ABOUT,
     fps: cut.fps,
     ratio: cut.ratio,
     res: cut.res,
     total: r3(L.total),
-    playhead: r3(V.prog.T),
-    selected: V.sel ? { track: V.sel.track, id: V.sel.id } : null,
+    playhead: r3(film.prog.T),
+    selected: film.sel ? { track: film.sel.track, id: film.sel.id } : null,
     range: range && { from: r3(range.a), to: r3(range.b) },
     clips: L.clips.map(({ c, start, len, cut: overlap }, index) => ({
       n: index + 1,
@@ -47,7 +47,7 @@ export function cutAiSnapshot(V: CutState) {
       start: r3(start),
       end: r3(start + len),
       from: r3(c.from),
-      to: r3(cutTo(V, c)),
+      to: r3(cutTo(film, c)),
       speed: c.speed,
       ramp: only(c.ramp),
       vol: c.vol,
@@ -64,9 +64,9 @@ export function cutAiSnapshot(V: CutState) {
       name: x.name,
       image: only(x.image),
       at: r3(x.at),
-      end: r3(x.at + cutOverLen(V, x)),
+      end: r3(x.at + cutOverLen(film, x)),
       from: r3(x.from),
-      to: r3(cutTo(V, x)),
+      to: r3(cutTo(film, x)),
       vol: x.vol,
       off: only(x.off),
       fx: changed(x.fx),

@@ -15,13 +15,13 @@ export function cutKeysFrom({ fx }: Clip | OverClip, rel: number): void {
 }
 
 /** Cuts a clip at its second `rel`, unless a part would keep less than `least` seconds of source. */
-export function splitClip(V: CutFiles, left: Clip, rel: number, least: number): Clip | undefined {
-  const local = cutSrcAt(V, left, rel);
-  if (Math.min(local - left.from, cutTo(V, left) - local) < least - 1e-9) return undefined;
+export function splitClip(film: CutFiles, left: Clip, rel: number, least: number): Clip | undefined {
+  const local = cutSrcAt(film, left, rel);
+  if (Math.min(local - left.from, cutTo(film, left) - local) < least - 1e-9) return undefined;
   const right = { ...cutCopy(left), id: cutId(), gap: 0 };
   cutKeysFrom(right, rel);
   if (left.ramp && !left.image) {
-    right.speed = speedNum(speedNow(left, rel, cutMoving(V, left)));
+    right.speed = speedNum(speedNow(left, rel, cutMoving(film, left)));
     right.ramp = speedRamp(left.ramp, right.speed);
     left.ramp = speedRamp(right.speed, left.speed);
   }

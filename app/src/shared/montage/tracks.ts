@@ -16,8 +16,8 @@ export function cutTrackNew({ cut }: CutFiles): OwnTrack | undefined {
 }
 
 /** Clips whose sound lay on the track get it back, and the tracks below move up with their locks. */
-export function cutTrackRemove(V: CutFiles, track: OwnTrack): void {
-  const { cut } = V;
+export function cutTrackRemove(film: CutFiles, track: OwnTrack): void {
+  const { cut } = film;
   for (const c of cut.clips) {
     const piece = track.items.find(({ id }) => id === c.alink);
     if (piece) Object.assign(c, { alink: '', vol: piece.vol });
@@ -30,16 +30,17 @@ export function cutTrackRemove(V: CutFiles, track: OwnTrack): void {
 }
 
 /** Moves a clip's sound onto the first own track that is free there. True, or the dictionary key of why not. */
-export function cutUnlink(V: CutFiles, c: Clip): true | string {
+export function cutUnlink(film: CutFiles, c: Clip): true | string {
   if (c.image) return 'mvideo.tk.noAudio';
   if (c.speed !== 1 || c.ramp || c.fx.rev || kfHas(c, 'vol')) return 'mvideo.tk.noSpeed';
-  const at = cutLayout(V).clips.find((laid) => laid.c === c)?.start;
+  const at = cutLayout(film).clips.find((laid) => laid.c === c)?.start;
   if (at === undefined) return 'mvideo.tk.noAudio';
-  const to = cutTo(V, c);
-  const inTheWay = (x: AudioPiece) => x.at < at + to - c.from - 1e-6 && x.at + cutAudioLen(V, x) > at + 1e-6;
+  const to = cutTo(film, c);
+  const inTheWay = (x: AudioPiece) =>
+    x.at < at + to - c.from - 1e-6 && x.at + cutAudioLen(film, x) > at + 1e-6;
   const isFree = ({ items }: OwnTrack, index: number) =>
-    !cutLocked(V.cut, cutTrackKey(index)) && items.length < CUT_MAX.voice && !items.some(inTheWay);
-  const track = V.cut.tracks.find(isFree) ?? cutTrackNew(V);
+    !cutLocked(film.cut, cutTrackKey(index)) && items.length < CUT_MAX.voice && !items.some(inTheWay);
+  const track = film.cut.tracks.find(isFree) ?? cutTrackNew(film);
   if (!track) return 'mvideo.tk.full';
   const piece = newAudio({
     name: c.name,
@@ -57,16 +58,16 @@ export function cutUnlink(V: CutFiles, c: Clip): true | string {
 }
 
 /** Puts a clip's sound back into it, and into the other parts of a split clip that the same piece played. */
-export function cutRelink(V: CutFiles, c: Clip): true {
-  const items = V.cut.tracks
+export function cutRelink(film: CutFiles, c: Clip): true {
+  const items = film.cut.tracks
     .map((track) => track.items)
     .find((list) => list.some(({ id }) => id === c.alink));
   const piece = items?.find(({ id }) => id === c.alink);
   if (items && piece) {
     items.splice(items.indexOf(piece), 1);
-    const end = piece.from + cutAudioLen(V, piece);
-    for (const other of V.cut.clips)
-      if (other.alink === piece.id && other.from < end - 1e-6 && cutTo(V, other) > piece.from + 1e-6)
+    const end = piece.from + cutAudioLen(film, piece);
+    for (const other of film.cut.clips)
+      if (other.alink === piece.id && other.from < end - 1e-6 && cutTo(film, other) > piece.from + 1e-6)
         Object.assign(other, { alink: '', vol: piece.vol });
   }
   Object.assign(c, { alink: '', vol: piece?.vol ?? 100 });
@@ -74,10 +75,10 @@ export function cutRelink(V: CutFiles, c: Clip): true {
 }
 
 /** Another file at the same place and, as far as the file allows, with the same length. */
-export function cutReplace(V: CutFiles, c: Clip, src: { name: string; image?: boolean }): true {
-  const old = { ...cutCopy(c), _next: V.cut.clips[V.cut.clips.indexOf(c) + 1]?.gap ?? 0 };
-  const len = cutLen(V, c);
-  if (c.alink) cutRelink(V, c);
+export function cutReplace(film: CutFiles, c: Clip, src: { name: string; image?: boolean }): true {
+  const old = { ...cutCopy(c), _next: film.cut.clips[film.cut.clips.indexOf(c) + 1]?.gap ?? 0 };
+  const len = cutLen(film, c);
+  if (c.alink) cutRelink(film, c);
   Object.assign(c, {
     name: src.name,
     image: !!src.image,
@@ -89,9 +90,9 @@ export function cutReplace(V: CutFiles, c: Clip, src: { name: string; image?: bo
     Object.assign(c.fx, { rev: false, hold: 0 });
   } else {
     const wanted = Math.max(CUT_MIN_SEC, (len - c.fx.hold) * cutRate(c));
-    c.to = Math.min(wanted, cutSrcLen(V, c) || wanted);
+    c.to = Math.min(wanted, cutSrcLen(film, c) || wanted);
   }
-  cutTrimKeep(V, c, old, 'right');
+  cutTrimKeep(film, c, old, 'right');
   return true;
 }
 
@@ -104,12 +105,12 @@ export interface SoundingPiece {
 }
 
 /** Everything that sounds in the monitor beside the pictures' own sound. */
-export const progAudioList = (V: CutFiles): SoundingPiece[] =>
-  cutAudioKeys(V.cut).flatMap((track) => {
-    const gain = (cutTrackOf(V.cut, track)?.vol ?? 100) / 100;
-    return cutAudioOf(V.cut, track).flatMap((x): SoundingPiece[] => {
+export const progAudioList = (film: CutFiles): SoundingPiece[] =>
+  cutAudioKeys(film.cut).flatMap((track) => {
+    const gain = (cutTrackOf(film.cut, track)?.vol ?? 100) / 100;
+    return cutAudioOf(film.cut, track).flatMap((x): SoundingPiece[] => {
       const kind = x.src === 'video' ? 'video' : 'audio';
-      const file = kind === 'video' ? fileNamed(V.items, x.name) : fileNamed(V.music, x.name);
+      const file = kind === 'video' ? fileNamed(film.items, x.name) : fileNamed(film.music, x.name);
       return file ? [{ track, x, path: file.path, kind, gain }] : [];
     });
   });

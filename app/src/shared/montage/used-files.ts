@@ -20,10 +20,10 @@ export function cutPhotoNames({ clips, over }: Cut): Set<string> {
 const mayExist = (files: readonly PhotoFile[], name: string) => files.length === 0 || fileNamed(files, name);
 
 /** Drops the items whose files aren't listed. It makes no undo step. */
-export function cutPrune(V: Pick<CutState, 'cut' | 'items' | 'photos' | 'music'>): void {
-  const { cut } = V;
-  const hasPicture = ({ name, image }: Clip | OverClip) => mayExist(image ? V.photos : V.items, name);
-  const hasSound = ({ name, src }: AudioPiece) => mayExist(src === 'video' ? V.items : V.music, name);
+export function cutPrune(film: Pick<CutState, 'cut' | 'items' | 'photos' | 'music'>): void {
+  const { cut } = film;
+  const hasPicture = ({ name, image }: Clip | OverClip) => mayExist(image ? film.photos : film.items, name);
+  const hasSound = ({ name, src }: AudioPiece) => mayExist(src === 'video' ? film.items : film.music, name);
   cut.clips = cut.clips.filter(hasPicture);
   cut.over = cut.over.filter(hasPicture);
   cut.voice = cut.voice.filter(hasSound);

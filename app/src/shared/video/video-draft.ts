@@ -56,8 +56,8 @@ export const videoModel = ({ cat, draft }: Form): VideoCatalogModel | undefined 
   cat?.models.find(({ id }) => id === draft.model) ?? cat?.models[0];
 
 /** Brings resolution, duration and ratio to the nearest that the form's model makes. */
-export function videoFit(V: Form): void {
-  const [model, { draft }] = [videoModel(V), V];
+export function videoFit(form: Form): void {
+  const [model, { draft }] = [videoModel(form), form];
   if (!model) return;
   const sizes = Object.keys(model.res);
   draft.resolution = oneOf(sizes, draft.resolution, oneOf(sizes, '720p', sizes[0] ?? '720p'));

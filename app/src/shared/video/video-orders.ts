@@ -20,20 +20,20 @@ export function talkJob({ image, song, at, talkLen, talkRes, prompt }: VideoDraf
 }
 
 /** A film longer than the model makes at once is `n` scenes of its longest duration. */
-export function videoScenePlan(V: Form): { n: number; each: number } | undefined {
-  const each = Math.max(0, ...(videoModel(V)?.durations ?? []));
-  const { length, from } = V.draft;
+export function videoScenePlan(form: Form): { n: number; each: number } | undefined {
+  const each = Math.max(0, ...(videoModel(form)?.durations ?? []));
+  const { length, from } = form.draft;
   return each && length > each && from !== 'talk' ? { n: Math.ceil(length / each), each } : undefined;
 }
 
 /** The job of one clip, which with a plan is one scene. */
-export function videoDraftJob(V: Form & { readonly music: readonly SoundFile[] }) {
-  const { draft } = V;
-  if (draft.from === 'talk') return talkJob(draft, songLength(V.music, draft.song));
+export function videoDraftJob(form: Form & { readonly music: readonly SoundFile[] }) {
+  const { draft } = form;
+  if (draft.from === 'talk') return talkJob(draft, songLength(form.music, draft.song));
   const { model, prompt, ratio, resolution, audio, negative } = draft;
   const [image, duration] = [
     draft.from === 'photo' ? draft.image : '',
-    videoScenePlan(V)?.each ?? draft.duration,
+    videoScenePlan(form)?.each ?? draft.duration,
   ];
   return { kind: 'video', model, prompt, image, ratio, duration, resolution, audio, negative };
 }

@@ -29,7 +29,7 @@ const TURN = { yaw: 0.008, pitch: 0.006 };
 
 interface View3d {
   readonly canvas: HTMLElement;
-  readonly V: Camera;
+  readonly camera: Camera;
   faces(): readonly Face[];
   /** The house has changed, or only the camera. */
   remesh(): void;
@@ -60,7 +60,7 @@ function dragOf(A: ArchSheetState, pressed: Ray): ((ray: Ray) => void) | undefin
 }
 
 export function arch3dEdit(A: ArchSheetState, view: View3d): void {
-  const { canvas, V } = view;
+  const { canvas, camera } = view;
   let held:
     | { press: PointerEvent; camera: Camera; owner: Owner | undefined; drag: ReturnType<typeof dragOf> }
     | undefined;
@@ -68,7 +68,7 @@ export function arch3dEdit(A: ArchSheetState, view: View3d): void {
 
   function rayAt({ clientX, clientY }: PointerEvent): Ray {
     const { left, top, width, height } = canvas.getBoundingClientRect();
-    return arch3dRay(V, [(clientX - left) / width, (clientY - top) / height], width / height);
+    return arch3dRay(camera, [(clientX - left) / width, (clientY - top) / height], width / height);
   }
 
   canvas.addEventListener('pointerdown', (press) => {
@@ -78,7 +78,7 @@ export function arch3dEdit(A: ArchSheetState, view: View3d): void {
     const isMovable = owner?.type === 'item' || owner?.type === 'open';
     view.hold(true);
     if (isMovable) archEditSelect(A, owner);
-    held = { press, camera: { ...V }, owner, drag: isMovable ? dragOf(A, ray) : undefined };
+    held = { press, camera: { ...camera }, owner, drag: isMovable ? dragOf(A, ray) : undefined };
     isMoved = false;
     canvas.setPointerCapture(press.pointerId);
   });
@@ -90,8 +90,8 @@ export function arch3dEdit(A: ArchSheetState, view: View3d): void {
       held.drag(rayAt(event));
       view.remesh();
     } else if (isMoved) {
-      V.yaw = held.camera.yaw - TURN.yaw * dx;
-      V.pitch = clamp(held.camera.pitch + TURN.pitch * dy, 0.05, 1.5);
+      camera.yaw = held.camera.yaw - TURN.yaw * dx;
+      camera.pitch = clamp(held.camera.pitch + TURN.pitch * dy, 0.05, 1.5);
       view.draw();
     }
   });
@@ -106,7 +106,7 @@ export function arch3dEdit(A: ArchSheetState, view: View3d): void {
   const onWheel = (event: WheelEvent) => {
     const { size } = arch3dExtents(A.m);
     event.preventDefault();
-    V.dist = clamp(V.dist * Math.exp(WHEEL_ZOOM * event.deltaY), 0.3 * size, 8 * size);
+    camera.dist = clamp(camera.dist * Math.exp(WHEEL_ZOOM * event.deltaY), 0.3 * size, 8 * size);
     view.draw();
   };
   canvas.addEventListener('wheel', onWheel, { passive: false });

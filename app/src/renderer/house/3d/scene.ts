@@ -98,16 +98,16 @@ export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
       renderer.shadowMap.needsUpdate = true;
     },
     /** A draft leaves the occlusion pass out, which is most of the cost without a graphics card. */
-    draw(V: Camera, isDraft: boolean): void {
+    draw(view: Camera, isDraft: boolean): void {
       const [width, height] = [canvas.clientWidth, canvas.clientHeight];
       if (!width || !height) return;
       fit(width, height);
       if (!isLit) daylight.bake();
       isLit = true;
-      camera.position.copy(yUp(arch3dCam(V).eye));
-      camera.lookAt(yUp(V.target));
+      camera.position.copy(yUp(arch3dCam(view).eye));
+      camera.lookAt(yUp(view.target));
       // The near plane goes with the distance, or floors and lawns would flicker through each other from afar.
-      const lens = { aspect: width / height, near: Math.max(0.1, V.dist / 50), far: 4 * V.dist + FAR };
+      const lens = { aspect: width / height, near: Math.max(0.1, view.dist / 50), far: 4 * view.dist + FAR };
       Object.assign(camera, lens).updateProjectionMatrix();
       occlusion.enabled = !isDraft;
       composer.render();

@@ -41,7 +41,7 @@ function barButtons(A: ArchSheetState, v3: Shown): HTMLElement[] {
 }
 
 export const arch3dView: ArchView = (A, signal) => {
-  A.v3 ??= { roof: true, upto: 0, V: arch3dFirstView(A.m) };
+  A.v3 ??= { roof: true, upto: 0, camera: arch3dFirstView(A.m) };
   const { v3 } = A;
   const [canvas, bar] = [el('canvas', ''), el('div', 'pick small arch-3d-bar')];
   const view = el('div', 'pane arch-3d', canvas, bar, el('div', 'stage-hint arch-3d-hint', t('arch.3dHint')));
@@ -58,7 +58,7 @@ export const arch3dView: ArchView = (A, signal) => {
     if (isHeld || !view.ariaBusy) return;
     rest = window.setTimeout(() => {
       if (awaited) return;
-      scene?.draw(v3.V, false);
+      scene?.draw(v3.camera, false);
       view.ariaBusy = null;
     }, REST_MS);
   }
@@ -74,7 +74,7 @@ export const arch3dView: ArchView = (A, signal) => {
         scene.remesh(A.m, faces, ({ ref }) => archIsSelected(A, ref));
       }
       [isStale, awaited] = [false, null];
-      scene?.draw(v3.V, true);
+      scene?.draw(v3.camera, true);
       awaitRest();
     });
   }
@@ -92,7 +92,7 @@ export const arch3dView: ArchView = (A, signal) => {
       isHeld = isDown;
       awaitRest();
     };
-    arch3dEdit(A, { canvas, V: v3.V, faces: () => faces, remesh, draw, hold });
+    arch3dEdit(A, { canvas, camera: v3.camera, faces: () => faces, remesh, draw, hold });
     remesh();
   }
 

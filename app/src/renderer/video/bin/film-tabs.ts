@@ -36,22 +36,22 @@ const FORMAT_FIELDS = [
 
 /** A ratio that was chosen is no longer set by the first clip. */
 const setFilm = (host: VideoHost, fields: Partial<Cut>) =>
-  changeOf(host)(() => Object.assign(host.V.cut, fields, fields.ratio ? { ratioSet: true } : {}));
+  changeOf(host)(() => Object.assign(host.film.cut, fields, fields.ratio ? { ratioSet: true } : {}));
 
 function addTitle(host: VideoHost, layout: (typeof CAPTION_LAYOUTS)[number]): void {
-  const { V } = host;
-  if (V.cut.texts.length >= CUT_MAX.texts) return void say(host, t('mvideo.lay.full'));
+  const { film } = host;
+  if (film.cut.texts.length >= CUT_MAX.texts) return void say(host, t('mvideo.lay.full'));
   const large = { y: CUT_TEXT_Y.center, size: CUT_TEXT_SIZE.l, plate: false };
   const fields = {
     intro: { ...large, at: 0 },
-    outro: { ...large, at: Math.max(0, cutLayout(V).total - OUTRO_SEC) },
-    lower: { y: CUT_TEXT_Y.bottom, size: CUT_TEXT_SIZE.m, plate: true, at: V.prog.T },
+    outro: { ...large, at: Math.max(0, cutLayout(film).total - OUTRO_SEC) },
+    lower: { y: CUT_TEXT_Y.bottom, size: CUT_TEXT_SIZE.m, plate: true, at: film.prog.T },
   }[layout];
   vtlEdit(host, () => {
-    const caption = cutAddText(V, (layout === 'intro' && V.cut.title) || t(`mvideo.lay.${layout}Text`));
+    const caption = cutAddText(film, (layout === 'intro' && film.cut.title) || t(`mvideo.lay.${layout}Text`));
     if (!caption) return false;
-    cutSelect(V, { track: 't', id: Object.assign(caption, fields).id });
-    V.tab = 'text';
+    cutSelect(film, { track: 't', id: Object.assign(caption, fields).id });
+    film.tab = 'text';
     return true;
   });
 }
@@ -61,7 +61,7 @@ export function binLayouts(host: VideoHost): Node[] {
     choiceCard(`lay-${id}`, [t(`mvideo.lay.${id}`), t(`mvideo.lay.${id}Hint`)], isOn, onPress);
   const cards = [
     ...Object.entries(RATIO_LAYOUTS).map(([id, ratio]) =>
-      card(id, host.V.cut.ratio === ratio, () => setFilm(host, { ratio })),
+      card(id, host.film.cut.ratio === ratio, () => setFilm(host, { ratio })),
     ),
     ...CAPTION_LAYOUTS.map((id) => card(id, null, () => addTitle(host, id))),
   ];
@@ -69,7 +69,7 @@ export function binLayouts(host: VideoHost): Node[] {
 }
 
 export function binProject(host: VideoHost): Node[] {
-  const { cut } = host.V;
+  const { cut } = host.film;
   const name = el('input', '');
   Object.assign(name, { value: cut.title, maxLength: TITLE_MAX, placeholder: t('mvideo.proj.namePh') });
   name.addEventListener('change', () => setFilm(host, { title: name.value.trim().slice(0, TITLE_MAX) }));
@@ -77,7 +77,7 @@ export function binProject(host: VideoHost): Node[] {
     const pick = (value: unknown) => setFilm(host, { [field]: value });
     return binLine(`mvideo.proj.${field}`, soundPick<unknown>(host.S, values, cut[field], label, pick));
   });
-  const { L, end } = cutSpan(host.V);
+  const { L, end } = cutSpan(host.film);
   const sum = { clips: L.clips.length, texts: cut.texts.length, sound: cut.voice.length + cut.music.length };
   return [
     binLine('mvideo.proj.name', el('span', 'field', name)),
@@ -97,7 +97,7 @@ export function binProject(host: VideoHost): Node[] {
 }
 
 function fillFormatMenu(host: VideoHost, menu: HTMLElement, close: () => void): void {
-  const { cut } = host.V;
+  const { cut } = host.film;
   const item = (label: string, sub: string, fields: Partial<Cut>) => {
     const isOn = Object.entries(fields).every(([field, value]) => cut[field as keyof Cut] === value);
     return mediaMenuItem(label, sub, isOn, () => {
@@ -118,8 +118,8 @@ function fillFormatMenu(host: VideoHost, menu: HTMLElement, close: () => void): 
 }
 
 export function videoHeadPick(host: VideoHost): HTMLElement {
-  const { S, V } = host;
-  const [[w, h], { res, fps }] = [cutFrame(V.cut), V.cut];
+  const { S, film } = host;
+  const [[w, h], { res, fps }] = [cutFrame(film.cut), film.cut];
   const open = (anchor: HTMLElement) =>
     soundAlignRight(
       S,

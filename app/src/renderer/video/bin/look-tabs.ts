@@ -21,11 +21,11 @@ const LOOP_MS = 2500;
 const NO_COLOUR = { look: '', bright: 0, contrast: 0, sat: 0, warm: 0 };
 
 function lookClip(host: VideoHost): Clip | undefined {
-  const { V } = host;
-  const selected = () => V.cut.clips.find(({ id }) => V.sel?.track === 'v' && id === V.sel.id);
-  const sel = !selected() && clipInSight(V);
+  const { film } = host;
+  const selected = () => film.cut.clips.find(({ id }) => film.sel?.track === 'v' && id === film.sel.id);
+  const sel = !selected() && clipInSight(film);
   if (sel) {
-    cutSelect(V, sel);
+    cutSelect(film, sel);
     videoPaintTimeline(host);
   }
   return selected();
@@ -40,21 +40,21 @@ const ofClip =
 
 /** Loops a motion on the Program's frame until the pointer leaves its card, or the card the page. */
 function lookHover(host: VideoHost, card: HTMLElement, clip: Clip, move: string): void {
-  const [{ V }, view, span] = [host, card.ownerDocument.defaultView, kfSpan(host.V, clip)];
-  if (!progEls(host) || V.prog.playing || !view || !span) return;
-  const [before, began, tried] = [V.prog.T, performance.now(), { ...clip, fx: { ...clip.fx, move } }];
+  const [{ film }, view, span] = [host, card.ownerDocument.defaultView, kfSpan(host.film, clip)];
+  if (!progEls(host) || film.prog.playing || !view || !span) return;
+  const [before, began, tried] = [film.prog.T, performance.now(), { ...clip, fx: { ...clip.fx, move } }];
   if (before < span.start || before >= span.start + span.len) host.progSeek(span.start + span.len / 2);
-  const borrowed = V.prog.T;
+  const borrowed = film.prog.T;
   let frame = 0;
   const stop = () => {
     view.cancelAnimationFrame(frame);
     card.removeEventListener('pointerleave', stop);
     card.removeEventListener('click', stop, true);
-    if (!V.prog.playing) host.progSeek(V.prog.T === borrowed ? before : V.prog.T);
+    if (!film.prog.playing) host.progSeek(film.prog.T === borrowed ? before : film.prog.T);
   };
   const draw = () => {
     const main = progEls(host)?.main;
-    if (!main || !card.isConnected || V.prog.playing) return stop();
+    if (!main || !card.isConnected || film.prog.playing) return stop();
     const share = ((performance.now() - began) % LOOP_MS) / LOOP_MS;
     if (main.id === clip.id) progMove(host, main, tried, share * span.len, span.len, 0);
     frame = view.requestAnimationFrame(draw);

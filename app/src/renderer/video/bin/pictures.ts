@@ -28,7 +28,7 @@ async function load(
 }
 
 export async function videoPosterLoad(host: VideoHost, { path }: PhotoFile): Promise<void> {
-  if (host.V.ffmpeg && (await load(host, host.V.posters, path, () => sundrel().videoPoster(path))))
+  if (host.film.ffmpeg && (await load(host, host.film.posters, path, () => sundrel().videoPoster(path))))
     videoPaintTimeline(host);
 }
 
@@ -43,9 +43,9 @@ function picture(path: string, known: Map<string, string>, askFor: () => unknown
 }
 
 export const posterPicture = (host: VideoHost, item: PhotoFile): HTMLElement =>
-  picture(item.path, host.V.posters, () => videoPosterLoad(host, item));
+  picture(item.path, host.film.posters, () => videoPosterLoad(host, item));
 
 export const photoPicture = (host: VideoHost, { path }: PhotoFile): HTMLElement =>
-  picture(path, host.V.thumbs, () =>
-    load(host, host.V.thumbs, path, async () => (await sundrel().mediaThumb(path))?.url),
+  picture(path, host.film.thumbs, () =>
+    load(host, host.film.thumbs, path, async () => (await sundrel().mediaThumb(path))?.url),
   );

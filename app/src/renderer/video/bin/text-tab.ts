@@ -84,14 +84,14 @@ function binColors(on: string, pick: (color: string) => void): HTMLElement {
 
 /** All typing until the form is rebuilt is one undo step, and rebuilds nothing: the field keeps the focus. */
 function typeInto(host: VideoHost, caption: Form): (text: string) => void {
-  const { V } = host;
+  const { film } = host;
   let step: string | undefined;
   return (text) => {
     if (refuseLocked(host, 't')) return host.videoPaintPanel();
-    const before = step !== undefined && V.hist.at(-1) === step ? null : cutText(V);
+    const before = step !== undefined && film.hist.at(-1) === step ? null : cutText(film);
     caption.text = text;
-    if (before !== null && cutCommit(V, before)) step = before;
-    cutTrimHistory(V);
+    if (before !== null && cutCommit(film, before)) step = before;
+    cutTrimHistory(film);
     host.videoSavePrefs();
     host.progTexts();
     videoPaintTimeline(host);
@@ -100,26 +100,26 @@ function typeInto(host: VideoHost, caption: Form): (text: string) => void {
 }
 
 function addCaption(host: VideoHost): void {
-  const { V } = host;
-  const text = V.textDraft.text.trim();
+  const { film } = host;
+  const text = film.textDraft.text.trim();
   if (!text) return;
   const added = vtlEdit(host, () => {
-    const caption = cutAddText(V, text);
-    if (caption) cutSelect(V, { track: 't', id: Object.assign(caption, V.textDraft, { text }).id });
+    const caption = cutAddText(film, text);
+    if (caption) cutSelect(film, { track: 't', id: Object.assign(caption, film.textDraft, { text }).id });
     return !!caption;
   });
-  if (added) V.textDraft.text = '';
+  if (added) film.textDraft.text = '';
 }
 
 function captionButtons(host: VideoHost, id: string): HTMLElement[] {
   const done = () => {
-    cutSelect(host.V);
+    cutSelect(host.film);
     host.videoPaintPanel();
     videoPaintTimeline(host);
   };
   const remove = () => {
-    const isRemoved = cutRemove(host.V, { track: 't', id });
-    if (isRemoved) cutSelect(host.V);
+    const isRemoved = cutRemove(host.film, { track: 't', id });
+    if (isRemoved) cutSelect(host.film);
     settle(host, isRemoved);
   };
   const buttons = [binButton('mvideo.text.done', done), binButton('mvideo.tl.remove', remove)];
@@ -128,9 +128,9 @@ function captionButtons(host: VideoHost, id: string): HTMLElement[] {
 }
 
 export function binText(host: VideoHost): Node[] {
-  const { S, V } = host;
-  const caption = V.sel?.track === 't' ? V.cut.texts.find(({ id }) => id === V.sel?.id) : undefined;
-  const form = caption ?? V.textDraft;
+  const { S, film } = host;
+  const caption = film.sel?.track === 't' ? film.cut.texts.find(({ id }) => id === film.sel?.id) : undefined;
+  const form = caption ?? film.textDraft;
   const set: SetFields = (fields) => {
     if (caption) return changeOf(host)(() => Object.assign(caption, fields));
     Object.assign(form, fields);
@@ -138,7 +138,7 @@ export function binText(host: VideoHost): Node[] {
   };
   const onInput = caption ? typeInto(host, caption) : (text: string) => void Object.assign(form, { text });
   const area = soundArea(form.text, 3, t('mvideo.text.ph'), onInput);
-  Object.assign(area, { maxLength: TEXT_MAX, readOnly: !!caption && cutLocked(V.cut, 't') });
+  Object.assign(area, { maxLength: TEXT_MAX, readOnly: !!caption && cutLocked(film.cut, 't') });
   const animation = (field: 'anim' | 'out') =>
     soundPick(
       S,

@@ -53,7 +53,7 @@ function videoTile(host: VideoHost, item: VideoFile): HTMLElement {
   if (item.meta?.duration) picture.append(el('span', 'thumb-time', soundTime(item.meta.duration)));
   picture.append(el('span', 'thumb-acts', ...acts));
   tile.append(el('div', 'cut', label));
-  tile.ariaCurrent = String(host.V.source && host.V.cur === item.path);
+  tile.ariaCurrent = String(host.film.source && host.film.cur === item.path);
   return tile;
 }
 
@@ -84,7 +84,7 @@ function binSound(host: VideoHost, item: SoundFile): HTMLElement {
 }
 
 export function binMedia(host: VideoHost): (Node | string)[] {
-  const { items, photos, music, running } = host.V;
+  const { items, photos, music, running } = host.film;
   const clips = [
     ...[...running].map(([id, run]) => videoPendingTile(run, id)),
     ...items.toReversed().map((item) => videoTile(host, item)),

@@ -12,10 +12,10 @@ import type { VideoHost } from '../video-state.ts';
 import { choiceCard } from './choice-card.ts';
 
 export function binTrans(host: VideoHost): Node[] {
-  const { S, V } = host;
-  const joints = V.cut.clips.slice(0, -1);
+  const { S, film } = host;
+  const joints = film.cut.clips.slice(0, -1);
   if (joints.length === 0) return [binHint(t('mvideo.tr.need'))];
-  const chosen = V.sel?.track === 'tr' ? joints.find(({ id }) => id === V.sel?.id) : undefined;
+  const chosen = film.sel?.track === 'tr' ? joints.find(({ id }) => id === film.sel?.id) : undefined;
   const targets = chosen ? [chosen] : joints;
   const set = (clips: readonly Clip[], fields: Partial<Clip['tr']>) =>
     changeOf(host)(() => {
@@ -23,7 +23,7 @@ export function binTrans(host: VideoHost): Node[] {
     });
   const toAll = () => {
     set(joints, { ...chosen?.tr });
-    cutSelect(V);
+    cutSelect(film);
     host.videoPaintPanel();
     videoPaintTimeline(host);
   };

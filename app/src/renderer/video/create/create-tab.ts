@@ -27,24 +27,24 @@ const lowestPrice = ({ flat, res }: VideoCatalogModel): string =>
   });
 
 function modelButton(host: VideoHost, ui: PanelUi): HTMLElement {
-  const { cat, draft } = host.V;
+  const { cat, draft } = host.film;
   const choice = {
     items: (cat?.models ?? []).filter(({ t2v }) => t2v || draft.from !== 'text'),
     on: draft.model,
     head: t('mvideo.modelFor'),
     price: lowestPrice,
-    pick: (model: string) => void Object.assign(host.V.draft, { model }),
+    pick: (model: string) => void Object.assign(host.film.draft, { model }),
   };
   return focusKey(soundModelBtn(host.S, choice, ui), 'model');
 }
 
 async function videoAddPhoto(host: VideoHost): Promise<void> {
-  const file = (await imported(host, sundrel().mediaImport(host.V.studio))).at(-1);
+  const file = (await imported(host, sundrel().mediaImport(host.film.studio))).at(-1);
   if (file) setDraft(host, { image: projectBaseName(file) });
 }
 
 function frameTile(host: VideoHost, photo: PhotoFile & { meta?: { prompt?: string } | null }): HTMLElement {
-  const isOn = host.V.draft.image === photo.name;
+  const isOn = host.film.draft.image === photo.name;
   const tile = button(
     'thumb',
     () => setDraft(host, { image: isOn ? '' : photo.name }),
@@ -55,7 +55,7 @@ function frameTile(host: VideoHost, photo: PhotoFile & { meta?: { prompt?: strin
 }
 
 function videoFrameBody(host: VideoHost): HTMLElement {
-  const tiles = host.V.photos.slice(-VIDEO_PHOTOS_MAX).map((photo) => frameTile(host, photo));
+  const tiles = host.film.photos.slice(-VIDEO_PHOTOS_MAX).map((photo) => frameTile(host, photo));
   return el(
     'div',
     '',
@@ -65,9 +65,9 @@ function videoFrameBody(host: VideoHost): HTMLElement {
 }
 
 export function videoCreateForm(host: VideoHost): (Node | string)[] {
-  const { from } = host.V.draft;
+  const { from } = host.film.draft;
   const ui: PanelUi = {
-    open: host.V.open,
+    open: host.film.open,
     block: 'mvideo.block.',
     hint: 'mvideo.m.',
     repaint: () => setDraft(host),

@@ -4,8 +4,8 @@ import { el } from '../../base/el.ts';
 import type { VideoHost } from '../video-state.ts';
 
 export function setDraft(host: VideoHost, fields: Partial<VideoDraft> = {}): void {
-  Object.assign(host.V.draft, fields);
-  videoFit(host.V);
+  Object.assign(host.film.draft, fields);
+  videoFit(host.film);
   host.videoSavePrefs();
   host.videoPaintPanel();
 }

@@ -12,8 +12,8 @@ import type { VideoHost } from '../video-state.ts';
 /** The job that each button asked a price for last. */
 const asked = new WeakMap<HTMLElement, object>();
 
-export async function videoPaintGo({ V }: VideoHost, go: HTMLButtonElement): Promise<void> {
-  const [{ draft }, plan, job] = [V, videoScenePlan(V), videoDraftJob(V)];
+export async function videoPaintGo({ film }: VideoHost, go: HTMLButtonElement): Promise<void> {
+  const [{ draft }, plan, job] = [film, videoScenePlan(film), videoDraftJob(film)];
   const missing = {
     talk: !(draft.image && draft.song) && 'mvideo.talk.need',
     photo: !draft.image && 'mvideo.needPhoto',
@@ -24,16 +24,17 @@ export async function videoPaintGo({ V }: VideoHost, go: HTMLButtonElement): Pro
   asked.set(go, job);
   if (missing) return show(t('mvideo.createBare'), t(missing));
   show(t('mvideo.create', { price: '…' }));
-  const quote = await ask(() => sundrel().videoQuote(V.studio, job));
+  const quote = await ask(() => sundrel().videoQuote(film.studio, job));
   if (asked.get(go) !== job) return;
   const price = quote.ok ? mediaMoney(quote.total * (plan?.n ?? 1)) : '—';
-  const hint = !V.key ? t('mstudio.start.noKey') : quote.ok ? '' : quote.error;
-  const isBusy = V.running.size > 0 || V.scenesBusy;
+  const hint = !film.key ? t('mstudio.start.noKey') : quote.ok ? '' : quote.error;
+  const isBusy = film.running.size > 0 || film.scenesBusy;
   show(t(plan ? 'mvideo.createScenes' : 'mvideo.create', { n: plan?.n, price }), hint, !!hint || isBusy);
 }
 
 export function videoGoButton(host: VideoHost): HTMLButtonElement {
-  const create = () => (videoScenePlan(host.V) ? videoScenes(host) : videoRun(host, videoDraftJob(host.V)));
+  const create = () =>
+    videoScenePlan(host.film) ? videoScenes(host) : videoRun(host, videoDraftJob(host.film));
   const go = button('btn primary vid-go', ({ detail }) => detail < 2 && create());
   void videoPaintGo(host, go);
   return go;

@@ -24,43 +24,43 @@ const VIDEO_CAMS = {
 const PLACEHOLDERS = { text: 'mvideo.promptPh', photo: 'mvideo.promptPhotoPh', talk: 'mvideo.promptTalkPh' };
 
 async function videoPromptAi(host: VideoHost): Promise<void> {
-  const { V } = host;
-  const { from, prompt } = V.draft;
-  V.promptBusy = true;
+  const { film } = host;
+  const { from, prompt } = film.draft;
+  film.promptBusy = true;
   host.videoPaintPanel();
   const question = (from === 'photo' ? 'Start from this photo. ' : '') + prompt.trim();
   const answer = await sundrel()
     .cleanText(question, 'video')
     .catch(() => null);
-  V.promptBusy = false;
+  film.promptBusy = false;
   if (!host.live()) return;
   const text = answer?.ok ? answer.text.trim().slice(0, PROMPT_MAX) : '';
   const reason = answer && !answer.ok && answer.error ? `: ${answer.error}` : '.';
   if (!text) say(host, t('improve.failed') + reason);
   // Words that were typed meanwhile are not thrown away.
-  setDraft(host, text && V.draft.prompt === prompt ? { prompt: text } : {});
+  setDraft(host, text && film.draft.prompt === prompt ? { prompt: text } : {});
 }
 
 export function videoPromptBody(host: VideoHost): HTMLElement {
-  const { V } = host;
+  const { film } = host;
   const improve = named(
     button('btn small', () => videoPromptAi(host), '✦'),
     t('mvideo.promptAi'),
   );
   Object.assign(improve, {
-    disabled: V.promptBusy || !V.draft.prompt.trim(),
-    ariaBusy: String(V.promptBusy),
+    disabled: film.promptBusy || !film.draft.prompt.trim(),
+    ariaBusy: String(film.promptBusy),
   });
   const store = (prompt: string) => {
-    V.draft.prompt = prompt;
-    improve.disabled = V.promptBusy || !prompt.trim();
+    film.draft.prompt = prompt;
+    improve.disabled = film.promptBusy || !prompt.trim();
     host.videoSavePrefs();
     const go = videoParts(host)?.lib.querySelector<HTMLButtonElement>('.vid-go');
     if (go) void videoPaintGo(host, go);
   };
-  const area = soundArea(V.draft.prompt, 5, t(PLACEHOLDERS[V.draft.from]), store);
+  const area = soundArea(film.draft.prompt, 5, t(PLACEHOLDERS[film.draft.from]), store);
   area.maxLength = PROMPT_MAX;
-  const chips = Object.entries(V.draft.from === 'talk' ? {} : VIDEO_CAMS).map(([name, words]) => {
+  const chips = Object.entries(film.draft.from === 'talk' ? {} : VIDEO_CAMS).map(([name, words]) => {
     const add = () => {
       area.value = [area.value.replace(/[,.\s]+$/, ''), words]
         .filter(Boolean)

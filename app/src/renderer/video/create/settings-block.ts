@@ -13,7 +13,7 @@ import { fixedValue, setDraft } from './draft.ts';
 const NEGATIVE_MAX = 500;
 
 function lengthRow(host: VideoHost, { durations, longOnly1080 }: VideoCatalogModel): HTMLElement {
-  const [{ draft }, plan, max] = [host.V, videoScenePlan(host.V), Math.max(...durations)];
+  const [{ draft }, plan, max] = [host.film, videoScenePlan(host.film), Math.max(...durations)];
   const lengths = [...durations, ...VTL_LENGTHS.filter((length) => length > max)];
   const pick = (length: number) =>
     setDraft(host, length > max ? { length } : { duration: length, length: 0 });
@@ -23,7 +23,7 @@ function lengthRow(host: VideoHost, { durations, longOnly1080 }: VideoCatalogMod
 }
 
 function excludeRow(host: VideoHost): HTMLElement {
-  const { draft } = host.V;
+  const { draft } = host.film;
   const field = Object.assign(el('input', ''), { value: draft.negative, maxLength: NEGATIVE_MAX });
   Object.assign(field, { placeholder: t('mvideo.excludePh'), spellcheck: false });
   field.addEventListener('input', () => {
@@ -34,7 +34,7 @@ function excludeRow(host: VideoHost): HTMLElement {
 }
 
 export function videoMoreBody(host: VideoHost): HTMLElement {
-  const [{ draft }, model] = [host.V, videoModel(host.V)];
+  const [{ draft }, model] = [host.film, videoModel(host.film)];
   if (!model) return el('div', '');
   const choice = (field: 'ratio' | 'resolution', values: readonly string[], otherwise: string) =>
     values.length > 1

@@ -12,22 +12,22 @@ import type { VideoHost } from '../video-state.ts';
 import { fixedValue, setDraft } from './draft.ts';
 
 async function talkAddSong(host: VideoHost): Promise<void> {
-  const file = (await imported(host, sundrel().soundImport(host.V.studio))).at(-1);
+  const file = (await imported(host, sundrel().soundImport(host.film.studio))).at(-1);
   if (file) setDraft(host, { song: projectBaseName(file), at: 0 });
 }
 
 function songRow(host: VideoHost): HTMLElement {
-  const titles = new Map(host.V.music.map(({ name, title }) => [name, title]));
+  const titles = new Map(host.film.music.map(({ name, title }) => [name, title]));
   if (titles.size === 0) return binHint(t('mvideo.talk.noSong'));
   const label = (name: string) => titles.get(name) ?? t('mvideo.talk.pick');
-  const picker = soundPick(host.S, [...titles.keys()], host.V.draft.song, label, (song) =>
+  const picker = soundPick(host.S, [...titles.keys()], host.film.draft.song, label, (song) =>
     setDraft(host, { song, at: 0 }),
   );
   return binLine('mvideo.talk.song', picker);
 }
 
 /** "To the end" may mean less than the person expects. */
-function warning({ V: { draft, music } }: VideoHost): HTMLElement | '' {
+function warning({ film: { draft, music } }: VideoHost): HTMLElement | '' {
   const dur = songLength(music, draft.song);
   if (draft.talkLen || !music.some(({ name }) => name === draft.song)) return '';
   if (!dur) return binHint(t('mvideo.talk.lenUnknown', { n: TALK_DEF }));
@@ -35,7 +35,7 @@ function warning({ V: { draft, music } }: VideoHost): HTMLElement | '' {
 }
 
 export function talkBody(host: VideoHost): HTMLElement {
-  const { draft, music } = host.V;
+  const { draft, music } = host.film;
   const whole = (field: 'at' | 'talkLen', min: number, max: number) =>
     binNumber(draft[field], { min, max }, t('mvideo.tl.s'), (value) =>
       setDraft(host, { [field]: Math.round(value) }),

@@ -15,38 +15,38 @@ declare module '../video-state.ts' {
   }
 }
 
-async function videoAddress(V: VideoState, path: string): Promise<string> {
-  V.urls ??= new Map();
-  const known = V.urls.get(path);
+async function videoAddress(film: VideoState, path: string): Promise<string> {
+  film.urls ??= new Map();
+  const known = film.urls.get(path);
   if (known) return known;
   const answer = await ask(() => sundrel().videoUrl(path));
   if (!answer.ok) return '';
-  V.urls.set(path, answer.url);
+  film.urls.set(path, answer.url);
   return answer.url;
 }
 
-async function readSound(V: VideoState, path: string): Promise<string> {
+async function readSound(film: VideoState, path: string): Promise<string> {
   const answer = await sundrel().soundAudio(path);
   if (answer.ok) return URL.createObjectURL(new Blob([progBytes(answer.dataBase64)], { type: answer.mime }));
-  V.blobs?.delete(path);
+  film.blobs?.delete(path);
   if (answer.error) flashStatus(answer.error);
   return '';
 }
 
-async function address(V: VideoState, path: string, kind: FileKind): Promise<string> {
-  if (kind === 'video') return videoAddress(V, path);
+async function address(film: VideoState, path: string, kind: FileKind): Promise<string> {
+  if (kind === 'video') return videoAddress(film, path);
   if (kind === 'image') return (await sundrel().mediaThumb(path, true))?.url ?? '';
-  V.blobs ??= new Map();
-  const blob = V.blobs.get(path) ?? readSound(V, path);
-  V.blobs.set(path, blob);
+  film.blobs ??= new Map();
+  const blob = film.blobs.get(path) ?? readSound(film, path);
+  film.blobs.set(path, blob);
   return blob;
 }
 
 /** Empty when the file can't be had. */
-export const progBlob = (V: VideoState, path: string, kind: FileKind): Promise<string> =>
-  address(V, path, kind).catch(() => '');
+export const progBlob = (film: VideoState, path: string, kind: FileKind): Promise<string> =>
+  address(film, path, kind).catch(() => '');
 
-export function releaseBlob(V: VideoState, path: string): void {
-  V.blobs?.get(path)?.then(URL.revokeObjectURL, () => {});
-  V.blobs?.delete(path);
+export function releaseBlob(film: VideoState, path: string): void {
+  film.blobs?.get(path)?.then(URL.revokeObjectURL, () => {});
+  film.blobs?.delete(path);
 }

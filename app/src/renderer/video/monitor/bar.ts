@@ -34,17 +34,17 @@ function ratioMenu(host: VideoHost, anchor: HTMLElement): void {
   const fill = (menu: HTMLElement, close: () => void) => {
     const pick = (ratio: string) => () => {
       close();
-      vtlEdit(host, () => Object.assign(host.V.cut, { ratio, ratioSet: true }));
+      vtlEdit(host, () => Object.assign(host.film.cut, { ratio, ratioSet: true }));
     };
     menu.append(
-      ...CUT_RATIOS.map((ratio) => mediaMenuItem(ratio, '', ratio === host.V.cut.ratio, pick(ratio))),
+      ...CUT_RATIOS.map((ratio) => mediaMenuItem(ratio, '', ratio === host.film.cut.ratio, pick(ratio))),
     );
   };
   soundAlignRight(host.S, anchor, mediaMenu(host.S, anchor, fill));
 }
 
 export function progBar(host: VideoHost, frame: HTMLElement): ProgramEls['bar'] {
-  const { V } = host;
+  const { film } = host;
   const control = (name: keyof typeof PROG_ICON, press: () => void) =>
     setFace(button('iconbtn', press), name);
   const seeker = (name: keyof typeof PROG_ICON, second: () => number) =>
@@ -52,17 +52,19 @@ export function progBar(host: VideoHost, frame: HTMLElement): ProgramEls['bar'] 
       host.progPause();
       host.progSeek(second());
     });
-  const play = control('play', () => (V.prog.playing || V.prog.shuttle ? host.progPause() : host.progPlay()));
+  const play = control('play', () =>
+    film.prog.playing || film.prog.shuttle ? host.progPause() : host.progPlay(),
+  );
   play.classList.add('active');
   const [code, total, meter] = [el('output', ''), el('span', ''), vidMeterEl()];
   code.ariaLive = 'off';
   const ratio = soundDropBtn('quiet', '', t('mvideo.prog.formatHint'), (anchor) => ratioMenu(host, anchor));
   const transport = [
     seeker('start', () => 0),
-    seeker('frameBack', () => V.prog.T - 1 / V.cut.fps),
+    seeker('frameBack', () => film.prog.T - 1 / film.cut.fps),
     play,
-    seeker('frameFwd', () => V.prog.T + 1 / V.cut.fps),
-    seeker('end', () => cutLayout(V).total - 1 / V.cut.fps),
+    seeker('frameFwd', () => film.prog.T + 1 / film.cut.fps),
+    seeker('end', () => cutLayout(film).total - 1 / film.cut.fps),
   ];
   const full = control('full', () => void frame.parentElement?.requestFullscreen().catch(() => {}));
   const groups = [[el('span', 'timecode', code, total)], transport, [meter, ratio, full]];
@@ -74,10 +76,10 @@ function setText(element: Element | null, text: string): void {
   if (element && element.textContent !== text) element.textContent = text;
 }
 
-export function paintBar({ V }: VideoHost, bar: ProgramEls['bar'], L: Layout): void {
-  setText(bar.code, progCode(V.prog.T, V.cut.fps));
-  setText(bar.total, ` / ${progCode(L.total, V.cut.fps)}`);
-  setText(bar.ratio.firstElementChild, V.cut.ratio);
-  setFace(bar.play, V.prog.playing || V.prog.shuttle ? 'pause' : 'play');
-  vidMeterPaint(bar.meter, V.prog.playing);
+export function paintBar({ film }: VideoHost, bar: ProgramEls['bar'], L: Layout): void {
+  setText(bar.code, progCode(film.prog.T, film.cut.fps));
+  setText(bar.total, ` / ${progCode(L.total, film.cut.fps)}`);
+  setText(bar.ratio.firstElementChild, film.cut.ratio);
+  setFace(bar.play, film.prog.playing || film.prog.shuttle ? 'pause' : 'play');
+  vidMeterPaint(bar.meter, film.prog.playing);
 }

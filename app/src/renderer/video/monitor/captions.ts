@@ -19,11 +19,11 @@ const keys = new WeakMap<HTMLElement, string>();
 const percent = (share: number) => `${100 * share}%`;
 
 function progTextDrag(host: VideoHost, id: string, press: PointerEvent): void {
-  const { V } = host;
-  const [x, frame] = [V.cut.texts.find((caption) => caption.id === id), progEls(host)?.frame];
+  const { film } = host;
+  const [x, frame] = [film.cut.texts.find((caption) => caption.id === id), progEls(host)?.frame];
   if (!x || !frame || press.button !== 0) return;
   host.progPause();
-  Object.assign(V, { sel: { track: 't', id }, multi: [], tab: 'text' });
+  Object.assign(film, { sel: { track: 't', id }, multi: [], tab: 'text' });
   const start = { x: x.x, y: x.y };
   const placed = (share: number) => (Math.abs(share - 0.5) < SNAP ? 0.5 : clamp(share, 0, 1));
   frameDrag(host, press, 't', ({ clientX, clientY }) => {
@@ -36,7 +36,7 @@ function progTextDrag(host: VideoHost, id: string, press: PointerEvent): void {
 
 function progTextsBuild(host: VideoHost, texts: HTMLElement, on: readonly Caption[], selected: string): void {
   const parts = on.flatMap((x) => {
-    const { canvas, box } = videoTextPng(x, ...cutFrame(host.V.cut));
+    const { canvas, box } = videoTextPng(x, ...cutFrame(host.film.cut));
     canvas.dataset.id = x.id;
     canvas.style.transformOrigin = `${percent(box.left + box.width / 2)} ${percent(box.top + box.height / 2)}`;
     const hit = el('div', x.id === selected ? 'vid-caption-hit is-selected' : 'vid-caption-hit');
@@ -51,7 +51,7 @@ function progTextsBuild(host: VideoHost, texts: HTMLElement, on: readonly Captio
 }
 
 export function progTexts(host: VideoHost): void {
-  const [{ cut, prog, sel }, texts] = [host.V, progEls(host)?.texts];
+  const [{ cut, prog, sel }, texts] = [host.film, progEls(host)?.texts];
   if (!texts) return;
   const on = cut.texts.filter(({ at, dur }) => prog.T >= at && prog.T < at + dur);
   const selected = sel?.track === 't' && on.some(({ id }) => id === sel.id) ? sel.id : '';

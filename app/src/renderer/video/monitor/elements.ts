@@ -39,8 +39,8 @@ declare module '../video-state.ts' {
 }
 
 /** The elements while the film is shown: not in the Source view, and not behind another section. */
-export const progEls = ({ V }: VideoHost): ProgramEls | undefined =>
-  V.progEl?.frame.isConnected ? V.progEl : undefined;
+export const progEls = ({ film }: VideoHost): ProgramEls | undefined =>
+  film.progEl?.frame.isConnected ? film.progEl : undefined;
 
 export const layersOf = ({ main, tr, overs, pip, two }: ProgramEls): Layer[] => [
   ...[main, tr, ...overs],

@@ -15,8 +15,8 @@ export function frameDrag(
   lane: string,
   change: (pointer: PointerEvent) => void,
 ): void {
-  const { V } = host;
-  const [before, isLocked, overtaken] = [cutText(V), cutLocked(V.cut, lane), watchRecord(host)];
+  const { film } = host;
+  const [before, isLocked, overtaken] = [cutText(film), cutLocked(film.cut, lane), watchRecord(host)];
   let hasMoved = false;
   press.preventDefault();
   press.stopPropagation();
@@ -29,9 +29,9 @@ export function frameDrag(
     },
     end(cancelled) {
       if (overtaken()) return host.videoPaint();
-      if (cancelled) cutRestore(V, before);
+      if (cancelled) cutRestore(film, before);
       else if (hasMoved && isLocked) flashStatus(t(LOCKED), host.S.sheet);
-      if (!settle(host, cutCommit(V, before))) host.videoPaint();
+      if (!settle(host, cutCommit(film, before))) host.videoPaint();
     },
   });
 }

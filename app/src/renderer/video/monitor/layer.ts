@@ -42,8 +42,8 @@ export function makeLayer(host: VideoHost, className: string): Layer {
   return { box, video, img, note, id: '', path: '', image: false, state: 'missing' };
 }
 
-export const pathOf = ({ V }: VideoHost, { name, image }: Picture): string =>
-  fileNamed(image ? V.photos : V.items, name)?.path ?? '';
+export const pathOf = ({ film }: VideoHost, { name, image }: Picture): string =>
+  fileNamed(image ? film.photos : film.items, name)?.path ?? '';
 
 export const hasFailed = ({ state, image, img, video }: Layer): boolean =>
   state === 'missing' || (state === 'set' && (image ? img.complete && !img.naturalWidth : !!video.error));
@@ -59,7 +59,7 @@ export function isSettled(layer: Layer): boolean {
 
 async function open(host: VideoHost, layer: Layer): Promise<void> {
   const { path, image } = layer;
-  const url = await progBlob(host.V, path, image ? 'image' : 'video');
+  const url = await progBlob(host.film, path, image ? 'image' : 'video');
   if (layer.path !== path || !host.live()) return;
   layer.state = url ? 'set' : 'missing';
   if (url) (image ? layer.img : layer.video).src = url;
@@ -94,9 +94,9 @@ export function layerUnload(layer: Layer): void {
   layer.img.removeAttribute('src');
 }
 
-function gradeHost({ V, progShow }: VideoHost): GradeHost {
-  V.lutCache ??= new Map();
-  return { dir: V.studio, lutCache: V.lutCache, redraw: progShow };
+function gradeHost({ film, progShow }: VideoHost): GradeHost {
+  film.lutCache ??= new Map();
+  return { dir: film.studio, lutCache: film.lutCache, redraw: progShow };
 }
 
 /** Place, colour and volume of a clip at its second `rel`; `share` is its part in a crossfade, or 0 when unheard. */
@@ -112,6 +112,6 @@ export function progMove(
   const { video, img } = layer;
   Object.assign((c.image ? img : video).style, { transform, opacity, filter: progFilter(c.fx) });
   progGrade(gradeHost(host), layer, layer.state === 'set' && !hasFailed(layer) ? c : null);
-  if (host.V.prog.playing) vidMeterHook(video);
+  if (host.film.prog.playing) vidMeterHook(video);
   vidVolume(video, volume * share);
 }

@@ -33,8 +33,8 @@ const PREPARE_SEC = 1.5;
 const PIP_END = 0.05;
 
 /** The frame at a clip's `to` is the first that it no longer has. */
-const frameSecond = (V: VideoState, c: Clip, rel: number) =>
-  Math.min(cutSrcAt(V, c, rel), cutTo(V, c) - 0.005);
+const frameSecond = (film: VideoState, c: Clip, rel: number) =>
+  Math.min(cutSrcAt(film, c, rel), cutTo(film, c) - 0.005);
 
 /** Sets a layer for a clip at T. Before the clip's start it waits on its first frame. */
 function drive(
@@ -44,17 +44,17 @@ function drive(
   share: number,
   jump: boolean,
 ): void {
-  const { V } = host;
-  const rel = Math.max(0, V.prog.T - start);
+  const { film } = host;
+  const rel = Math.max(0, film.prog.T - start);
   const isNew = layer.id !== c.id;
   layer.id = c.id;
   const isPlayer = layerLoad(host, layer, c);
-  progMove(host, layer, c, rel, len, cutHears(V.cut, 'v') ? share : 0);
+  progMove(host, layer, c, rel, len, cutHears(film.cut, 'v') ? share : 0);
   if (!isPlayer) return;
-  if (V.prog.playing && V.prog.T >= start && !progStillAt(V, c, rel)) {
-    layer.video.playbackRate = progRate(V, c, rel);
-    progSync(layer.video, cutSrcAt(V, c, rel), jump || isNew);
-  } else progStill(layer.video, frameSecond(V, c, rel), V.prog.playing);
+  if (film.prog.playing && film.prog.T >= start && !progStillAt(film, c, rel)) {
+    layer.video.playbackRate = progRate(film, c, rel);
+    progSync(layer.video, cutSrcAt(film, c, rel), jump || isNew);
+  } else progStill(layer.video, frameSecond(film, c, rel), film.prog.playing);
 }
 
 function transPaint({ box }: Layer, { opacity, clipPath, transform, mask }: TransLook, zIndex: number): void {
@@ -81,26 +81,26 @@ function takeOver(host: VideoHost, els: ProgramEls, laid: LaidClip): boolean {
 }
 
 /** The next clip, when it is near and the main player can't simply run on into it. */
-function upcoming({ V }: VideoHost, L: Layout, under: LaidClip | undefined): LaidClip | undefined {
-  const next = L.clips.find(({ start, c }) => start > V.prog.T && !c.off);
-  if (!V.prog.playing || !next || next.start - V.prog.T > PREPARE_SEC) return undefined;
+function upcoming({ film }: VideoHost, L: Layout, under: LaidClip | undefined): LaidClip | undefined {
+  const next = L.clips.find(({ start, c }) => start > film.prog.T && !c.off);
+  if (!film.prog.playing || !next || next.start - film.prog.T > PREPARE_SEC) return undefined;
   const runsOn =
     under?.c.name === next.c.name &&
     !(next.cut || next.c.gap) &&
-    Math.abs(cutSrcAt(V, under.c, under.len) - cutSrcAt(V, next.c, 0)) < 0.02;
+    Math.abs(cutSrcAt(film, under.c, under.len) - cutSrcAt(film, next.c, 0)) < 0.02;
   return runsOn ? undefined : next;
 }
 
 /** The corner picture runs from its own start at normal speed, and stays on its last frame. */
 function progPip(host: VideoHost, layer: Layer, laid: LaidClip | undefined): void {
-  const [{ V }, { box, video, img }, pip] = [host, layer, laid?.c.fx.pip];
+  const [{ film }, { box, video, img }, pip] = [host, layer, laid?.c.fx.pip];
   if (!laid || !pip || !pathOf(host, pip)) {
     layerHide(layer);
     return;
   }
-  const rel = V.prog.T - laid.start;
+  const rel = film.prog.T - laid.start;
   const isPlayer = layerLoad(host, layer, pip);
-  const [[w, h], [width, height]] = [cutFrame(V.cut), pictureSizeOf(pip.image ? img : video)];
+  const [[w, h], [width, height]] = [cutFrame(film.cut), pictureSizeOf(pip.image ? img : video)];
   const place = pipBox(pip, w, h, width / height);
   box.style.inset = `${(100 * place.y) / h}% auto auto ${(100 * place.x) / w}%`;
   Object.assign(box.style, {
@@ -111,13 +111,13 @@ function progPip(host: VideoHost, layer: Layer, laid: LaidClip | undefined): voi
   });
   box.toggleAttribute('hidden', false);
   const end = Math.max(0, video.duration - PIP_END);
-  if (isPlayer && V.prog.playing && rel < end) progSync(video, rel, layer.id !== laid.c.id);
+  if (isPlayer && film.prog.playing && rel < end) progSync(video, rel, layer.id !== laid.c.id);
   else if (isPlayer && !Number.isNaN(end)) progStill(video, Math.min(rel, end));
   layer.id = laid.c.id;
 }
 
 export function progMainLane(host: VideoHost, els: ProgramEls, L: Layout, jump: boolean): void {
-  const { T } = host.V.prog;
+  const { T } = host.film.prog;
   const found = L.clips[cutAt(L, T)];
   const under = found?.c.off ? undefined : found;
   const passing = transAt(L, T);
@@ -141,16 +141,16 @@ export function progMainLane(host: VideoHost, els: ProgramEls, L: Layout, jump: 
 
 /** While an edge of a V1 clip is dragged: the last frame before that joint, and the first one after it. */
 export function progTwoUp(host: VideoHost, { two }: ProgramEls, L: Layout): void {
-  const { V } = host;
-  const index = V.twoUp ? L.clips.findIndex(({ c }) => c.id === V.twoUp?.id) : -1;
+  const { film } = host;
+  const index = film.twoUp ? L.clips.findIndex(({ c }) => c.id === film.twoUp?.id) : -1;
   two.box.toggleAttribute('hidden', index < 0);
   if (index < 0) return;
-  const before = V.twoUp?.mode === 'left' ? index - 1 : index;
+  const before = film.twoUp?.mode === 'left' ? index - 1 : index;
   const progTwoPane = (half: Layer, laid: LaidClip | undefined, rel: number) => {
     half.box.toggleAttribute('hidden', !laid);
     if (laid && layerLoad(host, half, laid.c))
-      progStill(half.video, frameSecond(V, laid.c, Math.max(0, rel)));
+      progStill(half.video, frameSecond(film, laid.c, Math.max(0, rel)));
   };
-  progTwoPane(two.out, L.clips[before], (L.clips[before]?.len ?? 0) - 1 / V.cut.fps);
+  progTwoPane(two.out, L.clips[before], (L.clips[before]?.len ?? 0) - 1 / film.cut.fps);
   progTwoPane(two.in, L.clips[before + 1], 0);
 }

@@ -16,15 +16,17 @@ import { type Layer, layerHide, layerLoad, pathOf, progMove } from './layer.ts';
 import { progStill, progSync } from './players.ts';
 
 /** The selected clip, when it is on the frame and may be taken there. */
-function boxed({ V }: VideoHost): OverClip | undefined {
-  const x = V.cut.over.find(({ id }) => id === V.sel?.id);
-  return x && !V.prog.playing && V.tool === 'select' && overAt(V, x.ln, V.prog.T) === x ? x : undefined;
+function boxed({ film }: VideoHost): OverClip | undefined {
+  const x = film.cut.over.find(({ id }) => id === film.sel?.id);
+  return x && !film.prog.playing && film.tool === 'select' && overAt(film, x.ln, film.prog.T) === x
+    ? x
+    : undefined;
 }
 
 function overBoxDrag(host: VideoHost, frame: HTMLElement, press: PointerEvent): void {
-  const [{ V }, x] = [host, boxed(host)];
+  const [{ film }, x] = [host, boxed(host)];
   if (!x || press.button !== 0) return;
-  const here = kfHere(V, x) ?? 0;
+  const here = kfHere(film, x) ?? 0;
   const { left, top, width, height } = frame.getBoundingClientRect();
   const z0 = kfValue(x, 'zoom', here) / 100;
   // A place of ±100 puts the clip against the frame's edge: it is a share of the free field.
@@ -34,7 +36,7 @@ function overBoxDrag(host: VideoHost, frame: HTMLElement, press: PointerEvent): 
     Math.hypot(clientX - left - width / 2 - cx, clientY - top - height / 2 - cy);
   const write = (k: 'zoom' | 'px' | 'py', wish: number) => {
     const value = Math.round(clamp(wish, KF_PARAMS[k].min, KF_PARAMS[k].max));
-    kfSet(V, x, k, value);
+    kfSet(film, x, k, value);
     return value;
   };
   const place = (z: number, dx: number, dy: number) => {
@@ -69,26 +71,26 @@ function progOverBox(host: VideoHost, { frame, texts }: ProgramEls): void {
     box.addEventListener('pointerdown', (press) => overBoxDrag(host, frame, press));
     texts.before(box);
   }
-  const rel = host.V.prog.T - x.at;
-  box.style.transform = pictureAt(x, rel, cutOverLen(host.V, x)).transform;
+  const rel = host.film.prog.T - x.at;
+  box.style.transform = pictureAt(x, rel, cutOverLen(host.film, x)).transform;
   // Its line and dots keep their size on the screen.
   box.style.setProperty('--zoom', String(kfValue(x, 'zoom', rel) / 100));
 }
 
 function progOverLane(host: VideoHost, layer: Layer, ln: number, jump: boolean): void {
-  const { V } = host;
-  const x = overAt(V, ln, V.prog.T);
+  const { film } = host;
+  const x = overAt(film, ln, film.prog.T);
   if (!x || !pathOf(host, x)) {
     layerHide(layer);
     return;
   }
-  const [rel, isNew] = [V.prog.T - x.at, layer.id !== x.id];
+  const [rel, isNew] = [film.prog.T - x.at, layer.id !== x.id];
   layer.id = x.id;
   const isPlayer = layerLoad(host, layer, x);
-  progMove(host, layer, x, rel, cutOverLen(V, x), cutHears(V.cut, cutOverKey(x)) ? 1 : 0);
+  progMove(host, layer, x, rel, cutOverLen(film, x), cutHears(film.cut, cutOverKey(x)) ? 1 : 0);
   layer.box.style.mixBlendMode = VIDEO_BLEND_CSS[x.fx.blend];
   layer.box.toggleAttribute('hidden', false);
-  if (isPlayer && V.prog.playing) progSync(layer.video, x.from + rel, jump || isNew);
+  if (isPlayer && film.prog.playing) progSync(layer.video, x.from + rel, jump || isNew);
   else if (isPlayer) progStill(layer.video, x.from + rel);
 }
 

@@ -25,7 +25,7 @@ const restTimers = new WeakMap<VideoHost, number>();
 /** A song takes a while to read. It is read once the playhead rests, so that play sounds at once. */
 function readySounds(host: VideoHost): void {
   const ready = () =>
-    progEls(host) && !host.V.prog.playing && progAudio(host.V, progAudioList(host.V), false);
+    progEls(host) && !host.film.prog.playing && progAudio(host.film, progAudioList(host.film), false);
   window.clearTimeout(restTimers.get(host));
   restTimers.set(host, window.setTimeout(ready, REST_MS));
 }
@@ -38,75 +38,79 @@ function draw(host: VideoHost, L: Layout, jump: boolean): void {
   progTwoUp(host, els, L);
   progTexts(host);
   paintBar(host, els.bar, L);
-  if (!host.V.prog.playing) readySounds(host);
+  if (!host.film.prog.playing) readySounds(host);
 }
 
 /** Brings the frame up to date without moving the playhead. A playing film does that at its next frame. */
 export function progShow(host: VideoHost): void {
-  const { V } = host;
-  if (V.playback) Object.assign(V.playback, { L: cutLayout(V), sounds: progAudioList(V) });
-  else if (progEls(host)) draw(host, cutLayout(V), false);
+  const { film } = host;
+  if (film.playback) Object.assign(film.playback, { L: cutLayout(film), sounds: progAudioList(film) });
+  else if (progEls(host)) draw(host, cutLayout(film), false);
 }
 
 /** The playhead may stand over voice and music past the last clip. */
 export function progSeek(host: VideoHost, T: number): void {
-  const { V } = host;
-  const { L, end } = cutSpan(V);
-  V.prog.T = clamp(T, 0, V.listen?.end ?? end);
+  const { film } = host;
+  const { L, end } = cutSpan(film);
+  film.prog.T = clamp(T, 0, film.listen?.end ?? end);
   videoTimelineHead(host);
   // A file that could not be read is tried again.
-  for (const layer of V.progEl ? layersOf(V.progEl) : []) if (hasFailed(layer)) layer.path = '';
+  for (const layer of film.progEl ? layersOf(film.progEl) : []) if (hasFailed(layer)) layer.path = '';
   draw(host, L, true);
-  if (!V.playback) return;
-  Object.assign(V.playback, { L, sounds: progAudioList(V), t0: performance.now() - 1000 * V.prog.T });
-  progAudio(V, V.playback.sounds, true);
+  if (!film.playback) return;
+  Object.assign(film.playback, {
+    L,
+    sounds: progAudioList(film),
+    t0: performance.now() - 1000 * film.prog.T,
+  });
+  progAudio(film, film.playback.sounds, true);
 }
 
 function playFrame(host: VideoHost, { t0, L, sounds, playScroll }: Playback): void {
-  const { V } = host;
-  const [T, stop] = [(performance.now() - t0) / 1000, V.listen?.end ?? L.total];
+  const { film } = host;
+  const [T, stop] = [(performance.now() - t0) / 1000, film.listen?.end ?? L.total];
   if (T >= stop) {
     progPause(host);
     progSeek(host, stop);
     vtlScroller(host)?.scrollTo({ left: playScroll ?? 0 });
     return;
   }
-  V.prog.T = T;
-  progAudio(V, sounds, false);
+  film.prog.T = T;
+  progAudio(film, sounds, false);
   draw(host, L, false);
   videoTimelineHead(host);
 }
 
 export function progPlay(host: VideoHost): void {
-  const { V } = host;
-  const L = cutLayout(V);
-  if (V.playback || (L.clips.length === 0 && !V.listen)) return;
-  if (V.source && L.clips.length > 0) {
-    V.source = false;
+  const { film } = host;
+  const L = cutLayout(film);
+  if (film.playback || (L.clips.length === 0 && !film.listen)) return;
+  if (film.source && L.clips.length > 0) {
+    film.source = false;
     host.videoPaintMain();
   }
   scrubStopAll();
   vidMeterHook();
   const playback = { L, sounds: [], t0: 0, playScroll: vtlScroller(host)?.scrollLeft };
-  V.playback = playback;
-  Object.assign(V.prog, { playing: true, shuttle: 0 });
-  progSeek(host, !V.listen && V.prog.T >= L.total - RESTART_SEC ? 0 : V.prog.T);
+  film.playback = playback;
+  Object.assign(film.prog, { playing: true, shuttle: 0 });
+  progSeek(host, !film.listen && film.prog.T >= L.total - RESTART_SEC ? 0 : film.prog.T);
   startLoop(host, () => playFrame(host, playback));
   vtlPaintTools(host);
 }
 
 /** Also ends the shuttle, and the listening to one lane. */
 export function progPause(host: VideoHost): void {
-  const { V } = host;
-  const { listen } = V;
-  if (!V.prog.playing && !V.prog.shuttle && !listen) return;
+  const { film } = host;
+  const { listen } = film;
+  if (!film.prog.playing && !film.prog.shuttle && !listen) return;
   stopLoop(host);
-  Object.assign(V, { playback: null, listen: null });
-  Object.assign(V.prog, { playing: false, shuttle: 0 });
-  progAudioPause(V);
-  for (const { video } of V.progEl ? layersOf(V.progEl) : []) video.pause();
+  Object.assign(film, { playback: null, listen: null });
+  Object.assign(film.prog, { playing: false, shuttle: 0 });
+  progAudioPause(film);
+  for (const { video } of film.progEl ? layersOf(film.progEl) : []) video.pause();
   VID_METER.lvl = 0;
-  if (listen) V.cut.solo = listen.solo;
+  if (listen) film.cut.solo = listen.solo;
   progShow(host);
   videoTimelineHead(host);
   if (listen) videoPaintTimeline(host);

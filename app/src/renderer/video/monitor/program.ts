@@ -36,12 +36,12 @@ function makeElements(host: VideoHost): ProgramEls {
 }
 
 function filmParts(host: VideoHost): Element[] {
-  const { V } = host;
-  V.progEl ??= makeElements(host);
-  const { frame, bar } = V.progEl;
-  frame.style.setProperty('--ratio', cutFrame(V.cut).join(' / '));
-  frame.classList.toggle('no-video', V.cut.hide.v);
-  frame.classList.toggle('no-captions', V.cut.hide.t);
+  const { film } = host;
+  film.progEl ??= makeElements(host);
+  const { frame, bar } = film.progEl;
+  frame.style.setProperty('--ratio', cutFrame(film.cut).join(' / '));
+  frame.classList.toggle('no-video', film.cut.hide.v);
+  frame.classList.toggle('no-captions', film.cut.hide.t);
   return [frame.parentElement ?? frame, bar.box];
 }
 
@@ -49,15 +49,15 @@ function filmParts(host: VideoHost): Element[] {
 export function progSilence(host: VideoHost): void {
   progPause(host);
   scrubStopAll();
-  host.V.player?.video.pause();
+  host.film.player?.video.pause();
 }
 
 function release(host: VideoHost): void {
-  const { V } = host;
+  const { film } = host;
   progSilence(host);
-  progAudioRelease(V);
-  if (V.player) unload(V.player.video);
-  for (const layer of V.progEl ? layersOf(V.progEl) : []) {
+  progAudioRelease(film);
+  if (film.player) unload(film.player.video);
+  for (const layer of film.progEl ? layersOf(film.progEl) : []) {
     layerUnload(layer);
     progGradeRelease(layer);
   }
@@ -65,16 +65,16 @@ function release(host: VideoHost): void {
 
 /** Brings the monitor up to date. What stays is not taken off the page, so playback goes on across a repaint. */
 export function videoProgram(host: VideoHost, column: HTMLElement): HTMLElement {
-  const { V } = host;
+  const { film } = host;
   if (!boxes.has(host)) host.S.signal.addEventListener('abort', () => release(host));
   const box = boxes.get(host) ?? el('div', 'vid-prog');
   boxes.set(host, box);
   if (box.parentElement !== column) column.append(box);
-  const [isFilm, item] = [V.cut.clips.length > 0 && !V.source, videoItem(V, V.cur)];
-  if (!isFilm && V.progEl?.frame.isConnected) progPause(host);
+  const [isFilm, item] = [film.cut.clips.length > 0 && !film.source, videoItem(film, film.cur)];
+  if (!isFilm && film.progEl?.frame.isConnected) progPause(host);
   const source = () =>
     item ? [sourceRow(host, item), videoPlayer(host, item)] : [mediaNote(t('mvideo.empty'))];
-  const parts = [...(isFilm ? filmParts(host) : source()), ...vtlShootView(V)];
+  const parts = [...(isFilm ? filmParts(host) : source()), ...vtlShootView(film)];
   for (const child of [...box.children]) if (!parts.includes(child)) child.remove();
   for (const [index, part] of parts.entries())
     if (part.parentElement !== box) box.insertBefore(part, box.children[index] ?? null);

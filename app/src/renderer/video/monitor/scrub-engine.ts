@@ -53,13 +53,13 @@ function scrubEngine(): Promise<Post> {
   return ready;
 }
 
-function scrubSync(post: Post, V: VideoState): Generation {
-  const known = current?.studio === V.studio ? current : undefined;
+function scrubSync(post: Post, film: VideoState): Generation {
+  const known = current?.studio === film.studio ? current : undefined;
   if (known && performance.now() - comparedAt <= COMPARE_MS) return known;
   comparedAt = performance.now();
-  const sig = `${V.items.length} ${V.music.length} ${cutText(V)}`;
+  const sig = `${film.items.length} ${film.music.length} ${cutText(film)}`;
   if (known?.sig === sig) return known;
-  current = { studio: V.studio, sig, plan: scrubPlan(V), sent: new Set(), busy: new Set() };
+  current = { studio: film.studio, sig, plan: scrubPlan(film), sent: new Set(), busy: new Set() };
   post({ clear: true });
   return current;
 }
@@ -86,13 +86,13 @@ function scrubAhead(post: Post, generation: Generation, T: number): void {
 }
 
 /** Gets the sound around the playhead ready, and with `target` sounds up to there. */
-export async function scrubSound(V: VideoState, target?: number): Promise<void> {
-  if (V.prog.playing) return;
+export async function scrubSound(film: VideoState, target?: number): Promise<void> {
+  if (film.prog.playing) return;
   const post = await scrubEngine();
-  if (V.prog.playing) return;
-  const generation = scrubSync(post, V);
+  if (film.prog.playing) return;
+  const generation = scrubSync(post, film);
   if (target !== undefined) post({ target });
-  scrubAhead(post, generation, target ?? V.prog.T);
+  scrubAhead(post, generation, target ?? film.prog.T);
 }
 
 export const scrubStopAll = (): void => void ready?.then((post) => post({ target: null }));

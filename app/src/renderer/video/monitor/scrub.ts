@@ -14,13 +14,13 @@ import { scrubSound } from './scrub-engine.ts';
 const EDGE_SEC = 0.04;
 
 export function progScrub(host: VideoHost, T: number): void {
-  const { V } = host;
+  const { film } = host;
   // The live view of a recording covers the frame.
-  if (V.shoot) {
-    V.prog.T = Math.max(0, T);
+  if (film.shoot) {
+    film.prog.T = Math.max(0, T);
     videoTimelineHead(host);
   } else progSeek(host, T);
-  void scrubSound(V, Math.max(0, T));
+  void scrubSound(film, Math.max(0, T));
 }
 
 export function vtlEdgeLook(
@@ -29,13 +29,13 @@ export function vtlEdgeLook(
   mode: 'left' | 'right',
 ): void {
   if (isClip(item)) {
-    host.V.twoUp = { id: item.id, mode };
+    host.film.twoUp = { id: item.id, mode };
     progShow(host);
-  } else progScrub(host, item.at + (mode === 'left' ? 0 : cutItemLen(host.V, item) - EDGE_SEC));
+  } else progScrub(host, item.at + (mode === 'left' ? 0 : cutItemLen(host.film, item) - EDGE_SEC));
 }
 
 export function progTwoUpOff(host: VideoHost): void {
-  host.V.twoUp = null;
+  host.film.twoUp = null;
   progShow(host);
 }
 
@@ -50,14 +50,14 @@ function shuttleSource(video: HTMLVideoElement, dir: -1 | 0 | 1): void {
 }
 
 function shuttleFilm(host: VideoHost, dir: -1 | 0 | 1): void {
-  const { prog } = host.V;
+  const { prog } = host.film;
   const rate = shuttleNext(prog.shuttle || Number(prog.playing), dir);
   progPause(host);
   if (rate === 1) progPlay(host);
   if (rate === 0 || rate === 1) return;
   prog.shuttle = rate;
   flashStatus(t('mvideo.shuttle', { n: `${rate < 0 ? '−' : ''}${Math.abs(rate)}` }), host.S.sheet);
-  const [{ end }, from, began] = [cutSpan(host.V), prog.T, performance.now()];
+  const [{ end }, from, began] = [cutSpan(host.film), prog.T, performance.now()];
   startLoop(host, () => {
     const T = from + (rate * (performance.now() - began)) / 1000;
     if (rate < 0 ? T > 0 : T < end) return progScrub(host, T);

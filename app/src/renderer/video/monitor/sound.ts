@@ -30,25 +30,25 @@ function close(player: PiecePlayer): void {
   unload(player.audio);
 }
 
-function releaseOldest(V: VideoState, players: readonly PiecePlayer[], keep: number): void {
-  for (const path of V.blobs?.keys() ?? []) {
-    if ((V.blobs?.size ?? 0) <= keep) return;
+function releaseOldest(film: VideoState, players: readonly PiecePlayer[], keep: number): void {
+  for (const path of film.blobs?.keys() ?? []) {
+    if ((film.blobs?.size ?? 0) <= keep) return;
     const holders = players.filter((player) => player.path === path);
     if (holders.some(({ id }) => id)) continue;
     holders.forEach(close);
-    releaseBlob(V, path);
+    releaseBlob(film, path);
   }
 }
 
-async function open(V: VideoState, player: PiecePlayer, { path, kind }: DuePiece): Promise<void> {
+async function open(film: VideoState, player: PiecePlayer, { path, kind }: DuePiece): Promise<void> {
   Object.assign(player, { path, isOpen: false });
-  const url = await progBlob(V, path, kind);
+  const url = await progBlob(film, path, kind);
   if (player.path !== path || !url) return;
   player.audio.src = url;
   player.isOpen = true;
 }
 
-function playerFor(V: VideoState, players: PiecePlayer[], piece: DuePiece): PiecePlayer {
+function playerFor(film: VideoState, players: PiecePlayer[], piece: DuePiece): PiecePlayer {
   const own = players.find(({ id }) => id === piece.x.id);
   if (own) return own;
   let player = players.find(({ id, path }) => !id && path === piece.path) ?? players.find(({ id }) => !id);
@@ -58,37 +58,37 @@ function playerFor(V: VideoState, players: PiecePlayer[], piece: DuePiece): Piec
     players.push(player);
   }
   player.id = piece.x.id;
-  if (player.path !== piece.path || !player.isOpen || player.audio.error) void open(V, player, piece);
+  if (player.path !== piece.path || !player.isOpen || player.audio.error) void open(film, player, piece);
   return player;
 }
 
 /** Keeps the pieces in step with the playhead while the film plays; at rest it gets them ready. */
-export function progAudio(V: VideoState, list: readonly SoundingPiece[], jump: boolean): void {
-  V.audios ??= [];
-  const due = soundsAt(V, list, V.prog.T, AHEAD_SEC);
-  for (const player of V.audios) {
+export function progAudio(film: VideoState, list: readonly SoundingPiece[], jump: boolean): void {
+  film.audios ??= [];
+  const due = soundsAt(film, list, film.prog.T, AHEAD_SEC);
+  for (const player of film.audios) {
     if (!player.id || due.some(({ x, path }) => x.id === player.id && path === player.path)) continue;
     player.id = '';
     player.audio.pause();
   }
   for (const piece of due) {
-    const { audio, isOpen } = playerFor(V, V.audios, piece);
-    if (V.prog.playing) vidMeterHook(audio);
+    const { audio, isOpen } = playerFor(film, film.audios, piece);
+    if (film.prog.playing) vidMeterHook(audio);
     vidVolume(audio, piece.volume);
-    if (isOpen && piece.inside && V.prog.playing) progSync(audio, piece.second, jump);
+    if (isOpen && piece.inside && film.prog.playing) progSync(audio, piece.second, jump);
     else if (isOpen) progStill(audio, piece.second);
   }
-  releaseOldest(V, V.audios, PROG_BLOBS_MAX);
+  releaseOldest(film, film.audios, PROG_BLOBS_MAX);
 }
 
-export function progAudioPause(V: VideoState): void {
-  for (const player of V.audios ?? []) {
+export function progAudioPause(film: VideoState): void {
+  for (const player of film.audios ?? []) {
     player.id = '';
     player.audio.pause();
   }
 }
 
-export function progAudioRelease(V: VideoState): void {
-  V.audios?.forEach(close);
-  releaseOldest(V, [], 0);
+export function progAudioRelease(film: VideoState): void {
+  film.audios?.forEach(close);
+  releaseOldest(film, [], 0);
 }

@@ -41,12 +41,12 @@ function makePlayer(host: VideoHost): SourcePlayer {
 
 /** The same element for every paint, so that none sends the video back to its start. */
 export function videoPlayer(host: VideoHost, { path }: VideoFile): HTMLElement {
-  host.V.player ??= makePlayer(host);
-  const { player } = host.V;
+  host.film.player ??= makePlayer(host);
+  const { player } = host.film;
   if (player.path === path && !player.video.error) return player.stage;
   unload(player.video);
   Object.assign(player, { path, t: 0 });
-  void progBlob(host.V, path, 'video').then((url) => {
+  void progBlob(host.film, path, 'video').then((url) => {
     if (url && player.path === path) player.video.src = url;
   });
   return player.stage;
@@ -54,9 +54,10 @@ export function videoPlayer(host: VideoHost, { path }: VideoFile): HTMLElement {
 
 export function sourceRow(host: VideoHost, item: VideoFile): HTMLElement {
   const back = () => {
-    host.V.source = false;
+    host.film.source = false;
     host.videoPaint();
   };
-  const toProgram = host.V.cut.clips.length > 0 ? button('btn small', back, t('mvideo.prog.toProgram')) : '';
+  const toProgram =
+    host.film.cut.clips.length > 0 ? button('btn small', back, t('mvideo.prog.toProgram')) : '';
   return el('div', 'vid-source-row', toProgram, vtlSrcBar(host, item));
 }

@@ -51,9 +51,9 @@ const BIN_FADES = [0, 0.3, 0.5, 1, 1.5, 2, 3];
 const FIRST_OPEN = ['mvideo.fx.gPos', 'mvideo.fx.gMove', 'mvideo.fx.gTime'];
 
 /** The V1 clip under the playhead, else the first one. */
-export function clipInSight(V: VideoState): Selection | null {
-  const [first] = V.cut.clips;
-  return vtlUnderHead(V) ?? (first ? { track: 'v', id: first.id } : null);
+export function clipInSight(film: VideoState): Selection | null {
+  const [first] = film.cut.clips;
+  return vtlUnderHead(film) ?? (first ? { track: 'v', id: first.id } : null);
 }
 
 export const clipTitle = (host: VideoHost, clip: Clip): HTMLElement =>
@@ -77,7 +77,7 @@ const binVolume = (host: VideoHost, clip: Clip | OverClip) =>
   binKfSlider(host, clip, 'vol', percent, { step: 5 }, false);
 
 function aiButtons(host: VideoHost, clip: Clip): HTMLElement[] {
-  const video = !clip.image && fileNamed(host.V.items, clip.name);
+  const video = !clip.image && fileNamed(host.film.items, clip.name);
   if (!video) return [];
   return [
     binActs(
@@ -156,25 +156,26 @@ function group({ open }: VideoState, title: string, rows: readonly HTMLElement[]
   return made;
 }
 
-function grouped(V: VideoState, rows: readonly HTMLElement[]): HTMLElement[] {
+function grouped(film: VideoState, rows: readonly HTMLElement[]): HTMLElement[] {
   const starts = rows.flatMap((row, at) => (row.matches('.list-title') ? [at] : []));
   const groups = starts.map((at, n) =>
-    group(V, rows[at]?.textContent ?? '', rows.slice(at + 1, starts[n + 1])),
+    group(film, rows[at]?.textContent ?? '', rows.slice(at + 1, starts[n + 1])),
   );
   return [...rows.slice(0, starts[0]), ...groups];
 }
 
 /** A selected caption or transition stays selected while the column shows a clip. */
 export function binFx(host: VideoHost): HTMLElement[] {
-  const { V } = host;
-  const sel = /^(v[2-4]?|a\d)$/.test(V.sel?.track ?? '') && cutFind(V, V.sel) ? V.sel : clipInSight(V);
-  const item = cutFind(V, sel);
+  const { film } = host;
+  const sel =
+    /^(v[2-4]?|a\d)$/.test(film.sel?.track ?? '') && cutFind(film, film.sel) ? film.sel : clipInSight(film);
+  const item = cutFind(film, sel);
   if (!sel || !item || isCaption(item)) return [binHint(t('mvideo.fx.pick'))];
-  shownLane.set(V, sel.track);
+  shownLane.set(film, sel.track);
   const rows = isAudio(item)
     ? soundRows(host, sel, item)
     : isClip(item)
       ? clipRows(host, sel, item)
       : binOverFx(host, sel, item);
-  return [binClipActs(host, sel, item), ...grouped(V, rows)];
+  return [binClipActs(host, sel, item), ...grouped(film, rows)];
 }

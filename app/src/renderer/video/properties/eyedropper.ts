@@ -36,13 +36,13 @@ function progPickColor({ image, img, video }: Layer, { clientX, clientY }: Point
 }
 
 function pick(host: VideoHost, event: PointerEvent): void {
-  const [sel, els] = [host.V.pickKey, progEls(host)];
+  const [sel, els] = [host.film.pickKey, progEls(host)];
   if (!sel || !els) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   const layer = sel.track === 'v' ? els.main : els.overs[Number(sel.track[1]) - 2];
-  const [color, clip] = [layer && progPickColor(layer, event), cutFind(host.V, sel)];
-  host.V.pickKey = null;
+  const [color, clip] = [layer && progPickColor(layer, event), cutFind(host.film, sel)];
+  host.film.pickKey = null;
   progPickMode(host);
   const key = clip && 'fx' in clip ? clip.fx.key : null;
   if (color && key) changeOf(host)(() => Object.assign(key, { color }));
@@ -52,7 +52,7 @@ function pick(host: VideoHost, event: PointerEvent): void {
 export function progPickMode(host: VideoHost): void {
   const frame = progEls(host)?.frame;
   if (!frame) return;
-  frame.classList.toggle('is-picking', !!host.V.pickKey);
+  frame.classList.toggle('is-picking', !!host.film.pickKey);
   if (!wired.has(frame)) frame.addEventListener('pointerdown', (event) => pick(host, event), true);
   wired.add(frame);
 }

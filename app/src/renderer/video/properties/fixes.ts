@@ -27,22 +27,22 @@ async function vtlFix(
   mode: FixMode,
   isSoundFile: boolean,
 ) {
-  const { V } = host;
-  if (V.fixing || refuseLocked(host, sel.track)) return;
-  V.fixing = id + mode;
+  const { film } = host;
+  if (film.fixing || refuseLocked(host, sel.track)) return;
+  film.fixing = id + mode;
   host.videoPaintSide();
   const call = isSoundFile
-    ? sundrel().videoCleanSound(V.studio, name)
-    : sundrel().videoFix(V.studio, name, mode);
+    ? sundrel().videoCleanSound(film.studio, name)
+    : sundrel().videoFix(film.studio, name, mode);
   const copy = await call.catch((): Repaired => ({ ok: false }));
-  V.fixing = '';
+  film.fixing = '';
   if (!host.live()) return;
   host.videoPaintSide();
   if (!copy.ok) return say(host, copy.busy ? t('mvideo.fix.busy') : copy.error || t('mvideo.fix.fail'));
   await host.videoReload();
-  const item = cutFind(V, sel);
+  const item = cutFind(film, sel);
   if (!host.live() || !item || isCaption(item) || item.name !== name) return;
-  if (copy.name === name || vtlEdit(host, () => cutSwapFile(V.cut, item, copy.name)))
+  if (copy.name === name || vtlEdit(host, () => cutSwapFile(film.cut, item, copy.name)))
     say(host, t(`mvideo.fix.done.${mode}`));
 }
 
@@ -54,7 +54,7 @@ function fixButton(
   hint: string,
   isSoundFile = false,
 ) {
-  const { fixing } = host.V;
+  const { fixing } = host.film;
   const isBusy = fixing === item.id + mode;
   const made = binButton(
     `mvideo.fix.${isBusy ? 'busy' : mode}`,
@@ -68,7 +68,7 @@ export const vtlCleanBtn = (host: VideoHost, sel: Selection, piece: AudioPiece):
   fixButton(host, sel, piece, 'voice', 'mvideo.fix.soundHint', piece.src === 'sound');
 
 function binNobg(host: VideoHost, sel: Selection, { name }: Stretch): void {
-  const video = fileNamed(host.V.items, name);
+  const video = fileNamed(host.film.items, name);
   if (video && !refuseLocked(host, sel.track)) videoShowSource(host, video, newEdit('nobg', sel));
 }
 

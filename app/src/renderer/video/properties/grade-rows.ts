@@ -29,19 +29,19 @@ export const setFx = (host: VideoHost, { fx }: Picture, fields: Partial<ClipFx>)
   changeOf(host)(() => Object.assign(fx, fields));
 
 async function addLut(host: VideoHost, sel: Selection): Promise<void> {
-  const { V } = host;
-  const added = await sundrel().videoLutImport(V.studio);
+  const { film } = host;
+  const added = await sundrel().videoLutImport(film.studio);
   if (!added.ok) return void (added.canceled || say(host, t('mvideo.gr.lutBad')));
   const [lut = ''] = added.items;
   const [listed, file] = await Promise.all([
-    sundrel().videoLuts(V.studio),
-    sundrel().videoLutText(V.studio, lut),
+    sundrel().videoLuts(film.studio),
+    sundrel().videoLutText(film.studio, lut),
   ]);
   if (!host.live()) return;
-  if (listed.ok) V.luts = listed.items;
+  if (listed.ok) film.luts = listed.items;
   // A file that came again under its name is read anew.
-  for (const name of added.items) V.lutCache?.delete(name);
-  const clip = cutFind(V, sel);
+  for (const name of added.items) film.lutCache?.delete(name);
+  const clip = cutFind(film, sel);
   // With a file that holds no table the film could not be built.
   if (!lut || (file.ok && !gradeParseCube(file.text))) say(host, t('mvideo.gr.lutBad'));
   else if (clip && 'fx' in clip) setFx(host, clip, { lut });
@@ -49,7 +49,7 @@ async function addLut(host: VideoHost, sel: Selection): Promise<void> {
 }
 
 function binLutPick(host: VideoHost, sel: Selection, clip: Picture): HTMLElement {
-  const names = [...new Set(['', ...host.V.luts, clip.fx.lut, GRADE_LUT_ADD])];
+  const names = [...new Set(['', ...host.film.luts, clip.fx.lut, GRADE_LUT_ADD])];
   const label = (name: string) =>
     name === GRADE_LUT_ADD ? t('mvideo.gr.lutAdd') : name.replace(/\.cube$/i, '') || t('mvideo.fx.no');
   const pick = (lut: string) => (lut === GRADE_LUT_ADD ? addLut(host, sel) : setFx(host, clip, { lut }));
@@ -73,15 +73,15 @@ export function binGradeBlend(host: VideoHost, clip: Picture): HTMLElement {
 }
 
 function binGradeKey(host: VideoHost, sel: Selection, clip: Picture): HTMLElement[] {
-  const [{ V }, { key }] = [host, clip.fx];
+  const [{ film }, { key }] = [host, clip.fx];
   const toggle = binSwitch('mvideo.gr.keyOn', !!key, (on) =>
     setFx(host, clip, { key: on ? { ...FIRST_KEY } : null }),
   );
   if (!key) return [toggle];
   toggle.dataset.set = key.color;
-  const isWaiting = vtlSame(V.pickKey, sel);
+  const isWaiting = vtlSame(film.pickKey, sel);
   const wait = () => {
-    V.pickKey = isWaiting ? null : sel;
+    film.pickKey = isWaiting ? null : sel;
     progPickMode(host);
     host.videoPaintSide();
   };

@@ -27,11 +27,13 @@ export const fxSlider = <Field extends string>(
 
 /** The buttons that go to the key before and after appear once the property has keys. */
 function keyButtons(host: VideoHost, clip: Picture, k: KfParam, here: number | null): HTMLElement[] {
-  const { V } = host;
+  const { film } = host;
   const keys = clip.fx.kf[k] ?? [];
   const isOn = here !== null && !!kfNear(clip, k, here);
   const hint = t(here === null ? 'mvideo.kf.off' : isOn ? 'mvideo.kf.del' : 'mvideo.kf.add');
-  const toggle = button(keys.length ? 'keyframe has' : 'keyframe', () => settle(host, kfToggle(V, clip, k)));
+  const toggle = button(keys.length ? 'keyframe has' : 'keyframe', () =>
+    settle(host, kfToggle(film, clip, k)),
+  );
   Object.assign(focusKey(named(toggle, hint), `key-${k}`), {
     disabled: here === null,
     ariaPressed: String(isOn),
@@ -40,7 +42,7 @@ function keyButtons(host: VideoHost, clip: Picture, k: KfParam, here: number | n
   const jump = (name: 'prev' | 'next', sign: string, time: number | undefined) => {
     const go = () => {
       host.progPause();
-      host.progSeek(kfStart(V, clip) + (time ?? 0));
+      host.progSeek(kfStart(film, clip) + (time ?? 0));
       host.videoPaintPanel();
     };
     const made = focusKey(named(button('key-jump', go, sign), t(`mvideo.kf.${name}`)), `key-${name}-${k}`);
@@ -61,9 +63,9 @@ export function binKfSlider(
   range: { min?: number; step?: number } = {},
   live = true,
 ): HTMLElement {
-  const here = kfHere(host.V, clip);
+  const here = kfHere(host.film, clip);
   const value = Math.round(kfValue(clip, k, here ?? 0));
-  const set = (moved: number) => kfSet(host.V, clip, k, moved);
+  const set = (moved: number) => kfSet(host.film, clip, k, moved);
   const row = binSlider(host, t(`mvideo.fx.${k}`), { ...KF_PARAMS[k], ...range }, value, format, set, live);
   row.append(...keyButtons(host, clip, k, here));
   return row;

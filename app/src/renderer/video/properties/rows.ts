@@ -35,7 +35,7 @@ export const say = (host: VideoHost, text: string): void => flashStatus(text, ho
 
 /** Says so when the lane is locked. */
 export function refuseLocked(host: VideoHost, lane: string): boolean {
-  const isLocked = cutLocked(host.V.cut, lane);
+  const isLocked = cutLocked(host.film.cut, lane);
   if (isLocked) say(host, t(LOCKED));
   return isLocked;
 }
@@ -140,7 +140,7 @@ export function binSlider(
   apply: (value: number) => void,
   live = true,
 ): HTMLElement {
-  const { V } = host;
+  const { film } = host;
   const list = 'list' in range ? range.list : null;
   const { min = 0, max, step = 1 } = 'list' in range ? ({ max: range.list.length - 1 } as Range) : range;
   const input = Object.assign(el('input', 'slider vid-slide-range'), {
@@ -164,22 +164,22 @@ export function binSlider(
   let overtaken = () => false;
   /** The record that the step counts from. After a clip that arrived meanwhile it counts anew. */
   const stepStart = (): string => {
-    if (before === null || overtaken()) [before, overtaken] = [cutText(V), watchRecord(host)];
+    if (before === null || overtaken()) [before, overtaken] = [cutText(film), watchRecord(host)];
     return before;
   };
   const end = () => {
     if (before === null) return;
     const start = stepStart();
-    V.endDrag = before = null;
+    film.endDrag = before = null;
     apply(held());
-    if (!settle(host, cutCommit(V, start))) host.videoPaintPanel();
+    if (!settle(host, cutCommit(film, start))) host.videoPaintPanel();
   };
   input.addEventListener('input', () => {
     if (before === null) host.progPause();
     stepStart();
-    V.endDrag = end;
+    film.endDrag = end;
     show(held());
-    if (!live || cutLocked(V.cut, range.lane ?? shownLane.get(V) ?? '')) return;
+    if (!live || cutLocked(film.cut, range.lane ?? shownLane.get(film) ?? '')) return;
     apply(held());
     host.progShow();
   });

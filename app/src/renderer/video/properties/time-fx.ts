@@ -7,7 +7,7 @@ import { soundPick } from '../../media-kit/widgets.ts';
 import { type VideoHost, videoLabel, videoTitleOf } from '../video-state.ts';
 import { binLine, binOnOff, type Change, percent, seconds } from './rows.ts';
 
-export function binTimeFx({ S, V }: VideoHost, clip: Clip, change: Change): HTMLElement[] {
+export function binTimeFx({ S, film }: VideoHost, clip: Clip, change: Change): HTMLElement[] {
   const set = (patch: Partial<Clip['fx']>) => void change(() => void Object.assign(clip.fx, patch));
   const hinted = (name: string, control: HTMLElement) =>
     binLine(`mvideo.fx.${name}`, control, `mvideo.fx.${name}Hint`);
@@ -27,11 +27,15 @@ export function binTimeFx({ S, V }: VideoHost, clip: Clip, change: Change): HTML
     );
   }
 
-  const keys = ['', ...V.items.map(({ name }) => `v:${name}`), ...V.photos.map(({ name }) => `i:${name}`)];
+  const keys = [
+    '',
+    ...film.items.map(({ name }) => `v:${name}`),
+    ...film.photos.map(({ name }) => `i:${name}`),
+  ];
   const label = (key: string) => {
     const name = key.slice(2);
     if (key.startsWith('i:')) return t('mvideo.pip.photo', { name: videoTitleOf({ name, path: '' }) });
-    const item = fileNamed(V.items, name);
+    const item = fileNamed(film.items, name);
     return item ? videoLabel(item) : name || t('mvideo.fx.no');
   };
   const pick = (key: string) =>

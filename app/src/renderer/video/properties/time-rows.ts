@@ -27,23 +27,23 @@ export const binStart = (host: VideoHost, piece: Piece): HTMLElement =>
     secondsField(host, piece.at, CUT_TIME_MAX, (at) => Object.assign(piece, { at })),
   );
 
-function sourceLength(V: VideoState, item: Clip | Piece): number {
+function sourceLength(film: VideoState, item: Clip | Piece): number {
   const isSound = isAudio(item) && item.src === 'sound';
   const known = isSound
-    ? fileNamed(V.music, item.name)?.duration
-    : fileNamed(V.items, item.name)?.meta.duration;
+    ? fileNamed(film.music, item.name)?.duration
+    : fileNamed(film.items, item.name)?.meta.duration;
   return known || UNKNOWN_SOURCE_SEC;
 }
 
 /** A photo's length, or the two ends of a file's stretch. */
 export function binLength(host: VideoHost, item: Clip | Piece): HTMLElement {
-  const { V } = host;
-  const end = isAudio(item) ? item.from + cutAudioLen(V, item) : cutTo(V, item);
+  const { film } = host;
+  const end = isAudio(item) ? item.from + cutAudioLen(film, item) : cutTo(film, item);
   if (!isAudio(item) && item.image) {
     const hold = (length: number) => Object.assign(item, { from: 0, to: Math.max(STILL_MIN, length) });
     return binLine('mvideo.fx.still', secondsField(host, end - item.from, CUT_PHOTO_MAX, hold, STILL_MIN));
   }
-  const max = sourceLength(V, item);
+  const max = sourceLength(film, item);
   const fields = el(
     'span',
     'bin-pair',

@@ -21,14 +21,14 @@ export async function imported(
 }
 
 export async function videoImport(host: VideoHost, dropped: File[] | null, toCut: boolean): Promise<void> {
-  const { V } = host;
-  const files = await imported(host, sundrel().videoImport(V.studio, dropped ?? undefined));
+  const { film } = host;
+  const files = await imported(host, sundrel().videoImport(film.studio, dropped ?? undefined));
   if (files.length === 0) return;
-  Object.assign(V, { cur: files.at(-1), edit: null });
+  Object.assign(film, { cur: files.at(-1), edit: null });
   say(host, t('mvideo.imported', { n: files.length }));
-  const before = V.cut.clips.length;
-  if (toCut) files.every((file) => cutAddClip(V, { name: projectBaseName(file) }, 'video'));
-  if (settle(host, V.cut.clips.length > before)) return;
+  const before = film.cut.clips.length;
+  if (toCut) files.every((file) => cutAddClip(film, { name: projectBaseName(file) }, 'video'));
+  if (settle(host, film.cut.clips.length > before)) return;
   host.videoPaintMain();
   host.videoPaintPanel();
 }

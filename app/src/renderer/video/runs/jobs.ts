@@ -21,32 +21,32 @@ import { takeFilm } from './unfinished.ts';
 
 type Entry = MediaJobCard<VideoJob>;
 
-const mark = ({ V }: VideoHost, { path }: Entry, status: 'applied' | 'failed' | 'canceled') =>
-  ask(() => sundrel().videoJobMark(V.studio, path, status));
+const mark = ({ film }: VideoHost, { path }: Entry, status: 'applied' | 'failed' | 'canceled') =>
+  ask(() => sundrel().videoJobMark(film.studio, path, status));
 
 const fillsForm = (job: VideoJob): job is (ClipJob | TalkJob) & { draft: true } =>
   (job?.kind === 'video' || job?.kind === 'talk') && job.draft;
 const editsFilm = ({ job }: Entry) => job?.kind === 'timeline' || job?.kind === 'montage';
 
 function editFilm(host: VideoHost, entry: Entry): void {
-  const [{ V }, { job }] = [host, entry];
-  V.endDrag?.();
+  const [{ film }, { job }] = [host, entry];
+  film.endDrag?.();
   if (job.kind === 'montage') {
-    cutPush(V);
-    cutSelect(V);
-    Object.assign(V, { cut: cutNormalize(job.cut), source: false });
+    cutPush(film);
+    cutSelect(film);
+    Object.assign(film, { cut: cutNormalize(job.cut), source: false });
   }
   const changed = job.kind !== 'timeline' || videoAiApply(host, job);
   void mark(host, entry, changed ? 'applied' : 'failed');
   host.videoCutChanged();
-  if (changed && V.ffmpeg && (job.kind !== 'timeline' || job.render)) host.videoMontage();
+  if (changed && film.ffmpeg && (job.kind !== 'timeline' || job.render)) host.videoMontage();
 }
 
 function takeUp(host: VideoHost, entry: Entry): void {
-  const [{ V }, { job }] = [host, entry];
+  const [{ film }, { job }] = [host, entry];
   if (fillsForm(job)) {
-    Object.assign(V, { draft: draftOfJob(V.draft, job), tab: 'create', libOff: false });
-    videoFit(V);
+    Object.assign(film, { draft: draftOfJob(film.draft, job), tab: 'create', libOff: false });
+    videoFit(film);
     host.videoSavePrefs();
     void mark(host, entry, 'applied');
     host.videoPaintPanel();
@@ -56,18 +56,18 @@ function takeUp(host: VideoHost, entry: Entry): void {
 }
 
 export function videoCheckJobs(host: VideoHost, listed: readonly Entry[]): void {
-  const [{ V }, before] = [host, host.V.jobs];
+  const [{ film }, before] = [host, host.film.jobs];
   // An edit of a film that wasn't read yet would be written over it.
-  const ready = listed.filter((entry) => V.cutRead || !editsFilm(entry));
+  const ready = listed.filter((entry) => film.cutRead || !editsFilm(entry));
   const isFree = (entry: Entry) => fillsForm(entry.job) || (editsFilm(entry) && !entry.error);
-  for (const entry of mediaTakeJobs(V, ready, isFree)) takeUp(host, entry);
-  if (V.jobs.length !== before.length || V.jobs.some((entry, at) => entry !== before[at]))
+  for (const entry of mediaTakeJobs(film, ready, isFree)) takeUp(host, entry);
+  if (film.jobs.length !== before.length || film.jobs.some((entry, at) => entry !== before[at]))
     host.videoPaintMain();
 }
 
 function jobCard(host: VideoHost, entry: Entry): HTMLElement {
   const drop = () => {
-    host.V.jobs = host.V.jobs.filter(({ path }) => path !== entry.path);
+    host.film.jobs = host.film.jobs.filter(({ path }) => path !== entry.path);
   };
   const cancel = async () => {
     await mark(host, entry, 'canceled');
@@ -99,15 +99,15 @@ function priceCard(host: VideoHost, { job, quote, note, run }: PriceCard, drop: 
 
 /** The price card, the films that can go on, then the agents' jobs. */
 export function videoCards(host: VideoHost): HTMLElement[] {
-  const { V } = host;
+  const { film } = host;
   const drop = () => {
-    V.confirm = null;
+    film.confirm = null;
   };
   // Films of scenes are made one at a time.
-  const films = V.scenesBusy ? [] : V.unfinished;
+  const films = film.scenesBusy ? [] : film.unfinished;
   return [
-    ...(V.confirm ? [priceCard(host, V.confirm, drop)] : []),
-    ...films.map((film) => priceCard(host, restCard(host, film), () => takeFilm(V, film))),
-    ...V.jobs.map((entry) => jobCard(host, entry)),
+    ...(film.confirm ? [priceCard(host, film.confirm, drop)] : []),
+    ...films.map((rest) => priceCard(host, restCard(host, rest), () => takeFilm(film, rest))),
+    ...film.jobs.map((entry) => jobCard(host, entry)),
   ];
 }

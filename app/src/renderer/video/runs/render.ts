@@ -14,41 +14,41 @@ import { sayFailure, whileRunning } from './run.ts';
 
 async function render(host: VideoHost, id: string, range?: TimeRange, exp?: ExportRequest) {
   host.progPause();
-  await captionFonts(host.V.cut.texts);
-  return sundrel().videoMontage(id, host.V.studio, {
-    ...cutJob(host.V, range, captionPainter),
+  await captionFonts(host.film.cut.texts);
+  return sundrel().videoMontage(id, host.film.studio, {
+    ...cutJob(host.film, range, captionPainter),
     ...(exp && { exp }),
   });
 }
 
 /** One at a time, and none during a generation. */
 export async function videoMontage(host: VideoHost, range?: TimeRange): Promise<void> {
-  const { V } = host;
-  if (V.cut.clips.length === 0 || V.running.size > 0) return;
+  const { film } = host;
+  if (film.cut.clips.length === 0 || film.running.size > 0) return;
   const answer = await whileRunning(host, { kind: 'montage' }, 'montage', (id) => render(host, id, range));
   if (!host.live()) return;
   if (!answer.ok) sayFailure(host, answer);
   else if ('file' in answer) {
-    Object.assign(V, { cur: answer.file, source: true, edit: null });
+    Object.assign(film, { cur: answer.file, source: true, edit: null });
     say(host, t('mvideo.cut.done'));
   }
   await host.videoReload();
 }
 
 function filmSource(host: VideoHost): ExportSource | undefined {
-  const { V } = host;
-  const first = V.cut.clips.map(({ name, image }) => !image && fileNamed(V.items, name)).find(Boolean);
+  const { film } = host;
+  const first = film.cut.clips.map(({ name, image }) => !image && fileNamed(film.items, name)).find(Boolean);
   if (!first) return undefined;
-  const [width, height] = cutFrame(V.cut);
+  const [width, height] = cutFrame(film.cut);
   return {
     path: first.path,
-    at: V.prog.T,
-    name: V.cut.title || t('mexport.filmName'),
+    at: film.prog.T,
+    name: film.cut.title || t('mexport.filmName'),
     film: {
-      dur: cutLayout(V).total,
+      dur: cutLayout(film).total,
       width,
       height,
-      key: () => cutText(V),
+      key: () => cutText(film),
       render: (id, exp) => render(host, id, undefined, exp),
     },
   };
@@ -56,12 +56,12 @@ function filmSource(host: VideoHost): ExportSource | undefined {
 
 /** Without a choice it is what the middle shows. */
 export function videoExportSource(host: VideoHost, choice?: 'film' | 'clip'): ExportSource | undefined {
-  const [item, film] = [videoItem(host.V, host.V.cur), filmSource(host)];
+  const [item, film] = [videoItem(host.film, host.film.cur), filmSource(host)];
   const clip = item && {
     path: item.path,
     at: host.sourcePlayer()?.currentTime ?? 0,
     name: videoTitleOf(item),
   };
-  const [chosen, other] = (choice ? choice === 'clip' : host.V.source) ? [clip, film] : [film, clip];
+  const [chosen, other] = (choice ? choice === 'clip' : host.film.source) ? [clip, film] : [film, clip];
   return chosen ? { ...chosen, alt: other } : other;
 }

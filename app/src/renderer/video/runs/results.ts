@@ -14,20 +14,20 @@ import type { VideoHost } from '../video-state.ts';
 const NOBG_KEY = { color: '#00ff00', sim: 30, soft: 10 };
 
 export function videoSubsToCut(host: VideoHost, file: string, subs: readonly SubtitleLine[]): void {
-  const { changed, added, lost } = cutSubtitles(host.V, projectBaseName(file), subs);
-  const isRefused = !!host.V.refusal;
+  const { changed, added, lost } = cutSubtitles(host.film, projectBaseName(file), subs);
+  const isRefused = !!host.film.refusal;
   settle(host, changed);
   if (!isRefused)
     say(host, t(lost ? 'mvideo.subsCut' : 'mvideo.subsDone', { n: added, lost, max: CUT_MAX.texts }));
 }
 
 export function vtlNobgToCut(host: VideoHost, sel: Selection, file: string): void {
-  const clip = cutFind(host.V, sel);
+  const clip = cutFind(host.film, sel);
   if (!clip || !('fx' in clip)) return;
   const isDone = vtlEdit(host, () => {
-    cutSwapFile(host.V.cut, clip, projectBaseName(file));
+    cutSwapFile(host.film.cut, clip, projectBaseName(file));
     clip.fx.key = { ...NOBG_KEY };
-    host.V.source = false;
+    host.film.source = false;
   });
   if (isDone) say(host, t('mvideo.nobg.done'));
 }

@@ -29,17 +29,22 @@ export async function whileRunning<Answer>(
   stage: string,
   call: (id: string) => Promise<Answer>,
 ): Promise<Answer | { ok: false; error: string }> {
-  const [{ S, V }, id] = [host, mediaRunId('v')];
-  V.running.set(id, { job, stage, sec: 0 });
+  const [{ S, film }, id] = [host, mediaRunId('v')];
+  film.running.set(id, { job, stage, sec: 0 });
   paintRuns(host);
-  const unlisten = mediaListenProgress(sundrel().onVideoProgress, new Map([[id, S]]), () => V, videoRunText);
+  const unlisten = mediaListenProgress(
+    sundrel().onVideoProgress,
+    new Map([[id, S]]),
+    () => film,
+    videoRunText,
+  );
   try {
     return await call(id);
   } catch (error) {
     return { ok: false, error: messageOf(error) };
   } finally {
     unlisten();
-    V.running.delete(id);
+    film.running.delete(id);
     if (host.live()) paintRuns(host);
     reloadOthers(S);
   }
@@ -57,12 +62,12 @@ export async function videoRun(
   opts: RunOptions = {},
   agreed = 0,
 ): Promise<VideoRunResult | undefined> {
-  const [{ S, V }, M] = [host, mediaState(host.S)];
+  const [{ S, film }, M] = [host, mediaState(host.S)];
   mediaMenuClose(S);
   // An agent's job that starts by itself takes nothing from the person's hands.
-  if (!opts.jobPath || opts.permit) Object.assign(V, { confirm: null, edit: null });
+  if (!opts.jobPath || opts.permit) Object.assign(film, { confirm: null, edit: null });
   const answer: VideoRunResult = await whileRunning(host, job, 'make', (id) =>
-    sundrel().videoRun(id, V.studio, job, opts),
+    sundrel().videoRun(id, film.studio, job, opts),
   );
   mediaJobNote(S, opts, answer);
   if (!host.live()) return undefined;
@@ -70,10 +75,10 @@ export async function videoRun(
   if (!answer.ok && answer.needConfirm && answer.quote && answer.quote.total <= agreed)
     return videoRun(host, job, { ...opts, permit: answer.permit });
   // An edit form that was opened meanwhile keeps the video that it is for.
-  if (answer.ok) V.cur = V.edit ? V.cur : answer.file;
+  if (answer.ok) film.cur = film.edit ? film.cur : answer.file;
   else if (answer.needConfirm) {
     const again = () => videoRun(host, job, { ...opts, permit: answer.permit });
-    V.confirm = { job, quote: answer.quote, run: again };
+    film.confirm = { job, quote: answer.quote, run: again };
     host.videoPaintMain();
   } else if (!answer.taken) sayFailure(host, answer);
   await host.videoReload();

@@ -24,7 +24,7 @@ const nextScene = ({ job, n, prompts }: SceneSeries): SceneSeries['job'] =>
 /** A card may wait longer than its permit lasts. The yes to its price holds while the price is no higher. */
 async function renewPermit(host: VideoHost, series: SceneSeries): Promise<void> {
   const left = series.prompts?.length ?? series.n;
-  const quote = await ask(() => sundrel().videoQuote(host.V.studio, nextScene(series), left));
+  const quote = await ask(() => sundrel().videoQuote(host.film.studio, nextScene(series), left));
   if (quote.ok && quote.total <= series.price) series.permit = quote.permit;
 }
 
@@ -41,7 +41,7 @@ export function restCard(host: VideoHost, film: SceneSeries): PriceCard {
   const { n, prompts = [], cutOff } = film;
   const made = n - prompts.length;
   const card = cardFor(host, film, t(cutOff ? 'mvideo.scenesCutOff' : 'mvideo.scenesLeft', { made, n }));
-  return { ...card, run: () => (takeFilm(host.V, film) ? card.run() : host.videoPaintMain()) };
+  return { ...card, run: () => (takeFilm(host.film, film) ? card.run() : host.videoPaintMain()) };
 }
 
 /**
@@ -54,20 +54,20 @@ function leaveRest(
   scene: SceneSeries['job'],
   failed: RunFailure,
 ): void {
-  const [{ V }, { n, prompts = [] }] = [host, series];
+  const [{ film }, { n, prompts = [] }] = [host, series];
   const made = n - prompts.length;
   if (failed.stopped || !(made || failed.limit || failed.needConfirm)) return;
   if (failed.needConfirm) {
     // The card of this scene alone was answered already.
-    if (V.confirm?.job !== scene) return;
-    V.confirm = null;
+    if (film.confirm?.job !== scene) return;
+    film.confirm = null;
     Object.assign(series, { price: failed.quote?.total ?? series.price, permit: failed.permit });
   }
-  keepFilm(V, series);
+  keepFilm(film, series);
 }
 
 async function makeScenes(host: VideoHost, series: SceneSeries): Promise<void> {
-  const { V } = host;
+  const { film } = host;
   if (series.agreed) await renewPermit(host, series);
   series.prompts ??= await splitIdea(series);
   const { prompts } = series;
@@ -79,39 +79,39 @@ async function makeScenes(host: VideoHost, series: SceneSeries): Promise<void> {
     const answer = await withRestStored(host, series, order);
     if (!answer?.ok) return answer && leaveRest(host, series, scene, answer);
     prompts.shift();
-    V.endDrag?.();
+    film.endDrag?.();
     // The scenes share one undo step, unless the person has edited between them.
-    const joins = series.step !== undefined && V.hist.at(-1) === series.step;
-    const clip = cutAddClip(V, { name: projectBaseName(answer.file) }, 'video');
-    if (clip && joins) V.hist.pop();
-    else if (clip) series.step = V.hist.at(-1);
-    Object.assign(V, { tab: 'media', source: false });
+    const joins = series.step !== undefined && film.hist.at(-1) === series.step;
+    const clip = cutAddClip(film, { name: projectBaseName(answer.file) }, 'video');
+    if (clip && joins) film.hist.pop();
+    else if (clip) series.step = film.hist.at(-1);
+    Object.assign(film, { tab: 'media', source: false });
     settle(host, clip);
   }
 }
 
 async function startScenes(host: VideoHost, series: SceneSeries): Promise<void> {
-  if (host.V.scenesBusy) return;
-  Object.assign(host.V, { confirm: null, scenesBusy: true });
+  if (host.film.scenesBusy) return;
+  Object.assign(host.film, { confirm: null, scenesBusy: true });
   host.videoPaintMain();
   host.videoPaintPanel();
   await makeScenes(host, series).finally(() => {
-    host.V.scenesBusy = false;
+    host.film.scenesBusy = false;
   });
   host.videoPaintMain();
   host.videoPaintPanel();
 }
 
 export async function videoScenes(host: VideoHost): Promise<void> {
-  const { V } = host;
-  const [plan, job] = [videoScenePlan(V), videoDraftJob(V)];
-  if (!plan || V.scenesBusy) return;
-  const quote = await ask(() => sundrel().videoQuote(V.studio, job, plan.n), 'improve.failed');
+  const { film } = host;
+  const [plan, job] = [videoScenePlan(film), videoDraftJob(film)];
+  if (!plan || film.scenesBusy) return;
+  const quote = await ask(() => sundrel().videoQuote(film.studio, job, plan.n), 'improve.failed');
   if (!host.live()) return;
   if (!quote.ok) return say(host, quote.error);
   const { needConfirm, permit, overLimit } = quote;
   const series = { job, ...plan, price: quote.total, permit };
   if (!needConfirm && !overLimit) return startScenes(host, series);
-  V.confirm = cardFor(host, series, overLimit ? `${overLimit} ${t('mvideo.scenesWait')}` : '');
+  film.confirm = cardFor(host, series, overLimit ? `${overLimit} ${t('mvideo.scenesWait')}` : '');
   host.videoPaintMain();
 }

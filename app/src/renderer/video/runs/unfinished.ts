@@ -74,16 +74,16 @@ function dropRecord(studio: string, film: SceneSeries): boolean {
   return others.length < films.length;
 }
 
-export function keepFilm(V: Films, film: SceneSeries): void {
-  V.unfinished.push(film);
-  film.id = addRecord(V.studio, film);
-  film.stored = recordsOf(V.studio).some(({ id }) => id === film.id);
+export function keepFilm(state: Films, film: SceneSeries): void {
+  state.unfinished.push(film);
+  film.id = addRecord(state.studio, film);
+  film.stored = recordsOf(state.studio).some(({ id }) => id === film.id);
 }
 
 /** Takes a film off its card. False when another view of the studio did so first: nobody pays for it twice. */
-export function takeFilm(V: Films, film: SceneSeries): boolean {
-  V.unfinished = V.unfinished.filter((each) => each !== film);
-  return dropRecord(V.studio, film) || !film.stored;
+export function takeFilm(state: Films, film: SceneSeries): boolean {
+  state.unfinished = state.unfinished.filter((each) => each !== film);
+  return dropRecord(state.studio, film) || !film.stored;
 }
 
 /**
@@ -91,11 +91,11 @@ export function takeFilm(V: Films, film: SceneSeries): boolean {
  * This one isn't: nobody could tell then whether it was paid for.
  */
 export async function withRestStored<Answer>(
-  host: { readonly V: Films; live(): boolean },
+  host: { readonly film: Films; live(): boolean },
   film: SceneSeries,
   run: () => Promise<Answer>,
 ): Promise<Answer> {
-  const [{ studio }, rest, before] = [host.V, film.prompts?.slice(1) ?? [], film.id];
+  const [{ studio }, rest, before] = [host.film, film.prompts?.slice(1) ?? [], film.id];
   film.cutOff = false;
   if (rest.length > 0) film.id = addRecord(studio, { ...film, prompts: rest, cutOff: true });
   making.set(film.id ?? '', () => host.live());

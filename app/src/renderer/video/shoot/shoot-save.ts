@@ -11,23 +11,23 @@ import { type ShootRecord, type ShootSaving, shootSaving } from './shoot-views.t
 
 const FAILURE_MS = 30_000;
 
-async function convert({ V }: VideoHost, rec: ShootRecord, saving: ShootSaving): Promise<RecordingSaved> {
+async function convert({ film }: VideoHost, rec: ShootRecord, saving: ShootSaving): Promise<RecordingSaved> {
   const at = clockTime(new Date());
   const title = t(`mvideo.shoot.title.${rec.mode}`, { at });
   const unsubscribe = sundrel().onVideoProgress((event) => {
     if (event.id === saving.id && event.type === 'pct') saving.show(event.pct);
   });
   return sundrel()
-    .videoSaveRecord(V.studio, rec.token, title, rec.sec + 1, saving.id, rec.copy)
+    .videoSaveRecord(film.studio, rec.token, title, rec.sec + 1, saving.id, rec.copy)
     .catch((): RecordingSaved => ({ ok: false }))
     .finally(unsubscribe);
 }
 
 async function place(host: VideoHost, file: string, at: number): Promise<void> {
   await host.videoReload();
-  const item = videoItem(host.V, file);
+  const item = videoItem(host.film, file);
   if (!item || !host.live()) return;
-  Object.assign(host.V, { cur: file, fitNext: true });
+  Object.assign(host.film, { cur: file, fitNext: true });
   vtlPut(host, { kind: 'video', name: item.name }, 'v', at);
 }
 
@@ -38,7 +38,7 @@ export async function vtlShootSave(
   still: HTMLCanvasElement,
 ): Promise<void> {
   const saving = shootSaving(still, rec);
-  host.V.saving = saving;
+  host.film.saving = saving;
   host.videoPaint();
   vtlShow(host, rec.at);
   await rec.sent;
@@ -50,6 +50,6 @@ export async function vtlShootSave(
     if (saved.kept) void sundrel().exportReveal(saved.kept);
     flashDismiss(saved.error || t('mvideo.tl.recFail'), FAILURE_MS, t('docs.dismiss'));
   }
-  if (host.V.saving === saving) host.V.saving = null;
+  if (host.film.saving === saving) host.film.saving = null;
   host.videoPaint();
 }

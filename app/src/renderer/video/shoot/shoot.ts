@@ -103,7 +103,7 @@ function stopperOf(mr: MediaRecorder): () => void {
 }
 
 function record(host: VideoHost, { mode, devices, picture, vital, mr }: Capture, token: string): void {
-  const { V } = host;
+  const { film } = host;
   const stopRecorder = stopperOf(mr);
   let ended: number | undefined;
   const stop = () => {
@@ -112,7 +112,7 @@ function record(host: VideoHost, { mode, devices, picture, vital, mr }: Capture,
   };
   const { view, video, label } = shootLive(new MediaStream([picture]), stop);
   const copy = mode !== 'screen' && /h264|avc1/i.test(mr.mimeType);
-  const rec = { mode, at: V.prog.T, view, token, copy, sec: 0, size: 0, sent: Promise.resolve(), stop };
+  const rec = { mode, at: film.prog.T, view, token, copy, sec: 0, size: 0, sent: Promise.resolve(), stop };
   mr.start(1000);
   const began = performance.now();
   // By the clock: a busy page skips ticks, and the file is cut to this length.
@@ -134,10 +134,10 @@ function record(host: VideoHost, { mode, devices, picture, vital, mr }: Capture,
     void sundrel().videoShootAwake(false);
     const still = shootStill(video);
     devices.abort();
-    V.shoot = null;
+    film.shoot = null;
     void vtlShootSave(host, rec, still);
   });
-  V.shoot = rec;
+  film.shoot = rec;
   void sundrel().videoShootAwake(true);
   host.videoPaint();
 }
@@ -146,7 +146,7 @@ function record(host: VideoHost, { mode, devices, picture, vital, mr }: Capture,
 async function start(host: VideoHost, mode: ShootMode, devices: AbortController): Promise<boolean> {
   const captured = await capture(mode, devices);
   if (!captured || !host.live()) return false;
-  const file = await ask(() => sundrel().videoRecOpen(host.V.studio), 'mvideo.tl.recFail');
+  const file = await ask(() => sundrel().videoRecOpen(host.film.studio), 'mvideo.tl.recFail');
   if (!file.ok) flashStatus(file.error, host.S.sheet);
   if (!file.ok || !host.live()) return false;
   host.progPause();
@@ -155,15 +155,15 @@ async function start(host: VideoHost, mode: ShootMode, devices: AbortController)
 }
 
 async function vtlShoot(host: VideoHost, mode: ShootMode): Promise<void> {
-  const { V } = host;
-  if (V.rec || V.shoot || V.recWait) return;
-  V.recWait = true;
+  const { film } = host;
+  if (film.rec || film.shoot || film.recWait) return;
+  film.recWait = true;
   const devices = new AbortController();
   const isRunning = await start(host, mode, devices).catch(() =>
     flashStatus(t('mvideo.tl.recFail'), host.S.sheet),
   );
   if (!isRunning) devices.abort();
-  V.recWait = false;
+  film.recWait = false;
 }
 
 export function vtlShootMenu(host: VideoHost, anchor: HTMLElement): void {

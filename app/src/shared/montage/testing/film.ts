@@ -7,7 +7,7 @@ import type { Clip, CutState } from '../record.ts';
 
 const r3 = (value: number) => Math.round(value * 1000) / 1000;
 
-export const film = (raw: object = {}): CutState => ({
+export const filmOf = (raw: object = {}): CutState => ({
   cut: cutNormalize(raw),
   hist: [],
   redo: [],
@@ -40,20 +40,20 @@ export const sound = (id: string, at: number, len: number, more: object = {}) =>
 export const caption = (id: string, at: number, dur: number) => ({ id, text: id, at, dur });
 export const DISSOLVE = { tr: { type: 'dissolve', dur: 1 } };
 
-export const clipOf = (V: CutState, id: string): Clip => V.cut.clips.find((c) => c.id === id) as Clip;
+export const clipOf = (film: CutState, id: string): Clip => film.cut.clips.find((c) => c.id === id) as Clip;
 
 /** Items that an edit made have long ids; they read as "+". */
 const short = (id: string) => (id.length > 3 ? '+' : id);
 
 /** A lane as "A 0-5, + 5-8". */
-export function lane(V: CutState, key = 'v'): string {
+export function lane(film: CutState, key = 'v'): string {
   const spans =
     key === 'v'
-      ? cutSpans(V)
-      : cutLaneItems(V, key).map((c) => ({ c, start: c.at, end: c.at + cutItemLen(V, c) }));
+      ? cutSpans(film)
+      : cutLaneItems(film, key).map((c) => ({ c, start: c.at, end: c.at + cutItemLen(film, c) }));
   return spans.map(({ c, start, end }) => `${short(c.id)} ${r3(start)}-${r3(end)}`).join(', ');
 }
 
 /** The source seconds of the V1 clips, as "0-5, 7-10". */
-export const sources = (V: CutState): string =>
-  V.cut.clips.map((c) => `${r3(c.from)}-${r3(cutTo(V, c))}`).join(', ');
+export const sources = (film: CutState): string =>
+  film.cut.clips.map((c) => `${r3(c.from)}-${r3(cutTo(film, c))}`).join(', ');
