@@ -27,7 +27,10 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
     promptInstruction,
     gate: approvedRoots.gate,
     enableRoots: workspace.setEnabledRoots,
-    rememberProjects: projectPaths.remember,
+    rememberProjects(paths) {
+      projectPaths.remember(paths);
+      files.rememberProjects(projectPaths.list());
+    },
     async pickFolder(start) {
       const options: OpenDialogOptions = {
         defaultPath: start,
@@ -50,6 +53,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
     approveRoot: approvedRoots.approve,
     ownerReadablePath,
     isApprovedRoot: approvedRoots.isApprovedRoot,
+    leadsElsewhere: approvedRoots.leadsElsewhere,
   });
   return {
     getProjectPaths: projectPaths.list,

@@ -1,3 +1,4 @@
+import { resolveSafe } from '../core/safe/index.ts';
 import type { Registry } from '../core/serve.ts';
 import type { PageCall, Window } from '../core/shell-types.ts';
 import { createSenderCheck } from '../services/window/main-window.ts';
@@ -24,7 +25,8 @@ export interface Workspace {
 
 export function createWorkspace(shell: Shell): Workspace {
   let mainWindow: Window | undefined;
-  let enabledRoots: readonly string[] = [];
+  /** Each with its real path of then: a folder that a link has replaced since is another one. */
+  let enabledRoots: readonly { root: string; real: string }[] = [];
   let quitting = false;
   const rootListeners: ((roots: readonly string[]) => void)[] = [];
   const loadListeners: (() => void)[] = [];
@@ -42,9 +44,10 @@ export function createWorkspace(shell: Shell): Workspace {
     },
     tellPage: (channel, ...payload) => mainWindow?.webContents.send(channel, ...payload),
     onPageLoaded: (listener) => void loadListeners.push(listener),
-    getEnabledRoots: () => enabledRoots,
+    getEnabledRoots: () =>
+      enabledRoots.filter(({ root, real }) => resolveSafe(root) === real).map(({ root }) => root),
     setEnabledRoots(roots) {
-      enabledRoots = roots;
+      enabledRoots = roots.map((root) => ({ root, real: resolveSafe(root) }));
       for (const listener of rootListeners) listener(roots);
     },
     onRootsChanged: (listener) => void rootListeners.push(listener),

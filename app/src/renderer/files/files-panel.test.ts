@@ -105,6 +105,19 @@ test('a project whose folder comes back is active again by itself, also with its
   expect(setProjects.mock.calls).toEqual([[['/w/p'], ['/w/p']]]);
 });
 
+test('a project whose place a link has taken is active again once the person has chosen the folder', async () => {
+  let answer: object = { ok: true, exists: false, elsewhere: true };
+  const chooseProject = async () => {
+    answer = { ok: true, exists: true };
+    return '/elsewhere';
+  };
+  Object.assign(window.sundrel, { pathExists: async () => answer, chooseProject });
+  open([{ path: '/w/p', enabled: true }]);
+  await refreshProjectsAvailability();
+  document.querySelector<HTMLElement>('.proj.broken button.proj-warn')?.click();
+  await expect.poll(() => document.querySelector('.proj.broken, .proj-warn')).toBeNull();
+});
+
 test('marks colour a file and the folders above it, also in rows that come later, and lead to the second place', async () => {
   const setMarks = createTreeMarks();
   const path = '/w/p/src/deep/a.ts';

@@ -25,7 +25,7 @@ import {
 } from '../state/projects.ts';
 import { tintMessages } from '../windows/user-bubble.ts';
 import { createBranch, forgetOpenDirs, isAtOrBelow, makeTreeEmpty, refreshOpenDirs } from './file-tree.ts';
-import { isProjectMissing, projectItems, showAvailability } from './project-availability.ts';
+import { isProjectMissing, missingText, projectItems, showAvailability } from './project-availability.ts';
 import { wireProjectDrag } from './project-drag.ts';
 
 /** Each open viewer is told which folders changed. */
@@ -87,7 +87,7 @@ function treeOf({ path }: ProjectEntry) {
 
 function lockOf(project: ProjectEntry) {
   const switchOn = () => {
-    if (isProjectMissing(project.path)) return flashStatus(t('files.pathMissing', { path: project.path }));
+    if (isProjectMissing(project.path)) return flashStatus(missingText(project.path));
     project.enabled = true;
     changeProjects();
   };

@@ -103,7 +103,11 @@ export const filesBridge = {
   chooseProject: invoke<[], string | null>('project:choose', { foreign: null }),
   createProjectFolder: invoke<[name: string], string | null>('project:create', { foreign: null }),
   projectFromDrop: invoke<[path: string], string | null>('project:dropped', { foreign: null }),
-  pathExists: invoke<[path: string], { ok: true; exists: boolean } | { ok: false }>('path:exists', BARE_NO),
+  /** `elsewhere`: a link has taken the folder's place since the person chose it. */
+  pathExists: invoke<[path: string], { ok: true; exists: boolean; elsewhere?: boolean } | { ok: false }>(
+    'path:exists',
+    BARE_NO,
+  ),
   listDir: invoke<[dir?: string], DirListing>('fs:list'),
   searchDocs: invoke<[query: string], DocSearchAnswer>('fs:search', BARE_NO),
   resolveFile: invoke<[name: string], ResolvedFile | Refusal>('file:resolve'),

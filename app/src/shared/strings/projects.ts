@@ -26,6 +26,12 @@ export const projectsStrings: Strings = {
     en: 'The folder {path} was not found: it was moved or deleted, or its disk is not connected',
     hy: '{path} պանակը չի գտնվել. այն տեղափոխվել է, ջնջվել, կամ սկավառակը միացված չէ',
   },
+  'files.elsewhere': { ru: 'выбрать снова', en: 'choose again', hy: 'ընտրել նորից' },
+  'files.pathElsewhere': {
+    ru: 'На месте папки {path} теперь ссылка в другое место. Если так и нужно, выберите папку ещё раз',
+    en: 'The folder {path} is now a link that leads elsewhere. If that is right, choose the folder again',
+    hy: '{path} պանակի տեղում այժմ հղում է դեպի այլ տեղ։ Եթե այդպես է պետք, նորից ընտրեք պանակը',
+  },
   'files.mark.red': {
     ru: 'Строка {line}: то же самое уже определено в {place}, строка {otherLine}',
     en: 'Line {line}: the same is already defined in {place}, line {otherLine}',

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, wri
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { approve, gate, init, isApprovedRoot } from './approved-roots.ts';
+import { approve, gate, init, isApprovedRoot, leadsElsewhere } from './approved-roots.ts';
 
 let dir: string;
 let [one, two, three] = ['', '', ''];
@@ -39,6 +39,20 @@ test('a chosen folder is the same root through a link; one that leads nowhere is
     ...[true, true, true, false, false],
   ]);
   expect(JSON.parse(readFileSync(data('project-roots.json'), 'utf8')).roots).toEqual([one, two]);
+});
+
+test('a folder that a link has replaced is open no more, also after a restart, until the person chooses it again', () => {
+  gate([one, two]);
+  rmSync(one, { recursive: true });
+  symlinkSync(three, one);
+  for (const start of [() => undefined, restart]) {
+    start();
+    expect(gate([one, two])).toEqual({ accepted: [two], rejected: [one] });
+    expect([one, two, three].map(leadsElsewhere)).toEqual([true, false, false]);
+  }
+  approve(one);
+  expect(gate([one])).toEqual({ accepted: [one], rejected: [] });
+  expect(leadsElsewhere(one)).toBe(false);
 });
 
 test('approving before the first call leaves the seeding open', () => {

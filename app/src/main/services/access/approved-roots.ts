@@ -39,6 +39,11 @@ export function isApprovedRoot(path: string): boolean {
   return load().roots.includes(resolveSafe(path));
 }
 
+/** A link stands where the approved folder was, and leads to one that the person has not chosen. */
+export function leadsElsewhere(path: string): boolean {
+  return load().roots.includes(path) && !isApprovedRoot(path);
+}
+
 /** Tells the approved folders from the rest. `seedPaths`, all the window's projects, count at the first start only. */
 export function gate(paths: unknown, seedPaths?: unknown): { accepted: string[]; rejected: string[] } {
   const [asked, seeds] = [textsOf(paths), textsOf(seedPaths)];
@@ -107,7 +112,8 @@ function parse(text: string): Store {
   const store = emptyStore();
   if (typeof given.version === 'number') store.version = given.version;
   store.initialized = given.initialized === true;
-  add(store, textsOf(given.roots));
+  // They are real paths. Resolved anew, a folder that was replaced by a link would open what the link points to.
+  store.roots = textsOf(given.roots);
   return store;
 }
 

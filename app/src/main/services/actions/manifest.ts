@@ -26,8 +26,12 @@ export function checkedManifest(given: unknown): CopyChange[] | undefined {
     changes.length > 0 &&
     changes.every(isSoundChange) &&
     new Set(changes.map(({ path }) => path)).size === changes.length;
-  return isSound ? changes : undefined;
+  return isSound ? changes.map(closedToOthers) : undefined;
 }
+
+/** Nothing that a command made may be written by the machine's other users. */
+const closedToOthers = (change: CopyChange): CopyChange =>
+  change.mode === undefined ? change : { ...change, mode: change.mode & 0o755 };
 
 function isSoundChange(change: CopyChange): boolean {
   record(change, [

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { resolveSafe } from '../../core/safe/index.ts';
-import { enabledRoots } from '../files/index.ts';
+import { closedFolders, enabledRoots } from '../files/index.ts';
 import { getChatMeta } from './chat-store/index.ts';
 
 /** Where the agent of a chat works, as it stands when a turn begins. */
@@ -11,6 +11,12 @@ export interface ChatProject {
   readonly note: string;
 }
 
+/** Folders inside the open ones: an agent would take them for a part of the project. */
+function closedNote(): string {
+  const closed = closedFolders();
+  return closed.length > 0 ? `\nSwitched off by the user, and closed to you: ${closed.join(', ')}` : '';
+}
+
 /** The folder that the chat belongs to; the first one that is switched on, where that can't be opened. */
 export function chatProject(agent: string, chatId: string | undefined): ChatProject {
   const own = chatId && getChatMeta(agent, chatId)?.project;
@@ -19,13 +25,13 @@ export function chatProject(agent: string, chatId: string | undefined): ChatProj
   const open = roots.filter((root) => existsSync(root));
   const isOwn = (root: string) => Boolean(own) && resolveSafe(root) === resolveSafe(String(own));
   const folder = own ? open.find(isOwn) : open[0];
-  if (folder) return { folder, note: `This chat's project: ${folder}` };
+  if (folder) return { folder, note: `This chat's project: ${folder}${closedNote()}` };
   if (!own) return { note: '' };
   const reason = roots.some(isOwn)
     ? 'its folder is not there now: its disk may be away'
     : 'the user has switched it off. They can switch it on in the left panel';
   return {
     folder: open[0],
-    note: `This chat's project ${own} is closed to you: ${reason}. Say so when the task is about it, and do not do its work in another folder.`,
+    note: `This chat's project ${own} is closed to you: ${reason}. Say so when the task is about it, and do not do its work in another folder.${closedNote()}`,
   };
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../shared/channels/access.ts';
@@ -88,7 +88,8 @@ test('new folders and files are published as one, and the copy holds only what w
   expect([text('a/b/welcome.txt'), person.cards]).toEqual(['helo\n', []]);
   // In a folder that stands already, and that no word names by itself.
   readMap.noteListingOutput(at('a/b'), 'welcome.txt');
-  expect(await run('mkdir', '-p', 'a/b/c')).toMatchObject({ ok: true });
+  expect(await run('mkdir', '-m', '7777', 'a/b/c')).toMatchObject({ ok: true });
+  expect((statSync(at('a/b/c')).mode & 0o7777).toString(8)).toBe('755');
   expect(existsSync(at('a/b/c'))).toBe(true);
   expect((await run('cat', `${root}/greet.txt`)).outcome).toBe('FAILED');
   expect(await run('sh', '-c', 'name=greet; cat $name.txt')).toMatchObject({

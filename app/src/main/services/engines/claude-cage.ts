@@ -8,6 +8,7 @@ import {
   secretProjectDenyGlobs,
 } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
+import { closedFolders } from '../files/index.ts';
 import { homeDenyPaths, KEYCHAINS, personalDirs } from './closed-places.ts';
 import { claudeConfigDir, codexHomeDir } from './engine-homes.ts';
 
@@ -80,12 +81,13 @@ export function outsideReadable(path: unknown): boolean {
   if (typeof path !== 'string' || !isAbsolute(path)) return false;
   const real = resolveSafe(path);
   if (!pathResolved(real) || isSecretFile(path) || isSecretFile(real)) return false;
-  return ![userDataDir(), ...homeDenyPaths()].some((wall) => isWithin(real, resolveSafe(wall)));
+  return ![userDataDir(), ...homeDenyPaths(), ...closedFolders()].some((wall) =>
+    isWithin(real, resolveSafe(wall)),
+  );
 }
 
 /** Reading here raises no card; it says nothing about writing. */
-export const readBeltDirs = (enabledRoots: readonly string[]): string[] => [
+export const readBeltDirs = (): string[] => [
   join(userDataDir(), 'claude-work'),
   join(userDataDir(), 'uploads'),
-  ...enabledRoots.map(resolveSafe),
 ];

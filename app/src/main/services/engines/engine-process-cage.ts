@@ -8,7 +8,7 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { buildEnv, isWithin } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { enabledRoots, ensureUploadsDir } from '../files/index.ts';
+import { closedFolders, enabledRoots, ensureUploadsDir } from '../files/index.ts';
 import { cageError } from './cage-error.ts';
 import { BWRAP, bwrapArgs } from './cage-linux.ts';
 import { SANDBOX_EXEC, sandboxExecArgs } from './cage-macos.ts';
@@ -91,7 +91,7 @@ export function engineLaunch(
   // A folder that is made only later would stay closed to a program that lives on.
   ensureUploadsDir();
   const readRules = engineReadRules(projectRoots, options.chatReadRoots, options.readAnywhere === true);
-  readRules.deny.push(...projectSecrets(projectRoots));
+  readRules.deny.push(...projectSecrets(projectRoots), ...closedFolders());
   const env = { ...options.env, ...workEnv(work, engine) };
   const launch = prepareLaunch(
     executable,

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
-import { enabledRoots, isChatAttachment } from '../files/places.ts';
+import { isAllowedPath, isChatAttachment } from '../files/index.ts';
 import { chatRoots } from './chat-grants.ts';
 import { readBeltDirs } from './claude-cage.ts';
 import { codexHomeDir } from './engine-homes.ts';
@@ -14,8 +14,10 @@ export const turnBelt =
   (path: string): boolean => {
     const real = resolveSafe(path);
     const own = agent === 'claude' ? [] : [join(codexHomeDir(), 'tmp')];
-    const folders = [...readBeltDirs(enabledRoots()), ...own, ...chatRoots(chatId)];
+    const folders = [...readBeltDirs(), ...own, ...chatRoots(chatId)];
     return (
-      folders.some((folder) => isWithin(real, resolveSafe(folder))) || isChatAttachment(path, agent, chatId)
+      isAllowedPath(path) ||
+      folders.some((folder) => isWithin(real, resolveSafe(folder))) ||
+      isChatAttachment(path, agent, chatId)
     );
   };

@@ -56,6 +56,7 @@ beforeEach(() => {
       getDocumentsDir: () => join(dir, 'documents'),
       approveRoot: (path) => approved.push(path),
       isApprovedRoot: (path) => approved.includes(path),
+      leadsElsewhere: () => false,
     },
   );
 });

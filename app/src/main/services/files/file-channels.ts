@@ -38,6 +38,7 @@ export interface FilesDeps<Window extends WindowHandle> {
   /** The registry of folders that the person has chosen; without it no folder is approved. */
   readonly approveRoot: (path: string) => void;
   readonly isApprovedRoot: (path: string) => boolean;
+  readonly leadsElsewhere: (path: string) => boolean;
   /** Admits the owner's own feedback file to the viewer. */
   readonly ownerReadablePath?: (path: string) => boolean;
 }
@@ -119,6 +120,7 @@ export function register<Event, Window extends WindowHandle>(
     pathExists: (_event, path) => {
       // The disk is asked for approved folders only: the window may not find out which others exist.
       const [folder] = pathsOf([path]);
+      if (folder && deps.leadsElsewhere(folder)) return { ok: true, exists: false, elsewhere: true };
       return { ok: true, exists: Boolean(folder && deps.isApprovedRoot(folder) && isFolder(folder)) };
     },
 

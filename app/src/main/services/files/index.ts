@@ -21,11 +21,13 @@ export {
   writeDenyReason,
 } from './path-belt.ts';
 export {
+  closedFolders,
   configurePlaces,
   enabledRoots,
   ensureUploadsDir,
   isChatAttachment,
   isInUploads,
+  rememberProjects,
   uploadsDir,
 } from './places.ts';
 export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';

@@ -3,12 +3,14 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import {
+  closedFolders,
   configurePlaces,
   isAllowedPath,
   isChatAttachment,
   isInUploads,
   isWritablePath,
   listDirSafe,
+  rememberProjects,
   safeName,
   writeDenyReason,
 } from './index.ts';
@@ -54,6 +56,23 @@ test.each([
 ])('writing %s: "%s"', (path, reason) => {
   expect(writeDenyReason(join(dir, path))).toBe(reason);
   expect(isWritablePath(join(dir, path))).toBe(reason === '');
+});
+
+test('the nearest project decides: one that is off stays closed in one that is on', () => {
+  const at = (...names: string[]) => join(dir, 'project', ...names);
+  const places = ['', 'a.ts', 'sub', 'sub/x', 'sub/on', 'sub/on/x', 'subway'];
+  const open = () => places.filter((place) => isAllowedPath(at(place)));
+  rememberProjects([at(), at('sub'), at('sub/on'), join(dir, 'outside')]);
+  expect([open(), closedFolders()]).toEqual([
+    ['', 'a.ts', 'subway'],
+    [at('sub'), at('sub/on')],
+  ]);
+  expect(listDirSafe(at('sub'))).toMatchObject({ ok: false });
+  roots = [at(), at('sub/on')];
+  expect([open(), closedFolders()]).toEqual([['', 'a.ts', 'sub/on', 'sub/on/x', 'subway'], [at('sub')]]);
+  roots = [at()];
+  rememberProjects([at()]);
+  expect(open()).toEqual(places);
 });
 
 test('with no project on, nothing is open', () => {

@@ -1,7 +1,7 @@
 import { sep } from 'node:path';
 import { FS_SKIP } from '../../../shared/file-types.ts';
 import { isSecretFile, isWithin, multiNamed, resolveSafe } from '../../core/safe/index.ts';
-import { enabledRoots } from './places.ts';
+import { closedFolders, enabledRoots } from './places.ts';
 
 export type WriteDenyReason =
   | 'main.files.fileOutOfAccess'
@@ -12,7 +12,10 @@ export type WriteDenyReason =
 /** Inside the enabled projects, and nothing more: service folders and secrets are `writeDenyReason`'s. */
 export function isAllowedPath(path: string): boolean {
   const real = resolveSafe(path);
-  return enabledRoots().some((root) => isWithin(real, resolveSafe(root)));
+  const nearest = (folders: readonly string[]) =>
+    Math.max(0, ...folders.filter((folder) => isWithin(real, folder)).map(({ length }) => length));
+  const open = nearest(enabledRoots().map(resolveSafe));
+  return open > 0 && open > nearest(closedFolders());
 }
 
 /** The dictionary key of the first reason against touching this file, or the empty text. */

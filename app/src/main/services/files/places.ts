@@ -4,6 +4,8 @@ import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 
 let rootsOf: () => readonly string[] = () => [];
+/** The real paths of all the person's projects, also of those that are switched off. */
+let projects: readonly string[] = [];
 
 /** Tells where the list of the folders stands that the person has switched on. */
 export function configurePlaces(deps: { getEnabledRoots: () => readonly string[] }): void {
@@ -12,6 +14,18 @@ export function configurePlaces(deps: { getEnabledRoots: () => readonly string[]
 
 export function enabledRoots(): readonly string[] {
   return rootsOf();
+}
+
+/** Every folder of the person's list. They open nothing. */
+export function rememberProjects(paths: readonly string[]): void {
+  projects = paths.map(resolveSafe);
+}
+
+/** The folders inside the open projects that the person has switched off. What lies in them belongs to them alone. */
+export function closedFolders(): string[] {
+  const open = enabledRoots().map(resolveSafe);
+  const isClosed = (folder: string) => !open.includes(folder) && open.some((root) => isWithin(folder, root));
+  return [...new Set(projects.filter(isClosed))];
 }
 
 /** Holds the copies of attached files; both engines may read exactly this folder. */

@@ -17,7 +17,7 @@ export interface EntryDeps {
   gate(paths: unknown, allPaths?: unknown): { readonly accepted: string[]; readonly rejected: string[] };
   /** The new roots take effect here, before the window is answered. */
   enableRoots(roots: readonly string[]): void;
-  /** Every folder of the panel, also those switched off: the phone sorts chats into them. */
+  /** Every folder of the panel: the phone sorts chats into them, and one that is off stays closed in an open one. */
   rememberProjects(paths: unknown): void;
   /** The working folder while no project is enabled. */
   readonly fallbackDir: string;
@@ -45,9 +45,9 @@ export function register<Event extends { readonly sender: { readonly session?: S
       const { accepted, rejected } = deps.gate(paths, allPaths);
       if (rejected.length > 0) warn(`[projects:set] пути не одобрены, отклонены: ${rejected.join(', ')}`);
       const roots = accepted.filter(isFolder);
-      deps.enableRoots(roots);
-      // A tree that is listed names only the enabled projects; the phone's list holds the others too.
+      // A tree that is listed names only the enabled projects.
       if (allPaths) deps.rememberProjects(allPaths);
+      deps.enableRoots(roots);
       const [projectDir = deps.fallbackDir, ...extra] = roots;
       return { ok: true, projectDir, extra } as const;
     },

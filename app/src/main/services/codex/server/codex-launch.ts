@@ -8,7 +8,7 @@ import { codexHomeDir } from '../../engines/engine-homes.ts';
 import { engineBin } from '../../engines/engine-install.ts';
 import { spawnEngine } from '../../engines/engine-process-cage.ts';
 import { projectSecrets } from '../../engines/project-secrets.ts';
-import { enabledRoots } from '../../files/index.ts';
+import { closedFolders, enabledRoots } from '../../files/index.ts';
 import { holdCodexTurn } from './codex-hold.ts';
 import { codexEnv, codexServers } from './codex-home.ts';
 import { APP_SERVER_ARGS } from './codex-server.ts';
@@ -28,7 +28,10 @@ export function launchCodexServer(readAnywhere: boolean): ChildProcess {
 
 /** A cover falls off a file that is replaced, as an editor does when it saves. */
 const closedFiles = () =>
-  projectSecrets(enabledRoots()).map((path) => [path, orElse(() => statSync(path).birthtimeMs, 0)]);
+  [...projectSecrets(enabledRoots()), ...closedFolders()].map((path) => [
+    path,
+    orElse(() => statSync(path).birthtimeMs, 0),
+  ]);
 
 /** What a server reads only when it starts, and what its cage is built from. */
 export const serverSettings = (): string =>

@@ -50,7 +50,8 @@ export function collectSources(root: string): Collection {
       }
       inventory.add(dir ? `${name}/` : name);
       if (dir) {
-        folders.push(path);
+        // A folder that the person switched off is a project of its own.
+        if (isAllowedPath(path)) folders.push(path);
         continue;
       }
       const source = formatForPath(name) && exactSource(path);
