@@ -1,6 +1,7 @@
 import { existsSync, linkSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { IDENTITY, idOf } from '../edits/testing/edits-fixture.ts';
@@ -147,4 +148,38 @@ test('an interrupted batch is undone only when the person accepts every one of i
   expect(await recover()).toMatchObject({ ok: true, value: { restored: true, rereadRequired: true } });
   expect([text('greet.txt'), existsSync(at('new.txt')), person.cards.length]).toEqual(['helo\n', false, 4]);
   expect((await recover()).value).toEqual({ restored: false, code: 'TASK_RECOVERY_NOT_REQUIRED' });
+});
+
+test('what a command changed is judged as a whole before the first card, and one word names every file', async () => {
+  const names = Array.from({ length: 25 }, (_, at) => `part-${at}.txt`);
+  const turn = openTurn(Object.fromEntries(names.map((name) => [name, `helo from ${name}\n`])), 'ask');
+  const publish = (changed: readonly string[], text = 'hello') =>
+    turn.files.publish(
+      changed.map((name) => ({
+        path: turn.at(name),
+        operation: 'edit_file',
+        beforeRevision: sha256Hex(turn.text(name)),
+        content: `${text} from ${name}\n`,
+      })),
+      { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} },
+    );
+  const { text = '' } = (await publish(names)) as { text?: string };
+  expect([names.filter((name) => !text.includes(turn.at(name))), text.match(/have not read/g)]).toEqual([
+    [],
+    ['have not read'],
+  ]);
+  expect(turn.person.cards).toEqual([]);
+  turn.read(...names);
+  expect(await publish(names)).toBe(true);
+  expect([turn.person.cards.length, turn.text('part-24.txt')]).toEqual([25, 'hello from part-24.txt\n']);
+
+  turn.read(...names);
+  turn.person.answer = () => ({ decision: 'deny' });
+  expect(await publish(names, 'hi')).toMatchObject({ text: expect.stringMatching(/said no.*part-0\.txt/) });
+  expect(await publish(names.slice(0, 1), 'x'.repeat(300_000))).toMatchObject({
+    text: expect.stringMatching(/256 KiB into .*part-0\.txt/),
+  });
+  expect(await publish([...names, ...names])).toMatchObject({
+    text: expect.stringContaining('changed 50 files'),
+  });
 });

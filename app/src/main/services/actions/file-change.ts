@@ -34,6 +34,14 @@ export interface Staging {
   preparedParent(target: string): boolean;
 }
 
+/** Why the door did not let the change pass. */
+export interface Hold {
+  readonly verdict: throat.ThroatVerdict;
+  readonly word: string;
+  /** The names in the folder of something new, where the agent has not seen them. */
+  readonly listing: string;
+}
+
 export type FileChange = ReturnType<typeof followFileChange>;
 
 export function followFileChange(
@@ -59,7 +67,7 @@ export function followFileChange(
   let impactIdentity: string | undefined;
   /** Set when the door judged an impact, which then has to be proven after the write. */
   let expectedImpact: throat.MutationFacts | undefined;
-  let word: string | null = null;
+  let hold: Hold | undefined;
 
   /** True when the parent is still to be made by the same publication. */
   function assertPlace(phase: CheckPhase): boolean {
@@ -89,11 +97,18 @@ export function followFileChange(
     return staging?.impactChanges ?? (own && [own]);
   }
 
+  /** What stood there when the change was proposed still does. */
+  function assertUntouched(): true {
+    const isPrepared = assertPlace('PREFLIGHT');
+    const now = kind === 'EDIT' && !isPrepared ? edits.readCurrent(path) : null;
+    return !now || (now.ok && now.hash === context.hash) || fail('TASK_FILE_REVISION_CHANGED');
+  }
+
   function check(phase: CheckPhase): boolean {
     const isFinal = phase === 'DISPATCH';
+    // Judged already: to examine each file of a command in full again would hold up the whole workspace.
+    if (!isFinal && impactIdentity) return assertUntouched();
     const facts = lookAtTarget(assertPlace(phase));
-    // Asked again, the first check only looks whether everything still stands.
-    if (!isFinal && impactIdentity) return true;
     const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges()) ?? null;
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);
@@ -121,10 +136,16 @@ export function followFileChange(
       changePermission: isFinal ? permission : (taskGrant() ?? 'CARD_AHEAD'),
       turnWindow: turn.instanceId,
       taskStateFacts: taskStateFactsOf({ readTaskIntent, stepTargets: [path] }),
+      // A command may have written anywhere in the file.
+      wordParams: staging && kind === 'EDIT' ? { readLines: 'every line' } : undefined,
     });
     noteVerdict(readMap, path, staging ? null : { ...change, kind }, verdict);
     if (verdict.outcome !== 'DELIVERED') {
-      word = throat.wordForVerdict(verdict) + namesOfUnlistedFolder(readMap, path, verdict);
+      hold = {
+        verdict,
+        word: throat.wordForVerdict(verdict) ?? '',
+        listing: namesOfUnlistedFolder(readMap, path, verdict),
+      };
       return false;
     }
     if (isFinal) throat.rememberAllowed(verdict, 'HANDED_TO_EXECUTOR');
@@ -148,7 +169,8 @@ export function followFileChange(
     actionRef,
     check,
     authorize,
-    word: () => word,
+    word: () => (hold ? hold.word + hold.listing : null),
+    hold: () => hold,
     needsImpactProof: () => expectedImpact !== undefined,
     verifyImpactResult: () =>
       orElse(() => !expectedImpact || turn.taskResultForMutation?.(expectedImpact) === true, false),

@@ -2,7 +2,9 @@
 // edit, and then all are written as one batch. The command's own start in the journal covers them.
 import { lstatSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { listOf } from '../../../shared/values.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { fail, hash } from '../../core/task-values.ts';
@@ -15,12 +17,15 @@ import type { ActionIdentity } from './controlled-executor.ts';
 import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
 import { type FileTurn, isOpen, mayWrite } from './file-turn.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
+import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 
 export interface Publication {
   /** The command's. */
   readonly identity: ActionIdentity;
-  /** Throws when the command may no longer go on, or a change has left the plan. */
+  /** Throws when the command may no longer go on. */
   assertAlive(): void;
+  /** Which changes the plan does not admit, in words for the agent; the empty text when it admits all. */
+  outsidePlan?(): string;
   readonly canRecover?: CanWrite | undefined;
 }
 
@@ -44,15 +49,21 @@ export async function publish(
   given: unknown,
   publication: Publication,
 ): Promise<PublishResult> {
-  const changes =
-    typeof publication?.assertAlive === 'function' &&
-    publication.identity?.kind === 'COMMAND' &&
-    checkedManifest(given);
+  if (typeof publication?.assertAlive !== 'function' || publication.identity?.kind !== 'COMMAND')
+    return false;
+  const tooMuch = sizeWord(listOf(given));
+  if (tooMuch) return refusal(tooMuch);
+  const changes = checkedManifest(given);
   if (!changes) return false;
   const { identity } = publication;
   const assertAlive = () => {
     publication.assertAlive();
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');
+  };
+  const assertPlanned = () => {
+    assertAlive();
+    const rule = publication.outsidePlan?.();
+    if (rule) fail('TASK_FILE_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope', rule });
   };
   const isListed: CanWrite = (target, operation) =>
     changes.some((change) => change.path === target && change.operation === operation);
@@ -62,24 +73,32 @@ export async function publish(
   assertAlive();
   edits.recoverBatch(identity, paths, canRecover);
   await walked(...paths);
-
   const stages: FileChange[] = [];
   try {
     for (const change of changes) {
+      // Each file is examined in full, and the windows want their turn in between.
+      await setImmediate();
       assertAlive();
       const registered = propose(change);
-      if (!registered.ok) return refusal(registered.text, 'TASK_FILE_PREFLIGHT_FAILED');
-      const stage = stageOf(turn, registered, identity, changes, stages.length);
-      stages.push(stage);
-      if (!stage.check('PREFLIGHT')) return refusal(stage.word());
-      let declined = refusal();
-      const onRefusal = (word: string | null) => {
-        declined = refusal(word);
-      };
-      if (!(await stage.authorize({ operation: change.operation, identity, signal: turn.signal, onRefusal })))
-        return declined;
+      if (!registered.ok)
+        return refusal(refusedWord(change.path, registered.text), 'TASK_FILE_PREFLIGHT_FAILED');
+      stages.push(stageOf(turn, registered, identity, changes, stages.length));
+      stages.at(-1)?.check('PREFLIGHT');
     }
-    return writeAll(stages, identity, assertAlive, canRecover);
+    // Before the first card, so that the person isn't asked in vain, and the agent hears of all files at once.
+    const holds = stages.flatMap((stage) => stage.hold() ?? []);
+    const words = [publication.outsidePlan?.(), holds.length > 0 && wordForHolds(holds)].filter(Boolean);
+    if (words.length > 0) return refusal(words.join('\n'));
+    for (const [index, stage] of stages.entries()) {
+      const { operation, path } = changes[index] as CopyChange;
+      let said: string | null = null;
+      const onRefusal = (word: string | null) => {
+        said = word;
+      };
+      if (!(await stage.authorize({ operation, identity, signal: turn.signal, onRefusal })))
+        return refusal(declinedWord(path, said));
+    }
+    return writeAll(stages, identity, assertPlanned, canRecover);
   } finally {
     for (const { proposalId } of stages) edits.decide(proposalId, false);
     for (const path of paths) noteWritten(path);

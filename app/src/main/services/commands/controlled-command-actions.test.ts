@@ -149,7 +149,8 @@ test('in the mode ask each changed file gets its card, and one No writes none', 
   read('greet.txt', 'other.txt');
   person.answer = ({ label }) => (label === 'other.txt' ? { message: 'Not that one' } : YES);
   expect((await run('sed', '-i', 's/o/0/', 'greet.txt', 'other.txt')).value).toMatchObject({
-    doorWord: 'Not that one',
+    publication: 'NOT_APPLIED',
+    doorWord: expect.stringMatching(/^Not that one .*other\.txt/),
   });
   expect([person.cards.map(({ kind }) => kind), text('greet.txt')]).toEqual([
     ['command', 'edit', 'edit'],

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { dirname } from 'node:path';
 import { recordOf } from '../../../shared/values.ts';
-import { fail, frozen, hash, taskCodeOf } from '../../core/task-values.ts';
+import { fail, frozen, hash } from '../../core/task-values.ts';
 import {
   type ActionIdentity,
   type ActionPort,
@@ -16,7 +16,8 @@ import type { CopyChange, Publication } from '../actions/controlled-file-actions
 import { hidesFailedTests } from '../evidence/turn/hidden-failure.ts';
 import { commandRunKind, lineRunKind, type RunKind } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
-import { type CommandCopy, extended } from './copies/command-copy.ts';
+import { extended, thrownAnswer } from './command-answer.ts';
+import type { CommandCopy } from './copies/command-copy.ts';
 import { prepareTestCopy } from './copies/test-copy.ts';
 import { prepareWorkingCopy } from './copies/working-copy.ts';
 import {
@@ -190,12 +191,5 @@ async function run(lease: PreparedCommandLease, copy: CommandCopy): Promise<Disp
   const hidesFailure =
     ended.outcome === 'SUCCEEDED' && hidesFailedTests(shellLineOf(copy.input), ended.value?.stdout);
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note: HIDDEN_FAILURE }) : ended;
-  return copy.finish(result).catch((error) => {
-    // Beside the code the agent learns which operation or target its plan lacks.
-    const { fields: refusal } = recordOf(error);
-    return extended(
-      copy.pending(taskCodeOf(error) ?? 'TASK_WORKCOPY_INSPECTION_FAILED', 'UNCONFIRMED'),
-      refusal ? { refusal } : {},
-    );
-  });
+  return copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));
 }

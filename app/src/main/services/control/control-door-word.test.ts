@@ -14,17 +14,15 @@ test('a word says its head, a sentence for each holding code, and the names behi
     'REASON-G06-CONSUMER-UNVERIFIED',
     'REASON-G03-IMPACT-INCOMPLETE',
   ];
-  const word = doorWordFor(
-    'no such scope',
-    codes,
-    false,
-    {
-      target: 'a.ts',
-      quality: { users: [...'abcdefghij'] },
-      duplicates: { candidates: ['unasked.ts'], definitions: [{ name: 'sum', path: 'b.ts', otherLine: 7 }] },
-    },
-    [{ code: 'AFFECTED_TARGET_NOT_DECLARED', path: 'c.ts' }, { code: 'DEPENDENCY_ANALYSIS_INCOMPLETE' }],
-  );
+  const word = doorWordFor('no such scope', codes, false, {
+    target: 'a.ts',
+    quality: { users: [...'abcdefghij'] },
+    duplicates: { candidates: ['unasked.ts'], definitions: [{ name: 'sum', path: 'b.ts', otherLine: 7 }] },
+    impact: [
+      { code: 'AFFECTED_TARGET_NOT_DECLARED', path: 'c.ts' },
+      { code: 'DEPENDENCY_ANALYSIS_INCOMPLETE' },
+    ],
+  });
   expect(word).toMatch(
     /^The workspace held this change.*`a\.ts`.*`h` and 2 more.*without impactProfile.*`c\.ts`\. Already defined: `b\.ts:7 \(sum\)`\.$/,
   );

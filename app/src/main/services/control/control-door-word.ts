@@ -37,6 +37,13 @@ export interface HeldDetails extends Partial<HeldQuote> {
   /** The named parameters of the sentences: texts, numbers or lists of names. */
   readonly quality?: object | null | undefined;
   readonly duplicates?: DuplicatePlaces | null | undefined;
+  readonly impact?: readonly ImpactFinding[] | null | undefined;
+}
+
+/** What a hold said of one of several changes. */
+export interface HeldChange {
+  readonly codes: readonly string[];
+  readonly held: HeldDetails;
 }
 
 const TURNS_KEPT = 1024;
@@ -45,21 +52,43 @@ const turnsWithWord = new Set<string>();
 // Several broken checks share one sentence, which is said once.
 const joined = (pieces: readonly string[]) => [...new Set(pieces)].filter(Boolean).join(' ');
 
+const nameLines = (codes: readonly string[], held: HeldDetails | null | undefined) => [
+  ...impactNameLines(codes, held?.impact ?? []),
+  ...duplicateNameLines(codes, held?.duplicates ?? {}),
+];
+
 export function doorWordFor(
   scope: string,
   reasonCodes: readonly string[] | null | undefined,
   retryable = false,
   held?: HeldDetails | null,
-  impactReasons?: readonly ImpactFinding[] | null,
 ): string {
   const codes = listOf(reasonCodes).map(textOf);
   return joined([
     headOf(scope),
     ...codes.map((code) => sentenceFor(scope, code, held?.target, recordOf(held?.quality))),
-    ...impactNameLines(codes, impactReasons ?? []),
-    ...duplicateNameLines(codes, held?.duplicates ?? {}),
+    ...nameLines(codes, held),
     ...agentQuoteLines(held ?? {}),
     retryable ? doorText('retry') : '',
+  ]);
+}
+
+/** Stands for the file until it is known which others share the sentence. */
+const UNNAMED = '\0';
+
+/** One word for changes that are held together: a sentence that is true of several files names all of them. */
+export function doorWordForAll(changes: readonly HeldChange[]): string {
+  const filesOf = new Map<string, Set<string>>();
+  for (const { codes, held } of changes) {
+    for (const code of codes) {
+      const sentence = sentenceFor(PROPOSAL, code, UNNAMED, recordOf(held.quality));
+      filesOf.set(sentence, (filesOf.get(sentence) ?? new Set()).add(`\`${held.target}\``));
+    }
+  }
+  return joined([
+    headOf(PROPOSAL),
+    ...[...filesOf].map(([sentence, files]) => sentence.replaceAll(`\`${UNNAMED}\``, [...files].join(', '))),
+    ...changes.flatMap(({ codes, held }) => nameLines(codes, held)),
   ]);
 }
 

@@ -173,7 +173,7 @@ function verdictOf(
   const codes = areaBrief.withOwedBrief(blockingFirst(judged), context?.areaBriefState);
   const held = namesOfHold(request, task, context, codes);
   const scope = kind === 'STEP' || kind === 'COMMAND_DISPATCH' ? STEP : PROPOSAL;
-  const word = doorWordFor(scope, codes, false, held, task?.impactEvidence?.reasons);
+  const word = doorWordFor(scope, codes, false, held);
   remember({ ...judged, journalReason: 'HELD_DOOR_WORD', ...HELD });
   return { outcome: 'HELD', judged, result, word, codes, held };
 }
@@ -186,10 +186,12 @@ function namesOfHold(
   codes: readonly string[],
 ): HeldDetails {
   const { mutationTarget: real, wordTarget: target, wordParams } = request;
-  if (!real || !context) return { target, quality: wordParams };
+  const impact = task?.impactEvidence?.reasons;
+  if (!real || !context) return { target, quality: wordParams, impact };
   return {
     target,
     duplicates: duplicateNames(real, context),
+    impact,
     quality: {
       ...readMapUpkeep.wordParams(real, context),
       ...areaBrief.wordParams(real, task?.areaPlan, request.kind, codes),

@@ -6,19 +6,11 @@ import { textOf } from '../../../../shared/values.ts';
 import { fail } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { prepareRunCopy } from '../../evidence/runs/native-run-check.ts';
+import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
 import { RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
 import { programReadRoots } from '../sandbox/person-programs.ts';
-import {
-  type CommandCopy,
-  type CopySettings,
-  extended,
-  keepForRecovery,
-  type Pending,
-  pendingOf,
-  placeInProject,
-  publishChanges,
-} from './command-copy.ts';
+import { type CommandCopy, type CopySettings, keepForRecovery, placeInProject } from './command-copy.ts';
 
 /** Signs that the sandbox lacks a program, a module, a network or a right. */
 const CAGE_ENVIRONMENT =
@@ -67,9 +59,9 @@ export async function prepareTestCopy(
 
   let ran: CommandRunResult | undefined;
   let isKept = false;
-  const pending: Pending = (code, publication = 'NOT_APPLIED') => {
+  const pending: Pending = (code, publication, files) => {
     isKept ||= publication === 'UNCONFIRMED' && publish !== null;
-    return pendingOf(input, ran, code, publication, isKept ? run.copy : undefined);
+    return pendingOf(input, ran, { code, publication, files, keptAt: isKept ? run.copy : undefined });
   };
 
   async function finish(result: CommandRunResult): Promise<CommandRunResult> {

@@ -10,19 +10,11 @@ import { fail } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { ownTemp, removeFolder } from '../../evidence/runs/native-run-check.ts';
 import { shellParts } from '../../task-policy/shell-parts.ts';
+import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
 import { isPlainPath } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
 import { shellLineOf } from '../shell-line.ts';
-import {
-  type CommandCopy,
-  type CopySettings,
-  extended,
-  keepForRecovery,
-  type Pending,
-  pendingOf,
-  placeInProject,
-  publishChanges,
-} from './command-copy.ts';
+import { type CommandCopy, type CopySettings, keepForRecovery, placeInProject } from './command-copy.ts';
 import { makeCopyFolder } from './copy-folder.ts';
 import {
   type SnapshotScope,
@@ -84,8 +76,8 @@ export async function prepareWorkingCopy(
 
   let ran: CommandRunResult | undefined;
   let isPublished = false;
-  const pending: Pending = (code, publication = 'NOT_APPLIED') =>
-    pendingOf(input, ran, code, publication, folder.path);
+  const pending: Pending = (code, publication, files) =>
+    pendingOf(input, ran, { code, publication, files, keptAt: folder.path });
 
   async function finish(result: CommandRunResult): Promise<CommandRunResult> {
     ran = result;

@@ -32,8 +32,9 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
 
 /** A command ran in its copy, and the door or a rule let none of its changes into the project: a later try can settle that. */
 export function isPublicationHeld(value: unknown): boolean {
-  const { doorWord, refusal } = recordOf(value);
-  return textOf(doorWord) !== '' || refusal !== undefined;
+  const { doorWord, refusal, commandOutcome, publication } = recordOf(value);
+  const isLeftOut = commandOutcome === 'SUCCEEDED' && publication === 'NOT_APPLIED';
+  return isLeftOut || textOf(doorWord) !== '' || refusal !== undefined;
 }
 
 /** What one of the workspace's own tools says of itself in its answer; null when the text is no such answer. */

@@ -1,5 +1,6 @@
 // One call of a task tool, and its result as a model by key receives it.
 import { randomUUID } from 'node:crypto';
+import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { recordOf } from '../../../../shared/values.ts';
 import { isPublicationHeld } from '../../evidence/turn/claude-task-actions.ts';
 import type { ToolResultFacts } from '../../evidence/turn/trace-recorder.ts';
@@ -61,6 +62,7 @@ export async function callTaskTool(
       code: 'TASK_RESULT_EXCEEDS_CONTEXT',
       started: result.started,
       outcome: result.outcome,
+      word: texts.advice.TASK_RESULT_EXCEEDS_CONTEXT,
     };
     return { ok: false, text: JSON.stringify(refusal), ...facts };
   }

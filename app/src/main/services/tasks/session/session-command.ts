@@ -1,13 +1,15 @@
 import { resolve } from 'node:path';
-import { recordOf } from '../../../../shared/values.ts';
+import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
+import type { CopyChange } from '../../actions/controlled-file-actions.ts';
 import {
   createControlledCommandActions,
   type WorkingCopySettings,
 } from '../../commands/controlled-command-actions.ts';
+import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-test-run.ts';
-import { fail } from '../contract/task-contract.ts';
+import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 import { isAutonomyPlan } from './task-autonomy.ts';
@@ -44,24 +46,21 @@ export async function executeCommand(
         : [];
     },
     async publish(changes, publication) {
-      const assertAlive = () => {
-        publication.assertAlive();
-        for (const { operation, path } of changes) files.mutationScope(operation, path);
-      };
       const canRecover = (target: string) =>
         changes.some(
           ({ operation, path }) =>
             path === target && orElse(() => files.mutationScope(operation, path), null),
         );
-      assertAlive();
-      mayBeWritten = true;
-      const result = await controller.publish(changes, { ...publication, assertAlive, canRecover });
+      const result = await controller.publish(changes, {
+        ...publication,
+        outsidePlan: () => outsidePlan(core, files, changes),
+        canRecover,
+      });
       const { ok, code } = recordOf(result);
-      if (result !== true && ok !== true) {
-        // A change that was held or declined was not written; a write that failed has another code.
-        mayBeWritten = code != null && code !== 'TASK_FILE_PREFLIGHT_FAILED';
-        return result;
-      }
+      const isPublished = result === true || ok === true;
+      // A change that was held or declined was not written; a write that failed has another code.
+      mayBeWritten = isPublished || (code != null && code !== 'TASK_FILE_PREFLIGHT_FAILED');
+      if (!isPublished) return result;
       // The changes are in the project, whoever fails to hear of it.
       const published = changes
         .filter(({ operation }) => operation !== 'create_directory')
@@ -85,4 +84,20 @@ export async function executeCommand(
     // After the person's no to a change of their confirmed plan not even a test runs.
     untasked: core.intentState().approval === 'NONE' ? createUntaskedRecorder(core.source) : null,
   }).execute(input);
+}
+
+/** What the plan does not admit, all of it at once: an agent that hears of one file would widen the plan for one. */
+function outsidePlan(core: SessionCore, files: SessionFiles, changes: readonly CopyChange[]): string {
+  const pathsOf = new Map<string, string[]>();
+  for (const { operation, path } of changes) {
+    try {
+      files.mutationScope(operation, path);
+    } catch (error) {
+      const { code, fields, journaled } = error as TaskError;
+      if (!journaled) throw error;
+      const rule = textOf(fields?.rule) || taskRefusal(code, core.intentState)?.word || code;
+      pathsOf.set(rule, [...(pathsOf.get(rule) ?? []), path]);
+    }
+  }
+  return [...pathsOf].map(([rule, paths]) => `${paths.join(', ')}: ${rule}`).join('\n');
 }

@@ -121,8 +121,8 @@ test('a command whose changes were all refused does not keep its task from being
   await propose((plan) => ({ scope: { ...plan.scope, operations: ['command', 'create_file'] } }));
   const argv = ['-c', 'echo x > more.txt'];
   expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({
-    code: 'TASK_FILE_OUTSIDE_CONFIRMED_SCOPE',
     started: true,
+    value: { doorWord: expect.stringMatching(/more\.txt: This target is outside the confirmed plan/) },
   });
   expect([existsSync(at('more.txt')), tools.completionState()?.actionState]).toEqual([false, 'SETTLED']);
   await call('task_accept', { resultText: 'Nothing was needed' });

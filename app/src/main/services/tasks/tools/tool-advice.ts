@@ -1,6 +1,6 @@
 // A bare code tells a model nothing, and it would try the same again. What no guard has a word for gets one here.
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
-import { recordOf } from '../../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import type { TaskIntentState } from '../contract/task-contract.ts';
 import type { TaskToolResult } from './task-tools.ts';
 
@@ -9,10 +9,18 @@ const ADVICE: Readonly<Record<string, string>> = texts.advice;
 const OVERTAKEN = [
   'TASK_ACTION_BINDING_STALE',
   'TASK_COMMAND_CONTEXT_CHANGED',
+  'TASK_COMMAND_HISTORY_CHANGED',
   'TASK_COMMAND_HISTORY_UNAVAILABLE',
   'TASK_FILE_PERMISSION_STALE',
   'TASK_IMPACT_APPROVAL_STALE',
 ];
+
+/** The sentence of the code itself, or of the family that its first words name. */
+export function adviceFor(code: string): string {
+  let name = code;
+  while (name && !Object.hasOwn(ADVICE, name)) name = name.slice(0, Math.max(0, name.lastIndexOf('_')));
+  return ADVICE[name] ?? texts.advice.TASK;
+}
 
 export function withAdvice(
   result: TaskToolResult,
@@ -26,7 +34,11 @@ export function withAdvice(
   if (hasNewWords && (OVERTAKEN.includes(code) || (isMessageTask && code === 'TASK_CONFIRMATION_REQUIRED')))
     return { ...result, word: texts.overtaken[isMessageTask ? 'underMessage' : 'underPlan'] };
   const { doorWord, refusal } = recordOf(value);
-  // The refusals of one part of a plan share its form; their last word names the rule.
-  const advice = ADVICE[outcome === 'INTERRUPTED' ? outcome : code] ?? ADVICE[code.replace(/_[A-Z]+$/, '')];
-  return advice && !(word || text || fields || doorWord || refusal) ? { ...result, word: advice } : result;
+  if (word || text || fields || doorWord || refusal) return result;
+  return { ...result, word: filled(adviceFor(outcome === 'INTERRUPTED' ? outcome : code), recordOf(value)) };
 }
+
+const filled = (advice: string, { files, exitCode, signal }: Readonly<Record<string, unknown>>) =>
+  advice
+    .replace('{files}', () => listOf(files).join(', ') || 'files of the project')
+    .replace('{end}', () => (signal ? `the signal ${textOf(signal)}` : `exit code ${exitCode ?? 'unknown'}`));

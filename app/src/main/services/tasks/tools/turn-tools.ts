@@ -24,7 +24,7 @@ import {
   type StatusToken,
 } from '../session/task-status.ts';
 import { executeTaskTool, type SpecialistLibrary, type TaskToolResult } from './task-tools.ts';
-import { withAdvice } from './tool-advice.ts';
+import { adviceFor, withAdvice } from './tool-advice.ts';
 import {
   allowsTaskTool,
   isSpecialistTool,
@@ -62,7 +62,7 @@ export interface TurnToolsDeps {
 
 export type TurnTools = ReturnType<typeof createTurnTools>;
 
-const refusal = (code: string): TaskToolResult => ({ ok: false, code });
+const refusal = (code: string): TaskToolResult => ({ ok: false, code, word: adviceFor(code) });
 
 export function createTurnTools(binding: TurnBinding, { openSession, specialists }: TurnToolsDeps) {
   const { engineId, permissionAgent, projectRef, userSource, wc, instanceId, fileRead, fileTools } = binding;
@@ -179,9 +179,11 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
         signal,
         specialists,
       );
-      return result.ok || !opened
-        ? result
-        : withAdvice(result, orElse(intentState, null), capabilities().messageTask === true);
+      return withAdvice(
+        result,
+        opened ? orElse(intentState, null) : null,
+        capabilities().messageTask === true,
+      );
     } catch (error) {
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
     } finally {

@@ -1,0 +1,43 @@
+// What the agent hears when the changes of its command are held: which files, why, and what to do next.
+import { recordOf, textOf } from '../../../shared/values.ts';
+import { doorWordForAll } from '../control/control-door-word.ts';
+import { PENDING_MAX, WRITE_TEXT_LIMIT } from '../edits/provider-edits.ts';
+import type { Hold } from './file-change.ts';
+
+const NOTHING_APPLIED = 'nothing that the command changed was applied';
+const SAID_NO =
+  'The user said no. Do not try the same in another way: finish the rest, or ask them what they want.';
+
+/** What is too much for one publication; nothing when the size is right. */
+export function sizeWord(changes: readonly unknown[]): string | undefined {
+  if (changes.length > PENDING_MAX)
+    return `The command changed ${changes.length} files and folders, and at most ${PENDING_MAX} reach the project at once, so ${NOTHING_APPLIED}. Repeat it for fewer of them at a time.`;
+  const long = changes
+    .map(recordOf)
+    .filter(({ content }) => textOf(content).length > WRITE_TEXT_LIMIT)
+    .map(({ path }) => path);
+  return long.length > 0
+    ? `The command wrote more than 256 KiB into ${long.join(', ')}, which no tool can do, so ${NOTHING_APPLIED}. Keep the text shorter, or give the user the command.`
+    : undefined;
+}
+
+/** `said`: the words that came with the No, or that nobody answered. */
+export const declinedWord = (path: string, said: string | null): string =>
+  `${said ?? SAID_NO} This is about the change of ${path}; ${NOTHING_APPLIED}.`;
+
+export const refusedWord = (path: string, why: string | undefined): string =>
+  `${path} could not be changed, so ${NOTHING_APPLIED}. ${why ?? 'It is no longer what the command found: look at it, then run the command again.'}`;
+
+/** One word for all files, so that the agent settles everything before its next try. */
+export function wordForHolds(holds: readonly Hold[]): string {
+  const [first, ...others] = holds;
+  if (first && others.length === 0) return first.word + first.listing;
+  const judged = holds.flatMap(({ verdict }) => (verdict.outcome === 'HELD' ? verdict : []));
+  const unjudged = holds.filter(({ verdict }) => verdict.outcome !== 'HELD').map(({ word }) => word);
+  return [
+    ...(judged.length > 0 ? [doorWordForAll(judged)] : []),
+    ...new Set([...unjudged, ...holds.map(({ listing }) => listing.trim())]),
+  ]
+    .filter(Boolean)
+    .join('\n');
+}

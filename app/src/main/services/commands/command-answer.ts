@@ -1,0 +1,101 @@
+// What the agent hears of a command's changes: they are in the project, or they are not, and then why.
+import { recordOf, textOf } from '../../../shared/values.ts';
+import { isFolder } from '../../core/look-up.ts';
+import { frozen, taskCodeOf } from '../../core/task-values.ts';
+import type { CopyChange } from '../actions/manifest.ts';
+import { readCurrent } from '../edits/provider-edits.ts';
+import { leftToUser } from './left-to-user.ts';
+import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
+
+/** "UNCONFIRMED": writing was tried, and some, none or all of the changes may be in the project. */
+export type CommandPublication = 'NOT_APPLIED' | 'UNCONFIRMED';
+export type Publisher = (changes: readonly CopyChange[]) => unknown;
+/** `files` are those that the reason is about, from the project's folder. The sentence for the agent names them. */
+export type Pending = (
+  code: string,
+  publication?: CommandPublication,
+  files?: readonly string[],
+) => CommandRunResult;
+
+export const extended = (
+  result: CommandRunResult,
+  value: object,
+  summary: object = {},
+): CommandRunResult => ({
+  outcome: result.outcome,
+  value: { ...result.value, ...value },
+  summary: { ...result.summary, ...summary },
+});
+
+interface Unpublished {
+  readonly code: string;
+  readonly publication?: CommandPublication | undefined;
+  readonly files?: readonly string[] | undefined;
+  /** Where the changes are kept for recovery. */
+  readonly keptAt?: string | undefined;
+}
+
+/** A command that succeeded without its changes being published is never reported as a success. */
+export function pendingOf(
+  command: CommandRequest,
+  result: CommandRunResult | undefined,
+  { code, publication = 'NOT_APPLIED', files = [], keptAt }: Unpublished,
+): CommandRunResult {
+  const commandOutcome = result?.outcome ?? 'UNKNOWN';
+  const refusal = publication === 'NOT_APPLIED' && leftToUser(command, result);
+  return {
+    outcome: commandOutcome === 'SUCCEEDED' ? 'UNKNOWN' : commandOutcome,
+    value: {
+      ...result?.value,
+      commandOutcome,
+      publication,
+      ...(files.length > 0 && { files }),
+      ...(keptAt && { recoveryDirectory: keptAt }),
+      ...(refusal && { refusal }),
+    },
+    // The runner's own failure says more than that the command did not succeed.
+    summary: { commandOutcome, publication, code, ...result?.summary },
+  };
+}
+
+type Published =
+  { readonly held: CommandRunResult } | { readonly held?: undefined; readonly proof: { impact?: unknown } };
+
+export async function publishChanges(
+  changes: readonly CopyChange[],
+  publish: Publisher,
+  pending: Pending,
+  alive: () => void,
+): Promise<Published> {
+  if (changes.length === 0) return { proof: {} };
+  alive();
+  const answer = await publish(changes.map((change) => Object.freeze(change)));
+  const { ok, impact } = recordOf(answer);
+  if (answer !== true && !(ok === true && recordOf(impact).verified === true))
+    return { held: heldAnswer(recordOf(answer), pending) };
+  if (!changes.every(isInProject)) return { held: pending('TASK_WORKCOPY_APPLY_UNCONFIRMED', 'UNCONFIRMED') };
+  return { proof: answer === true ? {} : { impact: frozen(impact) } };
+}
+
+function heldAnswer({ code, recoveryRef, text }: Readonly<Record<string, unknown>>, pending: Pending) {
+  if (/^TASK_BATCH_[A-Z_]+$/.test(textOf(code)) && /^[0-9a-f-]{36}$/.test(textOf(recoveryRef)))
+    return extended(pending(textOf(code), 'UNCONFIRMED'), { recoveryRef });
+  // Here all was written, and only the proof of it is missing.
+  if (code === 'TASK_IMPACT_RESULT_CHANGED') return pending('TASK_WORKCOPY_APPLY_UNCONFIRMED', 'UNCONFIRMED');
+  // A refusal with words comes before the first write.
+  const held = pending('TASK_WORKCOPY_CHANGES_NOT_APPLIED');
+  return extended(held, textOf(text) ? { doorWord: text } : {});
+}
+
+/** Beside the code the agent learns which operation or target its plan lacks. Whatever is thrown comes before a write. */
+export function thrownAnswer(error: unknown, pending: Pending): CommandRunResult {
+  const { fields: refusal } = recordOf(error);
+  const held = pending(taskCodeOf(error) ?? 'TASK_WORKCOPY_INSPECTION_FAILED');
+  return extended(held, refusal ? { refusal } : {});
+}
+
+function isInProject({ path, content }: CopyChange): boolean {
+  if (content === null) return isFolder(path);
+  const now = readCurrent(path);
+  return now.ok && now.content === content;
+}

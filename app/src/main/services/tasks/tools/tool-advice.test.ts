@@ -1,0 +1,62 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import texts from '../../../../../data/task-tools.json' with { type: 'json' };
+import { fail } from '../../../core/task-values.ts';
+import type { TaskSession } from '../session/task-session.ts';
+import { executeTaskTool } from './task-tools.ts';
+import { adviceFor, withAdvice } from './tool-advice.ts';
+
+const SERVICES = join(import.meta.dirname, '../..');
+const ROOMS = [
+  'actions',
+  'brain',
+  'commands',
+  'edits',
+  'evidence/runs',
+  'permissions',
+  'task-policy',
+  'tasks',
+];
+/** Names of events and claims; what only a mistake in the workspace's own code raises; what has words by the turn's mode. */
+const NO_REFUSALS =
+  /^TASK_(?:COMPLETE|REVIEW|STATUS.*|EVENT_UNKNOWN|TRANSITION|EXECUTOR_CONFIGURATION|EXECUTION_(?:NOT_STARTED|RESULT|UNAVAILABLE|UNSUPPORTED)|HOST_UNAVAILABLE|OPERATION_UNAVAILABLE|OUTSIDE_TOOL_IN_PROJECT|TOOL_NOT_GRANTED|TOOL_CALL_LIMIT)$/;
+
+const textsOf = (room: string) =>
+  readdirSync(join(SERVICES, room), { recursive: true, encoding: 'utf8' })
+    .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'))
+    .map((file) => readFileSync(join(SERVICES, room, file), 'utf8'));
+const codes = [
+  ...new Set(
+    ROOMS.flatMap(textsOf)
+      .join()
+      .match(/(?<=')(?:TASK|SPECIALIST)_[A-Z_]+(?=')/g),
+  ),
+].filter((code) => !NO_REFUSALS.test(code));
+
+test('whatever refuses a call, the agent hears what happened and what to do', async () => {
+  expect(codes.length).toBeGreaterThan(150);
+  const bare: string[] = [];
+  for (const code of codes) {
+    const session = {
+      intentState: () => null,
+      refused() {},
+      executeCommand: () => fail(code),
+    } as unknown as TaskSession;
+    const call = { executable: 'ls', argv: [], cwd: '/' };
+    const library = { available: () => true, map: () => fail(code), read: () => fail(code) };
+    const name = code.startsWith('SPECIALIST') ? 'varnolt_specialist_map' : 'varnolt_command';
+    const refused = withAdvice(await executeTaskTool(session, name, call, undefined, library), null, false);
+    if (!refused.word || refused.word === texts.advice.TASK) bare.push(code);
+  }
+  expect(bare).toEqual([]);
+});
+
+test('a word names the files that it is about, and how the command ended', () => {
+  const answer = (code: string, value: object) => withAdvice({ ok: false, code, value }, null, true).word;
+  expect(answer('TASK_WORKCOPY_DELETE_UNSUPPORTED', { files: ['a.txt', 'b.txt'] })).toContain(
+    'it deleted a.txt, b.txt, and no command',
+  );
+  expect(answer('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', { exitCode: 3 })).toContain('ended with exit code 3');
+  expect(adviceFor('TASK_OF_TOMORROW')).toBe(texts.advice.TASK);
+});
