@@ -1,6 +1,7 @@
 // What the providers' double says. Marks in the person's last message choose the answer:
 //   @@think  @@slow  @@long N (thousand signs)  @@say "JSON text"  @@tokens N (of the request)  @@length
 //   @@tools [...] (one call a round; with @@together all in one; an input that is a text goes as it is)
+//   @@broke (no credit left)  @@busy SECONDS (refuses once, and names that wait)  @@filter
 //   @@fail STATUS  @@cut  @@error  @@endless  @@hang  @@retired (Perplexity's chat address answers 410)
 import type { ServerResponse } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -15,6 +16,11 @@ export const SOURCES = [
   { title: 'First [page]', url: 'https://one.example/a (1)' },
   { title: 'Second page', url: 'https://two.example/b' },
 ];
+/** How an answer ends before its time. */
+const ENDS = [
+  ['length', 'length'],
+  ['filter', 'content_filter'],
+] as const;
 const PIECE_CHARS = 7;
 const SLOW_MS = 150;
 /** Of the output's tokens. Gemini counts them apart. */
@@ -103,9 +109,9 @@ export async function streamChat(
   for (const [index, { id, name, args }] of calls.entries()) {
     const call = { id, type: 'function', function: { name, arguments: args } };
     if (provider === 'gemini') {
-      // Gemini sends a call whole and without an index, and signs only the first of a step.
+      // Gemini sends a call whole, each of them as the first one, and signs only the first of a step.
       const signed = index === 0 && { extra_content: { google: { thought_signature: signatureOf(id) } } };
-      delta({ tool_calls: [{ ...call, ...signed }] });
+      delta({ tool_calls: [{ index: 0, ...call, ...signed }] });
       continue;
     }
     delta({ tool_calls: [{ index, ...call, function: { name, arguments: '' } }] });
@@ -117,7 +123,7 @@ export async function streamChat(
   if (has('cut')) return void response.end();
   if (has('endless')) return void response.write(`data: ${'x'.repeat(5 * 1024 * 1024)}`);
   if (has('error')) write({ error: { message: 'The model is overloaded', type: 'server_error' } });
-  else delta({}, calls.length > 0 ? 'tool_calls' : has('length') ? 'length' : 'stop');
+  else delta({}, calls.length > 0 ? 'tool_calls' : (ENDS.find(([mark]) => has(mark))?.[1] ?? 'stop'));
   const cached =
     provider === 'deepseek'
       ? { prompt_cache_hit_tokens: 5 }

@@ -1,14 +1,48 @@
 // What the real providers refuse with 400, and a careless client would get wrong.
 import { listOf, recordOf } from '../../src/shared/values.ts';
+import { faultOfTools } from './provider-schemas.ts';
 
 type Body = Readonly<Record<string, unknown>>;
 
 export const reasoningOf = (callId: string): string => `I think before ${callId}.`;
 export const signatureOf = (callId: string): string => `signature-of-${callId}`;
 
+/** In a text of the conversation, or in the bytes of a picture, it gets every request refused. */
+export const REFUSED_MARK = '@@refused';
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value];
+  return typeof value === 'object' && value ? Object.values(value).flatMap(textsIn) : [];
+}
+
+const pictureIn = (text: string) => /^data:([^;,]+);base64,(.*)$/s.exec(text);
+
+/** What no service takes, whatever its protocol. */
+function faultOfContent(provider: string, body: Body): string | undefined {
+  for (const text of textsIn(body)) {
+    if (/[\uD800-\uDFFF]/u.test(text)) return 'The body is not valid JSON: unpaired surrogate.';
+    const [, type = '', bytes = ''] = pictureIn(text) ?? [];
+    if (provider === 'grok' && type && !/^image\/(png|jpeg)$/.test(type))
+      return `Unsupported image: ${type}.`;
+    if (Buffer.from(bytes, 'base64').includes(REFUSED_MARK)) return 'You uploaded an unsupported image.';
+  }
+  const said = listOf(body.messages ?? body.input ?? body.contents).map(recordOf);
+  return said.some(
+    ({ role, content, parts }) =>
+      role === 'user' &&
+      textsIn(content ?? parts)
+        .join()
+        .includes(REFUSED_MARK),
+  )
+    ? 'Invalid prompt: it was flagged by our usage policy.'
+    : undefined;
+}
+
 /** Why a chat request is refused; nothing when it is in order. */
 export function faultOfChat(provider: string, body: Body): string | undefined {
   const hasTools = listOf(body.tools).length > 0;
+  const general = faultOfContent(provider, body) ?? faultOfTools(provider, listOf(body.tools));
+  if (general) return general;
   if (provider === 'openai' && hasTools && (body.reasoning_effort !== 'none' || body.model === 'gpt-6-astra'))
     return `Function tools with reasoning_effort are not supported for ${body.model} in /v1/chat/completions.`;
   if (provider !== 'openai' && 'reasoning_effort' in body) return 'Unknown parameter: reasoning_effort.';
@@ -53,6 +87,9 @@ function faultOfStep(provider: string, step: Body, calls: readonly Body[]): stri
 /** Why a request in the Responses protocol is refused. */
 export function faultOfResponses(provider: string, body: Body): string | undefined {
   const input = listOf(body.input).map(recordOf);
+  const functions = listOf(body.tools).filter((tool) => recordOf(tool).type === 'function');
+  const general = faultOfContent(provider, body) ?? faultOfTools(provider, functions);
+  if (general) return general;
   if (provider === 'perplexity' && input.some(({ type }) => !type)) return 'An input item must have a type.';
   const idsOf = (kind: string) =>
     input.flatMap(({ type, call_id }) => (type === kind ? [call_id] : [])).join();

@@ -17,6 +17,7 @@ import { faultOfChat, faultOfResponses } from './provider-rules.ts';
 /** The only key that the double takes. No masking knows its form, so a test sees it wherever it leaks. */
 export const DOUBLE_KEY = 'double0key0for0the0loopback';
 const OLLAMA_WINDOW = 32_768;
+const BROKE = 'insufficient_quota';
 
 const PROVIDERS = {
   deepseek: { setting: 'deepseekHost', chat: '/chat/completions' },
@@ -44,6 +45,8 @@ export async function startProviderService(usual = 'Hello from the double.') {
   const loaded = new Set<string>();
   /** A mind answers the streamed chats. */
   const seat: Seat = {};
+  /** The questions that were put off once. */
+  const waited = new Set<string>();
   let calls = 0;
   const newId = () => `call_${++calls}`;
 
@@ -104,6 +107,18 @@ export async function startProviderService(usual = 'Hello from the double.') {
     // As real services do, the refusal quotes the key.
     if (numberAfter('fail', text))
       return refuse(numberAfter('fail', text), `The request with ${key} was refused`);
+    if (text.includes('@@broke'))
+      return json(
+        response,
+        { error: { message: 'You exceeded your current quota.', type: BROKE, code: BROKE } },
+        429,
+      );
+    const wait = numberAfter('busy', text);
+    if (wait && !waited.has(text)) {
+      waited.add(text);
+      response.setHeader('retry-after', wait);
+      return refuse(429, 'Rate limit reached for this model.');
+    }
     if (text.includes('@@retired') && !isResponses) return refuse(410, 'This endpoint was retired');
     const fault = isResponses ? faultOfResponses(provider, body) : faultOfChat(provider, body);
     if (fault) return refuse(400, fault);

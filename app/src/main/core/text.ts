@@ -49,6 +49,9 @@ export function sliceUnicodeChunk(
   };
 }
 
+/** Half a character, wherever it came from, makes strict services refuse a whole request. */
+export const wholeCharacters = (text: string): string => text.replace(/[\uD800-\uDFFF]/gu, '\uFFFD');
+
 interface SourceCoverage {
   readonly contentMatchesSource: boolean;
   readonly sourceTotalChars: number | undefined;

@@ -47,6 +47,11 @@ export const providersStrings: Strings = {
     en: "(the balance has run out: top it up on the service's site)",
     hy: '(հաշվի գումարը սպառվել է. համալրեք այն ծառայության կայքում)',
   },
+  'main.prov.waitParen': {
+    ru: '(лимит исчерпан: отправьте ещё раз через {min} мин или выберите другую модель)',
+    en: '(the limit is used up: send again in {min} min, or choose another model)',
+    hy: '(սահմանաչափը սպառվել է. նորից ուղարկեք {min} րոպեից կամ ընտրեք այլ մոդել)',
+  },
   'main.prov.tooManyParen': {
     ru: '(слишком много запросов в минуту: подождите и отправьте ещё раз)',
     en: '(too many requests a minute: wait and send again)',
@@ -194,6 +199,16 @@ export const providersStrings: Strings = {
     en: 'The model gave no answer. Send the message again or word it differently.',
     hy: 'Մոդելը ոչինչ չպատասխանեց։ Նորից ուղարկեք հաղորդագրությունը կամ այլ կերպ ձևակերպեք։',
   },
+  'main.prov.toolsLeftOut': {
+    ru: '{name} принимает не все инструменты сервера {servers}: остальные ему не переданы.',
+    en: '{name} does not take every tool of {servers}: the others were left out.',
+    hy: '{name}-ը չի ընդունում {servers} սերվերի բոլոր գործիքները. մնացածը նրան չեն տրվել։',
+  },
+  'main.prov.cutByFilter': {
+    ru: '{name} оборвал ответ: сработал фильтр содержания сервиса. Спросите иначе, чтобы получить остальное.',
+    en: '{name} cut this answer off: its content filter stepped in. Ask in other words to get the rest.',
+    hy: '{name}-ն ընդհատեց պատասխանը. գործեց ծառայության բովանդակության զտիչը։ Հարցրեք այլ կերպ՝ մնացածը ստանալու համար։',
+  },
   'main.prov.cutByLimit': {
     ru: 'Ответ достиг предела длины и оборван. Напишите «продолжай», чтобы получить остальное.',
     en: 'The answer reached its length limit and was cut off. Write "go on" to get the rest.',
@@ -226,9 +241,9 @@ export const providersStrings: Strings = {
     hy: '«{name}»-ը նման է գաղտնիքների ֆայլի և չի ուղարկվել։ Հեռացրեք այս կցորդը։',
   },
   'main.prov.imgBadFormat': {
-    ru: 'Формат «{name}» не подходит. Сохраните картинку как PNG, JPEG, GIF или WebP.',
-    en: 'The format of "{name}" won\'t do. Save the picture as PNG, JPEG, GIF or WebP.',
-    hy: '«{name}»-ի ձևաչափը չի համապատասխանում։ Պահպանեք նկարը որպես PNG, JPEG, GIF կամ WebP։',
+    ru: 'Формат «{name}» не подходит. Сохраните картинку в одном из форматов: {formats}.',
+    en: 'The format of "{name}" won\'t do. Save the picture in one of these formats: {formats}.',
+    hy: '«{name}»-ի ձևաչափը չի համապատասխանում։ Պահպանեք նկարը այս ձևաչափերից մեկով՝ {formats}։',
   },
   'main.prov.imgTooBig': {
     ru: 'Картинка «{name}» больше 10 МБ. Уменьшите её и приложите снова.',

@@ -2,13 +2,13 @@
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { providerAgent } from '../../../shared/provider-agent.ts';
-import { isRecord, textOf } from '../../../shared/values.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import type {
-  FunctionTool,
+  OfferedTool,
   OutsideContext,
   OutsideTools,
   ToolInput,
@@ -91,7 +91,7 @@ export function createOutsideTools({ mcp, pool, computerTools }: OutsideDeps): O
 
   async function userMcpTools(turn: OutsideContext): Promise<TurnHands | null> {
     const table = new Map<string, ServerTool>();
-    const specs: FunctionTool[] = [];
+    const specs: OfferedTool[] = [];
     const agent = providerAgent(turn.providerId);
     agents.add(agent);
     const inUse = [...agents].map(mcp.enabledServers);
@@ -100,9 +100,12 @@ export function createOutsideTools({ mcp, pool, computerTools }: OutsideDeps): O
         if (typeof tool !== 'string') continue;
         const name = functionName(server.name, tool, table);
         const description = sliceUnicodeChunk(textOf(told) || tool, 0, DESCRIPTION_MAX).content;
-        const parameters = isRecord(inputSchema) ? inputSchema : { type: 'object', properties: {} };
         table.set(name, { server, tool });
-        specs.push({ type: 'function', function: { name, description, parameters } });
+        specs.push({
+          type: 'function',
+          function: { name, description, parameters: recordOf(inputSchema) },
+          server: server.name,
+        });
       }
     }
     if (specs.length === 0) return null;

@@ -6,6 +6,7 @@ import { providerAgent } from '../../../shared/provider-agent.ts';
 import { textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { sliceUnicodeChunk } from '../../core/text.ts';
 import { listItems, skillsDir } from '../engines/customizations.ts';
 import type { ToolResult, TurnHands } from '../providers/tools/tool-types.ts';
 
@@ -42,8 +43,9 @@ export function skillTools(providerId: string): TurnHands | null {
   const skills = listed?.ok ? listed.items.filter(({ kind }) => kind === 'skill') : [];
   if (skills.length === 0) return null;
   const names = skills.map(({ name }) => name);
-  const lines = skills.map(({ name, description }) => `- ${name}: ${description.slice(0, SKILL_LINE_MAX)}`);
-  const description = [INTRO, ...lines].join('\n').slice(0, DESCRIPTION_MAX);
+  const cut = (text: string, limit: number) => sliceUnicodeChunk(text, 0, limit).content;
+  const lines = skills.map(({ name, description }) => `- ${name}: ${cut(description, SKILL_LINE_MAX)}`);
+  const description = cut([INTRO, ...lines].join('\n'), DESCRIPTION_MAX);
   const parameters = {
     type: 'object',
     properties: { name: { type: 'string', enum: names } },

@@ -1,4 +1,5 @@
 // What may become a fact, and when two texts mean the same one.
+import { sliceUnicodeChunk } from '../../core/text.ts';
 
 const FACT_MAX_LEN = 200;
 const FACT_MIN_LEN = 2;
@@ -25,7 +26,7 @@ export function looksSecret(text: string): boolean {
 /** One short line; the empty text for what must not be kept. */
 export function sanitizeFact(raw = ''): string {
   const whole = raw.replace(/[⟦⟧\s]+/g, ' ').trim();
-  const head = whole.slice(0, FACT_MAX_LEN);
+  const head = sliceUnicodeChunk(whole, 0, FACT_MAX_LEN).content;
   const wordEnd = head.length < whole.length ? head.lastIndexOf(' ') : 0;
   const text = (wordEnd > WORD_CUT_FROM ? head.slice(0, wordEnd) : head).trim();
   return text.length < FACT_MIN_LEN || looksSecret(text) ? '' : text;

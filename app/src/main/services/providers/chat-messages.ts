@@ -1,4 +1,5 @@
 // A conversation in the form of OpenAI's chat protocol, which all these providers speak.
+import { wholeCharacters } from '../../core/text.ts';
 import type { ToolCallSlot } from './provider-net.ts';
 
 export type ContentPart =
@@ -80,6 +81,6 @@ export const postJson = (key: string, body: object, keyHeader?: string): Request
     'Content-Type': 'application/json',
     ...(key && (keyHeader ? { [keyHeader]: key } : { Authorization: `Bearer ${key}` })),
   },
-  body: JSON.stringify(body),
+  body: JSON.stringify(body, (_key, value) => (typeof value === 'string' ? wholeCharacters(value) : value)),
   redirect: 'manual',
 });

@@ -12,6 +12,8 @@ export interface ProviderRecord {
   readonly model?: string;
   readonly models?: readonly ProviderModelRow[];
   readonly vision?: Vision;
+  /** The kinds of picture that it takes, where they aren't the usual ones. */
+  readonly pictures?: readonly string[];
   readonly tools?: ToolUse;
   /** Its function calls are proven, so it may get the tools that change files. */
   readonly write?: boolean;
@@ -47,6 +49,17 @@ export const OLLAMA_LOADED_PATH = '/api/ps';
 const PASSPORT_VERIFIED_AT = '2026-08-29';
 const OLLAMA_ESTIMATE = { contextWindow: 4096, source: 'https://docs.ollama.com/context-length' };
 const MODEL_PASSPORTS = new Map(Object.entries(listed as Record<string, Listed>));
+
+const USUAL_PICTURES = ['png', 'jpeg', 'gif', 'webp'];
+
+/** A service refuses the whole request for a picture of another kind. */
+export const takesPicture = (
+  { pictures = USUAL_PICTURES }: Pick<ProviderRecord, 'pictures'>,
+  mime: string,
+): boolean => pictures.some((kind) => mime === `image/${kind}`);
+
+export const pictureKinds = ({ pictures = USUAL_PICTURES }: Pick<ProviderRecord, 'pictures'>): string =>
+  pictures.join(', ').toUpperCase();
 
 /** Adds the addresses as getters, so that a changed host counts from the next request on. */
 function hosted<const Fields extends ProviderRecord, Name extends string>(
@@ -117,6 +130,7 @@ const records = {
     {
       ...chat('grok', 'Grok', 'Grok, a model by xAI'),
       vision: true,
+      pictures: ['png', 'jpeg'],
       tools: true,
       write: true,
       search: 'xai_search',

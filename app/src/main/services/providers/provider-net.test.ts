@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setUiLang } from '../../core/i18n.ts';
 import {
   addRoundUsage,
@@ -18,6 +18,8 @@ const quota =
   () =>
     Response.json([{ error: { details } }], { status: 429 });
 const retryIn = { retryDelay: '5s' };
+const limited = (message: string, headers?: Record<string, string>) => () =>
+  new Response(JSON.stringify({ error: { message } }), { status: 429, ...(headers && { headers }) });
 const status = (code: number) => () => new Response('body', { status: code });
 const failing = (message: string) => () => Promise.reject(new TypeError(message));
 
@@ -27,9 +29,8 @@ function request(answers: (() => Response | Promise<Response>)[], init: RequestI
   const server = vi.fn(async () => (answers.length > 1 ? answers.shift() : answers[0])?.() as Response);
   const hooks = {
     delays,
-    quotaWaitCapMs: 2,
     onRetry: (why: unknown) => told.push(why),
-    onQuotaWait: () => told.push('quota'),
+    onQuotaWait: (seconds: number) => told.push(seconds),
   };
   return { server, told, response: providerFetchWithRetry(server, 'https://api.example/chat', init, hooks) };
 }
@@ -43,10 +44,26 @@ test.each([
   ],
   ['a server that stays down', [status(500)], 500, [500, 500]],
   ['a refusal', [status(404), status(200)], 404, []],
-  ['a quota that never returns', [quota(retryIn)], 429, ['quota', 'quota', 'quota', 429, 429]],
+  ['a quota that never returns', [quota(retryIn)], 429, [6, 6, 6, 429, 429]],
+  ['a wait in a header', [limited('Slow down', { 'retry-after': '20' }), status(200)], 200, [21]],
+  ['a wait in words', [limited('Please try again in 1.5s. See …'), status(200)], 200, [3]],
 ])('retries: %s', async (_, answers, code, retries) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const { response, told } = request(answers);
+  await vi.runAllTimersAsync();
   expect([(await response).status, told]).toEqual([code, retries]);
+});
+
+test.each([
+  ['an account without credit', { error: { code: 'insufficient_quota' } }, /balance has run out/],
+  ['a long wait', { error: { message: 'Please try again in 6m10s.' } }, /again in 7 min/],
+])('%s is told at once', async (_, body, words) => {
+  const { response, told } = request([() => Response.json(body, { status: 429 })]);
+  expect([providerHttpError('GPT', 429, await response, JSON.stringify(body)), told]).toEqual([
+    expect.stringMatching(words),
+    [],
+  ]);
 });
 
 test('another failure is not retried, and a Stop ends a pause at once', async () => {
@@ -100,17 +117,21 @@ test('a stream gives the same chunks wherever its bytes are cut, and only its en
   }
 });
 
-test('the pieces of calls are joined by their index; one without an index is a call of its own', () => {
-  const slots: ToolCallSlot[] = [];
+test.each([
+  ['by their index', [0, 1, 0, 1], ['a read {"p":1}', 'b list {"q":2}']],
+  ['all at one index', [0, 0], ['a read {"p', 'b list {"q']],
+  ['without an index', [undefined, undefined, undefined], ['a read {"p', 'b list {"q":1}']],
+])('the pieces of calls are joined: %s', (_, places, joined) => {
   const pieces = [
-    { index: 0, id: 'a', function: { name: 'read', arguments: '{"p' } },
-    { id: 'b', function: { name: 'list', arguments: '{}' } },
-    { index: 0, id: '', function: { arguments: '":1}' } },
-    { index: 2 ** 31, id: 'c' },
-    null,
+    { id: 'a', function: { name: 'read', arguments: '{"p' } },
+    { id: 'b', function: { name: 'list', arguments: '{"q' } },
+    { id: '', function: { arguments: '":1}' } },
+    { function: { arguments: '":2}' } },
   ];
-  for (const piece of pieces) mergeToolCallDelta(slots, piece);
-  expect(slots.map(({ id, name, args }) => `${id} ${name} ${args}`)).toEqual(['a read {"p":1}', 'b list {}']);
+  const slots: ToolCallSlot[] = [];
+  for (const [at, index] of places.entries()) mergeToolCallDelta(slots, { ...pieces[at], index });
+  for (const broken of [null, { index: 2 ** 31, id: 'c' }]) mergeToolCallDelta(slots, broken);
+  expect(slots.map(({ id, name, args }) => `${id} ${name} ${args}`)).toEqual(joined);
 });
 
 test('the bill sums all requests, and apart those from the long threshold on', () => {

@@ -9,9 +9,9 @@ import { knownInst } from '../../state/windows.ts';
 import { windowCaps } from '../provider-models.ts';
 import { renderAttach } from './attach-chips.ts';
 
-// For any other format an engine refuses the whole message.
+// For any other format an engine or a service refuses the whole message.
 const USUAL_PICTURES = { ending: /\.(png|jpe?g|gif|webp)$/i, formats: 'PNG, JPEG, GIF, WebP' };
-const CODEX_PICTURES = { ending: /\.(png|jpe?g)$/i, formats: 'PNG, JPEG' };
+const FEWER_PICTURES = { ending: /\.(png|jpe?g)$/i, formats: 'PNG, JPEG' };
 /** The queue carries no such picture. As a file it comes along all the same: Claude opens it and sees it. */
 const OPENED_PICTURES = /\.(gif|webp)$/i;
 
@@ -72,6 +72,6 @@ function refusalOf(record: AttachmentRecord, agent: string, hasVision: boolean):
   if (record.kind === 'doc-error') return record.error || t('common.error');
   if (record.kind === 'file') return hasQueue(agent) ? undefined : t('provider.badFileFormat');
   if (!hasVision) return t('provider.noVision');
-  const { ending, formats } = runsOnCodex(agent) ? CODEX_PICTURES : USUAL_PICTURES;
+  const { ending, formats } = agent === 'grok' || runsOnCodex(agent) ? FEWER_PICTURES : USUAL_PICTURES;
   return ending.test(record.name) ? undefined : t('provider.badImgFormat', { formats });
 }

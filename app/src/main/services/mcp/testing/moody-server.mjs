@@ -8,9 +8,24 @@ const [startsFile, mood] = process.argv.slice(2);
 appendFileSync(startsFile, 'x');
 
 const say = (line) => process.stdout.write(`${line}\n`);
+// As careless as real servers: a schema without properties, a list of nothing, a type that nobody knows.
+const noInput = { type: 'object' };
+const oddInput = { type: 'object', properties: { labels: { type: 'array' } }, required: ['labels', 'gone'] };
+const wrongInput = { type: 'object', properties: { when: { type: 'date' } } };
 const PAGES = {
-  first: { tools: [{ name: 'a.b' }, { description: 'No name' }], nextCursor: 'second' },
-  second: { tools: [{ name: 'a_b' }, { name: 'n'.repeat(60) }, { name: 'die' }, { name: 'answer' }] },
+  first: {
+    tools: [{ name: 'a.b', inputSchema: noInput }, { description: 'No name' }],
+    nextCursor: 'second',
+  },
+  second: {
+    tools: [
+      { name: 'a_b', inputSchema: oddInput },
+      { name: 'n'.repeat(60) },
+      { name: 'die' },
+      { name: 'answer' },
+      { name: 'wrong', inputSchema: wrongInput },
+    ],
+  },
 };
 
 function answer({ method, params }) {

@@ -11,22 +11,28 @@ const ACCOUNT_STATUS: Readonly<Record<number, string>> = {
   429: 'limit',
   503: 'busy',
 };
+const NO_MONEY = 'main.prov.noMoneyParen';
 const NEXT_STEP: Readonly<Record<number, string>> = {
   401: 'main.prov.badKeyParen',
-  402: 'main.prov.noMoneyParen',
+  402: NO_MONEY,
   403: 'main.prov.forbiddenParen',
   429: 'main.prov.tooManyParen',
 };
 
-/** The refusals that named a daily quota, with its size. */
-export const dailyLimits = new WeakMap<Response, string>();
+/** What a refusal said of its limit: the size of a daily quota, or a wait that is too long for a running turn. */
+export const limits = new WeakMap<Response, { readonly daily?: string; readonly waitMs?: number }>();
+
+/** OpenAI's word for an account without credit, under the status of a limit. No wait helps there. */
+export const isBroke = (body: string): boolean => body.includes('"insufficient_quota"');
 
 /** What the person reads of a refused request. */
 export function providerHttpError(name: string, status: number, response?: Response, body = ''): string {
   if (name === 'VARNOLT') return accountError(status, body);
-  const limit = status === 429 && response && dailyLimits.get(response);
-  if (limit) return t('main.prov.quotaDayParen', { name, limit });
+  const { daily, waitMs } = (response && limits.get(response)) ?? {};
+  if (daily) return t('main.prov.quotaDayParen', { name, limit: daily });
   const line = t('main.prov.codeLine', { name, status });
+  if (waitMs) return `${line} ${t('main.prov.waitParen', { min: Math.ceil(waitMs / 60_000) })}`;
+  if (isBroke(body)) return `${line} ${t(NO_MONEY)}`;
   const detail = status === 400 && errorDetail(body);
   if (detail) return line + t('main.prov.badRequest', { detail });
   return `${line} ${t(NEXT_STEP[status] ?? 'main.prov.laterParen')}`;

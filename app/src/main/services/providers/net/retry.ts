@@ -3,12 +3,15 @@ import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { readTextCapped } from '../../../core/net.ts';
 import { redactKnownSecret, redactSecrets } from '../../../core/safe/index.ts';
-import { dailyLimits } from './http-error.ts';
+import { isBroke, limits } from './http-error.ts';
 
 const PROVIDER_RETRY_DELAYS_MS = [1000, 3000, 8000];
 const PROVIDER_RETRY_STATUSES = new Set([429, 500, 502, 503, 504]);
 const QUOTA_WAITS_MAX = 3;
-const QUOTA_WAIT_CAP_MS = 65_000;
+/** A longer wait is told to the person, who can do something else meanwhile. */
+const QUOTA_WAIT_LONGEST_MS = 65_000;
+/** Clocks differ. */
+const QUOTA_WAIT_MARGIN_MS = 1000;
 const KEEP_ALIVE_MS = 10_000;
 const REFUSAL_MAX_BYTES = 256 * 1024;
 const LOGGED_CHARS = 500;
@@ -20,7 +23,6 @@ export interface RetryHooks {
   /** Ticks during a quota wait, so that the wait isn't taken for silence. */
   keepAlive?(): void;
   readonly delays?: readonly number[] | undefined;
-  readonly quotaWaitCapMs?: number;
 }
 
 /** Retries what is transient and waits out per-minute quotas. Answers the last response, whatever its status. */
@@ -30,7 +32,7 @@ export async function providerFetchWithRetry(
   init: RequestInit,
   hooks: RetryHooks = {},
 ): Promise<Response> {
-  const { delays = PROVIDER_RETRY_DELAYS_MS, quotaWaitCapMs = QUOTA_WAIT_CAP_MS } = hooks;
+  const { delays = PROVIDER_RETRY_DELAYS_MS } = hooks;
   const signal = init.signal ?? undefined;
   let attempt = 0;
   let quotaWaits = 0;
@@ -53,11 +55,13 @@ export async function providerFetchWithRetry(
       // The caller words the refusal from the same body.
       response = new Response(body, response);
       if (response.status === 403) return logForbidden(url, init, body, response);
-      const { daily, delayMs } = quotaOf(body);
-      if (daily) dailyLimits.set(response, daily);
-      if (daily) return response;
-      if (delayMs !== undefined && quotaWaits++ < QUOTA_WAITS_MAX) {
-        await waitForQuota(Math.min(delayMs + 1000, quotaWaitCapMs), hooks, signal);
+      const daily = dailyQuotaOf(body);
+      const waitMs = waitOf(response.headers, body);
+      if (daily) limits.set(response, { daily });
+      else if (waitMs && waitMs > QUOTA_WAIT_LONGEST_MS) limits.set(response, { waitMs });
+      if (limits.has(response) || isBroke(body)) return response;
+      if (waitMs !== undefined && quotaWaits++ < QUOTA_WAITS_MAX) {
+        await waitForQuota(waitMs + QUOTA_WAIT_MARGIN_MS, hooks, signal);
         continue;
       }
     }
@@ -81,17 +85,36 @@ function logForbidden(url: string, init: RequestInit, body: string, response: Re
   return response;
 }
 
-/** What Google's error details say of the quota that was passed. */
-function quotaOf(body: string): { daily?: string; delayMs?: number } {
+/** The size of the daily quota that was passed, as Google's error details tell it. */
+function dailyQuotaOf(body: string): string | undefined {
   const violation = body.split(/[{}]/).filter((part) => part.includes('"quota'));
   const at = violation.findIndex((part) => /"quotaId"\s*:\s*"[^"]*PerDay/.test(part));
-  if (at >= 0) {
-    // The value follows the id, after the violation's nested record of dimensions.
-    const near = violation.slice(at, at + 2).filter((part, n) => n === 0 || !part.includes('"quotaId"'));
-    return { daily: /"quotaValue"\s*:\s*"?(\d+)/.exec(near.join())?.[1] ?? '—' };
-  }
-  const seconds = /"retryDelay"\s*:\s*"(\d+(?:\.\d+)?)s"/.exec(body)?.[1];
-  return seconds ? { delayMs: Number(seconds) * 1000 } : {};
+  if (at < 0) return undefined;
+  // The value follows the id, after the violation's nested record of dimensions.
+  const near = violation.slice(at, at + 2).filter((part, n) => n === 0 || !part.includes('"quotaId"'));
+  return /"quotaValue"\s*:\s*"?(\d+)/.exec(near.join())?.[1] ?? '—';
+}
+
+const UNIT_MS: Readonly<Record<string, number>> = { ms: 1, s: 1000, m: 60_000, h: 3_600_000 };
+
+/** How long a refused client shall wait: by Google's details, by the usual header, or by the refusal's own words. */
+const waitOf = (headers: Headers, body: string): number | undefined =>
+  msOf(/"retryDelay"\s*:\s*"([\d.]+s)"/.exec(body)?.[1]) ??
+  headerMs(headers.get('retry-after')) ??
+  msOf(/try again in ([\d.hms ]+)/i.exec(body)?.[1]);
+
+/** Of "20s", "1m12.5s" or "500ms". */
+function msOf(told = ''): number | undefined {
+  const parts = [...told.matchAll(/([\d.]+) ?(ms|[smh])/g)];
+  const sum = parts.reduce((ms, [, amount, unit = '']) => ms + Number(amount) * (UNIT_MS[unit] ?? 0), 0);
+  return parts.length > 0 && Number.isFinite(sum) ? sum : undefined;
+}
+
+/** It holds seconds or a date. */
+function headerMs(told: string | null): number | undefined {
+  if (!told) return undefined;
+  const ms = /^[\d.]+$/.test(told) ? Number(told) * 1000 : Date.parse(told) - Date.now();
+  return Number.isNaN(ms) ? undefined : Math.max(0, ms);
 }
 
 async function waitForQuota(ms: number, hooks: RetryHooks, signal?: AbortSignal): Promise<void> {

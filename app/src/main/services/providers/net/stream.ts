@@ -47,6 +47,8 @@ export async function forEachSseChunk(
 
 /** One tool call of a round, as its streamed pieces add up. */
 export interface ToolCallSlot {
+  /** As the server counts. */
+  readonly index?: number | undefined;
   id: string;
   name: string;
   /** The arguments' JSON text. */
@@ -55,17 +57,22 @@ export interface ToolCallSlot {
   thoughtSignature: string | null;
 }
 
-/** The list may get holes, where a server skips an index. */
+/** A new id with a name is a new call, also where its index is taken; a piece without one belongs to the latest there. */
 export function mergeToolCallDelta(slots: ToolCallSlot[], piece: unknown): void {
   if (!isRecord(piece)) return;
-  // Some servers send a whole call in one piece, without an index.
-  const index = Number.isInteger(piece.index) ? Number(piece.index) : slots.length;
-  if (index < 0 || index >= CALLS_MAX) return;
-  const slot = slots[index] ?? { id: '', name: '', args: '', thoughtSignature: null };
-  slots[index] = slot;
   const call = recordOf(piece.function);
-  slot.id = textOf(piece.id) || slot.id;
-  slot.name = textOf(call.name) || slot.name;
+  const [id, name] = [textOf(piece.id), textOf(call.name)];
+  // Some servers send no index.
+  const next = id || name ? slots.length : slots.at(-1)?.index;
+  const index = Number.isInteger(piece.index) ? Number(piece.index) : (next ?? 0);
+  let slot = slots.findLast((known) => known.index === index);
+  if (!slot || (id && name && slot.id && slot.id !== id)) {
+    if (index < 0 || index >= CALLS_MAX || slots.length >= CALLS_MAX) return;
+    slot = { index, id: '', name: '', args: '', thoughtSignature: null };
+    slots.push(slot);
+  }
+  slot.id = id || slot.id;
+  slot.name = name || slot.name;
   slot.args += textOf(call.arguments);
   const signature = recordOf(recordOf(piece.extra_content).google).thought_signature;
   if (typeof signature === 'string') slot.thoughtSignature = signature;

@@ -3,8 +3,15 @@ import type { ProviderUsage } from '../../../../shared/codex-stream.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import type { ProviderRecord } from '../contract.ts';
-import { providerFetchWithRetry, readJsonCapped, retryNotes } from '../provider-net.ts';
+import {
+  providerFetchWithRetry,
+  providerHttpError,
+  readJsonCapped,
+  readTextCapped,
+  retryNotes,
+} from '../provider-net.ts';
 import { throwIfFailed } from '../turn/chat-request.ts';
+import { cutNote } from '../turn/cut-note.ts';
 import { deliverFinal } from '../turn/final-answer.ts';
 import { billSearch, masked, type ProviderTurn, TurnFailure, usageOf } from '../turn/provider-turn.ts';
 import { SEARCH_PROTOCOLS, type SearchMode } from './search-protocols.ts';
@@ -34,8 +41,11 @@ export async function providerSearchTurn(
     throw error;
   });
   send({ type: 'tool_done', toolId, ok: true });
-  const { text, sources, counts } = SEARCH_PROTOCOLS[mode].read(answer);
-  deliverFinal(turn, (text || t('main.prov.emptyAnswer')) + sourcesBlock(sources), { phase: 'SEARCH_FINAL' });
+  const { text, end, sources, counts } = SEARCH_PROTOCOLS[mode].read(answer);
+  const cut = cutNote(cfg.name, end);
+  const shown = text || (cut ?? t('main.prov.emptyAnswer'));
+  deliverFinal(turn, shown + sourcesBlock(sources), { phase: 'SEARCH_FINAL' });
+  if (cut && text) send({ type: 'note', text: cut });
   if (!counts?.used) return undefined;
   if (mode !== 'search-model') return { ...counts, window: turn.capabilities.contextWindow };
   // The search model has prices of its own, and a fee for each request.
@@ -55,7 +65,9 @@ async function search(turn: ProviderTurn, mode: SearchMode): Promise<Readonly<Re
     const response = await providerFetchWithRetry(fetch, url, { ...init, signal }, hooks);
     const { status } = response;
     if (!response.ok) {
-      await response.body?.cancel();
+      const said = await readTextCapped(response).catch(() => '');
+      if (status === 402 || status === 429)
+        throw new TurnFailure(providerHttpError(name, status, response, said), status, said);
       const hint = status === 401 || status === 403 ? t('main.prov.searchCheckKey') : '';
       throw new TurnFailure(t('main.prov.searchCode', { name, status }) + hint);
     }

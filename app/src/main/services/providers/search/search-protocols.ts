@@ -9,6 +9,8 @@ interface SearchProtocol {
   request(turn: ProviderTurn): readonly [url: string, init: RequestInit];
   read(answer: Readonly<Record<string, unknown>>): {
     readonly text: string;
+    /** Why the answer ended, in the protocol's own word. */
+    readonly end: unknown;
     readonly sources: readonly SourceItem[];
     readonly counts:
       | { readonly used: number; readonly output?: number; readonly cached?: number }
@@ -32,11 +34,12 @@ const xai: SearchProtocol = {
       stream: false,
     }),
   ],
-  read({ output, usage }) {
+  read({ output, usage, incomplete_details }) {
     const { input_tokens, output_tokens, input_tokens_details } = recordOf(usage);
     const cited = outputParts(output).flatMap(({ annotations }) => citationsIn(annotations));
     return {
       text: responsesText(output),
+      end: recordOf(incomplete_details).reason,
       // Its titles are only the citations' numbers.
       sources: sourceItems(cited.map(({ url }) => ({ url }))),
       counts: {
@@ -74,7 +77,7 @@ const gemini: SearchProtocol = {
     ];
   },
   read({ candidates, usageMetadata }) {
-    const { content, groundingMetadata } = recordOf(listOf(candidates)[0]);
+    const { content, groundingMetadata, finishReason } = recordOf(listOf(candidates)[0]);
     const pages = listOf(recordOf(groundingMetadata).groundingChunks).map((chunk) =>
       recordOf(recordOf(chunk).web),
     );
@@ -84,6 +87,7 @@ const gemini: SearchProtocol = {
       text: listOf(recordOf(content).parts)
         .map((part) => textOf(recordOf(part).text))
         .join(''),
+      end: finishReason,
       sources: sourceItems(pages.map(({ title, uri }) => ({ title, url: uri }))),
       counts: {
         used: countOf(promptTokenCount),
@@ -100,9 +104,11 @@ const searchModel: SearchProtocol = {
     postJson(key, { model: cfg.searchModel, messages, stream: false, web_search_options: {} }),
   ],
   read({ choices, usage }) {
-    const { content, annotations } = recordOf(recordOf(listOf(choices)[0]).message);
+    const { message, finish_reason } = recordOf(listOf(choices)[0]);
+    const { content, annotations } = recordOf(message);
     return {
       text: textOf(content),
+      end: finish_reason,
       sources: sourceItems(citationsIn(annotations).map(({ url_citation }) => url_citation)),
       counts: openaiUsageDone(usage, 0),
     };

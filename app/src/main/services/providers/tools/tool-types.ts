@@ -7,8 +7,15 @@ export type ToolInput = Readonly<Record<string, unknown>>;
 
 export interface FunctionTool {
   readonly type: 'function';
-  readonly function: { readonly name: string; readonly description: string; readonly parameters: object };
+  readonly function: {
+    readonly name: string;
+    readonly description: string;
+    readonly parameters: object | undefined;
+  };
 }
+
+/** `server`: the person's tool server that it belongs to. */
+export type OfferedTool = FunctionTool & { readonly server?: string };
 
 /** How much of one file a turn has received. */
 export interface ReadProgress {
@@ -34,7 +41,7 @@ export interface ToolResult extends ToolResultFacts {
 
 /** The tools of a turn that are not the workspace's own. The turn masks their results and cuts them to its budget. */
 export interface TurnHands {
-  readonly specs: readonly FunctionTool[];
+  readonly specs: readonly OfferedTool[];
   handles(name: string): boolean;
   label(name: string, input: ToolInput): string;
   run(name: string, input: ToolInput): Promise<ToolResult> | ToolResult;

@@ -13,6 +13,7 @@ import {
 } from '../search/provider-perplexity.ts';
 import { outputParts, responsesText, type SourceItem } from '../search/sources.ts';
 import { post, throwIfFailed } from './chat-request.ts';
+import { cutNote } from './cut-note.ts';
 import { deliverFinal } from './final-answer.ts';
 import { type ProviderTurn, usageOf } from './provider-turn.ts';
 import { openHands } from './turn-hands.ts';
@@ -28,7 +29,7 @@ export async function perplexityAgentTurn(
   try {
     for (;;) {
       hands?.beginRound();
-      const { output, isCut } = await requestOutput(turn, input, perplexityAgentTools(hands?.specs() ?? []));
+      const { output, cut } = await requestOutput(turn, input, perplexityAgentTools(hands?.specs() ?? []));
       hands?.runner.setContextUsage(turn.lastUsage);
       addPerplexityAgentSources(sources, sourcesIn(output));
       const text = responsesText(output);
@@ -49,7 +50,7 @@ export async function perplexityAgentTurn(
           )
         : deliverFinal(turn, text || t('main.prov.emptyAnswer'), { phase: 'AGENT_FINAL' });
       if (shown === undefined) continue;
-      if (isCut) turn.send({ type: 'note', text: t('main.prov.cutByLimit') });
+      if (cut) turn.send({ type: 'note', text: cut });
       return usageOf(turn);
     }
   } finally {
@@ -85,7 +86,8 @@ async function requestOutput(turn: ProviderTurn, input: readonly object[], tools
   addRoundUsage(bill, turn.lastUsage);
   bill.searches = (bill.searches ?? 0) + output.filter(({ type }) => type === 'search_results').length;
   throwIfFailed(turn, answer);
-  return { output, isCut: answer.status === 'incomplete' };
+  const reason = answer.status === 'incomplete' && (recordOf(answer.incomplete_details).reason ?? 'length');
+  return { output, cut: cutNote(cfg.name, reason) };
 }
 
 const slotOf = (call: Item): ToolCallSlot => ({

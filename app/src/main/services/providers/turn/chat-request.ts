@@ -12,6 +12,7 @@ import {
   retryNotes,
   type ToolCallSlot,
 } from '../provider-net.ts';
+import { cutNote } from './cut-note.ts';
 import { type ProviderTurn, TurnFailure } from './provider-turn.ts';
 
 type Chunk = Readonly<Record<string, unknown>>;
@@ -21,8 +22,8 @@ export interface Reply {
   reasoning: string;
   readonly calls: ToolCallSlot[];
   usage?: unknown;
-  /** The output limit ended it. */
-  isCut: boolean;
+  /** Why the answer is not whole, in the person's words. */
+  cutNote: string | undefined;
 }
 
 interface Listener {
@@ -58,7 +59,7 @@ export async function requestReply(
   const { model, messages } = turn;
   const body = { model, messages, stream: true, stream_options: { include_usage: true }, ...extra };
   const response = await post(turn, turn.apiUrl, body);
-  const reply: Reply = { text: '', reasoning: '', calls: [], isCut: false };
+  const reply: Reply = { text: '', reasoning: '', calls: [], cutNote: undefined };
   let isFinished = false;
 
   function read(chunk: Chunk): void {
@@ -66,7 +67,7 @@ export async function requestReply(
     const choice = recordOf(listOf(chunk.choices)[0]);
     const { content, reasoning_content, reasoning, tool_calls } = recordOf(choice.delta);
     isFinished ||= Boolean(choice.finish_reason);
-    reply.isCut ||= choice.finish_reason === 'length';
+    reply.cutNote ??= cutNote(turn.cfg.name, choice.finish_reason);
     // Ollama has its own name for it.
     const thought = textOf(reasoning_content) || textOf(reasoning);
     if (thought && !reply.reasoning) turn.send({ type: 'think' });
@@ -86,5 +87,6 @@ export async function requestReply(
 
   const sawEnd = await forEachSseChunk(bytes(), turn.idle.reset, read);
   if (!sawEnd && !isFinished) throw new TurnFailure(t('main.prov.streamBroken', { name: turn.cfg.name }));
+  if (reply.cutNote && !reply.text.trim() && reply.calls.length === 0) throw new TurnFailure(reply.cutNote);
   return reply;
 }

@@ -54,8 +54,8 @@ export async function prepareTurn(
 
   const { model, capabilities } = choice;
   const chat = { agent: providerAgent(providerId), chatId: textOf(ask.chatId) };
-  const seer = { name: cfg.name, vision: capabilities.vision ?? false };
-  const images = readAttachedImages(checkImageAttachments(seer, ask.attachments), chat);
+  const seer = { ...cfg, vision: capabilities.vision ?? false };
+  const images = readAttachedImages(checkImageAttachments(seer, ask.attachments), chat, seer);
   const history = restoreImageHistory(ask.history, seer, chat, images);
 
   const server = cfg.local && ollamaAddress(ollamaBaseUrl(opts.serverUrl), '');

@@ -134,6 +134,21 @@ test('a secret is never shown, however the stream cuts it; a cut answer says so'
   expect(notes).toEqual([expect.stringMatching('length limit')]);
 });
 
+test.each([
+  ['a filtered answer', '@@filter', '', [/content filter/]],
+  ['nothing but a filter', `@@filter ${say('')}`, /content filter/, []],
+  ['an account without credit', '@@broke', /balance has run out/, []],
+  ['a limit with a short wait', '@@busy 1', '', [/waiting 2 s/]],
+  ['a limit with a long wait', '@@busy 90', /again in 2 min/, []],
+])('%s is told as what it is', async (_, prompt, failure, told) => {
+  const { ask } = await openProviderWindow();
+  const { error, notes } = await ask('openai', prompt);
+  expect([error, notes]).toEqual([
+    failure && expect.stringMatching(failure),
+    told.map((words) => expect.stringMatching(words)),
+  ]);
+});
+
 test('a silent provider ends the turn as a timeout, not as a Stop', async () => {
   const { ask } = await openProviderWindow({ idleMs: 200 });
   expect((await ask('deepseek', '@@hang')).error).toMatch(/silent for too long/);
@@ -230,7 +245,8 @@ test('a picture that may not go refuses the whole message', async () => {
     ['deepseek', [picture('a.png')], /can't see pictures/],
     ['gemini', [picture('a.png', root)], /not among the attachments/],
     ['gemini', [link], /file of secrets/],
-    ['gemini', [picture('a.bmp')], /format of "a.bmp"/],
+    ['gemini', [picture('a.bmp')], /format of "a.bmp".* WEBP/],
+    ['grok', [picture('a.gif')], /: PNG, JPEG\./],
     ['gemini', [big], /over 10 MB/],
     ['gemini', Array(9).fill(picture('a.png')), /at most 8/],
   ] as const;

@@ -9,7 +9,7 @@ import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { attachmentPath, readJournalSync } from '../../chats/chat-store/index.ts';
 import { isChatAttachment, isInUploads } from '../../files/index.ts';
 import { contentWith, type Message, type ReadImage } from '../chat-messages.ts';
-import type { ProviderRecord } from '../contract.ts';
+import { type ProviderRecord, pictureKinds, takesPicture } from '../contract.ts';
 import { TurnFailure } from './provider-turn.ts';
 
 const PROVIDER_IMG_MIME = new Map([
@@ -20,16 +20,18 @@ const PROVIDER_IMG_MIME = new Map([
   ['.webp', 'image/webp'],
 ]);
 
+const mimeOf = (path: string): string => PROVIDER_IMG_MIME.get(extname(path).toLowerCase()) ?? '';
+
 type Attachment = Readonly<Record<string, unknown>>;
-type Seer = Pick<ProviderRecord, 'name' | 'vision'>;
+type Seer = Pick<ProviderRecord, 'name' | 'vision' | 'pictures'>;
 
 export interface ChatAddress {
   readonly agent: string;
   readonly chatId: string;
 }
 
-function refuse(key: string, name: string): never {
-  throw new TurnFailure(t(key, { name }));
+function refuse(key: string, name: string, more: { readonly formats?: string } = {}): never {
+  throw new TurnFailure(t(key, { name, ...more }));
 }
 
 const refuseHistory = (): never => refuse('main.prov.imgReadFail', 'history');
@@ -45,7 +47,7 @@ export function checkImageAttachments({ name, vision }: Seer, attachments: unkno
 }
 
 /** Only what the workspace itself copied is read, so a window can't have just any file sent. */
-function readImage(image: Attachment, { agent, chatId }: ChatAddress): ReadImage {
+function readImage(image: Attachment, { agent, chatId }: ChatAddress, seer: Seer): ReadImage {
   const name = textOf(image.name) || t('main.prov.imgFallbackName');
   const stored = attachmentPath(agent, chatId, image.att);
   const path = stored.ok ? stored.path : textOf(image.path);
@@ -53,7 +55,8 @@ function readImage(image: Attachment, { agent, chatId }: ChatAddress): ReadImage
     if (!path || !(isInUploads(path) || isChatAttachment(path, agent, chatId)))
       refuse('main.prov.imgNotInUploads', name);
     if (isSecretFile(path) || isSecretFile(resolveSafe(path))) refuse('main.prov.imgSecret', name);
-    const mime = PROVIDER_IMG_MIME.get(extname(path).toLowerCase()) ?? refuse('main.prov.imgBadFormat', name);
+    const mime = mimeOf(path);
+    if (!takesPicture(seer, mime)) refuse('main.prov.imgBadFormat', name, { formats: pictureKinds(seer) });
     if (statSync(path).size > PROVIDER_IMG_MAX_BYTES) refuse('main.prov.imgTooBig', name);
     return { mime, dataBase64: readFileSync(path, 'base64') };
   } catch (error) {
@@ -62,8 +65,11 @@ function readImage(image: Attachment, { agent, chatId }: ChatAddress): ReadImage
   }
 }
 
-export const readAttachedImages = (images: readonly Attachment[], chat: ChatAddress): ReadImage[] =>
-  images.map((image) => readImage(image, chat));
+export const readAttachedImages = (
+  images: readonly Attachment[],
+  chat: ChatAddress,
+  seer: Seer,
+): ReadImage[] => images.map((image) => readImage(image, chat, seer));
 
 /** Tells the window how much of its history still fits, and nothing of files that were never attached. */
 export function pictureSizes(paths: unknown): Record<string, number> {
@@ -96,7 +102,11 @@ export function restoreImageHistory(
     const found =
       saved?.messages.filter(({ role, cid }) => role === 'user' && cid && cid === messageRef) ?? [];
     if (found.length !== 1) refuseHistory();
-    return counted(readAttachedImages(checkImageAttachments(seer, found[0]?.attachments), chat));
+    // One of a kind that the service doesn't take may stand there from before it was refused.
+    const images = checkImageAttachments(seer, found[0]?.attachments).filter(({ att, path }) =>
+      takesPicture(seer, mimeOf(textOf(att) || textOf(path))),
+    );
+    return counted(readAttachedImages(images, chat, seer));
   }
 
   return listOf(history)

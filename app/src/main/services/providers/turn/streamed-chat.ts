@@ -41,7 +41,7 @@ export async function streamedChat(turn: ProviderTurn): Promise<ProviderUsage | 
   if (sources) billSearch(turn);
   if (!shown.trim()) throw new TurnFailure(t('main.prov.emptyAnswer'));
   sources?.sendAll();
-  if (reply.isCut) send({ type: 'note', text: t('main.prov.cutByLimit') });
+  if (reply.cutNote) send({ type: 'note', text: reply.cutNote });
 
   // The answer has been read: the verdict is only written down, and the turn's end doesn't wait for it.
   setImmediate(attempt, '[providers] answer not observed', () =>

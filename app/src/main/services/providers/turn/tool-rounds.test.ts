@@ -291,6 +291,15 @@ test('Perplexity reads through its agent address, never writes, and bills its se
   expect(events.at(-1)).toMatchObject({ usage: { bill: { rounds: 4, searches: 2 } } });
 });
 
+test.each(['openai', 'gemini'])('%s reads two files at once', async (provider) => {
+  const { ask, at, service } = await openProviderWindow({ tree });
+  const { error } = await ask(
+    provider,
+    `@@together ${toolScript(read(at('index.html')), read(at('other.html')))}`,
+  );
+  expect([error, service.results()]).toEqual(['', Array(2).fill(expect.stringContaining('[End of file]'))]);
+});
+
 test('an outside tool is offered only with write hands; its result is masked and cut, its picture follows the round', async () => {
   const { ask, providers, service } = await openProviderWindow({ tree });
   providers.connect({

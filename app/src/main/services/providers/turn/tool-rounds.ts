@@ -3,7 +3,6 @@ import { randomUUID } from 'node:crypto';
 import type { ProviderUsage } from '../../../../shared/codex-stream.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { countOf, parseRecord, recordOf } from '../../../../shared/values.ts';
-import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { longFromOf } from '../../usage/pricing.ts';
 import { contentWith, estimateUsedTokens, type Message, messageChars, toolCallOf } from '../chat-messages.ts';
@@ -63,7 +62,7 @@ export async function providerToolTurn(
         }
       });
       if (shown === undefined) continue;
-      if (reply.isCut) turn.send({ type: 'note', text: t('main.prov.cutByLimit') });
+      if (reply.cutNote) turn.send({ type: 'note', text: reply.cutNote });
       // Question and answer as the window has them: the next turn's history is compared with these.
       const seen = messages
         .filter((message) => !unseen.has(message))
@@ -97,7 +96,7 @@ async function requestRound(turn: ProviderTurn, hands: Hands): Promise<Reply> {
 /** Each result is paired with its call by an id, so every call gets one of its own. */
 function callsOf({ calls }: Reply): ToolCallSlot[] {
   const ids = new Set(['']);
-  return calls.filter(Boolean).map((call) => {
+  return calls.map((call) => {
     const id = ids.has(call.id) ? `call_${randomUUID().slice(0, 8)}` : call.id;
     ids.add(id);
     return { ...call, id, args: call.args.trim() || '{}' };

@@ -6,8 +6,10 @@ import { parseRecord } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import type { ReadImage } from '../chat-messages.ts';
+import { type ProviderRecord, pictureKinds, takesPicture } from '../contract.ts';
 import type { ToolCallSlot } from '../provider-net.ts';
 import type { ProviderPorts } from '../provider-ports.ts';
+import { offeredTools } from '../tools/offered-tools.ts';
 import {
   finalTextWithReadProof,
   trackFailedRead,
@@ -17,7 +19,7 @@ import {
 import { makeReadRunner } from '../tools/provider-turn-tools.ts';
 import { READ_TOOL_SPECS } from '../tools/read-tools.ts';
 import { toolStepOf } from '../tools/step-label.ts';
-import type { ToolResult, TurnHands } from '../tools/tool-types.ts';
+import type { FunctionTool, ToolResult, TurnHands } from '../tools/tool-types.ts';
 import { deliverFinal } from './final-answer.ts';
 import { masked, type ProviderTurn, TurnFailure } from './provider-turn.ts';
 
@@ -25,6 +27,9 @@ import { masked, type ProviderTurn, TurnFailure } from './provider-turn.ts';
 const ROUNDS_MAX = 120;
 /** A smaller window would be filled by the task tools' descriptions alone. */
 const TASK_TOOLS_MIN_WINDOW = 32_000;
+
+const leftOutPicture = (cfg: ProviderRecord, mime: string) =>
+  `[Its picture is ${mime} and was left out: you can see only ${pictureKinds(cfg)}.]`;
 
 export type Hands = Awaited<ReturnType<typeof openHands>>;
 
@@ -35,6 +40,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
   const unread: UnreadMap = new Map();
   let running: Promise<unknown> = Promise.resolve();
   let rounds = 0;
+  let isLeftOutTold = false;
   const outside = turn.mode === 'write' ? await outsideToolsOf(ports, turn, taskTools) : null;
 
   function execute(name: string, args: string): Promise<ToolResult> {
@@ -70,11 +76,21 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
 
   return {
     runner,
-    specs: () => [
-      ...READ_TOOL_SPECS,
-      ...(turn.capabilities.contextWindow >= TASK_TOOLS_MIN_WINDOW ? taskTools.specs() : []),
-      ...(outside?.specs ?? []),
-    ],
+    specs(): FunctionTool[] {
+      const { tools, leftOut } = offeredTools(turn.providerId, [
+        ...READ_TOOL_SPECS,
+        ...(turn.capabilities.contextWindow >= TASK_TOOLS_MIN_WINDOW ? taskTools.specs() : []),
+        ...(outside?.specs ?? []),
+      ]);
+      if (leftOut.length > 0 && !isLeftOutTold) {
+        isLeftOutTold = true;
+        send({
+          type: 'note',
+          text: t('main.prov.toolsLeftOut', { name: turn.cfg.name, servers: leftOut.join(', ') }),
+        });
+      }
+      return tools;
+    },
 
     beginRound(): void {
       signal.throwIfAborted();
@@ -92,8 +108,12 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       const images: ReadImage[] = [];
       for (const call of calls) {
         const { text, image } = await runCall(call);
-        results.push({ id: call.id, text });
-        if (image) images.push({ mime: image.mime, dataBase64: image.data });
+        const isTaken = !image || takesPicture(turn.cfg, image.mime);
+        results.push({
+          id: call.id,
+          text: isTaken ? text : `${text}\n${leftOutPicture(turn.cfg, image.mime)}`,
+        });
+        if (image && isTaken) images.push({ mime: image.mime, dataBase64: image.data });
       }
       return { results, images };
     },
