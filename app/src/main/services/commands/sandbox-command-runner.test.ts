@@ -118,20 +118,19 @@ test("the host's loopback is reached only with an open network", async () => {
   expect([closed.outcome, open.value?.stdout]).toEqual(['FAILED', 'hello']);
 });
 
-test('endless output stops a command; a test keeps its last lines, masked', async () => {
-  const { run, asTest } = world();
-  expect(await run('yes')).toMatchObject({
-    outcome: 'INTERRUPTED',
-    value: { stdout: '' },
-    summary: { outputLimitReached: true, stopped: true },
-  });
+test('a command that says too much runs on; the answer holds its beginning and its end, masked', async () => {
+  const { run } = world();
+  const secret = `sk-ant-api03-${'a1B2'.repeat(12)}`;
   const { outcome, value, summary } = await run(
-    `seq 100000 199999; echo sk-ant-api03-${'a1B2'.repeat(12)} >&2`,
-    asTest,
+    `echo first; echo ${secret} >&2; seq 100000 199999; echo last ${secret}`,
   );
-  expect([outcome, summary.outputTail]).toEqual(['SUCCEEDED', true]);
-  expect(value?.stdout).toMatch(/^(1\d{5}\n){100,}199999\n$/);
-  expect(value?.stderr).not.toContain('a1B2a1B2');
+  expect([outcome, summary.outputLimitReached]).toEqual(['SUCCEEDED', true]);
+  expect(value?.stdout).toMatch(
+    /^first\n(1\d{5}\n){20,}\[6\d{5} bytes of the output are left out here\]\n(1\d{5}\n){20,}last /,
+  );
+  expect(JSON.stringify(value)).not.toContain('a1B2a1B2');
+  const line = await run("head -c 300000 /dev/zero | tr '\\0' x; printf я");
+  expect(line.value?.stdout).toMatch(/^x{200,}\n\[29\d{4} bytes .*\]\nx{200,}я$/);
 });
 
 test.each(['stop', 'end', 'time limit'])('no process is left after the %s of a command', async (ending) => {

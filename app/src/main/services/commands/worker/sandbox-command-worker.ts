@@ -49,7 +49,7 @@ async function prepare(job: SandboxJob): Promise<void> {
   await parent.send({ type: 'READY' });
 }
 
-function start({ run, maxOutputBytes, timeoutMs }: SandboxJob, cage: CommandCage): void {
+function start({ maxOutputBytes, timeoutMs }: SandboxJob, cage: CommandCage): void {
   state = 'running';
   try {
     command = cage.start();
@@ -58,27 +58,22 @@ function start({ run, maxOutputBytes, timeoutMs }: SandboxJob, cage: CommandCage
     return;
   }
   const { child, hasRun } = command;
-  const output = collectOutput(maxOutputBytes, run);
+  const output = collectOutput(maxOutputBytes);
   for (const stream of ['stdout', 'stderr'] as const) {
-    child[stream]?.on('data', (chunk: Buffer) => {
-      output.add(stream, chunk);
-      if (output.isOver() && !run) stop();
-    });
+    child[stream]?.on('data', (chunk: Buffer) => output.add(stream, chunk));
   }
   child.on('error', () => void end(SPAWN_FAILED));
   child.on('close', (exitCode, signal) => {
     const isStopped = stopped.signal.aborted;
     if (!isStopped && !hasRun()) return void end(SPAWN_FAILED);
     const byItself = exitCode === null ? 'UNKNOWN' : exitCode === 0 ? 'SUCCEEDED' : 'FAILED';
-    const outputLimitReached = output.isOver();
     void end({
       outcome: isStopped ? 'INTERRUPTED' : byItself,
       value: { ...output.texts(), exitCode, signal },
       summary: {
         exitCode,
         signal,
-        outputLimitReached,
-        ...(run && outputLimitReached && { outputTail: true }),
+        outputLimitReached: output.isOver(),
         stopped: isStopped,
       },
     });
