@@ -1,6 +1,7 @@
 import lists from '../../../data/control/step-effect-words.json' with { type: 'json' };
 import { carriesMark, isFlag, tableOf } from './flags.ts';
 import { programName } from './line-scanner.ts';
+import { psShowsEnvironments } from './ps-words.ts';
 import { awkReads, streamEditorReads } from './script-readers.ts';
 
 interface Runner {
@@ -52,7 +53,7 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
   if (words.length === 2 && VERSION_QUESTIONS.get(second ?? '')?.includes(program)) return true;
   if (lists.streamEditors.includes(program)) return streamEditorReads(words);
   if (lists.awkPrograms.includes(program)) return awkReads(words);
-  if (shellWorksOutAWord(program, words)) return false;
+  if (shellWorksOutAWord(program, words) || (program === 'ps' && psShowsEnvironments(words))) return false;
   const looks =
     READING.has(program) || READING_FIRST_ARGUMENT.get(program)?.includes(second?.toLowerCase() ?? '');
   return looks === true && !readerWritesByFlag(program, words) && !readerWritesByOperand(program, words);

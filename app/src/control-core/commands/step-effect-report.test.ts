@@ -42,6 +42,40 @@ test.each([
   ['wc -l ~/a.md'],
 ])('%j is not proven', (command) => expect(effect(command)).toBe('UNKNOWN'));
 
+test('`ps` only reads while it leaves out the environments, which hold keys', () => {
+  const reading = [
+    ...[
+      'aux',
+      '-ef',
+      '-eo pid,etime',
+      '-aux',
+      'axo etime,args',
+      'ax o etime',
+      '-C node -o etime',
+      '-u pete -f',
+    ],
+    ...['-ef --sort -rss', 'aux --sort=-%mem', '-eww', '-Ae', '-p 1 -o args'],
+  ];
+  const telling = [
+    ...[
+      'axe',
+      'eww -A',
+      '-A e',
+      'aux e',
+      '-auxe',
+      '-aux -e',
+      '-axe',
+      '-x -ue',
+      '-uxe',
+      '-C node e',
+      '-p 1 e',
+    ],
+    ...['axk pid e', 'axU root e', '-AE', "a'x'e"],
+  ];
+  for (const words of reading) expect([words, effect(`ps ${words} | head`)]).toEqual([words, 'READ_ONLY']);
+  for (const words of telling) expect([words, effect(`ps ${words}`)]).toEqual([words, 'UNKNOWN']);
+});
+
 test('a line is cut into the words the shell would take', () => {
   expect(scanSubCommands(`bash -lc "make check" && echo 'a;b'"c" '' | wc`)).toEqual([
     ['bash', '-lc', 'make check'],
