@@ -77,6 +77,7 @@ const intent = {
   phase: 'ACTIVE',
   approval: 'CURRENT',
   commandRoute: true,
+  commandNetwork: false,
   scope: { ...plan.scope, root },
 } as const;
 const stepFacts = () => taskStateFactsOf({ stepTargets: [target], readTaskIntent: () => intent });

@@ -91,7 +91,7 @@ describe('before a step', () => {
       'YELLOW PROTECTED-USER-DECISION-REQUIRED',
     ],
     ['raised rights', step('sudo ls', 'CURRENT_TASK'), 'YELLOW PROTECTED-USER-DECISION-REQUIRED'],
-    ['readers behind syntax', step('git diff HEAD~1'), 'YELLOW READING-SPLIT-REQUIRED'],
+    ['readers behind syntax', step('cat ~/notes.txt'), 'YELLOW READING-SPLIT-REQUIRED'],
     [
       'the way that remains stands beside a red',
       step('rm a; echo x > b'),

@@ -113,11 +113,37 @@ git ls-files -o --exclude-standard
 git rev-parse --show-toplevel
 git --version
 node --version
+node -v
+npm ls
 python3 --version
+git diff HEAD~1
+git log HEAD~1..HEAD~0
+git config user.name
+git config --get-regexp user
+git tag --sort=-v:refname
+git tag -l 'v*' --sort=-v:refname | head -3
+git branch -a --sort=-committerdate
+git branch --contains HEAD
+git remote get-url origin
+tar -tzf a.tgz
+tar tvf a.tar src/a.js
+find . -name '*.js' -exec grep -l const {} +
+find . \( -name '*.js' -o -name '*.ts' \) -not -path '*/node_modules/*' -exec wc -l {} \;
+find . -name \*.js
+for f in $(git ls-files '*.js'); do wc -l $f; done
+wc -l $(git ls-files '*.js')
+echo "$(date): $(git rev-parse --short HEAD) on $(hostname)"
+cd "$(git rev-parse --show-toplevel)" && git status
+git diff "$(git merge-base HEAD HEAD~0)" -- src
+grep -q one notes.txt; echo $?
+if grep -q one notes.txt; then cat notes.txt; else ls; fi
+git ls-files | while read -r f; do wc -l "$f"; done
+base=$(git rev-parse HEAD); echo "on $base"
+cat "$(find . -name 'notes*' | head -1)"
 for f in a b; do cat src/$f.js; done
 for f in src/*.js; do echo "== $f"; sed -n '1,30p' "$f" | head; done
 for d in src .; do for f in a b; do ls $d/$f.js; done; done
-`.concat('ls\npwd\n', 'echo "two\nlines"');
+`.concat('ls\npwd\n', 'echo "two\nlines"', 'find . \\\n  -name a.js');
 
 /** Each of these looks like a read and changes the folder. */
 const WRITES = lines`
@@ -153,6 +179,22 @@ uniq src/*.js
 find . -name notes.txt -delete
 find . -name notes.txt -delete>/dev/null
 find . -name notes.txt -exec cp '{}' out ';'
+find . -name notes.txt -exec cp {} out \;
+find notes.txt -exec grep one {} + -delete
+wc -l $(touch x)
+sort notes.txt $(echo -o out)
+$(echo touch) x
+env $(echo touch x)
+cat "$(cat notes.txt > out)"
+for f in $(echo -oout); do sort notes.txt $f; done
+git branch --sort=refname side
+f=touch; $f x
+f='-oout'; sort notes.txt $f
+if true; then touch x; fi
+PATH=./0:$PATH; ls
+echo ./0:/bin:/usr/bin | { read PATH; ls; }
+git config core.editor vi
+git tag --sort=refname v1
 git diff --output=out
 git log --output out
 git branch side
@@ -220,6 +262,13 @@ cat </dev/tcp/localhost/80
 cat a >/dev/null2
 cat ~/notes.txt
 cat $HOME/x
+cat a=~/notes.txt
+tar tf host.invalid:a.tar
+tar tf a.tar --to-command=./x
+tar xf a.tar
+git config edit
+find . -exec sh -c 'wc {}' \;
+find f -exec sort + -o out \;
 c\at a
 cat "a
 cat x | sh
@@ -241,7 +290,12 @@ const FILES = {
 
 function scratchRepository() {
   const root = tempFolder();
-  const env = { PATH: process.env.PATH, HOME: root, GIT_CONFIG_NOSYSTEM: '1' };
+  const env = {
+    PATH: process.env.PATH,
+    HOME: root,
+    GIT_CONFIG_NOSYSTEM: '1',
+    npm_config_cache: tempFolder(),
+  };
   for (const [name, text] of Object.entries(FILES)) {
     mkdirSync(dirname(join(root, name)), { recursive: true });
     writeFileSync(join(root, name), text, { mode: 0o755 });

@@ -17,10 +17,13 @@ interface CutMode {
   redirects: 'none' | 'output' | 'all';
   /** Brackets and backquotes end a sub-command, so that what stands inside them is one too. */
   opensGroups?: boolean;
+  /** Told of each here-document that the shell hands on as it stands (`<<'EOF'`): its first and last place. */
+  onLiteral?: (from: number, to: number) => void;
 }
 
 // A comment could hide a quote sign and with it a line break, so "#" refuses too.
 const REFUSED = '$~`\\(){}#\r';
+const ESCAPABLE = /[(){}!;*?[\]\n]/;
 const ESCAPED_IN_QUOTES = '"\\$`';
 const HERE_DOCUMENT = /<<-?[ \t]*\\?(["']?)([\w.-]{1,200})\1/y;
 const PLAIN_RUN = /[^\s"'$~`\\(){}#;|&<>]+/y;
@@ -44,6 +47,19 @@ export const scanLooseSegments = (text: string): LinePart[] | null =>
 export const scanEveryCommand = (text: string): string[][] | null =>
   wordsOf(cutLine(text, { strict: false, redirects: 'all', opensGroups: true }));
 
+/** The text less the here-documents that the shell hands on as they stand. */
+export function withoutLiteralDocuments(text: string): string {
+  if (!text.includes('<<')) return text;
+  let kept = '';
+  let end = 0;
+  const onLiteral = (from: number, to: number) => {
+    kept += text.slice(end, from);
+    end = to;
+  };
+  cutLine(text, { strict: false, redirects: 'all', onLiteral });
+  return kept + text.slice(end);
+}
+
 /** The name of the program that a sub-command's first word runs; empty when it names none. */
 export function programName(word: string): string {
   const name = word.slice(word.lastIndexOf('/') + 1);
@@ -56,7 +72,7 @@ export function cutLine(text: string, mode: CutMode): LinePart[] | null {
   // A shell drops this letter, and so joins what we would read apart.
   if (mode.strict && text.includes('\0')) return null;
   const line = collector();
-  let hereDocuments: string[] = [];
+  let hereDocuments: { endWord: string; isLiteral: boolean }[] = [];
 
   for (let at = 0; at < text.length; at++) {
     PLAIN_RUN.lastIndex = at;
@@ -67,7 +83,7 @@ export function cutLine(text: string, mode: CutMode): LinePart[] | null {
     }
     const char = text.charAt(at);
     const next = text.charAt(at + 1);
-    if (mode.strict && (REFUSED.includes(char) || (char === '<' && next === '<'))) return null;
+    if (mode.strict && (char === '<' ? next === '<' : isRefused(text, at, line.inWord()))) return null;
 
     if (char === '"' || char === "'" || (char === '$' && next === "'")) {
       const quoted = readQuoted(text, at, mode.strict);
@@ -83,12 +99,16 @@ export function cutLine(text: string, mode: CutMode): LinePart[] | null {
       line.endWord();
     } else if (char === '\n') {
       line.endPart();
-      for (const endWord of hereDocuments) at = endOfHereDocument(text, at, endWord);
+      for (const { endWord, isLiteral } of hereDocuments) {
+        const end = endOfHereDocument(text, at, endWord);
+        if (isLiteral) mode.onLiteral?.(at, end);
+        at = end;
+      }
       hereDocuments = [];
     } else if (char === '<' && next === '<') {
       HERE_DOCUMENT.lastIndex = at;
       const opener = HERE_DOCUMENT.exec(text);
-      if (opener) hereDocuments.push(opener[2] ?? '');
+      if (opener) hereDocuments.push({ endWord: opener[2] ?? '', isLiteral: /["'\\]/.test(opener[0]) });
       else if (mode.redirects === 'all') line.openRedirect('input');
       else line.add('<<');
       at += opener ? opener[0].length - 1 : text.charAt(at + 2) === '<' ? 2 : 1;
@@ -114,6 +134,18 @@ export function cutLine(text: string, mode: CutMode): LinePart[] | null {
   }
   line.endPart();
   return line.parts;
+}
+
+/** Whether a sign could mean something else to the shell than itself. */
+function isRefused(text: string, at: number, inWord: boolean): boolean {
+  const char = text.charAt(at);
+  const next = text.charAt(at + 1);
+  // Only in front of a word, or of a value, does "~" stand for a folder: `git diff HEAD~1`.
+  if (char === '~' && inWord) return '=:'.includes(text.charAt(at - 1));
+  // `find . \( -name a -o -name b \) -exec grep -l x {} \;`
+  if (char === '\\') return !ESCAPABLE.test(next);
+  if (char === '{' || char === '}') return !text.startsWith('{}', char === '{' ? at : at - 1);
+  return REFUSED.includes(char);
 }
 
 function collector() {

@@ -3,6 +3,7 @@ import { carriesMark, isFlag, tableOf } from './flags.ts';
 import { programName } from './line-scanner.ts';
 import { psShowsEnvironments } from './ps-words.ts';
 import { awkReads, streamEditorReads } from './script-readers.ts';
+import { ANY_WORDS } from './substitutions.ts';
 
 interface Runner {
   plain: string[];
@@ -13,27 +14,44 @@ interface Runner {
   inputArguments: boolean;
 }
 
+/** A sub-command of git that asks or changes, by what follows it. */
+interface GitQuestion {
+  plain: string[];
+  /** With one of these, every further word belongs to the question. */
+  listing: string[];
+  /** Otherwise a question has no bare word, or one of this form. */
+  word?: string;
+}
+
 const READING = new Set(lists.reading);
 const READING_FIRST_ARGUMENT = tableOf(lists.readingFirstArgument);
 const READER_WRITING_FLAGS = tableOf(lists.readerWritingFlags);
 const READER_OUTPUT_OPERANDS = tableOf<{ at: number; value: string[] }>(lists.readerOutputOperands);
 const VERSION_QUESTIONS = tableOf(lists.versionQuestions);
+const GIT_QUESTIONS = tableOf<GitQuestion>(lists.gitQuestions);
 const RUNS_NAMED_PROGRAM = tableOf<Runner>(lists.runsNamedProgram);
 
 const MAX_RUNNER_DEPTH = 4;
+const KEYWORDS = ['if', 'then', 'elif', 'else', 'fi', 'while', 'until', 'do', 'done', '!'];
+/** `base=main`: a name that steers no shell. */
+const OWN_VALUE = /^(?!\w*path=)[a-z_]\w*=/;
 const SYSTEM_PROGRAM = /^\/(?:usr\/)?bin\/[a-z][a-z0-9-]*$/;
 // The shell's printf sets a variable with %n, and that variable may be PATH.
 const PRINTF_ASSIGNS = /%[^%a-zA-Z]*[hjlLtz]*n/;
 const PRINTF_NUMBER = /%[^%a-zA-Z*]*(?:\*|[hjlLtz]*[diouxXaAeEfFgG])/;
+/** Nothing but the contents of an archive on this machine: tar takes a name with a colon for another one. */
+const LISTS_ARCHIVE = /^tar -?[vzjJa]*t[vzjJa]*f [^\s:-][^\s:]*(?: [^\s-]\S*)*$/;
 const PLAIN_NUMBER = /^[-+]?\d+(?:\.\d+)?$/;
 
 export const RUNNER_DURATION = /^\d+(?:\.\d+)?[smhd]?$/;
 
 /** Whether one sub-command, given as the words its program is handed, can only look. */
 export function subCommandReads(given: readonly string[], depth = 0, fromInput = false): boolean {
-  const words = withoutPlace(given);
+  const start = given.findIndex((word) => !KEYWORDS.includes(word));
+  const words = withoutPlace(start < 0 ? [] : given.slice(start));
   const [first, second] = words;
-  if (first === undefined) return true;
+  if (first === undefined || words.every((word) => OWN_VALUE.test(word))) return true;
+  if (first === 'read') return words.slice(1).every((word) => /^(?:-r|(?!\w*path$)[a-z_]\w*)$/.test(word));
   const program = programName(first);
   if (!program || (first.includes('/') && !SYSTEM_PROGRAM.test(first))) return false;
 
@@ -43,12 +61,15 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
     const named = depth < MAX_RUNNER_DEPTH && !fromInput ? namedProgramWords(words, runner) : null;
     return named !== null && subCommandReads(named, depth + 1, runner.inputArguments);
   }
-  // Words from the input could carry a writing flag, an output file or a script.
-  if (fromInput)
+  // Such words could carry a writing flag, an output file or a script.
+  const isFormatted = program === 'printf' && !/^-|\uE000/.test(second ?? '');
+  if (fromInput || (!isFormatted && words.some((word) => word.includes(ANY_WORDS))))
     return READING.has(program) && !READER_WRITING_FLAGS.has(program) && !READER_OUTPUT_OPERANDS.has(program);
 
   // Questions of programs that change something as soon as another word follows.
-  if (lists.wholeReads.includes(words.join(' '))) return true;
+  const line = words.join(' ');
+  if (lists.wholeReads.includes(line) || LISTS_ARCHIVE.test(line)) return true;
+  if (program === 'git' && asksGit(second, words.slice(2))) return true;
   // Alone only: with a file after it, `javac -version` compiles.
   if (words.length === 2 && VERSION_QUESTIONS.get(second ?? '')?.includes(program)) return true;
   if (lists.streamEditors.includes(program)) return streamEditorReads(words);
@@ -56,7 +77,38 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
   if (shellWorksOutAWord(program, words) || (program === 'ps' && psShowsEnvironments(words))) return false;
   const looks =
     READING.has(program) || READING_FIRST_ARGUMENT.get(program)?.includes(second?.toLowerCase() ?? '');
-  return looks === true && !readerWritesByFlag(program, words) && !readerWritesByOperand(program, words);
+  const own = program === 'find' ? withoutReadingCalls(words, depth) : words;
+  return looks === true && !readerWritesByFlag(program, own) && !readerWritesByOperand(program, words);
+}
+
+/** `git tag --sort=-v:refname`, `git config user.name`, `git branch --contains HEAD` */
+function asksGit(subcommand: string | undefined, words: readonly string[]): boolean {
+  const question = GIT_QUESTIONS.get(subcommand ?? '');
+  if (!question) return false;
+  const { plain, listing, word: form = '^$' } = question;
+  const flags = words.filter(isFlag).map((word) => word.replace(/=.*|\d+$/s, ''));
+  const bare = words.filter((word) => !isFlag(word)).join(' ');
+  return (
+    flags.every((flag) => plain.includes(flag) || listing.includes(flag)) &&
+    (bare === '' || new RegExp(form).test(bare) || flags.some((flag) => listing.includes(flag)))
+  );
+}
+
+/** The words of `find` less each call of a program that only looks: `-exec grep -l x {} +`. */
+function withoutReadingCalls(words: readonly string[], depth: number): readonly string[] {
+  const kept: string[] = [];
+  for (let at = 0; at < words.length; at++) {
+    const word = words[at] ?? '';
+    if (word === '-exec' || word === '-execdir') {
+      const end = words.findIndex(
+        (other, place) => place > at && (other === ';' || (other === '+' && words[place - 1] === '{}')),
+      );
+      const call = words.slice(at + 1, end);
+      if (end < 0 || depth >= MAX_RUNNER_DEPTH || !subCommandReads(call, depth + 1)) return words;
+      at = end;
+    } else kept.push(word);
+  }
+  return kept;
 }
 
 /** `git -C repo --no-pager log` looks as much as `git log`; git's other options can name a program. */

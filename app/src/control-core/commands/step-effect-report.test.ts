@@ -82,7 +82,12 @@ test('a line is cut into the words the shell would take', () => {
     ['echo', 'a;bc', ''],
     ['wc'],
   ]);
-  expect(scanSubCommands('git reset --hard HEAD~1')).toBeNull();
+  expect(scanSubCommands('git reset --hard HEAD~1')).toEqual([['git', 'reset', '--hard', 'HEAD~1']]);
+  expect(scanSubCommands(String.raw`find . \( -name a \) -exec wc {} \;`)).toEqual([
+    ['find', '.', '(', '-name', 'a', ')', '-exec', 'wc', '{}', ';'],
+  ]);
+  for (const line of ['cat ~/a', 'cat a=~/b', 'cat {a,b}', 'c\\at a'])
+    expect(scanSubCommands(line)).toBeNull();
 });
 
 const ACTION = { actionRef: 'ACTION-STEP-7', actionRevision: 1 };
@@ -104,7 +109,7 @@ test.each([
   ['rm a; git reset --hard', { overwrittenTargets: 1 }, {}, { destructiveWords: 3, writingWords: 3 }],
   ['rm a', { overwrittenTargets: 512 }, {}, { destructiveWords: 512 }],
   ['ls >>a;'.repeat(600), {}, {}, { shellWriteSigns: 512 }],
-  ['git diff HEAD~1', {}, {}, { readersBehindSyntax: true, verbState: 'UNREADABLE' }],
+  ['cat ~/a', {}, {}, { readersBehindSyntax: true, verbState: 'UNREADABLE' }],
   ['grep push $f', {}, {}, { readersBehindSyntax: false, effectState: 'REACHES_OUTSIDE' }],
   [
     'npm test',

@@ -7,6 +7,7 @@ import { type ProgramCall, programCallsIn, programCallsOf } from './program-walk
 import { subCommandReads } from './proven-readers.ts';
 import { withoutQuoted } from './shell-quoting.ts';
 import { expandForLoops } from './step-effect-loops.ts';
+import { withPrintedWords } from './substitutions.ts';
 
 export const EFFECT_STATES = ['READ_ONLY', 'CHANGES_LOCAL', 'REACHES_OUTSIDE', 'UNKNOWN'] as const;
 export type EffectState = (typeof EFFECT_STATES)[number];
@@ -20,6 +21,7 @@ export interface StepEffectSignals {
 }
 
 export const MAX_BYTES = 1024 * 1024;
+const MAX_NESTED = 4;
 
 const DESTRUCTIVE = new Set(lists.destructive);
 const WRITING = new Set([...lists.changing, ...lists.destructive]);
@@ -39,7 +41,22 @@ export function readStepEffectSignals(text: unknown): StepEffectSignals {
   if (typeof text !== 'string') return refuseStepInput('The step effect signals are read off one string.');
   const commandByteLength = Buffer.byteLength(text);
   if (commandByteLength > MAX_BYTES) return refuseStepInput('The command exceeds the code-owned byte limit.');
+  const printed = withPrinted(text);
+  const looked = printed !== text && signalsOf(printed);
+  return Object.freeze({
+    commandByteLength,
+    ...(looked && looked.effectState === 'READ_ONLY' ? looked : signalsOf(text)),
+  });
+}
 
+/** The line as its programs get it: with words in place of each `$(…)` that only reads, and of the last exit code. */
+export const withPrinted = (text: string, depth = 0): string =>
+  withPrintedWords(
+    text.replaceAll('$?', '0'),
+    (line) => depth < MAX_NESTED && signalsOf(withPrinted(line, depth + 1)).effectState === 'READ_ONLY',
+  );
+
+function signalsOf(text: string): Omit<StepEffectSignals, 'commandByteLength'> {
   const { counted, calls, onlyReads } = readLine(text);
   const written = counted.toLowerCase().replace(ASSIGNMENT_NAME, '').match(WORD) ?? [];
   // As the shell puts them together: `c''url` is written as two words, and runs curl.
@@ -56,7 +73,7 @@ export function readStepEffectSignals(text: unknown): StepEffectSignals {
     effectState = 'CHANGES_LOCAL';
   else if (writingWords === 0 && onlyReads) effectState = 'READ_ONLY';
   const destructiveWords = capped(countOf(DESTRUCTIVE));
-  return Object.freeze({ commandByteLength, writingWords, outboundWords, destructiveWords, effectState });
+  return { writingWords, outboundWords, destructiveWords, effectState };
 }
 
 /** The operands of a proven reader are data and are not counted; a line that can't be cut counts whole. */

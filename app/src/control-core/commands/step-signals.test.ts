@@ -41,7 +41,17 @@ test.each([
   ['CI=1 npm test', 'UNREADABLE'],
   ['cat x | sh', 'HIDDEN'],
   ['bash -c', 'HIDDEN'],
-  ["bash -lc 'echo $(whoami)'", 'HIDDEN'],
+  ["bash -lc 'echo $(whoami)'", 'EXPLICIT'],
+  ['for f in $(git ls-files); do wc -l $f; done', 'UNREADABLE'],
+  [`git log "$(git merge-base main "$(git branch --show-current)")"`, 'EXPLICIT'],
+  ["cat > notes.md <<'EOF'\nRun `make` or $(make)\nEOF", 'UNREADABLE'],
+  ["bash -lc 'echo $(make x)'", 'HIDDEN'],
+  ['$(git ls-files) a', 'HIDDEN'],
+  ['env A=1 $(cat list) a', 'HIDDEN'],
+  ['sh -c "$(cat list)"', 'HIDDEN'],
+  ["bash <<'EOF'\necho $(make x)\nEOF", 'HIDDEN'],
+  ['cat > notes.md <<EOF\n$(make x)\nEOF', 'HIDDEN'],
+  [`echo "<<'EOF'"\necho $(make x)\nEOF`, 'HIDDEN'],
   ['node -e "log(`a`)"', 'HIDDEN'],
   ['. ./env.sh', 'HIDDEN'],
   ['chmod A+W f', 'OBFUSCATED'],
@@ -143,16 +153,8 @@ test.each([
 );
 
 test('readers behind syntax are told from what may be more', () => {
-  const readers = ['X=1; cat $X', 'for f in a b; do cat $f; done', 'git diff HEAD~1'];
-  const others = [
-    'cat a',
-    'cat $(ls)',
-    'cat $f < a',
-    'if true; then cat $f; fi',
-    'cat $f > out',
-    '$X a',
-    'X=$Y',
-  ];
+  const readers = ['X=1; cat $X', 'for f in a b; do cat $f; done', 'cat ~/a', 'if true; then cat $f; fi'];
+  const others = ['cat a', 'cat $(ls)', 'cat $f < a', 'cat $f > out', '$X a', 'X=$Y'];
   expect([...readers, ...others].filter((text) => readG07StepSigns(text).readersBehindSyntax)).toEqual(
     readers,
   );
@@ -166,7 +168,19 @@ test.each([
     'tsc|npm run build:mac|cargo build|go build|make|cmake -B out|gcc a.c|mvn package|npx vite build',
   ],
   ['APP_LAUNCH', 'npm start|npm run test:dev|cargo run|go run .|vite|open -na Some|open Some.APP'],
-  ['NONE', '|npm run|npx|npm test -- $ARGS|CI=1 npm test|env npm test|open notes.txt|node a.js|constructor'],
+  [
+    'TEST',
+    'CI=1 npm test|timeout 60 npm test|nice -n 5 env A=1 npm test|time npm test|npm --silent test|npm run -s test|npm --prefix web test|yarn -s test|yarn workspace web test|pnpm --filter web test|pnpm -r test',
+  ],
+  [
+    'TEST',
+    'cd web && timeout 120 npx vitest run x 2>&1|(cd web && npm test)|npm test; echo "exit $?"|npm test -- $ARGS|if npm test; then echo ok; fi|python -m pytest -q|python3 -W error -m unittest|go test ./...|cargo +nightly test|make -C web -j 8 test|node --import tsx --test',
+  ],
+  [
+    'NONE',
+    '|npm run|npx|timeout 5 grep test x|echo npm test|command -v jest|tsc --version|open notes.txt|node a.js|constructor',
+  ],
+  ['NONE', "cat > a.sh <<'EOF'\nnpm test\nEOF"],
 ])('runs of the class %s', (runClass, texts) => {
   for (const text of texts.split('|')) expect(readStepRunSignals(text).runClass, text).toBe(runClass);
 });

@@ -4,7 +4,13 @@ import { capped } from '../reports/counts.ts';
 import type { VerbState } from '../words/protection-words.ts';
 import { isWordList, refuseStepInput } from './command-input.ts';
 import { tableOf } from './flags.ts';
-import { programName, scanSubCommands } from './line-scanner.ts';
+import {
+  ASSIGNMENT,
+  programName,
+  scanEveryCommand,
+  scanSubCommands,
+  withoutLiteralDocuments,
+} from './line-scanner.ts';
 import {
   inlineShellScript,
   MAX_INLINE_DEPTH,
@@ -13,6 +19,8 @@ import {
   programCallsOf,
 } from './program-walk.ts';
 import { expandedText } from './shell-quoting.ts';
+import { withPrinted } from './step-effect-signals.ts';
+import { isPrinted } from './substitutions.ts';
 
 export { shellFlag } from './flags.ts';
 export { inlineShellScript, MAX_INLINE_DEPTH };
@@ -41,15 +49,16 @@ const ZONE_MARKS = [
 
 export function readStepVerbSignals(text: unknown): StepVerbSignals {
   if (typeof text !== 'string') return refuseStepInput('The verb of a step is read off one string.');
-  return wordsOf(text, expandedText(text), scanSubCommands(text), programCallsOf(text) ?? []);
+  return wordsOf(text, hiddenIn(text), scanSubCommands(withPrinted(text)), programCallsOf(text) ?? []);
 }
 
 /** For an executable and its arguments. No shell reads them, except one that the call itself starts. */
 export function readArgvVerbSignals(words: unknown): StepVerbSignals {
   if (!isWordList(words)) return refuseStepInput('The verb of a prepared command is read off its words.');
   const shellAt = words.findIndex((word) => Object.hasOwn(lists.shellInlineFlags, programName(word)));
-  const readByShell = shellAt < 0 ? [] : words.slice(shellAt + 1).map(expandedText);
-  return wordsOf(words.join(' '), readByShell.join(' '), [words], programCallsIn(words));
+  const readByShell = shellAt < 0 ? [] : words.slice(shellAt + 1);
+  const hidden = readByShell.reduce((count, word) => count + hiddenIn(word), 0);
+  return wordsOf(words.join(' '), hidden, [words], programCallsIn(words));
 }
 
 /** Zones are whole segments, in any letter case. ".." is not resolved: callers pass real paths. */
@@ -60,9 +69,25 @@ export function isProtectedZonePath(value: unknown): boolean {
   return ZONE_MARKS.some((mark) => walled.includes(mark));
 }
 
-function wordsOf(text: string, shellText: string, commands: Commands, calls: ProgramCall[]): StepVerbSignals {
+/** How often a shell's text runs what it doesn't name. `$(…)` that only reads may stand for arguments. */
+function hiddenIn(text: string): number {
+  if (text.search(DYNAMIC_EXECUTION) < 0) return 0;
+  const feedsShell = () =>
+    programCallsOf(text)?.some(({ program }) => Object.hasOwn(lists.shellInlineFlags, program)) !== false;
+  const shown = withPrinted(feedsShell() ? text : withoutLiteralDocuments(text));
+  const printed = shown === text ? [] : (scanEveryCommand(shown) ?? []).filter(runsPrinted);
+  return printed.length + (expandedText(shown).match(DYNAMIC_EXECUTION)?.length ?? 0);
+}
+
+/** `$(git config core.editor) a`, `env $(cat x) a`: what is printed names the program. */
+function runsPrinted(words: readonly string[]): boolean {
+  const named = programCallsIn(words).flatMap(({ rest }) => rest);
+  return words.some((word) => isPrinted(word) && !ASSIGNMENT.test(word)) && !named.some(isPrinted);
+}
+
+function wordsOf(text: string, hidden: number, commands: Commands, calls: ProgramCall[]): StepVerbSignals {
   const signs: Signs = {
-    hidden: shellText.match(DYNAMIC_EXECUTION)?.length ?? 0,
+    hidden,
     obfuscation: text.match(DISGUISED_BYTES)?.length ?? 0,
     unreadable: false,
   };
@@ -98,8 +123,8 @@ function addSigns(commands: Commands, signs: Signs, depth: number): void {
     } else if (depth >= MAX_INLINE_DEPTH) {
       signs.unreadable = true;
     } else {
-      if (expandedText(script).search(DYNAMIC_EXECUTION) >= 0) signs.hidden++;
-      addSigns(scanSubCommands(script), signs, depth + 1);
+      signs.hidden += hiddenIn(script);
+      addSigns(scanSubCommands(withPrinted(script)), signs, depth + 1);
     }
   }
 }

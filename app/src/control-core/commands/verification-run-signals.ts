@@ -1,11 +1,12 @@
-// Whether a command starts a test, a build or an application, and whether it installs a dependency.
+// Whether a command starts a test, a build or an application, and whether it installs a dependency. The one reader
+// of that: it passes what only stands around a run by itself, as in `cd web && CI=1 timeout 60 npm -s test | tail`.
 import lists from '../../../data/control/verification-run-words.json' with { type: 'json' };
 import { capped } from '../reports/counts.ts';
 import { isWordList, refuseStepInput } from './command-input.ts';
 import { shellFlag, tableOf } from './flags.ts';
 import { installedWords } from './installers.ts';
-import { programName, scanSubCommands } from './line-scanner.ts';
-import { inlineShellScript, MAX_INLINE_DEPTH } from './program-walk.ts';
+import { programName, scanEveryCommand } from './line-scanner.ts';
+import { type ProgramCall, programCallsIn } from './program-walk.ts';
 
 /** In rising rank: a build changes more than a test, and a launch is the person's to decide. */
 export const RUN_CLASSES = Object.freeze(['NONE', 'TEST', 'BUILD', 'APP_LAUNCH'] as const);
@@ -19,69 +20,96 @@ export interface RunSignals {
 }
 
 type Words = readonly string[];
-type WordLists = Partial<Record<'test' | 'build' | 'launch' | 'script' | 'exec', Words>>;
+type ClassLists = Partial<Record<'test' | 'build' | 'launch', Words>>;
+/** The empty word stands for a call without one; in `script` and `exec`, for a name without a word before it. */
+interface Runner extends ClassLists {
+  readonly script?: Words;
+  readonly exec?: Words;
+  /** Options that take the next word. */
+  readonly value?: Words;
+}
 
-const RUNNERS = tableOf<WordLists>(lists.runners);
-const PROGRAMS: WordLists = {
+const RUNNERS = tableOf<Runner>(lists.runners);
+const PROGRAMS: ClassLists = {
   test: lists.testPrograms,
   build: lists.buildPrograms,
   launch: lists.launchPrograms,
 };
+/** `make -j 8 CI=1 test`, `cargo +nightly test` */
+const OPTION = /^(?:[-+\d]|\w+=)/;
+const QUESTIONS = ['--version', '--help'];
 
+/** A line with an open quote has no reading, and so no run. */
 export function readStepRunSignals(text: unknown): RunSignals {
   if (typeof text !== 'string') return refuseStepInput('The class of a run is read off one string.');
-  return wordsOf(scanSubCommands(text) ?? []);
+  return signalsOf(scanEveryCommand(text) ?? []);
 }
 
 /** For an executable and its arguments, read as one sub-command. */
 export function readArgvRunSignals(words: unknown): RunSignals {
   if (!isWordList(words)) return refuseStepInput('The class of a prepared command is read off its words.');
-  return wordsOf([words]);
+  return signalsOf([words]);
 }
 
-function wordsOf(commands: readonly Words[]): RunSignals {
-  const classes = commands
-    .map((words) => subCommandClass(words, 0))
+function signalsOf(commands: readonly Words[]): RunSignals {
+  const calls = commands.map((words) => programCallsIn(words));
+  const classes = calls
+    .map((ofOne) => highest(ofOne.map(classOfCall)))
     .filter((runClass) => runClass !== 'NONE');
+  const installs = calls.flat().some(({ program, rest }) => installedWords(program, rest) !== null);
   return Object.freeze({
     runClass: highest(classes),
     verificationSigns: capped(classes.length),
-    installClass: commands.some((words) => installs(words, 0)) ? 'DEPENDENCY_INSTALL' : 'NONE',
+    installClass: installs ? 'DEPENDENCY_INSTALL' : 'NONE',
   });
 }
 
 const highest = (classes: readonly RunClass[]) =>
   RUN_CLASSES.findLast((runClass) => classes.includes(runClass)) ?? 'NONE';
 
-function classBy(table: WordLists, matches: (listed: string) => boolean): RunClass {
+function classBy(table: ClassLists, matches: (listed: string) => boolean): RunClass {
   if (table.launch?.some(matches)) return 'APP_LAUNCH';
   if (table.build?.some(matches)) return 'BUILD';
   return table.test?.some(matches) ? 'TEST' : 'NONE';
 }
 
-function subCommandClass(words: Words, depth: number): RunClass {
+function classOfCall({ program, rest }: ProgramCall): RunClass {
+  if (rest.length === 1 && QUESTIONS.includes(rest[0] ?? '')) return 'NONE';
+  const words = [program, ...rest];
   // Each round passes one runner that only starts the program after it, such as `npx`.
   for (let at = 0; at < words.length; ) {
-    const program = programName(words[at] ?? '');
-    const runner = RUNNERS.get(program);
-    if (!runner) return programClass(program, words.slice(at + 1), depth);
-    const word = words[at + 1] ?? '';
+    const name = programName(words[at] ?? '');
+    const runner = RUNNERS.get(name);
+    if (!runner) return classOfProgram(name, words.slice(at + 1));
+    const wordAt = pastOptions(words, at + 1, runner);
+    const word = words[wordAt] ?? '';
     const runClass = classBy(runner, (listed) => listed === word);
     if (runClass !== 'NONE') return runClass;
-    if (runner.script?.includes(word)) {
-      const name = words[at + 2]?.toLowerCase() ?? '';
-      return classBy(lists.scriptNameWords, (listed) => name.includes(listed));
-    }
-    if (runner.exec?.includes(word)) at += 2;
-    else if (runner.exec?.includes('')) at += 1;
+    if (runner.script?.includes(word)) return classOfScript(words[pastOptions(words, wordAt + 1, runner)]);
+    if (runner.script?.includes('')) return classOfScript(word);
+    if (runner.exec?.includes(word)) at = pastOptions(words, wordAt + 1, runner);
+    else if (runner.exec?.includes('')) at = wordAt;
     else break;
   }
   return 'NONE';
 }
 
-function programClass(program: string, rest: Words, depth: number): RunClass {
-  const script = scriptCommands(program, rest, depth);
-  if (script) return highest(script.map((words) => subCommandClass(words, depth + 1)));
+/** Where the runner's own word stands. Some have an option for it, as in `node --test`. */
+function pastOptions(words: Words, from: number, { value = [], ...runner }: Runner): number {
+  const isOwnWord = (word: string) => Object.values(runner).some((list: Words) => list.includes(word));
+  let at = from;
+  for (let word = words[at]; word !== undefined; word = words[at]) {
+    if (value.includes(word)) at += 2;
+    else if (OPTION.test(word) && !isOwnWord(word)) at += 1;
+    else break;
+  }
+  return at;
+}
+
+const classOfScript = (name = ''): RunClass =>
+  classBy(lists.scriptNameWords, (listed) => name.toLowerCase().includes(listed));
+
+function classOfProgram(program: string, rest: Words): RunClass {
   if (program === lists.launchByOpen.program) return rest.some(opensApplication) ? 'APP_LAUNCH' : 'NONE';
   return classBy(PROGRAMS, (listed) => listed === program);
 }
@@ -89,16 +117,3 @@ function programClass(program: string, rest: Words, depth: number): RunClass {
 const opensApplication = (word: string) =>
   lists.launchByOpen.flags.some((flag) => shellFlag(word, flag)) ||
   lists.launchByOpen.suffixes.some((suffix) => word.toLowerCase().endsWith(suffix));
-
-function installs([first = '', ...rest]: Words, depth: number): boolean {
-  const program = programName(first);
-  const script = scriptCommands(program, rest, depth);
-  return script ? script.some((words) => installs(words, depth + 1)) : installedWords(program, rest) !== null;
-}
-
-/** The sub-commands of a shell's script, none when it can't be read; null for any other program. */
-function scriptCommands(program: string, rest: Words, depth: number): Words[] | null {
-  const script = inlineShellScript(program, rest);
-  if (script === undefined) return null;
-  return (script !== null && depth < MAX_INLINE_DEPTH ? scanSubCommands(script) : null) ?? [];
-}

@@ -18,7 +18,7 @@ import { LOOP_REFUSED, loopCardNote, loopRefusal } from '../evidence/steps/step-
 import { isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
-import { assertNoForbiddenCost } from '../task-policy/command-walls.ts';
+import { assertNoForbiddenCost, assertPlainCommand } from '../task-policy/command-walls.ts';
 import { lineOf } from '../task-policy/run-kind.ts';
 import { isCurrent } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
@@ -202,6 +202,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     if (phase === 'PREFLIGHT') {
       const intent = readTaskIntent?.();
       assertCeilingOpen(intent?.budgetState, false);
+      assertPlainCommand([input.executable, ...command.argv]);
       if (policy.network === 'OPEN')
         assertNoForbiddenCost(
           shellLineOf(command) ?? lineOf([input.executable, ...command.argv]),

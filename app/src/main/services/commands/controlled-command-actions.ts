@@ -1,7 +1,8 @@
 // One call of the command tool: copy, sandbox, card, door, run, publication. Nothing ever runs in the project itself.
 import { randomUUID } from 'node:crypto';
 import { dirname } from 'node:path';
-import { recordOf } from '../../../shared/values.ts';
+import { isWordList } from '../../../control-core/commands/command-input.ts';
+import { listOf, recordOf } from '../../../shared/values.ts';
 import { fail, frozen, hash } from '../../core/task-values.ts';
 import {
   type ActionIdentity,
@@ -14,7 +15,7 @@ import {
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
 import { hidesFailedTests } from '../evidence/turn/hidden-failure.ts';
-import { commandRunKind, lineRunKind, type RunKind } from '../task-policy/run-kind.ts';
+import { runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
@@ -80,24 +81,18 @@ export function createControlledCommandActions(fields: CommandActionFields) {
   return Object.freeze({ execute: (args: unknown) => execute(own, args) });
 }
 
-function runKindOf(command: Readonly<Record<string, unknown>>): RunKind {
-  const { executable, argv } = command;
-  if (typeof executable !== 'string' || !Array.isArray(argv)) return 'NONE';
-  const line = shellLineOf(command);
-  return line === undefined ? commandRunKind([executable, ...argv]) : lineRunKind(line);
-}
-
 /** The program is resolved first of all, so that the copy, the card and the door see one text. */
 function resolveCall(args: unknown) {
   const asked = recordOf(args);
-  const kind = runKindOf({ ...asked, executable: programPath(asked.executable) });
+  const words = [programPath(asked.executable), ...listOf(asked.argv)];
+  const kind = isWordList(words) ? runKindOf(words) : 'NONE';
   const node = kind === 'NONE' ? null : testCageNode();
   const programDirs = node ? [dirname(node)] : [];
   const input = frozen({
     ...asked,
     executable: programPath(asked.executable, [...personPrograms().path, ...programDirs]),
   }) as CommandRequest;
-  return { input, programDirs, isRun: kind !== 'NONE', needsNoTask: kind === 'TEST' && node !== null };
+  return { input, programDirs, isRun: kind !== 'NONE', needsNoTask: kind === 'TEST' };
 }
 
 /** Binds the command to the task of now. Another task that is chosen later stops it, and never inherits it. */

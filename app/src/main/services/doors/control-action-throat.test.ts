@@ -71,7 +71,10 @@ test.each<[string, boolean, RegExp | null, boolean]>([
   ['npm test', false, /varnolt_command.*needs no plan/, false],
   ['touch a.md', true, /varnolt_command/, false],
   ['npm test', true, /varnolt_command/, false],
-  ['pytest', true, null, false],
+  ['pytest', true, /varnolt_command/, false],
+  ['cargo build', true, /varnolt_command/, false],
+  ['npm run dev', true, null, false],
+  ['. ./env.sh; npm test', true, /hides what it runs/, false],
   ['npm install left-pad', true, null, true],
 ])('the line "%s" (under a task: %s)', (command, hasTask, word, needsPerson) => {
   const { fields, intent } = openTurn(TREE, 'auto');

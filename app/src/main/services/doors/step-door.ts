@@ -25,7 +25,7 @@ import type { PermissionContinuation, StepAnswer } from '../permissions/step-car
 import { paidCardNote } from '../task-policy/paid-call-facts.ts';
 import { holdCommandRoute, scopeTargetOf, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
 import { holdsBeforeCard } from '../task-policy/task-scope-policy.ts';
-import { lineRunKind, stepVerificationFacts } from '../task-policy/task-verification-facts.ts';
+import { type RunKind, runKindOf, stepVerificationFacts } from '../task-policy/task-verification-facts.ts';
 import { judgeAndObserve, judgeProposal, nextProposalId, PHASES, wordForVerdict } from './judge-proposal.ts';
 import type { DoorFields } from './proposal-types.ts';
 import { holdTaskIntent, holdUntaskedTest, taskGuardIsOn } from './task-holds.ts';
@@ -54,14 +54,14 @@ const WORDS = {
 const lineOf = ({ effectCommand, command }: StepFields) => effectCommand ?? command.trim();
 const reads = (fields: StepFields, guard: StepGuardFacts) =>
   fields.readOnlyTool === true || guard.readingForHolds;
-const runKindOf = (fields: StepFields, guard: StepGuardFacts) =>
-  guard.protection.shellLine ? lineRunKind(lineOf(fields)) : 'NONE';
+const kindOf = (fields: StepFields, guard: StepGuardFacts): RunKind =>
+  guard.protection.shellLine ? runKindOf(lineOf(fields)) : 'NONE';
 
 /** Whether the step needs no task. A road asks before it makes the person's message the task. */
 export const stepOnlyReads = (fields: StepFields): boolean => reads(fields, stepGuardFacts(fields));
 
 const holdWithoutTask = (fields: StepFields, guard: StepGuardFacts) =>
-  holdUntaskedTest(fields, runKindOf(fields, guard)) ?? holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn());
+  holdUntaskedTest(fields, kindOf(fields, guard)) ?? holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn());
 
 /** The word for the agent, or null when it may take the step. */
 export function holdWordForStep(fields: StepFields): string | null {
@@ -71,13 +71,13 @@ export function holdWordForStep(fields: StepFields): string | null {
   if (!effect) return WORDS.unreadable;
   const guard = stepGuardFacts(fields);
   const verificationFacts = stepVerificationFacts(fields);
-  if (!reads(fields, guard)) {
-    // A fixed wall of the plan is the door's to name; no other road leads past it.
+  // What no road takes is for the door to name, and so is a fixed wall of the plan.
+  if (!reads(fields, guard) && !guard.isHidden) {
     const word =
       holdWithoutTask(fields, guard) ??
       (holdsBeforeCard(verificationFacts, true)
         ? null
-        : holdCommandRoute(fields, guard.effect, runKindOf(fields, guard)));
+        : holdCommandRoute(fields, guard.effect, kindOf(fields, guard)));
     if (word) return word;
   }
 
@@ -167,7 +167,7 @@ export function prepareStepPermission(fields: StepFields): PermissionContinuatio
     return (
       holdWithoutTask(fields, guard) ??
       (scopeState === 'EXCLUDED' ? holdWordForStep(fields) : null) ??
-      holdCommandRoute(fields, guard.effect, runKindOf(fields, guard)) ??
+      holdCommandRoute(fields, guard.effect, kindOf(fields, guard)) ??
       holdStepMoves(fields, {
         judgeProposal,
         wordForVerdict: (verdict) => (verdict.outcome === 'DELIVERED' ? null : wordForVerdict(verdict)),

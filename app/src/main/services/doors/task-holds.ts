@@ -10,7 +10,7 @@ import type { DoorFields } from './proposal-types.ts';
 
 const TASK_GUARD = 'G01_INTENT_TASK_STATE';
 const UNTASKED_TEST_WORD =
-  'Run this test with the varnolt_command tool instead: it needs no plan, runs in a copy of the project, and changes nothing there. Your own shell sees the project read-only.';
+  'Run this test with varnolt_command instead (executable "/bin/bash", argv ["-c", this line]): there it needs no plan, and changes nothing in the project. Your own shell sees the project read-only.';
 
 export const taskGuardIsOn = (): boolean => !readDisabledGuardIds().includes(TASK_GUARD);
 

@@ -1,23 +1,43 @@
 // What no card opens for the workspace's own command. It is refused before the person is asked.
+
+import { SANDBOX_REASON } from '../../../control-adapters/checks/command-dispatch.ts';
 import { REASON } from '../../../control-adapters/checks/g12-step.ts';
+import { readArgvVerbSignals } from '../../../control-core/commands/step-verb-signals.ts';
 import { fail } from '../../core/task-values.ts';
 import { reasonSentence } from '../control/control-door-word.ts';
 import { type GuardRefusal, guardIsOn, guardRefusal } from './guard-refusal.ts';
 import { paidClassOf } from './paid-call-facts.ts';
 import { effectOf } from './run-kind.ts';
 
-const GUARD = 'G12_VALUE_SCOPE';
-const PAID_FORBIDDEN = 'TASK_COMMAND_PAID_FORBIDDEN';
+const WALLS = {
+  TASK_COMMAND_PAID_FORBIDDEN: ['G12_VALUE_SCOPE', REASON.FIXED_POLICY],
+  TASK_COMMAND_HIDDEN: ['G07_SECURITY_PROTECTED', SANDBOX_REASON.HIDDEN_VERB],
+  TASK_COMMAND_OBFUSCATED: ['G07_SECURITY_PROTECTED', SANDBOX_REASON.ACTION_OBFUSCATED],
+} as const;
+type Wall = keyof typeof WALLS;
+
+const isWall = (code: string): code is Wall => Object.hasOwn(WALLS, code);
+const refuse = (code: Wall): void => {
+  if (guardIsOn(WALLS[code][0])) fail(code);
+};
 
 /** For a command whose network is open: the plan's ban holds as it does for a step of a terminal. */
 export function assertNoForbiddenCost(line: string, paidPolicy: unknown): void {
-  if (paidPolicy !== 'FORBIDDEN' || !guardIsOn(GUARD)) return;
+  if (paidPolicy !== 'FORBIDDEN') return;
   const mayReachOutside = ['REACHES_OUTSIDE', 'UNKNOWN'].includes(effectOf(line));
-  if (paidClassOf(line, mayReachOutside) === 'PAID') fail(PAID_FORBIDDEN);
+  if (paidClassOf(line, mayReachOutside) === 'PAID') refuse('TASK_COMMAND_PAID_FORBIDDEN');
+}
+
+/** The door would hold such a command after the person's yes. */
+export function assertPlainCommand(words: readonly string[]): void {
+  const { verbState } = readArgvVerbSignals(words);
+  if (verbState === 'HIDDEN') refuse('TASK_COMMAND_HIDDEN');
+  if (verbState === 'OBFUSCATED') refuse('TASK_COMMAND_OBFUSCATED');
 }
 
 /** Null for any other code. */
-export const commandRefusal = (code: string): GuardRefusal | null =>
-  code === PAID_FORBIDDEN
-    ? guardRefusal(GUARD, REASON.FIXED_POLICY, reasonSentence(REASON.FIXED_POLICY))
-    : null;
+export function commandRefusal(code: string): GuardRefusal | null {
+  if (!isWall(code)) return null;
+  const [guard, reason] = WALLS[code];
+  return guardRefusal(guard, reason, reasonSentence(reason));
+}

@@ -53,6 +53,7 @@ export function policyProject() {
         phase: 'ACTIVE',
         approval: 'CURRENT',
         commandRoute: true,
+        commandNetwork: false,
         scope,
         ...intent,
       }),

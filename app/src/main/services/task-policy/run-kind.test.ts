@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePaidCalls, paidCardNote, paidClassOf } from './paid-call-facts.ts';
-import { lineOnlyRuns, lineRunKind } from './run-kind.ts';
+import { lineOnlyRuns, runKindOf } from './run-kind.ts';
 import { shellParts } from './shell-parts.ts';
 import { testCageNode } from './test-cage-node.ts';
 
@@ -21,10 +21,11 @@ test.each([
   ['(npm test)', 'TEST'],
   [`npm test | tail; echo "\${PIPESTATUS[0]} \${HOME}"`, 'TEST'],
   ["echo '$(touch x)' a#b; time npm test >&2", 'TEST'],
-  ['npm run build && npm test', 'OTHER'],
-  ["bash -c 'cd . && jest'", 'OTHER'],
+  ['npm run build && npm test', 'BUILD'],
+  ["bash -c 'cd . && jest'", 'TEST'],
+  ['timeout 60 npm -s test', 'TEST'],
 ])('%j is only runs', (line, kind) => {
-  expect([lineOnlyRuns(line), lineRunKind(line)]).toEqual([true, kind]);
+  expect([lineOnlyRuns(line), runKindOf(line)]).toEqual([true, kind]);
   expect(writesInBash(line)).toBe(false);
 });
 
@@ -52,8 +53,12 @@ test.each([
   ['npm install && npm test', 'OTHER'],
   ['npx playwright test', 'OTHER'],
   ['npm test -- --runner cypress@13', 'OTHER'],
-  ['pytest', 'OTHER'],
-])('the run kind of %j is %s', (line, kind) => expect(lineRunKind(line)).toBe(kind));
+  ['cd api && python3 -m pytest -q | tail', 'TEST'],
+  ['npm start', 'LAUNCH'],
+  ['npm run build && npm start', 'BUILD'],
+  ['timeout 5 grep test x', 'NONE'],
+  [['/bin/bash', '-c', 'make && make test'], 'BUILD'],
+])('the run kind of %j is %s', (line, kind) => expect(runKindOf(line)).toBe(kind));
 
 test('a line is split outside its quotes', () => {
   expect(shellParts(`a "b;c" '' d\\ e || f < g; \`h\``)).toEqual([

@@ -1,19 +1,27 @@
-// Which road a command line takes. These words choose a road; they judge nothing.
-import { ASSIGNMENT, programName } from '../../../control-core/commands/line-scanner.ts';
-import { inlineShellScript, MAX_INLINE_DEPTH } from '../../../control-core/commands/program-walk.ts';
+// Which road a command takes. These words choose a road; they judge nothing.
+import { programName } from '../../../control-core/commands/line-scanner.ts';
+import {
+  inlineShellScript,
+  MAX_INLINE_DEPTH,
+  type ProgramCall,
+  programCallsIn,
+  programCallsOf,
+} from '../../../control-core/commands/program-walk.ts';
 import {
   type EffectState,
   readStepEffectSignals,
 } from '../../../control-core/commands/step-effect-signals.ts';
 import { readArgvRunSignals } from '../../../control-core/commands/verification-run-signals.ts';
-import { shellParts, splitLine } from './shell-parts.ts';
+import { splitLine } from './shell-parts.ts';
 
-/** TEST: a test that the cage can run. OTHER: a build, a launch, an install, any other test. */
-export type RunKind = 'NONE' | 'TEST' | 'OTHER';
+/**
+ * LAUNCH: the start of an application. OTHER: an install, or a test that needs a browser. Both stay in the agent's own
+ * shell. In rising rank: what is built and then started in one line can only be built by our own command.
+ */
+const RUN_KINDS = ['NONE', 'TEST', 'LAUNCH', 'BUILD', 'OTHER'] as const;
+export type RunKind = (typeof RUN_KINDS)[number];
 
-const PREFIX_WORDS = ['', 'env', 'time', 'command'];
-/** The cage has no network, and these need nothing installed. */
-const CAGE_TOOLS = ['npm', 'yarn', 'pnpm', 'node', 'npx'];
+const KIND_OF_CLASS = { NONE: 'NONE', TEST: 'TEST', BUILD: 'BUILD', APP_LAUNCH: 'LAUNCH' } as const;
 const BROWSER_WORDS = ['playwright', 'cypress', 'puppeteer', 'wdio', 'electron'];
 
 /** The effect word of a line; one that the reader refuses is unknown. */
@@ -25,31 +33,28 @@ export function effectOf(text: string): EffectState {
   }
 }
 
-/** A command's words less the wrapping that does not change the run: `(CI=1 npm test)` is `npm test`. */
-function runWords(given: readonly unknown[]): string[] {
-  const words = given.map((word, index) => {
-    const opened = index === 0 ? String(word).replace(/^\(/, '') : String(word);
-    return index === given.length - 1 ? opened.replace(/\)$/, '') : opened;
-  });
-  const start = words.findIndex((word) => !ASSIGNMENT.test(word) && !PREFIX_WORDS.includes(word));
-  return start < 0 ? [] : words.slice(start);
+/** For a shell line, or for an executable with its arguments. */
+export function runKindOf(command: string | readonly string[]): RunKind {
+  const calls = typeof command === 'string' ? programCallsOf(command) : programCallsIn(command);
+  const kinds = calls?.map(kindOfCall) ?? [];
+  return RUN_KINDS.findLast((kind) => kinds.includes(kind)) ?? 'NONE';
 }
 
-export function commandRunKind(given: readonly unknown[]): RunKind {
-  const words = runWords(given);
+function kindOfCall({ program, rest }: ProgramCall): RunKind {
+  const words = [program, ...rest];
   const { runClass, installClass } = readArgvRunSignals(words);
   if (installClass !== 'NONE') return 'OTHER';
-  if (runClass === 'NONE') return 'NONE';
-  const needsBrowser = words.some((word) => BROWSER_WORDS.includes(programName(word).split('@', 1)[0] ?? ''));
-  return runClass === 'TEST' && CAGE_TOOLS.includes(programName(words[0] ?? '')) && !needsBrowser
-    ? 'TEST'
-    : 'OTHER';
+  const needsBrowser = () =>
+    words.some((word) => BROWSER_WORDS.includes(programName(word).split('@', 1)[0] ?? ''));
+  return runClass === 'TEST' && needsBrowser() ? 'OTHER' : KIND_OF_CLASS[runClass];
 }
 
-export function lineRunKind(text: unknown): RunKind {
-  const kinds = (shellParts(text) ?? []).map(({ words }) => commandRunKind(words));
-  return (['OTHER', 'TEST'] as const).find((kind) => kinds.includes(kind)) ?? 'NONE';
-}
+/** A part's words less the brackets around it: `(npm test)` is `npm test`. */
+const withoutBrackets = (words: readonly string[]): string[] =>
+  words.map((word, at) => {
+    const opened = at === 0 ? word.replace(/^\(/, '') : word;
+    return at === words.length - 1 ? opened.replace(/\)$/, '') : opened;
+  });
 
 /** Nothing but runs, proven reads, `echo` and `cd`: for such a line the confirmed plan stands in for the person. */
 export function lineOnlyRuns(text: unknown, depth = 0): boolean {
@@ -57,7 +62,7 @@ export function lineOnlyRuns(text: unknown, depth = 0): boolean {
   if (!line || line.misread || depth > MAX_INLINE_DEPTH) return false;
   let runs = 0;
   for (const part of line.parts) {
-    const words = runWords(part.words);
+    const words = withoutBrackets(part.words);
     const { runClass, installClass } = readArgvRunSignals(words);
     if (part.redirect || part.subst || installClass !== 'NONE') return false;
     if (runClass !== 'NONE') {

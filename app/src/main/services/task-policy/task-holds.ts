@@ -7,7 +7,9 @@ import { doorWordFor, PROPOSAL, reasonSentence } from '../control/control-door-w
 import { doorText } from '../control/words/sentences.ts';
 import { enabledRoots } from '../files/places.ts';
 import { guardIsOn } from './guard-refusal.ts';
+import { isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
 import type { ScopeState } from './plan-scope.ts';
+import type { RunKind } from './run-kind.ts';
 import {
   askIntent,
   currentIntent,
@@ -108,18 +110,22 @@ export function holdPatchBounds(fields: StepFields): string | null {
   return held && doorWordFor(PROPOSAL, [held.reason], false, { target: held.target });
 }
 
-/** The cage lets no agent's own shell write a project, so under a task a changing line goes to our command. */
-export function holdCommandRoute(fields: StepFields, effectState: string, runKind: string): string | null {
+/** The cage lets no agent's own shell write a project, so under a task a line that isn't a proven read goes to our command. */
+export function holdCommandRoute(fields: StepFields, effectState: string, runKind: RunKind): string | null {
   if (fields.callName?.startsWith('mcp__')) return holdOutsideToolInProject(fields);
-  // Our command runs in a copy, which lacks the person's own programs: builds and installs stay where they are.
-  if (!isShellStep(fields) || effectState === 'READ_ONLY' || runKind === 'OTHER') return null;
+  const staysInShell = effectState === 'READ_ONLY' || runKind === 'LAUNCH' || runKind === 'OTHER';
+  if (!isShellStep(fields) || staysInShell) return null;
   const intent = currentIntent(fields.readTaskIntent);
   if (!intent) return null;
   if (intent.commandRoute !== true) return doorText('commandRouteUnavailable');
   // What the person excluded is refused by the door itself, not sent down another road.
   if (scopeTargetOf(fields, 'EXCLUDED') !== null) return null;
   rememberHold(fields, { phase: 'STEP_REQUEST', wireErrorCode: 'TASK_COMMAND_ROUTE_REQUIRED' });
-  return doorText(runKind === 'TEST' ? 'commandRouteTest' : 'commandRouteChange');
+  const line = fields.effectCommand ?? fields.command ?? '';
+  // What our command could only refuse is not sent there.
+  if (onlyFor((words) => isLeftToUser(words) || takesAway(words), line)) return doorText('commandRouteLeft');
+  const hasNoRoad = effectState === 'REACHES_OUTSIDE' && intent.commandNetwork !== true;
+  return doorText(hasNoRoad ? 'commandRouteOutside' : 'commandRoute');
 }
 
 /** Project files go through the workspace's own tools, with or without a task. */

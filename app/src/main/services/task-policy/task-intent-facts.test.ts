@@ -81,19 +81,25 @@ test('a patch that leaves the plan is held by name, also when the plan cannot be
 
 test("under a task a changing line of the agent's own shell is sent to the workspace's command", () => {
   const { step, rows } = policyProject();
-  expect(facts.holdCommandRoute(step(), 'UNKNOWN', 'TEST')).toContain('Call varnolt_command');
-  expect(facts.holdCommandRoute(step(), 'REACHES_OUTSIDE', 'NONE')).toContain('leave these to the user');
+  const routeOf = (command: string, effect = 'UNKNOWN', intent = {}) =>
+    facts.holdCommandRoute({ ...step([], intent), command }, effect, 'NONE');
+  expect(facts.holdCommandRoute(step(), 'UNKNOWN', 'TEST')).toContain('Run it with varnolt_command');
+  expect(facts.holdCommandRoute(step(), 'UNKNOWN', 'BUILD')).toContain('Run it with varnolt_command');
+  // What our command can't do either is not sent there.
+  for (const line of ['git add . && git commit -m x', 'ls; rm a.md', 'mv a.md b.md'])
+    expect(routeOf(line)).toContain('give the user this command');
+  expect(routeOf('rm a.md; node make.js')).toContain('Run it with varnolt_command');
+  expect(routeOf('curl a.invalid', 'REACHES_OUTSIDE')).toContain('has the network');
+  expect(routeOf('curl a.invalid', 'REACHES_OUTSIDE', { commandNetwork: true })).toContain('varnolt_command');
   expect(facts.holdCommandRoute(step([], { commandRoute: false }), 'UNKNOWN', 'NONE')).toContain(
     'not offered',
   );
-  expect(rows().map((row) => row.wireErrorCode)).toEqual([
-    'TASK_COMMAND_ROUTE_REQUIRED',
-    'TASK_COMMAND_ROUTE_REQUIRED',
-  ]);
+  expect(new Set(rows().map((row) => row.wireErrorCode))).toEqual(new Set(['TASK_COMMAND_ROUTE_REQUIRED']));
   expect([
     facts.holdCommandRoute(step(), 'READ_ONLY', 'NONE'),
     facts.holdCommandRoute(step(), 'UNKNOWN', 'OTHER'),
-  ]).toEqual([null, null]);
+    facts.holdCommandRoute(step(), 'UNKNOWN', 'LAUNCH'),
+  ]).toEqual([null, null, null]);
   for (const other of [step([], DECLINED), step(['src/private/a']), { ...step(), callName: 'Task' }])
     expect(facts.holdCommandRoute(other, 'UNKNOWN', 'NONE')).toBeNull();
 });

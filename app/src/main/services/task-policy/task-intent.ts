@@ -10,6 +10,7 @@ export interface TaskIntent
     | 'ready'
     | 'phase'
     | 'commandRoute'
+    | 'commandNetwork'
     | 'scope'
     | 'admittedRuns'
     | 'budgetState'

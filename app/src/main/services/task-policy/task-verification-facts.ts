@@ -15,7 +15,7 @@ import { type IntentReader, readIntent, type StepFields } from './task-intent.ts
 import { ceilingState } from './task-scope-policy.ts';
 import { taskStateFactsOf } from './task-state-facts.ts';
 
-export { commandRunKind, lineOnlyRuns, lineRunKind, type RunKind } from './run-kind.ts';
+export { lineOnlyRuns, type RunKind, runKindOf } from './run-kind.ts';
 export { type ShellPart, shellParts } from './shell-parts.ts';
 
 /** The door adds the person's exact word when it seals the report. */

@@ -20,6 +20,7 @@ export function currentIntent(root: string): {
       approval: 'CURRENT',
       commandRoute: true,
       commandTool: true,
+      commandNetwork: false,
       documentLaw: null,
     },
     scope: { root: root, operations: [...operations], targets: [root], exclusions: [] },

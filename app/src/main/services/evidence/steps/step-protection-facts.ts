@@ -28,7 +28,13 @@ import { isProtectedByName, isProtectedTarget } from './protected-target.ts';
 export { changeProtectionFacts, isProtectedTarget, protectedTargetOf } from './protected-target.ts';
 
 /** An unreadable line is unknown, and never quiet. */
-const UNREAD = { effectState: 'UNKNOWN', writingWords: 1, outboundWords: 0, destructiveWords: 0 } as const;
+const UNREAD = {
+  verbState: 'UNREADABLE',
+  effectState: 'UNKNOWN',
+  writingWords: 1,
+  outboundWords: 0,
+  destructiveWords: 0,
+} as const;
 
 export interface ProtectionFields extends StepFields {
   readonly executionContext?: { readonly cwd?: unknown } | null | undefined;
@@ -44,6 +50,8 @@ export interface StepGuardFacts {
   readonly readOnly: boolean;
   /** The guard answers by its own word, before and instead of a card. */
   readonly holdsItself: boolean;
+  /** The line doesn't show what it runs: no card opens it, and our own command takes it no more than the agent's shell. */
+  readonly isHidden: boolean;
   /** Counts as reading for the holds before the card: it needs no confirmed task. */
   readonly readingForHolds: boolean;
   /** The person decides on a card in every mode. */
@@ -61,7 +69,7 @@ export function stepGuardFacts(fields: ProtectionFields): StepGuardFacts {
   const cwd = isAbsolute(textOf(fields.executionContext?.cwd))
     ? textOf(fields.executionContext?.cwd)
     : undefined;
-  const words = orElse<StepEffectSignals | typeof UNREAD>(
+  const words = orElse<ReturnType<typeof readStepActionSignals> | typeof UNREAD>(
     () => readStepActionSignals(text, shellLine),
     UNREAD,
   );
@@ -77,6 +85,8 @@ export function stepGuardFacts(fields: ProtectionFields): StepGuardFacts {
     words.writingWords + words.outboundWords + destruction + privileges + signs.shellWriteSigns === 0;
   const guardIsOn = !readDisabledGuardIds().includes('G07_SECURITY_PROTECTED');
   const readersBehindSyntax = guardIsOn && effect === 'UNKNOWN' && signs.readersBehindSyntax && harmless;
+
+  const isHidden = guardIsOn && ['HIDDEN', 'OBFUSCATED'].includes(words.verbState);
 
   const targets = (fields.stepTargets ?? []).map(textOf).filter(Boolean);
   // A quiet look at whether some program is installed raises no question.
@@ -99,7 +109,8 @@ export function stepGuardFacts(fields: ProtectionFields): StepGuardFacts {
   return Object.freeze({
     effect,
     readOnly,
-    holdsItself: readersBehindSyntax || (guardIsOn && !readOnly && signs.shellWriteSigns > 0),
+    isHidden,
+    holdsItself: readersBehindSyntax || isHidden || (guardIsOn && !readOnly && signs.shellWriteSigns > 0),
     readingForHolds: readOnly || readersBehindSyntax,
     // An unknown effect alone (a build, a test) raises none: the cage holds its writes.
     needsCard:

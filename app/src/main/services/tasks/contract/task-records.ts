@@ -123,6 +123,8 @@ export interface TaskIntentState {
   readonly planDeclined?: true;
   readonly commandRoute: boolean;
   readonly commandTool: boolean;
+  /** A command of this turn may reach other machines. */
+  readonly commandNetwork: boolean;
   readonly scope: PlanBounds | null;
   readonly documentLaw: NonNullable<TaskPlan['documentLaw']> | null;
   /** These four only when ready. */

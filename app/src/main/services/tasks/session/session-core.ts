@@ -114,6 +114,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
       ...(!isOwn && ownTask()?.phase === 'DECLINED' && { planDeclined: true as const }),
       commandRoute: proposal !== null && commandTool,
       commandTool,
+      commandNetwork: commandTool && commandAccess.policy.network === 'OPEN',
       scope: proposal && boundsOf(task),
       documentLaw: proposal?.plan.documentLaw ?? null,
       ...(task &&

@@ -23,14 +23,14 @@ test('with an open network a command that calls a paid service is refused, and o
 });
 
 test.each([
-  ['echo $(date)', 'hides what it runs'],
+  ['echo $(make x)', 'hides what it runs'],
+  ['source .venv/bin/activate && pytest', '.venv/bin/pytest'],
   ['chmod 777 index.html', 'opens a file to everyone'],
-])('`%s` is held even after a yes', async (line, word) => {
+])('`%s` is held before any card', async (line, word) => {
   const { startTurn, root, person } = openChat('edits');
   const { call } = startTurn(undefined, { commandTools: true });
-  person.reactions.push(YES);
   const answer = await call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
-  expect(person.cards).toHaveLength(1);
+  expect(person.cards).toEqual([]);
   expect(JSON.stringify(answer)).toContain(word);
 });
 

@@ -1,0 +1,45 @@
+// Installs and changes of git are the person's. No road of an agent carries them out, so none is sent from one to the next.
+import { installedWords, subcommandOf } from '../../../control-core/commands/installers.ts';
+import { programCallsIn } from '../../../control-core/commands/program-walk.ts';
+import { cmdParse } from '../../../shared/cmd-parse.ts';
+import { effectOf, lineOf } from './run-kind.ts';
+import { splitLine } from './shell-parts.ts';
+
+/** Without what throws away edits of files (`restore`, `reset --hard`): an undo that didn't happen is a failure. */
+const GIT_CHANGE =
+  /^(?:(?:add|am|cherry-pick|commit|fetch|init|merge|mv|pull|push|rebase|revert|rm|switch) |checkout -[bB] |stash (?!list |show )|branch (?:[^-]|-[cCdDmM] )|tag (?:[^-]|-[adfms] ))/;
+
+/** `go install ./...` and `cargo install --path .` compile the project itself, and fail at its errors. */
+const buildsProject = (program: string, rest: readonly string[]) =>
+  ['go', 'cargo'].includes(program) && rest.some((word) => /^(?:--path\b|\.)/.test(word));
+
+const isRead = (words: readonly string[]) => effectOf(lineOf(words)) === 'READ_ONLY';
+/** A move takes a file away too; for that there is varnolt_file_move. */
+export const takesAway = (words: readonly string[]): boolean =>
+  ['delete', 'move'].includes(cmdParse(words).code);
+
+export function isLeftToUser(words: readonly string[]): boolean {
+  const [call, ...more] = programCallsIn(words).filter(({ program }) => !['sudo', 'env'].includes(program));
+  if (!call || more.length > 0) return false;
+  if (installedWords(call.program, call.rest)) return !buildsProject(call.program, call.rest);
+  return call.program === 'git' && GIT_CHANGE.test(`${subcommandOf(call.rest).join(' ')} `) && !isRead(words);
+}
+
+/** Whether a command holds such a part, and nothing else beside reads and deletions. */
+export function onlyFor(
+  isPart: (words: readonly string[]) => boolean,
+  command: string | readonly string[],
+): boolean {
+  const line =
+    typeof command === 'string'
+      ? splitLine(command)
+      : { parts: [{ words: command, redirect: false }], misread: false };
+  return (
+    line !== null &&
+    !line.misread &&
+    line.parts.some(({ words }) => isPart(words)) &&
+    line.parts.every(
+      ({ words, redirect }) => isLeftToUser(words) || (!redirect && (takesAway(words) || isRead(words))),
+    )
+  );
+}
