@@ -20,25 +20,26 @@ import { note, paintSwatch, pressed } from './controls/parts.ts';
 import { dsColorCell } from './controls/picker.ts';
 import { renderDesignSheet } from './design-sheet.ts';
 
-function draw(S: StudioState, file: StudioFile): void {
+function draw(studio: StudioState, file: StudioFile): void {
   const onChange = (text: string) => {
-    const couldUndo = studioCanUndo(S);
-    void studioSave(S, file, text);
+    const couldUndo = studioCanUndo(studio);
+    void studioSave(studio, file, text);
     // The head gets its undo button, but not under a press.
-    if (!couldUndo) void pressOver(docOf(S.sheet)).then(() => S.file === file && studioRender(S));
+    if (!couldUndo)
+      void pressOver(docOf(studio.sheet)).then(() => studio.file === file && studioRender(studio));
   };
   renderDesignSheet({
-    ...{ sheet: S.sheet, file, onChange, remark: (text, quote) => studioSend(S, text, quote) },
+    ...{ sheet: studio.sheet, file, onChange, remark: (text, quote) => studioSend(studio, text, quote) },
     ...{
-      lead: [studioTabs(S, 'design'), studioNav(S)],
-      tools: studioTools(S),
-      menuItems: () => studioMenuItems(S),
+      lead: [studioTabs(studio, 'design'), studioNav(studio)],
+      tools: studioTools(studio),
+      menuItems: () => studioMenuItems(studio),
     },
   });
 }
 
 /** The popup that makes a whole system from a name and one colour. */
-function create(S: StudioState, anchor: HTMLElement): void {
+function create(studio: StudioState, anchor: HTMLElement): void {
   let brand: string = DS_BRAND_PRESETS[0];
   const choose = (colour: string) => {
     brand = dsRgbaHex(colour) ?? brand;
@@ -63,13 +64,13 @@ function create(S: StudioState, anchor: HTMLElement): void {
     closeFloat('picker');
     go.disabled = true;
     const title = input.value.trim() || t('main.design.myName');
-    const answer = await ask(() => sundrel().studioDesignNew(S.studio, title, brand));
+    const answer = await ask(() => sundrel().studioDesignNew(studio.folder, title, brand));
     go.disabled = false;
     failure.hidden = answer.ok;
     if (!answer.ok)
       return failure.replaceChildren(t(answer.error === 'projectOff' ? 'studio.projectOff' : 'mdoc.newFail'));
     closeFloat('add');
-    if (studioLive(S)) await reopenStudio(S, answer.path);
+    if (studioLive(studio)) await reopenStudio(studio, answer.path);
   }
 
   const { input, box } = lineField(t('main.design.myName'), '', make);

@@ -14,15 +14,15 @@ const unpriced = ({ m }: ArchSheetState): string =>
 
 /** Writes a request into the chat's field. The person reads it and sends it. */
 export function archAsk(A: ArchSheetState, kind: 'help' | 'prices'): void {
-  const { S } = A;
-  showStudioChat(S);
+  const { studio } = A;
+  showStudioChat(studio);
   writeInto(
-    S.col,
-    t(`arch.prompt.${kind}`, { name: S.file?.name ?? '' }) + (kind === 'prices' ? unpriced(A) : ''),
+    studio.col,
+    t(`arch.prompt.${kind}`, { name: studio.file?.name ?? '' }) + (kind === 'prices' ? unpriced(A) : ''),
   );
   // While the chat is folded away, its field lies under the studio.
-  if (S.wide) studioWide(S, false);
-  focusInput(S.col);
+  if (studio.wide) studioWide(studio, false);
+  focusInput(studio.col);
   // In a separate window it is the field's copy that takes the typing.
-  if (S.stage._detach) focusInput(S.stage);
+  if (studio.stage._detach) focusInput(studio.stage);
 }

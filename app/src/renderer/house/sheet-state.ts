@@ -39,7 +39,7 @@ export interface PlanView {
 }
 
 export interface ArchSheetState {
-  readonly S: StudioState;
+  readonly studio: StudioState;
   readonly path: string;
   /** The house of the last text that could be read. Editors change it in place and call `archSave`. */
   m: HouseModel;
@@ -81,10 +81,10 @@ export type ArchView = (
 
 const states = new WeakMap<StudioState, Map<string, ArchSheetState>>();
 
-export function archState(S: StudioState, path: string): ArchSheetState {
-  const ofStudio = states.get(S) ?? new Map<string, ArchSheetState>();
+export function archState(studio: StudioState, path: string): ArchSheetState {
+  const ofStudio = states.get(studio) ?? new Map<string, ArchSheetState>();
   const A: ArchSheetState = ofStudio.get(path) ?? {
-    S,
+    studio,
     path,
     m: archHouseOf({}, archLevelsParse([{}])),
     readings: 0,
@@ -101,7 +101,7 @@ export function archState(S: StudioState, path: string): ArchSheetState {
     rulers: [],
     redraw() {},
   };
-  states.set(S, ofStudio.set(path, A));
+  states.set(studio, ofStudio.set(path, A));
   return A;
 }
 
@@ -128,11 +128,11 @@ export const archScale = ({ view, show }: ArchSheetState): Scale => ({
   feet: show.unit === 'ft',
 });
 
-export const archTell = (A: ArchSheetState, text: string): void => flashStatus(text, A.S.sheet);
+export const archTell = (A: ArchSheetState, text: string): void => flashStatus(text, A.studio.sheet);
 
 /** Saves the changed house and shows it. What the next reading would lose is refused, and the house is as before. */
 export function archSave(A: ArchSheetState): boolean {
-  const { file } = A.S;
+  const { file } = A.studio;
   // A field may commit while the studio is already showing another document, or an agent's newer text.
   if (file?.path !== A.path || file.text !== A.text) {
     archRead(A, A.text ?? '');
@@ -146,7 +146,7 @@ export function archSave(A: ArchSheetState): boolean {
   } else if (text !== A.written) {
     A.text = text;
     A.written = text;
-    void studioSave(A.S, file, text);
+    void studioSave(A.studio, file, text);
   }
   A.redraw();
   return !passed;

@@ -19,8 +19,8 @@ async function openHouse(text: string) {
   const page = openStudioPage();
   startHouse();
   page.write(NAME, text);
-  const S = (await openStudio(page.col)) as StudioState;
-  return { ...page, S, A: archState(S, S.file?.path ?? '') };
+  const studio = (await openStudio(page.col)) as StudioState;
+  return { ...page, studio, A: archState(studio, studio.file?.path ?? '') };
 }
 
 function typePrice(code: string, value: string): void {
@@ -28,10 +28,10 @@ function typePrice(code: string, value: string): void {
 }
 
 test("an agent's write between an edit and its save is kept, the person is told, and undo has the edit", async () => {
-  const { S, write, read } = await openHouse(archSerialize(starter()));
+  const { studio, write, read } = await openHouse(archSerialize(starter()));
   const saved = async () => {
-    await S.file?.flush?.();
-    await studioReload(S, true);
+    await studio.file?.flush?.();
+    await studioReload(studio, true);
     return Object.keys(parseArch(read(NAME) ?? '')?.prices ?? {});
   };
   one('[role="tab"][data-key="estimate"]').click();
@@ -40,40 +40,40 @@ test("an agent's write between an edit and its save is kept, the person is told,
   expect([await saved(), textsOf('.toast').length]).toEqual([['glue'], 1]);
   typePrice('sand', '900');
   expect(await saved()).toEqual(['glue', 'sand']);
-  studioUndo(S);
-  studioUndo(S);
+  studioUndo(studio);
+  studioUndo(studio);
   expect(await saved()).toEqual(['block']);
 });
 
 test('a price that is half typed stays in its field when an agent rewrites the house', async () => {
-  const { S, write, read } = await openHouse(archSerialize(starter()));
+  const { studio, write, read } = await openHouse(archSerialize(starter()));
   one('[role="tab"][data-key="estimate"]').click();
   const price = () => one<HTMLInputElement>('tr[data-key="glue"] input');
   price().focus();
   Object.assign(price(), { value: '52' }).dispatchEvent(new Event('input', { bubbles: true }));
   write(NAME, archSerialize({ ...starter(), region: 'Tver' }));
-  await studioReload(S);
-  await expect.poll(() => S.file?.text).toContain('Tver');
+  await studioReload(studio);
+  await expect.poll(() => studio.file?.text).toContain('Tver');
   expect([document.activeElement, price().value]).toEqual([price(), '52']);
   price().value += '00';
   price().blur();
-  await S.file?.flush?.();
+  await studio.file?.flush?.();
   const { region, prices } = parseArch(read(NAME) ?? '') ?? {};
   expect([region, prices?.glue?.price]).toEqual(['Tver', 5200]);
 });
 
 test('a drag that an agent cut short leaves the file of the agent as it was written', async () => {
-  const { S, A, write, read } = await openHouse(archSerialize(starter()));
+  const { studio, A, write, read } = await openHouse(archSerialize(starter()));
   const item = { id: 'f1', kind: 'sofa', x: 7000, y: 7000 };
   const [level] = starter().levels;
   const text = houseText({ levels: [{ ...level, items: [item] }] });
   write(NAME, text);
-  await studioReload(S, true);
+  await studioReload(studio, true);
   expect(archSave(A)).toBe(true);
-  await S.file?.flush?.();
+  await studio.file?.flush?.();
   expect([read(NAME), textsOf('.studio-undo-btn').length]).toEqual([text, 1]);
   archSet(A, () => Object.assign(A.m.levels[0]?.items[0] ?? {}, { x: 8000 }));
-  await S.file?.flush?.();
+  await studio.file?.flush?.();
   expect(parseArch(read(NAME) ?? '')?.levels[0]?.items).toMatchObject([{ x: 8000 }]);
 });
 

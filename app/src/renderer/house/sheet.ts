@@ -48,7 +48,7 @@ const VIEWS: Record<ArchSheetState['tab'] | 'broken', ArchView> = {
 };
 
 function viewsRow(A: ArchSheetState, onPaper: (on: boolean) => void): HTMLElement[] {
-  const { S } = A;
+  const { studio } = A;
   const tabs = ARCH_VIEWS.map((tab) => {
     const made = archButton(tab, '', { text: t(`arch.view.${tab}`), hint: '' }, () => {
       A.tab = tab;
@@ -62,7 +62,7 @@ function viewsRow(A: ArchSheetState, onPaper: (on: boolean) => void): HTMLElemen
   const printLook = { sign: 'print', text: t('arch.print'), hint: t('arch.print.hint') } as const;
   const print = archButton('print', 'btn small quiet', printLook, () => archPrint(A));
   print.disabled = A.text === undefined;
-  const [chat, hint] = S.wide ? ['arch.chat.show', 'studio.narrow'] : ['arch.chat.hide', 'studio.wide'];
+  const [chat, hint] = studio.wide ? ['arch.chat.show', 'studio.narrow'] : ['arch.chat.hide', 'studio.wide'];
   return [
     Object.assign(el('nav', 'sections views', ...tabs), { role: 'tablist' }),
     el('span', 'spacer'),
@@ -70,14 +70,14 @@ function viewsRow(A: ArchSheetState, onPaper: (on: boolean) => void): HTMLElemen
     el('i', 'tool-sep'),
     print,
     archButton('chat', 'btn small quiet', { sign: 'ask', text: t(chat), hint: t(hint) }, () =>
-      studioWide(S, !S.wide),
+      studioWide(studio, !studio.wide),
     ),
   ];
 }
 
 /** The sheet of one file. It stays while the file is shown, so that focus, scrolling and the 3D scene outlive a redraw. */
 function mountSheet(A: ArchSheetState) {
-  const { S } = A;
+  const { studio } = A;
   const [layouts, views] = [el('div', 'arch-layouts'), el('div', 'studio-head')];
   const body = el('div', 'studio-body');
   const root = el('div', 'studio arch-sheet', views, body);
@@ -87,8 +87,8 @@ function mountSheet(A: ArchSheetState) {
   const setPaper = (on?: boolean) => body.classList.toggle('paper', archPaper(on));
 
   function showTools(): void {
-    canUndo = studioCanUndo(S);
-    refill(tools, [...studioTools(S).childNodes]);
+    canUndo = studioCanUndo(studio);
+    refill(tools, [...studioTools(studio).childNodes]);
   }
 
   function showView(name: keyof typeof VIEWS): void {
@@ -105,8 +105,8 @@ function mountSheet(A: ArchSheetState) {
   }
 
   A.redraw = () => {
-    const isRead = A.text !== undefined && S.file?.text === A.text;
-    if (canUndo !== studioCanUndo(S)) showTools();
+    const isRead = A.text !== undefined && studio.file?.text === A.text;
+    if (canUndo !== studioCanUndo(studio)) showTools();
     // A new name moves the buttons beside it, so it waits for a press on one of them.
     if (layouts.matches(':active')) void pressOver(docOf(layouts)).then(() => A.redraw());
     else refill(layouts, isRead ? archLayoutRow(A) : []);
@@ -115,7 +115,7 @@ function mountSheet(A: ArchSheetState) {
   };
   root.addEventListener('input', ({ target }) => target && typed.add(target));
   root.addEventListener('change', ({ target }) => target && typed.delete(target));
-  S.sheet.replaceChildren(root);
+  studio.sheet.replaceChildren(root);
   return {
     A,
     root,
@@ -126,8 +126,8 @@ function mountSheet(A: ArchSheetState) {
         el(
           'div',
           'plan-sheet-head',
-          studioTabs(S, 'arch'),
-          studioNav(S),
+          studioTabs(studio, 'arch'),
+          studioNav(studio),
           layouts,
           el('span', 'spacer'),
           tools,
@@ -147,9 +147,9 @@ const typed = new WeakSet<EventTarget>();
 
 const mounted = new WeakMap<StudioState, ReturnType<typeof mountSheet>>();
 
-function leave(S: StudioState): void {
-  mounted.get(S)?.end();
-  mounted.delete(S);
+function leave(studio: StudioState): void {
+  mounted.get(studio)?.end();
+  mounted.delete(studio);
 }
 
 /**
@@ -172,37 +172,37 @@ function leaveField({ stage }: StudioState): () => void {
   };
 }
 
-export function renderArchSheet(S: StudioState, file: StudioFile): void {
-  const A = archState(S, file.path);
-  const typeOn = leaveField(S);
+export function renderArchSheet(studio: StudioState, file: StudioFile): void {
+  const A = archState(studio, file.path);
+  const typeOn = leaveField(studio);
   const isNews = A.text !== undefined && file.text !== A.text;
   if (file.text !== A.text) archRead(A, file.text);
-  if (mounted.get(S)?.A !== A || mounted.get(S)?.root.parentNode !== S.sheet) leave(S);
-  const sheet = mounted.get(S) ?? mountSheet(A);
-  mounted.set(S, sheet);
+  if (mounted.get(studio)?.A !== A || mounted.get(studio)?.root.parentNode !== studio.sheet) leave(studio);
+  const sheet = mounted.get(studio) ?? mountSheet(A);
+  mounted.set(studio, sheet);
   sheet.draw();
   if (isNews) typeOn();
 }
 
 /** The folder is listed afresh: a file that an agent has just written is never written over. */
-async function archNew(S: StudioState): Promise<void> {
-  const listing = await ask(() => sundrel().studioList(S.studio));
+async function archNew(studio: StudioState): Promise<void> {
+  const listing = await ask(() => sundrel().studioList(studio.folder));
   const taken = new Set(listing.ok ? listing.docs.map(({ name }) => name.toLowerCase()) : []);
   let name = t('arch.newName');
   for (let n = 2; taken.has(`${name}.arch.json`.toLowerCase()); n++) name = `${t('arch.newName')} ${n}`;
-  const path = `${S.studio}/${name}.arch.json`;
+  const path = `${studio.folder}/${name}.arch.json`;
   const written =
     listing.ok && (await ask(() => sundrel().writeFile(path, archSerialize(archStarter(name, t))))).ok;
-  if (written) await reopenStudio(S, path);
-  else flashStatus(t('arch.newFail'), S.sheet);
+  if (written) await reopenStudio(studio, path);
+  else flashStatus(t('arch.newFail'), studio.sheet);
 }
 
 export const houseSheet: StudioSheet = {
   draw: renderArchSheet,
   create: archNew,
   leave,
-  menuItems(S, file) {
-    const A = archState(S, file.path);
+  menuItems(studio, file) {
+    const A = archState(studio, file.path);
     return A.text === undefined ? [] : [menuRow(null, t('arch.pdf'), () => void archPdf(A))];
   },
 };

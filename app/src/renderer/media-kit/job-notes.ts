@@ -28,13 +28,13 @@ function outcomeText({ ok, stopped, error, file, files, paid }: Outcome): string
 
 /** The note goes to the chat that the studio belongs to, also when its window shows another one by now. */
 export function mediaJobNote(
-  S: Pick<StudioState, 'col' | 'studio'>,
+  studio: Pick<StudioState, 'col' | 'folder'>,
   options: RunOptions | undefined,
   answer: Outcome,
 ): void {
   if (!options?.jobPath || answer.needConfirm || answer.taken) return;
-  const { agent, chat: shown } = planChatOf(S.col);
-  const chat = [shown, ...chatsOf(agent)].find((each) => each?.studio === S.studio);
+  const { agent, chat: shown } = planChatOf(studio.col);
+  const chat = [shown, ...chatsOf(agent)].find((each) => each?.studio === studio.folder);
   if (!chat) return;
   const line = `- ${projectBaseName(options.jobPath)} — ${outcomeText(answer)}`;
   mediaNotes.set(chat, [...(mediaNotes.get(chat) ?? []), line].slice(-NOTES_MAX));

@@ -36,10 +36,10 @@ function placeIn({ sheet }: StudioState, element: Element) {
   return { left, top, right: left + inner.width / zoom, bottom: top + inner.height / zoom };
 }
 
-export function mediaMenuClose(S: StudioState): void {
-  const open = S.mediaMenu;
+export function mediaMenuClose(studio: StudioState): void {
+  const open = studio.mediaMenu;
   if (!open) return;
-  S.mediaMenu = null;
+  studio.mediaMenu = null;
   open.off();
   if (open.menu.contains(docOf(open.menu).activeElement)) open.anchor.focus({ preventScroll: true });
   open.menu.remove();
@@ -58,17 +58,17 @@ function successorOf({ anchor, around }: OpenMenu): HTMLElement | undefined {
  * After a repaint: a menu whose button was rebuilt opens on the new one, with what can be chosen now.
  * Without such a button it closes.
  */
-export function mediaMenuCheck(S: StudioState): void {
-  const { mediaMenu: open } = S;
+export function mediaMenuCheck(studio: StudioState): void {
+  const { mediaMenu: open } = studio;
   if (!open || open.anchor.isConnected) return;
   const { scrollTop } = open.menu;
   const focused = focusableIn(open.menu).indexOf(docOf(open.menu).activeElement as HTMLElement);
   const next = successorOf(open);
-  mediaMenuClose(S);
+  mediaMenuClose(studio);
   if (next) open.reopen(next);
-  if (!S.mediaMenu) return;
-  focusableIn(S.mediaMenu.menu)[focused]?.focus();
-  S.mediaMenu.menu.scrollTop = scrollTop;
+  if (!studio.mediaMenu) return;
+  focusableIn(studio.mediaMenu.menu)[focused]?.focus();
+  studio.mediaMenu.menu.scrollTop = scrollTop;
 }
 
 function ancestorsOf(element: Element): Element[] {
@@ -78,22 +78,22 @@ function ancestorsOf(element: Element): Element[] {
 
 /** Gives the menu, or nothing when this press closed it. `reopen` is for a menu that its button doesn't open at once. */
 export function mediaMenu(
-  S: StudioState,
+  studio: StudioState,
   anchor: HTMLElement,
   build: (menu: HTMLElement, close: () => void) => void,
   reopen = (next: HTMLElement) => next.click(),
 ): HTMLElement | null {
-  const wasOpen = S.mediaMenu?.anchor === anchor;
-  const close = () => mediaMenuClose(S);
+  const wasOpen = studio.mediaMenu?.anchor === anchor;
+  const close = () => mediaMenuClose(studio);
   close();
   if (wasOpen) return null;
   const menu = el('div', 'media-menu');
   menu.role = 'menu';
   build(menu, close);
-  S.sheet.append(menu);
-  const { left, top, bottom } = placeIn(S, anchor);
-  const fitsBelow = bottom + GAP + menu.offsetHeight <= S.sheet.clientHeight - EDGE;
-  menu.style.left = `${Math.max(EDGE, Math.min(left, S.sheet.clientWidth - EDGE - menu.offsetWidth))}px`;
+  studio.sheet.append(menu);
+  const { left, top, bottom } = placeIn(studio, anchor);
+  const fitsBelow = bottom + GAP + menu.offsetHeight <= studio.sheet.clientHeight - EDGE;
+  menu.style.left = `${Math.max(EDGE, Math.min(left, studio.sheet.clientWidth - EDGE - menu.offsetWidth))}px`;
   menu.style.top = `${Math.max(EDGE, fitsBelow ? bottom + GAP : top - GAP - menu.offsetHeight)}px`;
   anchor.ariaExpanded = 'true';
   const listeners = new AbortController();
@@ -109,14 +109,14 @@ export function mediaMenu(
   };
   docOf(menu).addEventListener('pointerdown', onPress, options);
   docOf(menu).addEventListener('keydown', onKey, options);
-  S.mediaMenu = { menu, anchor, around: ancestorsOf(anchor), reopen, off: () => listeners.abort() };
+  studio.mediaMenu = { menu, anchor, around: ancestorsOf(anchor), reopen, off: () => listeners.abort() };
   (menu.querySelector<HTMLElement>('[aria-checked="true"]') ?? focusableIn(menu)[0])?.focus();
   return menu;
 }
 
 /** Lets an open menu end at its button's right edge. */
-export function soundAlignRight(S: StudioState, anchor: HTMLElement, menu: HTMLElement | null): void {
-  if (menu) menu.style.left = `${Math.max(EDGE, placeIn(S, anchor).right - menu.offsetWidth)}px`;
+export function soundAlignRight(studio: StudioState, anchor: HTMLElement, menu: HTMLElement | null): void {
+  if (menu) menu.style.left = `${Math.max(EDGE, placeIn(studio, anchor).right - menu.offsetWidth)}px`;
 }
 
 /** The press doesn't close the menu: `onPick` does that where it is wanted. */

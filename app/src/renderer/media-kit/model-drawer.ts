@@ -16,12 +16,12 @@ export interface ModelChoice<Model extends ModelItem> {
 
 /** Gives the drawer, or nothing when this press closed it. */
 export function mediaModelMenu<Model extends ModelItem>(
-  S: StudioState,
+  studio: StudioState,
   anchor: HTMLElement,
   choice: ModelChoice<Model>,
   repaint: () => void,
 ): HTMLElement | null {
-  return mediaMenu(S, anchor, (menu, close) => {
+  return mediaMenu(studio, anchor, (menu, close) => {
     menu.classList.add('model-drawer');
     menu.append(el('div', 'plan-title', choice.head));
     for (const model of choice.items) {

@@ -40,18 +40,18 @@ export const mediaRunId = (prefix: string): string =>
 export function mediaListenProgress<Run extends RunRecord, Event extends Progress>(
   subscribe: (listener: (event: Event) => void) => () => void,
   runs: ReadonlyMap<string, StudioState>,
-  part: (S: StudioState) => { readonly running: ReadonlyMap<string, Run> } | null | undefined,
+  part: (studio: StudioState) => { readonly running: ReadonlyMap<string, Run> } | null | undefined,
   text: (run: Run) => string,
-  also?: (event: Event, run: Run, S: StudioState) => void,
+  also?: (event: Event, run: Run, studio: StudioState) => void,
 ): () => void {
   return subscribe((event) => {
-    const S = runs.get(event.id);
-    const run = S && part(S)?.running.get(event.id);
-    if (!S || !run) return;
+    const studio = runs.get(event.id);
+    const run = studio && part(studio)?.running.get(event.id);
+    if (!studio || !run) return;
     if (event.type === 'stage') run.stage = event.stage ?? run.stage;
     if (event.type === 'tick') run.sec = event.sec ?? run.sec;
     if (event.type === 'paid') run.paid = true;
-    also?.(event, run, S);
+    also?.(event, run, studio);
     for (const place of [run.el, run.strip]) place?.replaceChildren(text(run));
   });
 }

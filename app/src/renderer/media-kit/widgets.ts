@@ -28,7 +28,7 @@ export const soundNote = (text: string): HTMLElement => el('span', 'side-note cu
 
 /** A block that folds. Its body is in the page only while it is open. */
 export function soundCard(
-  _S: StudioState,
+  _studio: StudioState,
   key: string,
   body: Node,
   note: string | Node | null | undefined,
@@ -80,7 +80,7 @@ export function soundDropBtn(
 
 /** `grid` lays a long list out in two columns. */
 export function soundPick<Key>(
-  S: StudioState,
+  studio: StudioState,
   keys: readonly Key[],
   on: Key,
   label: (key: Key) => string,
@@ -95,7 +95,9 @@ export function soundPick<Key>(
     };
     menu.append(...keys.map((key) => mediaMenuItem(label(key), '', key === on, choose(key))));
   };
-  return soundDropBtn('', label(on), '', (anchor) => soundAlignRight(S, anchor, mediaMenu(S, anchor, fill)));
+  return soundDropBtn('', label(on), '', (anchor) =>
+    soundAlignRight(studio, anchor, mediaMenu(studio, anchor, fill)),
+  );
 }
 
 export function soundSeg<Key>(
@@ -127,7 +129,7 @@ export function soundSwitch(
 }
 
 export function soundModelBtn<Model extends ModelItem>(
-  S: StudioState,
+  studio: StudioState,
   choice: ModelChoice<Model>,
   ui: PanelUi,
 ): HTMLButtonElement {
@@ -135,9 +137,9 @@ export function soundModelBtn<Model extends ModelItem>(
   const full = { hint: ({ id }: Model) => t(ui.hint + id), ...choice, on: shown?.id ?? '' };
   const made = soundDropBtn('quiet', shown?.label ?? '—', choice.head, (anchor) =>
     soundAlignRight(
-      S,
+      studio,
       anchor,
-      mediaModelMenu(S, anchor, full, () => ui.repaint()),
+      mediaModelMenu(studio, anchor, full, () => ui.repaint()),
     ),
   );
   if (shown) made.prepend(mediaModelIcon(shown, true));

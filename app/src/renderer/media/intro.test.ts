@@ -13,12 +13,14 @@ const SEEN = 'varnolt.intro.seen3';
 function openSheet() {
   openStudioPage();
   localStorage.setItem(SEEN, '{broken');
-  const S = { sheet: document.body.appendChild(document.createElement('div')) } as unknown as StudioState;
+  const studio = {
+    sheet: document.body.appendChild(document.createElement('div')),
+  } as unknown as StudioState;
   async function draw(section: SectionName) {
-    S.sheet.replaceChildren(introButton(S, section));
+    studio.sheet.replaceChildren(introButton(studio, section));
     await new Promise((done) => window.setTimeout(done));
   }
-  return { S, draw };
+  return { studio, draw };
 }
 
 test('the card of a first visit outlives redraws, and after its close comes only when asked for', async () => {
@@ -45,12 +47,12 @@ test('the card of a first visit outlives redraws, and after its close comes only
 });
 
 test('the video card leads to the guide, and counts as seen', async () => {
-  const { S, draw } = openSheet();
+  const { studio, draw } = openSheet();
   const guide = vi.fn(async () => {});
   addMediaSection('video', async () => ({ reload: async () => {}, paint() {}, guide }));
   await draw('video');
   press('How to edit');
-  await vi.waitFor(() => expect(guide).toHaveBeenCalledWith(S));
+  await vi.waitFor(() => expect(guide).toHaveBeenCalledWith(studio));
   expect([one('.intro-overlay'), localStorage.getItem(SEEN)]).toEqual([null, '["video"]']);
 });
 

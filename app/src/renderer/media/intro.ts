@@ -20,13 +20,13 @@ interface Visit {
 }
 const visits = new WeakMap<StudioState, Visit>();
 
-function introShow(S: StudioState, visit: Visit): void {
+function introShow(studio: StudioState, visit: Visit): void {
   const { section } = visit;
   const [lead = '', ...points] = t(`intro.${section}.text`).split('\n');
   const list = el('ul', '', ...points.map((point) => el('li', '', ...headedLine(point))));
   const film = section === 'dev' ? [] : [demoFilm('intro-film', `intro/${section}`)];
-  const openGuide = async () => (await loadMediaSection('video'))?.guide?.(S);
-  visit.card = showSheetCard(S.sheet, {
+  const openGuide = async () => (await loadMediaSection('video'))?.guide?.(studio);
+  visit.card = showSheetCard(studio.sheet, {
     look: 'intro-card',
     title: t(`intro.${section}.title`),
     body: [...film, el('div', '', el('p', '', lead), list)],
@@ -39,21 +39,21 @@ function introShow(S: StudioState, visit: Visit): void {
 }
 
 /** A head is drawn many times in one visit: the card neither starts anew nor comes back once it is closed. */
-function greet(S: StudioState, visit: Visit): void {
-  if (visits.get(S) !== visit || cardOnSheet(S.sheet)) return;
-  if (visit.card) placeSheetCard(S.sheet, visit.card);
-  else if (!visit.isClosed && !readStoredList(SEEN_KEY).includes(visit.section)) introShow(S, visit);
+function greet(studio: StudioState, visit: Visit): void {
+  if (visits.get(studio) !== visit || cardOnSheet(studio.sheet)) return;
+  if (visit.card) placeSheetCard(studio.sheet, visit.card);
+  else if (!visit.isClosed && !readStoredList(SEEN_KEY).includes(visit.section)) introShow(studio, visit);
 }
 
-export function introButton(S: StudioState, section: SectionName): HTMLElement {
-  const before = visits.get(S);
+export function introButton(studio: StudioState, section: SectionName): HTMLElement {
+  const before = visits.get(studio);
   const visit = before?.section === section ? before : { section };
   if (visit !== before) before?.card?.remove();
-  visits.set(S, visit);
+  visits.set(studio, visit);
   // By then the head stands on the sheet.
-  window.setTimeout(() => greet(S, visit));
+  window.setTimeout(() => greet(studio, visit));
   return focusKey(
-    planIconBtn('intro-btn', icon('help'), t('intro.again'), () => introShow(S, visit)),
+    planIconBtn('intro-btn', icon('help'), t('intro.again'), () => introShow(studio, visit)),
     'intro',
   );
 }

@@ -61,11 +61,11 @@ export function mediaSavePrefs({ section, ratio, quality, count, face, model }: 
   writeStored(PREFS_KEY, JSON.stringify({ section, ratio, quality, count, face, model }));
 }
 
-export function mediaState(S: StudioState): MediaState {
-  S.media ??= { ...mediaPrefs(), el: null, spend: null };
-  return S.media;
+export function mediaState(studio: StudioState): MediaState {
+  studio.media ??= { ...mediaPrefs(), el: null, spend: null };
+  return studio.media;
 }
 
 /** The test after every wait: the studio is live and shows the Media view, at that section if one is named. */
-export const mediaShows = (S: StudioState, section?: SectionName): boolean =>
-  studioLive(S) && S.view === 'media' && (!section || mediaState(S).section === section);
+export const mediaShows = (studio: StudioState, section?: SectionName): boolean =>
+  studioLive(studio) && studio.view === 'media' && (!section || mediaState(studio).section === section);

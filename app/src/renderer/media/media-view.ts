@@ -40,10 +40,10 @@ const FS_PAUSE_MS = 250;
 /** How the window was divided before the view was entered. */
 const splits = new WeakMap<StudioState, string>();
 
-const sectionOf = (S: StudioState) => loadedSections.get(mediaState(S).section);
+const sectionOf = (studio: StudioState) => loadedSections.get(mediaState(studio).section);
 
-function mediaEnter(S: StudioState): void {
-  const { stage, sheet } = S;
+function mediaEnter(studio: StudioState): void {
+  const { stage, sheet } = studio;
   const [full, now] = [planWinFull(), stage._win._geom];
   if (full.w < SMALL_PAGE) planWinApply(stage._win, full);
   else if (now && (now.w < 0.8 * full.w || now.h < 0.8 * full.h)) {
@@ -55,47 +55,50 @@ function mediaEnter(S: StudioState): void {
       h,
     });
   }
-  if (!splits.has(S)) {
-    splits.set(S, sheet.style.flexBasis);
+  if (!splits.has(studio)) {
+    splits.set(studio, sheet.style.flexBasis);
     sheet.style.flexBasis = `max(100% - ${CHAT_WIDTH}px, 66%)`;
     sheet.classList.add('is-media');
-    mediaState(S).el = null;
+    mediaState(studio).el = null;
   }
   stage._mirror.place();
-  void mediaReload(S);
+  void mediaReload(studio);
   planDetachMedia(stage);
 }
 
-function leaveSection(S: StudioState): void {
-  exportClose(S);
-  mediaMenuClose(S);
-  sectionOf(S)?.leave?.(S);
-  mediaState(S).el = null;
+function leaveSection(studio: StudioState): void {
+  exportClose(studio);
+  mediaMenuClose(studio);
+  sectionOf(studio)?.leave?.(studio);
+  mediaState(studio).el = null;
 }
 
-function mediaLeave(S: StudioState): void {
-  leaveSection(S);
-  window.clearTimeout(mediaState(S).fsTimer);
-  S.sheet.style.flexBasis = splits.get(S) ?? '';
-  splits.delete(S);
-  S.sheet.classList.remove('is-media');
-  S.stage._mirror.place();
+function mediaLeave(studio: StudioState): void {
+  leaveSection(studio);
+  window.clearTimeout(mediaState(studio).fsTimer);
+  studio.sheet.style.flexBasis = splits.get(studio) ?? '';
+  splits.delete(studio);
+  studio.sheet.classList.remove('is-media');
+  studio.stage._mirror.place();
 }
 
 /** Shows a section, also from a document. */
-export async function mediaShow(S: StudioState, section: SectionName): Promise<void> {
-  if (mediaShows(S, section)) return;
-  if (S.view === 'media') leaveSection(S);
-  mediaState(S).section = section;
-  mediaSavePrefs(mediaState(S));
-  await (S.view === 'media' ? mediaReload(S) : reopenStudio(S, null, 'media'));
+export async function mediaShow(studio: StudioState, section: SectionName): Promise<void> {
+  if (mediaShows(studio, section)) return;
+  if (studio.view === 'media') leaveSection(studio);
+  mediaState(studio).section = section;
+  mediaSavePrefs(mediaState(studio));
+  await (studio.view === 'media' ? mediaReload(studio) : reopenStudio(studio, null, 'media'));
 }
 
 /** The tab strip; over a document, `at` is that document's section. */
-export function mediaSections(S: StudioState, at: SectionName = mediaState(S).section): HTMLElement {
+export function mediaSections(
+  studio: StudioState,
+  at: SectionName = mediaState(studio).section,
+): HTMLElement {
   const tabs = MEDIA_SECTIONS.map((section) => {
     const tab = focusKey(
-      button('', () => void mediaShow(S, section), t(`mstudio.sec.${section}`)),
+      button('', () => void mediaShow(studio, section), t(`mstudio.sec.${section}`)),
       section,
     );
     tab.role = 'tab';
@@ -106,42 +109,42 @@ export function mediaSections(S: StudioState, at: SectionName = mediaState(S).se
   });
   const strip = el('div', 'sections', ...tabs);
   strip.role = 'tablist';
-  return el('div', 'sections-bar', strip, introButton(S, at));
+  return el('div', 'sections-bar', strip, introButton(studio, at));
 }
 
-export async function mediaReload(S: StudioState): Promise<void> {
-  const { section: name } = mediaState(S);
+export async function mediaReload(studio: StudioState): Promise<void> {
+  const { section: name } = mediaState(studio);
   const section = loadedSections.get(name) ?? (await loadMediaSection(name));
-  if (!mediaShows(S, name)) return;
-  if (!mediaState(S).el) mediaPaintHead(S);
-  await section?.reload(S);
+  if (!mediaShows(studio, name)) return;
+  if (!mediaState(studio).el) mediaPaintHead(studio);
+  await section?.reload(studio);
 }
 
 /** A run has ended: the studio may be open in another window too, or again, and show it as running there. */
-export function reloadOthers(S: StudioState): void {
+export function reloadOthers(studio: StudioState): void {
   for (const open of openStudios())
-    if (open !== S && open.studio === S.studio && mediaShows(open)) void mediaReload(open);
+    if (open !== studio && open.folder === studio.folder && mediaShows(open)) void mediaReload(open);
 }
 
 /** The parts of the sheet, built when there are none. */
-export function mediaSkeleton(S: StudioState): MediaParts {
-  const M = mediaState(S);
+export function mediaSkeleton(studio: StudioState): MediaParts {
+  const M = mediaState(studio);
   if (M.el) return M.el;
   const [lib, main] = [el('div', 'pane sized media-lib'), el('div', 'pane media-main')];
   const [side, tl] = [el('div', 'pane sized media-side'), el('div', 'pane sized media-tl')];
   const row = el('div', 'studio-row', lib, main, side);
   const body = el('div', `studio media-body is-${M.section}`, row, tl);
   M.el = { head: el('div', 'plan-sheet-head media-head'), body, row, lib, main, side, tl };
-  S.sheet.replaceChildren(M.el.head, body);
-  sectionOf(S)?.arrange?.(S, M.el);
+  studio.sheet.replaceChildren(M.el.head, body);
+  sectionOf(studio)?.arrange?.(studio, M.el);
   return M.el;
 }
 
-export function mediaPaint(S: StudioState): void {
-  if (!mediaShows(S)) return;
-  mediaPaintHead(S);
-  sectionOf(S)?.paint(S);
-  mediaMenuCheck(S);
+export function mediaPaint(studio: StudioState): void {
+  if (!mediaShows(studio)) return;
+  mediaPaintHead(studio);
+  sectionOf(studio)?.paint(studio);
+  mediaMenuCheck(studio);
 }
 
 /** What the owner bought today, against the daily limit. */
@@ -158,54 +161,56 @@ function spendCounter(spend: MediaSpendState | null): HTMLElement | '' {
   return counter;
 }
 
-function exportButton(S: StudioState): HTMLElement {
-  const open = async () => (await import('./export/export-window.ts')).mediaExportOpen(S);
+function exportButton(studio: StudioState): HTMLElement {
+  const open = async () => (await import('./export/export-window.ts')).mediaExportOpen(studio);
   return focusKey(planIconBtn('media-export', svgIcon(STUDIO_ICON.download), '', open), 'export');
 }
 
-function wideToggle(S: StudioState): HTMLElement {
+function wideToggle(studio: StudioState): HTMLElement {
   const flip = () => {
-    studioWide(S, !S.wide, false);
-    mediaPaintHead(S);
+    studioWide(studio, !studio.wide, false);
+    mediaPaintHead(studio);
   };
   const made = planIconBtn(
     'media-wide',
     svgIcon(STUDIO_ICON.wide),
-    t(S.wide ? 'studio.narrow' : 'mstudio.wide'),
+    t(studio.wide ? 'studio.narrow' : 'mstudio.wide'),
     flip,
   );
-  made.ariaPressed = String(S.wide);
+  made.ariaPressed = String(studio.wide);
   return focusKey(made, 'wide');
 }
 
-export function mediaPaintHead(S: StudioState): void {
-  if (!mediaShows(S)) return;
-  const { head } = mediaSkeleton(S);
-  const own = sectionOf(S)?.head?.(S);
+export function mediaPaintHead(studio: StudioState): void {
+  if (!mediaShows(studio)) return;
+  const { head } = mediaSkeleton(studio);
+  const own = sectionOf(studio)?.head?.(studio);
   keepFocus(head, () =>
     head.replaceChildren(
       mediaBrand(),
-      mediaSections(S),
+      mediaSections(studio),
       el('span', 'spacer'),
       own?.start ?? '',
-      spendCounter(mediaState(S).spend),
-      sectionOf(S)?.exportSource ? exportButton(S) : '',
-      own?.end ?? wideToggle(S),
+      spendCounter(mediaState(studio).spend),
+      sectionOf(studio)?.exportSource ? exportButton(studio) : '',
+      own?.end ?? wideToggle(studio),
     ),
   );
-  exportMark(S);
+  exportMark(studio);
   own?.after?.();
 }
 
 /** Whether the change concerns the view, which then reloads after a pause. */
-export function mediaOnFs(S: StudioState, change: FsChange): boolean {
+export function mediaOnFs(studio: StudioState, change: FsChange): boolean {
   // A section that was opened while its project was away knows no folders yet.
-  const own = sectionOf(S)?.folders?.(S) ?? [];
-  const isOwn = change.all ? S.studio.startsWith(change.root) : change.dirs?.some((dir) => own.includes(dir));
+  const own = sectionOf(studio)?.folders?.(studio) ?? [];
+  const isOwn = change.all
+    ? studio.folder.startsWith(change.root)
+    : change.dirs?.some((dir) => own.includes(dir));
   if (!isOwn) return false;
-  const M = mediaState(S);
+  const M = mediaState(studio);
   window.clearTimeout(M.fsTimer);
-  M.fsTimer = window.setTimeout(() => mediaShows(S) && void mediaReload(S), FS_PAUSE_MS);
+  M.fsTimer = window.setTimeout(() => mediaShows(studio) && void mediaReload(studio), FS_PAUSE_MS);
   return true;
 }
 

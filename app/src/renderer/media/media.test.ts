@@ -56,10 +56,10 @@ async function openPhoto(items: object[], methods: object = {}) {
     onMediaProgress: () => () => {},
     ...methods,
   });
-  const S = (await openStudio(col, null, 'media')) as StudioState;
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
   await vi.waitUntil(() => one('.photo-canvas'), 20_000);
-  const change = (patch: object) => Object.assign(listing, patch) && mediaReload(S);
-  return { S, mediaRun, change };
+  const change = (patch: object) => Object.assign(listing, patch) && mediaReload(studio);
+  return { studio, mediaRun, change };
 }
 
 test('a section that was opened while its project was off fills itself when the project is back', async () => {
@@ -72,11 +72,11 @@ test('a section that was opened while its project was off fills itself when the 
     photo: { tools: {} },
   };
   const mediaList = vi.fn(async (): Promise<object> => ({ ok: false, error: 'Access is off' }));
-  const { S } = await openPhoto([], { mediaList });
+  const { studio } = await openPhoto([], { mediaList });
   expect(document.body.textContent).toContain('Access is off');
   mediaList.mockResolvedValue(listing);
-  expect(mediaOnFs(S, { root: STUDIO, all: true })).toBe(true);
-  await vi.waitFor(() => expect(photoState(S).items).toHaveLength(1));
+  expect(mediaOnFs(studio, { root: STUDIO, all: true })).toBe(true);
+  await vi.waitFor(() => expect(photoState(studio).items).toHaveLength(1));
   expect(document.body.textContent).not.toContain('Access is off');
 });
 
@@ -116,10 +116,10 @@ test("an agent's job runs once, and leaves the person's description, caret and f
 test('a description outlives the closed window, and what was ordered from it still shows as running', async () => {
   let finish = (_answer: object) => {};
   const mediaRun = () => new Promise((resolve) => (finish = resolve));
-  const { S } = await openPhoto([], { mediaRun });
+  const { studio } = await openPhoto([], { mediaRun });
   const reopen = async () => {
     for (const stage of planStages()) closePlanWindow(stage);
-    await openStudio(S.col, null, 'media');
+    await openStudio(studio.col, null, 'media');
     await vi.waitUntil(() => one('.photo-canvas > *'));
   };
   const request = () => one<HTMLTextAreaElement>('[data-focus="request"]')?.value;
@@ -137,12 +137,12 @@ test('a description outlives the closed window, and what was ordered from it sti
 
 test('an order that fails is over in every window on its studio', async () => {
   let finish = (_answer: object) => {};
-  const { S } = await openPhoto([], { mediaRun: () => new Promise((resolve) => (finish = resolve)) });
+  const { studio } = await openPhoto([], { mediaRun: () => new Promise((resolve) => (finish = resolve)) });
   type('A blue vase');
   press('Create');
-  const second = S.col.cloneNode(true) as HTMLElement;
+  const second = studio.col.cloneNode(true) as HTMLElement;
   second.dataset.instanceId = 'claude-2';
-  S.col.after(second);
+  studio.col.after(second);
   cInst('claude-2').chat = cInst('claude-1').chat;
   const other = await openStudio(second, null, 'media');
   const isRunning = () => other?.stage.querySelector('.photo-run') != null;
@@ -159,7 +159,7 @@ test("an agent's free job leaves alone the picture and the request that the pers
     tell = listen;
     return () => {};
   };
-  const { S, change } = await openPhoto([picture('a.png')], { mediaRun, onMediaProgress });
+  const { studio, change } = await openPhoto([picture('a.png')], { mediaRun, onMediaProgress });
   press('Face');
   press('Lips');
   type('darker');
@@ -167,14 +167,14 @@ test("an agent's free job leaves alone the picture and the request that the pers
   tell({ id: mediaRun.mock.lastCall?.[0], type: 'file', path: '/lib/new.png', done: 1, total: 1 });
   finish({ ok: true, files: ['/lib/new.png'], errors: [] });
   await vi.waitUntil(() => !one('.photo-run'));
-  expect([photoState(S).cur, one<HTMLInputElement>('.photo-ask input').value]).toEqual([
+  expect([photoState(studio).cur, one<HTMLInputElement>('.photo-ask input').value]).toEqual([
     '/lib/a.png',
     'darker',
   ]);
 });
 
 test("an edit names its part and has the picture's own format; a deleted picture gives way to the newest", async () => {
-  const { S, mediaRun, change } = await openPhoto(['a.png', 'b.png', 'c.png'].map(picture));
+  const { studio, mediaRun, change } = await openPhoto(['a.png', 'b.png', 'c.png'].map(picture));
   await change({ items: ['a.png', 'b.png'].map(picture) });
   press('Face');
   press('Lips');
@@ -206,13 +206,13 @@ test("an edit names its part and has the picture's own format; a deleted picture
   expect(sent()).toEqual({ kind: 'tryon', source: 'b.png', garments: ['a.png'] });
 
   const late = change({ items: [] });
-  await mediaShow(S, 'docs');
+  await mediaShow(studio, 'docs');
   await late;
-  expect([photoState(S).items.length, one('.photo-canvas')]).toEqual([2, null]);
+  expect([photoState(studio).items.length, one('.photo-canvas')]).toEqual([2, null]);
 });
 
 test('broken preferences and captions give the defaults, a model its own formats, and the counter its two levels', async () => {
-  const { S, change } = await openPhoto([{ ...picture('a.png'), meta: { prompt: 7, price: 'dear' } }]);
+  const { studio, change } = await openPhoto([{ ...picture('a.png'), meta: { prompt: 7, price: 'dear' } }]);
   localStorage.setItem(
     'vnt.mediaPrefs',
     JSON.stringify({ ratio: 5, count: '3', face: 0, section: 'x', model: 'm'.repeat(50) }),
@@ -227,7 +227,7 @@ test('broken preferences and captions give the defaults, a model its own formats
   });
   await change({ photo: { models: [{ id: 'm', label: 'M', res: {}, ratios: ['3:4', '1:1'] }] } });
   press('Format');
-  expect([S.media?.ratio, textsOf('.media-menu .cut')]).toEqual(['1:1', ['Square 1:1', '3:4']]);
+  expect([studio.media?.ratio, textsOf('.media-menu .cut')]).toEqual(['1:1', ['Square 1:1', '3:4']]);
   const levels = [];
   for (const [today, daily] of [
     [2.09, 3],
@@ -240,7 +240,7 @@ test('broken preferences and captions give the defaults, a model its own formats
   }
   expect(levels).toEqual([undefined, 'warn', 'high', undefined]);
   // The menu has followed every repaint. One whose button is gone closes.
-  expect([textsOf('.media-menu .cut'), S.mediaMenu?.anchor.isConnected]).toEqual([
+  expect([textsOf('.media-menu .cut'), studio.mediaMenu?.anchor.isConnected]).toEqual([
     ['Square 1:1', '3:4'],
     true,
   ]);
@@ -276,7 +276,7 @@ test('the agent hears of its last ten jobs, of new prices once, and where the at
   });
   expect(await mediaSendQuotes(chat, true)).toEqual([]);
   for (let n = 0; n <= 10; n += 1)
-    mediaJobNote({ col, studio: STUDIO }, { jobPath: `/jobs/${n}.json` }, { ok: false, stopped: n < 10 });
+    mediaJobNote({ col, folder: STUDIO }, { jobPath: `/jobs/${n}.json` }, { ok: false, stopped: n < 10 });
   mediaPricesChanged();
   const [notes = '', prices] = await mediaSendQuotes(chat, false);
   expect(notes.split('\n').slice(1)).toMatchObject({

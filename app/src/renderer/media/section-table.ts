@@ -27,26 +27,26 @@ export interface ExportSource {
 }
 
 export interface MediaSection {
-  /** Reads the section's lists and paints, unless `mediaShows(S, section)` is false by then. */
-  reload(S: StudioState): Promise<void>;
+  /** Reads the section's lists and paints, unless `mediaShows(studio, section)` is false by then. */
+  reload(studio: StudioState): Promise<void>;
   /** The skeleton and the head are there. */
-  paint(S: StudioState): void;
+  paint(studio: StudioState): void;
   /** Once for each new skeleton: sizes, classes, splitters between the panes. */
-  arrange?(S: StudioState, parts: MediaParts): void;
+  arrange?(studio: StudioState, parts: MediaParts): void;
   /** A change in one of these folders reloads the section. */
-  folders?(S: StudioState): readonly (string | undefined)[];
+  folders?(studio: StudioState): readonly (string | undefined)[];
   /** `start` stands before the spend counter, `end` in place of the widen button. `after` runs when the head is painted. */
-  head?(S: StudioState): { readonly start?: Node; readonly end?: Node; after?(): void } | undefined;
+  head?(studio: StudioState): { readonly start?: Node; readonly end?: Node; after?(): void } | undefined;
   /** A section without this has no download button. */
-  exportSource?(S: StudioState, choice?: 'film' | 'clip'): ExportSource | undefined;
+  exportSource?(studio: StudioState, choice?: 'film' | 'clip'): ExportSource | undefined;
   /** Another section or a document is shown, or the studio ends: nothing may play on. */
-  leave?(S: StudioState): void;
+  leave?(studio: StudioState): void;
   /** The video section: shows the guide to its editor over the sheet. */
-  guide?(S: StudioState): Promise<void>;
+  guide?(studio: StudioState): Promise<void>;
   /** The video section: which film has this file in it, as the person is told; the empty text when none has. */
-  whyKept?(S: StudioState, name: string): Promise<string>;
+  whyKept?(studio: StudioState, name: string): Promise<string>;
   /** The video section: puts a picture of the library at the end of the montage, and shows itself. */
-  takePhoto?(S: StudioState, photo: { readonly name: string; readonly path: string }): void;
+  takePhoto?(studio: StudioState, photo: { readonly name: string; readonly path: string }): void;
 }
 
 const loaders = new Map<SectionName, () => Promise<MediaSection>>();

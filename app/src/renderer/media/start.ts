@@ -13,9 +13,9 @@ const view = () => import('./media-view.ts');
 
 /** Reloads the open Media views; with sections, only those that show one of them. */
 async function reloadViews(sections?: readonly SectionName[]): Promise<void> {
-  for (const S of openStudios())
-    if (sections ? sections.some((section) => mediaShows(S, section)) : mediaShows(S))
-      void (await view()).mediaReload(S);
+  for (const studio of openStudios())
+    if (sections ? sections.some((section) => mediaShows(studio, section)) : mediaShows(studio))
+      void (await view()).mediaReload(studio);
 }
 
 export function startMedia(): void {

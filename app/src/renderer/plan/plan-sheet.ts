@@ -47,7 +47,7 @@ export function showPlanSheet(record: PlanRecord, onEdit: (record: PlanRecord) =
   const element = openPlanWindow(record.col);
   const stage = planStageOf(record.col) as PlanStage;
   if (!isPlanRecord(before))
-    stage._back = before && 'studio' in before && 'view' in before ? String(before.view) : null;
+    stage._back = before && 'folder' in before && 'view' in before ? String(before.view) : null;
   stage._owner = record;
   const onLeave = () => setTimeout(() => pressOver(docOf(element)).then(() => catchUp(stage)));
   if (!sheets.has(element)) element.addEventListener('focusout', onLeave);

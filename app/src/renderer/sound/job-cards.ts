@@ -27,7 +27,7 @@ function applyDraft(host: SoundHost, { job, path }: Entry): void {
   }
   soundPickCur(snd);
   soundChanged(host);
-  void ask(() => sundrel().soundJobMark(host.S.studio, path, 'applied'));
+  void ask(() => sundrel().soundJobMark(host.studio.folder, path, 'applied'));
   tell(host, t('msound.draftApplied'));
 }
 
@@ -38,7 +38,7 @@ export function soundCheckJobs(host: SoundHost, listed: readonly Entry[]): void 
     if (entry.job.draft) applyDraft(host, entry);
     else void soundRun(host, entry.job, { jobPath: entry.path });
   host.paintMain();
-  const isTyping = host.S.sheet.querySelector(':is(textarea, input):focus') !== null;
+  const isTyping = host.studio.sheet.querySelector(':is(textarea, input):focus') !== null;
   if (!isTyping && host.snd.jobs.some(({ path }) => !waited.has(path)))
     reveal(host, '.snd-cards .job:last-child');
 }
@@ -52,7 +52,7 @@ function jobCard(host: SoundHost, entry: Entry): HTMLElement {
     entry,
     entry.job ? soundJobLine(entry.job) : '',
     async () => {
-      await ask(() => sundrel().soundJobMark(host.S.studio, path, 'canceled'));
+      await ask(() => sundrel().soundJobMark(host.studio.folder, path, 'canceled'));
       remove();
       host.paintMain();
     },

@@ -29,8 +29,8 @@ import {
 
 /** Without dropped files the system's dialog asks for them. */
 export async function soundImport(host: SoundHost, dropped?: readonly File[]): Promise<void> {
-  const answer = await sundrel().soundImport(host.S.studio, dropped);
-  if (!studioLive(host.S)) return;
+  const answer = await sundrel().soundImport(host.studio.folder, dropped);
+  if (!studioLive(host.studio)) return;
   if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
   soundSetTab(host, 'songs');
   soundSelect(host.snd, answer.files.at(-1) ?? null);

@@ -19,12 +19,12 @@ import { type SoundHost, type SoundOrder, soundSelect, tell } from './sound-stat
 /** New words come as a raw piece. It is paid for, so it is spliced also when the studio was closed meanwhile. */
 async function outcomeOf(
   id: string,
-  S: StudioState,
+  studio: StudioState,
   job: SoundOrder,
   opts: RunOptions,
 ): Promise<SoundRunResult> {
   const answer = await sundrel()
-    .soundRun(id, S.studio, job, opts)
+    .soundRun(id, studio.folder, job, opts)
     .catch((error): SoundRunResult => ({ ok: false, error: messageOf(error) }));
   if (!answer.ok || !answer.part || job.kind !== 'edit') return answer;
   // An agent may have named no end: the new words then run to the end of the song.
@@ -32,7 +32,7 @@ async function outcomeOf(
   const saved = await ask(
     () =>
       sundrel().soundSaveSplice(
-        S.studio,
+        studio.folder,
         answer.file,
         until > at ? until : 0,
         answer.meta ?? {},
@@ -41,7 +41,7 @@ async function outcomeOf(
     'msound.spliceFail',
   );
   if (saved.ok) return { ...answer, file: saved.file, files: [saved.file] };
-  if (!studioLive(S)) mediaWarn(S, saved.error);
+  if (!studioLive(studio)) mediaWarn(studio, saved.error);
   return { ok: false, error: saved.error, spend: answer.spend };
 }
 
@@ -52,23 +52,23 @@ function showOutcome(host: SoundHost, job: SoundOrder, opts: RunOptions, answer:
     if (job.kind === 'song') snd.batch = (answer.files.length > 1 && answer.meta?.batch) || '';
     if (job.kind === 'song' && answer.error)
       mediaWarn(
-        host.S,
+        host.studio,
         `${t('mstudio.partly', { n: answer.files.length, m: job.variants })} ${answer.error}`,
       );
-    if (job.kind === 'stems' && answer.error) mediaWarn(host.S, answer.error);
+    if (job.kind === 'stems' && answer.error) mediaWarn(host.studio, answer.error);
     else if (job.kind === 'stems') tell(host, t('msound.stemsDone'));
   } else if (answer.needConfirm)
     snd.confirm = { job, quote: answer.quote, opts: { ...opts, permit: answer.permit } };
-  else if (!answer.stopped && !answer.taken) mediaWarn(host.S, answer.error || t('improve.failed'));
+  else if (!answer.stopped && !answer.taken) mediaWarn(host.studio, answer.error || t('improve.failed'));
 }
 
 /** The list and the cards lie below the board, where the sheet may have to scroll to them. */
-export const reveal = ({ S }: SoundHost, selector: string): void =>
-  S.sheet.querySelector(selector)?.scrollIntoView({ block: 'nearest' });
+export const reveal = ({ studio }: SoundHost, selector: string): void =>
+  studio.sheet.querySelector(selector)?.scrollIntoView({ block: 'nearest' });
 
 export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOptions = {}): Promise<void> {
-  const [{ S, snd }, id] = [host, mediaRunId('s')];
-  if (!opts.jobPath) mediaMenuClose(S);
+  const [{ studio, snd }, id] = [host, mediaRunId('s')];
+  if (!opts.jobPath) mediaMenuClose(studio);
   snd.running.set(id, { job, sec: 0, stage: 'make' });
   snd.confirm = null;
   // An agent's job doesn't take away what the person is typing.
@@ -77,17 +77,17 @@ export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOption
   if (!opts.jobPath) reveal(host, '.snd-row.is-pending');
   const unlisten = mediaListenProgress(
     sundrel().onSoundProgress,
-    new Map([[id, S]]),
+    new Map([[id, studio]]),
     () => snd,
     soundRunText,
   );
-  const answer = await outcomeOf(id, S, job, opts);
+  const answer = await outcomeOf(id, studio, job, opts);
   unlisten();
   snd.running.delete(id);
-  mediaJobNote(S, opts, answer);
-  reloadOthers(S);
-  if (!studioLive(S)) return;
-  mediaState(S).spend = mediaNoteSpend(answer.spend) ?? mediaState(S).spend;
+  mediaJobNote(studio, opts, answer);
+  reloadOthers(studio);
+  if (!studioLive(studio)) return;
+  mediaState(studio).spend = mediaNoteSpend(answer.spend) ?? mediaState(studio).spend;
   showOutcome(host, job, opts, answer);
   await host.reload();
   if (!answer.ok && answer.needConfirm) reveal(host, '.snd-cards .job');

@@ -67,10 +67,10 @@ async function openSound(items: object[] = [], prefs: object = {}, methods: obje
   startSound();
   localStorage.setItem('vnt.mediaPrefs', '{"section":"sound"}');
   localStorage.setItem('vnt.soundPrefs', JSON.stringify(prefs));
-  const S = (await openStudio(col, null, 'media')) as StudioState;
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
   await vi.waitUntil(() => one('.snd-go'), 20_000);
-  const change = (patch: object) => Object.assign(listing, patch) && mediaReload(S);
-  return { ...main, S, chat, change, snd: soundState(S) };
+  const change = (patch: object) => Object.assign(listing, patch) && mediaReload(studio);
+  return { ...main, studio, chat, change, snd: soundState(studio) };
 }
 
 const songButton = () => one<HTMLButtonElement>('[data-column="song"] .snd-go');
@@ -144,7 +144,7 @@ test('the lists on the left follow the chosen model', async () => {
 test('an answer that comes late leaves the open menu open, and the press on a button whole', async () => {
   let answer = (_late: object) => {};
   const soundOwnVoice = vi.fn(() => new Promise<object>((resolve) => (answer = resolve)));
-  const { S, snd } = await openSound([], { speech: { own: true } }, { soundOwnVoice });
+  const { studio, snd } = await openSound([], { speech: { own: true } }, { soundOwnVoice });
   const genre = one('[data-focus="pick-song-genre"]');
   genre.click();
   // At the first look a button is held down.
@@ -153,7 +153,7 @@ test('an answer that comes late leaves the open menu open, and the press on a bu
   await vi.waitUntil(() => looks.mock.results.length > 0);
   expect(genre.isConnected).toBe(true);
   await vi.waitUntil(() => !genre.isConnected);
-  expect(S.mediaMenu?.anchor).toBe(one('[data-focus="pick-song-genre"]'));
+  expect(studio.mediaMenu?.anchor).toBe(one('[data-focus="pick-song-genre"]'));
   one('.media-menu .menu-row:last-child').click();
   expect([snd.draft.genre, one('.media-menu')]).toEqual([expect.stringMatching(/./), null]);
 });
@@ -195,14 +195,14 @@ test('a sound that the film plays is kept out of the trash, also when the film w
   startVideo();
   const soundTrash = vi.fn(async () => ({ ok: true }));
   const videoLoadCut = async () => ({ ok: true, text: '{"music":[{"name":"used.mp3","to":9}]}' });
-  const { S, snd } = await openSound(
+  const { studio, snd } = await openSound(
     ['used.mp3', 'free.mp3'].map((name) => file(name)),
     {},
     { soundTrash, videoLoadCut },
   );
   for (const name of ['used.mp3', 'free.mp3']) {
     snd.cur = `/lib/${name}`;
-    mediaPaint(S);
+    mediaPaint(studio);
     one('[aria-label^="Remove"]').click();
   }
   await vi.waitUntil(() => soundTrash.mock.calls.length);
@@ -230,7 +230,7 @@ test('two presses open one microphone, which closes after thirty seconds or with
   const track = { stop: vi.fn() };
   const getUserMedia = vi.fn(async () => ({ getTracks: () => [track] }));
   const soundOwnVoiceSave = vi.fn(async () => ({ ok: true, file: '/lib/voice.wav', duration: 30 }));
-  const { S, snd } = await openSound([], { speech: { own: true } }, { soundOwnVoiceSave });
+  const { studio, snd } = await openSound([], { speech: { own: true } }, { soundOwnVoiceSave });
   stub('navigator', { mediaDevices: { getUserMedia } });
   stub(
     'MediaRecorder',
@@ -252,6 +252,6 @@ test('two presses open one microphone, which closes after thirty seconds or with
   expect([getUserMedia, track.stop].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
   press('Record again');
   await isRecording();
-  closePlanWindow(S.stage);
+  closePlanWindow(studio.stage);
   expect([track.stop, soundOwnVoiceSave].map(({ mock }) => mock.calls.length)).toEqual([2, 1]);
 });

@@ -23,13 +23,13 @@ const hosts = new WeakMap<StudioState, SoundHost>();
 /** The latest listing that each studio asked for. An earlier one may lack a file that was chosen since. */
 const listings = new WeakMap<StudioState, unknown>();
 
-function hostOf(S: StudioState): SoundHost {
+function hostOf(studio: StudioState): SoundHost {
   const whileShown = (paint: (parts: MediaParts) => void) => () => {
-    if (mediaShows(S, 'sound')) paint(mediaSkeleton(S));
+    if (mediaShows(studio, 'sound')) paint(mediaSkeleton(studio));
   };
-  const host: SoundHost = hosts.get(S) ?? {
-    S,
-    snd: soundState(S),
+  const host: SoundHost = hosts.get(studio) ?? {
+    studio,
+    snd: soundState(studio),
     paintPanel: whileShown(({ lib }) => soundPaintPanel(host, lib)),
     paintGo: whileShown(({ lib }) => soundPaintGo(host, lib)),
     paintMain: whileShown(({ lib, main }) => {
@@ -38,18 +38,18 @@ function hostOf(S: StudioState): SoundHost {
     }),
     reload: () => soundReload(host),
   };
-  hosts.set(S, host);
+  hosts.set(studio, host);
   return host;
 }
 
 async function soundReload(host: SoundHost): Promise<void> {
-  const { S, snd } = host;
-  if (!mediaShows(S, 'sound')) return;
-  const asked = ask(() => sundrel().soundList(S.studio), 'studio.projectOff');
-  listings.set(S, asked);
+  const { studio, snd } = host;
+  if (!mediaShows(studio, 'sound')) return;
+  const asked = ask(() => sundrel().soundList(studio.folder), 'studio.projectOff');
+  listings.set(studio, asked);
   const listing = await asked;
-  await pressOver(docOf(S.sheet));
-  if (!mediaShows(S, 'sound') || listings.get(S) !== asked) return;
+  await pressOver(docOf(studio.sheet));
+  if (!mediaShows(studio, 'sound') || listings.get(studio) !== asked) return;
   if (listing.ok) {
     const { models, voice, prices, key, dir, jobsDir, spend } = listing;
     const items = listing.items.map(checkedItem);
@@ -62,34 +62,34 @@ async function soundReload(host: SoundHost): Promise<void> {
       dirs: { sound: dir, jobs: jobsDir },
       error: '',
     });
-    mediaState(S).spend = mediaNoteSpend(spend);
+    mediaState(studio).spend = mediaNoteSpend(spend);
     if (!models.some(({ id }) => id === snd.draft.model)) snd.draft.model = SOUND_MODEL_DEFAULT;
   } else Object.assign(snd, { items: [], error: listing.error });
   soundPickCur(snd);
-  mediaPaintHead(S);
+  mediaPaintHead(studio);
   if (listing.ok) soundCheckJobs(host, listing.jobs);
   else host.paintMain();
 }
 
 export const soundSection: MediaSection = {
-  reload: (S) => hostOf(S).reload(),
-  paint(S) {
-    const host = hostOf(S);
+  reload: (studio) => hostOf(studio).reload(),
+  paint(studio) {
+    const host = hostOf(studio);
     if (host.snd.dirs) host.paintMain();
     else void host.reload();
   },
-  arrange(S, { lib, main }) {
+  arrange(studio, { lib, main }) {
     lib.className = 'snd-board';
     main.classList.add('snd-main');
-    soundWireDrop(hostOf(S), main);
+    soundWireDrop(hostOf(studio), main);
   },
-  folders: (S) => Object.values(soundState(S).dirs ?? {}),
-  leave(S) {
-    soundDropWave(soundState(S));
-    soundOwnHush(soundState(S));
+  folders: (studio) => Object.values(soundState(studio).dirs ?? {}),
+  leave(studio) {
+    soundDropWave(soundState(studio));
+    soundOwnHush(soundState(studio));
   },
-  exportSource(S) {
-    const item = soundCurrent(soundState(S));
+  exportSource(studio) {
+    const item = soundCurrent(soundState(studio));
     return item && { path: item.path, at: 0, name: soundTitleOf(item) };
   },
 };

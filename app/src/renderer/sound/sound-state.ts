@@ -61,7 +61,7 @@ export interface SoundState extends SoundPrefs {
  * painting through this record, which `sound-section.ts` fills. Nothing is painted behind another section.
  */
 export interface SoundHost {
-  readonly S: StudioState;
+  readonly studio: StudioState;
   readonly snd: SoundState;
   paintPanel(): void;
   /** Only the two go buttons: a field that is typed in stays as it is. */
@@ -81,8 +81,8 @@ export const styleChips = (from: number): string[] =>
     t(`msound.style.${SOUND_STYLES[(from + n) % SOUND_STYLES.length]}`),
   );
 
-export function soundState(S: StudioState): SoundState {
-  const M = mediaState(S);
+export function soundState(studio: StudioState): SoundState {
+  const M = mediaState(studio);
   M.snd ??= {
     ...soundPrefs(),
     items: [],
@@ -97,7 +97,7 @@ export function soundState(S: StudioState): SoundState {
     edit: null,
     jobs: [],
     seenJobs: new Map(),
-    running: studioRuns('sound', S.studio),
+    running: studioRuns('sound', studio.folder),
     confirm: null,
     batch: '',
     open: { lyrics: true, style: true, more: true, text: true, sound: true, sfxMore: true },
@@ -110,7 +110,7 @@ export function soundState(S: StudioState): SoundState {
   return M.snd;
 }
 
-export const tell = ({ S }: SoundHost, text: string): void => flashStatus(text, S.sheet);
+export const tell = ({ studio }: SoundHost, text: string): void => flashStatus(text, studio.sheet);
 
 /** A choice was made on the board. */
 export function soundChanged(host: SoundHost): void {

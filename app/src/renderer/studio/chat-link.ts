@@ -38,7 +38,7 @@ export function studioSendQuotes(col: HTMLElement, atts: readonly Attachment[]):
   // Before the message leaves, so that two in quick succession carry the rules once.
   studioTold.set(chat, dir);
   const onRefused = () => void (fresh && studioTold.delete(chat));
-  const isOpen = studioOf(col)?.studio === dir;
+  const isOpen = studioOf(col)?.folder === dir;
   const gather = async () => {
     const texts = [...((await studioMedia.entry?.sendQuotes(chat, fresh)) ?? [])];
     if (fresh) texts.push(await (await import('./studio-rules.ts')).studioRuleText(dir));

@@ -16,43 +16,50 @@ import type { StudioFile, StudioState } from './studio-state.ts';
 import type { StudioSheet } from './studio-table.ts';
 import { addTask, dropTask, studioTaskLines, tickTask } from './task-lines.ts';
 
-function studioEmpty(S: StudioState): HTMLElement {
-  const words = S.docs.length
+function studioEmpty(studio: StudioState): HTMLElement {
+  const words = studio.docs.length
     ? [el('b', '', t('studio.unreadable'))]
     : [el('b', '', t('studio.emptyTitle')), el('span', '', t('studio.emptyHint'))];
   return el('div', 'empty-state', svgIcon(STUDIO_ICON.studio), ...words);
 }
 
-function studioMdView(S: StudioState, f: StudioFile): HTMLElement {
+function studioMdView(studio: StudioState, f: StudioFile): HTMLElement {
   const text = el('div', 'answer');
-  setMd(text, f.text, null, S.studio);
+  setMd(text, f.text, null, studio.folder);
   const page = el('div', 'plan-sheet-page studio-md', text);
-  page.append(f.truncated ? el('p', 'side-note', t('files.viewerCut')) : studioAddItem(S, f));
+  page.append(f.truncated ? el('p', 'side-note', t('files.viewerCut')) : studioAddItem(studio, f));
   const lines = f.text.split('\n');
   const tasks = studioTaskLines(lines);
   const rows = text.querySelectorAll<HTMLElement>('.md-task');
   // Where the two differ, a row could stand for another line than its own.
   if (!f.truncated && tasks.length === rows.length)
-    for (const [k, at] of tasks.entries()) studioTaskWire(S, f, rows[k] as HTMLElement, at, lines[at] ?? '');
+    for (const [k, at] of tasks.entries())
+      studioTaskWire(studio, f, rows[k] as HTMLElement, at, lines[at] ?? '');
   return page;
 }
 
-function studioTaskWire(S: StudioState, f: StudioFile, row: HTMLElement, at: number, line: string): void {
+function studioTaskWire(
+  studio: StudioState,
+  f: StudioFile,
+  row: HTMLElement,
+  at: number,
+  line: string,
+): void {
   const item = row.lastElementChild?.textContent ?? '';
   const box = named(row.querySelector('.md-task-box') as HTMLElement, t('chat.planTick'));
-  const tick = () => void studioSave(S, f, tickTask(f.text, at, line), true);
+  const tick = () => void studioSave(studio, f, tickTask(f.text, at, line), true);
   keyActivate(box, tick, 'checkbox');
   box.ariaChecked = String(box.matches('.done'));
   box.dataset.focus = `task-${at}`;
   box.addEventListener('click', tick);
   const note = () => {
-    S.sheet.querySelector('.plan-note-input')?.remove();
+    studio.sheet.querySelector('.plan-note-input')?.remove();
     const quote = t('studio.itemQuote', { doc: f.name, item });
-    const field = studioCommentField(S, 'plan-note-input', t('chat.planNotePh'), quote);
+    const field = studioCommentField(studio, 'plan-note-input', t('chat.planNotePh'), quote);
     row.after(field);
     field.focus();
   };
-  const drop = () => void studioSave(S, f, dropTask(f.text, at, line), true);
+  const drop = () => void studioSave(studio, f, dropTask(f.text, at, line), true);
   const noteButton = planIconBtn('row-btn', svgIcon(STUDIO_ICON.note), t('chat.planNoteAdd'), note);
   const dropButton = iconButton('close', t('studio.itemDelete'), drop, 'plan-tool row-btn');
   // The next item takes the deleted one's line, and so the focus.
@@ -62,7 +69,7 @@ function studioTaskWire(S: StudioState, f: StudioFile, row: HTMLElement, at: num
 /** An item that isn't added yet, by its document. */
 const items = new Map<string, string>();
 
-function studioAddItem(S: StudioState, f: StudioFile): HTMLElement {
+function studioAddItem(studio: StudioState, f: StudioFile): HTMLElement {
   const field = el('input', '');
   field.placeholder = t('studio.addItem');
   field.dataset.focus = 'add';
@@ -73,28 +80,28 @@ function studioAddItem(S: StudioState, f: StudioFile): HTMLElement {
     if (event.key !== 'Enter' || event.isComposing || !item) return;
     field.value = '';
     items.delete(f.path);
-    void studioSave(S, f, addTask(f.text, item), true);
+    void studioSave(studio, f, addTask(f.text, item), true);
   });
   return el('label', 'field studio-add', field);
 }
 
-function studioMdEdit(S: StudioState, f: StudioFile): HTMLElement {
+function studioMdEdit(studio: StudioState, f: StudioFile): HTMLElement {
   const area = el('textarea', 'studio-edit');
   const { text } = f;
   area.value = text;
   area.spellcheck = false;
   area.ariaLabel = f.name;
-  area.addEventListener('input', () => void studioSave(S, f, withLineEndsOf(text, area.value)));
+  area.addEventListener('input', () => void studioSave(studio, f, withLineEndsOf(text, area.value)));
   queueMicrotask(() => area.focus({ preventScroll: true }));
   return area;
 }
 
 export const mdSheet: StudioSheet = {
-  draw(S, f) {
-    const focused = S.sheet.querySelector<HTMLElement>('[data-focus]:focus')?.dataset.focus;
-    const view = S.edit && !f.truncated ? studioMdEdit : studioMdView;
-    studioDraw(S, f, f.path ? view(S, f) : studioEmpty(S));
-    const find = (name: string) => S.sheet.querySelector<HTMLElement>(`[data-focus="${name}"]`);
+  draw(studio, f) {
+    const focused = studio.sheet.querySelector<HTMLElement>('[data-focus]:focus')?.dataset.focus;
+    const view = studio.edit && !f.truncated ? studioMdEdit : studioMdView;
+    studioDraw(studio, f, f.path ? view(studio, f) : studioEmpty(studio));
+    const find = (name: string) => studio.sheet.querySelector<HTMLElement>(`[data-focus="${name}"]`);
     if (focused) (find(focused) ?? find('add'))?.focus({ preventScroll: true });
   },
 };

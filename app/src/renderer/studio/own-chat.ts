@@ -9,25 +9,29 @@ import type { StudioState, StudioView } from './studio-state.ts';
 import { openStudio } from './studio-window.ts';
 
 /** Brings the studio's chat back into the window. */
-export function showStudioChat({ col, studio }: StudioState): void {
+export function showStudioChat({ col, folder }: StudioState): void {
   const { agent, chat } = planChatOf(col);
-  if (chat?.studio === studio) return;
-  const own = chatsOf(agent).find((each) => each.studio === studio);
+  if (chat?.studio === folder) return;
+  const own = chatsOf(agent).find((each) => each.studio === folder);
   if (own) openChatInWindow(agent, col.dataset.instanceId ?? '', own);
 }
 
 /** Another document or view of this very studio. */
-export function reopenStudio(S: StudioState, at: string | null, view?: StudioView) {
-  showStudioChat(S);
-  return openStudio(S.col, at, view);
+export function reopenStudio(studio: StudioState, at: string | null, view?: StudioView) {
+  showStudioChat(studio);
+  return openStudio(studio.col, at, view);
 }
 
 /** Tells the agent what the person says, with the places that it is about. */
-export function studioSend(S: StudioState, text: string, ...quotes: string[]): void {
-  showStudioChat(S);
-  void performSend(S.col, { text, atts: [], quotes: quotes.map((quote) => ({ text: quote })) });
+export function studioSend(studio: StudioState, text: string, ...quotes: string[]): void {
+  showStudioChat(studio);
+  void performSend(studio.col, { text, atts: [], quotes: quotes.map((quote) => ({ text: quote })) });
 }
 
 /** A field whose text goes to the agent on Enter. */
-export const studioCommentField = (S: StudioState, className: string, placeholder: string, quote: string) =>
-  commentField(className, placeholder, (text) => studioSend(S, text, quote));
+export const studioCommentField = (
+  studio: StudioState,
+  className: string,
+  placeholder: string,
+  quote: string,
+) => commentField(className, placeholder, (text) => studioSend(studio, text, quote));

@@ -15,23 +15,28 @@ const MARKER = 'data-vnt-pick';
 const FIELD_ROOM = { w: 320, h: 72 };
 const EDGE = 8;
 
-function studioPage(S: StudioState, f: StudioFile): HTMLElement {
+function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
   const file = parsePage(f.text);
   // A comment quotes the frame's own markup, which must then hold nothing of the rail's.
-  const isPlain = S.partsOff || (S.pick && !S.partText);
+  const isPlain = studio.partsOff || (studio.pick && !studio.partText);
   const frame = pageFrame(isPlain ? f.text : shownText(file), f.name, { isOpenToWindow: true });
-  const view = el('div', `studio-page${S.phone ? ' is-phone' : ''}`, frame);
-  const before = S.sheet.querySelector<HTMLIFrameElement>('.studio-page iframe');
+  const view = el('div', `studio-page${studio.phone ? ' is-phone' : ''}`, frame);
+  const before = studio.sheet.querySelector<HTMLIFrameElement>('.studio-page iframe');
   const top = before?.title === f.name ? (before.contentWindow?.scrollY ?? 0) : 0;
   frame.addEventListener('load', () => {
     frame.contentWindow?.scrollTo({ top, behavior: 'instant' });
-    if (S.pick) studioPickWire(S, f, view, frame);
+    if (studio.pick) studioPickWire(studio, f, view, frame);
   });
-  studioPartsWire(S, f, view, frame, file);
+  studioPartsWire(studio, f, view, frame, file);
   return view;
 }
 
-function studioPickWire(S: StudioState, f: StudioFile, view: HTMLElement, frame: HTMLIFrameElement): void {
+function studioPickWire(
+  studio: StudioState,
+  f: StudioFile,
+  view: HTMLElement,
+  frame: HTMLIFrameElement,
+): void {
   const page = frame.contentDocument;
   if (!page?.body) return;
   const accent = getComputedStyle(view).getPropertyValue('--accent');
@@ -48,13 +53,13 @@ function studioPickWire(S: StudioState, f: StudioFile, view: HTMLElement, frame:
     event.preventDefault();
     event.stopPropagation();
     const element = mark(event);
-    if (element) studioPickInput(S, f, view, frame, element);
+    if (element) studioPickInput(studio, f, view, frame, element);
   };
   page.addEventListener('click', pick, true);
 }
 
 function studioPickInput(
-  S: StudioState,
+  studio: StudioState,
   f: StudioFile,
   view: HTMLElement,
   frame: HTMLElement,
@@ -67,7 +72,7 @@ function studioPickInput(
   const text = wordsOf(element, 160);
   const place = t('studio.pickQuote', { doc: f.name, tag: element.localName, text });
   const field = studioCommentField(
-    S,
+    studio,
     'studio-pick',
     t('studio.pickPh'),
     `${place}\n${copy.outerHTML.slice(0, 600)}`,
@@ -83,4 +88,4 @@ function studioPickInput(
   field.focus();
 }
 
-export const pageSheet: StudioSheet = { draw: (S, f) => studioDraw(S, f, studioPage(S, f)) };
+export const pageSheet: StudioSheet = { draw: (studio, f) => studioDraw(studio, f, studioPage(studio, f)) };

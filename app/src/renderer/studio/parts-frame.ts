@@ -12,7 +12,7 @@ const PART_TEXT_MS = 600;
 
 /** Runs at the frame's load. Gives the function that outlines the selected part. */
 export function studioPartsFrame(
-  S: StudioState,
+  studio: StudioState,
   f: StudioFile,
   frame: HTMLIFrameElement,
   file: Document,
@@ -37,30 +37,30 @@ export function studioPartsFrame(
     event.preventDefault();
     event.stopPropagation();
     const at = parts.findIndex((part) => part?.contains?.(event.target as Node));
-    if (at >= 0 && at !== S.partSel) select(at);
+    if (at >= 0 && at !== studio.partSel) select(at);
   }
 
-  if (!S.partText || f.truncated) {
-    if (!S.pick) page.addEventListener('click', selectPressed, true);
-  } else if (twins) letType(S, f, page, () => takeTyping(page, file, twins));
-  else flashStatus(t('studio.parts.noText'), S.sheet);
+  if (!studio.partText || f.truncated) {
+    if (!studio.pick) page.addEventListener('click', selectPressed, true);
+  } else if (twins) letType(studio, f, page, () => takeTyping(page, file, twins));
+  else flashStatus(t('studio.parts.noText'), studio.sheet);
 
   return () => {
     for (const marked of page.querySelectorAll(`[${MARKER}]`)) marked.removeAttribute(MARKER);
     // What the frame doesn't show, such as an embedded map, is no element there.
-    const part = parts[S.partSel ?? -1];
+    const part = parts[studio.partSel ?? -1];
     part?.setAttribute?.(MARKER, '');
     part?.scrollIntoView?.({ block: 'nearest' });
   };
 }
 
-function letType(S: StudioState, f: StudioFile, page: Document, typed: () => string): void {
+function letType(studio: StudioState, f: StudioFile, page: Document, typed: () => string): void {
   let timer = 0;
   function studioPartsSyncText(): void {
     if (!timer) return;
     window.clearTimeout(timer);
     timer = 0;
-    void studioSave(S, f, typed());
+    void studioSave(studio, f, typed());
   }
   const flush = async () => {
     studioPartsSyncText();

@@ -34,63 +34,68 @@ function tool(sign: Sign, key: string, action: () => void, isOn?: boolean): HTML
 }
 
 /** The tabs that lead to the sections of the Media view. */
-export const studioTabs = (S: StudioState, at: 'docs' | 'design' | 'arch'): HTMLElement | '' =>
-  studioMedia.view?.tabs(S, at) ?? '';
+export const studioTabs = (studio: StudioState, at: 'docs' | 'design' | 'arch'): HTMLElement | '' =>
+  studioMedia.view?.tabs(studio, at) ?? '';
 
-export function studioNav(S: StudioState): HTMLElement {
-  const place = S.docs.findIndex(({ path }) => path === S.at);
+export function studioNav(studio: StudioState): HTMLElement {
+  const place = studio.docs.findIndex(({ path }) => path === studio.at);
   const step = (sign: 'prev' | 'next', by: number) => {
-    const neighbour = place < 0 ? undefined : S.docs[place + by];
+    const neighbour = place < 0 ? undefined : studio.docs[place + by];
     const made = tool(sign, `studio.${sign}`, () => {
-      S.at = neighbour?.path ?? S.at;
-      S.edit = false;
-      void studioReload(S, true);
+      studio.at = neighbour?.path ?? studio.at;
+      studio.edit = false;
+      void studioReload(studio, true);
     });
     made.disabled = !neighbour;
     return made;
   };
-  const position = el('span', 'studio-pos', t('studio.pos', { n: place + 1, m: S.docs.length }));
+  const position = el('span', 'studio-pos', t('studio.pos', { n: place + 1, m: studio.docs.length }));
   const nav = el('div', 'studio-nav', step('prev', -1), position, step('next', 1));
-  nav.hidden = S.docs.length === 0;
-  nav.classList.toggle('is-busy', isSendBusy(S.col));
+  nav.hidden = studio.docs.length === 0;
+  nav.classList.toggle('is-busy', isSendBusy(studio.col));
   return nav;
 }
 
 /** The sheet of a design system has a menu of its own, which takes `studioMenuItems`. */
-export function studioTools(S: StudioState): HTMLElement {
+export function studioTools(studio: StudioState): HTMLElement {
   const toggle = (mode: 'edit' | 'pick' | 'phone', off: string, on: string) => {
     const flip = () => {
-      S[mode] = !S[mode];
-      studioRender(S);
+      studio[mode] = !studio[mode];
+      studioRender(studio);
     };
-    return tool(mode, S[mode] ? on : off, flip, S[mode]);
+    return tool(mode, studio[mode] ? on : off, flip, studio[mode]);
   };
-  const kind = S.file?.kind;
-  const menu = tool('download', 'chat.planDownload', () => openMenuPop(menu, studioMenuItems(S)));
+  const kind = studio.file?.kind;
+  const menu = tool('download', 'chat.planDownload', () => openMenuPop(menu, studioMenuItems(studio)));
   return el(
     'div',
     'studio-tools',
-    kind === 'doc' && !S.file?.truncated ? toggle('edit', 'studio.edit', 'studio.view') : '',
+    kind === 'doc' && !studio.file?.truncated ? toggle('edit', 'studio.edit', 'studio.view') : '',
     kind === 'page' ? toggle('pick', 'studio.pick', 'studio.pick') : '',
     kind === 'page' ? toggle('phone', 'studio.phone', 'studio.desktop') : '',
-    studioCanUndo(S) ? tool('undo', 'studio.undo', () => studioUndo(S)) : '',
-    tool('wide', S.wide ? 'studio.narrow' : 'studio.wide', () => studioWide(S, !S.wide), S.wide),
-    S.docs.length > 0 && kind !== 'design' ? menu : '',
+    studioCanUndo(studio) ? tool('undo', 'studio.undo', () => studioUndo(studio)) : '',
+    tool(
+      'wide',
+      studio.wide ? 'studio.narrow' : 'studio.wide',
+      () => studioWide(studio, !studio.wide),
+      studio.wide,
+    ),
+    studio.docs.length > 0 && kind !== 'design' ? menu : '',
   );
 }
 
 /** A row closes its menu by itself. */
-export function studioMenuItems(S: StudioState): HTMLElement[] {
-  const tell = (key: string) => flashStatus(t(key), S.sheet);
+export function studioMenuItems(studio: StudioState): HTMLElement[] {
+  const tell = (key: string) => flashStatus(t(key), studio.sheet);
   const saveAs = async (asked: Promise<{ ok: boolean; canceled?: true }>, failKey: string) => {
     const answer = await asked.catch(() => undefined);
     if (!answer?.ok && !answer?.canceled) tell(failKey);
   };
   const zip = menuRow(null, t('studio.zip'), async () => {
-    await S.file?.flush?.();
-    await saveAs(sundrel().studioZip(S.studio), 'studio.zipFail');
+    await studio.file?.flush?.();
+    await saveAs(sundrel().studioZip(studio.folder), 'studio.zipFail');
   });
-  const f = S.file;
+  const f = studio.file;
   if (!f) return [zip];
   const wholeRow = (key: string, action: () => unknown) =>
     menuRow(null, t(key), () => (f.truncated ? tell('studio.cut') : action()));
@@ -103,7 +108,7 @@ export function studioMenuItems(S: StudioState): HTMLElement[] {
   const copy = wholeRow('studio.copy', async () =>
     tell((await copyToClipboard(f.text)) ? 'studio.copied' : 'copy.failed'),
   );
-  const own = studioSheets.get(f.kind)?.menuItems?.(S, f) ?? [];
+  const own = studioSheets.get(f.kind)?.menuItems?.(studio, f) ?? [];
   return [...(f.kind === 'design' ? [] : [download]), ...own, copy, zip];
 }
 
@@ -118,24 +123,24 @@ function nameOf(file: StudioFile): HTMLElement {
 }
 
 /** Draws the usual head over a scrolling body, which keeps its place while the document stays the same. */
-export function studioDraw(S: StudioState, file: StudioFile, body: HTMLElement): void {
-  const before = S.sheet.querySelector<HTMLElement>('.studio-scroll');
+export function studioDraw(studio: StudioState, file: StudioFile, body: HTMLElement): void {
+  const before = studio.sheet.querySelector<HTMLElement>('.studio-scroll');
   const same = before?.dataset.path === file.path ? before : undefined;
   const top = same?.scrollTop ?? 0;
   if (same) keepMdHeight(same, body);
-  const tabs = studioTabs(S, file.kind === 'page' ? 'design' : 'docs');
+  const tabs = studioTabs(studio, file.kind === 'page' ? 'design' : 'docs');
   const head = el(
     'div',
     'plan-sheet-head',
     tabs,
-    studioNav(S),
+    studioNav(studio),
     nameOf(file),
     el('span', 'spacer'),
-    studioTools(S),
+    studioTools(studio),
   );
   const scroll = el('div', 'plan-sheet-scroll studio-scroll', body);
   scroll.dataset.path = file.path;
-  S.sheet.replaceChildren(head, scroll);
+  studio.sheet.replaceChildren(head, scroll);
   measureMdParts(body);
   scroll.scrollTop = top;
 }

@@ -52,19 +52,25 @@ const CHANGES = {
   },
 } satisfies Record<string, Change>;
 
-function studioPartsEdit(S: StudioState, f: StudioFile, at: number, count: number, change: Change): void {
+function studioPartsEdit(
+  studio: StudioState,
+  f: StudioFile,
+  at: number,
+  count: number,
+  change: Change,
+): void {
   const file = parsePage(f.text);
   const parts = studioPartsOf(file);
   const part = parts[at];
   // Typing or an earlier press has changed the list since it was drawn: the number may mean another part.
-  if (!part || parts.length !== count) studioRender(S);
+  if (!part || parts.length !== count) studioRender(studio);
   else {
-    S.partSel = change(part, at, parts);
-    void studioSave(S, f, pageText(file), true);
+    studio.partSel = change(part, at, parts);
+    void studioSave(studio, f, pageText(file), true);
   }
 }
 
-function studioPartAsk(S: StudioState, f: StudioFile, row: HTMLElement, at: number): void {
+function studioPartAsk(studio: StudioState, f: StudioFile, row: HTMLElement, at: number): void {
   const open = row.parentElement?.querySelector('.part-ask');
   const wasHere = open?.previousElementSibling === row;
   open?.remove();
@@ -72,13 +78,15 @@ function studioPartAsk(S: StudioState, f: StudioFile, row: HTMLElement, at: numb
   if (wasHere || !part) return;
   const place = t('studio.pickQuote', { doc: f.name, tag: part.localName, text: wordsOf(part, 160) });
   const quote = `${place}\n${part.outerHTML.slice(0, PART_QUOTE_MAX)}`;
-  const field = Object.assign(studioCommentField(S, 'part-ask', t('studio.parts.aiPh'), quote), { rows: 2 });
+  const field = Object.assign(studioCommentField(studio, 'part-ask', t('studio.parts.aiPh'), quote), {
+    rows: 2,
+  });
   row.after(field);
   field.focus();
 }
 
 function studioPartRows(
-  S: StudioState,
+  studio: StudioState,
   f: StudioFile,
   parts: readonly Element[],
   select: (at: number) => void,
@@ -95,7 +103,7 @@ function studioPartRows(
       planIconBtn(`part-${name}`, svgIcon(STUDIO_PART_ICON[name]), t(`studio.parts.${name}`), press);
     const edits = (['up', 'down', 'dup', 'del'] as const).map((name) =>
       Object.assign(
-        tool(name, () => studioPartsEdit(S, f, at, parts.length, CHANGES[name])),
+        tool(name, () => studioPartsEdit(studio, f, at, parts.length, CHANGES[name])),
         { disabled: f.truncated || !may[name] },
       ),
     );
@@ -110,19 +118,19 @@ function studioPartRows(
       'div',
       'part-tools',
       ...edits,
-      tool('ai', () => studioPartAsk(S, f, row, at)),
+      tool('ai', () => studioPartAsk(studio, f, row, at)),
     );
     const row: HTMLElement = el('div', 'part-row', Object.assign(name, { title }), tools);
     return row;
   });
 }
 
-function designSystems(S: StudioState, f: StudioFile): HTMLElement[] {
-  const buttons = S.docs
+function designSystems(studio: StudioState, f: StudioFile): HTMLElement[] {
+  const buttons = studio.docs
     .filter(({ kind }) => kind === 'design')
     .map(({ name }) => {
       const text = t('studio.parts.dsAsk', { page: f.name, ds: name });
-      const ask = () => studioSend(S, text);
+      const ask = () => studioSend(studio, text);
       return Object.assign(button('menu-row', ask, el('span', 'cut', name)), {
         title: t('studio.parts.dsHint'),
       });
@@ -130,26 +138,26 @@ function designSystems(S: StudioState, f: StudioFile): HTMLElement[] {
   return buttons.length > 0 ? [el('div', 'list-title', t('studio.parts.ds')), ...buttons] : [];
 }
 
-const flip = (S: StudioState, mode: 'partsOff' | 'partText') => () => {
-  S[mode] = !S[mode];
-  studioRender(S);
+const flip = (studio: StudioState, mode: 'partsOff' | 'partText') => () => {
+  studio[mode] = !studio[mode];
+  studioRender(studio);
 };
 
-function studioPartsRail(S: StudioState, f: StudioFile, rows: readonly HTMLElement[]): HTMLElement {
+function studioPartsRail(studio: StudioState, f: StudioFile, rows: readonly HTMLElement[]): HTMLElement {
   const title = t('studio.parts.title') + (rows.length > 0 ? ` · ${rows.length}` : '');
   const hide = planIconBtn(
     'parts-toggle',
     svgIcon(STUDIO_ICON.prev),
     t('studio.parts.hide'),
-    flip(S, 'partsOff'),
+    flip(studio, 'partsOff'),
   );
-  const isTyping = Boolean(S.partText) && !f.truncated;
+  const isTyping = Boolean(studio.partText) && !f.truncated;
   const label = t(isTyping ? 'studio.parts.textOn' : 'studio.parts.text');
   const textMode = planButtonEl(
     'btn small parts-text',
     label,
     t('studio.parts.textHint'),
-    flip(S, 'partText'),
+    flip(studio, 'partText'),
   );
   Object.assign(textMode, { disabled: f.truncated, ariaPressed: String(isTyping) });
   const list = rows.length > 0 ? rows : [el('p', 'side-note', t('studio.parts.none'))];
@@ -157,14 +165,14 @@ function studioPartsRail(S: StudioState, f: StudioFile, rows: readonly HTMLEleme
     'aside',
     'pane studio-parts',
     el('div', 'pane-head', el('h2', 'pane-title cut', title), hide),
-    el('div', 'pane-body', textMode, el('div', 'parts-list', ...list), ...designSystems(S, f)),
+    el('div', 'pane-body', textMode, el('div', 'parts-list', ...list), ...designSystems(studio, f)),
   );
 }
 
 /** A redraw replaces the rail: the new one takes over its place in the list, and the keyboard's focus. */
-function keepPlace(S: StudioState, view: HTMLElement): void {
-  const top = S.sheet.querySelector('.studio-parts .pane-body')?.scrollTop ?? 0;
-  const focused = S.sheet.querySelector('.studio-page :focus')?.className.match(/\bparts?-\w+/)?.[0];
+function keepPlace(studio: StudioState, view: HTMLElement): void {
+  const top = studio.sheet.querySelector('.studio-parts .pane-body')?.scrollTop ?? 0;
+  const focused = studio.sheet.querySelector('.studio-page :focus')?.className.match(/\bparts?-\w+/)?.[0];
   queueMicrotask(() => {
     view.querySelector('.pane-body')?.scrollTo({ top });
     if (!focused) return;
@@ -180,22 +188,24 @@ function keepPlace(S: StudioState, view: HTMLElement): void {
 
 /** `file`: the tree of the page's text. */
 export function studioPartsWire(
-  S: StudioState,
+  studio: StudioState,
   f: StudioFile,
   view: HTMLElement,
   frame: HTMLIFrameElement,
   file: Document,
 ): void {
-  keepPlace(S, view);
-  if (S.partsOff) {
-    view.prepend(planButtonEl('btn small parts-toggle', t('studio.parts.title'), '', flip(S, 'partsOff')));
+  keepPlace(studio, view);
+  if (studio.partsOff) {
+    view.prepend(
+      planButtonEl('btn small parts-toggle', t('studio.parts.title'), '', flip(studio, 'partsOff')),
+    );
     return;
   }
   let outline: (() => void) | undefined;
-  const rows = studioPartRows(S, f, studioPartsOf(file), select);
+  const rows = studioPartRows(studio, f, studioPartsOf(file), select);
 
-  function select(at = S.partSel ?? null): void {
-    S.partSel = at;
+  function select(at = studio.partSel ?? null): void {
+    studio.partSel = at;
     for (const [each, row] of rows.entries()) {
       row.classList.toggle('is-selected', each === at);
       row.firstElementChild?.setAttribute('aria-pressed', String(each === at));
@@ -204,9 +214,9 @@ export function studioPartsWire(
   }
 
   select();
-  view.prepend(studioPartsRail(S, f, rows));
+  view.prepend(studioPartsRail(studio, f, rows));
   frame.addEventListener('load', () => {
-    outline = studioPartsFrame(S, f, frame, file, (at) => {
+    outline = studioPartsFrame(studio, f, frame, file, (at) => {
       select(at);
       rows[at]?.scrollIntoView({ block: 'nearest' });
     });

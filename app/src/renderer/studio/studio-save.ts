@@ -13,28 +13,28 @@ const writes = new WeakMap<StudioFile, Promise<void>>();
 
 /** `now`: write at once and redraw; else after a pause, without a redraw. `undo`: the call comes from undo or redo. */
 export function studioSave(
-  S: StudioState,
+  studio: StudioState,
   f: StudioFile,
   text: string,
   now = false,
   undo = false,
 ): Promise<void> {
   if (f.truncated) {
-    flashStatus(t('studio.cut'), S.sheet);
+    flashStatus(t('studio.cut'), studio.sheet);
     return Promise.resolve();
   }
   // A burst of typing is one step.
-  if (!undo && !f.timer && text !== f.text) studioRemember(S, f.path, f.text);
-  if (!undo) S.redo.delete(f.path);
+  if (!undo && !f.timer && text !== f.text) studioRemember(studio, f.path, f.text);
+  if (!undo) studio.redo.delete(f.path);
   f.text = text;
   window.clearTimeout(f.timer);
-  f.flush = async () => (f.timer ? write(S, f, false) : writes.get(f));
-  if (now) return write(S, f, true);
-  f.timer = window.setTimeout(() => void write(S, f, false), STUDIO_SAVE_MS);
+  f.flush = async () => (f.timer ? write(studio, f, false) : writes.get(f));
+  if (now) return write(studio, f, true);
+  f.timer = window.setTimeout(() => void write(studio, f, false), STUDIO_SAVE_MS);
   return Promise.resolve();
 }
 
-function write(S: StudioState, f: StudioFile, redraw: boolean): Promise<void> {
+function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void> {
   window.clearTimeout(f.timer);
   f.timer = 0;
   const done = Promise.resolve(writes.get(f)).then(async () => {
@@ -42,18 +42,18 @@ function write(S: StudioState, f: StudioFile, redraw: boolean): Promise<void> {
     if (!f.timer && writes.get(f) === done) f.flush = undefined;
     if (answer?.ok) {
       f.mtimeMs = answer.mtimeMs;
-      if (redraw) studioRender(S);
+      if (redraw) studioRender(studio);
       return;
     }
-    flashStatus(t(answer?.conflict ? 'studio.changedOutside' : 'studio.saveFail'), S.sheet);
+    flashStatus(t(answer?.conflict ? 'studio.changedOutside' : 'studio.saveFail'), studio.sheet);
     // The disk wins; undo brings the person's text back.
-    studioRemember(S, f.path, f.text);
+    studioRemember(studio, f.path, f.text);
     const { path, name, kind } = f;
-    S.lost.set(path, { path, name, kind, born: 0, mtimeMs: 0, size: 0 });
+    studio.lost.set(path, { path, name, kind, born: 0, mtimeMs: 0, size: 0 });
     // The window stays on the document, or goes back to it: undo works on the one that is shown.
-    S.at = path;
-    S.seen = null;
-    void studioReload(S, true);
+    studio.at = path;
+    studio.seen = null;
+    void studioReload(studio, true);
   });
   writes.set(f, done);
   return done;
@@ -69,18 +69,18 @@ async function put({ path, text, mtimeMs }: StudioFile): Promise<SaveAnswer> {
 export const studioCanUndo = ({ file, history }: StudioState): boolean =>
   Boolean(file && !file.truncated && history.get(file.path)?.length);
 
-export function studioUndo(S: StudioState): void {
-  const f = S.file;
-  const text = f && !f.truncated ? S.history.get(f.path)?.pop() : undefined;
+export function studioUndo(studio: StudioState): void {
+  const f = studio.file;
+  const text = f && !f.truncated ? studio.history.get(f.path)?.pop() : undefined;
   if (!f || text === undefined) return;
-  S.redo.set(f.path, [...(S.redo.get(f.path) ?? []), f.text]);
-  void studioSave(S, f, text, true, true);
+  studio.redo.set(f.path, [...(studio.redo.get(f.path) ?? []), f.text]);
+  void studioSave(studio, f, text, true, true);
 }
 
-export function studioRedo(S: StudioState): void {
-  const f = S.file;
-  const text = f && !f.truncated ? S.redo.get(f.path)?.pop() : undefined;
+export function studioRedo(studio: StudioState): void {
+  const f = studio.file;
+  const text = f && !f.truncated ? studio.redo.get(f.path)?.pop() : undefined;
   if (!f || text === undefined) return;
-  studioRemember(S, f.path, f.text);
-  void studioSave(S, f, text, true, true);
+  studioRemember(studio, f.path, f.text);
+  void studioSave(studio, f, text, true, true);
 }

@@ -25,7 +25,7 @@ export interface StudioFile {
 /** A room adds its own fields with `declare module '../studio/studio-state.ts' { interface StudioState { … } }`. */
 export interface StudioState {
   /** The studio's folder. */
-  readonly studio: string;
+  readonly folder: string;
   readonly col: HTMLElement;
   readonly stage: PlanStage;
   readonly sheet: HTMLElement;
@@ -53,10 +53,11 @@ export interface StudioState {
   pick: boolean;
 }
 
-export const studioLive = (S: StudioState): boolean => S.stage.isConnected && S.stage._owner === S;
+export const studioLive = (studio: StudioState): boolean =>
+  studio.stage.isConnected && studio.stage._owner === studio;
 
 const studioOn = (stage: PlanStage | null): StudioState | undefined =>
-  stage?._owner && 'studio' in stage._owner ? (stage._owner as StudioState) : undefined;
+  stage?._owner && 'folder' in stage._owner ? (stage._owner as StudioState) : undefined;
 
 /** The studio that an agent window has open. */
 export const studioOf = (col: Element): StudioState | undefined => studioOn(planStageOf(col));
@@ -64,7 +65,7 @@ export const studioOf = (col: Element): StudioState | undefined => studioOn(plan
 export const openStudios = (): StudioState[] => planStages().flatMap((stage) => studioOn(stage) ?? []);
 
 /** Appends an undo step. */
-export function studioRemember(S: StudioState, path: string, text: string): void {
-  const steps = S.history.get(path) ?? [];
-  if (steps.at(-1) !== text) S.history.set(path, [...steps, text].slice(-STUDIO_HISTORY_MAX));
+export function studioRemember(studio: StudioState, path: string, text: string): void {
+  const steps = studio.history.get(path) ?? [];
+  if (steps.at(-1) !== text) studio.history.set(path, [...steps, text].slice(-STUDIO_HISTORY_MAX));
 }

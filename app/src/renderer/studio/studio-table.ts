@@ -6,14 +6,14 @@ import type { Attachment, Quote } from '../state/windows.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 
 export interface StudioSheet {
-  /** Fills `S.sheet`. A child of the class `plan-sheet-head` moves into the window's title bar. */
-  draw(S: StudioState, file: StudioFile): void;
+  /** Fills `studio.sheet`. A child of the class `plan-sheet-head` moves into the window's title bar. */
+  draw(studio: StudioState, file: StudioFile): void;
   /** Rows (`menuRow`) of the download menu, after the one that saves the document. */
-  menuItems?(S: StudioState, file: StudioFile): readonly HTMLElement[];
+  menuItems?(studio: StudioState, file: StudioFile): readonly HTMLElement[];
   /** The "new" button of the kind's section was pressed. */
-  create?(S: StudioState, anchor: HTMLElement): void | Promise<void>;
+  create?(studio: StudioState, anchor: HTMLElement): void | Promise<void>;
   /** Another document or the Media view takes the sheet, or the studio ends. */
-  leave?(S: StudioState): void;
+  leave?(studio: StudioState): void;
 }
 
 export interface StudioKindEntry {
@@ -23,14 +23,14 @@ export interface StudioKindEntry {
 }
 
 export interface MediaView {
-  /** `S.view` is "media" already. */
-  enter(S: StudioState): void;
-  paint(S: StudioState): void;
+  /** `studio.view` is "media" already. */
+  enter(studio: StudioState): void;
+  paint(studio: StudioState): void;
   /** The tabs of the sections, `at` marked. */
-  tabs(S: StudioState, at: 'docs' | 'design' | 'arch'): HTMLElement;
-  onFs(S: StudioState, change: FsChange): void;
+  tabs(studio: StudioState, at: 'docs' | 'design' | 'arch'): HTMLElement;
+  onFs(studio: StudioState, change: FsChange): void;
   /** A document takes the sheet, or the studio ends. */
-  leave(S: StudioState): void;
+  leave(studio: StudioState): void;
 }
 
 export interface MediaEntry {

@@ -39,126 +39,138 @@ export async function openStudio(
   ]);
   if (!dir || !col.isConnected) return undefined;
   studioMedia.view = media;
-  const known = studioOf(col)?.studio === dir ? studioOf(col) : undefined;
+  const known = studioOf(col)?.folder === dir ? studioOf(col) : undefined;
   openPlanWindow(col, known);
-  const S = known ?? startStudioState(planStageOf(col) as PlanStage, dir);
-  S.stage.classList.add('is-studio');
-  S.stage._back = null;
-  if (S.wide) studioWide(S, true, false);
-  if (at) S.at = at;
+  const studio = known ?? startStudioState(planStageOf(col) as PlanStage, dir);
+  studio.stage.classList.add('is-studio');
+  studio.stage._back = null;
+  if (studio.wide) studioWide(studio, true, false);
+  if (at) studio.at = at;
   if (isMedia && media) {
-    leaveSheet(S);
-    S.view = 'media';
-    media.enter(S);
-    return S;
+    leaveSheet(studio);
+    studio.view = 'media';
+    media.enter(studio);
+    return studio;
   }
-  if (S.view === 'media') media?.leave(S);
-  S.view = 'docs';
+  if (studio.view === 'media') media?.leave(studio);
+  studio.view = 'docs';
   // What was written meanwhile isn't news that should push the wanted document aside.
-  if (at) S.seen = null;
-  await studioReload(S, true);
-  return S;
+  if (at) studio.seen = null;
+  await studioReload(studio, true);
+  return studio;
 }
 
-function startStudioState(stage: PlanStage, studio: string): StudioState {
+function startStudioState(stage: PlanStage, folder: string): StudioState {
   const life = new AbortController();
   const { signal } = life;
-  const S: StudioState = {
-    ...{ studio, stage, signal, col: stage._col, sheet: stage._sheet, history: new Map(), redo: new Map() },
+  const studio: StudioState = {
+    ...{
+      folder,
+      stage,
+      signal,
+      col: stage._col,
+      sheet: stage._sheet,
+      history: new Map(),
+      redo: new Map(),
+    },
     ...{ view: 'docs', docs: [], lost: new Map(), at: null, file: null, seen: null, shown: 0, stale: false },
     ...{ edit: false, wide: false, phone: false, pick: false },
   };
-  stage._owner = S;
+  stage._owner = studio;
   stage._release = () => life.abort();
   stage._life.signal.addEventListener('abort', stage._release, { signal });
-  const unfollow = sundrel().onFsChanged((change) => studioFollow(S, change));
-  const markBusy = () => stage.querySelector('.studio-nav')?.classList.toggle('is-busy', isSendBusy(S.col));
+  const unfollow = sundrel().onFsChanged((change) => studioFollow(studio, change));
+  const markBusy = () =>
+    stage.querySelector('.studio-nav')?.classList.toggle('is-busy', isSendBusy(studio.col));
   const busyWatch = window.setInterval(markBusy, BUSY_MS);
   const catchUp = () => {
-    if (S.stale && !S.sheet.contains(docOf(S.sheet).activeElement)) void studioReload(S, true);
+    if (studio.stale && !studio.sheet.contains(docOf(studio.sheet).activeElement))
+      void studioReload(studio, true);
   };
-  const onLeave = () => setTimeout(() => pressOver(docOf(S.sheet)).then(catchUp));
-  S.sheet.addEventListener('focusout', onLeave, { signal });
-  saveBeforeLeaving(() => S.file?.flush?.(), signal);
+  const onLeave = () => setTimeout(() => pressOver(docOf(studio.sheet)).then(catchUp));
+  studio.sheet.addEventListener('focusout', onLeave, { signal });
+  saveBeforeLeaving(() => studio.file?.flush?.(), signal);
   signal.addEventListener('abort', () => {
     unfollow();
     window.clearInterval(busyWatch);
-    void S.file?.flush?.();
-    leaveSheet(S);
-    if (S.view === 'media') studioMedia.view?.leave(S);
+    void studio.file?.flush?.();
+    leaveSheet(studio);
+    if (studio.view === 'media') studioMedia.view?.leave(studio);
   });
-  return S;
+  return studio;
 }
 
-function leaveSheet(S: StudioState): void {
-  drawn.get(S)?.sheet.leave?.(S);
-  drawn.delete(S);
+function leaveSheet(studio: StudioState): void {
+  drawn.get(studio)?.sheet.leave?.(studio);
+  drawn.delete(studio);
 }
 
-function studioFollow(S: StudioState, change: FsChange): void {
+function studioFollow(studio: StudioState, change: FsChange): void {
   // A document may name a picture that has come, or changed, only now.
   forgetMdImages();
-  if (S.view === 'media') studioMedia.view?.onFs(S, change);
-  else if (change.all ? S.studio.startsWith(change.root) : change.dirs?.includes(S.studio))
-    void studioReload(S);
+  if (studio.view === 'media') studioMedia.view?.onFs(studio, change);
+  else if (change.all ? studio.folder.startsWith(change.root) : change.dirs?.includes(studio.folder))
+    void studioReload(studio);
 }
 
 /** Without `force` it reads only when something changed, and never disturbs a save or the person's typing. */
-export async function studioReload(S: StudioState, force = false): Promise<void> {
-  const run = { force: force || reloads.get(S)?.force === true };
-  reloads.set(S, run);
-  const isCurrent = () => studioLive(S) && S.view === 'docs' && reloads.get(S) === run;
+export async function studioReload(studio: StudioState, force = false): Promise<void> {
+  const run = { force: force || reloads.get(studio)?.force === true };
+  reloads.set(studio, run);
+  const isCurrent = () => studioLive(studio) && studio.view === 'docs' && reloads.get(studio) === run;
   try {
-    if (run.force) await S.file?.flush?.();
-    const listing = await ask(() => sundrel().studioList(S.studio));
+    if (run.force) await studio.file?.flush?.();
+    const listing = await ask(() => sundrel().studioList(studio.folder));
     if (!isCurrent()) return;
-    const doc = takeListing(S, listing.ok ? listing.docs : []);
+    const doc = takeListing(studio, listing.ok ? listing.docs : []);
     const isSame =
-      doc?.path === S.file?.path && doc?.mtimeMs === S.file?.mtimeMs && S.docs.length === S.shown;
-    if (!run.force && (isSame || S.file?.flush)) return;
-    const [file] = await Promise.all([doc && readDoc(S, doc), doc && loadStudioSheet(doc.kind)]);
-    if (!run.force) await pressOver(docOf(S.sheet));
-    if (!isCurrent() || (!run.force && S.file?.flush)) return;
+      doc?.path === studio.file?.path &&
+      doc?.mtimeMs === studio.file?.mtimeMs &&
+      studio.docs.length === studio.shown;
+    if (!run.force && (isSame || studio.file?.flush)) return;
+    const [file] = await Promise.all([doc && readDoc(studio, doc), doc && loadStudioSheet(doc.kind)]);
+    if (!run.force) await pressOver(docOf(studio.sheet));
+    if (!isCurrent() || (!run.force && studio.file?.flush)) return;
     // What is being typed stays the open document: its last letters are saved at a quit, and undo works on it.
-    if (!run.force && isTypingIn(S.sheet)) {
-      S.stale = true;
+    if (!run.force && isTypingIn(studio.sheet)) {
+      studio.stale = true;
       return;
     }
-    takeFile(S, file ?? null);
-    S.shown = S.docs.length;
-    studioRender(S);
+    takeFile(studio, file ?? null);
+    studio.shown = studio.docs.length;
+    studioRender(studio);
   } finally {
-    if (reloads.get(S) === run) reloads.delete(S);
+    if (reloads.get(studio) === run) reloads.delete(studio);
   }
 }
 
 /** Gives the current document: a new one at once, else the one it stood on, else the last. */
-function takeListing(S: StudioState, listed: readonly StudioDoc[]): StudioDoc | undefined {
-  for (const { path } of listed) S.lost.delete(path);
-  const docs = [...listed, ...S.lost.values()];
-  const fresh = docs.find(({ path }) => S.seen && !S.seen.has(path));
-  const doc = fresh ?? docs.find(({ path }) => path === S.at) ?? docs.at(-1);
-  S.seen = new Set(docs.map(({ path }) => path));
-  S.docs = docs;
-  S.at = doc?.path ?? null;
+function takeListing(studio: StudioState, listed: readonly StudioDoc[]): StudioDoc | undefined {
+  for (const { path } of listed) studio.lost.delete(path);
+  const docs = [...listed, ...studio.lost.values()];
+  const fresh = docs.find(({ path }) => studio.seen && !studio.seen.has(path));
+  const doc = fresh ?? docs.find(({ path }) => path === studio.at) ?? docs.at(-1);
+  studio.seen = new Set(docs.map(({ path }) => path));
+  studio.docs = docs;
+  studio.at = doc?.path ?? null;
   return doc;
 }
 
-async function readDoc(S: StudioState, { path, name, kind }: StudioDoc): Promise<StudioFile | null> {
-  if (S.lost.has(path)) return { path, name, kind, text: '', mtimeMs: 0, truncated: false, timer: 0 };
+async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Promise<StudioFile | null> {
+  if (studio.lost.has(path)) return { path, name, kind, text: '', mtimeMs: 0, truncated: false, timer: 0 };
   const read = await ask(() => sundrel().readFile(path));
   if (!read.ok || read.kind !== 'text') return null;
   return { path, name, kind, text: read.content, mtimeMs: read.mtimeMs, truncated: read.truncated, timer: 0 };
 }
 
 /** What the window showed before another program changed the document stays one step back. */
-function takeFile(S: StudioState, file: StudioFile | null): void {
-  const open = S.file?.path === file?.path ? S.file : null;
+function takeFile(studio: StudioState, file: StudioFile | null): void {
+  const open = studio.file?.path === file?.path ? studio.file : null;
   // The record stays, since a field that is being typed in saves through it.
   if (open && open.text === file?.text && open.truncated === file.truncated) open.mtimeMs = file.mtimeMs;
   else {
-    if (open?.mtimeMs && !open.truncated) studioRemember(S, open.path, open.text);
-    S.file = file;
+    if (open?.mtimeMs && !open.truncated) studioRemember(studio, open.path, open.text);
+    studio.file = file;
   }
 }
 
@@ -179,27 +191,27 @@ const NO_FILE: StudioFile = {
   truncated: true,
 };
 
-export function studioRender(S: StudioState): void {
-  if (!studioLive(S)) return;
-  S.stale = false;
-  if (S.view === 'media') studioMedia.view?.paint(S);
-  else drawDocument(S);
+export function studioRender(studio: StudioState): void {
+  if (!studioLive(studio)) return;
+  studio.stale = false;
+  if (studio.view === 'media') studioMedia.view?.paint(studio);
+  else drawDocument(studio);
 }
 
-function drawDocument(S: StudioState): void {
-  const file = S.file && studioSheets.has(S.file.kind) ? S.file : NO_FILE;
+function drawDocument(studio: StudioState): void {
+  const file = studio.file && studioSheets.has(studio.file.kind) ? studio.file : NO_FILE;
   const sheet = studioSheets.get(file.kind);
   if (!sheet) return;
-  if (drawn.get(S)?.path !== file.path) leaveSheet(S);
-  drawn.set(S, { sheet, path: file.path });
-  sheet.draw(S, file);
+  if (drawn.get(studio)?.path !== file.path) leaveSheet(studio);
+  drawn.set(studio, { sheet, path: file.path });
+  sheet.draw(studio, file);
 }
 
 /** The document over the whole window; the chat's field goes back to its agent window meanwhile. */
-export function studioWide(S: StudioState, on: boolean, repaint = true): void {
-  S.wide = on;
-  S.stage.classList.toggle('studio-wide', on);
-  S.stage._mirror.put(!on);
-  S.stage._mirror.place();
-  if (repaint) studioRender(S);
+export function studioWide(studio: StudioState, on: boolean, repaint = true): void {
+  studio.wide = on;
+  studio.stage.classList.toggle('studio-wide', on);
+  studio.stage._mirror.put(!on);
+  studio.stage._mirror.place();
+  if (repaint) studioRender(studio);
 }

@@ -16,8 +16,8 @@ import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
 async function openPlan(text: string) {
   const page = openStudioPage();
   page.write('plan.md', text);
-  const S = (await openStudio(page.col)) as StudioState;
-  return { ...page, S, file: S.file as StudioFile };
+  const studio = (await openStudio(page.col)) as StudioState;
+  return { ...page, studio, file: studio.file as StudioFile };
 }
 
 test('task lines are those that the renderer draws as tasks', () => {
@@ -47,16 +47,16 @@ test.each([
 });
 
 test('two quick ticks are both written, and a new change ends redo', async () => {
-  const { S, file, read } = await openPlan('- [ ] a\n- [ ] b\n');
+  const { studio, file, read } = await openPlan('- [ ] a\n- [ ] b\n');
   for (const box of document.querySelectorAll<HTMLElement>('.md-task-box')) box.click();
   await file.flush?.();
   expect([read('plan.md'), textsOf('.toast')]).toEqual(['- [x] a\n- [x] b\n', []]);
-  studioUndo(S);
-  studioUndo(S);
-  studioRedo(S);
+  studioUndo(studio);
+  studioUndo(studio);
+  studioRedo(studio);
   expect(file.text).toBe('- [x] a\n- [ ] b\n');
-  await studioSave(S, file, 'new', true);
-  studioRedo(S);
+  await studioSave(studio, file, 'new', true);
+  studioRedo(studio);
   expect(file.text).toBe('new');
 });
 
@@ -82,11 +82,11 @@ test('the keyboard keeps its place when an item is deleted or the first document
 });
 
 test('a burst of typing is one step, and is written when a plan takes the window', async () => {
-  const { S, file, read, col, listeners } = await openPlan('old');
-  for (const text of ['n', 'ne', 'new']) void studioSave(S, file, text);
-  expect([read('plan.md'), S.history.get(file.path)]).toEqual(['old', ['old']]);
+  const { studio, file, read, col, listeners } = await openPlan('old');
+  for (const text of ['n', 'ne', 'new']) void studioSave(studio, file, text);
+  expect([read('plan.md'), studio.history.get(file.path)]).toEqual(['old', ['old']]);
   openPlanWindow(col);
-  expect([S.signal.aborted, file.timer, listeners.size]).toEqual([true, 0, 0]);
+  expect([studio.signal.aborted, file.timer, listeners.size]).toEqual([true, 0, 0]);
   await file.flush?.();
   expect(read('plan.md')).toBe('new');
 });
@@ -95,8 +95,8 @@ test.each([
   ['deletes', []],
   ['moves', ['moved.md']],
 ])('typed words can be brought back after another program %s the document', async (_what, left) => {
-  const { S, file, write, remove, read, listeners } = await openPlan('old');
-  void studioSave(S, file, 'old and new');
+  const { studio, file, write, remove, read, listeners } = await openPlan('old');
+  void studioSave(studio, file, 'old and new');
   remove('plan.md');
   for (const name of left) write(name, 'old');
   listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
@@ -108,14 +108,14 @@ test.each([
   // What another program has put in its place meanwhile is not written over unseen.
   write('plan.md', 'theirs');
   one('.studio-undo-btn').click();
-  await expect.poll(() => S.file?.text).toBe('theirs');
+  await expect.poll(() => studio.file?.text).toBe('theirs');
   remove('plan.md');
-  void studioSave(S, S.file as StudioFile, 'more', true);
-  await expect.poll(() => S.file?.text).toBe('');
-  studioUndo(S);
+  void studioSave(studio, studio.file as StudioFile, 'more', true);
+  await expect.poll(() => studio.file?.text).toBe('');
+  studioUndo(studio);
   await expect.poll(() => read('plan.md')).toBe('more');
-  studioUndo(S);
-  studioUndo(S);
+  studioUndo(studio);
+  studioUndo(studio);
   await expect.poll(() => read('plan.md')).toBe('old and new');
 });
 
@@ -127,24 +127,24 @@ test('the editor keeps the line ends of the file', async () => {
 });
 
 test('a new document shows at once, but not under the caret', async () => {
-  const { write, read, listeners, S } = await openPlan('old');
+  const { write, read, listeners, studio } = await openPlan('old');
   const changed = (dir: string) => listeners.forEach((listen) => void listen({ root: '/shop', dirs: [dir] }));
   one('.studio-edit-btn').click();
   await expect.poll(() => document.activeElement).toBe(one('.studio-edit'));
   write('next.md', 'Next');
   changed(STUDIO);
-  await expect.poll(() => S.stale).toBe(true);
+  await expect.poll(() => studio.stale).toBe(true);
   expect(one<HTMLTextAreaElement>('.studio-edit').value).toBe('old');
   // The last letters are saved at a quit, which asks the open document for them.
   Object.assign(one('.studio-edit'), { value: 'older' }).dispatchEvent(new Event('input'));
-  await S.file?.flush?.();
+  await studio.file?.flush?.();
   expect(read('plan.md')).toBe('older');
   one('.input').focus();
   await expect.poll(() => textsOf('.studio-pos')).toEqual(['2 of 2']);
 });
 
 test('what is done in a studio brings its own chat back, when the window shows another by now', async () => {
-  const { S, bridge, chat } = await openPlan('- [ ] a');
+  const { studio, bridge, chat } = await openPlan('- [ ] a');
   const inst = cInst('claude-1');
   const showAnother = () => Object.assign(inst, { chat: chatsOf('claude')[1] });
   showAnother();
@@ -155,7 +155,7 @@ test('what is done in a studio brings its own chat back, when the window shows a
   await expect.poll(() => bridge.submitted).toMatchObject([{ chatId: chat.id, text: 'Twice' }]);
   showAnother();
   one('[data-section="design"]').click();
-  await expect.poll(() => S.view).toBe('media');
+  await expect.poll(() => studio.view).toBe('media');
   expect(inst.chat).toBe(chat);
 });
 

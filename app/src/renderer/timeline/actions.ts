@@ -97,7 +97,7 @@ export async function vtlSoundImport(
 ): Promise<void> {
   const answer = await sundrel().soundImport(host.film.studio, files ?? undefined);
   if (!host.live()) return;
-  if (!answer.ok) return void (answer.error && flashStatus(answer.error, host.S.sheet));
+  if (!answer.ok) return void (answer.error && flashStatus(answer.error, host.studio.sheet));
   await host.videoReload();
   if (!host.live()) return;
   const sounds = answer.files.map((path) => ({ kind: 'audio', name: projectBaseName(path) }));

@@ -17,7 +17,7 @@ const TILE_MIN_PX = 24;
 function shortAddress(host: TimelineHost, dataUrl: string): string {
   const [, type = '', base64 = ''] = /^data:([^;]*);base64,(.*)$/.exec(dataUrl) ?? [];
   const url = URL.createObjectURL(new Blob([progBytes(base64)], { type }));
-  host.S.signal.addEventListener('abort', () => URL.revokeObjectURL(url));
+  host.studio.signal.addEventListener('abort', () => URL.revokeObjectURL(url));
   return url;
 }
 

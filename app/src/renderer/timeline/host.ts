@@ -40,7 +40,7 @@ export interface TimelineState extends CutState {
 }
 
 export interface TimelineHost {
-  readonly S: StudioState;
+  readonly studio: StudioState;
   readonly film: TimelineState;
   /** Whether the studio is still open with this state. */
   live(): boolean;

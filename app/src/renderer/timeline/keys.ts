@@ -101,7 +101,7 @@ function counts(host: TimelineHost, event: KeyboardEvent): boolean {
   if (page !== document && event.isTrusted) return false;
   if (
     container.closest('[inert]') ||
-    host.S.sheet.querySelector('[role="dialog"]') ||
+    host.studio.sheet.querySelector('[role="dialog"]') ||
     page.querySelector('[aria-modal="true"], dialog[open]')?.checkVisibility()
   )
     return false;

@@ -29,7 +29,7 @@ export interface Entry {
 export type Row = Entry | { heading: string } | { hint: string } | false;
 
 export function openMenu(host: TimelineHost, anchor: HTMLElement, rows: readonly Row[]): void {
-  mediaMenu(host.S, anchor, (menu, close) => {
+  mediaMenu(host.studio, anchor, (menu, close) => {
     for (const row of rows) {
       if (!row) continue;
       if ('heading' in row) mediaMenuSep(menu, row.heading);
@@ -161,7 +161,7 @@ export function vtlClipActList(
 
 /** A point of the sheet at the pointer, for a menu to hang on. */
 function anchorAt(host: TimelineHost, { clientX, clientY }: MouseEvent): HTMLElement {
-  const { sheet } = host.S;
+  const { sheet } = host.studio;
   const anchor = sheet.querySelector<HTMLElement>('.tl-anchor') ?? sheet.appendChild(el('i', 'tl-anchor'));
   const [{ left, top }, zoom] = [sheet.getBoundingClientRect(), zoomOf(host)];
   anchor.style.cssText = `left: ${(clientX - left) / zoom}px; top: ${(clientY - top) / zoom}px`;
@@ -179,7 +179,7 @@ export function vtlCtxMenu(host: TimelineHost, event: MouseEvent, sel: Selection
   const [anchor, selected] = [anchorAt(host, event), selectedItems(host.film)];
   const groupable =
     selected.length > 1 && !selected.every((other) => item.grp && other.item.grp === item.grp);
-  mediaMenuClose(host.S);
+  mediaMenuClose(host.studio);
   openMenu(host, anchor, [
     ...vtlClipActList(host, sel, item, () => anchor),
     groupable && { label: t('mvideo.grp.make'), sub: commandKey('G'), pick: () => vtlGroup(host, true) },

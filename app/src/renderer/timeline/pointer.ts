@@ -5,7 +5,7 @@ import { docOf } from '../base/size-watch.ts';
 import type { TimelineHost } from './host.ts';
 import { VTL_PAD, viewOf } from './view.ts';
 
-export const zoomOf = (host: TimelineHost): number => appZoom(docOf(host.S.sheet));
+export const zoomOf = (host: TimelineHost): number => appZoom(docOf(host.studio.sheet));
 
 /** The second under the pointer; left of the film it is negative. */
 export function pointerSecond(host: TimelineHost, { clientX }: MouseEvent): number {
@@ -29,7 +29,7 @@ export interface Follower {
 }
 
 export function follow(host: TimelineHost, press: PointerEvent, { move, end }: Follower): void {
-  const [view, page] = [viewOf(host), docOf(host.S.sheet)];
+  const [view, page] = [viewOf(host), docOf(host.studio.sheet)];
   const listeners = new AbortController();
   // In the body, because inside a sizing container a fixed place would count from that container.
   const tip = el('div', 'app-tooltip tl-tip');
@@ -46,7 +46,7 @@ export function follow(host: TimelineHost, press: PointerEvent, { move, end }: F
     });
   view.cancelDrag?.();
   view.cancelDrag = () => finish(true);
-  host.S.signal.addEventListener('abort', () => finish(true), { signal: listeners.signal });
+  host.studio.signal.addEventListener('abort', () => finish(true), { signal: listeners.signal });
   on('pointerup', () => finish(false));
   on('pointercancel', () => finish(true));
   on('pointermove', (event) => {

@@ -106,14 +106,14 @@ export function vtlRangeQuote(host: TimelineHost, { a, b }: TimeRange): string {
 }
 
 function vtlRangeAsk(host: TimelineHost, anchor: HTMLElement): void {
-  mediaMenu(host.S, anchor, (menu, close) => {
+  mediaMenu(host.studio, anchor, (menu, close) => {
     const field = Object.assign(el('textarea', ''), { rows: 3, placeholder: t('mvideo.range.ph') });
     const send = () => {
       const [text, { range }] = [field.value.trim(), host.film];
       if (!text || !range) return;
       close();
       void videoAiWrite(host);
-      studioSend(host.S, text, vtlRangeQuote(host, range));
+      studioSend(host.studio, text, vtlRangeQuote(host, range));
       host.videoSide('ai');
     };
     field.addEventListener('keydown', (event) => {

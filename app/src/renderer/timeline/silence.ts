@@ -37,7 +37,7 @@ export async function vtlSilenceCut(host: TimelineHost, sel: Selection): Promise
   film.silBusy = '';
   if (!host.live()) return;
   host.videoPaintSide();
-  if (!answer?.ok) return flashStatus(answer?.error || t('mvideo.sil.fail'), host.S.sheet);
+  if (!answer?.ok) return flashStatus(answer?.error || t('mvideo.sil.fail'), host.studio.sheet);
   // The item may have moved meanwhile, and is then cut where it lies now. Trimmed, it has other pauses.
   if (stretchOf(film, sel)?.join() !== searched.join()) return say(host, 'mvideo.sil.changed');
   const { count, seconds } = cutPauses(film, sel, answer.list);

@@ -104,12 +104,12 @@ export function vtlSrcBar(host: TimelineHost, item: VideoFile): HTMLElement {
   const view = viewOf(host);
   // The event doesn't bubble, but the sheet sees it on its way down, whichever player is shown.
   if (!view.sourceBar)
-    host.S.sheet.addEventListener(
+    host.studio.sheet.addEventListener(
       'timeupdate',
       ({ target }) => target === host.sourcePlayer() && vtlSrcRepaint(host),
       {
         capture: true,
-        signal: host.S.signal,
+        signal: host.studio.signal,
       },
     );
   view.sourceBar = { bar: el('div', 'toolbar tl-source-bar'), item };

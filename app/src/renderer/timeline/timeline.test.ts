@@ -36,7 +36,7 @@ function open(raw: object, bridge: object = {}, player?: HTMLVideoElement) {
     ...{ posters: new Map(), thumbs: new Map() },
   };
   const own = {
-    ...{ S: { sheet, signal }, film, live: () => !signal.aborted, container: () => container },
+    ...{ studio: { sheet, signal }, film, live: () => !signal.aborted, container: () => container },
     sourcePlayer: () => player,
     videoCutChanged: () => videoPaintTimeline(host),
     videoLabel: ({ name }: { name: string }) => name,

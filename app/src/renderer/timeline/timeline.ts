@@ -43,7 +43,7 @@ function makeParts(host: TimelineHost): Parts {
   body.addEventListener('scroll', () => vtlRedrawBody(host));
   const watch = sizeWatch(() => (host.film.fitNext ? videoPaintTimeline : vtlRedrawBody)(host));
   watch.observe(scroll);
-  host.S.signal.addEventListener('abort', watch.disconnect);
+  host.studio.signal.addEventListener('abort', watch.disconnect);
   return parts;
 }
 
@@ -84,7 +84,7 @@ export function videoPaintTimeline(host: TimelineHost): void {
   vtlPaintTools(host);
   parts.ghost.replaceChildren();
   host.vtlShootGhost(parts.ghost);
-  mediaMenuCheck(host.S);
+  mediaMenuCheck(host.studio);
   host.videoTlFit();
   // The snapshot names the selection and the red lines too.
   videoAiSync(host);

@@ -95,7 +95,7 @@ export function selectionChanged(host: TimelineHost): void {
 }
 
 export const say = (host: TimelineHost, key: string, params?: Params): void =>
-  flashStatus(t(key, params), host.S.sheet);
+  flashStatus(t(key, params), host.studio.sheet);
 
 /** Ends an edit of the record: says why it, or a part of it, was refused, and shows what changed. */
 export function settle(host: TimelineHost, changed: unknown): boolean {

@@ -25,7 +25,7 @@ async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number): Promi
     t('mvideo.tl.recTitle', { at: clock }),
   );
   if (!host.live()) return;
-  if (!answer.ok) return flashStatus(answer.error || t(FAILED), host.S.sheet);
+  if (!answer.ok) return flashStatus(answer.error || t(FAILED), host.studio.sheet);
   await host.videoReload();
   if (!host.live()) return;
   host.film.fitNext = true;
@@ -33,7 +33,7 @@ async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number): Promi
 }
 
 function record(host: TimelineHost, stream: MediaStream): void {
-  const { film, S } = host;
+  const { film, studio } = host;
   const recorder = new MediaRecorder(stream, { mimeType: 'audio/webm;codecs=opus' });
   const pieces: Blob[] = [];
   const rec = { sec: 0, at: film.prog.T, stop: () => recorder.state === 'recording' && recorder.stop() };
@@ -48,13 +48,13 @@ function record(host: TimelineHost, stream: MediaStream): void {
   recorder.addEventListener('stop', () => {
     clearInterval(timer);
     closeStream(stream);
-    S.signal.removeEventListener('abort', rec.stop);
+    studio.signal.removeEventListener('abort', rec.stop);
     film.rec = null;
     repaint(host);
     vtlRecSave(host, new Blob(pieces, { type: 'audio/webm' }), rec.at).catch(() => say(host, FAILED));
   });
   // A closed studio has no button left that could stop it.
-  S.signal.addEventListener('abort', rec.stop);
+  studio.signal.addEventListener('abort', rec.stop);
   film.rec = rec;
   repaint(host);
 }

@@ -48,7 +48,9 @@ function moreButton(host: VideoHost): HTMLElement {
       menu.append(Object.assign(item, { title: t(`mvideo.actHint.${kind}`) }));
     }
   };
-  const made: HTMLElement = binButton(`mvideo.act.${open ?? 'more'}`, () => mediaMenu(host.S, made, fill));
+  const made: HTMLElement = binButton(`mvideo.act.${open ?? 'more'}`, () =>
+    mediaMenu(host.studio, made, fill),
+  );
   return Object.assign(made, { ariaHasPopup: 'menu', ariaPressed: String(!!open) });
 }
 

@@ -49,9 +49,9 @@ function open(
   document.body.replaceChildren(sheet);
   onTestFinished(() => document.body.replaceChildren());
   Object.assign(window, { sundrel: { onVideoProgress: () => () => {}, ...bridge } });
-  const S = { studio: '/s', sheet, signal: new AbortController().signal } as unknown as StudioState;
+  const studio = { folder: '/s', sheet, signal: new AbortController().signal } as unknown as StudioState;
   const lists = { items: ['a.mp4', 'b.mp4', 'new.mp4'].map(file), cat: { models: [MODEL] }, cutRead: true };
-  const film = Object.assign(videoState(S), { ...lists, cut: cutNormalize(cut), ...state });
+  const film = Object.assign(videoState(studio), { ...lists, cut: cutNormalize(cut), ...state });
   const paint = () => pane.replaceChildren(...view(host));
   const painters = {
     videoCutChanged: paint,
@@ -59,7 +59,7 @@ function open(
     videoPaintSide: paint,
     videoPaintMain: paint,
   };
-  const own = { S, film, videoLabel, live: () => true, videoMontage: vi.fn(), ...painters };
+  const own = { studio, film, videoLabel, live: () => true, videoMontage: vi.fn(), ...painters };
   const host = new Proxy(own, {
     get: (target, name) => Reflect.get(target, name) ?? (() => undefined),
   }) as unknown as VideoHost;
@@ -68,7 +68,8 @@ function open(
 }
 
 /** The same studio, opened in another agent window or after a restart. */
-const anotherView = ({ S }: VideoHost) => videoState({ ...S, media: undefined } as unknown as StudioState);
+const anotherView = ({ studio }: VideoHost) =>
+  videoState({ ...studio, media: undefined } as unknown as StudioState);
 const bareKeys = () => document.body.innerHTML.match(/(>|title="|placeholder=")m(video|sound)\.[\w.]+/g);
 const toasts = () => textsOf('.toast');
 async function type(key: string, value: string, at = 0): Promise<void> {
@@ -503,8 +504,8 @@ test('every panel and the guide find all their texts, and the guide replaces its
     (host) => [...views.flatMap((view) => view(host)), videoInfo(host, file('a.mp4'))],
     cut,
   );
-  videoGuideShow(host.S);
-  videoGuideShow(host.S);
+  videoGuideShow(host.studio);
+  videoGuideShow(host.studio);
   expect(bareKeys()).toBeNull();
   expect(textsOf('.guide-row')).toHaveLength(57);
   const rows = Object.entries(STRINGS).filter(([key]) => /^mvideo\.g\.(?!sec\.|title|lead|open)/.test(key));

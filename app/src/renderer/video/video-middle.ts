@@ -27,6 +27,6 @@ export function videoPaintMain(host: VideoHost): void {
     monitor.before(el('div', 'vid-stack', ...videoCards(host)));
     monitor.after(...(item ? [videoInfo(host, item)] : []), el('div', 'vid-stack is-runs', ...runs));
   });
-  mediaMenuCheck(host.S);
+  mediaMenuCheck(host.studio);
   progPickMode(host);
 }

@@ -110,9 +110,9 @@ function paintLib(host: VideoHost, lib: HTMLElement): void {
 }
 
 export function videoPaintPanel(host: VideoHost): void {
-  const [{ S, film }, lib] = [host, videoParts(host)?.lib];
+  const [{ studio, film }, lib] = [host, videoParts(host)?.lib];
   if (!lib || film.endDrag) return;
   if (!isHeld(lib, () => videoPaintPanel(host))) paintLib(host, lib);
-  mediaMenuCheck(S);
+  mediaMenuCheck(studio);
   videoPaintSide(host);
 }

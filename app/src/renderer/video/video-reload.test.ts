@@ -15,9 +15,9 @@ let bridge: Record<string, (...args: string[]) => Promise<unknown>>;
 
 function openStudio() {
   const stage = { isConnected: true, _owner: {} };
-  const S = { studio: '/studio', stage, view: 'docs', signal: new AbortController().signal };
-  stage._owner = S;
-  const host = videoHost(S as unknown as StudioState);
+  const studio = { folder: '/studio', stage, view: 'docs', signal: new AbortController().signal };
+  stage._owner = studio;
+  const host = videoHost(studio as unknown as StudioState);
   return { ...host, names: () => host.film.cut.clips.map(({ name }) => name) };
 }
 

@@ -56,7 +56,7 @@ function takeListing(host: VideoHost, listing: VideoListing): void {
     ffmpeg,
     error: '',
   });
-  mediaState(host.S).spend = mediaNoteSpend(listing.spend);
+  mediaState(host.studio).spend = mediaNoteSpend(listing.spend);
   if (!catalog.models.some(({ id }) => id === film.draft.model)) film.draft.model = VIDEO_MODEL_DEFAULT;
   videoFit(film);
   window.clearTimeout(film.pendingTimer);
@@ -66,9 +66,9 @@ function takeListing(host: VideoHost, listing: VideoListing): void {
 
 /** A folder changes in bursts (file, poster, index): what looks the same is left alone. */
 function paintChanges(host: VideoHost): void {
-  const { S, film } = host;
-  if (!mediaShows(S, 'video')) return;
-  const { lib, main } = mediaSkeleton(S);
+  const { studio, film } = host;
+  if (!mediaShows(studio, 'video')) return;
+  const { lib, main } = mediaSkeleton(studio);
   const isEmpty = !lib.firstChild || !main.firstChild;
   const libSig = JSON.stringify([
     film.items.map(({ name, mtimeMs, meta }) => [name, mtimeMs, meta]),
@@ -83,7 +83,7 @@ function paintChanges(host: VideoHost): void {
     film.key,
     film.ffmpeg,
     film.cutRead,
-    mediaState(S).spend,
+    mediaState(studio).spend,
   ]);
   if (isEmpty || panelSig !== film.panelSig) {
     film.panelSig = panelSig;
@@ -115,7 +115,7 @@ async function reload(host: VideoHost, turn: object): Promise<void> {
     videoCutRead(film),
   ]);
   const photos = pictures.ok ? await photosOf(film, pictures).catch(() => null) : null;
-  await pressOver(docOf(host.S.sheet));
+  await pressOver(docOf(host.studio.sheet));
   if (!host.live()) return;
   // An overtaken answer may lack a file that has entered the montage since. Its caller gets the newer one.
   if (film.reloading !== turn) return film.reloading?.done;

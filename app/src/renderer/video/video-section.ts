@@ -49,8 +49,8 @@ function videoCutChanged(host: VideoHost): void {
   videoAiSync(host);
 }
 
-function makeHost(S: StudioState): VideoHost {
-  const film = videoState(S);
+function makeHost(studio: StudioState): VideoHost {
+  const film = videoState(studio);
   const moving =
     <Args extends unknown[]>(move: (host: VideoHost, ...args: Args) => void) =>
     (...args: Args) => {
@@ -58,9 +58,9 @@ function makeHost(S: StudioState): VideoHost {
       videoSideFollow(host);
     };
   const host: VideoHost = {
-    S,
+    studio,
     film,
-    live: () => studioLive(S),
+    live: () => studioLive(studio),
     container: () => videoParts(host)?.tl,
     videoLabel,
     videoCutChanged: () => videoCutChanged(host),
@@ -68,7 +68,7 @@ function makeHost(S: StudioState): VideoHost {
     videoReload: () => videoReload(host),
     videoPaint: () => paintAll(host),
     videoPaintMain: () => videoPaintMain(host),
-    mediaPaintHead: () => mediaPaintHead(S),
+    mediaPaintHead: () => mediaPaintHead(studio),
     // After every paint of the timeline, whose selection and tool also show on the monitor's frame.
     videoTlFit() {
       videoTlFit(host);
@@ -104,35 +104,35 @@ function makeHost(S: StudioState): VideoHost {
 
 const hosts = new WeakMap<StudioState, VideoHost>();
 
-export function videoHost(S: StudioState): VideoHost {
-  const host = hosts.get(S) ?? makeHost(S);
-  hosts.set(S, host);
+export function videoHost(studio: StudioState): VideoHost {
+  const host = hosts.get(studio) ?? makeHost(studio);
+  hosts.set(studio, host);
   return host;
 }
 
 export const videoSection: MediaSection = {
-  reload: (S) => videoReload(videoHost(S)),
-  paint: (S) => void (videoState(S).dirs ? paintAll : videoReload)(videoHost(S)),
-  arrange(S, parts) {
-    videoArrange(videoHost(S), parts);
-    videoWireDrop(videoHost(S), parts.main);
+  reload: (studio) => videoReload(videoHost(studio)),
+  paint: (studio) => void (videoState(studio).dirs ? paintAll : videoReload)(videoHost(studio)),
+  arrange(studio, parts) {
+    videoArrange(videoHost(studio), parts);
+    videoWireDrop(videoHost(studio), parts.main);
   },
-  head(S) {
-    const host = videoHost(S);
+  head(studio) {
+    const host = videoHost(studio);
     return { start: videoHeadPick(host), end: videoSideSwitch(host), after: () => videoSideApply(host) };
   },
-  exportSource: (S, choice) => videoExportSource(videoHost(S), choice),
-  folders: (S) => Object.values(videoState(S).dirs ?? {}),
-  leave(S) {
-    const host = videoHost(S);
+  exportSource: (studio, choice) => videoExportSource(videoHost(studio), choice),
+  folders: (studio) => Object.values(videoState(studio).dirs ?? {}),
+  leave(studio) {
+    const host = videoHost(studio);
     host.film.endDrag?.();
     progSilence(host);
     videoWide(host, false);
   },
-  guide: async (S) => (await import('./guide.ts')).videoGuideShow(S),
-  whyKept: (S, name) => videoWhyKept(videoState(S), name),
-  takePhoto(S, { name }) {
-    Object.assign(videoState(S), { toCut: name, tab: 'media', sel: null });
-    void mediaShow(S, 'video');
+  guide: async (studio) => (await import('./guide.ts')).videoGuideShow(studio),
+  whyKept: (studio, name) => videoWhyKept(videoState(studio), name),
+  takePhoto(studio, { name }) {
+    Object.assign(videoState(studio), { toCut: name, tab: 'media', sel: null });
+    void mediaShow(studio, 'video');
   },
 };

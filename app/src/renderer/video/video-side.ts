@@ -29,10 +29,10 @@ declare module '../studio/studio-state.ts' {
   }
 }
 
-export function videoWide({ S }: VideoHost, wanted: boolean): void {
-  if (wanted ? S.wide : !S.wideByVideo) return;
-  S.wideByVideo = wanted;
-  if (S.wide !== wanted) studioWide(S, wanted, false);
+export function videoWide({ studio }: VideoHost, wanted: boolean): void {
+  if (wanted ? studio.wide : !studio.wideByVideo) return;
+  studio.wideByVideo = wanted;
+  if (studio.wide !== wanted) studioWide(studio, wanted, false);
 }
 
 /** Only the side `ai` leaves the chat its room. */
@@ -49,7 +49,7 @@ export function videoPaintSide(host: VideoHost): void {
   if (!side.firstChild) side.append(el('div', 'pane-body vid-props'));
   Object.assign(side, { role: 'region', ariaLabel: t('mvideo.side.title') });
   repaintPane(side, () => side.firstElementChild?.replaceChildren(...binFx(host)));
-  mediaMenuCheck(host.S);
+  mediaMenuCheck(host.studio);
 }
 
 /** Keyed values, and without a selection the clip, go by the playhead: they follow once it has come to rest. */
@@ -58,7 +58,7 @@ export function videoSideFollow(host: VideoHost): void {
   window.clearTimeout(film.sideTimer);
   film.sideTimer = window.setTimeout(() => {
     // A control that is rebuilt under the hand loses its press or its menu.
-    const isInUse = host.S.mediaMenu || videoParts(host)?.side.matches(':active');
+    const isInUse = host.studio.mediaMenu || videoParts(host)?.side.matches(':active');
     if (film.prog.playing || film.prog.shuttle || isInUse) videoSideFollow(host);
     else if (film.sideAt !== film.prog.T) videoPaintSide(host);
   }, REST_MS);

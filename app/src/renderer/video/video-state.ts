@@ -108,11 +108,11 @@ declare module '../media/media-state.ts' {
   }
 }
 
-export function videoState(S: StudioState): VideoState {
-  const M = mediaState(S);
+export function videoState(studio: StudioState): VideoState {
+  const M = mediaState(studio);
   M.vid ??= {
-    ...videoPrefs(S.studio),
-    studio: S.studio,
+    ...videoPrefs(studio.folder),
+    studio: studio.folder,
     items: [],
     music: [],
     photos: [],
@@ -126,9 +126,9 @@ export function videoState(S: StudioState): VideoState {
     toCut: '',
     jobs: [],
     seenJobs: new Map(),
-    running: studioRuns('video', S.studio),
+    running: studioRuns('video', studio.folder),
     confirm: null,
-    unfinished: storedFilms(S.studio),
+    unfinished: storedFilms(studio.folder),
     edit: null,
     promptBusy: false,
     scenesBusy: false,
@@ -162,8 +162,8 @@ export function videoState(S: StudioState): VideoState {
 }
 
 /** The section's panes while it is shown. Whoever paints asks this first: work may end behind another section. */
-export const videoParts = ({ S }: VideoHost): MediaParts | null =>
-  mediaShows(S, 'video') ? mediaState(S).el : null;
+export const videoParts = ({ studio }: VideoHost): MediaParts | null =>
+  mediaShows(studio, 'video') ? mediaState(studio).el : null;
 
 export const videoItem = (film: VideoState, path: string | null | undefined): VideoListItem | undefined =>
   film.items.find((item) => item.path === path);

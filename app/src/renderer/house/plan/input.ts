@@ -33,9 +33,9 @@ interface Gesture {
 const away = (press: MouseEvent, now: MouseEvent) => Math.hypot(...travel(press, now));
 
 /** The sheet shows the other text at once, so that no edit can start from the one before. */
-export function archUndo({ S }: ArchSheetState, isRedo: boolean): void {
-  (isRedo ? studioRedo : studioUndo)(S);
-  studioRender(S);
+export function archUndo({ studio }: ArchSheetState, isRedo: boolean): void {
+  (isRedo ? studioRedo : studioUndo)(studio);
+  studioRender(studio);
 }
 
 /** A room that was pressed is selected, unless the press turns out to be a pan. */

@@ -64,7 +64,7 @@ export function archPrint(A: ArchSheetState): void {
 
 export async function archPdf(A: ArchSheetState): Promise<void> {
   const remove = archPrintMount(A);
-  const title = A.m.name || studioDocTitle(A.S.file?.name ?? '');
+  const title = A.m.name || studioDocTitle(A.studio.file?.name ?? '');
   const answer = await sundrel()
     .exportChat({ title, doc: 'pdf', ext: 'pdf' })
     .catch(() => undefined);

@@ -37,23 +37,23 @@ declare module '../media-state.ts' {
   }
 }
 
-export const docsOfKind = (S: StudioState, wanted: StudioKind): StudioDoc[] =>
-  (mediaState(S).docs ?? []).filter(({ kind }) => kind === wanted);
+export const docsOfKind = (studio: StudioState, wanted: StudioKind): StudioDoc[] =>
+  (mediaState(studio).docs ?? []).filter(({ kind }) => kind === wanted);
 
-function devPick(S: StudioState): DevPick {
-  const { kind, spec, ds } = recordOf(readStoredRecord(DEV_PICK_KEY)[S.studio]);
+function devPick(studio: StudioState): DevPick {
+  const { kind, spec, ds } = recordOf(readStoredRecord(DEV_PICK_KEY)[studio.folder]);
   return { kind: textOf(kind), spec: textOf(spec), ds: textOf(ds) };
 }
 
-function choose(S: StudioState, change: Partial<DevPick>): void {
-  const all = { ...readStoredRecord(DEV_PICK_KEY), [S.studio]: { ...devPick(S), ...change } };
+function choose(studio: StudioState, change: Partial<DevPick>): void {
+  const all = { ...readStoredRecord(DEV_PICK_KEY), [studio.folder]: { ...devPick(studio), ...change } };
   writeStored(DEV_PICK_KEY, JSON.stringify(all));
-  mediaDevPanel(S);
+  mediaDevPanel(studio);
 }
 
-function devAskLead(S: StudioState): string {
-  const { spec, ds } = devPick(S);
-  const system = docsOfKind(S, 'design').find(({ path }) => path === ds);
+function devAskLead(studio: StudioState): string {
+  const { spec, ds } = devPick(studio);
+  const system = docsOfKind(studio, 'design').find(({ path }) => path === ds);
   const who = SPEC_SHOWCASE.dev.some((id) => id === spec)
     ? t('dev.leadSpec', { who: t(`sp.n.${spec}`) })
     : '';
@@ -67,39 +67,39 @@ function row(picture: Node, name: string, hint: string, isOn: boolean, press: ()
   return focusKey(made, `${name} ${hint}`);
 }
 
-export function mediaDevPanel(S: StudioState): void {
-  const M = mediaState(S);
-  const { lib } = mediaSkeleton(S);
-  const picked = devPick(S);
+export function mediaDevPanel(studio: StudioState): void {
+  const M = mediaState(studio);
+  const { lib } = mediaSkeleton(studio);
+  const picked = devPick(studio);
   const title = (text: string) => el('div', 'list-title', text);
   const orHint = (rows: HTMLElement[], hint: string) =>
     rows.length > 0 ? rows : [el('div', 'side-note', hint)];
   const kinds = Object.entries(DEV_KINDS).map(([kind, paths]) => {
     const made = row(svgIcon(paths), t(`dev.kind.${kind}`), t('mdoc.askHint'), picked.kind === kind, () => {
-      choose(S, { kind });
-      mediaDocsAsk(S, kind, 'dev', devAskLead(S));
+      choose(studio, { kind });
+      mediaDocsAsk(studio, kind, 'dev', devAskLead(studio));
     });
     made.classList.add('dev-kind');
     made.append(el('span', 'side-note', t(`dev.kindd.${kind}`)));
     return made;
   });
-  const pages = docsOfKind(S, 'page').map(({ name, path }) =>
+  const pages = docsOfKind(studio, 'page').map(({ name, path }) =>
     row(svgIcon(DEV_KINDS.site), name, path, path === M.devAt, () => {
       if (path === M.devAt) return;
       M.devAt = path;
-      void mediaReload(S);
+      void mediaReload(studio);
     }),
   );
   const choice = (field: 'spec' | 'ds', value: string, picture: Node, name: string, hint: string) => {
     const isOn = picked[field] === value;
-    const made = row(picture, name, hint, isOn, () => choose(S, { [field]: isOn ? '' : value }));
+    const made = row(picture, name, hint, isOn, () => choose(studio, { [field]: isOn ? '' : value }));
     if (isOn) made.append(el('span', 'side-note', t('dev.on')));
     return made;
   };
   const team = SPEC_SHOWCASE.dev.map((id) =>
     choice('spec', id, specSvg(id), t(`sp.n.${id}`), t(`sp.d.${id}`)),
   );
-  const systems = docsOfKind(S, 'design').map(({ name, path }) =>
+  const systems = docsOfKind(studio, 'design').map(({ name, path }) =>
     choice('ds', path, specSvg('design'), studioDocTitle(name), path),
   );
   const top = lib.firstElementChild?.scrollTop ?? 0;

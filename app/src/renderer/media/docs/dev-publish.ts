@@ -15,32 +15,32 @@ declare module '../media-state.ts' {
   }
 }
 
-export function publishButtons(S: StudioState): HTMLElement[] {
-  const M = mediaState(S);
+export function publishButtons(studio: StudioState): HTMLElement[] {
+  const M = mediaState(studio);
   const openSite = () => void answerOf(() => sundrel().ownServerOpenSite());
   M.devPublish ??= {
     publish: planButtonEl(
       'btn small primary dev-publish',
       t('dev.publish'),
       t('dev.publishHint'),
-      () => void devPublish(S),
+      () => void devPublish(studio),
     ),
     site: Object.assign(planButtonEl('btn small quiet', t('dev.siteOpen'), '', openSite), { hidden: true }),
   };
   return [M.devPublish.publish, M.devPublish.site];
 }
 
-async function devPublish(S: StudioState): Promise<void> {
-  const { devPublish: buttons, devAt: page } = mediaState(S);
+async function devPublish(studio: StudioState): Promise<void> {
+  const { devPublish: buttons, devAt: page } = mediaState(studio);
   if (!buttons || !page) return;
   const { publish, site } = buttons;
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
-  await S.file?.flush?.();
-  const answer = await answerOf(() => sundrel().ownServerPublish(S.studio, page));
+  await studio.file?.flush?.();
+  const answer = await answerOf(() => sundrel().ownServerPublish(studio.folder, page));
   Object.assign(publish, { disabled: false, textContent: t('dev.publish') });
   if (answer?.ok) {
-    flashStatus(t('dev.published', { n: answer.count }), S.sheet);
+    flashStatus(t('dev.published', { n: answer.count }), studio.sheet);
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
   } else if (answer?.error === 'none') await openOwnServerModal(publish);
-  else flashDismiss(ownErr(answer?.error), undefined, t('common.close'), S.sheet);
+  else flashDismiss(ownErr(answer?.error), undefined, t('common.close'), studio.sheet);
 }

@@ -31,54 +31,55 @@ declare module '../media-state.ts' {
   }
 }
 
-const shownPage = (S: StudioState) => docsOfKind(S, 'page').find(({ path }) => path === mediaState(S).devAt);
+const shownPage = (studio: StudioState) =>
+  docsOfKind(studio, 'page').find(({ path }) => path === mediaState(studio).devAt);
 
-async function mediaDevReload(S: StudioState): Promise<void> {
-  if (!(await listStudio(S))) return;
-  const M = mediaState(S);
-  const path = (shownPage(S) ?? docsOfKind(S, 'page').at(-1))?.path;
+async function mediaDevReload(studio: StudioState): Promise<void> {
+  if (!(await listStudio(studio))) return;
+  const M = mediaState(studio);
+  const path = (shownPage(studio) ?? docsOfKind(studio, 'page').at(-1))?.path;
   M.devAt = path;
   const read = path ? await ask(() => sundrel().readFile(path)) : undefined;
-  await pressOver(docOf(S.sheet));
-  if (!mediaShows(S, 'dev') || M.devAt !== path) return;
+  await pressOver(docOf(studio.sheet));
+  if (!mediaShows(studio, 'dev') || M.devAt !== path) return;
   M.devText = read?.ok && read.kind === 'text' ? read.content : '';
-  mediaPaint(S);
+  mediaPaint(studio);
 }
 
-function pageButtons(S: StudioState, page: StudioDoc): HTMLElement[] {
-  const M = mediaState(S);
+function pageButtons(studio: StudioState, page: StudioDoc): HTMLElement[] {
+  const M = mediaState(studio);
   const view = (name: string, paths: readonly string[], isPhone: boolean) => {
     const made = planIconBtn('', svgIcon(paths), t(`dev.view.${name}`), () => {
       M.devPhone = isPhone;
-      keepFocus(S.sheet, () => mediaDevMain(S));
+      keepFocus(studio.sheet, () => mediaDevMain(studio));
     });
     made.ariaPressed = String(Boolean(M.devPhone) === isPhone);
     return focusKey(made, name);
   };
   const browse = async () => {
-    if (!(await ask(() => sundrel().studioOpenPage(S.studio, page.path))).ok)
-      flashStatus(t('dev.browserFail'), S.sheet);
+    if (!(await ask(() => sundrel().studioOpenPage(studio.folder, page.path))).ok)
+      flashStatus(t('dev.browserFail'), studio.sheet);
   };
   return [
     view('desktop', DESKTOP, false),
     view('phone', STUDIO_ICON.phone, true),
     planButtonEl('btn small quiet', t('dev.browser'), t('dev.browserHint'), browse),
-    planButtonEl('btn small', t('dev.edit'), t('dev.editHint'), () => void reopenStudio(S, page.path)),
-    ...publishButtons(S),
+    planButtonEl('btn small', t('dev.edit'), t('dev.editHint'), () => void reopenStudio(studio, page.path)),
+    ...publishButtons(studio),
   ];
 }
 
-function mediaDevMain(S: StudioState): void {
-  const { devText = '', devPhone, docsError } = mediaState(S);
-  const { main } = mediaSkeleton(S);
-  const page = shownPage(S);
+function mediaDevMain(studio: StudioState): void {
+  const { devText = '', devPhone, docsError } = mediaState(studio);
+  const { main } = mediaSkeleton(studio);
+  const page = shownPage(studio);
   const head = el(
     'div',
     'pane-head docs-head',
     el('h2', 'pane-title cut', page?.name ?? t('mstudio.sec.dev')),
   );
   if (page) {
-    head.append(...pageButtons(S, page));
+    head.append(...pageButtons(studio, page));
     const bar = el(
       'div',
       'dev-bar',
@@ -96,9 +97,9 @@ function mediaDevMain(S: StudioState): void {
 
 export const devSection: MediaSection = {
   reload: mediaDevReload,
-  folders: (S) => [S.studio],
-  paint(S) {
-    mediaDevPanel(S);
-    keepFocus(S.sheet, () => mediaDevMain(S));
+  folders: (studio) => [studio.folder],
+  paint(studio) {
+    mediaDevPanel(studio);
+    keepFocus(studio.sheet, () => mediaDevMain(studio));
   },
 };

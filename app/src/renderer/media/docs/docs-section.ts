@@ -32,33 +32,33 @@ export const DOC_SECTIONS: Readonly<Record<string, DocSection>> = {
   arch: { kinds: ['arch'], asks: ['house', 'estimate'], makes: ['arch', 'mdoc.newHouse'] },
 };
 
-function newButton(S: StudioState, [kind, key]: NonNullable<DocSection['makes']>): HTMLElement[] {
+function newButton(studio: StudioState, [kind, key]: NonNullable<DocSection['makes']>): HTMLElement[] {
   if (!studioKinds.has(kind)) return [];
-  const create = async () => (await loadStudioSheet(kind))?.create?.(S, made);
+  const create = async () => (await loadStudioSheet(kind))?.create?.(studio, made);
   const made: HTMLElement = planButtonEl('btn small primary', `+ ${t(key)}`, t(`${key}Hint`), create);
   return [focusKey(made, 'new'), el('span', 'side-note', t('mdoc.askLabel'))];
 }
 
-function tileOf(S: StudioState, { kind, name, path }: StudioDoc): HTMLElement {
+function tileOf(studio: StudioState, { kind, name, path }: StudioDoc): HTMLElement {
   const words = [el('b', 'cut', studioDocTitle(name)), el('span', 'side-note', t(`mdoc.kind.${kind}`))];
   const open = async ({ detail }: MouseEvent) => {
-    await reopenStudio(S, path);
+    await reopenStudio(studio, path);
     // The tile is gone: the keyboard goes on from the document's head.
-    if (detail === 0) S.stage.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus();
+    if (detail === 0) studio.stage.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus();
   };
   const tile = button('doc-tile', open, svgIcon(STUDIO_KIND_ICON[kind]), ...words);
   tile.title = path;
   return focusKey(tile, path);
 }
 
-function mediaDocsPaint(S: StudioState): void {
-  const { section, docs = [], docsError } = mediaState(S);
+function mediaDocsPaint(studio: StudioState): void {
+  const { section, docs = [], docsError } = mediaState(studio);
   const { kinds = [], asks = [], makes } = DOC_SECTIONS[section] ?? {};
   const own = docs.filter(({ kind }) => kinds.includes(kind));
   const askButton = (k: string) =>
     focusKey(
       planButtonEl('btn small', `${makes ? '' : '+ '}${t(`mdoc.ask.${k}`)}`, t('mdoc.askHint'), () =>
-        mediaDocsAsk(S, k),
+        mediaDocsAsk(studio, k),
       ),
       k,
     );
@@ -67,22 +67,22 @@ function mediaDocsPaint(S: StudioState): void {
     'div',
     'pane-head docs-head',
     title,
-    ...(makes ? newButton(S, makes) : []),
+    ...(makes ? newButton(studio, makes) : []),
     ...asks.map(askButton),
   );
-  const tiles = el('div', 'pane-body', el('div', 'doc-tiles', ...own.map((doc) => tileOf(S, doc))));
-  const { main } = mediaSkeleton(S);
+  const tiles = el('div', 'pane-body', el('div', 'doc-tiles', ...own.map((doc) => tileOf(studio, doc))));
+  const { main } = mediaSkeleton(studio);
   const body = own.length > 0 ? tiles : mediaNote(docsError || t(`mdoc.empty.${section}`));
   keepFocus(main, () => main.replaceChildren(head, body));
 }
 
 export const docsSection: MediaSection = {
   paint: mediaDocsPaint,
-  async reload(S) {
-    const { section } = mediaState(S);
-    if (!(await listStudio(S))) return;
+  async reload(studio) {
+    const { section } = mediaState(studio);
+    if (!(await listStudio(studio))) return;
     // A tile that is being pressed would not get its click.
-    await pressOver(docOf(S.sheet));
-    if (mediaShows(S, section)) mediaPaint(S);
+    await pressOver(docOf(studio.sheet));
+    if (mediaShows(studio, section)) mediaPaint(studio);
   },
 };

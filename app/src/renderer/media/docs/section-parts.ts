@@ -18,11 +18,11 @@ declare module '../media-state.ts' {
 }
 
 /** False when the answer came too late to count. */
-export async function listStudio(S: StudioState): Promise<boolean> {
-  const M = mediaState(S);
+export async function listStudio(studio: StudioState): Promise<boolean> {
+  const M = mediaState(studio);
   const { section } = M;
-  const listing = await ask(() => sundrel().studioList(S.studio));
-  if (!mediaShows(S, section)) return false;
+  const listing = await ask(() => sundrel().studioList(studio.folder));
+  if (!mediaShows(studio, section)) return false;
   M.docs = listing.ok ? listing.docs : [];
   M.docsError = listing.ok ? '' : t('studio.projectOff');
   return true;
@@ -31,11 +31,11 @@ export async function listStudio(S: StudioState): Promise<boolean> {
 export const counted = (title: string, count: number): string => (count ? `${title} · ${count}` : title);
 
 /** Puts the beginning of a request into the chat's field. The person finishes it and sends it. */
-export function mediaDocsAsk(S: StudioState, k: string, pre = 'mdoc', lead = ''): void {
-  showStudioChat(S);
-  writeInto(S.col, lead + t(`${pre}.prompt.${k}`));
-  S.stage._mirror.put(true);
-  focusInput(S.col);
+export function mediaDocsAsk(studio: StudioState, k: string, pre = 'mdoc', lead = ''): void {
+  showStudioChat(studio);
+  writeInto(studio.col, lead + t(`${pre}.prompt.${k}`));
+  studio.stage._mirror.put(true);
+  focusInput(studio.col);
   // In a separate window it is the field's copy that takes the typing.
-  if (S.stage._detach) focusInput(S.stage);
+  if (studio.stage._detach) focusInput(studio.stage);
 }

@@ -85,7 +85,11 @@ function destField({ dest }: ExportRecord, set: SetChoice): HTMLElement {
   );
 }
 
-export function exportSettings(S: StudioState, record: ExportRecord, set: SetChoice): (HTMLElement | '')[] {
+export function exportSettings(
+  studio: StudioState,
+  record: ExportRecord,
+  set: SetChoice,
+): (HTMLElement | '')[] {
   const { tab, info, format } = record;
   const drop = <Key extends string | number>(
     name: string,
@@ -94,7 +98,13 @@ export function exportSettings(S: StudioState, record: ExportRecord, set: SetCho
     words: string,
     pick: (key: Key) => void,
   ) => {
-    const made = soundPick(S, keys, on, (key) => (words ? t(`mexport.${words}.${key}`) : String(key)), pick);
+    const made = soundPick(
+      studio,
+      keys,
+      on,
+      (key) => (words ? t(`mexport.${words}.${key}`) : String(key)),
+      pick,
+    );
     made.disabled = keys.length < 2;
     return soundLine(t(`mexport.${name}`), focusKey(made, name));
   };

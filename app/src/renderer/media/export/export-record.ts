@@ -45,14 +45,14 @@ export function exportStateText({ busy, stage, pct, done }: ExportRecord): strin
   );
 }
 
-export const exportButtonOf = (S: StudioState) =>
-  mediaState(S).el?.head.querySelector<HTMLElement>('.media-export');
+export const exportButtonOf = (studio: StudioState) =>
+  mediaState(studio).el?.head.querySelector<HTMLElement>('.media-export');
 
-export function exportMark(S: StudioState): void {
-  const { exp, expRun: run } = mediaState(S);
+export function exportMark(studio: StudioState): void {
+  const { exp, expRun: run } = mediaState(studio);
   const text = run ? exportStateText(run) : '';
-  if (run?.busy && run === exp) S.sheet.querySelector('.export-summary')?.replaceChildren(text);
-  const button = exportButtonOf(S);
+  if (run?.busy && run === exp) studio.sheet.querySelector('.export-summary')?.replaceChildren(text);
+  const button = exportButtonOf(studio);
   if (!button) return;
   named(button, text || `${t('mexport.title')} — ${t('mexport.hint')}`);
   button.classList.toggle('is-running', Boolean(run?.busy));
@@ -63,14 +63,14 @@ export function exportMark(S: StudioState): void {
 }
 
 /** A running export goes on. */
-export function exportClose(S: StudioState): void {
-  const M = mediaState(S);
+export function exportClose(studio: StudioState): void {
+  const M = mediaState(studio);
   if (!M.exp) return;
   if (M.exp === M.expRun && !M.exp.busy) M.expRun = null;
   M.exp = null;
-  mediaMenuClose(S);
-  S.sheet.querySelector('.export-layer')?.remove();
+  mediaMenuClose(studio);
+  studio.sheet.querySelector('.export-layer')?.remove();
   if (M.el) M.el.body.inert = false;
-  exportButtonOf(S)?.focus();
-  exportMark(S);
+  exportButtonOf(studio)?.focus();
+  exportMark(studio);
 }

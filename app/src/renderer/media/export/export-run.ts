@@ -25,8 +25,8 @@ import {
 const FILM_SHARE = 0.6;
 
 /** Shows where the progress is to be seen from now on. */
-function flyToHead(S: StudioState, from: HTMLElement): void {
-  const [target, page] = [exportButtonOf(S), docOf(from)];
+function flyToHead(studio: StudioState, from: HTMLElement): void {
+  const [target, page] = [exportButtonOf(studio), docOf(from)];
   if (!target || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
   const frameAt = (element: HTMLElement, scale: number) => {
     const { x, y, width, height } = element.getBoundingClientRect();
@@ -65,7 +65,7 @@ function requestOf(record: ExportRecord): ExportRequest {
   };
 }
 
-async function write(S: StudioState, record: ExportRecord, id: string): Promise<Exported | WorkFailure> {
+async function write(studio: StudioState, record: ExportRecord, id: string): Promise<Exported | WorkFailure> {
   const request = requestOf(record);
   const { film, path } = record.src;
   if (film && request.tab === 'video' && ['mp4', 'mov'].includes(request.format ?? '')) {
@@ -79,10 +79,10 @@ async function write(S: StudioState, record: ExportRecord, id: string): Promise<
     const built = await film.render(id);
     if (!('file' in built)) return built;
     Object.assign(record, { pct: FILM_SHARE, built: { key, file: built.file } });
-    if (mediaShows(S, 'video')) void loadedSections.get('video')?.reload(S);
+    if (mediaShows(studio, 'video')) void loadedSections.get('video')?.reload(studio);
   }
   record.stage = 'file';
-  return sundrel().exportRun(id, S.studio, { ...request, src: record.built?.file ?? path });
+  return sundrel().exportRun(id, studio.folder, { ...request, src: record.built?.file ?? path });
 }
 
 function shareOf({ stage, src }: ExportRecord, pct: number): number {
@@ -97,8 +97,12 @@ export function exportStop({ busy, src }: ExportRecord): void {
 }
 
 /** Closes the window and runs. Settles when the record holds the outcome; a failure has then asked for the window again. */
-export async function exportRun(S: StudioState, record: ExportRecord, pressed: HTMLElement): Promise<void> {
-  const M = mediaState(S);
+export async function exportRun(
+  studio: StudioState,
+  record: ExportRecord,
+  pressed: HTMLElement,
+): Promise<void> {
+  const M = mediaState(studio);
   if (record.busy || M.expRun?.busy) return;
   const id = `mx-${Date.now().toString(36)}`;
   const montage = record.src.film?.key() ?? '';
@@ -106,23 +110,23 @@ export async function exportRun(S: StudioState, record: ExportRecord, pressed: H
   const unlisten = sundrel().onVideoProgress((event) => {
     if (event.id !== id || event.type !== 'pct') return;
     record.pct = shareOf(record, event.pct);
-    exportMark(S);
+    exportMark(studio);
   });
-  flyToHead(S, pressed);
-  const written = write(S, record, id).catch(
+  flyToHead(studio, pressed);
+  const written = write(studio, record, id).catch(
     (error): WorkFailure => ({ ok: false, error: messageOf(error) }),
   );
-  exportClose(S);
+  exportClose(studio);
   const answer = await written;
   unlisten();
   record.busy = null;
   if (answer.ok) record.done = answer;
   else if (answer.stopped) M.expRun = null;
   else record.error = answer.error || t('mexport.fail');
-  if (answer.ok) flashStatus(exportStateText(record), S.sheet);
+  if (answer.ok) flashStatus(exportStateText(record), studio.sheet);
   else if (record.error && M.exp !== record) {
-    flashStatus(record.error, S.sheet);
-    if (mediaShows(S)) M.exp = record;
+    flashStatus(record.error, studio.sheet);
+    if (mediaShows(studio)) M.exp = record;
   }
-  exportMark(S);
+  exportMark(studio);
 }

@@ -40,15 +40,15 @@ const isOf = ({ src, tab, montage }: ExportRecord, open: ExportSource): boolean 
   );
 
 /** Without a choice, an export that runs or has just ended is shown again, unless something else is open by now. */
-export async function mediaExportOpen(S: StudioState, choice?: 'film' | 'clip'): Promise<void> {
-  const M = mediaState(S);
+export async function mediaExportOpen(studio: StudioState, choice?: 'film' | 'clip'): Promise<void> {
+  const M = mediaState(studio);
   const { section, expRun: run } = M;
-  const src = loadedSections.get(section)?.exportSource?.(S, choice);
-  if (!choice && run && (run.busy || !src || isOf(run, src))) return show(S, run);
-  if (!src) return flashStatus(t('mexport.nothing'), S.sheet);
-  const found = await ask(() => sundrel().exportInfo(S.studio, src.path), 'mexport.badFile');
-  if (!mediaShows(S, section)) return;
-  if (!found.ok) return flashStatus(found.error, S.sheet);
+  const src = loadedSections.get(section)?.exportSource?.(studio, choice);
+  if (!choice && run && (run.busy || !src || isOf(run, src))) return show(studio, run);
+  if (!src) return flashStatus(t('mexport.nothing'), studio.sheet);
+  const found = await ask(() => sundrel().exportInfo(studio.folder, src.path), 'mexport.badFile');
+  if (!mediaShows(studio, section)) return;
+  if (!found.ok) return flashStatus(found.error, studio.sheet);
   const { film } = src;
   const ofFilm = film && {
     width: film.width,
@@ -67,7 +67,7 @@ export async function mediaExportOpen(S: StudioState, choice?: 'film' | 'clip'):
         ? 'photo'
         : 'video';
   if (!M.expRun?.busy) M.expRun = null;
-  show(S, {
+  show(studio, {
     ...exportPrefs(),
     src,
     info,
@@ -81,10 +81,10 @@ export async function mediaExportOpen(S: StudioState, choice?: 'film' | 'clip'):
   });
 }
 
-function show(S: StudioState, record: ExportRecord): void {
-  mediaState(S).exp = record;
-  exportPaint(S);
-  exportMark(S);
+function show(studio: StudioState, record: ExportRecord): void {
+  mediaState(studio).exp = record;
+  exportPaint(studio);
+  exportMark(studio);
 }
 
 function summaryOf(record: ExportRecord): string {
@@ -97,7 +97,7 @@ function summaryOf(record: ExportRecord): string {
   return [...what, ...rate, `≈ ${exportMb(exportBytes(record))}`, t('mexport.free')].join(' · ');
 }
 
-function footOf(S: StudioState, record: ExportRecord): HTMLElement {
+function footOf(studio: StudioState, record: ExportRecord): HTMLElement {
   const { busy, done, error } = record;
   const summary = el(
     'span',
@@ -106,10 +106,10 @@ function footOf(S: StudioState, record: ExportRecord): HTMLElement {
   );
   const leave = busy
     ? button('btn quiet', () => exportStop(record), t('mexport.stop'))
-    : button('btn quiet', () => exportClose(S), t(done ? 'common.close' : 'mexport.cancel'));
+    : button('btn quiet', () => exportClose(studio), t(done ? 'common.close' : 'mexport.cancel'));
   const run = async () => {
-    await exportRun(S, record, save);
-    if (mediaState(S).exp === record) exportPaint(S);
+    await exportRun(studio, record, save);
+    if (mediaState(studio).exp === record) exportPaint(studio);
   };
   const save: HTMLButtonElement = button('btn primary', run, t(done ? 'mexport.saved' : 'mexport.go'));
   save.disabled = Boolean(busy || done);
@@ -117,7 +117,7 @@ function footOf(S: StudioState, record: ExportRecord): HTMLElement {
   return el('div', 'export-foot', summary, focusKey(leave, 'leave'), focusKey(save, 'save'), reveal);
 }
 
-function headOf(S: StudioState, record: ExportRecord, set: SetChoice): HTMLElement {
+function headOf(studio: StudioState, record: ExportRecord, set: SetChoice): HTMLElement {
   const tabs = soundSeg(
     EXPORT_TABS,
     record.tab,
@@ -126,12 +126,12 @@ function headOf(S: StudioState, record: ExportRecord, set: SetChoice): HTMLEleme
   );
   for (const [at, tab] of EXPORT_TABS.entries())
     tabs.children[at]?.toggleAttribute('disabled', !offers(record.info, tab));
-  const close = iconButton('close', t('common.close'), () => exportClose(S));
+  const close = iconButton('close', t('common.close'), () => exportClose(studio));
   return el('div', 'pane-head', el('h2', 'pane-title', t('mexport.title')), tabs, close);
 }
 
 /** Between the film and the clip, when there are both. */
-function sourceSwitch(S: StudioState, { src, busy }: ExportRecord): HTMLElement | '' {
+function sourceSwitch(studio: StudioState, { src, busy }: ExportRecord): HTMLElement | '' {
   if (!src.alt) return '';
   const [film, clip] = src.film ? [src, src.alt] : [src.alt, src];
   const words = {
@@ -139,46 +139,57 @@ function sourceSwitch(S: StudioState, { src, busy }: ExportRecord): HTMLElement 
     clip: t('mexport.src.clip', { name: clip.name }),
   };
   const shown = src.film ? 'film' : 'clip';
-  const pick = (choice: 'film' | 'clip') => choice !== shown && !busy && void mediaExportOpen(S, choice);
+  const pick = (choice: 'film' | 'clip') => choice !== shown && !busy && void mediaExportOpen(studio, choice);
   return soundLine(
     t('mexport.what'),
     soundSeg(['film', 'clip'] as const, shown, (key) => words[key], pick),
   );
 }
 
-function newLayer(S: StudioState): HTMLElement {
-  mediaMenuClose(S);
-  const layer = S.sheet.appendChild(el('div', 'export-layer'));
+function newLayer(studio: StudioState): HTMLElement {
+  mediaMenuClose(studio);
+  const layer = studio.sheet.appendChild(el('div', 'export-layer'));
   layer.addEventListener(
     'pointerdown',
-    ({ target }) => target === layer && !mediaState(S).exp?.busy && exportClose(S),
+    ({ target }) => target === layer && !mediaState(studio).exp?.busy && exportClose(studio),
   );
   layer.addEventListener('keydown', (event) => {
     // The section's own keys rest meanwhile.
     event.stopPropagation();
-    if (event.key === 'Escape') exportClose(S);
+    if (event.key === 'Escape') exportClose(studio);
   });
   return layer;
 }
 
-function exportPaint(S: StudioState): void {
-  const { exp: record, el: parts } = mediaState(S);
+function exportPaint(studio: StudioState): void {
+  const { exp: record, el: parts } = mediaState(studio);
   if (!record || !parts) return;
-  const layer = S.sheet.querySelector<HTMLElement>('.export-layer') ?? newLayer(S);
+  const layer = studio.sheet.querySelector<HTMLElement>('.export-layer') ?? newLayer(studio);
   const set: SetChoice = (change, keepsFields) => {
     exportSavePrefs(Object.assign(record, change, { done: null, error: '' }));
-    exportMark(S);
-    if (!keepsFields) return exportPaint(S);
+    exportMark(studio);
+    if (!keepsFields) return exportPaint(studio);
     // The change may come from a press on a button of the foot, which must still find it.
-    const paintFoot = () => layer.querySelector('.export-foot')?.replaceWith(footOf(S, record));
+    const paintFoot = () => layer.querySelector('.export-foot')?.replaceWith(footOf(studio, record));
     void pressOver(docOf(layer)).then(() => keepFocus(layer, paintFoot));
   };
-  const settings = el('div', 'export-settings', sourceSwitch(S, record), ...exportSettings(S, record, set));
+  const settings = el(
+    'div',
+    'export-settings',
+    sourceSwitch(studio, record),
+    ...exportSettings(studio, record, set),
+  );
   const body = el('div', 'export-body', record.tab === 'audio' ? '' : exportPlatforms(record, set), settings);
-  const dialog = el('div', `export-dialog is-${record.tab}`, headOf(S, record, set), body, footOf(S, record));
+  const dialog = el(
+    'div',
+    `export-dialog is-${record.tab}`,
+    headOf(studio, record, set),
+    body,
+    footOf(studio, record),
+  );
   Object.assign(dialog, { role: 'dialog', ariaLabel: t('mexport.title'), tabIndex: -1 });
   keepFocus(layer, () => layer.replaceChildren(dialog));
-  mediaMenuCheck(S);
+  mediaMenuCheck(studio);
   parts.body.inert = true;
   if (!layer.contains(docOf(layer).activeElement)) dialog.focus();
 }

@@ -86,24 +86,24 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
   const film = { dur: 10, width: 1080, height: 1920, key: () => montage, render };
   const exportSource = () => ({ path: `/lib/${open}.mp4`, at: 0, name: 'Film', film });
   addMediaSection('video', async () => ({ reload: async () => {}, paint() {}, exportSource }));
-  const S = (await openStudio(col)) as StudioState;
-  await mediaShow(S, 'video');
+  const studio = (await openStudio(col)) as StudioState;
+  await mediaShow(studio, 'video');
   await vi.waitUntil(() => one('.media-export'));
   HTMLElement.prototype.animate = () => ({}) as Animation;
-  await mediaExportOpen(S);
+  await mediaExportOpen(studio);
   press('Save');
   await expect.poll(() => one('.media-export').title).toBe('Saved: Film.mp4, 2.0 MB');
-  await mediaExportOpen(S);
+  await mediaExportOpen(studio);
   const mayAgain = () => !one<HTMLButtonElement>('.export-foot .primary').disabled;
   expect(mayAgain()).toBe(false);
   // Something else is open by now, or the film was cut meanwhile: it isn't saved yet.
   for (const change of [() => (open = 'other'), () => (montage = 'cut')]) {
     change();
-    await mediaExportOpen(S);
+    await mediaExportOpen(studio);
     expect(mayAgain()).toBe(true);
     press('Save');
-    await vi.waitUntil(() => !S.media?.expRun?.busy);
-    await mediaExportOpen(S);
+    await vi.waitUntil(() => !studio.media?.expRun?.busy);
+    await mediaExportOpen(studio);
     expect(mayAgain()).toBe(false);
   }
 
@@ -117,7 +117,7 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
   await expect.poll(() => textsOf('.export-summary')).toEqual(['Disk full']);
   press('Save');
   finish({ ok: false, stopped: true });
-  await expect.poll(() => S.media?.expRun).toBeNull();
+  await expect.poll(() => studio.media?.expRun).toBeNull();
   expect([render.mock.calls.length, exportRun.mock.lastCall?.[2]]).toMatchObject([
     4,
     { src: '/lib/film.mp4', format: 'webm' },

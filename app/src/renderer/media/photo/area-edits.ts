@@ -33,8 +33,8 @@ import {
 
 const BRUSH = ['M19.5 4.5l-8.5 9', 'M11 13.5c1.5 3-1.5 6-6.5 5.5 2-1 1-5.5 4.5-5.5z'];
 
-function mediaEditJob(S: StudioState, { name, meta }: PhotoItem, prompt: string): PhotoOrder {
-  const M = mediaState(S);
+function mediaEditJob(studio: StudioState, { name, meta }: PhotoItem, prompt: string): PhotoOrder {
+  const M = mediaState(studio);
   const [ratio, quality] = [meta?.ratio || M.ratio, meta?.quality ?? M.quality];
   return {
     kind: 'create',
@@ -44,14 +44,14 @@ function mediaEditJob(S: StudioState, { name, meta }: PhotoItem, prompt: string)
     count: 1,
     ratio,
     quality,
-    face: keepsFace(S),
+    face: keepsFace(studio),
   };
 }
 
-function mediaSkinMenu(S: StudioState, item: PhotoItem, menu: HTMLElement): void {
-  const { skin } = photoState(S);
+function mediaSkinMenu(studio: StudioState, item: PhotoItem, menu: HTMLElement): void {
+  const { skin } = photoState(studio);
   for (const action of Object.keys(SKIN_ACTIONS)) {
-    const run = () => void mediaRun(S, mediaEditJob(S, item, mediaSkinPrompt(skin, action)));
+    const run = () => void mediaRun(studio, mediaEditJob(studio, item, mediaSkinPrompt(skin, action)));
     menu.append(
       mediaMenuItem(
         t(`mstudio.skin.${action}`),
@@ -72,26 +72,26 @@ function mediaSkinMenu(S: StudioState, item: PhotoItem, menu: HTMLElement): void
   menu.append(el('div', 'prop', el('span', '', t('mstudio.skin.strength')), pick));
 }
 
-function setAsk(S: StudioState, ask: PhotoState['ask']): void {
-  mediaMenuClose(S);
-  Object.assign(photoState(S), { ask, brush: null, wantsFocus: ask !== null });
-  mediaPaint(S);
+function setAsk(studio: StudioState, ask: PhotoState['ask']): void {
+  mediaMenuClose(studio);
+  Object.assign(photoState(studio), { ask, brush: null, wantsFocus: ask !== null });
+  mediaPaint(studio);
 }
 
-function mediaAreaMenu(S: StudioState, item: PhotoItem, area: string, menu: HTMLElement): void {
-  if (area === 'skin') mediaSkinMenu(S, item, menu);
+function mediaAreaMenu(studio: StudioState, item: PhotoItem, area: string, menu: HTMLElement): void {
+  if (area === 'skin') mediaSkinMenu(studio, item, menu);
   for (const part of Object.keys(AREAS[area] ?? {})) {
     const label = t(`mstudio.part.${part}`);
     menu.append(
-      mediaMenuItem(label, '', photoState(S).ask?.part === part, () =>
-        setAsk(S, { area, part, label, text: '' }),
+      mediaMenuItem(label, '', photoState(studio).ask?.part === part, () =>
+        setAsk(studio, { area, part, label, text: '' }),
       ),
     );
   }
 }
 
-export function mediaEditRow(S: StudioState, item: PhotoItem): HTMLElement {
-  const P = photoState(S);
+export function mediaEditRow(studio: StudioState, item: PhotoItem): HTMLElement {
+  const P = photoState(studio);
   const chip = (area: string, press: (made: HTMLElement) => void, ...content: (Node | string)[]) => {
     const made: HTMLButtonElement = button('tool', () => press(made), ...content);
     made.ariaPressed = String(area === 'brush' ? mediaBrushOn(P) : P.ask?.area === area);
@@ -101,7 +101,7 @@ export function mediaEditRow(S: StudioState, item: PhotoItem): HTMLElement {
   const areas = Object.keys(AREAS).map((area) =>
     chip(
       area,
-      (made) => mediaMenu(S, made, (menu) => mediaAreaMenu(S, item, area, menu)),
+      (made) => mediaMenu(studio, made, (menu) => mediaAreaMenu(studio, item, area, menu)),
       t(`mstudio.area.${area}`),
       icon('down'),
     ),
@@ -110,15 +110,15 @@ export function mediaEditRow(S: StudioState, item: PhotoItem): HTMLElement {
   const toggleBrush = () => {
     mediaBrushToggle(P);
     P.wantsFocus = true;
-    mediaPaint(S);
+    mediaPaint(studio);
   };
   const brush = chip('brush', toggleBrush, svgIcon(BRUSH), t('mstudio.brush'));
   brush.title = t('mstudio.brushHint');
   return el('div', 'toolbar photo-areas', el('span', 'side-note', t('mstudio.edit')), ...areas, brush);
 }
 
-export function mediaAskField(S: StudioState, item: PhotoItem): HTMLElement | undefined {
-  const P = photoState(S);
+export function mediaAskField(studio: StudioState, item: PhotoItem): HTMLElement | undefined {
+  const P = photoState(studio);
   if (P.ask?.area === 'brush' && !mediaBrushOn(P)) P.ask = null;
   const { ask } = P;
   if (!ask) return undefined;
@@ -131,8 +131,8 @@ export function mediaAskField(S: StudioState, item: PhotoItem): HTMLElement | un
     const text = ask.text.trim();
     if (!text) return input.focus();
     const mask = isBrush ? mediaBrushMask(P) : '';
-    if (isBrush && !mask) return flashStatus(t('mstudio.brushEmpty'), S.sheet);
-    void mediaRun(S, { ...mediaEditJob(S, item, areaPrompt(ask.area, ask.part, text)), mask });
+    if (isBrush && !mask) return flashStatus(t('mstudio.brushEmpty'), studio.sheet);
+    void mediaRun(studio, { ...mediaEditJob(studio, item, areaPrompt(ask.area, ask.part, text)), mask });
   };
   const clear = () => {
     mediaBrushClear(P);
@@ -143,16 +143,16 @@ export function mediaAskField(S: StudioState, item: PhotoItem): HTMLElement | un
     if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
     event.preventDefault();
     if (event.key === 'Enter') run();
-    else setAsk(S, null);
+    else setAsk(studio, null);
   });
   return el(
     'div',
     'photo-ask',
     el('span', 'att-chip', ask.label),
     focusKey(input, 'request'),
-    mediaPrice(S, mediaEditJob(S, item, '')),
+    mediaPrice(studio, mediaEditJob(studio, item, '')),
     isBrush ? button('btn small quiet', clear, t('mstudio.brushClear')) : '',
     button('btn small primary', run, t('mstudio.do')),
-    iconButton('close', t('common.close'), () => setAsk(S, null)),
+    iconButton('close', t('common.close'), () => setAsk(studio, null)),
   );
 }

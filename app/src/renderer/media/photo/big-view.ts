@@ -78,14 +78,14 @@ export function mediaImageView(P: PhotoState, item: PhotoItem): HTMLElement {
   return box;
 }
 
-function variantsPill(S: StudioState, item: PhotoItem): HTMLElement[] {
-  const P = photoState(S);
+function variantsPill(studio: StudioState, item: PhotoItem): HTMLElement[] {
+  const P = photoState(studio);
   const variants = P.items.filter(({ meta }) => meta?.group && meta.group === item.meta?.group);
   const at = variants.indexOf(item);
   const step = (sign: 'prev' | 'next', sibling: PhotoItem | undefined) => {
     const made = planIconBtn('', svgIcon(STUDIO_ICON[sign]), t(`mstudio.${sign}Var`), () => {
       choosePicture(P, sibling?.path ?? P.cur);
-      mediaPaint(S);
+      mediaPaint(studio);
     });
     made.disabled = !sibling;
     return focusKey(made, sign);
@@ -103,10 +103,10 @@ function variantsPill(S: StudioState, item: PhotoItem): HTMLElement[] {
   ];
 }
 
-export function mediaOverlays(S: StudioState, item: PhotoItem): HTMLElement[] {
+export function mediaOverlays(studio: StudioState, item: PhotoItem): HTMLElement[] {
   const { meta } = item;
   const pill = (text: string, place: string) => (text ? [el('div', `photo-pill ${place}`, text)] : []);
-  const state = photoState(S).compare ? t('mstudio.original') : meta?.face ? t('mstudio.faceUsed') : '';
+  const state = photoState(studio).compare ? t('mstudio.original') : meta?.face ? t('mstudio.faceUsed') : '';
   const facts = [
     meta?.model,
     meta?.kind === 'create' && meta.quality?.toUpperCase(),
@@ -114,7 +114,7 @@ export function mediaOverlays(S: StudioState, item: PhotoItem): HTMLElement[] {
   ];
   return [
     ...pill(state, 'is-state'),
-    ...variantsPill(S, item),
+    ...variantsPill(studio, item),
     ...pill(facts.filter(Boolean).join(' · '), 'is-facts'),
   ];
 }

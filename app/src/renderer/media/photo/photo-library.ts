@@ -35,22 +35,22 @@ function thumbOf(path: string, className: string): HTMLElement {
   return tile;
 }
 
-function mediaRefTile(S: StudioState, { path }: LibraryFile): HTMLElement {
+function mediaRefTile(studio: StudioState, { path }: LibraryFile): HTMLElement {
   const drop = async () => {
-    const answer = await answerOf(() => sundrel().mediaDropRef(S.studio, path));
+    const answer = await answerOf(() => sundrel().mediaDropRef(studio.folder, path));
     if (!answer?.ok) return;
-    photoState(S).refs = answer.refs;
-    mediaPaint(S);
+    photoState(studio).refs = answer.refs;
+    mediaPaint(studio);
   };
   const tile = thumbOf(path, 'photo-ref');
   tile.append(el('span', 'thumb-acts', iconButton('close', t('mstudio.refsDrop'), drop, 'row-btn')));
   return tile;
 }
 
-function mediaThumbTile(S: StudioState, { path, name, meta }: PhotoItem): HTMLElement {
+function mediaThumbTile(studio: StudioState, { path, name, meta }: PhotoItem): HTMLElement {
   const choose = () => {
-    choosePicture(photoState(S), path);
-    mediaPaint(S);
+    choosePicture(photoState(studio), path);
+    mediaPaint(studio);
   };
   const tile = thumbOf(path, 'photo-tile');
   tile.title = meta?.prompt?.slice(0, 160) || name;
@@ -59,32 +59,32 @@ function mediaThumbTile(S: StudioState, { path, name, meta }: PhotoItem): HTMLEl
   return tile;
 }
 
-function tellRefusal(S: StudioState, answer: MediaRefusal | undefined): void {
-  if (!answer?.canceled) flashStatus(answer?.error || t('improve.failed'), S.sheet);
+function tellRefusal(studio: StudioState, answer: MediaRefusal | undefined): void {
+  if (!answer?.canceled) flashStatus(answer?.error || t('improve.failed'), studio.sheet);
 }
 
-async function mediaImport(S: StudioState): Promise<void> {
-  const answer = await answerOf(() => sundrel().mediaImport(S.studio));
-  if (!answer?.ok) return tellRefusal(S, answer);
-  choosePicture(photoState(S), answer.files.at(-1) ?? null);
-  await reloadPhoto(S);
+async function mediaImport(studio: StudioState): Promise<void> {
+  const answer = await answerOf(() => sundrel().mediaImport(studio.folder));
+  if (!answer?.ok) return tellRefusal(studio, answer);
+  choosePicture(photoState(studio), answer.files.at(-1) ?? null);
+  await reloadPhoto(studio);
 }
 
-async function mediaAddRefs(S: StudioState): Promise<void> {
-  const answer = await answerOf(() => sundrel().mediaAddRefs(S.studio));
-  if (!answer?.ok) return tellRefusal(S, answer);
-  photoState(S).refs = answer.refs;
-  if (answer.skipped > 0) flashStatus(t('mstudio.refsSkipped', { n: answer.skipped }), S.sheet);
-  setPrefs(S, { face: true });
+async function mediaAddRefs(studio: StudioState): Promise<void> {
+  const answer = await answerOf(() => sundrel().mediaAddRefs(studio.folder));
+  if (!answer?.ok) return tellRefusal(studio, answer);
+  photoState(studio).refs = answer.refs;
+  if (answer.skipped > 0) flashStatus(t('mstudio.refsSkipped', { n: answer.skipped }), studio.sheet);
+  setPrefs(studio, { face: true });
 }
 
-function mediaFaceBadge(S: StudioState): HTMLElement {
-  if (photoState(S).refs.length === 0) return el('p', 'side-note photo-face', t('mstudio.faceNoRefs'));
-  const { face } = mediaState(S);
+function mediaFaceBadge(studio: StudioState): HTMLElement {
+  if (photoState(studio).refs.length === 0) return el('p', 'side-note photo-face', t('mstudio.faceNoRefs'));
+  const { face } = mediaState(studio);
   const words = el('span', 'cut', t(face ? 'mstudio.faceOn' : 'mstudio.faceOff'));
   const badge = button(
     'tool wide photo-face',
-    () => setPrefs(S, { face: !face }),
+    () => setPrefs(studio, { face: !face }),
     face ? el('span', 'sign check', '✓') : '',
     words,
   );
@@ -93,12 +93,12 @@ function mediaFaceBadge(S: StudioState): HTMLElement {
   return focusKey(badge, 'face');
 }
 
-function madeTitle(S: StudioState): HTMLElement {
-  const P = photoState(S);
+function madeTitle(studio: StudioState): HTMLElement {
+  const P = photoState(studio);
   const begin = () => {
     choosePicture(P, null);
     P.composing = P.wantsFocus = true;
-    mediaPaint(S);
+    mediaPaint(studio);
   };
   const title = el(
     'span',
@@ -113,29 +113,34 @@ function madeTitle(S: StudioState): HTMLElement {
   );
 }
 
-export function mediaPaintLibrary(S: StudioState): void {
-  const P = photoState(S);
-  const { lib } = mediaSkeleton(S);
+export function mediaPaintLibrary(studio: StudioState): void {
+  const P = photoState(studio);
+  const { lib } = mediaSkeleton(studio);
   if (!lib.firstChild) {
-    const own = planButtonEl('btn small', t('mstudio.own'), t('mstudio.ownHint'), () => void mediaImport(S));
+    const own = planButtonEl(
+      'btn small',
+      t('mstudio.own'),
+      t('mstudio.ownHint'),
+      () => void mediaImport(studio),
+    );
     own.prepend(icon('plus'));
     lib.append(el('div', 'pane-body'), el('div', 'pane-head pane-acts', own));
   }
   const body = lib.firstElementChild as HTMLElement;
-  const [before, kept] = [keptTiles.get(S), new Map<string, HTMLElement>()];
-  keptTiles.set(S, kept);
+  const [before, kept] = [keptTiles.get(studio), new Map<string, HTMLElement>()];
+  keptTiles.set(studio, kept);
   const tileOf = <File extends LibraryFile>(
     file: File,
-    make: (S: StudioState, file: File) => HTMLElement,
+    make: (studio: StudioState, file: File) => HTMLElement,
   ) => {
     const key = `${file.path} ${file.mtimeMs}`;
-    const tile = before?.get(key) ?? make(S, file);
+    const tile = before?.get(key) ?? make(studio, file);
     const isChosen = file.path === P.cur ? 'true' : null;
     if (tile.ariaSelected !== isChosen) tile.ariaSelected = isChosen;
     kept.set(key, tile);
     return tile;
   };
-  const add = iconButton('plus', t('mstudio.refsAdd'), () => void mediaAddRefs(S), 'photo-add');
+  const add = iconButton('plus', t('mstudio.refsAdd'), () => void mediaAddRefs(studio), 'photo-add');
   const refs = el(
     'div',
     'thumbs photo-refs',
@@ -157,5 +162,7 @@ export function mediaPaintLibrary(S: StudioState): void {
     'list-title',
     P.refs.length > 0 ? t('mstudio.refsN', { n: P.refs.length }) : t('mstudio.refs'),
   );
-  keepFocus(body, () => syncChildren(body, [refsTitle, refs, mediaFaceBadge(S), madeTitle(S), grid]));
+  keepFocus(body, () =>
+    syncChildren(body, [refsTitle, refs, mediaFaceBadge(studio), madeTitle(studio), grid]),
+  );
 }

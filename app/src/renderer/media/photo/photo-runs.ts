@@ -30,8 +30,8 @@ import {
 const LINE_MAX = 140;
 
 /** Another section is left alone: the photo section reloads when it is shown again. */
-export async function reloadPhoto(S: StudioState): Promise<void> {
-  if (mediaShows(S, 'photo')) await mediaReload(S);
+export async function reloadPhoto(studio: StudioState): Promise<void> {
+  if (mediaShows(studio, 'photo')) await mediaReload(studio);
 }
 
 /** Over all runs of the studio. */
@@ -55,63 +55,72 @@ export function mediaRunChip(P: PhotoState): HTMLElement {
 }
 
 /** Each finished picture shows while the others are still drawn. */
-function onFile(event: MediaProgressEvent, run: PhotoRun, S: StudioState): void {
+function onFile(event: MediaProgressEvent, run: PhotoRun, studio: StudioState): void {
   if (event.type !== 'file') return;
   Object.assign(run, { done: event.done, stage: 'draw' });
-  if (!run.shown && !run.isAside) choosePicture(photoState(S), event.path);
+  if (!run.shown && !run.isAside) choosePicture(photoState(studio), event.path);
   run.shown = true;
-  void reloadPhoto(S);
+  void reloadPhoto(studio);
 }
 
-function showOutcome(S: StudioState, job: PhotoOrder, options: RunOptions, answer: PhotoRunResult): void {
-  const tell = (text: string) => mediaWarn(S, text);
+function showOutcome(
+  studio: StudioState,
+  job: PhotoOrder,
+  options: RunOptions,
+  answer: PhotoRunResult,
+): void {
+  const tell = (text: string) => mediaWarn(studio, text);
   if (answer.ok) {
     const { files, errors } = answer;
     const [n, m] = [files.length, job.count ?? 1];
     if (errors[0]) tell(n < m ? `${t('mstudio.partly', { n, m })} ${errors[0]}` : errors[0]);
   } else if (answer.needConfirm)
-    photoState(S).confirm = { job, quote: answer.quote, options: { ...options, permit: answer.permit } };
+    photoState(studio).confirm = { job, quote: answer.quote, options: { ...options, permit: answer.permit } };
   else if (!answer.stopped && !answer.taken) tell(answer.error || t('improve.failed'));
 }
 
-export async function mediaRun(S: StudioState, job: PhotoOrder, options: RunOptions = {}): Promise<void> {
-  const [M, P, id] = [mediaState(S), photoState(S), mediaRunId('m')];
+export async function mediaRun(
+  studio: StudioState,
+  job: PhotoOrder,
+  options: RunOptions = {},
+): Promise<void> {
+  const [M, P, id] = [mediaState(studio), photoState(studio), mediaRunId('m')];
   const { draft } = P;
   // Only the words that this very run is made from: never those of an agent's job.
   const isOwnDraft = !options.jobPath && job.prompt === draft.trim();
-  if (isOwnDraft) storeDraft(S, '');
+  if (isOwnDraft) storeDraft(studio, '');
   // What the person pays for has a permit.
   const isAside = Boolean(options.jobPath) && options.permit === undefined && (P.composing || P.ask !== null);
   const [count, ratio] = [job.count || 1, job.ratio || M.ratio];
   P.running.set(id, { count, done: 0, sec: 0, ratio, stage: 'draw', isAside });
   P.confirm = null;
   if (!isAside) {
-    mediaMenuClose(S);
+    mediaMenuClose(studio);
     Object.assign(P, { ask: null, brush: null }, job.source ? {} : { cur: null, fresh: true });
   }
-  mediaPaint(S);
+  mediaPaint(studio);
   const unlisten = mediaListenProgress(
     sundrel().onMediaProgress,
-    new Map([[id, S]]),
+    new Map([[id, studio]]),
     photoState,
     () => mediaRunText(P),
     onFile,
   );
   const answer = await sundrel()
-    .mediaRun(id, S.studio, job, options)
+    .mediaRun(id, studio.folder, job, options)
     .catch((error): PhotoRunResult => ({ ok: false, error: messageOf(error) }));
   unlisten();
   P.running.delete(id);
-  reloadOthers(S);
-  if (!studioLive(S)) {
-    if (isOwnDraft && !answer.ok && !storedDraft(S)) storeDraft(S, draft);
+  reloadOthers(studio);
+  if (!studioLive(studio)) {
+    if (isOwnDraft && !answer.ok && !storedDraft(studio)) storeDraft(studio, draft);
     return;
   }
-  if (isOwnDraft && P.draft === draft) setDraft(S, answer.ok ? '' : draft);
+  if (isOwnDraft && P.draft === draft) setDraft(studio, answer.ok ? '' : draft);
   M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
-  showOutcome(S, job, options, answer);
-  mediaJobNote(S, options, answer);
-  await reloadPhoto(S);
+  showOutcome(studio, job, options, answer);
+  mediaJobNote(studio, options, answer);
+  await reloadPhoto(studio);
 }
 
 export function mediaJobLine({ kind = 'create', prompt = '' }: PhotoOrder): string {
@@ -120,50 +129,53 @@ export function mediaJobLine({ kind = 'create', prompt = '' }: PhotoOrder): stri
   return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
 }
 
-function jobCard(S: StudioState, entry: MediaJobCard<PhotoJob>): HTMLElement {
-  const P = photoState(S);
+function jobCard(studio: StudioState, entry: MediaJobCard<PhotoJob>): HTMLElement {
+  const P = photoState(studio);
   const drop = () => {
     P.jobs = P.jobs.filter(({ path }) => path !== entry.path);
   };
   const cancel = async () => {
-    await ask(() => sundrel().mediaJobCancel(S.studio, entry.path));
+    await ask(() => sundrel().mediaJobCancel(studio.folder, entry.path));
     drop();
-    mediaPaint(S);
+    mediaPaint(studio);
   };
   const run = () => {
     drop();
-    return mediaRun(S, entry.job, { jobPath: entry.path, permit: entry.permit });
+    return mediaRun(studio, entry.job, { jobPath: entry.path, permit: entry.permit });
   };
   const title = t(entry.retry ? 'mstudio.retryTitle' : 'mstudio.aiJob');
-  return mediaAiCard(title, entry, mediaJobLine(entry.job ?? {}), cancel, run, () => mediaPaint(S));
+  return mediaAiCard(title, entry, mediaJobLine(entry.job ?? {}), cancel, run, () => mediaPaint(studio));
 }
 
 /** The price card, then the agents' jobs. */
-export function mediaCards(S: StudioState): HTMLElement[] {
-  const P = photoState(S);
-  const cards = P.jobs.map((entry) => jobCard(S, entry));
+export function mediaCards(studio: StudioState): HTMLElement[] {
+  const P = photoState(studio);
+  const cards = P.jobs.map((entry) => jobCard(studio, entry));
   if (!P.confirm) return cards;
   const { job, quote, options } = P.confirm;
   const cancel = () => {
     P.confirm = null;
-    mediaPaint(S);
+    mediaPaint(studio);
   };
   return [
-    mediaCard(t('mstudio.confirm.title'), mediaJobLine(job), quote, cancel, () => mediaRun(S, job, options)),
+    mediaCard(t('mstudio.confirm.title'), mediaJobLine(job), quote, cancel, () =>
+      mediaRun(studio, job, options),
+    ),
     ...cards,
   ];
 }
 
 /** Runs or shows each job file once. */
-export function mediaCheckJobs(S: StudioState, listed: readonly MediaJobCard<PhotoJob>[]): void {
-  for (const { job, path } of mediaTakeJobs(photoState(S), listed)) void mediaRun(S, job, { jobPath: path });
+export function mediaCheckJobs(studio: StudioState, listed: readonly MediaJobCard<PhotoJob>[]): void {
+  for (const { job, path } of mediaTakeJobs(photoState(studio), listed))
+    void mediaRun(studio, job, { jobPath: path });
 }
 
 /** An element that shows the job's price once that is known. */
-export function mediaPrice(S: StudioState, job: PhotoOrder): HTMLElement {
+export function mediaPrice(studio: StudioState, job: PhotoOrder): HTMLElement {
   const price = el('span', 'side-note photo-price');
   // The price doesn't depend on the words, but the service quotes no job without any.
-  void ask(() => sundrel().mediaQuote(S.studio, { ...job, prompt: '.' })).then((quote) => {
+  void ask(() => sundrel().mediaQuote(studio.folder, { ...job, prompt: '.' })).then((quote) => {
     if (quote.ok) price.textContent = mediaPriceText(quote);
   });
   return price;

@@ -27,40 +27,40 @@ function checked(item: PhotoItem): PhotoItem {
   return isWhole ? item : { ...item, meta: null };
 }
 
-async function reload(S: StudioState): Promise<void> {
-  const P = photoState(S);
-  const asked = ask(() => sundrel().mediaList(S.studio), 'studio.projectOff');
-  listings.set(S, asked);
+async function reload(studio: StudioState): Promise<void> {
+  const P = photoState(studio);
+  const asked = ask(() => sundrel().mediaList(studio.folder), 'studio.projectOff');
+  listings.set(studio, asked);
   const listing = await asked;
-  await pressOver(docOf(S.sheet));
-  if (!mediaShows(S, 'photo') || listings.get(S) !== asked) return;
+  await pressOver(docOf(studio.sheet));
+  if (!mediaShows(studio, 'photo') || listings.get(studio) !== asked) return;
   if (listing.ok) {
     const items = listing.items.map(checked);
     const { refs, keys, photo, dir, refsDir, jobsDir, spend } = listing;
     Object.assign(P, { items, refs, keys, catalog: photo, dirs: [dir, refsDir, jobsDir], error: '' });
-    mediaState(S).spend = mediaNoteSpend(spend);
+    mediaState(studio).spend = mediaNoteSpend(spend);
   } else Object.assign(P, { items: [], refs: [], error: listing.error });
   if (P.cur && !mediaItem(P)) choosePicture(P, null);
   const newest = P.items.at(-1);
   if (!P.cur && newest && !mediaBusy(P) && !P.fresh && !P.composing) choosePicture(P, newest.path);
   P.fresh = false;
-  if (listing.ok) mediaCheckJobs(S, listing.jobs);
-  mediaPaint(S);
+  if (listing.ok) mediaCheckJobs(studio, listing.jobs);
+  mediaPaint(studio);
 }
 
 export const photoSection: MediaSection = {
   reload,
-  paint(S) {
-    mediaPaintLibrary(S);
-    mediaPaintStage(S);
+  paint(studio) {
+    mediaPaintLibrary(studio);
+    mediaPaintStage(studio);
   },
-  arrange(S) {
-    photoState(S).wantsFocus = true;
+  arrange(studio) {
+    photoState(studio).wantsFocus = true;
   },
-  folders: (S) => photoState(S).dirs,
-  leave: (S) => dropView(photoState(S)),
-  exportSource(S) {
-    const item = mediaItem(photoState(S));
+  folders: (studio) => photoState(studio).dirs,
+  leave: (studio) => dropView(photoState(studio)),
+  exportSource(studio) {
+    const item = mediaItem(photoState(studio));
     return item && { path: item.path, at: 0, name: item.name.replace(/\.[^.]+$/, '') };
   },
 };

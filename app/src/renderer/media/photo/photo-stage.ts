@@ -22,36 +22,36 @@ function mediaPlaceholder(P: PhotoState): HTMLElement {
 }
 
 /** From back to front. */
-function canvasLayers(S: StudioState, item: PhotoItem | undefined): HTMLElement[] {
-  const P = photoState(S);
+function canvasLayers(studio: StudioState, item: PhotoItem | undefined): HTMLElement[] {
+  const P = photoState(studio);
   const layers = [];
   const chip = mediaBusy(P) ? [mediaRunChip(P)] : [];
-  if (item) layers.push(mediaImageView(P, item), ...mediaOverlays(S, item), ...chip);
+  if (item) layers.push(mediaImageView(P, item), ...mediaOverlays(studio, item), ...chip);
   else {
     dropView(P);
     const isAwaited = [...P.running.values()].some(({ isAside }) => !isAside);
     if (P.error) layers.push(mediaNote(P.error));
     else if (isAwaited) layers.push(mediaPlaceholder(P));
-    else layers.push(mediaStart(S), ...chip);
+    else layers.push(mediaStart(studio), ...chip);
   }
-  const field = item && mediaAskField(S, item);
-  const foot = [...mediaCards(S), ...(field ? [field] : [])];
+  const field = item && mediaAskField(studio, item);
+  const foot = [...mediaCards(studio), ...(field ? [field] : [])];
   return foot.length > 0 ? [...layers, el('div', 'photo-foot', ...foot)] : layers;
 }
 
 /** Only what the person asked for takes the focus; any other repaint leaves text, caret and focus where they are. */
-export function mediaPaintStage(S: StudioState): void {
-  const P = photoState(S);
-  const { main } = mediaSkeleton(S);
+export function mediaPaintStage(studio: StudioState): void {
+  const P = photoState(studio);
+  const { main } = mediaSkeleton(studio);
   const item = mediaItem(P);
   const canvas = main.querySelector<HTMLElement>('.photo-canvas') ?? el('div', 'photo-canvas');
   keepFocus(main, () => {
     // First: it puts the format right for the model, and the start field orders that one.
-    const tools = mediaToolbar(S, item !== undefined);
-    syncChildren(canvas, canvasLayers(S, item));
+    const tools = mediaToolbar(studio, item !== undefined);
+    syncChildren(canvas, canvasLayers(studio, item));
     syncChildren(
       main,
-      item ? [tools, mediaEditRow(S, item), canvas, mediaActions(S, item)] : [tools, canvas],
+      item ? [tools, mediaEditRow(studio, item), canvas, mediaActions(studio, item)] : [tools, canvas],
     );
   });
   placeView(P);

@@ -84,26 +84,26 @@ declare module '../media-state.ts' {
 
 const DRAFTS_KEY = 'vnt.photoDrafts';
 
-export const storedDraft = ({ studio }: StudioState): string => textOf(readStoredRecord(DRAFTS_KEY)[studio]);
+export const storedDraft = ({ folder }: StudioState): string => textOf(readStoredRecord(DRAFTS_KEY)[folder]);
 
 /** What is being described outlives the window, by its studio. What was ordered doesn't: it would be ordered again. */
-export function storeDraft(S: StudioState, draft: string): void {
-  const { [S.studio]: _, ...others } = readStoredRecord(DRAFTS_KEY);
-  writeStored(DRAFTS_KEY, JSON.stringify(draft ? { ...others, [S.studio]: draft } : others));
+export function storeDraft(studio: StudioState, draft: string): void {
+  const { [studio.folder]: _, ...others } = readStoredRecord(DRAFTS_KEY);
+  writeStored(DRAFTS_KEY, JSON.stringify(draft ? { ...others, [studio.folder]: draft } : others));
 }
 
-export function setDraft(S: StudioState, draft: string): void {
-  photoState(S).draft = draft;
-  storeDraft(S, draft);
+export function setDraft(studio: StudioState, draft: string): void {
+  photoState(studio).draft = draft;
+  storeDraft(studio, draft);
 }
 
-export function photoState(S: StudioState): PhotoState {
-  const M = mediaState(S);
+export function photoState(studio: StudioState): PhotoState {
+  const M = mediaState(studio);
   M.pic ??= {
     ...{ items: [], refs: [], error: '', keys: null, catalog: null, dirs: [] },
     ...{ cur: null, fresh: false, composing: false, improved: null, wantsFocus: false },
-    draft: storedDraft(S),
-    ...{ running: studioRuns('photo', S.studio), confirm: null, jobs: [], seenJobs: new Map() },
+    draft: storedDraft(studio),
+    ...{ running: studioRuns('photo', studio.folder), confirm: null, jobs: [], seenJobs: new Map() },
     ...{
       compare: false,
       zoom: null,
@@ -129,4 +129,5 @@ export function choosePicture(P: PhotoState, path: string | null): void {
 }
 
 /** Without reference photos there is no face to keep, whatever the switch says. */
-export const keepsFace = (S: StudioState): boolean => mediaState(S).face && photoState(S).refs.length > 0;
+export const keepsFace = (studio: StudioState): boolean =>
+  mediaState(studio).face && photoState(studio).refs.length > 0;

@@ -24,96 +24,96 @@ import { choosePicture, mediaBusy, mediaItem, type PhotoOrder, photoState } from
 const FIXES = ['restore', 'colorize', 'enhance', 'idphoto'] as const;
 const GARMENTS_SHOWN = 12;
 
-const runTool = (S: StudioState, { name }: PhotoItem, kind: ToolKind, more: PhotoOrder = {}) =>
-  void mediaRun(S, { kind, source: name, ...more });
+const runTool = (studio: StudioState, { name }: PhotoItem, kind: ToolKind, more: PhotoOrder = {}) =>
+  void mediaRun(studio, { kind, source: name, ...more });
 
-function moreLikeThis(S: StudioState, { meta }: PhotoItem): void {
-  const M = mediaState(S);
-  void mediaRun(S, {
+function moreLikeThis(studio: StudioState, { meta }: PhotoItem): void {
+  const M = mediaState(studio);
+  void mediaRun(studio, {
     kind: 'create',
     model: meta?.modelId || M.model,
     prompt: meta?.prompt ?? '',
     ratio: meta?.ratio || M.ratio,
     quality: meta?.quality ?? M.quality,
     count: M.count,
-    face: meta?.face === true && photoState(S).refs.length > 0,
+    face: meta?.face === true && photoState(studio).refs.length > 0,
     source: meta?.source ?? '',
   });
 }
 
-function expandMenu(S: StudioState, item: PhotoItem, anchor: HTMLElement): void {
+function expandMenu(studio: StudioState, item: PhotoItem, anchor: HTMLElement): void {
   const rows = FORMATS.filter(({ ratio }) => ratio !== '21:9').map((format) =>
     mediaMenuItem(mediaFormatName(format), format.size, false, () =>
-      runTool(S, item, 'expand', { ratio: format.ratio }),
+      runTool(studio, item, 'expand', { ratio: format.ratio }),
     ),
   );
-  mediaMenu(S, anchor, (menu) => menu.append(...rows));
+  mediaMenu(studio, anchor, (menu) => menu.append(...rows));
 }
 
-function tryOnMenu(S: StudioState, item: PhotoItem, anchor: HTMLElement): void {
-  const others = photoState(S).items.filter(({ path }) => path !== item.path);
+function tryOnMenu(studio: StudioState, item: PhotoItem, anchor: HTMLElement): void {
+  const others = photoState(studio).items.filter(({ path }) => path !== item.path);
   const rows = others
     .slice(-GARMENTS_SHOWN)
     .reverse()
     .map(({ name }) =>
       mediaMenuItem(name, t('mstudio.tryonPick'), false, () =>
-        runTool(S, item, 'tryon', { garments: [name] }),
+        runTool(studio, item, 'tryon', { garments: [name] }),
       ),
     );
-  mediaMenuClose(S);
+  mediaMenuClose(studio);
   mediaMenu(
-    S,
+    studio,
     anchor,
     (menu, close) =>
       menu.append(...(rows.length ? rows : [mediaMenuItem(t('mstudio.tryonNone'), '', false, close)])),
-    (next) => tryOnMenu(S, mediaItem(photoState(S)) ?? item, next),
+    (next) => tryOnMenu(studio, mediaItem(photoState(studio)) ?? item, next),
   );
 }
 
-function fixMenu(S: StudioState, item: PhotoItem, anchor: HTMLElement): void {
+function fixMenu(studio: StudioState, item: PhotoItem, anchor: HTMLElement): void {
   const row = (kind: ToolKind, choose: () => void) => {
-    const price = photoState(S).catalog?.tools[kind];
+    const price = photoState(studio).catalog?.tools[kind];
     return mediaMenuItem(t(`mstudio.act.${kind}`), price ? mediaMoney(price) : '', false, choose);
   };
-  const fixes = FIXES.map((kind) => row(kind, () => runTool(S, item, kind)));
-  mediaMenu(S, anchor, (menu) =>
+  const fixes = FIXES.map((kind) => row(kind, () => runTool(studio, item, kind)));
+  mediaMenu(studio, anchor, (menu) =>
     menu.append(
       ...fixes,
-      row('tryon', () => tryOnMenu(S, item, anchor)),
+      row('tryon', () => tryOnMenu(studio, item, anchor)),
     ),
   );
 }
 
-async function saveAs(S: StudioState, { path }: PhotoItem): Promise<void> {
+async function saveAs(studio: StudioState, { path }: PhotoItem): Promise<void> {
   const answer = await answerOf(() => sundrel().mediaSaveAs(path));
   if (answer?.ok || !answer?.canceled)
-    flashStatus(t(answer?.ok ? 'mstudio.saved' : 'mstudio.saveFail'), S.sheet);
+    flashStatus(t(answer?.ok ? 'mstudio.saved' : 'mstudio.saveFail'), studio.sheet);
 }
 
-async function trash(S: StudioState, { name, path }: PhotoItem): Promise<void> {
-  if (await neededByFilm(S, name)) return;
-  const answer = await answerOf(() => sundrel().mediaTrash(S.studio, path));
+async function trash(studio: StudioState, { name, path }: PhotoItem): Promise<void> {
+  if (await neededByFilm(studio, name)) return;
+  const answer = await answerOf(() => sundrel().mediaTrash(studio.folder, path));
   if (answer?.ok) {
-    choosePicture(photoState(S), null);
-    await reloadPhoto(S);
-  } else if (answer?.error) flashStatus(answer.error, S.sheet);
+    choosePicture(photoState(studio), null);
+    await reloadPhoto(studio);
+  } else if (answer?.error) flashStatus(answer.error, studio.sheet);
 }
 
-async function toCut(S: StudioState, item: PhotoItem): Promise<void> {
+async function toCut(studio: StudioState, item: PhotoItem): Promise<void> {
   const video = await loadMediaSection('video');
-  if (mediaShows(S, 'photo')) video?.takePhoto?.(S, item);
+  if (mediaShows(studio, 'photo')) video?.takePhoto?.(studio, item);
 }
 
-export function mediaActions(S: StudioState, item: PhotoItem): HTMLElement {
-  const P = photoState(S);
+export function mediaActions(studio: StudioState, item: PhotoItem): HTMLElement {
+  const P = photoState(studio);
   const action = (
     name: string,
-    press: (S: StudioState, item: PhotoItem, anchor: HTMLElement) => unknown,
+    press: (studio: StudioState, item: PhotoItem, anchor: HTMLElement) => unknown,
     isOff = false,
   ) => {
     const made: HTMLButtonElement = button(
       'btn small quiet',
-      () => press(S, item, made),
+      () => press(studio, item, made),
       t(`mstudio.act.${name}`),
     );
     made.disabled = isOff || mediaBusy(P);
@@ -123,25 +123,29 @@ export function mediaActions(S: StudioState, item: PhotoItem): HTMLElement {
   for (const made of [expand, fix]) Object.assign(made, { ariaHasPopup: 'menu' }).append(icon('down'));
   const flip = () => {
     P.compare = !P.compare;
-    mediaPaint(S);
+    mediaPaint(studio);
   };
   const compare = action('compare', flip, !item.meta?.source);
   compare.ariaPressed = String(P.compare);
   if (!item.meta?.source) compare.title = t('mstudio.act.compareOff');
-  const remove = iconButton('close', t('mstudio.trash'), (event) => event.detail < 2 && void trash(S, item));
+  const remove = iconButton(
+    'close',
+    t('mstudio.trash'),
+    (event) => event.detail < 2 && void trash(studio, item),
+  );
   remove.disabled = mediaBusy(P);
   return el(
     'div',
     'toolbar photo-actions',
     action('more', moreLikeThis, item.meta?.kind !== 'create' || !item.meta.prompt),
-    action('upscale', () => runTool(S, item, 'upscale')),
+    action('upscale', () => runTool(studio, item, 'upscale')),
     expand,
-    action('cutout', () => runTool(S, item, 'cutout')),
+    action('cutout', () => runTool(studio, item, 'cutout')),
     fix,
     compare,
     el('span', 'spacer'),
     Object.assign(action('toCut', toCut), { title: t('mstudio.act.toCutHint') }),
-    planIconBtn('', svgIcon(STUDIO_ICON.download), t('common.save'), () => void saveAs(S, item)),
+    planIconBtn('', svgIcon(STUDIO_ICON.download), t('common.save'), () => void saveAs(studio, item)),
     remove,
   );
 }

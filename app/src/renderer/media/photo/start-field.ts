@@ -12,45 +12,49 @@ import { mediaPaint } from '../media-view.ts';
 import { mediaPrice, mediaRun } from './photo-runs.ts';
 import { keepsFace, type PhotoOrder, photoState, setDraft } from './photo-state.ts';
 
-function showDraft(S: StudioState, draft: string): void {
-  setDraft(S, draft);
-  photoState(S).wantsFocus = true;
-  mediaPaint(S);
+function showDraft(studio: StudioState, draft: string): void {
+  setDraft(studio, draft);
+  photoState(studio).wantsFocus = true;
+  mediaPaint(studio);
 }
 
-async function mediaImprovePrompt(S: StudioState): Promise<void> {
-  const P = photoState(S);
+async function mediaImprovePrompt(studio: StudioState): Promise<void> {
+  const P = photoState(studio);
   const before = P.draft;
-  if (!before.trim()) return showDraft(S, before);
+  if (!before.trim()) return showDraft(studio, before);
   P.improved = 'busy';
-  mediaPaint(S);
+  mediaPaint(studio);
   const answer = await sundrel()
     .cleanText(before.trim(), 'media')
     .catch(() => undefined);
   const after = answer?.ok ? answer.text.trim() : '';
   const error = answer?.ok === false ? answer.error : '';
   P.improved = null;
-  if (P.draft !== before) return mediaPaint(S);
+  if (P.draft !== before) return mediaPaint(studio);
   if (after) P.improved = { before, after };
-  else flashStatus(t('improve.failed') + (error ? `: ${error}` : '.'), S.sheet);
-  showDraft(S, after || before);
+  else flashStatus(t('improve.failed') + (error ? `: ${error}` : '.'), studio.sheet);
+  showDraft(studio, after || before);
 }
 
-export function mediaStart(S: StudioState): HTMLElement {
-  const P = photoState(S);
-  const { model, ratio, quality, count } = mediaState(S);
-  const job: PhotoOrder = { kind: 'create', model, ratio, quality, count, face: keepsFace(S) };
+export function mediaStart(studio: StudioState): HTMLElement {
+  const P = photoState(studio);
+  const { model, ratio, quality, count } = mediaState(studio);
+  const job: PhotoOrder = { kind: 'create', model, ratio, quality, count, face: keepsFace(studio) };
   const improved = typeof P.improved === 'object' ? P.improved : null;
   const create = () =>
-    P.draft.trim() ? void mediaRun(S, { ...job, prompt: P.draft.trim() }) : field.focus();
+    P.draft.trim() ? void mediaRun(studio, { ...job, prompt: P.draft.trim() }) : field.focus();
   const go = button('btn primary', create, t('mstudio.create'));
-  const revert = button('linkbtn', () => showDraft(S, improved?.before ?? P.draft), t('voice.revertChip'));
+  const revert = button(
+    'linkbtn',
+    () => showDraft(studio, improved?.before ?? P.draft),
+    t('voice.revertChip'),
+  );
   const follow = () => {
     go.disabled = !P.draft.trim();
     if (improved?.after !== P.draft) revert.hidden = true;
   };
   const field = soundArea(P.draft, 3, t('mstudio.start.ph'), (draft) => {
-    setDraft(S, draft);
+    setDraft(studio, draft);
     P.composing = true;
     follow();
   });
@@ -61,7 +65,7 @@ export function mediaStart(S: StudioState): HTMLElement {
   });
   const improve = button(
     'btn quiet',
-    () => void mediaImprovePrompt(S),
+    () => void mediaImprovePrompt(studio),
     icon('improve'),
     t('improve.prompt.name'),
   );
@@ -81,7 +85,7 @@ export function mediaStart(S: StudioState): HTMLElement {
       improve,
       revert,
       el('span', 'spacer'),
-      mediaPrice(S, job),
+      mediaPrice(studio, job),
       focusKey(go, 'create'),
     ),
   );

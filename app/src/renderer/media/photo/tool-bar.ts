@@ -25,14 +25,14 @@ import { mediaZoomBy, setZoom, zoomText } from './zoom.ts';
 
 const ZOOM_STEP = 1.25;
 
-export function setPrefs(S: StudioState, change: Partial<MediaPrefs>): void {
-  mediaMenuClose(S);
-  mediaSavePrefs(Object.assign(mediaState(S), change));
-  mediaPaint(S);
+export function setPrefs(studio: StudioState, change: Partial<MediaPrefs>): void {
+  mediaMenuClose(studio);
+  mediaSavePrefs(Object.assign(mediaState(studio), change));
+  mediaPaint(studio);
 }
 
 function modelButton(
-  S: StudioState,
+  studio: StudioState,
   items: readonly PhotoCatalogModel[],
   shown: PhotoCatalogModel,
 ): HTMLElement {
@@ -43,11 +43,11 @@ function modelButton(
     hint: mediaModelCan,
     price: ({ res }: PhotoCatalogModel) =>
       t('mstudio.perImg', { price: mediaMoney(Math.min(...Object.values(res))) }),
-    pick: (model: string) => Object.assign(mediaState(S), { model }),
+    pick: (model: string) => Object.assign(mediaState(studio), { model }),
   };
   const value = el('span', 'media-pick-value', mediaModelIcon(shown, true), shown.label);
   return mediaPickBtn(t('mstudio.model'), value, (anchor) =>
-    mediaModelMenu(S, anchor, choice, () => setPrefs(S, {})),
+    mediaModelMenu(studio, anchor, choice, () => setPrefs(studio, {})),
   );
 }
 
@@ -65,14 +65,14 @@ function zoomGroup(P: PhotoState): HTMLElement[] {
   ];
 }
 
-export function mediaToolbar(S: StudioState, hasPicture: boolean): HTMLElement {
-  const [M, P] = [mediaState(S), photoState(S)];
+export function mediaToolbar(studio: StudioState, hasPicture: boolean): HTMLElement {
+  const [M, P] = [mediaState(studio), photoState(studio)];
   const models = P.catalog?.models ?? [];
   const model = models.find(({ id }) => id === M.model) ?? models[0];
   M.ratio = ratioFor(model, M.ratio);
   const pick = (key: string, value: string, fill: (menu: HTMLElement) => void, sub?: string) =>
     focusKey(
-      mediaPickBtn(t(key), value, (anchor) => mediaMenu(S, anchor, fill), sub),
+      mediaPickBtn(t(key), value, (anchor) => mediaMenu(studio, anchor, fill), sub),
       key,
     );
   const formats = (menu: HTMLElement) => {
@@ -81,7 +81,7 @@ export function mediaToolbar(S: StudioState, hasPicture: boolean): HTMLElement {
       const { ratio, size } = format;
       if (format === taken.find(({ key }) => !key)) mediaMenuSep(menu, t('mstudio.fmt.other'));
       menu.append(
-        mediaMenuItem(mediaFormatName(format), size, ratio === M.ratio, () => setPrefs(S, { ratio })),
+        mediaMenuItem(mediaFormatName(format), size, ratio === M.ratio, () => setPrefs(studio, { ratio })),
       );
     }
   };
@@ -89,21 +89,21 @@ export function mediaToolbar(S: StudioState, hasPicture: boolean): HTMLElement {
     menu.append(
       ...QUALITIES.map((quality) =>
         mediaMenuItem(quality.toUpperCase(), t(`mstudio.q.${quality}`), quality === M.quality, () =>
-          setPrefs(S, { quality }),
+          setPrefs(studio, { quality }),
         ),
       ),
     );
   const counts = (menu: HTMLElement) =>
     menu.append(
       ...COUNTS.map((count) =>
-        mediaMenuItem(String(count), '', count === M.count, () => setPrefs(S, { count })),
+        mediaMenuItem(String(count), '', count === M.count, () => setPrefs(studio, { count })),
       ),
     );
   const format = mediaFormatOf(M.ratio);
   return el(
     'div',
     'toolbar photo-tools',
-    model ? focusKey(modelButton(S, models, model), 'model') : '',
+    model ? focusKey(modelButton(studio, models, model), 'model') : '',
     pick('mstudio.format', mediaFormatName(format), formats, format.size && `· ${format.size}`),
     pick('mstudio.quality', M.quality.toUpperCase(), qualities),
     pick('mstudio.count', String(M.count), counts),

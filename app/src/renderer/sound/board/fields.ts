@@ -40,7 +40,7 @@ export const soundUi = (host: SoundHost): PanelUi => ({
 export const wordsOf = (family: string) => (key: string) => t(`msound.${family}.${key}`);
 
 export const block = (host: SoundHost, key: string, body: Node, note?: string): HTMLElement =>
-  soundCard(host.S, key, body, note && t(note), soundUi(host));
+  soundCard(host.studio, key, body, note && t(note), soundUi(host));
 
 /** A row of a label and a control; both texts are keys under `msound.`. */
 export const row = (name: string, control: HTMLElement, hint?: string): HTMLElement =>
@@ -75,7 +75,7 @@ export function pickOf<Form extends object, Field extends keyof Form & string>(
   const all = blank ? [none, ...keys] : keys;
   const on = blank && !keys.includes(form[field]) ? none : form[field];
   const words = (key: Form[Field]) => (blank && key === none ? t(blank) : label(key));
-  const pick = soundPick(host.S, all, on, words, setter(host, form, field), all.length > SHORT_LIST);
+  const pick = soundPick(host.studio, all, on, words, setter(host, form, field), all.length > SHORT_LIST);
   return focusKey(pick, `pick-${form === host.snd.draft ? 'song' : 'voice'}-${field}`);
 }
 
@@ -147,8 +147,8 @@ export function chip(
 
 /** The title of the next file, and where it will lie. */
 export function soundTitleRow(host: SoundHost, form: { title: string }): HTMLElement {
-  const { studio } = host.S;
-  const where = el('span', 'side-note cut', studio.split('/').filter(Boolean).slice(-3, -1).join(' / '));
-  where.title = t('msound.where', { path: host.snd.dirs?.sound ?? studio });
+  const { folder } = host.studio;
+  const where = el('span', 'side-note cut', folder.split('/').filter(Boolean).slice(-3, -1).join(' / '));
+  where.title = t('msound.where', { path: host.snd.dirs?.sound ?? folder });
   return el('div', 'snd-line snd-title', lineOf(host, form, 'title', 'msound.titleRow'), where);
 }

@@ -38,8 +38,8 @@ export function soundOwnHush(snd: SoundState): void {
 }
 
 async function soundOwnLoad(host: SoundHost): Promise<void> {
-  const answer = await ask(() => sundrel().soundOwnVoice(host.S.studio));
-  await pressOver(docOf(host.S.sheet));
+  const answer = await ask(() => sundrel().soundOwnVoice(host.studio.folder));
+  await pressOver(docOf(host.studio.sheet));
   if (host.snd.ownVoice) return;
   host.snd.ownVoice = answer.ok ? answer : NO_SAMPLE;
   host.paintPanel();
@@ -47,9 +47,9 @@ async function soundOwnLoad(host: SoundHost): Promise<void> {
 
 /** From a recording or a file of the library; without a source the system's dialog asks. */
 async function soundOwnSave(host: SoundHost, source: Uint8Array | string | null): Promise<void> {
-  const { S, snd } = host;
-  const answer = await sundrel().soundOwnVoiceSave(S.studio, source);
-  if (!studioLive(S)) return;
+  const { studio, snd } = host;
+  const answer = await sundrel().soundOwnVoiceSave(studio.folder, source);
+  if (!studioLive(studio)) return;
   if (answer.ok) {
     soundOwnHush(snd);
     snd.ownVoice = answer;
@@ -59,10 +59,10 @@ async function soundOwnSave(host: SoundHost, source: Uint8Array | string | null)
 }
 
 async function soundOwnDrop(host: SoundHost): Promise<void> {
-  const { S, snd } = host;
+  const { studio, snd } = host;
   soundOwnHush(snd);
-  const answer = await ask(() => sundrel().soundOwnVoiceDrop(S.studio), 'improve.failed');
-  if (!studioLive(S)) return;
+  const answer = await ask(() => sundrel().soundOwnVoiceDrop(studio.folder), 'improve.failed');
+  if (!studioLive(studio)) return;
   if (answer.ok) {
     snd.ownVoice = NO_SAMPLE;
     snd.speech.own = false;
@@ -77,7 +77,7 @@ const recordLine = ({ ownRec }: SoundState): string =>
     : t('msound.ownRec', { n: SOUND_OWN_SEC });
 
 function record(host: SoundHost, stream: MediaStream): void {
-  const { S, snd } = host;
+  const { studio, snd } = host;
   const recorder = new MediaRecorder(stream, { mimeType: 'audio/webm;codecs=opus' });
   const chunks: Blob[] = [];
   const rec = { sec: 0, stop: () => recorder.state !== 'inactive' && recorder.stop() };
@@ -85,20 +85,20 @@ function record(host: SoundHost, stream: MediaStream): void {
   const timer = setInterval(() => {
     rec.sec += 1;
     if (rec.sec >= SOUND_OWN_SEC) rec.stop();
-    else S.sheet.querySelector('.snd-own-line')?.replaceChildren(recordLine(snd));
+    else studio.sheet.querySelector('.snd-own-line')?.replaceChildren(recordLine(snd));
   }, 1000);
   recorder.ondataavailable = ({ data }) => chunks.push(data);
   recorder.onstop = async () => {
     clearInterval(timer);
-    S.signal.removeEventListener('abort', rec.stop);
+    studio.signal.removeEventListener('abort', rec.stop);
     closeStream(stream);
     snd.ownRec = null;
-    if (!studioLive(S)) return;
+    if (!studioLive(studio)) return;
     host.paintPanel();
     await soundOwnSave(host, new Uint8Array(await new Blob(chunks).arrayBuffer()));
   };
   // A closed studio has no button left that could close the microphone.
-  S.signal.addEventListener('abort', rec.stop);
+  studio.signal.addEventListener('abort', rec.stop);
   snd.ownRec = rec;
 }
 
@@ -109,7 +109,7 @@ async function soundOwnRecord(host: SoundHost): Promise<void> {
   const stream = await openMicrophone();
   snd.ownWait = false;
   if (!stream) return tell(host, t('msound.ownMicOff'));
-  if (!mediaShows(host.S, 'sound')) return closeStream(stream);
+  if (!mediaShows(host.studio, 'sound')) return closeStream(stream);
   // The microphone would hear what plays.
   soundOwnHush(snd);
   snd.wave?.audio?.pause();
@@ -131,14 +131,14 @@ async function soundOwnPlay(host: SoundHost, file: string): Promise<void> {
   };
   if (snd.ownAudio) return hush();
   const sound = await soundLoad(file);
-  if (!sound || snd.ownAudio || !mediaShows(host.S, 'sound')) return;
+  if (!sound || snd.ownAudio || !mediaShows(host.studio, 'sound')) return;
   snd.ownAudio = Object.assign(playerOf(sound), { onended: hush });
   snd.ownAudio.play().catch(() => undefined);
   host.paintPanel();
 }
 
 function soundOwnPickMenu(host: SoundHost, anchor: HTMLElement): void {
-  mediaMenu(host.S, anchor, (menu, close) => {
+  mediaMenu(host.studio, anchor, (menu, close) => {
     const files = host.snd.items.slice(-FILES_OFFERED).reverse();
     if (files.length === 0) menu.append(mediaMenuItem(t('msound.ownPickNone'), '', false, close));
     for (const item of files) {

@@ -67,8 +67,8 @@ declare module '../sound-state.ts' {
   }
 }
 
-function soundCutLength({ S }: SoundHost): number {
-  const { vid } = mediaState(S);
+function soundCutLength({ studio }: SoundHost): number {
+  const { vid } = mediaState(studio);
   return vid ? cutLayout(vid).total : 0;
 }
 
@@ -93,7 +93,7 @@ function quotedPrice(host: SoundHost, model: SongCatalogModel): number | undefin
   if (snd.songQuote?.of === of) return snd.songQuote.total;
   const quote: typeof snd.songQuote = { of };
   snd.songQuote = quote;
-  void ask(() => sundrel().soundQuote(host.S.studio, job)).then((answer) => {
+  void ask(() => sundrel().soundQuote(host.studio.folder, job)).then((answer) => {
     if (answer.ok) quote.total = answer.total;
     host.paintGo();
   });
@@ -164,17 +164,17 @@ function soundMusicFields(host: SoundHost): HTMLElement {
 
 /** The board shows the new melody once the list has it. */
 async function importRef(host: SoundHost): Promise<void> {
-  const answer = await ask(() => sundrel().soundImport(host.S.studio));
+  const answer = await ask(() => sundrel().soundImport(host.studio.folder));
   const file = answer.ok && answer.files.at(-1);
-  if (!file || !studioLive(host.S)) return;
+  if (!file || !studioLive(host.studio)) return;
   host.snd.draft.ref = projectBaseName(file);
   soundSavePrefs(host.snd);
   await host.reload();
 }
 
 function refMenu(host: SoundHost, anchor: HTMLElement): void {
-  const { S, snd } = host;
-  const menu = mediaMenu(S, anchor, (list, close) => {
+  const { studio, snd } = host;
+  const menu = mediaMenu(studio, anchor, (list, close) => {
     const item = (label: string, sub: string, on: boolean, work: () => unknown) =>
       list.append(
         mediaMenuItem(label, sub, on, () => {
@@ -188,7 +188,7 @@ function refMenu(host: SoundHost, anchor: HTMLElement): void {
         setter(host, snd.draft, 'ref')(song.name),
       );
   });
-  soundAlignRight(S, anchor, menu);
+  soundAlignRight(studio, anchor, menu);
 }
 
 function soundRefRow(host: SoundHost): HTMLElement {

@@ -35,7 +35,7 @@ function lyricsField(host: SoundHost): HTMLElement {
   });
   // Only this card changes, so that a menu which the press opened stays open.
   const fold = () => {
-    const shown = host.S.sheet.querySelector(LYRICS_FIELD);
+    const shown = host.studio.sheet.querySelector(LYRICS_FIELD);
     if (!snd.lyricsEdit || (shown && shown === docOf(shown).activeElement)) return;
     snd.lyricsEdit = false;
     shown?.replaceWith(soundLyricsBody(host));
@@ -76,7 +76,7 @@ export function soundLyricsBody(host: SoundHost): HTMLElement {
   const open = () => {
     snd.lyricsEdit = true;
     host.paintPanel();
-    const area = host.S.sheet.querySelector<HTMLTextAreaElement>(LYRICS_FIELD);
+    const area = host.studio.sheet.querySelector<HTMLTextAreaElement>(LYRICS_FIELD);
     area?.focus();
     area?.setSelectionRange(lyrics.length, lyrics.length);
   };
@@ -100,7 +100,7 @@ async function soundStyleAi(host: SoundHost): Promise<void> {
   host.paintPanel();
   const answer = await ask(() => sundrel().cleanText(style ? `Style: ${style}\n${words}` : words, 'song'));
   snd.styleBusy = false;
-  if (!mediaShows(host.S, 'sound')) return;
+  if (!mediaShows(host.studio, 'sound')) return;
   const found = answer.ok ? suggestedStyles(answer.text) : [];
   if (found.length > 0) snd.chips = found;
   else tell(host, t('improve.failed') + (answer.ok ? '.' : `: ${answer.error}`));

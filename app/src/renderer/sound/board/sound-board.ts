@@ -60,7 +60,7 @@ function soundVoiceCreate(host: SoundHost): Promise<void> {
 }
 
 function voiceColumn(host: SoundHost): HTMLElement {
-  const { S, snd } = host;
+  const { studio, snd } = host;
   const tabs = soundSeg(SOUND_VOICE_TABS, snd.vtab, wordsOf('col'), (tab) => {
     snd.vtab = tab;
     if (snd.tab === tab) soundChanged(host);
@@ -68,13 +68,13 @@ function voiceColumn(host: SoundHost): HTMLElement {
   });
   const [model, blocks] =
     snd.vtab === 'speech'
-      ? [soundModelBtn(S, soundSpeechModels(host), soundUi(host)), soundSpeechBlocks(host)]
-      : [soundModelBtn(S, soundSfxModels(host), soundUi(host)), soundSfxBlocks(host)];
+      ? [soundModelBtn(studio, soundSpeechModels(host), soundUi(host)), soundSpeechBlocks(host)]
+      : [soundModelBtn(studio, soundSfxModels(host), soundUi(host)), soundSfxBlocks(host)];
   return soundColumn('voice', tabs, model, blocks, () => soundVoiceCreate(host));
 }
 
 function songColumn(host: SoundHost): HTMLElement {
-  const model = soundModelBtn(host.S, soundSongModels(host), soundUi(host));
+  const model = soundModelBtn(host.studio, soundSongModels(host), soundUi(host));
   return soundColumn(
     'song',
     el('h3', 'pane-title cut', t('msound.col.music')),
@@ -107,7 +107,7 @@ export function soundPaintPanel(host: SoundHost, board: HTMLElement): void {
   });
   for (const [at, body] of bodies().entries()) body.scrollTop = scrolled[at] ?? 0;
   painted.set(board, listFacts(host.snd));
-  mediaMenuCheck(host.S);
+  mediaMenuCheck(host.studio);
 }
 
 /** After a new list or selection the board is left alone, unless it shows something that has changed. */

@@ -25,8 +25,8 @@ async function saveCopy(host: SoundHost, { path }: SoundItem): Promise<void> {
 }
 
 async function trash(host: SoundHost, { name, path }: SoundItem): Promise<void> {
-  if (await neededByFilm(host.S, name)) return;
-  const answer = await sundrel().soundTrash(host.S.studio, path);
+  if (await neededByFilm(host.studio, name)) return;
+  const answer = await sundrel().soundTrash(host.studio.folder, path);
   if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
   if (host.snd.cur === path) {
     soundDropWave(host.snd);

@@ -85,13 +85,13 @@ function follow(wave: SongWave): void {
   wave.cancelFrame = () => view.cancelAnimationFrame(frame);
 }
 
-export function wirePlayer({ S, snd }: SoundHost, wave: SongWave, audio: HTMLAudioElement): void {
+export function wirePlayer({ studio, snd }: SoundHost, wave: SongWave, audio: HTMLAudioElement): void {
   const onChange = ({ type }: Event) => {
     if (snd.wave !== wave) return;
     if (type === 'ended' && wave.sel) audio.currentTime = wave.sel.a;
     follow(wave);
     if (type === 'timeupdate') return;
-    const inRow = S.sheet.querySelectorAll<HTMLElement>('.snd-row[aria-current="true"] .snd-play');
+    const inRow = studio.sheet.querySelectorAll<HTMLElement>('.snd-row[aria-current="true"] .snd-play');
     for (const control of [wave.ui.play, ...inRow]) showPlaying(control, !audio.paused);
   };
   // A hidden window gets no frames, but the player goes on telling its time.

@@ -75,7 +75,7 @@ export function binProject(host: VideoHost): Node[] {
   name.addEventListener('change', () => setFilm(host, { title: name.value.trim().slice(0, TITLE_MAX) }));
   const pickers = FORMAT_FIELDS.map(({ field, values, label }) => {
     const pick = (value: unknown) => setFilm(host, { [field]: value });
-    return binLine(`mvideo.proj.${field}`, soundPick<unknown>(host.S, values, cut[field], label, pick));
+    return binLine(`mvideo.proj.${field}`, soundPick<unknown>(host.studio, values, cut[field], label, pick));
   });
   const { L, end } = cutSpan(host.film);
   const sum = { clips: L.clips.length, texts: cut.texts.length, sound: cut.voice.length + cut.music.length };
@@ -118,13 +118,13 @@ function fillFormatMenu(host: VideoHost, menu: HTMLElement, close: () => void): 
 }
 
 export function videoHeadPick(host: VideoHost): HTMLElement {
-  const { S, film } = host;
+  const { studio, film } = host;
   const [[w, h], { res, fps }] = [cutFrame(film.cut), film.cut];
   const open = (anchor: HTMLElement) =>
     soundAlignRight(
-      S,
+      studio,
       anchor,
-      mediaMenu(S, anchor, (menu, close) => fillFormatMenu(host, menu, close)),
+      mediaMenu(studio, anchor, (menu, close) => fillFormatMenu(host, menu, close)),
     );
   const hint = t('mvideo.head.sizeHint', { w, h, fps });
   return focusKey(soundDropBtn('quiet vid-format', `${res} · ${fps}`, hint, open), 'format');

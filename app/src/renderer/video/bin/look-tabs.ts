@@ -77,7 +77,7 @@ export const binMotion = ofClip((host, clip) => {
     card.addEventListener('pointerenter', () => lookHover(host, card, clip, move));
     return card;
   });
-  const strength = soundPick(host.S, VIDEO_MOTION_AMTS, clip.fx.moveAmt, percent, (moveAmt) =>
+  const strength = soundPick(host.studio, VIDEO_MOTION_AMTS, clip.fx.moveAmt, percent, (moveAmt) =>
     setFx(host, clip, { moveAmt }),
   );
   return [
@@ -95,7 +95,7 @@ export const binColor = ofClip((host, clip) => {
   return [
     binLine(
       'mvideo.fx.look',
-      soundPick<string>(host.S, CUT_LOOKS, fx.look, label, (look) => setFx(host, clip, { look })),
+      soundPick<string>(host.studio, CUT_LOOKS, fx.look, label, (look) => setFx(host, clip, { look })),
     ),
     ...levels.map((k) =>
       binLine(

@@ -128,7 +128,7 @@ function captionButtons(host: VideoHost, id: string): HTMLElement[] {
 }
 
 export function binText(host: VideoHost): Node[] {
-  const { S, film } = host;
+  const { studio, film } = host;
   const caption = film.sel?.track === 't' ? film.cut.texts.find(({ id }) => id === film.sel?.id) : undefined;
   const form = caption ?? film.textDraft;
   const set: SetFields = (fields) => {
@@ -141,7 +141,7 @@ export function binText(host: VideoHost): Node[] {
   Object.assign(area, { maxLength: TEXT_MAX, readOnly: !!caption && cutLocked(film.cut, 't') });
   const animation = (field: 'anim' | 'out') =>
     soundPick(
-      S,
+      studio,
       TEXT_ANIMS,
       form[field],
       (anim) => t(`mvideo.text.anim.${anim || 'none'}`),
@@ -165,7 +165,7 @@ export function binText(host: VideoHost): Node[] {
     binLine('mvideo.text.out', animation('out')),
     binLine(
       'mvideo.text.dur',
-      soundPick(S, durations, form.dur, seconds, (dur) => set({ dur })),
+      soundPick(studio, durations, form.dur, seconds, (dur) => set({ dur })),
     ),
     binActs(...(caption ? captionButtons(host, caption.id) : [add])),
   ];

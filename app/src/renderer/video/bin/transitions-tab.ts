@@ -12,7 +12,7 @@ import type { VideoHost } from '../video-state.ts';
 import { choiceCard } from './choice-card.ts';
 
 export function binTrans(host: VideoHost): Node[] {
-  const { S, film } = host;
+  const { studio, film } = host;
   const joints = film.cut.clips.slice(0, -1);
   if (joints.length === 0) return [binHint(t('mvideo.tr.need'))];
   const chosen = film.sel?.track === 'tr' ? joints.find(({ id }) => id === film.sel?.id) : undefined;
@@ -41,7 +41,7 @@ export function binTrans(host: VideoHost): Node[] {
     el('div', 'bin-cards is-pairs', ...types),
     binLine(
       'mvideo.tr.dur',
-      soundPick(S, CUT_TRANS_DURS, dur, seconds, (dur) => set(targets, { dur })),
+      soundPick(studio, CUT_TRANS_DURS, dur, seconds, (dur) => set(targets, { dur })),
     ),
     chosen ? binActs(binButton('mvideo.tr.toAll', toAll)) : binHint(t('mvideo.tr.pick')),
   ];

@@ -35,7 +35,7 @@ function modelButton(host: VideoHost, ui: PanelUi): HTMLElement {
     price: lowestPrice,
     pick: (model: string) => void Object.assign(host.film.draft, { model }),
   };
-  return focusKey(soundModelBtn(host.S, choice, ui), 'model');
+  return focusKey(soundModelBtn(host.studio, choice, ui), 'model');
 }
 
 async function videoAddPhoto(host: VideoHost): Promise<void> {
@@ -72,7 +72,7 @@ export function videoCreateForm(host: VideoHost): (Node | string)[] {
     hint: 'mvideo.m.',
     repaint: () => setDraft(host),
   };
-  const block = (key: string, body: Node, note = '') => soundCard(host.S, key, body, note, ui);
+  const block = (key: string, body: Node, note = '') => soundCard(host.studio, key, body, note, ui);
   const source = soundSeg(
     SOURCES,
     from,

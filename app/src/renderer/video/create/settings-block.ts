@@ -18,7 +18,7 @@ function lengthRow(host: VideoHost, { durations, longOnly1080 }: VideoCatalogMod
   const pick = (length: number) =>
     setDraft(host, length > max ? { length } : { duration: length, length: 0 });
   const limit = longOnly1080 ? t('mvideo.longOnly', { n: longOnly1080 }) : t('mvideo.lengthHint', { max });
-  const picker = soundPick(host.S, lengths, plan ? draft.length : draft.duration, vtlLenLabel, pick);
+  const picker = soundPick(host.studio, lengths, plan ? draft.length : draft.duration, vtlLenLabel, pick);
   return soundLine(t('mvideo.length'), picker, plan ? t('mvideo.scenesHint', plan) : limit);
 }
 

@@ -20,7 +20,7 @@ function songRow(host: VideoHost): HTMLElement {
   const titles = new Map(host.film.music.map(({ name, title }) => [name, title]));
   if (titles.size === 0) return binHint(t('mvideo.talk.noSong'));
   const label = (name: string) => titles.get(name) ?? t('mvideo.talk.pick');
-  const picker = soundPick(host.S, [...titles.keys()], host.film.draft.song, label, (song) =>
+  const picker = soundPick(host.studio, [...titles.keys()], host.film.draft.song, label, (song) =>
     setDraft(host, { song, at: 0 }),
   );
   return binLine('mvideo.talk.song', picker);

@@ -40,7 +40,7 @@ function ratioMenu(host: VideoHost, anchor: HTMLElement): void {
       ...CUT_RATIOS.map((ratio) => mediaMenuItem(ratio, '', ratio === host.film.cut.ratio, pick(ratio))),
     );
   };
-  soundAlignRight(host.S, anchor, mediaMenu(host.S, anchor, fill));
+  soundAlignRight(host.studio, anchor, mediaMenu(host.studio, anchor, fill));
 }
 
 export function progBar(host: VideoHost, frame: HTMLElement): ProgramEls['bar'] {

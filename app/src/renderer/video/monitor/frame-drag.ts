@@ -30,7 +30,7 @@ export function frameDrag(
     end(cancelled) {
       if (overtaken()) return host.videoPaint();
       if (cancelled) cutRestore(film, before);
-      else if (hasMoved && isLocked) flashStatus(t(LOCKED), host.S.sheet);
+      else if (hasMoved && isLocked) flashStatus(t(LOCKED), host.studio.sheet);
       if (!settle(host, cutCommit(film, before))) host.videoPaint();
     },
   });

@@ -15,7 +15,7 @@ export function stopLoop(host: VideoHost): void {
 /** Runs `step` at the next frame of the studio's own window, and so on until `stopLoop`. */
 export function startLoop(host: VideoHost, step: () => void): void {
   stopLoop(host);
-  const view = docOf(host.S.sheet).defaultView ?? window;
+  const view = docOf(host.studio.sheet).defaultView ?? window;
   const run = () => {
     if (loops.get(host) !== cancel) return;
     if (!host.live()) return host.progPause();

@@ -66,7 +66,7 @@ function release(host: VideoHost): void {
 /** Brings the monitor up to date. What stays is not taken off the page, so playback goes on across a repaint. */
 export function videoProgram(host: VideoHost, column: HTMLElement): HTMLElement {
   const { film } = host;
-  if (!boxes.has(host)) host.S.signal.addEventListener('abort', () => release(host));
+  if (!boxes.has(host)) host.studio.signal.addEventListener('abort', () => release(host));
   const box = boxes.get(host) ?? el('div', 'vid-prog');
   boxes.set(host, box);
   if (box.parentElement !== column) column.append(box);

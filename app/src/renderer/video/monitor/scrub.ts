@@ -56,7 +56,7 @@ function shuttleFilm(host: VideoHost, dir: -1 | 0 | 1): void {
   if (rate === 1) progPlay(host);
   if (rate === 0 || rate === 1) return;
   prog.shuttle = rate;
-  flashStatus(t('mvideo.shuttle', { n: `${rate < 0 ? '−' : ''}${Math.abs(rate)}` }), host.S.sheet);
+  flashStatus(t('mvideo.shuttle', { n: `${rate < 0 ? '−' : ''}${Math.abs(rate)}` }), host.studio.sheet);
   const [{ end }, from, began] = [cutSpan(host.film), prog.T, performance.now()];
   startLoop(host, () => {
     const T = from + (rate * (performance.now() - began)) / 1000;

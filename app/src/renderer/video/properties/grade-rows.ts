@@ -55,7 +55,7 @@ function binLutPick(host: VideoHost, sel: Selection, clip: Picture): HTMLElement
   const pick = (lut: string) => (lut === GRADE_LUT_ADD ? addLut(host, sel) : setFx(host, clip, { lut }));
   const row = binLine(
     'mvideo.gr.lut',
-    soundPick(host.S, names, clip.fx.lut, label, pick),
+    soundPick(host.studio, names, clip.fx.lut, label, pick),
     'mvideo.gr.lutHint',
   );
   if (clip.fx.lut) row.dataset.set = label(clip.fx.lut);
@@ -64,7 +64,7 @@ function binLutPick(host: VideoHost, sel: Selection, clip: Picture): HTMLElement
 
 export function binGradeBlend(host: VideoHost, clip: Picture): HTMLElement {
   const label = (mode: string) => t(`mvideo.gr.blend.${mode || 'normal'}`);
-  const picker = soundPick(host.S, VIDEO_BLENDS, clip.fx.blend, label, (blend) =>
+  const picker = soundPick(host.studio, VIDEO_BLENDS, clip.fx.blend, label, (blend) =>
     setFx(host, clip, { blend }),
   );
   const row = binLine('mvideo.gr.blend', picker, 'mvideo.gr.blendHint');

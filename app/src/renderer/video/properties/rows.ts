@@ -31,7 +31,7 @@ export function repaintPane(pane: HTMLElement, repaint: () => void): void {
   keepFocus(pane, repaint);
 }
 
-export const say = (host: VideoHost, text: string): void => flashStatus(text, host.S.sheet);
+export const say = (host: VideoHost, text: string): void => flashStatus(text, host.studio.sheet);
 
 /** Says so when the lane is locked. */
 export function refuseLocked(host: VideoHost, lane: string): boolean {
@@ -79,9 +79,9 @@ const VOLUMES = [0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100, 120, 150, 200];
 const LEVELS = [-50, -40, -30, -20, -10, 0, 10, 20, 30, 40, 50];
 
 export const binVol = (host: VideoHost, value: number, set: (value: number) => void): HTMLElement =>
-  soundPick(host.S, VOLUMES, value, percent, set);
+  soundPick(host.studio, VOLUMES, value, percent, set);
 export const binLevel = (host: VideoHost, value: number, set: (value: number) => void): HTMLElement =>
-  soundPick(host.S, LEVELS, value, signed, set);
+  soundPick(host.studio, LEVELS, value, signed, set);
 
 export interface Range {
   readonly min?: number;

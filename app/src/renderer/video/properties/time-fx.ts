@@ -7,7 +7,7 @@ import { soundPick } from '../../media-kit/widgets.ts';
 import { type VideoHost, videoLabel, videoTitleOf } from '../video-state.ts';
 import { binLine, binOnOff, type Change, percent, seconds } from './rows.ts';
 
-export function binTimeFx({ S, film }: VideoHost, clip: Clip, change: Change): HTMLElement[] {
+export function binTimeFx({ studio, film }: VideoHost, clip: Clip, change: Change): HTMLElement[] {
   const set = (patch: Partial<Clip['fx']>) => void change(() => void Object.assign(clip.fx, patch));
   const hinted = (name: string, control: HTMLElement) =>
     binLine(`mvideo.fx.${name}`, control, `mvideo.fx.${name}Hint`);
@@ -22,7 +22,7 @@ export function binTimeFx({ S, film }: VideoHost, clip: Clip, change: Change): H
       ),
       hinted(
         'hold',
-        soundPick(S, VIDEO_HOLDS, hold, length, (n) => set({ hold: n })),
+        soundPick(studio, VIDEO_HOLDS, hold, length, (n) => set({ hold: n })),
       ),
     );
   }
@@ -43,16 +43,18 @@ export function binTimeFx({ S, film }: VideoHost, clip: Clip, change: Change): H
       pip: key ? { corner: 'tr', size: 33, ...pip, name: key.slice(2), image: key.startsWith('i:') } : null,
     });
   const shown = keys.find((key) => pip && key === `${pip.image ? 'i' : 'v'}:${pip.name}`) ?? '';
-  rows.push(hinted('pip', soundPick(S, keys, shown, label, pick)));
+  rows.push(hinted('pip', soundPick(studio, keys, shown, label, pick)));
   if (!pip) return rows;
 
   const corners = soundPick(
-    S,
+    studio,
     VIDEO_PIP_CORNERS,
     pip.corner,
     (corner) => t(`mvideo.pip.${corner}`),
     (corner) => set({ pip: { ...pip, corner } }),
   );
-  const sizes = soundPick(S, VIDEO_PIP_SIZES, pip.size, percent, (size) => set({ pip: { ...pip, size } }));
+  const sizes = soundPick(studio, VIDEO_PIP_SIZES, pip.size, percent, (size) =>
+    set({ pip: { ...pip, size } }),
+  );
   return [...rows, binLine('mvideo.fx.pipCorner', corners), binLine('mvideo.fx.pipSize', sizes)];
 }

@@ -64,7 +64,7 @@ export function binFade<Field extends string>(
 ): HTMLElement {
   const label = (length: number) => (length ? seconds(length) : t('mvideo.fx.no'));
   const set = (length: number) => changeOf(host)(() => Object.assign(record, { [field]: length }));
-  return binLine(`mvideo.fx.${name}`, soundPick(host.S, steps, record[field], label, set));
+  return binLine(`mvideo.fx.${name}`, soundPick(host.studio, steps, record[field], label, set));
 }
 
 export function binSpeed(host: VideoHost, clip: Clip): HTMLElement[] {

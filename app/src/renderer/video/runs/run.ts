@@ -29,12 +29,12 @@ export async function whileRunning<Answer>(
   stage: string,
   call: (id: string) => Promise<Answer>,
 ): Promise<Answer | { ok: false; error: string }> {
-  const [{ S, film }, id] = [host, mediaRunId('v')];
+  const [{ studio, film }, id] = [host, mediaRunId('v')];
   film.running.set(id, { job, stage, sec: 0 });
   paintRuns(host);
   const unlisten = mediaListenProgress(
     sundrel().onVideoProgress,
-    new Map([[id, S]]),
+    new Map([[id, studio]]),
     () => film,
     videoRunText,
   );
@@ -46,13 +46,13 @@ export async function whileRunning<Answer>(
     unlisten();
     film.running.delete(id);
     if (host.live()) paintRuns(host);
-    reloadOthers(S);
+    reloadOthers(studio);
   }
 }
 
 /** A Stop needs no words. */
 export function sayFailure(host: VideoHost, { stopped, error }: WorkFailure): void {
-  if (!stopped) mediaWarn(host.S, error || t('improve.failed'));
+  if (!stopped) mediaWarn(host.studio, error || t('improve.failed'));
 }
 
 /** Gives nothing when the studio was closed meanwhile. Up to the price `agreed`, the person isn't asked again. */
@@ -62,14 +62,14 @@ export async function videoRun(
   opts: RunOptions = {},
   agreed = 0,
 ): Promise<VideoRunResult | undefined> {
-  const [{ S, film }, M] = [host, mediaState(host.S)];
-  mediaMenuClose(S);
+  const [{ studio, film }, M] = [host, mediaState(host.studio)];
+  mediaMenuClose(studio);
   // An agent's job that starts by itself takes nothing from the person's hands.
   if (!opts.jobPath || opts.permit) Object.assign(film, { confirm: null, edit: null });
   const answer: VideoRunResult = await whileRunning(host, job, 'make', (id) =>
     sundrel().videoRun(id, film.studio, job, opts),
   );
-  mediaJobNote(S, opts, answer);
+  mediaJobNote(studio, opts, answer);
   if (!host.live()) return undefined;
   M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
   if (!answer.ok && answer.needConfirm && answer.quote && answer.quote.total <= agreed)

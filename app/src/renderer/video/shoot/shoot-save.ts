@@ -42,7 +42,7 @@ export async function vtlShootSave(
   host.videoPaint();
   vtlShow(host, rec.at);
   await rec.sent;
-  if (rec.size > 0) flashStatus(t('mvideo.shoot.saving'), host.live() ? host.S.sheet : null);
+  if (rec.size > 0) flashStatus(t('mvideo.shoot.saving'), host.live() ? host.studio.sheet : null);
   const saved = await convert(host, rec, saving);
   if (saved.ok) await place(host, saved.file, rec.at);
   else {

@@ -126,7 +126,7 @@ function record(host: VideoHost, { mode, devices, picture, vital, mr }: Capture,
   }, 250);
   for (const track of vital) track.addEventListener('ended', stop);
   // A screen keeps the system's own stop control. A camera would have none once the studio is closed.
-  if (mode === 'camera') host.S.signal.addEventListener('abort', stop, { signal: devices.signal });
+  if (mode === 'camera') host.studio.signal.addEventListener('abort', stop, { signal: devices.signal });
   mr.addEventListener('dataavailable', ({ data }) => deliver(rec, data));
   mr.addEventListener('stop', () => {
     clearInterval(timer);
@@ -147,7 +147,7 @@ async function start(host: VideoHost, mode: ShootMode, devices: AbortController)
   const captured = await capture(mode, devices);
   if (!captured || !host.live()) return false;
   const file = await ask(() => sundrel().videoRecOpen(host.film.studio), 'mvideo.tl.recFail');
-  if (!file.ok) flashStatus(file.error, host.S.sheet);
+  if (!file.ok) flashStatus(file.error, host.studio.sheet);
   if (!file.ok || !host.live()) return false;
   host.progPause();
   record(host, captured, file.token);
@@ -160,14 +160,14 @@ async function vtlShoot(host: VideoHost, mode: ShootMode): Promise<void> {
   film.recWait = true;
   const devices = new AbortController();
   const isRunning = await start(host, mode, devices).catch(() =>
-    flashStatus(t('mvideo.tl.recFail'), host.S.sheet),
+    flashStatus(t('mvideo.tl.recFail'), host.studio.sheet),
   );
   if (!isRunning) devices.abort();
   film.recWait = false;
 }
 
 export function vtlShootMenu(host: VideoHost, anchor: HTMLElement): void {
-  mediaMenu(host.S, anchor, (menu, close) => {
+  mediaMenu(host.studio, anchor, (menu, close) => {
     for (const mode of SHOOT_MODES) {
       const pick = () => {
         close();
