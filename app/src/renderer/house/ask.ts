@@ -13,12 +13,12 @@ const unpriced = ({ m }: ArchSheetState): string =>
     .join('; ');
 
 /** Writes a request into the chat's field. The person reads it and sends it. */
-export function archAsk(A: ArchSheetState, kind: 'help' | 'prices'): void {
-  const { studio } = A;
+export function archAsk(sheet: ArchSheetState, kind: 'help' | 'prices'): void {
+  const { studio } = sheet;
   showStudioChat(studio);
   writeInto(
     studio.col,
-    t(`arch.prompt.${kind}`, { name: studio.file?.name ?? '' }) + (kind === 'prices' ? unpriced(A) : ''),
+    t(`arch.prompt.${kind}`, { name: studio.file?.name ?? '' }) + (kind === 'prices' ? unpriced(sheet) : ''),
   );
   // While the chat is folded away, its field lies under the studio.
   if (studio.wide) studioWide(studio, false);

@@ -9,51 +9,51 @@ import { type ArchSheetState, archOpenLevel, archSave, archTell } from './sheet-
 
 const OPEN = '-1';
 const numbered = (n: number) => t('arch.layout.n', { n });
-const openName = (A: ArchSheetState) => archLayoutName(A.m, numbered);
+const openName = (sheet: ArchSheetState) => archLayoutName(sheet.m, numbered);
 
-function archLayoutShown(A: ArchSheetState, toast?: string): void {
-  archOpenLevel(A, 0);
-  if (archSave(A) && toast) archTell(A, t(`arch.layout.${toast}`, { name: openName(A) }));
+function archLayoutShown(sheet: ArchSheetState, toast?: string): void {
+  archOpenLevel(sheet, 0);
+  if (archSave(sheet) && toast) archTell(sheet, t(`arch.layout.${toast}`, { name: openName(sheet) }));
 }
 
-function archLayoutRename(A: ArchSheetState, opener: HTMLElement): void {
+function archLayoutRename(sheet: ArchSheetState, opener: HTMLElement): void {
   const list = opener.parentElement?.querySelector('.select');
   if (!list) return;
-  askInPlace(list, { value: openName(A), maxLength: 40 }, (text) => {
+  askInPlace(list, { value: openName(sheet), maxLength: 40 }, (text) => {
     const name = text.trim();
-    if (!name || name === openName(A)) return A.redraw();
-    A.m.layoutName = name;
-    archSave(A);
+    if (!name || name === openName(sheet)) return sheet.redraw();
+    sheet.m.layoutName = name;
+    archSave(sheet);
   });
 }
 
-export function archLayoutRow(A: ArchSheetState): HTMLElement[] {
-  const waiting = (A.m.alts ?? []).map(
+export function archLayoutRow(sheet: ArchSheetState): HTMLElement[] {
+  const waiting = (sheet.m.alts ?? []).map(
     ({ name }, index): Choice => [String(index), name || numbered(index + 2)],
   );
-  const layouts = [[OPEN, openName(A)] as const, ...waiting];
+  const layouts = [[OPEN, openName(sheet)] as const, ...waiting];
   layouts.sort((one, other) => one[1].localeCompare(other[1], uiLocale(), { numeric: true }));
   const list = choiceList(layouts, OPEN, (index) => {
-    archLayoutPick(A.m, Number(index), numbered);
-    archLayoutShown(A);
+    archLayoutPick(sheet.m, Number(index), numbered);
+    archLayoutShown(sheet);
   });
   const removeHint = t(waiting.length > 0 ? 'arch.layout.del' : 'arch.layout.clear');
   const addLook = {
     sign: 'plus',
-    text: t(`arch.layout.add.${A.tab}`),
+    text: t(`arch.layout.add.${sheet.tab}`),
     hint: t('arch.layout.addHint'),
   } as const;
   const add = archButton('add', 'btn small quiet', addLook, () => {
-    archLayoutAdd(A.m, numbered);
-    archLayoutShown(A, 'added');
+    archLayoutAdd(sheet.m, numbered);
+    archLayoutShown(sheet, 'added');
   });
   return [
     el('span', 'field select small', named(list, t('arch.layout.hint'))),
     archButton('rename', 'iconbtn', { sign: 'rename', hint: t('arch.layout.rename') }, (made) =>
-      archLayoutRename(A, made),
+      archLayoutRename(sheet, made),
     ),
     archButton('remove', 'iconbtn', { sign: 'del', hint: removeHint }, () =>
-      archLayoutShown(A, archLayoutDrop(A.m)),
+      archLayoutShown(sheet, archLayoutDrop(sheet.m)),
     ),
     ...(waiting.length < ARCH_MAX.alts ? [add] : []),
   ];

@@ -75,7 +75,7 @@ export interface ArchSheetState {
 
 /** One tab of the sheet. It lives until `signal` is aborted. */
 export type ArchView = (
-  A: ArchSheetState,
+  sheet: ArchSheetState,
   signal: AbortSignal,
 ) => { readonly root: HTMLElement; redraw(): void };
 
@@ -83,7 +83,7 @@ const states = new WeakMap<StudioState, Map<string, ArchSheetState>>();
 
 export function archState(studio: StudioState, path: string): ArchSheetState {
   const ofStudio = states.get(studio) ?? new Map<string, ArchSheetState>();
-  const A: ArchSheetState = ofStudio.get(path) ?? {
+  const sheet: ArchSheetState = ofStudio.get(path) ?? {
     studio,
     path,
     m: archHouseOf({}, archLevelsParse([{}])),
@@ -101,21 +101,21 @@ export function archState(studio: StudioState, path: string): ArchSheetState {
     rulers: [],
     redraw() {},
   };
-  states.set(studio, ofStudio.set(path, A));
-  return A;
+  states.set(studio, ofStudio.set(path, sheet));
+  return sheet;
 }
 
 /** False when the text is no house; the last one then stays. */
-export function archRead(A: ArchSheetState, text: string): boolean {
+export function archRead(sheet: ArchSheetState, text: string): boolean {
   const house = parseArch(text);
   if (!house) return false;
-  A.m = house;
-  A.text = text;
-  A.written = archSerialize(house);
-  A.readings += 1;
-  if (A.lv >= house.levels.length) {
-    A.lv = 0;
-    A.sel = undefined;
+  sheet.m = house;
+  sheet.text = text;
+  sheet.written = archSerialize(house);
+  sheet.readings += 1;
+  if (sheet.lv >= house.levels.length) {
+    sheet.lv = 0;
+    sheet.sel = undefined;
   }
   return true;
 }
@@ -128,48 +128,48 @@ export const archScale = ({ view, show }: ArchSheetState): Scale => ({
   feet: show.unit === 'ft',
 });
 
-export const archTell = (A: ArchSheetState, text: string): void => flashStatus(text, A.studio.sheet);
+export const archTell = (sheet: ArchSheetState, text: string): void => flashStatus(text, sheet.studio.sheet);
 
 /** Saves the changed house and shows it. What the next reading would lose is refused, and the house is as before. */
-export function archSave(A: ArchSheetState): boolean {
-  const { file } = A.studio;
+export function archSave(sheet: ArchSheetState): boolean {
+  const { file } = sheet.studio;
   // A field may commit while the studio is already showing another document, or an agent's newer text.
-  if (file?.path !== A.path || file.text !== A.text) {
-    archRead(A, A.text ?? '');
+  if (file?.path !== sheet.path || file.text !== sheet.text) {
+    archRead(sheet, sheet.text ?? '');
     return false;
   }
-  const text = archSerialize(A.m);
-  const passed = new Blob([text]).size > ARCH_FILE_BYTES ? 'bytes' : archPassedLimit(A.m);
+  const text = archSerialize(sheet.m);
+  const passed = new Blob([text]).size > ARCH_FILE_BYTES ? 'bytes' : archPassedLimit(sheet.m);
   if (passed) {
-    archTell(A, t(`arch.limit.${passed}`, { n: rowOf(ARCH_MAX, passed) }));
-    archRead(A, file.text);
-  } else if (text !== A.written) {
-    A.text = text;
-    A.written = text;
-    void studioSave(A.studio, file, text);
+    archTell(sheet, t(`arch.limit.${passed}`, { n: rowOf(ARCH_MAX, passed) }));
+    archRead(sheet, file.text);
+  } else if (text !== sheet.written) {
+    sheet.text = text;
+    sheet.written = text;
+    void studioSave(sheet.studio, file, text);
   }
-  A.redraw();
+  sheet.redraw();
   return !passed;
 }
 
-export function archSet(A: ArchSheetState, edit: () => void): void {
+export function archSet(sheet: ArchSheetState, edit: () => void): void {
   edit();
-  archSave(A);
+  archSave(sheet);
 }
 
 /** Drops the selection and the outline in progress: they belong to what was shown before. */
-export function archOpenLevel(A: ArchSheetState, lv: number): void {
-  A.lv = lv;
-  A.sel = undefined;
-  A.draft = [];
+export function archOpenLevel(sheet: ArchSheetState, lv: number): void {
+  sheet.lv = lv;
+  sheet.sel = undefined;
+  sheet.draft = [];
 }
 
-export function archEditSelect(A: ArchSheetState, owner: Owner | undefined): void {
+export function archEditSelect(sheet: ArchSheetState, owner: Owner | undefined): void {
   const element = owner?.type === 'roof' ? undefined : owner;
-  if (element && element.lv !== A.lv) archOpenLevel(A, element.lv);
-  A.sel = element && { type: element.type, id: element.id };
-  A.sel3 = owner?.type === 'roof' ? 'roof' : undefined;
-  A.redraw();
+  if (element && element.lv !== sheet.lv) archOpenLevel(sheet, element.lv);
+  sheet.sel = element && { type: element.type, id: element.id };
+  sheet.sel3 = owner?.type === 'roof' ? 'roof' : undefined;
+  sheet.redraw();
 }
 
 export const archIsSelected = ({ sel, sel3, lv }: ArchSheetState, owner: Owner | undefined): boolean =>
@@ -179,9 +179,9 @@ export const archIsSelected = ({ sel, sel3, lv }: ArchSheetState, owner: Owner |
 
 /** The selected element of the open level, when it is of this type and still there. */
 export function archSelected<T extends { id: string }>(
-  A: ArchSheetState,
+  sheet: ArchSheetState,
   type: ElementType,
   list: readonly T[],
 ): T | undefined {
-  return A.sel?.type === type ? list.find(({ id }) => id === A.sel?.id) : undefined;
+  return sheet.sel?.type === type ? list.find(({ id }) => id === sheet.sel?.id) : undefined;
 }

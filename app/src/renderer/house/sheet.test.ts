@@ -20,7 +20,7 @@ async function openHouse(text: string) {
   startHouse();
   page.write(NAME, text);
   const studio = (await openStudio(page.col)) as StudioState;
-  return { ...page, studio, A: archState(studio, studio.file?.path ?? '') };
+  return { ...page, studio, sheet: archState(studio, studio.file?.path ?? '') };
 }
 
 function typePrice(code: string, value: string): void {
@@ -63,16 +63,16 @@ test('a price that is half typed stays in its field when an agent rewrites the h
 });
 
 test('a drag that an agent cut short leaves the file of the agent as it was written', async () => {
-  const { studio, A, write, read } = await openHouse(archSerialize(starter()));
+  const { studio, sheet, write, read } = await openHouse(archSerialize(starter()));
   const item = { id: 'f1', kind: 'sofa', x: 7000, y: 7000 };
   const [level] = starter().levels;
   const text = houseText({ levels: [{ ...level, items: [item] }] });
   write(NAME, text);
   await studioReload(studio, true);
-  expect(archSave(A)).toBe(true);
+  expect(archSave(sheet)).toBe(true);
   await studio.file?.flush?.();
   expect([read(NAME), textsOf('.studio-undo-btn').length]).toEqual([text, 1]);
-  archSet(A, () => Object.assign(A.m.levels[0]?.items[0] ?? {}, { x: 8000 }));
+  archSet(sheet, () => Object.assign(sheet.m.levels[0]?.items[0] ?? {}, { x: 8000 }));
   await studio.file?.flush?.();
   expect(parseArch(read(NAME) ?? '')?.levels[0]?.items).toMatchObject([{ x: 8000 }]);
 });
@@ -110,7 +110,7 @@ test.each([
     }),
   ],
 ])('%s draws on every tab, in every section and on paper', async (_, text) => {
-  const { A, read } = await openHouse(text);
+  const { sheet, read } = await openHouse(text);
   const isClean = () => {
     expect(document.body.innerHTML).not.toMatch(/NaN|Infinity|undefined/);
     expect(document.querySelector('img[onerror]')).toBeNull();
@@ -120,16 +120,16 @@ test.each([
     clientHeight: { value: 400 },
   });
   for (const { key } of ARCH_SECTIONS) {
-    Object.assign(A, { stage: key }).redraw();
+    Object.assign(sheet, { stage: key }).redraw();
     isClean();
   }
   expect(one('.fp-plot')).not.toBeNull();
   // What 3D shows needs a real window.
   for (const tab of ARCH_VIEWS.filter((name) => name !== '3d')) {
-    Object.assign(A, { tab }).redraw();
+    Object.assign(sheet, { tab }).redraw();
     isClean();
   }
-  const remove = archPrintMount(A);
+  const remove = archPrintMount(sheet);
   isClean();
   remove();
   expect(read(NAME)).toBe(text);

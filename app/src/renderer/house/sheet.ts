@@ -47,21 +47,21 @@ const VIEWS: Record<ArchSheetState['tab'] | 'broken', ArchView> = {
   broken: brokenView,
 };
 
-function viewsRow(A: ArchSheetState, onPaper: (on: boolean) => void): HTMLElement[] {
-  const { studio } = A;
+function viewsRow(sheet: ArchSheetState, onPaper: (on: boolean) => void): HTMLElement[] {
+  const { studio } = sheet;
   const tabs = ARCH_VIEWS.map((tab) => {
     const made = archButton(tab, '', { text: t(`arch.view.${tab}`), hint: '' }, () => {
-      A.tab = tab;
-      A.redraw();
+      sheet.tab = tab;
+      sheet.redraw();
     });
-    return Object.assign(made, { role: 'tab', ariaSelected: String(tab === A.tab) });
+    return Object.assign(made, { role: 'tab', ariaSelected: String(tab === sheet.tab) });
   });
   const paper = el('label', 'arch-paper', el('span', '', t('arch.paper')), makeSwitch(archPaper(), onPaper));
   paper.querySelector('input')?.setAttribute('aria-label', t('arch.paper'));
   paper.title = t('arch.paper.hint');
   const printLook = { sign: 'print', text: t('arch.print'), hint: t('arch.print.hint') } as const;
-  const print = archButton('print', 'btn small quiet', printLook, () => archPrint(A));
-  print.disabled = A.text === undefined;
+  const print = archButton('print', 'btn small quiet', printLook, () => archPrint(sheet));
+  print.disabled = sheet.text === undefined;
   const [chat, hint] = studio.wide ? ['arch.chat.show', 'studio.narrow'] : ['arch.chat.hide', 'studio.wide'];
   return [
     Object.assign(el('nav', 'sections views', ...tabs), { role: 'tablist' }),
@@ -76,8 +76,8 @@ function viewsRow(A: ArchSheetState, onPaper: (on: boolean) => void): HTMLElemen
 }
 
 /** The sheet of one file. It stays while the file is shown, so that focus, scrolling and the 3D scene outlive a redraw. */
-function mountSheet(A: ArchSheetState) {
-  const { studio } = A;
+function mountSheet(sheet: ArchSheetState) {
+  const { studio } = sheet;
   const [layouts, views] = [el('div', 'arch-layouts'), el('div', 'studio-head')];
   const body = el('div', 'studio-body');
   const root = el('div', 'studio arch-sheet', views, body);
@@ -95,29 +95,29 @@ function mountSheet(A: ArchSheetState) {
     const key = `${name} ${uiLang()}`;
     if (open?.key !== key) {
       open?.life.abort();
-      A.show = archShow();
+      sheet.show = archShow();
       const life = new AbortController();
-      open = { ...VIEWS[name](A, life.signal), key, life };
+      open = { ...VIEWS[name](sheet, life.signal), key, life };
       body.replaceChildren(open.root);
     }
-    archColorsApply(body, A.show);
+    archColorsApply(body, sheet.show);
     open.redraw();
   }
 
-  A.redraw = () => {
-    const isRead = A.text !== undefined && studio.file?.text === A.text;
+  sheet.redraw = () => {
+    const isRead = sheet.text !== undefined && studio.file?.text === sheet.text;
     if (canUndo !== studioCanUndo(studio)) showTools();
     // A new name moves the buttons beside it, so it waits for a press on one of them.
-    if (layouts.matches(':active')) void pressOver(docOf(layouts)).then(() => A.redraw());
-    else refill(layouts, isRead ? archLayoutRow(A) : []);
-    refill(views, viewsRow(A, setPaper));
-    showView(isRead ? A.tab : 'broken');
+    if (layouts.matches(':active')) void pressOver(docOf(layouts)).then(() => sheet.redraw());
+    else refill(layouts, isRead ? archLayoutRow(sheet) : []);
+    refill(views, viewsRow(sheet, setPaper));
+    showView(isRead ? sheet.tab : 'broken');
   };
   root.addEventListener('input', ({ target }) => target && typed.add(target));
   root.addEventListener('change', ({ target }) => target && typed.delete(target));
   studio.sheet.replaceChildren(root);
   return {
-    A,
+    sheet,
     root,
     draw(): void {
       showTools();
@@ -133,10 +133,10 @@ function mountSheet(A: ArchSheetState) {
           tools,
         ),
       );
-      A.redraw();
+      sheet.redraw();
     },
     end(): void {
-      A.redraw = () => {};
+      sheet.redraw = () => {};
       open?.life.abort();
     },
   };
@@ -173,14 +173,15 @@ function leaveField({ stage }: StudioState): () => void {
 }
 
 export function renderArchSheet(studio: StudioState, file: StudioFile): void {
-  const A = archState(studio, file.path);
+  const sheet = archState(studio, file.path);
   const typeOn = leaveField(studio);
-  const isNews = A.text !== undefined && file.text !== A.text;
-  if (file.text !== A.text) archRead(A, file.text);
-  if (mounted.get(studio)?.A !== A || mounted.get(studio)?.root.parentNode !== studio.sheet) leave(studio);
-  const sheet = mounted.get(studio) ?? mountSheet(A);
-  mounted.set(studio, sheet);
-  sheet.draw();
+  const isNews = sheet.text !== undefined && file.text !== sheet.text;
+  if (file.text !== sheet.text) archRead(sheet, file.text);
+  if (mounted.get(studio)?.sheet !== sheet || mounted.get(studio)?.root.parentNode !== studio.sheet)
+    leave(studio);
+  const shown = mounted.get(studio) ?? mountSheet(sheet);
+  mounted.set(studio, shown);
+  shown.draw();
   if (isNews) typeOn();
 }
 
@@ -202,7 +203,7 @@ export const houseSheet: StudioSheet = {
   create: archNew,
   leave,
   menuItems(studio, file) {
-    const A = archState(studio, file.path);
-    return A.text === undefined ? [] : [menuRow(null, t('arch.pdf'), () => void archPdf(A))];
+    const sheet = archState(studio, file.path);
+    return sheet.text === undefined ? [] : [menuRow(null, t('arch.pdf'), () => void archPdf(sheet))];
   },
 };

@@ -39,27 +39,27 @@ interface View3d {
 }
 
 /** Moves the selected item over its floor, or the selected opening along its wall. */
-function dragOf(A: ArchSheetState, pressed: Ray): ((ray: Ray) => void) | undefined {
-  const level = archLevel(A);
-  const item = archSelected(A, 'item', level.items);
+function dragOf(sheet: ArchSheetState, pressed: Ray): ((ray: Ray) => void) | undefined {
+  const level = archLevel(sheet);
+  const item = archSelected(sheet, 'item', level.items);
   if (item) {
-    const floor = archFloorOf(A.m.levels, A.lv);
+    const floor = archFloorOf(sheet.m.levels, sheet.lv);
     const drag = { start: arch3dOnFloor(pressed, floor), from: [item.x, item.y] as Pt };
     // A ray that runs away from the floor meets it behind the eye.
     const meetsFloor = ({ o, d }: Ray) => (floor - o[2]) * d[2] > 0;
     return (ray) => {
       if (meetsFloor(pressed) && meetsFloor(ray))
-        archDragTo(item, drag, arch3dOnFloor(ray, floor), archSnapBase(archScale(A)));
+        archDragTo(item, drag, arch3dOnFloor(ray, floor), archSnapBase(archScale(sheet)));
     };
   }
-  const opening = archSelected(A, 'open', level.openings);
+  const opening = archSelected(sheet, 'open', level.openings);
   const wall = opening && wallOf(level, opening);
   if (!wall) return undefined;
   const offset = opening.at - arch3dOnWall(pressed, wall);
   return (ray) => archSlide(wall, opening, offset + arch3dOnWall(ray, wall));
 }
 
-export function arch3dEdit(A: ArchSheetState, view: View3d): void {
+export function arch3dEdit(sheet: ArchSheetState, view: View3d): void {
   const { canvas, camera } = view;
   let held:
     | { press: PointerEvent; camera: Camera; owner: Owner | undefined; drag: ReturnType<typeof dragOf> }
@@ -77,8 +77,8 @@ export function arch3dEdit(A: ArchSheetState, view: View3d): void {
     const owner = arch3dPick(view.faces(), ray)?.face.ref;
     const isMovable = owner?.type === 'item' || owner?.type === 'open';
     view.hold(true);
-    if (isMovable) archEditSelect(A, owner);
-    held = { press, camera: { ...camera }, owner, drag: isMovable ? dragOf(A, ray) : undefined };
+    if (isMovable) archEditSelect(sheet, owner);
+    held = { press, camera: { ...camera }, owner, drag: isMovable ? dragOf(sheet, ray) : undefined };
     isMoved = false;
     canvas.setPointerCapture(press.pointerId);
   });
@@ -97,14 +97,14 @@ export function arch3dEdit(A: ArchSheetState, view: View3d): void {
   });
   for (const type of ['pointerup', 'pointercancel']) {
     canvas.addEventListener(type, () => {
-      if (held?.drag && isMoved) archSave(A);
-      else if (held && !held.drag && !isMoved) archEditSelect(A, held.owner);
+      if (held?.drag && isMoved) archSave(sheet);
+      else if (held && !held.drag && !isMoved) archEditSelect(sheet, held.owner);
       held = undefined;
       view.hold(false);
     });
   }
   const onWheel = (event: WheelEvent) => {
-    const { size } = arch3dExtents(A.m);
+    const { size } = arch3dExtents(sheet.m);
     event.preventDefault();
     camera.dist = clamp(camera.dist * Math.exp(WHEEL_ZOOM * event.deltaY), 0.3 * size, 8 * size);
     view.draw();

@@ -18,12 +18,12 @@ const REST_MS = 150;
 
 type Shown = NonNullable<ArchSheetState['v3']>;
 
-function barButtons(A: ArchSheetState, v3: Shown): HTMLElement[] {
-  const { levels } = A.m;
-  const shown = archLevelsShown(A.m, v3);
+function barButtons(sheet: ArchSheetState, v3: Shown): HTMLElement[] {
+  const { levels } = sheet.m;
+  const shown = archLevelsShown(sheet.m, v3);
   const show = (wanted: Partial<Shown>) => {
     Object.assign(v3, wanted);
-    A.redraw();
+    sheet.redraw();
   };
   const roofLook = {
     text: t('arch.3d.roof'),
@@ -32,7 +32,7 @@ function barButtons(A: ArchSheetState, v3: Shown): HTMLElement[] {
   };
   const upto = levels.map((level, lv) => {
     const look = { text: archLevelName(level, lv), hint: t('arch.3d.upto'), on: shown === lv + 1 };
-    const pick = () => show(lv + 1 === A.m.levels.length ? { upto: 0 } : { upto: lv + 1, roof: false });
+    const pick = () => show(lv + 1 === sheet.m.levels.length ? { upto: 0 } : { upto: lv + 1, roof: false });
     return archButton(`level ${lv}`, 'arch-level', look, pick);
   });
   // A roof that is asked for brings the levels under it along.
@@ -40,12 +40,12 @@ function barButtons(A: ArchSheetState, v3: Shown): HTMLElement[] {
   return [archButton('roof', 'arch-level', roofLook, flipRoof), ...(levels.length > 1 ? upto : [])];
 }
 
-export const arch3dView: ArchView = (A, signal) => {
-  A.v3 ??= { roof: true, upto: 0, camera: arch3dFirstView(A.m) };
-  const { v3 } = A;
+export const arch3dView: ArchView = (sheet, signal) => {
+  sheet.v3 ??= { roof: true, upto: 0, camera: arch3dFirstView(sheet.m) };
+  const { v3 } = sheet;
   const [canvas, bar] = [el('canvas', ''), el('div', 'pick small arch-3d-bar')];
   const view = el('div', 'pane arch-3d', canvas, bar, el('div', 'stage-hint arch-3d-hint', t('arch.3dHint')));
-  const { root, fillPanel } = archEditWrap(A, view);
+  const { root, fillPanel } = archEditWrap(sheet, view);
   let scene: HouseScene | undefined;
   let faces: readonly Face[] = [];
   let [isStale, isHeld] = [true, false];
@@ -70,8 +70,8 @@ export const arch3dView: ArchView = (A, signal) => {
     awaited = own;
     own?.requestAnimationFrame(() => {
       if (isStale && scene) {
-        faces = arch3dFaces(A.m, v3);
-        scene.remesh(A.m, faces, ({ ref }) => archIsSelected(A, ref));
+        faces = arch3dFaces(sheet.m, v3);
+        scene.remesh(sheet.m, faces, ({ ref }) => archIsSelected(sheet, ref));
       }
       [isStale, awaited] = [false, null];
       scene?.draw(v3.camera, true);
@@ -92,7 +92,7 @@ export const arch3dView: ArchView = (A, signal) => {
       isHeld = isDown;
       awaitRest();
     };
-    arch3dEdit(A, { canvas, camera: v3.camera, faces: () => faces, remesh, draw, hold });
+    arch3dEdit(sheet, { canvas, camera: v3.camera, faces: () => faces, remesh, draw, hold });
     remesh();
   }
 
@@ -107,7 +107,7 @@ export const arch3dView: ArchView = (A, signal) => {
   return {
     root,
     redraw() {
-      refill(bar, barButtons(A, v3));
+      refill(bar, barButtons(sheet, v3));
       fillPanel();
       remesh();
     },

@@ -10,14 +10,14 @@ import { archEditPanel } from './props.ts';
 export const DRAG_FROM = 3;
 
 /** A view with the properties beside it. */
-export function archEditWrap(A: ArchSheetState, view: HTMLElement) {
+export function archEditWrap(sheet: ArchSheetState, view: HTMLElement) {
   const props = el('div', 'pane-body');
   view.tabIndex = -1;
   // A field that is being typed in commits before the press changes the selection.
   view.addEventListener('pointerdown', () => view.focus({ preventScroll: true }), true);
   return {
     root: el('div', 'studio-row arch-3d-wrap', view, el('aside', 'pane sized arch-props', props)),
-    fillPanel: () => refill(props, archEditPanel(A)),
+    fillPanel: () => refill(props, archEditPanel(sheet)),
   };
 }
 

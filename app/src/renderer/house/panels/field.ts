@@ -38,19 +38,19 @@ export interface NumberLook {
 
 /** The value and its bounds are in model units; the field shows them in the person's. */
 export function numberField(
-  A: ArchSheetState,
+  sheet: ArchSheetState,
   label: string,
   value: number,
   [least, most]: readonly [number, number, ...number[]],
   onSet: (value: number) => void,
   { unit = 'mm', scale = 1 }: NumberLook = {},
 ): HTMLElement {
-  const [shownUnit, shownScale] = archImperial(A.show, unit, scale);
+  const [shownUnit, shownScale] = archImperial(sheet.show, unit, scale);
   const shown = roundTo(value / shownScale, shownUnit === unit ? 3 : 2);
   const row = plainNumberField(label, shown, shownUnit, (text) => {
     const typed = archParse(text, least / shownScale, most / shownScale);
-    if (typed === undefined) A.redraw();
-    else archSet(A, () => onSet(Math.round(typed * shownScale)));
+    if (typed === undefined) sheet.redraw();
+    else archSet(sheet, () => onSet(Math.round(typed * shownScale)));
   });
   return keyed(row, `${label} ${shownUnit}`);
 }

@@ -35,21 +35,21 @@ import { archSetupFields } from './setup-field.ts';
 
 const WALL_LENGTH = [200, 100_000] as const;
 
-export function archDelete(A: ArchSheetState): void {
-  if (A.sel) archRemove(archLevel(A), A.sel.type, A.sel.id);
-  A.sel = undefined;
-  archSave(A);
+export function archDelete(sheet: ArchSheetState): void {
+  if (sheet.sel) archRemove(archLevel(sheet), sheet.sel.type, sheet.sel.id);
+  sheet.sel = undefined;
+  archSave(sheet);
 }
 
 /** A field in millimetres for one of an element's own numbers. */
 const sizeField = <Key extends string>(
-  A: ArchSheetState,
+  sheet: ArchSheetState,
   label: string,
   element: Record<Key, number>,
   key: Key,
   bounds: keyof typeof ARCH_BOUNDS,
 ) =>
-  numberField(A, label, element[key], ARCH_BOUNDS[bounds], (value) =>
+  numberField(sheet, label, element[key], ARCH_BOUNDS[bounds], (value) =>
     Object.assign(element, { [key]: value }),
   );
 
@@ -58,42 +58,42 @@ function wallKindField(isOuter: boolean, onSet: (isOuter: boolean) => void): HTM
   return choiceField('arch.prop.kind', kinds, isOuter ? 'ext' : 'int', (kind) => onSet(kind === 'ext'));
 }
 
-const turnField = (A: ArchSheetState, element: { rot: Turn }) =>
+const turnField = (sheet: ArchSheetState, element: { rot: Turn }) =>
   choiceField(
     'arch.prop.rot',
     ARCH_TURNS.map((turn) => [String(turn), `${turn}°`]),
     String(element.rot),
-    (turn) => archSet(A, () => Object.assign(element, { rot: Number(turn) })),
+    (turn) => archSet(sheet, () => Object.assign(element, { rot: Number(turn) })),
   );
 
-function wallProps(A: ArchSheetState, wall: Wall): HTMLElement[] {
-  const stretch = (length: number) => archStretch(archLevel(A), wall, length);
+function wallProps(sheet: ArchSheetState, wall: Wall): HTMLElement[] {
+  const stretch = (length: number) => archStretch(archLevel(sheet), wall, length);
   return [
     panelTitle('arch.prop.wall'),
-    numberField(A, 'arch.prop.length', archLen(wall), WALL_LENGTH, stretch, { unit: 'm', scale: 1000 }),
-    sizeField(A, 'arch.prop.thick', wall, 't', 'thickness'),
-    wallKindField(wall.ext, (ext) => archSet(A, () => Object.assign(wall, { ext }))),
+    numberField(sheet, 'arch.prop.length', archLen(wall), WALL_LENGTH, stretch, { unit: 'm', scale: 1000 }),
+    sizeField(sheet, 'arch.prop.thick', wall, 't', 'thickness'),
+    wallKindField(wall.ext, (ext) => archSet(sheet, () => Object.assign(wall, { ext }))),
   ];
 }
 
-function openingProps(A: ArchSheetState, opening: Opening): HTMLElement[] {
+function openingProps(sheet: ArchSheetState, opening: Opening): HTMLElement[] {
   const widen = (width: number) => {
-    const wall = wallOf(archLevel(A), opening);
+    const wall = wallOf(archLevel(sheet), opening);
     opening.w = width;
     if (wall) opening.at = archClampAt(wall, opening, opening.at);
   };
   return [
     panelTitle(`arch.tool.${opening.kind}`),
-    numberField(A, 'arch.prop.width', opening.w, ARCH_BOUNDS.openingW, widen),
-    sizeField(A, 'arch.prop.height', opening, 'h', 'openingH'),
-    ...(opening.kind === 'window' ? [sizeField(A, 'arch.prop.sill', opening, 'sill', 'sill')] : []),
+    numberField(sheet, 'arch.prop.width', opening.w, ARCH_BOUNDS.openingW, widen),
+    sizeField(sheet, 'arch.prop.height', opening, 'h', 'openingH'),
+    ...(opening.kind === 'window' ? [sizeField(sheet, 'arch.prop.sill', opening, 'sill', 'sill')] : []),
   ];
 }
 
-function roomProps(A: ArchSheetState, room: Room): HTMLElement[] {
+function roomProps(sheet: ArchSheetState, room: Room): HTMLElement[] {
   /** No value takes the room's own field away. */
   const own = (key: keyof Room, value: string | boolean) =>
-    archSet(A, () => (value ? Object.assign(room, { [key]: value }) : Reflect.deleteProperty(room, key)));
+    archSet(sheet, () => (value ? Object.assign(room, { [key]: value }) : Reflect.deleteProperty(room, key)));
   const finishes = ARCH_ROOM_SURFACES.map((surface) => {
     const kinds = ARCH_ROOM_FIN[surface].map(
       (kind): Choice => [
@@ -108,7 +108,8 @@ function roomProps(A: ArchSheetState, room: Room): HTMLElement[] {
     const choices = [['', t('arch.room.asHouse')] as const, ...kinds];
     return choiceField(`arch.room.${surface}`, choices, room[surface] ?? '', (kind) => own(surface, kind));
   });
-  const rename = (text: string) => archSet(A, () => Object.assign(room, { name: text.trim().slice(0, 60) }));
+  const rename = (text: string) =>
+    archSet(sheet, () => Object.assign(room, { name: text.trim().slice(0, 60) }));
   return [
     panelTitle('arch.prop.room'),
     archField('arch.prop.name', '', textInput(room.name, rename)),
@@ -116,96 +117,96 @@ function roomProps(A: ArchSheetState, room: Room): HTMLElement[] {
     choiceField('arch.room.warm', yesOrNo(), room.warm ? 'yes' : 'no', (answer) =>
       own('warm', answer === 'yes'),
     ),
-    sideNote(t('arch.prop.areaIs', { a: archFmtArea(A.show, archArea(room.pts), 2) })),
+    sideNote(t('arch.prop.areaIs', { a: archFmtArea(sheet.show, archArea(room.pts), 2) })),
   ];
 }
 
-function archStairProps(A: ArchSheetState, stair: Stair): HTMLElement[] {
-  const [level, isSpiral] = [archLevel(A), stair.kind === 'spiral'];
+function archStairProps(sheet: ArchSheetState, stair: Stair): HTMLElement[] {
+  const [level, isSpiral] = [archLevel(sheet), stair.kind === 'spiral'];
   const kinds = ARCH_STAIR_KINDS.map((kind): Choice => [kind, t(`arch.stair.kind.${kind}`)]);
   const n = archStairSteps(level);
   return [
     panelTitle('arch.sec.stairs'),
     choiceField('arch.stair.kind', kinds, stair.kind, (kind) =>
-      archSet(A, () => Object.assign(stair, { kind: kind as StairKind })),
+      archSet(sheet, () => Object.assign(stair, { kind: kind as StairKind })),
     ),
-    sizeField(A, isSpiral ? 'arch.stair.radius' : 'arch.prop.width', stair, 'w', 'stairW'),
-    ...(isSpiral ? [] : [sizeField(A, 'arch.prop.length', stair, 'l', 'stairL')]),
-    ...(stair.kind === 'l' ? [sizeField(A, 'arch.stair.l2', stair, 'l2', 'stairL')] : []),
-    turnField(A, stair),
+    sizeField(sheet, isSpiral ? 'arch.stair.radius' : 'arch.prop.width', stair, 'w', 'stairW'),
+    ...(isSpiral ? [] : [sizeField(sheet, 'arch.prop.length', stair, 'l', 'stairL')]),
+    ...(stair.kind === 'l' ? [sizeField(sheet, 'arch.stair.l2', stair, 'l2', 'stairL')] : []),
+    turnField(sheet, stair),
     sideNote(t('arch.stair.info2', { n, rise: Math.round(level.height / n) })),
   ];
 }
 
-const archItemProps = (A: ArchSheetState, item: Item): HTMLElement[] => [
+const archItemProps = (sheet: ArchSheetState, item: Item): HTMLElement[] => [
   panelTitle(`arch.item.f.${item.kind}`),
-  sizeField(A, 'arch.prop.width', item, 'w', 'item'),
-  sizeField(A, 'arch.prop.depth', item, 'd', 'item'),
-  turnField(A, item),
+  sizeField(sheet, 'arch.prop.width', item, 'w', 'item'),
+  sizeField(sheet, 'arch.prop.depth', item, 'd', 'item'),
+  turnField(sheet, item),
   sideNote(t('arch.item.note')),
 ];
 
-function selectionProps(A: ArchSheetState): HTMLElement[] | undefined {
-  const { walls, openings, rooms, stairs, items } = archLevel(A);
-  const [wall, opening] = [archSelected(A, 'wall', walls), archSelected(A, 'open', openings)];
+function selectionProps(sheet: ArchSheetState): HTMLElement[] | undefined {
+  const { walls, openings, rooms, stairs, items } = archLevel(sheet);
+  const [wall, opening] = [archSelected(sheet, 'wall', walls), archSelected(sheet, 'open', openings)];
   const [room, stair, item] = [
-    archSelected(A, 'room', rooms),
-    archSelected(A, 'stair', stairs),
-    archSelected(A, 'item', items),
+    archSelected(sheet, 'room', rooms),
+    archSelected(sheet, 'stair', stairs),
+    archSelected(sheet, 'item', items),
   ];
-  if (wall) return wallProps(A, wall);
-  if (opening) return openingProps(A, opening);
-  if (room) return roomProps(A, room);
-  return stair ? archStairProps(A, stair) : item && archItemProps(A, item);
+  if (wall) return wallProps(sheet, wall);
+  if (opening) return openingProps(sheet, opening);
+  if (room) return roomProps(sheet, room);
+  return stair ? archStairProps(sheet, stair) : item && archItemProps(sheet, item);
 }
 
-function houseProps(A: ArchSheetState): HTMLElement[] {
-  const raise = (height: number) => Object.assign(archLevel(A), { height });
+function houseProps(sheet: ArchSheetState): HTMLElement[] {
+  const raise = (height: number) => Object.assign(archLevel(sheet), { height });
   return [
     panelTitle('arch.prop.house'),
-    numberField(A, 'arch.prop.levelH', archLevel(A).height, ARCH_BOUNDS.height, raise),
+    numberField(sheet, 'arch.prop.levelH', archLevel(sheet).height, ARCH_BOUNDS.height, raise),
     sideNote(t('arch.prop.tip')),
   ];
 }
 
 /** Settings of the tool, not of the house: they save nothing. */
-function newWallProps(A: ArchSheetState): HTMLElement[] {
-  const set = (settings: Partial<ArchSheetState>) => Object.assign(A, settings).redraw();
+function newWallProps(sheet: ArchSheetState): HTMLElement[] {
+  const set = (settings: Partial<ArchSheetState>) => Object.assign(sheet, settings).redraw();
   const thicken = (text: string) =>
-    set({ wallT: Math.round(archParse(text, ...ARCH_BOUNDS.thickness) ?? A.wallT) });
+    set({ wallT: Math.round(archParse(text, ...ARCH_BOUNDS.thickness) ?? sheet.wallT) });
   return [
     panelTitle('arch.prop.newWall'),
-    plainNumberField('arch.prop.thick', A.wallT, 'mm', thicken),
-    wallKindField(A.wallExt, (wallExt) => set({ wallExt })),
+    plainNumberField('arch.prop.thick', sheet.wallT, 'mm', thicken),
+    wallKindField(sheet.wallExt, (wallExt) => set({ wallExt })),
   ];
 }
 
 const block = (key: string, rows: HTMLElement[]) => keyed(el('section', 'arch-block', ...rows), key);
 
-function selectionBlock(A: ArchSheetState): HTMLElement {
-  const rows = selectionProps(A);
-  if (!rows) return block('house', houseProps(A));
+function selectionBlock(sheet: ArchSheetState): HTMLElement {
+  const rows = selectionProps(sheet);
+  if (!rows) return block('house', houseProps(sheet));
   const remove = archButton(
     'del',
     'btn small danger',
     { text: t('arch.del'), hint: t('arch.del.hint') },
-    () => archDelete(A),
+    () => archDelete(sheet),
   );
-  return block(`${A.readings} ${A.lv} ${A.sel?.type} ${A.sel?.id}`, [...rows, remove]);
+  return block(`${sheet.readings} ${sheet.lv} ${sheet.sel?.type} ${sheet.sel?.id}`, [...rows, remove]);
 }
 
-export const archProps = (A: ArchSheetState): HTMLElement[] => [
-  selectionBlock(A),
-  ...(A.tool === 'wall' ? [block('new wall', newWallProps(A))] : []),
+export const archProps = (sheet: ArchSheetState): HTMLElement[] => [
+  selectionBlock(sheet),
+  ...(sheet.tool === 'wall' ? [block('new wall', newWallProps(sheet))] : []),
 ];
 
 /** Beside 3D and the facades, the roof and an outer wall bring their construction settings. */
-export function archEditPanel(A: ArchSheetState): HTMLElement[] {
+export function archEditPanel(sheet: ArchSheetState): HTMLElement[] {
   const settings = (stage: 'roof' | 'facade') =>
-    block(stage, [panelTitle(`arch.stage.${stage}`), ...archSetupFields(A, ARCH_SETUP[stage])]);
-  if (A.sel3 && !A.sel) return [settings('roof')];
+    block(stage, [panelTitle(`arch.stage.${stage}`), ...archSetupFields(sheet, ARCH_SETUP[stage])]);
+  if (sheet.sel3 && !sheet.sel) return [settings('roof')];
   return [
-    selectionBlock(A),
-    ...(archSelected(A, 'wall', archLevel(A).walls)?.ext ? [settings('facade')] : []),
+    selectionBlock(sheet),
+    ...(archSelected(sheet, 'wall', archLevel(sheet).walls)?.ext ? [settings('facade')] : []),
   ];
 }

@@ -10,31 +10,38 @@ import { archField, numberField } from './field.ts';
 /** No own variant can have this value: one holds no control character. */
 const OWN = '\nown';
 
-function archOwnInput(A: ArchSheetState, list: Element, path: string): void {
+function archOwnInput(sheet: ArchSheetState, list: Element, path: string): void {
   const accept = (typed: string) => {
     const text = archCustomText(typed);
-    if (!text) return A.redraw();
+    if (!text) return sheet.redraw();
     archCustomAdd(path, text);
-    archSet(A, () => archChoose(A.m, path, text));
+    archSet(sheet, () => archChoose(sheet.m, path, text));
   };
   askInPlace(list, { placeholder: t('arch.custom.ph'), maxLength: ARCH_CUSTOM_MAX }, accept, true);
 }
 
-function choiceRow(A: ArchSheetState, { p }: ChoiceField): HTMLElement {
-  const choices = [...archChoiceOptions(A.m, p), [OWN, t('arch.custom.add')] as const];
-  const list: HTMLElement = choiceList(choices, archVariant(A.m, p), (value) => {
-    if (value === OWN) archOwnInput(A, list.parentElement ?? list, p);
-    else archSet(A, () => archChoose(A.m, p, value));
+function choiceRow(sheet: ArchSheetState, { p }: ChoiceField): HTMLElement {
+  const choices = [...archChoiceOptions(sheet.m, p), [OWN, t('arch.custom.add')] as const];
+  const list: HTMLElement = choiceList(choices, archVariant(sheet.m, p), (value) => {
+    if (value === OWN) archOwnInput(sheet, list.parentElement ?? list, p);
+    else archSet(sheet, () => archChoose(sheet.m, p, value));
   });
   return archField(`arch.f.${p}`, 'select', list);
 }
 
 /** The rows of those fields whose condition holds. */
-export const archSetupFields = (A: ArchSheetState, fields: readonly SetupField[]): HTMLElement[] =>
+export const archSetupFields = (sheet: ArchSheetState, fields: readonly SetupField[]): HTMLElement[] =>
   fields
-    .filter(({ when }) => when?.(A.m) ?? true)
+    .filter(({ when }) => when?.(sheet.m) ?? true)
     .map((field) => {
-      if ('opt' in field) return choiceRow(A, field);
-      const put = (value: number) => archPut(A.m, field.p, value);
-      return numberField(A, `arch.f.${field.p}`, Number(archGet(A.m, field.p)), field.num, put, field);
+      if ('opt' in field) return choiceRow(sheet, field);
+      const put = (value: number) => archPut(sheet.m, field.p, value);
+      return numberField(
+        sheet,
+        `arch.f.${field.p}`,
+        Number(archGet(sheet.m, field.p)),
+        field.num,
+        put,
+        field,
+      );
     });

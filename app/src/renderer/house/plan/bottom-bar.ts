@@ -22,30 +22,30 @@ import { ARCH_ZOOM, archFit, archZoomTo, type Plan } from './viewport.ts';
 const ZOOM_STEP = 1.25;
 const FARTHEST = ARCH_ZOOM[1];
 
-function changeShow(A: ArchSheetState, changes: Partial<ArchShow>): void {
-  A.show = archShow({ ...A.show, ...changes });
-  A.redraw();
+function changeShow(sheet: ArchSheetState, changes: Partial<ArchShow>): void {
+  sheet.show = archShow({ ...sheet.show, ...changes });
+  sheet.redraw();
 }
 
-function archClearLevel(A: ArchSheetState): void {
-  const level = archLevel(A);
+function archClearLevel(sheet: ArchSheetState): void {
+  const level = archLevel(sheet);
   if ([level.walls, level.rooms, level.stairs, level.items].every((list) => list.length === 0)) return;
   Object.assign(level, archEmptied(level));
-  archOpenLevel(A, A.lv);
-  if (archSave(A)) archTell(A, t('arch.bar.cleared'));
+  archOpenLevel(sheet, sheet.lv);
+  if (archSave(sheet)) archTell(sheet, t('arch.bar.cleared'));
 }
 
-export function archSettings(A: ArchSheetState): HTMLElement[] {
+export function archSettings(sheet: ArchSheetState): HTMLElement[] {
   const colours = Object.keys(ARCH_COLORS).map((name): Choice => [name, t(`arch.color.${name}`)]);
   return [
     panelTitle('arch.bar.set'),
-    ...Object.entries(A.show.colors).map(([group, name]) =>
+    ...Object.entries(sheet.show.colors).map(([group, name]) =>
       choiceField(`arch.set.color.${group}`, colours, name, (colour) =>
-        changeShow(A, { colors: { ...A.show.colors, [group]: colour } }),
+        changeShow(sheet, { colors: { ...sheet.show.colors, [group]: colour } }),
       ),
     ),
-    choiceField('arch.set.angles', yesOrNo(), A.show.angles ? 'yes' : 'no', (answer) =>
-      changeShow(A, { angles: answer === 'yes' }),
+    choiceField('arch.set.angles', yesOrNo(), sheet.show.angles ? 'yes' : 'no', (answer) =>
+      changeShow(sheet, { angles: answer === 'yes' }),
     ),
   ];
 }
@@ -60,34 +60,34 @@ function zoomSlider(k: number, zoom: (k: number) => void): HTMLElement {
 
 /** `settings` is the pop-up that the bar opens and closes. */
 export function archBottomBar(plan: Plan, settings: HTMLElement): HTMLElement[] {
-  const { A } = plan;
+  const { sheet } = plan;
   const act = (key: Sign, press: () => void, on?: boolean, look = 'iconbtn') =>
     archButton(key, look, { sign: key, hint: t(`arch.bar.${key}`), ...(on !== undefined && { on }) }, press);
   const flip = (key: 'dims' | 'items' | 'hints') =>
-    act(key, () => changeShow(A, { [key]: !A.show[key] }), A.show[key]);
+    act(key, () => changeShow(sheet, { [key]: !sheet.show[key] }), sheet.show[key]);
   const zoom = (k: number) => {
     archZoomTo(plan, k);
-    A.redraw();
+    sheet.redraw();
   };
   const toggleSettings = () => {
     settings.hidden = !settings.hidden;
-    A.redraw();
+    sheet.redraw();
   };
   const units = ARCH_UNITS.map((unit): Choice => [unit, t(`arch.unit.${unit}`)]);
-  const unitList = choiceList(units, A.show.unit, (unit) =>
-    changeShow(A, { unit: unit as ArchShow['unit'] }),
+  const unitList = choiceList(units, sheet.show.unit, (unit) =>
+    changeShow(sheet, { unit: unit as ArchShow['unit'] }),
   );
   const gap = () => el('i', 'tool-sep');
   return [
-    archButton('ask', 'btn small', { sign: 'ask', text: t('arch.bar.ask') }, () => archAsk(A, 'help')),
+    archButton('ask', 'btn small', { sign: 'ask', text: t('arch.bar.ask') }, () => archAsk(sheet, 'help')),
     el('span', 'spacer'),
     el('span', 'field select small quiet', named(unitList, t('arch.bar.unit'))),
     gap(),
-    act('undo', () => archUndo(A, false)),
-    act('redo', () => archUndo(A, true)),
+    act('undo', () => archUndo(sheet, false)),
+    act('redo', () => archUndo(sheet, true)),
     Object.assign(
-      act('del', () => archDelete(A)),
-      { disabled: !A.sel },
+      act('del', () => archDelete(sheet)),
+      { disabled: !sheet.sel },
     ),
     gap(),
     flip('dims'),
@@ -95,17 +95,17 @@ export function archBottomBar(plan: Plan, settings: HTMLElement): HTMLElement[] 
     flip('hints'),
     act(
       'measure',
-      () => archToolPick(A, A.tool === 'measure' ? 'select' : 'measure'),
-      A.tool === 'measure',
+      () => archToolPick(sheet, sheet.tool === 'measure' ? 'select' : 'measure'),
+      sheet.tool === 'measure',
       'tool',
     ),
     gap(),
-    act('fit', () => Object.assign(A, { view: archFit(plan) }).redraw()),
-    act('clear', () => archClearLevel(A)),
+    act('fit', () => Object.assign(sheet, { view: archFit(plan) }).redraw()),
+    act('clear', () => archClearLevel(sheet)),
     act('set', toggleSettings, !settings.hidden),
     gap(),
-    act('minus', () => zoom(archScale(A).k * ZOOM_STEP)),
-    zoomSlider(archScale(A).k, zoom),
-    act('plus', () => zoom(archScale(A).k / ZOOM_STEP)),
+    act('minus', () => zoom(archScale(sheet).k * ZOOM_STEP)),
+    zoomSlider(archScale(sheet).k, zoom),
+    act('plus', () => zoom(archScale(sheet).k / ZOOM_STEP)),
   ];
 }

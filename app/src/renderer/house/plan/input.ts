@@ -39,19 +39,19 @@ export function archUndo({ studio }: ArchSheetState, isRedo: boolean): void {
 }
 
 /** A room that was pressed is selected, unless the press turns out to be a pan. */
-function pan({ A }: Plan, press: PointerEvent, room?: string): Gesture {
-  const { x = 0, y = 0 } = A.view ?? {};
+function pan({ sheet }: Plan, press: PointerEvent, room?: string): Gesture {
+  const { x = 0, y = 0 } = sheet.view ?? {};
   let isMoved = false;
   return {
     move(event) {
-      const [[dx, dy], { k }] = [travel(press, event), archScale(A)];
+      const [[dx, dy], { k }] = [travel(press, event), archScale(sheet)];
       isMoved ||= Math.hypot(dx, dy) > ARCH_SNAP_PX;
-      A.view = { k, x: x - dx * k, y: y - dy * k };
+      sheet.view = { k, x: x - dx * k, y: y - dy * k };
     },
     end() {
       if (room === undefined || isMoved) return;
-      A.sel = { type: 'room', id: room };
-      A.redraw();
+      sheet.sel = { type: 'room', id: room };
+      sheet.redraw();
     },
   };
 }
@@ -65,23 +65,23 @@ function dragging(plan: Plan, press: PointerEvent, drag: Drag): Gesture {
       isMoved ||= away(press, event) > DRAG_FROM;
       if (isMoved) drag(archAt(plan, event));
     },
-    end: () => isMoved && archSave(plan.A),
+    end: () => isMoved && archSave(plan.sheet),
   };
 }
 
 function measuring(plan: Plan, press: PointerEvent): Gesture {
-  const { A } = plan;
-  const start = snapped(A, archAt(plan, press), press).p;
+  const { sheet } = plan;
+  const start = snapped(sheet, archAt(plan, press), press).p;
   const ends: [Pt, Pt] = [start, start];
-  A.measure = ends;
+  sheet.measure = ends;
   return {
     move(event) {
-      A.cur = snapped(A, archAt(plan, event), event);
-      ends[1] = A.cur.p;
+      sheet.cur = snapped(sheet, archAt(plan, event), event);
+      ends[1] = sheet.cur.p;
     },
     end({ altKey }) {
-      if (!altKey && !archSame(...ends)) A.rulers.push(ends);
-      A.measure = undefined;
+      if (!altKey && !archSame(...ends)) sheet.rulers.push(ends);
+      sheet.measure = undefined;
       plan.paint();
     },
   };
@@ -90,60 +90,61 @@ function measuring(plan: Plan, press: PointerEvent): Gesture {
 /** Press, drag and release draws one wall; plain clicks keep the chain going. */
 const drawingWall = (plan: Plan, press: PointerEvent): Gesture => ({
   end(event) {
-    const { A } = plan;
+    const { sheet } = plan;
     if (
-      A.tool !== 'wall' ||
-      A.draft.length === 0 ||
+      sheet.tool !== 'wall' ||
+      sheet.draft.length === 0 ||
       event.type !== 'pointerup' ||
       away(press, event) <= ARCH_SNAP_PX
     )
       return;
-    archDraftClick(A, archAt(plan, event), event);
-    archDraftEnd(A);
+    archDraftClick(sheet, archAt(plan, event), event);
+    archDraftEnd(sheet);
   },
 });
 
 function selecting(plan: Plan, press: PointerEvent): Gesture {
-  const { A } = plan;
+  const { sheet } = plan;
   const hit = (press.target as Element).closest<SVGElement>('[data-type]')?.dataset ?? {};
-  const drag = dragOf(A, hit, archAt(plan, press));
-  if (!hit.type) A.sel = undefined;
-  A.sel3 = undefined;
-  A.redraw();
+  const drag = dragOf(sheet, hit, archAt(plan, press));
+  if (!hit.type) sheet.sel = undefined;
+  sheet.sel3 = undefined;
+  sheet.redraw();
   return drag ? dragging(plan, press, drag) : pan(plan, press, hit.type === 'room' ? hit.id : undefined);
 }
 
 function begin(plan: Plan, press: PointerEvent, before: PointerEvent | undefined): Gesture | undefined {
-  const [{ A }, p] = [plan, archAt(plan, press)];
+  const [{ sheet }, p] = [plan, archAt(plan, press)];
   if (press.button === MIDDLE_BUTTON) return pan(plan, press);
-  if (A.tool === 'select') return selecting(plan, press);
-  if (A.tool === 'measure') return measuring(plan, press);
-  if (A.tool === 'stairs') archPlaceStair(A, p);
-  else if (A.tool === 'item') archPlaceItem(A, p);
-  else if (A.tool === 'door' || A.tool === 'window') archPlaceOpening(A, A.tool, p);
+  if (sheet.tool === 'select') return selecting(plan, press);
+  if (sheet.tool === 'measure') return measuring(plan, press);
+  if (sheet.tool === 'stairs') archPlaceStair(sheet, p);
+  else if (sheet.tool === 'item') archPlaceItem(sheet, p);
+  else if (sheet.tool === 'door' || sheet.tool === 'window') archPlaceOpening(sheet, sheet.tool, p);
   // The second press of a double click adds no corner, though the first one may have snapped far from it.
-  else if (A.draft.length === 0 || !before || away(before, press) > DRAG_FROM) archDraftClick(A, p, press);
-  return A.tool === 'wall' ? drawingWall(plan, press) : undefined;
+  else if (sheet.draft.length === 0 || !before || away(before, press) > DRAG_FROM)
+    archDraftClick(sheet, p, press);
+  return sheet.tool === 'wall' ? drawingWall(plan, press) : undefined;
 }
 
 /** False for a key that isn't the plan's. */
-function onKey(A: ArchSheetState, { key, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+function onKey(sheet: ArchSheetState, { key, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
   // On a layout without Latin letters the key is known by its place.
   const isZ = /^[a-z]$/i.test(key) ? key.toLowerCase() === 'z' : code === 'KeyZ';
-  if ((key === 'Escape' || key === 'Enter') && A.draft.length > 0) archDraftEnd(A);
+  if ((key === 'Escape' || key === 'Enter') && sheet.draft.length > 0) archDraftEnd(sheet);
   else if (key === 'Escape') {
-    if (A.tool === 'measure' || !A.sel) A.rulers = [];
-    A.sel = undefined;
-    archToolPick(A, 'select');
-  } else if ((key === 'Delete' || key === 'Backspace') && A.sel) archDelete(A);
-  else if (isZ && (ctrlKey || metaKey)) archUndo(A, shiftKey);
+    if (sheet.tool === 'measure' || !sheet.sel) sheet.rulers = [];
+    sheet.sel = undefined;
+    archToolPick(sheet, 'select');
+  } else if ((key === 'Delete' || key === 'Backspace') && sheet.sel) archDelete(sheet);
+  else if (isZ && (ctrlKey || metaKey)) archUndo(sheet, shiftKey);
   else return false;
   return true;
 }
 
 /** `root` takes the keys; `onZoom` follows a turn of the wheel. */
 export function archPlanWire(plan: Plan, root: HTMLElement, onZoom: () => void): void {
-  const { A, area } = plan;
+  const { sheet, area } = plan;
   let gesture: Gesture | undefined;
   let lastPress: PointerEvent | undefined;
   area.addEventListener('pointerdown', (press) => {
@@ -156,8 +157,8 @@ export function archPlanWire(plan: Plan, root: HTMLElement, onZoom: () => void):
   });
   area.addEventListener('pointermove', (event) => {
     if (gesture?.move) gesture.move(event);
-    else if (A.tool === 'select') return;
-    else A.cur = snapped(A, archAt(plan, event), event);
+    else if (sheet.tool === 'select') return;
+    else sheet.cur = snapped(sheet, archAt(plan, event), event);
     plan.paint(!gesture?.edits);
   });
   for (const type of ['pointerup', 'pointercancel'] as const) {
@@ -167,18 +168,18 @@ export function archPlanWire(plan: Plan, root: HTMLElement, onZoom: () => void):
     });
   }
   area.addEventListener('pointerleave', () => {
-    A.cur = undefined;
+    sheet.cur = undefined;
     plan.paint(true);
   });
-  area.addEventListener('dblclick', () => A.draft.length > 0 && archDraftEnd(A));
+  area.addEventListener('dblclick', () => sheet.draft.length > 0 && archDraftEnd(sheet));
   const onWheel = (event: WheelEvent) => {
     event.preventDefault();
-    archZoomTo(plan, archScale(A).k * Math.exp(WHEEL_ZOOM * event.deltaY), archAt(plan, event));
+    archZoomTo(plan, archScale(sheet).k * Math.exp(WHEEL_ZOOM * event.deltaY), archAt(plan, event));
     onZoom();
   };
   area.addEventListener('wheel', onWheel, { passive: false });
   root.addEventListener('keydown', (event) => {
-    if ((event.target as Element).matches('input:not(.slider), select') || !onKey(A, event)) return;
+    if ((event.target as Element).matches('input:not(.slider), select') || !onKey(sheet, event)) return;
     event.preventDefault();
     event.stopPropagation();
     // The button that had the focus may be gone now.

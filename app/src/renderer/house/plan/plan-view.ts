@@ -26,28 +26,36 @@ import { archFit, type Plan } from './viewport.ts';
 
 const AID = { class: 'fp is-aid', 'aria-hidden': 'true' };
 
-function handles(A: ArchSheetState, k: number): Figure[] {
-  const wall = archSelected(A, 'wall', archLevel(A).walls);
+function handles(sheet: ArchSheetState, k: number): Figure[] {
+  const wall = archSelected(sheet, 'wall', archLevel(sheet).walls);
   const ends = wall ? (['a', 'b'] as const) : [];
   return ends.map((end) =>
     group('fp-handle', [circle(wall?.[end] ?? [0, 0], 6 * k)], { 'data-type': 'end', 'data-id': end }),
   );
 }
 
-function houseParts(A: ArchSheetState, k: number): Part[] {
-  const below = A.m.levels[A.lv - 1];
+function houseParts(sheet: ArchSheetState, k: number): Part[] {
+  const below = sheet.m.levels[sheet.lv - 1];
   const under: Part[] = below
     ? [
         [['below', below.walls], () => archWallsBelow(below)],
         [['voids', below.stairs, below.height], () => archStairVoids(below)],
       ]
     : [];
-  return [...fixed([archSiteDraw(A.m, A.lv === 0, k)]), ...levelParts(A, k, under), ...fixed(handles(A, k))];
+  return [
+    ...fixed([archSiteDraw(sheet.m, sheet.lv === 0, k)]),
+    ...levelParts(sheet, k, under),
+    ...fixed(handles(sheet, k)),
+  ];
 }
 
-function aidParts(A: ArchSheetState, scale: Scale, seen: Box): Part[] {
+function aidParts(sheet: ArchSheetState, scale: Scale, seen: Box): Part[] {
   const { k } = scale;
-  const aids = fixed([...archDrawDraft(A, k), ...archMeasureDraw(A, k), ...archGuidesDraw(A, k, seen)]);
+  const aids = fixed([
+    ...archDrawDraft(sheet, k),
+    ...archMeasureDraw(sheet, k),
+    ...archGuidesDraw(sheet, k, seen),
+  ]);
   return [...aids, [[scale, seen], () => archRulersDraw(scale, seen)]];
 }
 
@@ -63,7 +71,7 @@ function layer(attrs: Attrs) {
   return { svg, show };
 }
 
-export const archPlanView: ArchView = (A, signal) => {
+export const archPlanView: ArchView = (sheet, signal) => {
   const [grid, aids] = [layer(AID), layer(AID)];
   const house = layer({ class: 'fp', role: 'img', 'aria-label': t('arch.view.plan') });
   const [stages, props, bar] = [el('div', 'pane-body'), el('div', 'pane-body'), el('div', 'toolbar')];
@@ -82,15 +90,15 @@ export const archPlanView: ArchView = (A, signal) => {
   function paint(isHouseSame = false): void {
     const [width, height] = [area.clientWidth, area.clientHeight];
     if (!width || signal.aborted) return;
-    A.view ??= archFit(plan);
-    const { k, x, y } = A.view;
+    sheet.view ??= archFit(plan);
+    const { k, x, y } = sheet.view;
     const seen = { x0: x, y0: y, x1: x + width * k, y1: y + Math.max(1, height) * k };
-    const scale = archScale(A);
+    const scale = archScale(sheet);
     grid.show(seen, k, [[[scale, seen], () => archGridDraw(scale, seen)]]);
-    house.show(seen, k, isHouseSame ? undefined : houseParts(A, k));
-    aids.show(seen, k, aidParts(A, scale, seen));
+    house.show(seen, k, isHouseSame ? undefined : houseParts(sheet, k));
+    aids.show(seen, k, aidParts(sheet, scale, seen));
   }
-  const plan: Plan = { A, area, paint };
+  const plan: Plan = { sheet, area, paint };
 
   function showScale(): void {
     paint();
@@ -100,7 +108,7 @@ export const archPlanView: ArchView = (A, signal) => {
   let size = '';
   const watch = sizeWatch(() => {
     const now = `${area.clientWidth} ${area.clientHeight}`;
-    if (size && size !== now && A.view?.isFitted) A.view = undefined;
+    if (size && size !== now && sheet.view?.isFitted) sheet.view = undefined;
     size = now;
     showScale();
   });
@@ -111,12 +119,12 @@ export const archPlanView: ArchView = (A, signal) => {
     root,
     redraw() {
       showScale();
-      area.dataset.tool = A.tool;
-      hint.textContent = t(`arch.hint.${A.tool}`);
-      hint.hidden = !A.show.hints;
-      refill(stages, archSectionsFill(A));
-      refill(props, archProps(A));
-      refill(settings, settings.hidden ? [] : archSettings(A));
+      area.dataset.tool = sheet.tool;
+      hint.textContent = t(`arch.hint.${sheet.tool}`);
+      hint.hidden = !sheet.show.hints;
+      refill(stages, archSectionsFill(sheet));
+      refill(props, archProps(sheet));
+      refill(settings, settings.hidden ? [] : archSettings(sheet));
     },
   };
 };

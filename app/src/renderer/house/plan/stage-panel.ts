@@ -28,42 +28,44 @@ import { archRadiatorsAuto, archToolPick, type ToolOptions } from './tools.ts';
 const ARCH_HELP_KEY = 'varnolt.arch.helpOff';
 const ARCH_THICK = [100, 120, 150, 200, 250, 300, 400, 500];
 
-function archStageMenu(A: ArchSheetState, open: PlanSection): HTMLElement {
+function archStageMenu(sheet: ArchSheetState, open: PlanSection): HTMLElement {
   const rows = () =>
     ARCH_SECTIONS.map(({ key }, index) => {
-      const pick = () => archToolPick(Object.assign(A, { stage: key }), 'select');
-      return menuRow(sign(key), `${index + 1}. ${t(`arch.sec.${key}`)}`, pick, { checked: key === A.stage });
+      const pick = () => archToolPick(Object.assign(sheet, { stage: key }), 'select');
+      return menuRow(sign(key), `${index + 1}. ${t(`arch.sec.${key}`)}`, pick, {
+        checked: key === sheet.stage,
+      });
     });
   const look = { sign: open.key, text: t(`arch.sec.${open.key}`), hint: t('arch.stage.pick') };
   return archButton('stage', 'field select', look, (made) => openMenuPop(made, rows()));
 }
 
-function archAddLevel(A: ArchSheetState): void {
-  archStackLevel(A.m, archLevelN);
-  archOpenLevel(A, A.m.levels.length - 1);
-  archSave(A);
+function archAddLevel(sheet: ArchSheetState): void {
+  archStackLevel(sheet.m, archLevelN);
+  archOpenLevel(sheet, sheet.m.levels.length - 1);
+  archSave(sheet);
 }
 
-function archDropLevel(A: ArchSheetState): void {
-  A.m.levels.pop();
-  archOpenLevel(A, A.m.levels.length - 1);
-  if (archSave(A)) archTell(A, t('arch.level.dropped'));
+function archDropLevel(sheet: ArchSheetState): void {
+  sheet.m.levels.pop();
+  archOpenLevel(sheet, sheet.m.levels.length - 1);
+  if (archSave(sheet)) archTell(sheet, t('arch.level.dropped'));
 }
 
-function archLevelBar(A: ArchSheetState): HTMLElement {
-  const { levels } = A.m;
+function archLevelBar(sheet: ArchSheetState): HTMLElement {
+  const { levels } = sheet.m;
   const picks = levels.map((level, lv) =>
-    archButton(`level ${lv}`, '', { text: archLevelName(level, lv), on: level === archLevel(A) }, () => {
-      archOpenLevel(A, lv);
-      A.redraw();
+    archButton(`level ${lv}`, '', { text: archLevelName(level, lv), on: level === archLevel(sheet) }, () => {
+      archOpenLevel(sheet, lv);
+      sheet.redraw();
     }),
   );
   const addLook = { sign: 'plus', text: t('arch.level.add'), hint: t('arch.level.addHint') } as const;
-  const add = archButton('add level', 'btn small quiet', addLook, () => archAddLevel(A));
+  const add = archButton('add level', 'btn small quiet', addLook, () => archAddLevel(sheet));
   const drop = archButton('drop level', 'iconbtn', { sign: 'del', hint: t('arch.level.del') }, () =>
-    archDropLevel(A),
+    archDropLevel(sheet),
   );
-  const isOnTop = levels.length > 1 && A.lv === levels.length - 1;
+  const isOnTop = levels.length > 1 && sheet.lv === levels.length - 1;
   return el(
     'div',
     'arch-levels',
@@ -85,31 +87,35 @@ function archHelpCard(key: string): HTMLElement[] {
 }
 
 function toolButton(
-  A: ArchSheetState,
+  sheet: ArchSheetState,
   picture: Sign,
   name: string,
   tool: Tool,
   options: ToolOptions = {},
 ): HTMLElement {
-  const { wallExt = A.wallExt, stairKind = A.stairKind, itemKind = A.itemKind } = options;
-  const on = A.tool === tool && wallExt === A.wallExt && stairKind === A.stairKind && itemKind === A.itemKind;
+  const { wallExt = sheet.wallExt, stairKind = sheet.stairKind, itemKind = sheet.itemKind } = options;
+  const on =
+    sheet.tool === tool &&
+    wallExt === sheet.wallExt &&
+    stairKind === sheet.stairKind &&
+    itemKind === sheet.itemKind;
   return archButton(name, 'tool wide', { sign: picture, text: t(name), on }, () =>
-    archToolPick(A, tool, options),
+    archToolPick(sheet, tool, options),
   );
 }
 
-function archThickRow(A: ArchSheetState): HTMLElement {
-  const selected = () => archSelected(A, 'wall', archLevel(A).walls);
+function archThickRow(sheet: ArchSheetState): HTMLElement {
+  const selected = () => archSelected(sheet, 'wall', archLevel(sheet).walls);
   const picks = ARCH_THICK.map((thickness) =>
     archButton(
       String(thickness),
       '',
-      { text: String(thickness), on: thickness === (selected()?.t ?? A.wallT) },
+      { text: String(thickness), on: thickness === (selected()?.t ?? sheet.wallT) },
       () => {
         const wall = selected();
-        A.wallT = thickness;
-        if (wall) archSet(A, () => Object.assign(wall, { t: thickness }));
-        else A.redraw();
+        sheet.wallT = thickness;
+        if (wall) archSet(sheet, () => Object.assign(wall, { t: thickness }));
+        else sheet.redraw();
       },
     ),
   );
@@ -117,28 +123,34 @@ function archThickRow(A: ArchSheetState): HTMLElement {
   return el('div', 'prop stacked', name, el('div', 'pick small grid', ...picks));
 }
 
-function sectionBody(A: ArchSheetState, { key, tools = [], fields = [] }: PlanSection): HTMLElement[] {
+function sectionBody(sheet: ArchSheetState, { key, tools = [], fields = [] }: PlanSection): HTMLElement[] {
   const settings = fields.flatMap((path) => archFields().filter(({ p }) => `${p}.`.startsWith(`${path}.`)));
-  const rows = archSetupFields(A, settings);
+  const rows = archSetupFields(sheet, settings);
   for (const row of rows) row.classList.add('stacked');
   const radiatorsLook = { text: t('arch.tool.radAuto'), hint: t('arch.tool.radAuto.hint') };
   const items = Object.keys(ARCH_FURN).filter((kind) => ARCH_FURN[kind]?.group === key);
   return [
     ...archHelpCard(key),
-    ...tools.map(([name, tool, options]) => toolButton(A, key, `arch.tool.${name}`, tool, options)),
-    ...(key === 'walls' ? [archThickRow(A)] : []),
+    ...tools.map(([name, tool, options]) => toolButton(sheet, key, `arch.tool.${name}`, tool, options)),
+    ...(key === 'walls' ? [archThickRow(sheet)] : []),
     ...(key === 'heat'
-      ? [archButton('radiators', 'btn small', radiatorsLook, () => archRadiatorsAuto(A))]
+      ? [archButton('radiators', 'btn small', radiatorsLook, () => archRadiatorsAuto(sheet))]
       : []),
     ...rows,
-    ...items.map((itemKind) => toolButton(A, key, `arch.item.f.${itemKind}`, 'item', { itemKind })),
+    ...items.map((itemKind) => toolButton(sheet, key, `arch.item.f.${itemKind}`, 'item', { itemKind })),
   ];
 }
 
-export function archSectionsFill(A: ArchSheetState): HTMLElement[] {
-  const open = ARCH_SECTIONS.find(({ key }) => key === A.stage) ?? ARCH_SECTIONS[0];
-  const select = toolButton(A, 'select', 'arch.tool.select', 'select');
+export function archSectionsFill(sheet: ArchSheetState): HTMLElement[] {
+  const open = ARCH_SECTIONS.find(({ key }) => key === sheet.stage) ?? ARCH_SECTIONS[0];
+  const select = toolButton(sheet, 'select', 'arch.tool.select', 'select');
   select.append(el('kbd', 'shortcut', 'Esc'));
   select.ariaLabel = null;
-  return [archStageMenu(A, open), archLevelBar(A), select, ...archHelpCard('start'), ...sectionBody(A, open)];
+  return [
+    archStageMenu(sheet, open),
+    archLevelBar(sheet),
+    select,
+    ...archHelpCard('start'),
+    ...sectionBody(sheet, open),
+  ];
 }

@@ -24,91 +24,98 @@ import { type ArchSheetState, archLevel, archSave, archScale, archTell, type Too
 
 export type ToolOptions = Partial<Pick<ArchSheetState, 'wallExt' | 'wallT' | 'stairKind' | 'itemKind'>>;
 
-export function archToolPick(A: ArchSheetState, tool: Tool, options: ToolOptions = {}): void {
-  Object.assign(A, options, { tool, draft: [] }).redraw();
+export function archToolPick(sheet: ArchSheetState, tool: Tool, options: ToolOptions = {}): void {
+  Object.assign(sheet, options, { tool, draft: [] }).redraw();
 }
 
 /** An outline of a room also finds the corners of the walls' faces; of all these points the nearest counts. */
-function snapEnds(A: ArchSheetState, p: Pt): Pt[] {
-  const { walls } = archLevel(A);
-  if (A.tool !== 'room') return archEnds(walls);
+function snapEnds(sheet: ArchSheetState, p: Pt): Pt[] {
+  const { walls } = archLevel(sheet);
+  if (sheet.tool !== 'room') return archEnds(walls);
   const away = new Map([...archFaceCorners(walls), ...archEnds(walls)].map((end) => [end, distance(end, p)]));
   return [...away].sort((one, other) => one[1] - other[1]).map(([end]) => end);
 }
 
 /** While an outline is drawn, the angle snaps too, unless Shift is held. */
-export const snapped = (A: ArchSheetState, p: Pt, { shiftKey }: MouseEvent) =>
-  archSnap(snapEnds(A, p), archScale(A), p, shiftKey ? undefined : A.draft.at(-1));
+export const snapped = (sheet: ArchSheetState, p: Pt, { shiftKey }: MouseEvent) =>
+  archSnap(snapEnds(sheet, p), archScale(sheet), p, shiftKey ? undefined : sheet.draft.at(-1));
 
-export const onGrid = (A: ArchSheetState, p: Pt): Pt =>
-  p.map((mm) => archToGrid(mm, archSnapStep(archScale(A)))) as Pt;
+export const onGrid = (sheet: ArchSheetState, p: Pt): Pt =>
+  p.map((mm) => archToGrid(mm, archSnapStep(archScale(sheet)))) as Pt;
 
-function added(A: ArchSheetState, type: ElementType, { id }: { id: string }): void {
-  A.sel = { type, id };
-  archSave(A);
+function added(sheet: ArchSheetState, type: ElementType, { id }: { id: string }): void {
+  sheet.sel = { type, id };
+  archSave(sheet);
 }
 
 /** An outline of three corners or more becomes a room; walls were made corner by corner. */
-export function archDraftEnd(A: ArchSheetState): void {
-  const [level, pts] = [archLevel(A), A.draft];
-  A.draft = [];
-  if (A.tool !== 'room' || pts.length < 3) {
-    A.redraw();
+export function archDraftEnd(sheet: ArchSheetState): void {
+  const [level, pts] = [archLevel(sheet), sheet.draft];
+  sheet.draft = [];
+  if (sheet.tool !== 'room' || pts.length < 3) {
+    sheet.redraw();
     return;
   }
   const room = { id: archNewId(level, 'room'), name: t('arch.room.new', { n: level.rooms.length + 1 }), pts };
   level.rooms.push(room);
-  added(A, 'room', room);
+  added(sheet, 'room', room);
 }
 
-export function archDraftClick(A: ArchSheetState, p: Pt, event: MouseEvent): void {
-  const [level, corner] = [archLevel(A), snapped(A, p, event).p];
-  const [first, last] = [A.draft[0], A.draft.at(-1)];
-  const isAtStart = (point: Pt) => first && distance(point, first) < ARCH_SNAP_PX * archScale(A).k;
-  if (A.tool === 'room' && A.draft.length >= 3 && [p, corner].some(isAtStart)) {
-    archDraftEnd(A);
+export function archDraftClick(sheet: ArchSheetState, p: Pt, event: MouseEvent): void {
+  const [level, corner] = [archLevel(sheet), snapped(sheet, p, event).p];
+  const [first, last] = [sheet.draft[0], sheet.draft.at(-1)];
+  const isAtStart = (point: Pt) => first && distance(point, first) < ARCH_SNAP_PX * archScale(sheet).k;
+  if (sheet.tool === 'room' && sheet.draft.length >= 3 && [p, corner].some(isAtStart)) {
+    archDraftEnd(sheet);
     return;
   }
   if (last && archSame(last, corner)) return;
-  A.draft.push(corner);
-  if (A.tool !== 'wall' || !last) {
-    A.redraw();
+  sheet.draft.push(corner);
+  if (sheet.tool !== 'wall' || !last) {
+    sheet.redraw();
     return;
   }
   level.walls.push({
     id: archNewId(level, 'wall'),
     a: [...last],
     b: [...corner],
-    t: A.wallT,
-    ext: A.wallExt,
+    t: sheet.wallT,
+    ext: sheet.wallExt,
   });
-  if (!archSave(A)) archDraftEnd(A);
+  if (!archSave(sheet)) archDraftEnd(sheet);
 }
 
-export function archPlaceOpening(A: ArchSheetState, kind: Opening['kind'], p: Pt): void {
-  const opening = archAddOpening(archLevel(A), kind, p);
-  if (typeof opening === 'string') archTell(A, t(`arch.${opening}`));
-  else added(A, 'open', opening);
+export function archPlaceOpening(sheet: ArchSheetState, kind: Opening['kind'], p: Pt): void {
+  const opening = archAddOpening(archLevel(sheet), kind, p);
+  if (typeof opening === 'string') archTell(sheet, t(`arch.${opening}`));
+  else added(sheet, 'open', opening);
 }
 
-export function archPlaceStair(A: ArchSheetState, p: Pt): void {
-  const level = archLevel(A);
-  if (level === A.m.levels.at(-1)) {
-    archTell(A, t('arch.stair.needUpper'));
+export function archPlaceStair(sheet: ArchSheetState, p: Pt): void {
+  const level = archLevel(sheet);
+  if (level === sheet.m.levels.at(-1)) {
+    archTell(sheet, t('arch.stair.needUpper'));
     return;
   }
-  const stair = archNewStair(archNewId(level, 'stair'), A.stairKind, level, p, archSnapBase(archScale(A)));
+  const stair = archNewStair(
+    archNewId(level, 'stair'),
+    sheet.stairKind,
+    level,
+    p,
+    archSnapBase(archScale(sheet)),
+  );
   level.stairs.push(stair);
-  A.tool = 'select';
-  added(A, 'stair', stair);
+  sheet.tool = 'select';
+  added(sheet, 'stair', stair);
 }
 
-export function archPlaceItem(A: ArchSheetState, p: Pt): void {
-  if (archKindOf(A.itemKind)) added(A, 'item', archAddItem(archLevel(A), A.itemKind, onGrid(A, p)));
+export function archPlaceItem(sheet: ArchSheetState, p: Pt): void {
+  if (archKindOf(sheet.itemKind))
+    added(sheet, 'item', archAddItem(archLevel(sheet), sheet.itemKind, onGrid(sheet, p)));
 }
 
-export function archRadiatorsAuto(A: ArchSheetState): void {
-  if (archLevel(A).walls.length === 0) return;
-  const n = archAddRadiators(archLevel(A));
-  if (n === 0 || archSave(A)) archTell(A, t(n > 0 ? 'arch.rad.done' : 'arch.rad.none', { n }));
+export function archRadiatorsAuto(sheet: ArchSheetState): void {
+  if (archLevel(sheet).walls.length === 0) return;
+  const n = archAddRadiators(archLevel(sheet));
+  if (n === 0 || archSave(sheet)) archTell(sheet, t(n > 0 ? 'arch.rad.done' : 'arch.rad.none', { n }));
 }

@@ -12,13 +12,13 @@ const FIT_MARGIN = 2500;
 
 /** The drawing's area, and how to bring it up to date without the panels. */
 export interface Plan {
-  readonly A: ArchSheetState;
+  readonly sheet: ArchSheetState;
   readonly area: HTMLElement;
   paint(isHouseSame?: boolean): void;
 }
 
-export function archFit({ A, area }: Pick<Plan, 'A' | 'area'>): PlanView {
-  const frame = grown(archBox(archLevel(A)) ?? archPlot(A.m), FIT_MARGIN);
+export function archFit({ sheet, area }: Pick<Plan, 'sheet' | 'area'>): PlanView {
+  const frame = grown(archBox(archLevel(sheet)) ?? archPlot(sheet.m), FIT_MARGIN);
   const [[width, depth], [x, y]] = [sizeOf(frame), middleOf(frame)];
   const { left, top } = ARCH_RULER_PX;
   const [wide, high] = [Math.max(1, area.clientWidth - left), Math.max(1, area.clientHeight - top)];
@@ -27,17 +27,17 @@ export function archFit({ A, area }: Pick<Plan, 'A' | 'area'>): PlanView {
 }
 
 /** Keeps the point `about` where it is; without one, the middle of the area. */
-export function archZoomTo({ A, area }: Plan, wanted: number, about?: Pt): void {
-  if (!A.view) return;
-  const { x, y, k: before } = A.view;
+export function archZoomTo({ sheet, area }: Plan, wanted: number, about?: Pt): void {
+  if (!sheet.view) return;
+  const { x, y, k: before } = sheet.view;
   const [px, py] = about ?? [x + (area.clientWidth * before) / 2, y + (area.clientHeight * before) / 2];
   const k = clamp(wanted, ...ARCH_ZOOM);
-  A.view = { k, x: px - ((px - x) * k) / before, y: py - ((py - y) * k) / before };
+  sheet.view = { k, x: px - ((px - x) * k) / before, y: py - ((py - y) * k) / before };
 }
 
 /** The plan point under the pointer. */
-export function archAt({ A, area }: Plan, event: MouseEvent): Pt {
-  const { x = 0, y = 0, k = 1 } = A.view ?? {};
+export function archAt({ sheet, area }: Plan, event: MouseEvent): Pt {
+  const { x = 0, y = 0, k = 1 } = sheet.view ?? {};
   const { left, top } = area.getBoundingClientRect();
   const size = k / appZoom(area.ownerDocument);
   return [x + (event.clientX - left) * size, y + (event.clientY - top) * size];

@@ -57,17 +57,17 @@ export function archPrintMount({ m, show }: ArchSheetState): () => void {
   return () => set.remove();
 }
 
-export function archPrint(A: ArchSheetState): void {
-  window.addEventListener('afterprint', archPrintMount(A), { once: true });
+export function archPrint(sheet: ArchSheetState): void {
+  window.addEventListener('afterprint', archPrintMount(sheet), { once: true });
   setTimeout(() => window.print(), LAYOUT_MS);
 }
 
-export async function archPdf(A: ArchSheetState): Promise<void> {
-  const remove = archPrintMount(A);
-  const title = A.m.name || studioDocTitle(A.studio.file?.name ?? '');
+export async function archPdf(sheet: ArchSheetState): Promise<void> {
+  const remove = archPrintMount(sheet);
+  const title = sheet.m.name || studioDocTitle(sheet.studio.file?.name ?? '');
   const answer = await sundrel()
     .exportChat({ title, doc: 'pdf', ext: 'pdf' })
     .catch(() => undefined);
   remove();
-  if (!answer?.ok && !answer?.canceled) archTell(A, t('chat.planDownloadFail'));
+  if (!answer?.ok && !answer?.canceled) archTell(sheet, t('chat.planDownloadFail'));
 }

@@ -23,19 +23,19 @@ import {
 import { drawingSvg } from '../svg.ts';
 import { captioned } from './unfoldings.ts';
 
-function drawSheets(A: ArchSheetState, sheets: HTMLElement): void {
-  const [frame, lettering] = [archElevFrame(A.m), { locale: uiLocale() }];
+function drawSheets(sheet: ArchSheetState, sheets: HTMLElement): void {
+  const [frame, lettering] = [archElevFrame(sheet.m), { locale: uiLocale() }];
   const drawings = [
     ...Object.entries(ARCH_ELEV_VIEWS).map(
-      ([name, f]) => [name, archElevFacade(A.m, frame, f, lettering)] as const,
+      ([name, f]) => [name, archElevFacade(sheet.m, frame, f, lettering)] as const,
     ),
-    ['section', archElevSection(A.m, frame, lettering)] as const,
+    ['section', archElevSection(sheet.m, frame, lettering)] as const,
   ];
   sheets.replaceChildren(
     ...drawings.map(([name, drawing]) => captioned(drawingSvg(drawing, 'el'), t(`arch.elev.${name}`))),
   );
   for (const shape of sheets.querySelectorAll<SVGElement>('[data-ref]')) {
-    shape.classList.toggle('is-selected', archIsSelected(A, archRefOwner(shape.dataset.ref)));
+    shape.classList.toggle('is-selected', archIsSelected(sheet, archRefOwner(shape.dataset.ref)));
   }
 }
 
@@ -46,9 +46,9 @@ function scaleOf(svg: SVGSVGElement): number {
 }
 
 /** Moves the selected opening by the pointer's travel. `ks` is how its wall runs on the sheet. */
-function openingDrag(A: ArchSheetState, scale: number, ks: number): ((way: Pt) => void) | undefined {
-  const level = archLevel(A);
-  const opening = archSelected(A, 'open', level.openings);
+function openingDrag(sheet: ArchSheetState, scale: number, ks: number): ((way: Pt) => void) | undefined {
+  const level = archLevel(sheet);
+  const opening = archSelected(sheet, 'open', level.openings);
   const wall = opening && wallOf(level, opening);
   if (!wall) return undefined;
   const { at, sill } = opening;
@@ -60,10 +60,10 @@ function openingDrag(A: ArchSheetState, scale: number, ks: number): ((way: Pt) =
   };
 }
 
-export const archElevView: ArchView = (A) => {
+export const archElevView: ArchView = (sheet) => {
   const sheets = el('div', 'arch-sheets');
   const { root, fillPanel } = archEditWrap(
-    A,
+    sheet,
     el(
       'div',
       'pane',
@@ -87,8 +87,8 @@ export const archElevView: ArchView = (A) => {
     sheets.setPointerCapture(press.pointerId);
     if (owner?.type !== 'open' || !shape?.ownerSVGElement) return;
     const scale = scaleOf(shape.ownerSVGElement);
-    archEditSelect(A, owner);
-    held.drag = openingDrag(A, scale, Number(shape.dataset.ks));
+    archEditSelect(sheet, owner);
+    held.drag = openingDrag(sheet, scale, Number(shape.dataset.ks));
   });
   sheets.addEventListener('pointermove', (event) => {
     if (!held?.drag) return;
@@ -96,17 +96,17 @@ export const archElevView: ArchView = (A) => {
     if (!held.isMoved && Math.hypot(...way) <= DRAG_FROM) return;
     held.isMoved = true;
     held.drag(way);
-    drawSheets(A, sheets);
+    drawSheets(sheet, sheets);
   });
   sheets.addEventListener('lostpointercapture', () => {
-    if (held?.isMoved) archSave(A);
-    else if (held && !held.drag) archEditSelect(A, archRefOwner(held.ref));
+    if (held?.isMoved) archSave(sheet);
+    else if (held && !held.drag) archEditSelect(sheet, archRefOwner(held.ref));
     held = undefined;
   });
   return {
     root,
     redraw() {
-      drawSheets(A, sheets);
+      drawSheets(sheet, sheets);
       fillPanel();
     },
   };

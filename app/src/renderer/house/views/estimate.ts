@@ -26,21 +26,21 @@ const archEstArea = ({ unit }: ArchShow, area: number): string =>
     : `${archNumber(area, 1)} ${t('arch.unit.m2')}`;
 
 /** `k` is shown units in one unit of the file, in which every price is kept. */
-function setPrice(A: ArchSheetState, code: string, k: number, text: string): void {
+function setPrice(sheet: ArchSheetState, code: string, k: number, text: string): void {
   const typed = archParse(text, 0, ARCH_PRICE_MAX / k);
   if (typed === undefined) {
-    A.redraw();
+    sheet.redraw();
     return;
   }
-  archSet(A, () => {
-    if (text.trim()) A.m.prices[code] = { price: roundTo(typed * k, 2), note: t('arch.est.manual') };
-    else delete A.m.prices[code];
+  archSet(sheet, () => {
+    if (text.trim()) sheet.m.prices[code] = { price: roundTo(typed * k, 2), note: t('arch.est.manual') };
+    else delete sheet.m.prices[code];
   });
 }
 
-function archEstimateRow(A: ArchSheetState, row: EstimateRow): HTMLElement {
-  const { name, unit, qty, sum, price, k } = archRowTexts(A.m, A.show, row);
-  const input = textInput(String(price ?? ''), (text) => setPrice(A, row.key, k, text));
+function archEstimateRow(sheet: ArchSheetState, row: EstimateRow): HTMLElement {
+  const { name, unit, qty, sum, price, k } = archRowTexts(sheet.m, sheet.show, row);
+  const input = textInput(String(price ?? ''), (text) => setPrice(sheet, row.key, k, text));
   Object.assign(input, {
     inputMode: 'decimal',
     placeholder: t('arch.est.noPrice'),
@@ -58,7 +58,7 @@ function archEstimateRow(A: ArchSheetState, row: EstimateRow): HTMLElement {
 }
 
 function stageRows(
-  A: ArchSheetState,
+  sheet: ArchSheetState,
   { stage, off, rows, total, missing }: EstimateStage,
   index: number,
 ): HTMLElement[] {
@@ -67,18 +67,18 @@ function stageRows(
     'tr',
     'subtotal',
     Object.assign(el('th', '', archStageTitle(stage, index)), { colSpan: 4 }),
-    el('td', 'figure', archStageSum(total, A.m.currency)),
+    el('td', 'figure', archStageSum(total, sheet.m.currency)),
     el('td', 'missing', missing ? t('arch.est.stageMissing', { n: missing }) : ''),
   );
-  return [keyed(el('tbody', '', head, ...rows.map((row) => archEstimateRow(A, row))), stage)];
+  return [keyed(el('tbody', '', head, ...rows.map((row) => archEstimateRow(sheet, row))), stage)];
 }
 
-function table(A: ArchSheetState, { stages, total, missing }: HouseEstimate): HTMLElement {
+function table(sheet: ArchSheetState, { stages, total, missing }: HouseEstimate): HTMLElement {
   const heads = Object.entries(COLUMNS).map(([column, look]) => el('th', look, t(`arch.est.${column}`)));
   const unpriced = el('span', 'missing', missing ? ` · ${t('arch.est.missing', { n: missing })}` : '');
-  const sum = el('td', 'figure', t('arch.est.total', { sum: archMoney(total, A.m.currency) }), unpriced);
+  const sum = el('td', 'figure', t('arch.est.total', { sum: archMoney(total, sheet.m.currency) }), unpriced);
   sum.colSpan = heads.length;
-  const bodies = stages.flatMap((stage, index) => stageRows(A, stage, index));
+  const bodies = stages.flatMap((stage, index) => stageRows(sheet, stage, index));
   return el(
     'table',
     'data-table',
@@ -103,29 +103,29 @@ function notes({ m, show }: ArchSheetState, { stages, total, works, area }: Hous
   return texts.filter(Boolean).map((text) => sideNote(text));
 }
 
-function topRow(A: ArchSheetState): HTMLElement[] {
+function topRow(sheet: ArchSheetState): HTMLElement[] {
   const field = (key: 'region' | 'currency', most: number, usual: string) => {
     const store = (text: string) =>
-      archSet(A, () => Object.assign(A.m, { [key]: text.trim().slice(0, most) || usual }));
-    return archField(`arch.est.${key}`, `arch-${key}`, textInput(A.m[key], store));
+      archSet(sheet, () => Object.assign(sheet.m, { [key]: text.trim().slice(0, most) || usual }));
+    return archField(`arch.est.${key}`, `arch-${key}`, textInput(sheet.m[key], store));
   };
   const askLook = { text: t('arch.est.ask'), hint: t('mdoc.askHint') };
   return [
     field('region', 80, ''),
     field('currency', 8, ARCH_CURRENCY),
     el('span', 'spacer'),
-    archButton('ask', 'btn small primary', askLook, () => archAsk(A, 'prices')),
+    archButton('ask', 'btn small primary', askLook, () => archAsk(sheet, 'prices')),
   ];
 }
 
-export const archEstimateView: ArchView = (A) => {
+export const archEstimateView: ArchView = (sheet) => {
   const [top, body] = [el('div', 'pane-head'), el('div', 'pane-body')];
   return {
     root: el('div', 'pane arch-estimate', top, body),
     redraw() {
-      const estimate = archEstimate(A.m);
-      refill(top, topRow(A));
-      refill(body, [table(A, estimate), ...notes(A, estimate)]);
+      const estimate = archEstimate(sheet.m);
+      refill(top, topRow(sheet));
+      refill(body, [table(sheet, estimate), ...notes(sheet, estimate)]);
     },
   };
 };

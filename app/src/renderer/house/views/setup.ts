@@ -23,46 +23,46 @@ function archSiteNote(house: HouseModel): HTMLElement {
 }
 
 function stageCard(
-  A: ArchSheetState,
+  sheet: ArchSheetState,
   { stage, off, rows, total }: EstimateStage,
   index: number,
 ): HTMLElement {
   const count = (isCounted: boolean) =>
-    archSet(A, () => {
-      const others = A.m.build.off.filter((name) => name !== stage);
-      A.m.build.off = isCounted ? others : [...others, stage];
+    archSet(sheet, () => {
+      const others = sheet.m.build.off.filter((name) => name !== stage);
+      sheet.m.build.off = isCounted ? others : [...others, stage];
     });
   const head = el(
     'header',
     '',
     el('h2', 'pane-title cut', archStageTitle(stage, index)),
-    el('span', 'job-price', total ? archMoney(total, A.m.currency) : ''),
+    el('span', 'job-price', total ? archMoney(total, sheet.m.currency) : ''),
     el('label', 'arch-counted side-note', t('arch.setup.inEstimate'), makeSwitch(!off, count)),
   );
   head.querySelector('input')?.setAttribute('aria-label', t('arch.setup.inEstimate'));
   const materials = rows
     .filter(({ work }) => !work)
-    .map((row) => archRowTexts(A.m, A.show, row))
+    .map((row) => archRowTexts(sheet.m, sheet.show, row))
     .map(({ name, qty, unit }) => `${name} — ${qty} ${unit}`);
   const card = el(
     'section',
     off ? 'arch-card is-off' : 'arch-card',
     head,
-    ...archSetupFields(A, ARCH_SETUP[stage]),
+    ...archSetupFields(sheet, ARCH_SETUP[stage]),
   );
-  if (stage === 'site') card.append(archSiteNote(A.m));
+  if (stage === 'site') card.append(archSiteNote(sheet.m));
   if (materials.length > 0) card.append(sideNote(materials.join(' · '), 'arch-materials'));
   return keyed(card, stage);
 }
 
-export const archSetupView: ArchView = (A) => {
+export const archSetupView: ArchView = (sheet) => {
   const cards = el('div', 'arch-cards');
   return {
     root: el('div', 'pane', el('div', 'pane-body arch-page', sideNote(t('arch.setup.lead')), cards)),
     redraw: () =>
       refill(
         cards,
-        archEstimate(A.m).stages.map((stage, index) => stageCard(A, stage, index)),
+        archEstimate(sheet.m).stages.map((stage, index) => stageCard(sheet, stage, index)),
       ),
   };
 };

@@ -13,14 +13,14 @@ export const captioned = (drawing: SVGElement, caption: string): HTMLElement =>
 export const roomTitle = (key: string, room: Room, level: Level): string =>
   t(key, { room: room.name || t('arch.room.unnamed'), level: level.name }).replace(/ · $/, '');
 
-export const archUnfoldView: ArchView = (A) => {
+export const archUnfoldView: ArchView = (sheet) => {
   const page = Object.assign(el('div', 'pane-body arch-page'), { tabIndex: 0 });
   return {
     root: el('div', 'pane', page),
     redraw() {
-      const sheets = A.m.levels.flatMap((level) =>
+      const sheets = sheet.m.levels.flatMap((level) =>
         level.rooms.map((room) => {
-          const drawing = archUnfold(A.m, level, room, { locale: uiLocale() });
+          const drawing = archUnfold(sheet.m, level, room, { locale: uiLocale() });
           return captioned(drawingSvg(drawing, 'el'), roomTitle('arch.unfold.title', room, level));
         }),
       );
