@@ -147,7 +147,7 @@ const access = commandAccessForTurn({
 const { execute } = createControlledCommandActions({
   ...turn,
   ...access,
-  workingCopy: { root, targets: () => [], publish: files.publish },
+  workingCopy: { root, publish: files.publish },
 });
 writeFileSync(join(data, 'empty.mjs'), '');
 figure(

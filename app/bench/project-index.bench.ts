@@ -110,7 +110,7 @@ noteFsChange({ roots: [] });
 
 const source = join(dir, 'copied');
 write(source, names.slice(0, 20_000), () => 'x'.repeat(6_000));
-const copying = prepareRunCopy(source, () => undefined);
+const copying = prepareRunCopy(source, () => undefined, new Set());
 const copy = await timed(() => copying);
 figure(
   'a run copy of 20,000 files, beside cp -r',

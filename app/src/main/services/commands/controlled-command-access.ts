@@ -25,6 +25,7 @@ import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { commandVerificationFacts } from '../task-policy/task-verification-facts.ts';
 import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
 import { type AttemptFacts, userSource } from '../tasks/contract/task-contract.ts';
+import { turnPlaces } from './copies/turn-places.ts';
 import { type DispatchContext, readCommandDispatchFacts } from './dispatch-proof.ts';
 import {
   assertSandboxPlatform,
@@ -248,6 +249,8 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
 
   return Object.freeze({
     policy,
+    /** What a command leaves in /tmp is there for the next one, until the turn is closed. */
+    places: turnPlaces(),
     nativeShell: fields.nativeShell === true,
     available: () => orElse(currentResources, false),
     check,

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readdirSync, statSync, writeFileSync } from 'node:fs';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../shared/channels/access.ts';
 import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
@@ -44,10 +45,13 @@ function openCommands(mode: PermMode) {
     ...live,
     ...access,
     untasked: createUntaskedRecorder({ sourceId: 'message', engineId: 'claude' }),
-    workingCopy: { root, targets: () => [], publish: turn.files.publish },
+    workingCopy: { root, publish: turn.files.publish },
+    places: access.places,
   });
+  onTestFinished(access.places.close);
   return {
     ...turn,
+    tmp: async () => (await access.places.open()).tmp,
     run: (executable: string, ...argv: string[]) => execute({ executable, argv, cwd: root }),
   };
 }
@@ -79,31 +83,37 @@ test('tests that fail behind a pipe have failed', async () => {
   });
 });
 
-test('new folders and files are published as one, and the copy holds only what was named', async () => {
+test('a command sees the whole project at its own path; new folders and files are published as one', async () => {
   const { run, read, readMap, root, at, text, person } = openCommands('auto');
   read('greet.txt');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
-  expect((await run('ls', '-A')).value).toMatchObject({ stdout: '' });
   expect(await run('sh', '-c', 'mkdir -p a/b && cp greet.txt a/b/welcome.txt')).toMatchObject({ ok: true });
   expect([text('a/b/welcome.txt'), person.cards]).toEqual(['helo\n', []]);
-  // In a folder that stands already, and that no word names by itself.
   readMap.noteListingOutput(at('a/b'), 'welcome.txt');
   expect(await run('mkdir', '-m', '7777', 'a/b/c')).toMatchObject({ ok: true });
   expect((statSync(at('a/b/c')).mode & 0o7777).toString(8)).toBe('755');
   expect(existsSync(at('a/b/c'))).toBe(true);
-  expect((await run('cat', `${root}/greet.txt`)).outcome).toBe('FAILED');
-  expect(await run('sh', '-c', 'name=greet; cat $name.txt')).toMatchObject({
-    value: { note: expect.stringContaining('add its path as a word') },
-  });
-  expect(await run('sh', '-c', 'name=greet; cat $name.txt greet.txt')).toMatchObject({ ok: true });
   // A name that is no UTF-8.
   writeFileSync(Buffer.from(`${root}/a/caf\xe9`, 'latin1'), '');
-  expect(await run('grep', '-rl', 'helo', 'a')).toMatchObject({ value: { stdout: 'a/b/welcome.txt\n' } });
+  expect(await run('sh', '-c', `cd ${root} && name=greet; cat $name.txt; grep -rl helo a`)).toMatchObject({
+    ok: true,
+    value: { stdout: 'helo\na/b/welcome.txt\n' },
+  });
+});
+
+test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {
+  const { run, at, text } = openCommands('edits');
+  writeFileSync(at('.env'), 'KEY=mine\n');
+  expect(await run('sh', '-c', 'cat .env; cp greet.txt .env && cat .env; cp .env /tmp/log')).toMatchObject({
+    ok: true,
+    value: { stdout: 'helo\n', droppedFiles: ['.env'] },
+  });
+  expect(text('.env')).toBe('KEY=mine\n');
+  expect(await run('cat', '/tmp/log')).toMatchObject({ value: { stdout: 'helo\n' } });
 });
 
 test.each([
   [['mv', 'greet.txt', 'new.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
-  [['cp', 'greet.txt', '.env'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
   [['ln', '-s', 'greet.txt', 'link.txt'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
   [['chmod', '+x', 'greet.txt'], 'TASK_WORKCOPY_MODE_CHANGE'],
   [['sed', '-i', 's/o/0/', 'other.txt'], 'TASK_WORKCOPY_CHANGES_NOT_APPLIED'],
@@ -158,17 +168,27 @@ test('in the mode ask each changed file gets its card, and one No writes none', 
   ]);
 });
 
-test('a project that changed while the card was open is never overwritten with the old view of it', async () => {
-  const { run, read, at, text, person } = openCommands('edits');
-  read('greet.txt');
-  person.answer = () => writeFileSync(at('greet.txt'), 'mine\n') ?? YES;
-  expect((await run('sed', '-i', 's/helo/hello/', 'greet.txt')).code).toBe('TASK_WORKCOPY_SOURCE_CHANGED');
-  expect(text('greet.txt')).toBe('mine\n');
-  // What changes nothing can't undo anything, and others may be at work all day.
-  writeFileSync(at('a.test.js'), "require('node:test')('a', () => {});\n");
-  person.answer = () => writeFileSync(at('greet.txt'), `${Math.random()}\n`) ?? YES;
-  expect(await run('cat', 'greet.txt')).toMatchObject({ ok: true, value: { stdout: 'mine\n' } });
-  expect(await run('node', '--test', 'a.test.js')).toMatchObject({ ok: true, value: { appliedFiles: 0 } });
+test('what the person saves while a command runs is never overwritten', async () => {
+  const { run, read, at, text, tmp } = openCommands('edits');
+  read('greet.txt', 'other.txt');
+  const saveWhileRunning = async (line: string) => {
+    const running = run(
+      'sh',
+      '-c',
+      `touch /tmp/runs; until test -e /tmp/saved; do sleep 0.01; done; ${line}`,
+    );
+    const place = await tmp();
+    await vi.waitUntil(() => existsSync(join(place, 'runs')), 60_000);
+    writeFileSync(at('greet.txt'), 'mine\n');
+    writeFileSync(join(place, 'saved'), '');
+    const ended = await running;
+    for (const name of ['runs', 'saved']) rmSync(join(place, name));
+    return ended;
+  };
+  expect((await saveWhileRunning("sed -i 's/^/x/' greet.txt")).code).toBe('TASK_WORKCOPY_SOURCE_CHANGED');
+  // A file that the command left alone is none of its business.
+  expect(await saveWhileRunning("sed -i 's/other/another/' other.txt")).toMatchObject({ ok: true });
+  expect([text('greet.txt'), text('other.txt')]).toEqual(['mine\n', 'another\n']);
 });
 
 test('without a task only a test runs, after a card in every mode, and nothing is journalled', async () => {

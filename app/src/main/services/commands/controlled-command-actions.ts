@@ -19,8 +19,8 @@ import { runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
-import { prepareTestCopy } from './copies/test-copy.ts';
-import { prepareWorkingCopy } from './copies/working-copy.ts';
+import { prepareCopy } from './copies/prepare-copy.ts';
+import { type TurnPlaces, turnPlaces } from './copies/turn-places.ts';
 import {
   closeDispatchContext,
   type DispatchContext,
@@ -47,7 +47,6 @@ const HIDDEN_FAILURE = 'The tests failed. The exit code is only that of the last
 export interface WorkingCopySettings {
   /** The project's real path. */
   readonly root: string;
-  targets(): readonly string[] | null | undefined;
   publish(changes: readonly CopyChange[], publication: Publication): unknown;
 }
 
@@ -65,6 +64,8 @@ export interface CommandActionFields {
   isAlive(): boolean;
   readonly signal: AbortSignal;
   readonly workingCopy: WorkingCopySettings | null;
+  /** What the commands of the turn share; without it each command has its own. */
+  readonly places?: TurnPlaces | undefined;
   readonly runner?: SandboxCommandRunner | undefined;
   /** Records a test that runs without a task, and publishes nothing. */
   readonly untasked?: ActionPort | null | undefined;
@@ -125,20 +126,18 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
   // Before a file is read or a worker started.
   assertCurrent();
-  const { root, targets, publish } = workingCopy ?? fail(UNPROVEN);
+  const { root, publish } = workingCopy ?? fail(UNPROVEN);
   if (typeof publish !== 'function') fail('TASK_WORKCOPY_CONFIGURATION');
   const publishBound = (changes: readonly CopyChange[]) => {
     assertCurrent();
     return publish(changes, { assertAlive: assertCurrent, identity });
   };
-  const settings = { root, targets, publish: identity.taskId === null ? null : publishBound };
-  const copy = await (isRun
-    ? prepareTestCopy(settings, input, policy, assertAlive, programDirs)
-    : prepareWorkingCopy(settings, input, policy, assertAlive));
+  const settings = { root, publish: identity.taskId === null ? null : publishBound };
+  const run = { isLong: isRun, programDirs, places: fields.places ?? turnPlaces() };
+  const copy = await prepareCopy(settings, input, policy, assertAlive, run);
 
   let lease: PreparedCommandLease | undefined;
   let isApproved = false;
-  let isDispatched = false;
   const context = openDispatchContext((asked) => {
     assertCurrent();
     return lease && isApproved && isBound(asked)
@@ -167,8 +166,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
               ? fields.check(given, asked, phase, phase === 'DISPATCH' ? context : null)
               : fail('TASK_COMMAND_CONTEXT_CHANGED'),
           dispatch() {
-            isDispatched = true;
-            return run(prepared, copy);
+            return runIn(copy, prepared);
           },
         },
       },
@@ -177,11 +175,13 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   } finally {
     closeDispatchContext(context);
     await lease?.dispose();
-    await copy.dispose(isDispatched);
+    await copy.dispose();
+    if (!fields.places) run.places.close();
   }
 }
 
-async function run(lease: PreparedCommandLease, copy: CommandCopy): Promise<Dispatched> {
+async function runIn(copy: CommandCopy, lease: PreparedCommandLease): Promise<Dispatched> {
+  copy.begin();
   const ended = await lease.dispatch();
   const hidesFailure =
     ended.outcome === 'SUCCEEDED' && hidesFailedTests(shellLineOf(copy.input), ended.value?.stdout);

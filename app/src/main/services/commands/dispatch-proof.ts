@@ -67,20 +67,22 @@ export function dispatchFactsOf(
   });
 }
 
+/** The project is reachable only as a copy, or through a layer that takes every change. */
 function holdsOnlyCopy(
   root: string,
   { places, readOnly, policy }: CommandCopy,
-  { command, config }: SandboxJob,
+  { command, config, view }: SandboxJob,
 ): boolean {
   const { filesystem, network } = config;
+  const shown = view ? [...places, root] : places;
   const programs = personPrograms().readable;
-  const readable = [...SYSTEM_READ_ROOTS, ...programs, ...places, ...readOnly, command.executable];
+  const readable = [...SYSTEM_READ_ROOTS, ...programs, ...shown, ...readOnly, command.executable];
   return (
-    policy.readRoots.every((path) => places.includes(path)) &&
+    policy.readRoots.every((path) => shown.includes(path)) &&
     !places.includes(root) &&
-    filesystem.denyRead.includes(root) &&
+    (view ? view.project === root : filesystem.denyRead.includes(root)) &&
     filesystem.denyWrite.includes(root) &&
-    isWithin(command.cwd, places[0]) &&
+    isWithin(command.cwd, view ? root : (places[0] ?? root)) &&
     filesystem.allowWrite.every((path) => places.some((place) => isWithin(path, place))) &&
     filesystem.allowRead.every((path) => readable.includes(path)) &&
     network.allowedDomains.length + network.allowUnixSockets.length === 0 &&

@@ -1,43 +1,50 @@
 // The files of secrets that an engine's cage closes inside the projects. The door sees only the names that a line
 // spells out: `grep -r TOKEN .` names none.
 import { spawnSync } from 'node:child_process';
-import { readdirSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
+import { dropOldest } from '../../core/drop-oldest.ts';
 import { buildEnv, isSurelySecret } from '../../core/safe/index.ts';
-import { isSkippedName } from '../files/index.ts';
+import { closedNames, isRepository } from '../files/index.ts';
 
-// The look runs before every turn, so it stays near the top: as far down as `apps/web/config/.env`.
-const DEPTH_MAX = 3;
-const FOLDERS_MAX = 400;
-const FILES_MAX = 64;
+/** Each costs the cage a mount. */
+const FILES_MAX = 1000;
 const GIT_TIMEOUT_MS = 2000;
 
-function secretNames(root: string): string[] {
-  const names: string[] = [];
-  const folders = [{ folder: '', depth: 0 }];
-  for (const { folder, depth } of folders) {
-    for (const entry of orElse(() => readdirSync(join(root, folder), { withFileTypes: true }), [])) {
-      const name = join(folder, entry.name);
-      if (entry.isFile() && isSurelySecret(name)) names.push(name);
-      const goesOn = entry.isDirectory() && depth < DEPTH_MAX && folders.length < FOLDERS_MAX;
-      if (goesOn && !isSkippedName(entry.name)) folders.push({ folder: name, depth: depth + 1 });
-    }
-  }
-  return names.slice(0, FILES_MAX);
+const ANSWERS_MAX = 32;
+/** By the project and the names that were asked about. */
+const answers = new Map<string, { readonly state: string; readonly untracked: readonly string[] }>();
+
+/** Changes with every file that git begins or ceases to track; nothing where that can't be told. */
+function indexState(root: string): string {
+  const index = orElse(() => statSync(join(root, '.git/index')), null);
+  return index ? `${index.ino}:${index.size}:${index.ctimeMs}` : '';
 }
 
 /** Git would show a tracked file all the same, and would take a closed one for a change. */
-function untracked(root: string, names: readonly string[]): string[] {
+export function untracked(root: string, names: readonly string[]): readonly string[] {
   if (names.length === 0) return [];
+  const state = indexState(root);
+  const asked = [root, ...names].join('\0');
+  const known = answers.get(asked);
+  if (state && known?.state === state) return known.untracked;
   const { stdout } = spawnSync(
     'git',
     ['-c', 'core.fsmonitor=false', '--literal-pathspecs', 'ls-files', '-z', '--', ...names],
     { cwd: root, env: { ...buildEnv(), GIT_NO_LAZY_FETCH: '1' }, encoding: 'utf8', timeout: GIT_TIMEOUT_MS },
   );
-  const tracked = (stdout ?? '').split('\0');
-  return names.filter((name) => !tracked.includes(name));
+  const tracked = new Set((stdout ?? '').split('\0'));
+  const left = names.filter((name) => !tracked.has(name));
+  answers.set(asked, { state, untracked: left });
+  dropOldest(answers, ANSWERS_MAX);
+  return left;
 }
+
+const secretNames = (root: string): string[] =>
+  closedNames(root)
+    .filter((name) => !isRepository(name) && isSurelySecret(name))
+    .slice(0, FILES_MAX);
 
 export const projectSecrets = (roots: readonly string[]): string[] =>
   roots.flatMap((root) => untracked(root, secretNames(root)).map((name) => join(root, name)));

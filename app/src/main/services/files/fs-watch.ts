@@ -4,7 +4,9 @@ import type { FsChange } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
 import type { WindowHandle } from '../../core/shell-types.ts';
+import { walkClosedNames } from './closed-names.ts';
 import { type TreeWatcher, watchTree } from './tree-watcher.ts';
 
 const FS_WATCH_DEBOUNCE_MS = 300;
@@ -35,6 +37,12 @@ export function init(given: FsWatchPorts): void {
 
 export function onFsChange(listener: (event: FsEvent) => void): void {
   listeners.add(listener);
+}
+
+/** The files of secrets and the repositories in a project, relative to it. */
+export function closedNames(root: string): string[] {
+  const watched = [...watchers].find(([known]) => resolveSafe(known) === resolveSafe(root));
+  return watched?.[1].closedNames() ?? walkClosedNames(root);
 }
 
 /** Watches exactly these folders. An empty list ends every watcher. */

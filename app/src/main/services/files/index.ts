@@ -7,10 +7,11 @@ export {
   temporaryStem,
   writeFileAtomic,
 } from './atomic-write.ts';
+export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
 export { copyDurable, mkdirsDurable } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
-export { type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
+export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
 export { listDirSafe } from './list-dir.ts';
 export {
   hasSkippedSegment,

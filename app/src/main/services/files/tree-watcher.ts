@@ -3,9 +3,12 @@ import { lstat, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { codeOf, messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
+import { isClosedName } from './closed-names.ts';
 
 export interface TreeWatcher {
   close(): void;
+  /** What `closedNames` would find by walking the folder; null while not all of it is known. */
+  closedNames(): string[] | null;
 }
 
 interface TreeWatcherPorts {
@@ -30,17 +33,25 @@ function watchRecursively(root: string, { onChange, onError }: TreeWatcherPorts)
   } catch {
     watcher = watch(root, listener);
   }
-  return watcher.on('error', onError);
+  watcher.on('error', onError);
+  return { close: () => watcher.close(), closedNames: () => null };
 }
 
 /** Linux watches single folders, and Node's own recursion would take one watch for every file, packages included. */
 function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWatcherPorts): TreeWatcher {
   const watchers = new Map<string, FSWatcher>();
+  /** By their folder. */
+  const closedNames = new Map<string, Set<string>>();
+  let isWhole = false;
+  /** The system had no watches left. */
+  let isBlind = false;
   let closed = false;
 
   const letGo = () => {
     for (const watcher of watchers.values()) watcher.close();
     watchers.clear();
+    closedNames.clear();
+    isWhole = false;
   };
   const close = () => {
     closed = true;
@@ -68,19 +79,28 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
       if (known !== folder && !known.startsWith(`${folder}/`)) continue;
       watcher.close();
       watchers.delete(known);
+      closedNames.delete(known);
     }
+  }
+
+  function note(folder: string, name: string, isThere: boolean): void {
+    const names = closedNames.get(folder) ?? new Set();
+    if (isThere) closedNames.set(folder, names.add(name));
+    else names.delete(name);
   }
 
   /** A name came or went: a new folder is entered, one that has gone is let go. */
   async function follow(folder: string, name: string): Promise<void> {
     const path = join(folder, name);
-    const isThere = await isFolder(join(root, path));
+    const found = await lstat(join(root, path)).catch(() => undefined);
+    const isThere = found?.isDirectory() === true;
+    note(folder, name, found !== undefined && isClosedName(name, isThere));
     // A folder reports its own end under its own name.
     if (!isThere && folder === '' && name === basename(root)) {
       if (!(await isFolder(root))) return fail(new Error(`ENOENT: ${root}`));
       // Another folder has taken its place.
       letGo();
-      return enter('', true);
+      return enterRoot(true);
     }
     forget(path);
     if (isThere && !isSkipped(folder)) await enter(path, true);
@@ -98,19 +118,32 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
           const path = join(folder, entry.name);
           if (isNew && !closed) onChange(path);
           if (entry.isDirectory()) queue.push(path);
+          if (isClosedName(entry.name, entry.isDirectory())) note(folder, entry.name, true);
         }
       } catch (error) {
         // Most often the folder is gone again. Without free watches the upper levels are still followed.
         if (codeOf(error) !== 'ENOSPC') continue;
         warn('fs watch:', root, messageOf(error));
+        isBlind = true;
         return;
       }
     }
   }
 
+  async function enterRoot(isNew: boolean): Promise<void> {
+    await enter('', isNew);
+    isWhole = true;
+  }
+
   open('');
-  void enter('', false);
-  return { close };
+  void enterRoot(false);
+  return {
+    close,
+    closedNames: () =>
+      isWhole && !isBlind
+        ? [...closedNames].flatMap(([folder, names]) => [...names].map((name) => join(folder, name)))
+        : null,
+  };
 }
 
 async function isFolder(path: string): Promise<boolean> {

@@ -5,7 +5,13 @@ import { recordOf, textOf } from '../../../../shared/values.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
 import { isWithin, pathResolved, resolveSafe, secretProjectDenyGlobs } from '../../../core/safe/index.ts';
 import { copy, fail, frozen, record, text } from '../../../core/task-values.ts';
-import { type CommandPolicy, type CommandRequest, type SandboxJob, systemReadRoots } from './job-types.ts';
+import {
+  type CommandPolicy,
+  type CommandRequest,
+  type ProjectView,
+  type SandboxJob,
+  systemReadRoots,
+} from './job-types.ts';
 import { closedPlaces, personPrograms, programReadRoots } from './person-programs.ts';
 
 export const RUN_TIMEOUT_MS = 600_000;
@@ -16,6 +22,8 @@ const ARGUMENT_MAX = 16_384;
 const COMMAND_MAX_BYTES = 65_536;
 const ROOTS_MAX = 64;
 const RUN_ROOTS_MAX = 4;
+
+const VIEW_FIELDS = ['project', 'road', 'masks', 'changes', 'work', 'folders', 'readOnly', 'home'];
 
 const MISSING = {
   at: 'executable',
@@ -73,6 +81,15 @@ function resolveRun(run: NonNullable<CommandPolicy['run']>, writeRoots: readonly
   return { readRoots: [...libraryRoots, ...programReadRoots(programDirs)], programDirs };
 }
 
+/** The project is only read, and all that is shown writable in its place is among the write roots. */
+function resolveView(view: ProjectView, readRoots: readonly string[], writeRoots: readonly string[]) {
+  record(view, VIEW_FIELDS);
+  const { project, changes, folders } = view;
+  demand(readRoots.includes(project) && !writeRoots.some((write) => isWithin(write, project)));
+  demand([changes, ...folders.map(({ from }) => from)].every((path) => writeRoots.includes(path)));
+  return view;
+}
+
 export function validateCommandEnvelope(
   given: unknown,
   givenPolicy: CommandPolicy,
@@ -81,7 +98,7 @@ export function validateCommandEnvelope(
   assertSandboxPlatform(platform);
   const command = resolveCommand(given);
   const policy = copy(givenPolicy);
-  const optional = ['scratchRoot', 'run', 'network'].filter((key) => key in recordOf(policy));
+  const optional = ['scratchRoot', 'run', 'network', 'view'].filter((key) => key in recordOf(policy));
   record(policy, ['readRoots', 'writeRoots', 'denyPaths', 'timeoutMs', 'maxOutputBytes', ...optional]);
   demand([undefined, 'OPEN', 'DENIED'].includes(policy.network));
   const readRoots = realPaths(policy.readRoots, ROOTS_MAX);
@@ -96,14 +113,16 @@ export function validateCommandEnvelope(
   const scratch = policy.scratchRoot === undefined ? null : realPath(policy.scratchRoot);
   demand(scratch === null ? policy.run === undefined : writeRoots.includes(scratch));
   const run = policy.run === undefined ? undefined : resolveRun(policy.run, writeRoots, home);
+  const view = policy.view ? resolveView(policy.view, readRoots, writeRoots) : null;
   const { timeoutMs, maxOutputBytes } = policy;
   demand(
     isUpTo(timeoutMs, run ? RUN_TIMEOUT_MS : COMMAND_TIMEOUT_MS) && isUpTo(maxOutputBytes, OUTPUT_MAX_BYTES),
   );
 
   const programs = personPrograms();
-  // Not those of a project that is on the search path itself: it is shown by its copy alone.
-  const programRoots = programs.readable.filter((root) => !isInAny(root, denyPaths));
+  // Not those of a project that is on the search path itself: it is shown by its copy or its layer alone.
+  const shownElsewhere = view ? [...denyPaths, view.project] : denyPaths;
+  const programRoots = programs.readable.filter((root) => !isInAny(root, shownElsewhere));
   const ownRoots = [...readRoots, ...(run?.readRoots ?? []), ...programRoots];
   // The program itself is opened to the command, so it may not be a closed file.
   if (
@@ -131,7 +150,7 @@ export function validateCommandEnvelope(
         denyRead: ['/', ...denyList],
         allowRead,
         allowWrite: writeRoots,
-        denyWrite: denyList,
+        denyWrite: view ? [view.project, ...denyList] : denyList,
       },
       enableWeakerNestedSandbox: false,
       enableWeakerNetworkIsolation: false,
@@ -141,6 +160,7 @@ export function validateCommandEnvelope(
     scratch,
     run: run !== undefined,
     networkOpen: policy.network === 'OPEN',
+    view,
   });
 }
 

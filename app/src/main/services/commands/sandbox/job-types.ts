@@ -4,6 +4,28 @@ export interface CommandRequest {
   readonly cwd: string;
 }
 
+/** How a command sees its project: at the project's own path, behind a private folder that takes every change. */
+export interface ProjectView {
+  readonly project: string;
+  /** The kernel's overlay, mounted by bubblewrap itself or in front of an older one; else a copy. */
+  readonly road: 'OVERLAY' | 'OLDER_OVERLAY' | 'COPY';
+  /** The names that vanish for the command. Laid right before the start. */
+  readonly masks: string;
+  /** What the command changed. On the road of a copy the copy itself. */
+  readonly changes: string;
+  readonly work: string;
+  /** Private folders, each with the path at which the command finds it. */
+  readonly folders: readonly Shown[];
+  /** What the command may only read inside the project: the history of git, without its logins. */
+  readonly readOnly: readonly Shown[];
+  readonly home: string;
+}
+
+export interface Shown {
+  readonly from: string;
+  readonly at: string;
+}
+
 /** Handed in by the caller: nothing in a tool's arguments can widen it. */
 export interface CommandPolicy {
   readonly readRoots: readonly string[];
@@ -16,6 +38,8 @@ export interface CommandPolicy {
   /** Of a test run: the libraries it may read, and the folders whose programs it may call. */
   readonly run?: { readonly libraryRoots: readonly string[]; readonly programDirs: readonly string[] };
   readonly network?: 'OPEN' | 'DENIED';
+  /** Linux only. */
+  readonly view?: ProjectView;
 }
 
 /** In the words of the macOS sandbox runtime. Its hash is the policy hash of a dispatch. */
@@ -44,6 +68,7 @@ export interface SandboxJob {
   readonly scratch: string | null;
   readonly run: boolean;
   readonly networkOpen: boolean;
+  readonly view: ProjectView | null;
 }
 
 export interface CommandRunResult {

@@ -7,6 +7,7 @@ import { isWithin } from '../../../core/safe/index.ts';
 import { answerCage, BWRAP, whileParentLives, withoutAbstractSockets } from '../../engines/cage-linux.ts';
 import type { SandboxJob } from '../sandbox/job-types.ts';
 import { type CommandCage, commandEnv, killed } from './command-cage.ts';
+import { cageLaunch, projectMounts } from './project-mounts.ts';
 
 const STATUS_FD = 3;
 const LIFE_FD = 4;
@@ -22,22 +23,23 @@ const BASE = [
 const KERNEL = ['--dev', '/dev', '--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'];
 const NAME_SERVICE = ['/etc/resolv.conf', '/etc/nsswitch.conf'];
 
-export function commandCageArgs({ command, program, config, networkOpen }: SandboxJob): string[] {
-  const { allowRead, allowWrite, denyWrite } = config.filesystem;
+export function commandCageArgs({ command, program, config, networkOpen, view }: SandboxJob): string[] {
+  const { allowWrite, denyWrite } = config.filesystem;
+  const allowRead = config.filesystem.allowRead.filter((path) => path !== view?.project);
   const isIn = (path: string, roots: readonly string[]) => roots.some((root) => isWithin(path, root));
   const folders = allowRead.filter((path) => path !== command.executable);
   const readable = [
-    ...(isIn(command.executable, folders) ? folders : allowRead),
+    ...(isIn(command.executable, view ? [...folders, view.project] : folders) ? folders : allowRead),
     ...(networkOpen ? NAME_SERVICE : []),
   ];
   // The masks need no walk: a copy holds no secret files.
   const covered = denyWrite
-    .filter((path) => !path.includes('*') && isIn(path, readable))
+    .filter((path) => !path.includes('*') && isIn(path, readable) && path !== view?.project)
     .map((path) => ({ path, stat: statSync(path, { throwIfNoEntry: false }) }))
     .filter(({ stat }) => stat);
   const mounts = [
     ...readable.filter((path) => !allowWrite.includes(path)).map((path) => ['--ro-bind-try', path, path]),
-    ...allowWrite.map((path) => ['--bind', path, path]),
+    ...(view ? projectMounts(view) : allowWrite.map((path) => ['--bind', path, path])),
     ...covered.map(({ path, stat }) =>
       stat?.isDirectory() ? ['--perms', '0111', '--tmpfs', path] : ['--ro-bind', '/dev/null', path],
     ),
@@ -62,7 +64,8 @@ export function prepareLinuxCage(job: SandboxJob): CommandCage {
   accessSync(BWRAP, constants.X_OK);
   return {
     start() {
-      const child = spawn(BWRAP, commandCageArgs(job), {
+      const { program, args } = cageLaunch(job.view, BWRAP, commandCageArgs(job));
+      const child = spawn(program, args, {
         cwd: job.command.cwd,
         env: commandEnv(job),
         detached: true,

@@ -17,8 +17,19 @@ export interface CommandCage {
   reset(): Promise<void>;
 }
 
+// The project belongs to the person, whoever the cage says that is; its history is read-only, and asks no monitor.
+const GIT_SETTINGS = { 'safe.directory': '*', 'core.fsmonitor': 'false' };
+const GIT_ENV = Object.fromEntries([
+  ['GIT_OPTIONAL_LOCKS', '0'],
+  ['GIT_CONFIG_COUNT', `${Object.keys(GIT_SETTINGS).length}`],
+  ...Object.entries(GIT_SETTINGS).flatMap(([key, value], index) => [
+    [`GIT_CONFIG_KEY_${index}`, key],
+    [`GIT_CONFIG_VALUE_${index}`, value],
+  ]),
+]);
+
 /** From nothing. A test gets a home in its scratch folder, for the caches and logs of the package tools. */
-export function commandEnv({ env, run, scratch, command }: SandboxJob): Record<string, string> {
+export function commandEnv({ env, run, scratch, command, view }: SandboxJob): Record<string, string> {
   return {
     ...env,
     LANG: 'C',
@@ -26,6 +37,7 @@ export function commandEnv({ env, run, scratch, command }: SandboxJob): Record<s
     LC_CTYPE: UTF8_LOCALE,
     TMPDIR: scratch ?? command.cwd,
     ...(run && scratch && { HOME: scratch }),
+    ...(view && { HOME: view.home, TMPDIR: '/tmp', ...GIT_ENV }),
   };
 }
 

@@ -10,21 +10,19 @@ export type CopyCode =
 
 export const copyError = (code: CopyCode): Error => Object.assign(new Error(code), { code });
 
-/** A kept file when the copy was made. A secret file is remembered but not copied. */
-export type BaselineEntry =
-  | { readonly secret: true; readonly signature: string }
-  | {
-      readonly secret: false;
-      readonly signature: string;
-      readonly copySignature: string;
-      readonly mode: number;
-    };
+/** A kept file when the copy was made. */
+export interface BaselineEntry {
+  readonly signature: string;
+  readonly copySignature: string;
+}
 
 export interface CopiedProject {
   readonly root: string;
   readonly copy: string;
   readonly hasGit: boolean;
   readonly baseline: ReadonlyMap<string, BaselineEntry>;
+  /** These files and folders were left out. */
+  readonly hidden: ReadonlySet<string>;
   /** Throws when the caller's turn has ended. */
   readonly alive: () => void;
 }

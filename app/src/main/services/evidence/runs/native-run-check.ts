@@ -1,5 +1,6 @@
-export type { CollectedChange, CollectedFolder, CopyCollection } from './collect-copy.ts';
+export * from './carry-over.ts';
 export { ownTemp, removeFolder, sweepStaleCopies } from './own-temp.ts';
 export { isText } from './project-files.ts';
 export { prepareRunCopy, type RunCopy } from './run-copy.ts';
 export { runChangesForReview } from './task-runs.ts';
+export { ignoredOf, writtenFiles } from './written-files.ts';

@@ -26,7 +26,7 @@ const TREE = {
 };
 
 async function copyOf(root: string) {
-  const run = await prepareRunCopy(root, () => undefined);
+  const run = await prepareRunCopy(root, () => undefined, new Set(['.env']));
   onTestFinished(run.dispose);
   return run;
 }
@@ -45,7 +45,7 @@ test('edits and new files come back as texts, ignored output is counted, and the
       expect.objectContaining({ relative: 'x/y/z/новый.md', operation: 'create_file', content: 'new\n' }),
     ]),
     directories: [{ relative: 'x' }, { relative: 'x/y', mode: 0o750 }, { relative: 'x/y/z' }],
-    dropped: 1,
+    dropped: ['out/'],
   });
   expect(found).toHaveProperty('changes.length', 2);
   expect(readFileSync(join(root, 'src/a.js'), 'utf8')).toBe('one\n');
@@ -53,19 +53,33 @@ test('edits and new files come back as texts, ignored output is counted, and the
   expect(existsSync(dirname(copy))).toBe(false);
 });
 
+/** Both the command and the person write the file. */
+function save(root: string, copy: string, name: string): void {
+  writeTree(copy, { [name]: 'command\n' });
+  writeTree(root, { [name]: 'mine\n' });
+}
+
+test('what the person saved meanwhile is no concern of a command that left it alone', async () => {
+  const root = gitProject(TREE);
+  const { copy, collect } = await copyOf(root);
+  writeTree(root, { 'b.md': 'mine\n', 'new.md': '' });
+  writeTree(copy, { 'src/a.js': 'two\n', '.env': 'KEY=\n' });
+  expect(await collect()).toMatchObject({ changes: [{ relative: 'src/a.js' }], dropped: ['.env'] });
+});
+
 test.each<[string, string, (copy: string, root: string) => void]>([
   ['a deletion', 'DELETE_UNSUPPORTED', (copy) => rmSync(join(copy, 'b.md'))],
   ['new permission bits', 'MODE_CHANGE', (copy) => chmodSync(join(copy, 'b.md'), 0o755)],
-  ['an ignored secret file', 'UNSUPPORTED_CHANGE', (copy) => writeTree(copy, { 'out/a.pem': '' })],
+  ['a link', 'UNSUPPORTED_CHANGE', (copy) => symlinkSync('b.md', join(copy, 'c.md'))],
   ['bytes that are no text', 'UNSUPPORTED_CHANGE', (copy) => writeTree(copy, { 'b.md': Buffer.from([255]) })],
   ['a key in a text', 'UNSUPPORTED_CHANGE', (copy) => writeTree(copy, { 'c.md': `ghp_${'a1B2'.repeat(9)}` })],
-  ['a save of the person', 'SOURCE_CHANGED', (_, root) => writeTree(root, { 'b.md': 'mine\n' })],
-  ['a new file of the person', 'SOURCE_CHANGED', (_, root) => writeTree(root, { 'c.md': '' })],
+  ['a save of the person', 'SOURCE_CHANGED', (copy, root) => save(root, copy, 'b.md')],
+  ['a new file of the person', 'SOURCE_CHANGED', (copy, root) => save(root, copy, 'c.md')],
 ])('after %s nothing is carried over', async (_, code, act) => {
   const root = gitProject(TREE);
   const { copy, collect } = await copyOf(root);
   act(copy, root);
-  expect(await collect()).toEqual({ code: `TASK_WORKCOPY_${code}` });
+  expect(await collect()).toMatchObject({ code: `TASK_WORKCOPY_${code}`, files: [expect.any(String)] });
 });
 
 test('libraries are linked, caches left out, and a package of the project leads into the copy', async () => {
@@ -88,7 +102,7 @@ test('a tracked folder that has become a link brings nothing foreign into the co
   symlinkSync(projectFolder({ 'a.js': 'foreign' }), join(root, 'src'));
   const { copy, collect } = await copyOf(root);
   expect(existsSync(join(copy, 'src'))).toBe(false);
-  expect(await collect()).toEqual({ changes: [], directories: [], dropped: 0 });
+  expect(await collect()).toEqual({ changes: [], directories: [], dropped: [] });
 });
 
 test('a copy that is too large or is stopped leaves nothing behind', async () => {
@@ -96,7 +110,7 @@ test('a copy that is too large or is stopped leaves nothing behind', async () =>
   const stop = () => {
     throw new Error('stopped');
   };
-  await expect(prepareRunCopy(root, stop)).rejects.toThrow('stopped');
+  await expect(prepareRunCopy(root, stop, new Set())).rejects.toThrow('stopped');
   truncateSync(join(root, 'a.bin'), 257 * 1024 * 1024);
   await expect(copyOf(root)).rejects.toMatchObject({ code: 'TASK_WORKCOPY_LIMIT' });
   expect(readdirSync(tmpdir()).filter((name) => name.includes(`run-copy-${process.pid}-`))).toEqual([]);

@@ -1,8 +1,10 @@
 import { constants } from 'node:fs';
 import { copyFile, lstat, mkdir, readdir, realpath, symlink } from 'node:fs/promises';
-import { dirname, join, relative } from 'node:path';
-import { isSecretFile, isWithin } from '../../../core/safe/index.ts';
-import { type CopyCollection, collectCopy, isUntouched } from './collect-copy.ts';
+import { basename, dirname, join, relative } from 'node:path';
+import { isFolder } from '../../../core/look-up.ts';
+import { isWithin } from '../../../core/safe/index.ts';
+import type { Collection } from './carry-over.ts';
+import { collectCopy } from './collect-copy.ts';
 import { type BaselineEntry, copyError, keptNames } from './copy-baseline.ts';
 import { ownTemp, removeFolder } from './own-temp.ts';
 import { CLONE_BYTES_MAX, fileState, inBatches } from './project-files.ts';
@@ -17,29 +19,38 @@ export interface RunCopy {
   readonly scratch: string;
   /** The caller holds these read-only. */
   readonly libraryRoots: readonly string[];
-  collect(): Promise<CopyCollection>;
-  /** Whether the run changed nothing that would have to be carried over, whatever others did to the project. */
-  isUntouched(): Promise<boolean>;
+  /** Wherever the project has installed libraries, by their names in it. */
+  readonly libraryFolders: readonly string[];
+  collect(): Promise<Collection>;
   dispose(): Promise<void>;
 }
 
-/** A private copy of what the project keeps, for one test run. `alive` throws to abort. */
-export async function prepareRunCopy(root: string, alive: () => void): Promise<RunCopy> {
+/** A private copy of what the project keeps, for one command. `alive` throws to abort. */
+export async function prepareRunCopy(
+  root: string,
+  alive: () => void,
+  hidden: ReadonlySet<string>,
+): Promise<RunCopy> {
   const { names, hasGit } = await keptNames(root);
   const folder = ownTemp('run-copy');
   const [copy, scratch] = [join(folder, 'project'), join(folder, 'tmp')];
   try {
     for (const made of [copy, scratch]) await mkdir(made, { mode: 0o700 });
-    const baseline = await cloneFiles(root, copy, names, alive);
-    const project = { root, copy, hasGit, baseline, alive };
+    const baseline = await cloneFiles(
+      root,
+      copy,
+      names.filter((name) => !isUnder(hidden, name)),
+      alive,
+    );
+    const project = { root, copy, hasGit, baseline, hidden, alive };
     const libraryRoots = await libraryRootsOf(root);
     for (const real of libraryRoots) await linkLibraries(real, join(copy, LIBRARIES), root, copy);
     return {
       copy,
       scratch,
       libraryRoots,
+      libraryFolders: libraryFoldersOf(root, names),
       collect: () => collectCopy(project),
-      isUntouched: () => isUntouched(project),
       dispose: () => removeFolder(folder),
     };
   } catch (error) {
@@ -57,8 +68,7 @@ async function cloneFiles(root: string, copy: string, names: readonly string[], 
     const [source, target] = [join(root, name), join(copy, name)];
     const state = await fileState(source);
     if (!state) return;
-    const { signature, mode } = state;
-    if (isSecretFile(source)) return void baseline.set(name, { secret: true, signature });
+    const { signature } = state;
     bytes += state.size;
     if (bytes > CLONE_BYTES_MAX) throw copyError('TASK_WORKCOPY_LIMIT');
     const parent = dirname(target);
@@ -70,10 +80,19 @@ async function cloneFiles(root: string, copy: string, names: readonly string[], 
     });
     const [now, clone] = await Promise.all([fileState(source), fileState(target)]);
     if (!clone || now?.signature !== signature) throw copyError('TASK_WORKCOPY_SOURCE_CHANGED');
-    baseline.set(name, { secret: false, signature, copySignature: clone.signature, mode });
+    baseline.set(name, { signature, copySignature: clone.signature });
   });
   return baseline;
 }
+
+const libraryFoldersOf = (root: string, names: readonly string[]): string[] =>
+  names
+    .filter((name) => basename(name) === 'package.json')
+    .map((name) => join(dirname(name), LIBRARIES))
+    .filter((name) => isFolder(join(root, name)));
+
+const isUnder = (hidden: ReadonlySet<string>, name: string): boolean =>
+  name !== '.' && (hidden.has(name) || isUnder(hidden, dirname(name)));
 
 async function libraryRootsOf(root: string): Promise<string[]> {
   const folder = join(root, LIBRARIES);

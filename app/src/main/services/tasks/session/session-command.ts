@@ -1,4 +1,3 @@
-import { resolve } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
@@ -12,10 +11,8 @@ import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-t
 import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
-import { isAutonomyPlan } from './task-autonomy.ts';
-import { planFiles } from './task-recovery-packet.ts';
 
-/** Runs the workspace's command in a copy. The copy holds what the plan names; only what its bounds admit comes back. */
+/** Runs the workspace's command over the whole project; only what the plan's bounds admit comes back. */
 export async function executeCommand(
   core: SessionCore,
   files: SessionFiles,
@@ -39,12 +36,6 @@ export async function executeCommand(
 
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(projectRef),
-    targets() {
-      const now = plan();
-      return now && !isAutonomyPlan(now)
-        ? planFiles(now).map((name) => resolveSafe(resolve(projectRef, name)))
-        : [];
-    },
     async publish(changes, publication) {
       const canRecover = (target: string) =>
         changes.some(
@@ -74,6 +65,7 @@ export async function executeCommand(
   return createControlledCommandActions({
     ...{ actions: { ...actions, finish }, isAlive, signal, workingCopy },
     policy: commandAccess.policy,
+    places: commandAccess.places,
     authorize: commandAccess.authorize,
     check(command, identity, ...rest) {
       files.writeAccess();

@@ -248,6 +248,7 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     close(): void {
       isEnded = true;
       opened?.close();
+      commandAccess?.places.close();
     },
   };
 }

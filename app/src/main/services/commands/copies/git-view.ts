@@ -1,0 +1,89 @@
+// What a command sees of git: the project's whole history, which it can't change, and no login.
+import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { textOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
+import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
+import { isSurelySecret, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
+import { runGit } from '../../git/git.ts';
+import type { Shown } from '../sandbox/job-types.ts';
+
+/** These may hold a login: in an address, in a header, or in the program that answers for one. */
+const WITH_LOGINS = ['config', 'config.worktree', 'FETCH_HEAD'];
+const LOGIN_SETTING = /^[ \t]*(?:extraheader|helper|askpass|cookiefile)\b.*(?:\\\n.*)*$/gim;
+const LOGIN_IN_ADDRESS = /:\/\/[^/\s@]*@/g;
+
+export const withoutLogins = (settings: string): string =>
+  redactSecrets(settings.replace(LOGIN_SETTING, '').replace(LOGIN_IN_ADDRESS, '://'));
+
+/** The folder of a repository, or of one work tree of it. Anything else that `.git` may name stays closed. */
+const isGitFolder = (folder: string): boolean => isExistingFile(join(folder, 'HEAD'));
+
+function gitFolders(root: string): string[] {
+  const place = join(root, '.git');
+  if (isFolder(place)) return [resolveSafe(place)];
+  const named = /^gitdir: (.+)$/m.exec(orElse(() => readFileSync(place, 'utf8'), ''))?.[1];
+  if (!named) return [];
+  const own = resolveSafe(resolve(root, named));
+  const shared = orElse(() => readFileSync(join(own, 'commondir'), 'utf8').trim(), '.');
+  return [...new Set([own, resolveSafe(resolve(own, shared))])].filter(isGitFolder);
+}
+
+/** Writes the copies without logins into `folder`. */
+export function gitView(root: string, folder: string): Shown[] {
+  const folders = gitFolders(root);
+  if (folders.length === 0) return [];
+  const covers = folders.flatMap((git) =>
+    [git, ...submodules(join(git, 'modules'))].flatMap((each) => [
+      ...WITH_LOGINS.map((name) => join(each, name)).filter(isExistingFile),
+      ...namesIn(each)
+        .filter(isSurelySecret)
+        .map((name) => join(each, name)),
+    ]),
+  );
+  return [
+    ...[...new Set([join(root, '.git'), ...folders])].map((path) => ({ from: path, at: path })),
+    ...covers.map((path, index) => {
+      const from = join(folder, `git-${index}`);
+      const isSettings = WITH_LOGINS.includes(path.slice(dirname(path).length + 1));
+      writeFileSync(from, isSettings ? withoutLogins(readFileSync(path, 'utf8')) : '');
+      return { from, at: path };
+    }),
+  ];
+}
+
+/** Their folders may lie deeper, as `modules/lib/one`. */
+function submodules(folder: string): string[] {
+  return namesIn(folder).flatMap((name) => {
+    const path = join(folder, name);
+    if (!lstatSync(path).isDirectory()) return [];
+    return isGitFolder(path) ? [path, ...submodules(join(path, 'modules'))] : submodules(path);
+  });
+}
+
+const SHOWN_SETTINGS = ['user.name', 'user.email', 'core.autocrlf', 'init.defaultbranch'];
+
+/** The files of a home that give git the person's name and their own ignore rules. */
+export async function personsGitSettings(): Promise<Record<string, string>> {
+  const { stdout } = await runGit(['config', '--global', '--includes', '-z', '--list'], '/');
+  const settings = new Map(
+    stdout.split('\0').map((entry) => {
+      const end = entry.indexOf('\n');
+      return [entry.slice(0, end), entry.slice(end + 1)];
+    }),
+  );
+  const lines = SHOWN_SETTINGS.filter((key) => settings.has(key)).map((key) => {
+    const [section, name] = key.split('.');
+    return `[${section}]\n\t${name} = ${JSON.stringify(settings.get(key))}\n`;
+  });
+  const ignore = await ignoreRules(textOf(settings.get('core.excludesfile')));
+  return { '.gitconfig': `${lines.join('')}[core]\n\texcludesFile = ~/.gitignore\n`, '.gitignore': ignore };
+}
+
+async function ignoreRules(named: string): Promise<string> {
+  const home = process.env.HOME ?? '';
+  const path = named
+    ? named.replace(/^~(?=\/)/, home)
+    : join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'git/ignore');
+  return existsSync(path) ? orElse(() => readFileSync(path, 'utf8'), '') : '';
+}

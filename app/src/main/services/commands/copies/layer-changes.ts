@@ -1,0 +1,61 @@
+// What a command changed is simply what lies in its layer.
+import { lstat, readdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { untracked } from '../../engines/project-secrets.ts';
+import { type Collection, carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
+import { hasSkippedSegment } from '../../files/index.ts';
+import type { ProjectView } from '../sandbox/job-types.ts';
+import { lookThrough } from './look-through.ts';
+
+export interface Layer {
+  readonly view: ProjectView;
+  /** A file that was made right before the command began. */
+  readonly started: string;
+  readonly hidden: ReadonlySet<string>;
+}
+
+const look = (path: string) => lstat(path, { bigint: true }).catch(() => null);
+
+export async function collectLayer(layer: Layer, alive: () => void): Promise<Collection> {
+  const { project, changes } = layer.view;
+  const { newFolders, shared, ...found } = await writtenFiles(project, changes, layer.hidden);
+  const started = (await lstat(layer.started, { bigint: true })).ctimeNs;
+  const changedSince = async (path: string) => ((await look(path))?.ctimeNs ?? 0n) >= started;
+  const remoded: string[] = [];
+  for (const name of shared)
+    if ((await look(join(changes, name)))?.mode !== (await look(join(project, name)))?.mode)
+      remoded.push(name);
+  return carryOver({
+    ...{ ...found, project, folder: changes, alive, remoded, emptyFolders: newFolders },
+    deleted: [...new Set([...found.deleted, ...(await missingIn(layer, shared))])],
+    async isOvertaken(name) {
+      const path = join(project, name);
+      if (await look(path)) return changedSince(path);
+      // Git keeps it and the project lacks it: someone has just deleted it.
+      return (await changedSince(dirname(path))) && untracked(project, [name]).length === 0;
+    },
+  });
+}
+
+/**
+ * A folder that was removed and made anew hides all that the project has in it, and only the kernel can tell: it shows
+ * the project once more, as the command left it.
+ */
+async function missingIn({ view, hidden }: Layer, folders: readonly string[]): Promise<string[]> {
+  if (folders.length === 0) return [];
+  const named = folders.map((name) => `./${name}`);
+  const find = ['find', ...named, '-mindepth', '1', '-maxdepth', '1', '-print0'];
+  const left = new Set(
+    (await lookThrough(view, find, true)).split('\0').map((name) => name.slice('./'.length)),
+  );
+  const before = await Promise.all(
+    folders.map(async (folder) =>
+      (await readdir(join(view.project, folder)).catch(() => [])).map((name) => join(folder, name)),
+    ),
+  );
+  const missing = before
+    .flat()
+    .filter((name) => !left.has(name) && !hidden.has(name) && !hasSkippedSegment(name));
+  const ignored = await ignoredOf(view.project, missing);
+  return missing.filter((name) => !ignored.has(name));
+}

@@ -1,0 +1,27 @@
+import type { Collection } from '../../evidence/runs/native-run-check.ts';
+import type { CommandPolicy, CommandRequest } from '../sandbox/job-types.ts';
+import type { Places } from './turn-places.ts';
+
+export interface AskedProject {
+  readonly root: string;
+  readonly command: CommandRequest;
+  /** Closed to the command, wherever they lie. */
+  readonly denied: readonly string[];
+  readonly alive: () => void;
+  readonly places: Places;
+}
+
+/** The project as one command sees it, by one of three roads. */
+export interface OpenProject {
+  readonly input: CommandRequest;
+  /** All that the command may write: what it changed in the project first, then its temporary folder. */
+  readonly places: readonly string[];
+  readonly policy: Pick<CommandPolicy, 'view' | 'readRoots' | 'writeRoots' | 'scratchRoot' | 'denyPaths'>;
+  readonly readOnly: readonly string[];
+  /** Right before the start, since the card may have stayed open for long. */
+  begin(): void;
+  collect(): Promise<Collection>;
+  /** Before what the command changed is kept for recovery: it would fill the disk. */
+  removeOutput(dropped: readonly string[]): Promise<void>;
+  dispose(): Promise<void>;
+}

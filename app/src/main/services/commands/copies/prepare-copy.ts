@@ -1,0 +1,143 @@
+// Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
+import { homedir } from 'node:os';
+import { isAbsolute, join } from 'node:path';
+import { textOf } from '../../../../shared/values.ts';
+import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { fail } from '../../../core/task-values.ts';
+import type { CopyChange } from '../../actions/manifest.ts';
+import type { Collection } from '../../evidence/runs/native-run-check.ts';
+import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
+import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
+import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
+import { programReadRoots } from '../sandbox/person-programs.ts';
+import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
+import { openCopiedProject } from './copied-project.ts';
+import { openLayer } from './project-layer.ts';
+import type { TurnPlaces } from './turn-places.ts';
+
+/** Signs that the sandbox lacks a program, a module, a network or a right. */
+const CAGE_ENVIRONMENT =
+  /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bspawn(Sync)? \S+ ENOENT|MODULE_NOT_FOUND|Cannot find module|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
+const NOT_FOUND_EXIT = 127;
+const CAGE_LIMIT_WORD =
+  'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work.';
+const DROPPED_MAX = 30;
+/** Caches, and the libraries with theirs: nobody misses them in the next command. */
+const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
+
+export interface CommandRun {
+  /** A test or a build gets more time. */
+  readonly isLong: boolean;
+  readonly programDirs: readonly string[];
+  readonly places: TurnPlaces;
+}
+
+const isCageFailure = ({ outcome, value }: CommandRunResult) =>
+  outcome === 'UNKNOWN' ||
+  (outcome === 'FAILED' &&
+    (value?.exitCode === NOT_FOUND_EXIT ||
+      CAGE_ENVIRONMENT.test(textOf(value?.stderr) + textOf(value?.stdout))));
+
+/** The command by its real paths, so that a folder named through a link is the same folder. */
+function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPolicy) {
+  if (!isAbsolute(textOf(root))) fail('TASK_WORKCOPY_CONFIGURATION');
+  const real = (path: string) =>
+    isPlainPath(path) && isPlainPath(resolveSafe(path)) ? resolveSafe(path) : fail('TASK_WORKCOPY_SCOPE');
+  const writeRoots = policy.writeRoots.map(real);
+  const command = { ...input, cwd: real(input.cwd) };
+  real(input.executable);
+  const isProject = real(root) === root && root !== '/' && root !== resolveSafe(homedir());
+  const isInside = [command.cwd, ...writeRoots].every((path) => isWithin(path, root));
+  if (!isProject || !policy.readRoots.map(real).includes(root) || !isInside) fail('TASK_WORKCOPY_SCOPE');
+  return {
+    command,
+    denied: policy.denyPaths.map(real),
+    mayWrite: ({ path }: CopyChange) => writeRoots.some((write) => isWithin(path, write)),
+  };
+}
+
+export async function prepareCopy(
+  settings: CopySettings,
+  input: CommandRequest,
+  policy: CommandPolicy,
+  alive: () => void,
+  { isLong, programDirs, places }: CommandRun,
+): Promise<CommandCopy> {
+  const { root, publish } = settings;
+  const { command, denied, mayWrite } = placed(settings, input, policy);
+  const asked = { root, command, denied, alive, places: await places.open() };
+  const project = (await openLayer(asked)) ?? (await openCopiedProject(asked));
+
+  let ran: CommandRunResult | undefined;
+  let dropped: readonly string[] = [];
+  let keptAt: string | undefined;
+  const pending: Pending = (code, publication, files) =>
+    pendingOf(input, ran, { code, publication, files, keptAt });
+
+  async function finish(result: CommandRunResult): Promise<CommandRunResult> {
+    ran = result;
+    keptAt = publish ? project.places[0] : undefined;
+    const found = await project.collect();
+    dropped = found.dropped;
+    const missed = dropped.filter((name) => !UNNAMED.test(name));
+    const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
+    if (isEmpty) keptAt = undefined;
+    const named = missed.length > 0 ? { droppedFiles: missed.slice(0, DROPPED_MAX) } : {};
+    return extended(await settle(result, found, missed.length), named);
+  }
+
+  async function settle(
+    result: CommandRunResult,
+    found: Collection,
+    missed: number,
+  ): Promise<CommandRunResult> {
+    if (result.outcome !== 'SUCCEEDED') {
+      const failed = pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED');
+      const isLimit = publish && !failed.value?.refusal && isCageFailure(result);
+      return extended(failed, isLimit ? { cageLimit: CAGE_LIMIT_WORD } : {});
+    }
+    alive();
+    if (!publish) {
+      const counts = {
+        appliedFiles: 0,
+        ...(!('code' in found) && { notAppliedFiles: found.directories.length + found.changes.length }),
+      };
+      return extended(result, counts, counts);
+    }
+    if ('code' in found) return pending(found.code, 'NOT_APPLIED', found.files);
+    const folder = { operation: 'create_directory', beforeRevision: null, content: null } as const;
+    const changes = [...found.directories.map((made) => ({ ...folder, ...made })), ...found.changes].map(
+      ({ relative, ...change }): CopyChange => ({ path: join(root, relative), ...change }),
+    );
+    if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
+    const published = await publishChanges(changes, publish, pending, alive);
+    if (published.held) return published.held;
+    keptAt = undefined;
+    const counts = {
+      appliedFiles: changes.length,
+      ...(missed > 0 && { ignoredOutputFiles: missed }),
+    };
+    return extended(result, counts, { ...counts, ...published.proof });
+  }
+
+  return {
+    pending,
+    places: project.places,
+    readOnly: [...project.readOnly, ...programReadRoots(programDirs)],
+    input: project.input,
+    policy: {
+      ...project.policy,
+      timeoutMs: isLong ? RUN_TIMEOUT_MS : policy.timeoutMs,
+      maxOutputBytes: policy.maxOutputBytes,
+      ...(policy.network && !isLong && { network: policy.network }),
+      run: { libraryRoots: [], programDirs },
+    },
+    begin: project.begin,
+    finish,
+    async dispose() {
+      if (!keptAt) return project.dispose();
+      await project.removeOutput(dropped);
+      return keepForRecovery(project.dispose);
+    },
+  };
+}

@@ -1,0 +1,137 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import type { CopyChange } from '../../actions/manifest.ts';
+import { gitProject, writeTree } from '../../evidence/project/testing/project-folder.ts';
+import { createSandboxCommandRunner } from '../sandbox-command-runner.ts';
+import { useRealWorker } from '../testing/real-worker.ts';
+import { prepareCopy } from './prepare-copy.ts';
+import { usableRoads, useRoad } from './project-layer.ts';
+import { turnPlaces } from './turn-places.ts';
+
+beforeAll(() => {
+  useRealWorker();
+  vi.stubEnv('TMPDIR', tempFolder());
+});
+
+const TREE = {
+  '.gitignore': 'dist/\n.env\nnode_modules\n',
+  '.env.example': 'KEY=\n',
+  'src/a.js': 'one\n',
+  'src/b.js': 'two // TODO\n',
+  'docs/deep/c.md': 'three\n',
+  'package.json': '{"scripts":{"build":"mkdir -p dist && cp src/a.js dist/a.js"}}',
+};
+
+/** A committed project with libraries, a login in its git settings, and secrets that only the person has. */
+function project(): string {
+  const root = gitProject(TREE);
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=x', '-c', 'user.email=x@x', ...args], { cwd: root });
+  git('add', '-A');
+  git('commit', '-qm', 'First');
+  git('remote', 'add', 'origin', 'https://anna:s3cretword@example.org/a.git');
+  writeTree(root, {
+    '.env': 'A=s3cretword\n',
+    'off/a.md': 's3cretword\n',
+    'docs/deep/er/still/id_rsa': 's3cretword',
+    'node_modules/lib/index.js': 'lib\n',
+  });
+  return root;
+}
+
+async function runIn(root: string, line: string, cwd = root) {
+  const places = turnPlaces();
+  onTestFinished(places.close);
+  const published: CopyChange[] = [];
+  const publish = (changes: readonly CopyChange[]) => {
+    published.push(...changes);
+    for (const { path, content, operation } of changes)
+      if (operation === 'create_directory') mkdirSync(path);
+      else writeFileSync(path, content ?? '');
+    return true;
+  };
+  const policy = {
+    readRoots: [root],
+    writeRoots: [root],
+    denyPaths: [join(root, 'off')],
+    timeoutMs: 60_000,
+    maxOutputBytes: 65_536,
+  };
+  const command = { executable: '/bin/sh', argv: ['-c', line], cwd };
+  const run = { isLong: false, programDirs: [], places };
+  const copy = await prepareCopy({ root, publish }, command, policy, () => {}, run);
+  const lease = await createSandboxCommandRunner().prepare(
+    copy.input,
+    copy.policy,
+    new AbortController().signal,
+  );
+  copy.begin();
+  const { outcome, value, summary } = await copy.finish(await lease.dispatch());
+  await copy.dispose();
+  const changed = published.map(({ path }) => path.slice(root.length + 1));
+  return { outcome, ...value, code: summary.code, changed } as Record<string, unknown>;
+}
+
+const roads = await usableRoads();
+
+test('this machine can try the layer', () => expect(roads).toContain('OVERLAY'));
+
+describe.each(roads)('on the road %s', (road) => {
+  beforeAll(() => useRoad(road));
+
+  test.each<[line: string, answer: object]>([
+    ['cat docs/deep/c.md', { stdout: 'three\n' }],
+    ['cd ROOT && ls src', { stdout: 'a.js\nb.js\n' }],
+    ["find . -name '*.md' -not -path './node_modules/*'", { stdout: './docs/deep/c.md\n' }],
+    ['git status --short; git log --oneline | wc -l', { stdout: '1\n' }],
+    ['cat node_modules/lib/index.js', { stdout: 'lib\n' }],
+    [
+      "grep -rl TODO src | xargs sed -i 's/TODO/done/' && git diff --stat | tail -1",
+      { changed: ['src/b.js'], stdout: / 1 file changed/ },
+    ],
+    ["sed -i 's/$/;/' src/*.js", { changed: ['src/a.js', 'src/b.js'] }],
+    ['mkdir -p new/x && echo 1 > new/x/y', { changed: ['new', 'new/x', 'new/x/y'] }],
+    [
+      'mkdir dist && cp src/a.js dist && cat dist/a.js',
+      { changed: [], droppedFiles: ['dist/'], stdout: 'one\n' },
+    ],
+    [
+      'touch src/a.js; cat src/a.js > src/a.js.new && mv src/a.js.new src/a.js',
+      { changed: [], outcome: 'SUCCEEDED' },
+    ],
+    // Nothing of the person's secrets, wherever they lie.
+    [
+      'grep -r s3cretword . ; cat .env; ls -A docs/deep; git remote -v',
+      { stdout: /^c\.md\n(er\n)?origin\thttps:\/\/example\.org/ },
+    ],
+    [
+      'ls off; mkdir -p off && echo 1 > off/a && cat off/a',
+      { stdout: '1\n', changed: [], droppedFiles: ['off/'] },
+    ],
+    ['cat .env.example', { stdout: 'KEY=\n' }],
+    // What no publication can carry.
+    ['rm src/a.js', { code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' }],
+    ['rm -r docs && mkdir -p docs/deep', { code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' }],
+    ['chmod +x src/a.js', { code: 'TASK_WORKCOPY_MODE_CHANGE' }],
+    ['ln -s a.js src/link.js', { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' }],
+    ['git commit -am x', { outcome: 'FAILED', stderr: /Read-only file system/ }],
+    ['rm -rf ROOT; mkdir closed; chmod 0 closed', { code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' }],
+  ])('%s', async (line, answer) => {
+    const root = project();
+    const before = execFileSync('sh', ['-c', 'ls -lR . | md5sum; git status --short'], {
+      cwd: root,
+      encoding: 'utf8',
+    });
+    const ended = await runIn(root, line.replaceAll('ROOT', root));
+    for (const [name, value] of Object.entries(answer))
+      if (value instanceof RegExp) expect(ended[name]).toMatch(value);
+      else expect(ended).toHaveProperty(name, value);
+    if (ended.code)
+      expect(
+        execFileSync('sh', ['-c', 'ls -lR . | md5sum; git status --short'], { cwd: root, encoding: 'utf8' }),
+      ).toBe(before);
+  });
+});

@@ -1,0 +1,151 @@
+// A private folder over the whole project: the command sees everything at its own path, and writes only here.
+import { execFile } from 'node:child_process';
+import { chmodSync, linkSync, lstatSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { promisify } from 'node:util';
+import { orElse } from '../../../core/attempt.ts';
+import { isWithin } from '../../../core/safe/index.ts';
+import { ownTemp, removeFolder } from '../../evidence/runs/native-run-check.ts';
+import type { ProjectView } from '../sandbox/job-types.ts';
+import { fitsOlderOverlay } from '../worker/project-mounts.ts';
+import { gitView } from './git-view.ts';
+import { hiddenNames } from './hidden-names.ts';
+import { collectLayer } from './layer-changes.ts';
+import { lookThrough } from './look-through.ts';
+import type { AskedProject, OpenProject } from './open-project.ts';
+import type { Places } from './turn-places.ts';
+
+const run = promisify(execFile);
+
+type Road = ProjectView['road'];
+
+let whiteout: Promise<string> | undefined;
+let usable: Promise<Road> | undefined;
+
+/** The one device with which an overlay says that a name is gone. Every hidden name is a hard link to it. */
+async function makeWhiteout(): Promise<string> {
+  const path = join(ownTemp('command-copy'), 'gone');
+  await run('mknod', [path, 'c', '0', '0']);
+  return path;
+}
+
+function whiteoutFile(): Promise<string> {
+  whiteout ??= makeWhiteout();
+  return whiteout;
+}
+
+function makeLayer(project: string, road: Road, places?: Places): ProjectView & { readonly folder: string } {
+  const folder = ownTemp('command-copy');
+  const [masks, changes, work] = ['masks', 'changes', 'work'].map((name) => join(folder, name)) as [
+    string,
+    string,
+    string,
+  ];
+  // The top folder's own bits are what the command sees of the project's.
+  const mode = statSync(project).mode & 0o777;
+  for (const made of [masks, changes, work]) mkdirSync(made);
+  for (const made of [masks, changes]) chmodSync(made, mode | 0o700);
+  return {
+    ...{ folder, project, road, masks, changes, work },
+    folders: places
+      ? [
+          { from: places.tmp, at: '/tmp' },
+          { from: places.home, at: places.homeAt },
+        ]
+      : [],
+    readOnly: places ? gitView(project, folder) : [],
+    home: places?.homeAt ?? '/',
+  };
+}
+
+function hide(gone: string, masks: string, project: string, names: readonly string[]): void {
+  for (const name of [...names].sort((one, other) => one.length - other.length)) {
+    makeParents(masks, project, dirname(name));
+    // A folder that is hidden as a whole has no inner names left to hide.
+    orElse(() => linkSync(gone, join(masks, name)), undefined);
+  }
+}
+
+function makeParents(masks: string, project: string, folder: string): void {
+  if (folder === '.' || lstatSync(join(masks, folder), { throwIfNoEntry: false })) return;
+  makeParents(masks, project, dirname(folder));
+  const mode = orElse(() => lstatSync(join(project, folder)).mode & 0o777, 0o755);
+  orElse(() => mkdirSync(join(masks, folder)), undefined);
+  orElse(() => chmodSync(join(masks, folder), mode), undefined);
+}
+
+/** By trying it: whether a name vanishes, and a change lands where it should. */
+async function works(road: Road): Promise<boolean> {
+  const project = ownTemp('command-copy');
+  writeFileSync(join(project, 'hidden'), '');
+  const { folder, ...view } = makeLayer(project, road);
+  try {
+    hide(await whiteoutFile(), view.masks, project, ['hidden']);
+    await lookThrough(view, ['/bin/sh', '-c', 'test ! -e hidden && echo 1 >made']);
+    return statSync(join(view.changes, 'made')).size > 0;
+  } catch {
+    return false;
+  } finally {
+    await Promise.all([project, folder].map(removeFolder));
+  }
+}
+
+/** The best first. A copy can always be made. */
+export async function usableRoads(): Promise<Road[]> {
+  const layers = ['OVERLAY', 'OLDER_OVERLAY'] as const;
+  const working = await Promise.all(layers.map(works));
+  return [...layers.filter((_, index) => working[index]), 'COPY'];
+}
+
+/** By itself the workspace finds out once for each start. */
+export function useRoad(road: Road | Promise<Road>): Promise<Road> {
+  usable = Promise.resolve(road);
+  return usable;
+}
+
+const bestRoad = (): Promise<Road> => usable ?? useRoad(usableRoads().then(([best = 'COPY']) => best));
+
+/** A file of another owner can't be changed in a layer. */
+const isOwn = (project: string): boolean => {
+  const { uid, gid } = statSync(project);
+  return uid === process.getuid?.() && gid === process.getgid?.();
+};
+
+/** Null where no layer can be mounted over this project. */
+export async function openLayer(asked: AskedProject): Promise<OpenProject | null> {
+  const { root, command, denied, alive, places } = asked;
+  const road = await bestRoad();
+  if (road === 'COPY' || !isOwn(root)) return null;
+  const { folder, ...view } = makeLayer(root, road, places);
+  const dispose = () => removeFolder(folder);
+  if (road === 'OLDER_OVERLAY' && !fitsOlderOverlay(view)) {
+    await dispose();
+    return null;
+  }
+  const started = join(folder, 'started');
+  const gone = await whiteoutFile();
+  let hidden: ReadonlySet<string> = new Set();
+  const writable = [view.changes, places.tmp, places.home];
+  return {
+    input: command,
+    places: writable,
+    readOnly: [],
+    policy: {
+      view,
+      readRoots: [root, ...writable],
+      writeRoots: writable,
+      scratchRoot: places.tmp,
+      denyPaths: denied.filter((path) => !isWithin(path, root)),
+    },
+    begin() {
+      hidden = new Set(hiddenNames(root, denied));
+      hide(gone, view.masks, root, [...hidden]);
+      writeFileSync(started, '');
+    },
+    collect: () => collectLayer({ view, started, hidden }, alive),
+    async removeOutput(dropped) {
+      for (const name of dropped) await removeFolder(join(view.changes, name));
+    },
+    dispose,
+  };
+}

@@ -1,0 +1,124 @@
+// Which of the files that a command wrote can be published in the project, as texts.
+import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { dirname, join, sep } from 'node:path';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { isSecretFile, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
+import { AI_FILE_MAX_BYTES } from '../../files/index.ts';
+import type { CopyCode } from './copy-baseline.ts';
+import { fileState, isText } from './project-files.ts';
+
+export interface CollectedChange {
+  readonly relative: string;
+  readonly operation: 'edit_file' | 'create_file';
+  readonly beforeRevision: string | null;
+  readonly content: string;
+  /** Of a created file only. */
+  readonly mode?: number;
+}
+
+export interface CollectedFolder {
+  readonly relative: string;
+  readonly mode: number;
+}
+
+/** Why nothing can be carried over, and the files that stand in the way. */
+export interface Obstacle {
+  readonly code: CopyCode;
+  readonly files: readonly string[];
+}
+
+export interface Carried {
+  readonly changes: readonly CollectedChange[];
+  /** The folders on the way to new files that the project lacks, top first. */
+  readonly directories: readonly CollectedFolder[];
+}
+
+/** `dropped`: what was written and never reaches the project; a folder's name ends with a slash. */
+export type Collection = (Carried | Obstacle) & { readonly dropped: readonly string[] };
+
+export interface Written {
+  readonly project: string;
+  /** Where the written files lie, by the same names as in the project. */
+  readonly folder: string;
+  readonly files: readonly string[];
+  readonly emptyFolders: readonly string[];
+  readonly deleted: readonly string[];
+  /** Folders with other permission bits than the project's. */
+  readonly remoded: readonly string[];
+  /** Links and whatever else no publication can carry. */
+  readonly special: readonly string[];
+  readonly dropped: readonly string[];
+  /** Someone else changed this file of the project meanwhile. */
+  isOvertaken(name: string): Promise<boolean>;
+  /** Throws when the caller's turn has ended. */
+  alive(): void;
+}
+
+/** In the order in which an agent should hear of them. */
+const ORDER: readonly CopyCode[] = [
+  'TASK_WORKCOPY_DELETE_UNSUPPORTED',
+  'TASK_WORKCOPY_MODE_CHANGE',
+  'TASK_WORKCOPY_UNSUPPORTED_CHANGE',
+  'TASK_WORKCOPY_SOURCE_CHANGED',
+];
+
+export async function carryOver(written: Written): Promise<Collection> {
+  const { project, files, deleted, remoded, special, alive } = written;
+  const dropped = [...written.dropped];
+  const changes: CollectedChange[] = [];
+  const obstacles = new Map<CopyCode, readonly string[]>([
+    ['TASK_WORKCOPY_DELETE_UNSUPPORTED', deleted],
+    ['TASK_WORKCOPY_MODE_CHANGE', remoded],
+    ['TASK_WORKCOPY_UNSUPPORTED_CHANGE', special],
+  ]);
+  for (const name of files) {
+    alive();
+    // The person may have a file of their own there tomorrow.
+    if (isSecretFile(name) && !existsSync(join(project, name))) {
+      dropped.push(name);
+      continue;
+    }
+    const change = await changeOf(written, name);
+    if (typeof change === 'string') obstacles.set(change, [...(obstacles.get(change) ?? []), name]);
+    else if (change) changes.push(change);
+  }
+  const code = ORDER.find((each) => obstacles.get(each)?.length);
+  if (code) return { code, files: obstacles.get(code) ?? [], dropped };
+  return { changes, directories: await missingFolders(written, changes), dropped };
+}
+
+async function changeOf(written: Written, relative: string): Promise<CollectedChange | CopyCode | null> {
+  const [path, target] = [join(written.folder, relative), join(written.project, relative)];
+  const [state, before] = [await fileState(path), await fileState(target)];
+  if (!state) return 'TASK_WORKCOPY_UNSUPPORTED_CHANGE';
+  const isSmall = state.size <= AI_FILE_MAX_BYTES;
+  const old = before && before.size === state.size ? readPlainFile(target) : null;
+  const bytes = isSmall || old ? readPlainFile(path) : Buffer.alloc(0);
+  const isSame = old?.equals(bytes) === true;
+  if (isSame && before?.mode === state.mode) return null;
+  if (await written.isOvertaken(relative)) return 'TASK_WORKCOPY_SOURCE_CHANGED';
+  if (before && before.mode !== state.mode) return 'TASK_WORKCOPY_MODE_CHANGE';
+  const content = bytes.toString();
+  if (!isSmall || isSecretFile(relative) || !isText(bytes) || redactSecrets(content) !== content)
+    return 'TASK_WORKCOPY_UNSUPPORTED_CHANGE';
+  return before
+    ? { relative, operation: 'edit_file', beforeRevision: sha256Hex(readPlainFile(target)), content }
+    : { relative, operation: 'create_file', beforeRevision: null, content, mode: state.mode };
+}
+
+async function missingFolders(
+  { project, folder, emptyFolders }: Written,
+  changes: readonly CollectedChange[],
+) {
+  const found = new Map<string, CollectedFolder>();
+  for (const start of [...emptyFolders, ...changes.map((change) => dirname(change.relative))]) {
+    let relative = start;
+    while (relative !== '.' && !found.has(relative) && !existsSync(join(project, relative))) {
+      found.set(relative, { relative, mode: (await stat(join(folder, relative))).mode & 0o777 });
+      relative = dirname(relative);
+    }
+  }
+  const depth = ({ relative }: CollectedFolder) => relative.split(sep).length;
+  return [...found.values()].sort((one, other) => depth(one) - depth(other));
+}
