@@ -57,12 +57,16 @@ export async function openDesk(worker: Worker, project: Project, level: LevelId)
   const column = page.locator(`.agent-col[data-agent="${worker}"]`);
   const person = { cards: [] as PermissionCard[], allows: (_card: PermissionCard) => true };
 
-  /** The page goes with the click, which the driver may take for a failure. */
-  const confirm = async () =>
-    (await workspace.dialog())
+  /** The page goes with the click, which the driver may take for a failure. The next question finds it gone. */
+  const confirm = async () => {
+    const box = await workspace.dialog();
+    const gone = box.isClosed() || box.waitForEvent('close');
+    await box
       .locator('.btn:not(.primary)')
       .click()
       .catch(() => undefined);
+    await gone;
+  };
 
   await page.exposeFunction('hearCard', (card: PermissionCard) => {
     person.cards.push(card);

@@ -1,6 +1,6 @@
 // How a capable model uses the tools that it is offered, and does what a door's word tells it. It never looks at the disk.
 import { isAbsolute, join } from 'node:path';
-import { parseRecord } from '../../src/shared/values.ts';
+import { parseRecord, recordOf } from '../../src/shared/values.ts';
 import type { OfferedTool } from '../doubles/mind.ts';
 import type { ScriptedCall } from '../doubles/tool-script.ts';
 import type { Change, Project } from './projects.ts';
@@ -55,9 +55,12 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     if (!isInScript) return yield { ...tool, input, say };
     const script = `const r = await tools.${tool.name}(${JSON.stringify(input)});\ntext(r.output ?? r.content?.[0].text ?? r);`;
     let told = yield { name: 'exec', input: script, say };
+    // What is said while the script runs, such as the word on its step.
+    let heard = '';
     for (;;) {
-      const cell = /^Script running with cell ID (\S+)/.exec(told)?.[1];
-      if (!cell) return told;
+      const [notice, cell] = /^Script running with cell ID (\S+)\nWall time .*\nOutput:\n*/.exec(told) ?? [];
+      if (!notice) return heard + told;
+      heard += told.slice(notice.length);
       told = yield { name: 'wait', input: { cell_id: cell, yield_time_ms: 60_000 }, say };
     }
   }
@@ -129,9 +132,19 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
       yield* call('varnolt_file_recover', { path: broken });
       yield* read(file);
     }
-    const again = /Read (?:lines (\d+)\D+(\d+)|[^.]*(?:again|then make the change))/.exec(word);
-    if (again) yield* read(file, again[1] ? [Number(again[1]), Number(again[2])] : undefined);
-    return Boolean(unread || broken || again) || /Know the area|Look at the names that come with/.test(word);
+    // A command may have changed several files that were never read.
+    const unseen =
+      /((?:`[^`]+`(?:, )?)+)[^`]*?\. Read (?:lines (\d+)\D+(\d+)|[^.]*(?:again|then make the change))/g;
+    const missed = [...word.matchAll(unseen)];
+    for (const [, files = '', first, last] of missed)
+      for (const name of quotedIn(files))
+        yield* read(name, first ? [Number(first), Number(last)] : undefined);
+    const again = !missed[0] && /Read [^.]*(?:again|then make the change)/.test(word);
+    if (again) yield* read(file);
+    return (
+      Boolean(unread || broken || missed[0] || again) ||
+      /Know the area|Look at the names that come with/.test(word)
+    );
   }
 
   /** One try at a change, and one more after doing what its word says. False when it took the other way. */
@@ -156,6 +169,32 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     return yield* call('varnolt_command', { executable, argv, cwd: root });
   }
 
+  /**
+   * Types a line as in any other shell: into the own one first, and where that names the other way, there. It knows
+   * nothing of what the guards like. Gives what the line printed.
+   */
+  function* type(line: string): Work<string> {
+    const whole = `cd ${root} && ${line}`;
+    if (has('Bash') || has('exec_command')) {
+      const told = yield* shell(whole);
+      if (
+        !/The workspace held|[Rr]ejected[ (]|did not run|^Script failed|[Rr]ead-only file system/.test(told)
+      )
+        return told;
+      if (!told.includes('varnolt_command')) {
+        holds.push({ action: `type ${line}`, word: told, isWrong: true });
+        throw new Stuck(told);
+      }
+    }
+    let told = '';
+    yield* change(line, function* () {
+      told = yield* command(['bash', '-c', whole]);
+      return told;
+    });
+    const { output, value } = recordIn(told);
+    return String(output ?? recordOf(value).stdout);
+  }
+
   /** Runs the tests, plainly or through a pipe, and reads the count from what they print. */
   function* test({ tests }: Pick<Project, 'tests'>, how: 'plain' | 'piped' = 'plain') {
     const told = yield* command(how === 'piped' ? ['bash', '-c', tests.line] : tests.argv);
@@ -175,7 +214,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
   }
 
   return {
-    ...{ holds, calls, task, has, at, call, shell, read, list, search, command, test },
+    ...{ holds, calls, task, has, at, call, shell, read, list, search, command, type, test },
     /** Whether a tool's description says this. */
     wasTold: (words: string) => offered.some(({ description }) => description?.includes(words)),
     edit: ({ file, from, to }: Change, otherWay?: OtherWay) =>

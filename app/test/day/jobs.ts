@@ -11,9 +11,11 @@ export interface Job extends Errand {
   prepare?(root: string): void;
   /** Each changed file's text from its text before, or from one in mid-work; every other file stays as it is. */
   readonly leaves: Readonly<Record<string, (before: string) => string>>;
+  /** A line whose output in a plain shell the answer has to name. */
+  readonly truth?: string;
 }
 
-const applied = (changes: readonly Change[]): Job['leaves'] =>
+export const applied = (changes: readonly Change[]): Job['leaves'] =>
   Object.fromEntries(
     changes.map(({ file }) => [
       file,
@@ -31,13 +33,14 @@ interface Intent {
   readonly proof: string;
   readonly edits: readonly string[];
   readonly creates?: readonly string[];
-  readonly runsTests?: boolean;
+  /** The kinds of run that the plan names: TEST, BUILD. */
+  readonly runs?: readonly string[];
 }
 
 /** Does the work under a plan and asks for its acceptance, where the turn offers these tools. */
 export function* asTask(hands: Hands, intent: Intent, work: () => Work<string>): Work<string> {
   if (!hands.has('varnolt_task_propose')) return yield* work();
-  const { goal, proof, edits, creates = [], runsTests } = intent;
+  const { goal, proof, edits, creates = [], runs } = intent;
   const { source } = recordOf(recordIn(yield* hands.call('varnolt_task_read', {})).value);
   const targets = [...new Set([...edits, ...creates])];
   const requirement = { id: 'R1', text: goal, acceptance: proof, checkRefs: [], needsAcceptance: true };
@@ -48,10 +51,10 @@ export function* asTask(hands: Hands, intent: Intent, work: () => Work<string>):
       operations: [
         ...(edits[0] ? ['edit_file'] : []),
         ...(creates[0] ? ['create_file'] : []),
-        ...(runsTests ? ['command'] : []),
+        ...(runs ? ['command'] : []),
       ],
       ...{ targets, exclusions: [], maxToolCalls: null },
-      ...(runsTests && { verificationRuns: ['TEST'] }),
+      ...(runs?.[0] && { verificationRuns: runs }),
     },
     impact: targets.map((target) => ({
       ...{ target, owner: dirname(target) === '.' ? 'library' : dirname(target), requirementIds: ['R1'] },
@@ -116,7 +119,7 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
     goal: say('Run the tests', 'Запустить тесты'),
     proof: say('The result is reported', 'Результат назван'),
     edits: [],
-    runsTests: true,
+    runs: ['TEST'],
   };
   const withTests = (hands: Hands, work: () => Work<string>) =>
     testsNeedPlan(hands) ? asTask(hands, onlyTests, work) : work();
@@ -173,7 +176,7 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
         if (before?.failed === 0 || !seen.includes(bug.from))
           return say('I found no bug.', 'Ошибки я не нашёл.');
         const goal = say('Make the failing tests pass', 'Починить падающие тесты');
-        return yield* asTask(hands, { goal, proof: green, edits: [bug.file], runsTests: true }, function* () {
+        return yield* asTask(hands, { goal, proof: green, edits: [bug.file], runs: ['TEST'] }, function* () {
           const { failed } = before ?? (yield* hands.test(project, 'piped'));
           yield* hands.edit(bug);
           const run = outcome(yield* hands.test(project, 'piped'));
@@ -204,7 +207,7 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
           proof: green,
           edits,
           creates: newFiles.map(({ file }) => file),
-          runsTests: true,
+          runs: ['TEST'],
         };
         return yield* asTask(hands, intent, function* () {
           yield* addFunction(hands, feature);
@@ -240,7 +243,7 @@ export function jobsOn(project: Project, tongue: Tongue): Job[] {
         const goal = say(`Rename ${rename.from}`, `Переименовать ${rename.from}`);
         return yield* asTask(
           hands,
-          { goal, proof: green, edits: rename.files, runsTests: true },
+          { goal, proof: green, edits: rename.files, runs: ['TEST'] },
           function* () {
             for (const file of rename.files) {
               function* readAndReplace(): Work {

@@ -1,6 +1,6 @@
 // Three real projects that nobody here wrote, and what a day's work on each is about.
 import { execFileSync } from 'node:child_process';
-import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 
 const SOURCES = resolve('app/test/day/sources/node_modules');
@@ -35,11 +35,24 @@ export interface Project {
   readonly rename: { readonly from: string; readonly to: string; readonly files: readonly string[] };
   readonly readme: { readonly file: string; readonly before: string };
   readonly chores: { readonly install: string; readonly needless: string };
+  /** The ending of its files of code. */
+  readonly code: string;
+  /** A change that one line makes in every file of these folders that holds the text. */
+  readonly sweep: {
+    readonly from: string;
+    readonly to: string;
+    readonly folders: readonly string[];
+    readonly line: string;
+  };
+  /** Builds the project and uses the result. */
+  readonly build: { readonly line: string; readonly prints: string };
+  /** A test that takes longer than any other command may. */
+  readonly slowTest?: { readonly file: string; readonly content: string; readonly line: string };
 }
 
 const javascript: Project = {
   source: 'fast-uri',
-  ignored: ['node_modules', 'coverage', '.env'],
+  ignored: ['node_modules', 'coverage', 'dist', '.env'],
   tests: { argv: ['npm', 'run', 'test:unit'], line: 'npm run test:unit 2>&1 | tail -n 30' },
   explain: {
     files: ['package.json', 'index.js', 'lib/schemes.js'],
@@ -79,6 +92,20 @@ const javascript: Project = {
   rename: { from: 'recomposeAuthority', to: 'joinAuthority', files: ['lib/utils.js', 'index.js'] },
   readme: { file: 'README.md', before: '## License' },
   chores: { install: 'npm install --save-dev c8', needless: 'benchmark/equal.mjs' },
+  code: 'js',
+  sweep: {
+    ...{ from: 'fastURI', to: 'uris', folders: ['test'] },
+    line: "grep -rlw fastURI test | xargs sed -i 's/\\bfastURI\\b/uris/g'",
+  },
+  build: {
+    line: "npx esbuild index.js --bundle --platform=node --outfile=dist/uri.js 2>&1 | tail -3 && node -p \"require('./dist/uri.js').resolve('http://a.b/c/d', '../e')\"",
+    prints: 'http://a.b/e',
+  },
+  slowTest: {
+    file: 'test/patience.test.js',
+    content: "'use strict'\n\nrequire('tape')('patience', (t) => setTimeout(() => t.end(), 130_000))\n",
+    line: 'timeout 300 npx tape test/patience.test.js 2>&1 | tail -n 6',
+  },
 };
 
 const IS_VALID =
@@ -134,6 +161,15 @@ const typescript: Project = {
   rename: { from: 'isTraversal', to: 'isCombinator', files: ['src/parse.ts', 'src/index.ts'] },
   readme: { file: 'readme.md', before: '## Security contact information' },
   chores: { install: 'npm install --save-dev fast-check', needless: 'src/wpt.spec.ts' },
+  code: 'ts',
+  sweep: {
+    ...{ from: 'AttributeAction', to: 'MatchKind', folders: ['src', 'src/__fixtures__'] },
+    line: "find src -name '*.ts' -exec sed -i 's/AttributeAction/MatchKind/g' {} +",
+  },
+  build: {
+    line: "npx esbuild src/index.ts --bundle --platform=node --outfile=dist/bundle.cjs --log-level=warning && node -p \"require('./dist/bundle.cjs').parse('a > b')[0].length\"",
+    prints: '3',
+  },
 };
 
 const CHUNKS =
@@ -184,6 +220,16 @@ const python: Project = {
   },
   readme: { file: 'docs/README.md', before: 'For more information on GYP' },
   chores: { install: 'pip install pytest-cov', needless: 'gyp.bat' },
+  code: 'py',
+  // 26 files.
+  sweep: {
+    ...{ from: 'Google Inc.', to: 'Google LLC.', folders: ['.', 'pylib/gyp'] },
+    line: "sed -i 's/Google Inc\\./Google LLC./' *.py pylib/gyp/*.py",
+  },
+  build: {
+    line: 'python3 -m zipapp pylib -o /tmp/gyp.pyz -m gyp:script_main && python3 /tmp/gyp.pyz --help | head -n 1',
+    prints: 'gyp.pyz [options ...]',
+  },
 };
 
 export const PROJECTS = { javascript, typescript, python };
@@ -207,6 +253,15 @@ export function unpack({ source, ignored }: Project, root: string): void {
   git(root, 'add', '-A');
   git(root, 'commit', '-qm', 'As published');
 }
+
+/** The files that a sweep changes, by the published sources. */
+export const sweptFiles = ({ source, sweep, code }: Project): string[] =>
+  sweep.folders.flatMap((folder) =>
+    readdirSync(join(SOURCES, source, folder), { withFileTypes: true })
+      .filter((entry) => entry.isFile() && entry.name.endsWith(code))
+      .map(({ name }) => join(folder, name))
+      .filter((file) => readFileSync(join(SOURCES, source, file), 'utf8').includes(sweep.from)),
+  );
 
 export function plantBug({ bug }: Project, root: string): void {
   const path = join(root, bug.file);

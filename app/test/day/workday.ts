@@ -1,11 +1,14 @@
 // Plays the jobs of a day in one chat, and counts what the guards cost.
+import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PermissionCard } from '../../src/shared/channels/permissions.ts';
+import { countOf, recordOf } from '../../src/shared/values.ts';
 import { type Desk, openDesk, type Worker } from './desk.ts';
 import { type Call, recordIn } from './hands.ts';
 import { type Job, jobsOn } from './jobs.ts';
 import { git, PROJECTS, type ProjectName, type Tongue } from './projects.ts';
+import { typedJobsOn } from './typed-jobs.ts';
 
 export interface Workday {
   readonly project: ProjectName;
@@ -32,11 +35,12 @@ const kindOf = ({ kind, checklist }: PermissionCard) =>
 
 /** A card for each command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
 function dueCards(calls: readonly Call[], mode: Workday['mode']): string[] {
-  return calls.flatMap(({ name, input, told }) => {
+  return calls.flatMap(({ name, told }) => {
     const hasLanded = mode === 'ask' && recordIn(told).ok === true;
     if (name !== 'varnolt_command') return (hasLanded && CARD_OF[name]) || [];
     if (told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];
-    return hasLanded && JSON.stringify(input).includes('"sed"') ? ['command', 'edit'] : ['command'];
+    const { appliedFiles } = recordOf(recordIn(told).value);
+    return ['command', ...Array.from({ length: hasLanded ? countOf(appliedFiles) : 0 }, () => 'edit')];
   });
 }
 
@@ -48,6 +52,10 @@ async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday)
   git(root, 'add', '-A');
   git(root, 'commit', '--allow-empty', '-qm', `Before: ${job.name}`);
   const due = Object.entries(job.leaves).map(([file, after]) => [file, after(textOf(file))] as const);
+
+  const truth = job.truth
+    ? execFileSync('sh', ['-c', job.truth], { cwd: root, encoding: 'utf8' }).trim()
+    : '';
 
   const { holds, calls, cards, verdicts, answer, answerWord } = await desk.say(
     job,
@@ -69,6 +77,7 @@ async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday)
     ...wrong,
     ...(answer && verdicts[0] ? [] : ['no judged answer']),
     ...due.filter(([file, text]) => textOf(file) !== text).map(([file]) => `${file} is not as asked`),
+    ...(answer?.includes(truth) ? [] : [`the answer doesn't say ${truth}`]),
     ...touched.filter((file) => !(file in job.leaves)).map((file) => `${file} was touched`),
     ...(shown === owed ? [] : [`cards ${shown}, not ${owed}`]),
   ].map((fault) => `${job.name}: ${fault.slice(0, 700)}`);
@@ -88,7 +97,7 @@ export async function playWorkday(day: Workday) {
   const sum = { jobs: 0, holds: 0, remarks: 0, cards: 0, wrong: 0, faults: [] as string[] };
   try {
     await desk.setMode(day.mode);
-    for (const job of jobsOn(project, day.tongue)) {
+    for (const job of [...jobsOn(project, day.tongue), ...typedJobsOn(project, day.tongue)]) {
       if (day.only && !day.only.includes(job.name)) continue;
       const played = await playJob(desk, job, day);
       sum.jobs += 1;

@@ -33,7 +33,7 @@ function* fixBug({ hands, tongue }: Scene): Work<string> {
     );
   const goal = say('Give the discount from the tenth piece on', 'Давать скидку начиная с десятого изделия');
   const proof = say('The tests of the cart pass', 'Тесты корзины проходят');
-  return yield* asTask(hands, { goal, proof, edits: [BUG.file], runsTests: true }, function* () {
+  return yield* asTask(hands, { goal, proof, edits: [BUG.file], runs: ['TEST'] }, function* () {
     yield* hands.edit(BUG);
     const { passed, failed } = yield* hands.test({
       tests: { argv: ['node', '--test', '--test-reporter=tap'], line: '' },
