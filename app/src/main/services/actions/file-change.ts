@@ -97,10 +97,10 @@ export function followFileChange(
     return staging?.impactChanges ?? (own && [own]);
   }
 
-  /** What stood there when the change was proposed still does. */
+  /** What stood there when the change was proposed still does, and so does the permission. */
   function assertUntouched(): true {
-    const isPrepared = assertPlace('PREFLIGHT');
-    const now = kind === 'EDIT' && !isPrepared ? edits.readCurrent(path) : null;
+    assertPlace('DISPATCH');
+    const now = kind === 'EDIT' ? edits.readCurrent(path) : null;
     return !now || (now.ok && now.hash === context.hash) || fail('TASK_FILE_REVISION_CHANGED');
   }
 
@@ -165,6 +165,7 @@ export function followFileChange(
 
   return {
     kind,
+    path,
     proposalId,
     actionRef,
     check,

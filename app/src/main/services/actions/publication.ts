@@ -2,7 +2,6 @@
 // edit, and then all are written as one batch. The command's own start in the journal covers them.
 import { lstatSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { setImmediate } from 'node:timers/promises';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { listOf } from '../../../shared/values.ts';
 import { isFolder } from '../../core/look-up.ts';
@@ -56,12 +55,13 @@ export async function publish(
   const changes = checkedManifest(given);
   if (!changes) return false;
   const { identity } = publication;
-  const assertAlive = () => {
-    publication.assertAlive();
+  const assertOpen = () => {
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');
   };
-  const assertPlanned = () => {
-    assertAlive();
+  /** Looks at the disk, so it is asked before the first file and before the write, not for each file. */
+  const assertCurrent = () => {
+    assertOpen();
+    publication.assertAlive();
     const rule = publication.outsidePlan?.();
     if (rule) fail('TASK_FILE_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope', rule });
   };
@@ -70,15 +70,15 @@ export async function publish(
   const canRecover: CanWrite = (target, operation) =>
     isOpen(turn) && mayWrite(turn) && (publication.canRecover ?? isListed)(target, operation);
   const paths = changes.map(({ path }) => path);
-  assertAlive();
+  assertOpen();
+  publication.assertAlive();
   edits.recoverBatch(identity, paths, canRecover);
-  await walked(...paths);
   const stages: FileChange[] = [];
   try {
     for (const change of changes) {
-      // Each file is examined in full, and the windows want their turn in between.
-      await setImmediate();
-      assertAlive();
+      // Each file is examined in full: the windows have their turn in between.
+      await walked(change.path);
+      assertOpen();
       const registered = propose(change);
       if (!registered.ok)
         return refusal(refusedWord(change.path, registered.text), 'TASK_FILE_PREFLIGHT_FAILED');
@@ -98,7 +98,7 @@ export async function publish(
       if (!(await stage.authorize({ operation, identity, signal: turn.signal, onRefusal })))
         return refusal(declinedWord(path, said));
     }
-    return writeAll(stages, identity, assertPlanned, canRecover);
+    return await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover });
   } finally {
     for (const { proposalId } of stages) edits.decide(proposalId, false);
     for (const path of paths) noteWritten(path);
@@ -148,27 +148,29 @@ function stageOf(
   });
 }
 
-/** Every wait for the person is over: nothing can change between these checks and the write. */
-function writeAll(
+/** The door judges each file once more. Then nothing is waited for between the last look at all of them and the write. */
+async function writeAll(
   stages: readonly FileChange[],
   identity: ActionIdentity,
-  assertAlive: () => void,
-  canRecover: CanWrite,
-): PublishResult {
-  const assertAllStand = () => {
-    assertAlive();
-    for (const stage of stages) stage.check('PREFLIGHT');
-  };
-  assertAllStand();
-  const held = stages.find((stage) => !stage.check('DISPATCH'));
-  if (held) return refusal(held.word());
-  assertAllStand();
+  {
+    assertOpen,
+    assertCurrent,
+    canRecover,
+  }: { assertOpen: () => void; assertCurrent: () => void; canRecover: CanWrite },
+): Promise<PublishResult> {
+  for (const stage of stages) {
+    await walked(stage.path);
+    assertOpen();
+    if (!stage.check('DISPATCH')) return refusal(stage.word());
+  }
+  assertCurrent();
+  for (const stage of stages) stage.check('PREFLIGHT');
 
   const effectActionRefs = stages.map(({ actionRef }) => actionRef);
   const written = edits.decideBatch(
     stages.map(({ proposalId }) => proposalId),
     { ...identity, effectActionRefs },
-    assertAlive,
+    assertOpen,
     canRecover,
   );
   if (!written.ok) return written;
