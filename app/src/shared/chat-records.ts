@@ -41,7 +41,9 @@ export interface ChatMessage {
   /** The main process finished and saved it while its window was gone. */
   rescued?: boolean;
   /** Why an answer was cut short. */
-  cut?: 'stopped' | 'failed' | 'died';
+  cut?: 'stopped' | 'failed' | 'died' | 'reloaded';
+  /** The service refused this very question: no model hears of it again. */
+  refused?: boolean;
 }
 
 /** What a chat knows about itself beside its messages. */

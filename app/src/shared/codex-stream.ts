@@ -82,6 +82,8 @@ export type CodexTurnEvent =
       readonly instanceId?: string;
       /** What a model by key was paid before it failed: the window ends the turn here, not at its `done`. */
       readonly usage?: ProviderUsage;
+      /** The service won't take this question, however often it is asked. */
+      readonly refused?: true;
     };
 
 /** Tokens of the paid requests of one answer; `cached` is part of `input`. */

@@ -3,6 +3,7 @@ import type { PendingClaude } from '../state/turns.ts';
 import { type Chat, xInst } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { drawAnswer, drawQuestion } from './draw-message.ts';
+import { persistMessagePatch } from './persist-chat.ts';
 import { entryOf } from './provider-history.ts';
 
 // A chat of an agent by key may stand in several windows: what is said in one belongs to all of them.
@@ -22,12 +23,19 @@ export function shareLine(agent: string, drawnIn: string, chat: Chat): void {
   }
 }
 
-/** A question that failed is no part of what the model knows. */
-export function forgetQuestion({ agent = '', chat, userSource }: PendingClaude): void {
-  if (!chat || !userSource) return;
+/**
+ * The service refuses a question for what stands in it. With it in the model's memory every later message would be
+ * refused, too, and so would be those before it that no answer has settled: they went along.
+ */
+export function forgetRefused({ agent = '', chat }: PendingClaude): void {
+  if (!chat) return;
+  const from = chat.messages.findLastIndex(({ role }) => role !== 'user') + 1;
+  for (const question of chat.messages.slice(from)) {
+    question.refused = true;
+    persistMessagePatch(agent, chat, question);
+  }
   for (const { dataset } of windowsOfChat(agent, chat.id)) {
-    const { history } = xInst(dataset.instanceId);
-    const asked = chat.messages[history.at(-1)?._chatIndex ?? -1];
-    if (asked?.cid === userSource.messageRef) history.pop();
+    const inst = xInst(dataset.instanceId);
+    inst.history = inst.history.filter(({ _chatIndex = -1 }) => !chat.messages[_chatIndex]?.refused);
   }
 }

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { dropWaiting } from '../send/follow-up-store.ts';
 import { calls } from '../state/calls/index.ts';
 import { newCid } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
@@ -28,6 +29,7 @@ export const persistChatReplace = (agent: string, chat: Chat): void =>
   write(agent, { kind: 'replace', chat });
 
 export function persistChatDelete(agent: string, id: string): void {
+  dropWaiting(({ chatId }) => chatId === id);
   const store = storeOf(agent);
   store.deleted.add(id);
   store.unloaded.delete(id);

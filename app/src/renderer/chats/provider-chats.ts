@@ -28,11 +28,13 @@ export function openProviderChat(agent: string, instanceId: string, chat: Chat):
   noteCutProviderWork(agent, instanceId, chat, feed);
 }
 
-/** A restart cut the answer off: what the person has read of it stays in the chat. */
+/** A reload or a restart cut the answer off: what the person has read of it stays in the chat. */
 function saveCutAnswer(agent: string, chat: Chat): void {
   const turn = chat.messages.at(-1)?.role === 'user' ? markedTurn(chat.id) : undefined;
   if (!turn?.words.trim() || codexPending.has(turn.id)) return;
-  recordProviderAnswer(agent, { chat }, stripMemoryMarkers(turn.words), { cut: 'died' });
+  recordProviderAnswer(agent, { chat }, stripMemoryMarkers(turn.words), {
+    cut: turn.isSameRun ? 'reloaded' : 'died',
+  });
   keepWords(turn.id, null);
 }
 
@@ -46,7 +48,7 @@ function remember(agent: string, instanceId: string, { messages, ...chat }: Chat
   inst.contextSummaryThrough =
     isKnown && messages.length > 0 ? Math.min(through as number, messages.length) : 0;
   const from = inst.contextSummary ? inst.contextSummaryThrough : 0;
-  inst.history = messages.slice(from).map((msg, index) => entryOf(msg, from + index));
+  inst.history = messages.flatMap((msg, index) => (index < from || msg.refused ? [] : entryOf(msg, index)));
   trimProviderHistory(inst, agent);
 }
 

@@ -24,6 +24,7 @@ export function recordProviderQuestion(
   text: string,
   quotes: readonly Quote[],
   atts: readonly Attachment[],
+  cid?: string,
 ): number {
   const chat = turn?.chat ?? ensureProviderChat(agent, instanceId);
   const msg = newUserMessage(
@@ -31,6 +32,7 @@ export function recordProviderQuestion(
     quotes.map((quote) => quote.text),
     atts,
   );
+  if (cid) msg.cid = cid;
   if (turn) {
     // The answer goes into this chat, too, whatever the window shows by then.
     turn.chat = chat;

@@ -1,28 +1,32 @@
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
+import { runMark } from '../send/follow-up-store.ts';
 
 const KEY = 'sundrel.providerTurns';
+/** Between a turn's id and the run of the workspace in which it began. */
+const RUN = '@';
 
 // Which chats of agents by key wait for an answer: the marks that a restart left are of answers it cut off.
 
 const read = () => readStoredRecord(KEY) as Readonly<Record<string, string>>;
 
 export const markRunning = (chatId: string, turnId: string): void =>
-  writeStored(KEY, JSON.stringify({ ...read(), [chatId]: turnId }));
+  writeStored(KEY, JSON.stringify({ ...read(), [chatId]: `${turnId}${RUN}${runMark()}` }));
 
 const WORDS = 'sundrel.providerWords.';
 
 /** What a turn has shown so far: nobody else has it until its end, which removes it with `null`. */
 export const keepWords = (turnId: string, text: string | null): void => writeStored(WORDS + turnId, text);
 
-/** The marked turn of a chat, with the words it had shown. */
-export function markedTurn(chatId: string): { readonly id: string; readonly words: string } | undefined {
-  const id = read()[chatId];
-  return id ? { id, words: readStored(WORDS + id) ?? '' } : undefined;
+/** The marked turn of a chat, with the words it had shown. `isSameRun`: the workspace has not ended since. */
+export function markedTurn(chatId: string) {
+  const [id = '', run] = read()[chatId]?.split(RUN) ?? [];
+  return id ? { id, words: readStored(WORDS + id) ?? '', isSameRun: run === runMark() } : undefined;
 }
 
 /** Answers the turn whose mark it took. With a turn id, a newer turn of the chat keeps its mark. */
 export function clearRunning(chatId: string, turnId?: string): string | undefined {
-  const { [chatId]: marked, ...others } = read();
+  const { [chatId]: mark, ...others } = read();
+  const marked = mark?.split(RUN)[0];
   if (!marked || (turnId && marked !== turnId)) return undefined;
   writeStored(KEY, Object.keys(others).length > 0 ? JSON.stringify(others) : null);
   return marked;

@@ -3,7 +3,6 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
-import { keepPlaceFor } from '../send/queue-row.ts';
 import { calls } from '../state/calls/index.ts';
 import type { Attachment } from '../state/windows.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
@@ -37,8 +36,7 @@ export function addBotText(
     // The queue may have a question about it.
     if (message.cid) row.dataset.qid = message.cid;
   };
-  // A crash may have come before the agent had heard a message: the queue brings it back.
-  appendSavedFeed(bubble, work, inline, drawMessage, msg?.cut === 'died' ? keepPlaceFor : undefined);
+  appendSavedFeed(bubble, work, inline, drawMessage, msg?.cut);
   appendSavedShots(bubble, msg?.shots);
   const answer = el('div', 'answer');
   setMd(answer, lastPart(text, work), msg?.sources);

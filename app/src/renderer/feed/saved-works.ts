@@ -4,6 +4,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
 import { makeWorksPart } from '../base/works-part.ts';
+import { keepPlaceFor } from '../send/queue-row.ts';
 import { setMark, stepRow } from './step-row.ts';
 import type { WorkItem, WorkLog } from './work-log.ts';
 import { foldWorks } from './works-block.ts';
@@ -20,12 +21,13 @@ export function appendSavedFeed(
   work: WorkLog | null | undefined,
   followups: ReadonlyMap<string, ChatMessage>,
   drawMessage: (msg: ChatMessage) => void,
-  keepPlaceFor?: (qid: string) => HTMLElement,
+  reason?: ChatMessage['cut'],
 ): void {
   let part: WorkItem[] = [];
   let lifted: HTMLElement[] = [];
-  const closePart = (cut?: boolean) => {
-    const works = buildSavedWorks({ items: part, ...(cut && { cut }) });
+  const closePart = (isLast = false) => {
+    const cut = isLast && work?.cut;
+    const works = buildSavedWorks({ items: part, ...(cut && { cut }) }, isLast && reason === 'failed');
     bubble.append(...(works ? [works] : []), ...lifted);
     part = [];
     lifted = [];
@@ -34,8 +36,8 @@ export function appendSavedFeed(
     if (item?.k === 'user') {
       const message = followups.get(item.qid ?? '');
       if (!message) {
-        // It became a turn of its own, or waits for the person still.
-        if (keepPlaceFor) lifted.push(keepPlaceFor(item.qid ?? ''));
+        // A crash may have come before the agent had heard it: the queue brings it back.
+        if (reason === 'died') lifted.push(keepPlaceFor(item.qid ?? ''));
         continue;
       }
       closePart();
@@ -43,7 +45,7 @@ export function appendSavedFeed(
     } else if (item?.l && item.text) lifted.push(savedNote(item, 'work-note lifted'));
     else if (item && item.k !== 'aside') part.push(item);
   }
-  closePart(work?.cut);
+  closePart(true);
 }
 
 function savedNote(item: WorkItem, className: string): HTMLElement {
@@ -60,7 +62,7 @@ function savedStep(item: WorkItem): HTMLElement {
 }
 
 /** One folded piece of saved work, or null when nothing in it can be shown. */
-function buildSavedWorks(work: WorkLog): HTMLElement | null {
+function buildSavedWorks(work: WorkLog, isFailed: boolean): HTMLElement | null {
   const shown = work.items.filter((item) => item?.text && item.k !== 'think');
   if (shown.length === 0) return null;
   const part = makeWorksPart();
@@ -70,6 +72,6 @@ function buildSavedWorks(work: WorkLog): HTMLElement | null {
     ),
   );
   if (work.cut) part.timeline.append(el('div', 'work-note service', t('works.cut')));
-  foldWorks(part);
+  foldWorks(part, isFailed);
   return part.works;
 }

@@ -10,10 +10,13 @@ import { foldWorks } from './works-block.ts';
  * The one end of a turn's feed. The log reads the last marks and the unfolded order, so it stands between the two.
  * A turn that goes on in the next bubble (`steer`) is only written down: it must not look finished.
  */
-export function finishTurnFeed(turn: FeedTurn, { interrupted = false, steer = false } = {}): WorkLog | null {
+export function finishTurnFeed(
+  turn: FeedTurn,
+  { interrupted = false, failed = false, steer = false } = {},
+): WorkLog | null {
   if (!steer) for (const row of new Set(turn.steps.values())) finishStepMark(row, { interrupted });
   const log = collectWorkLog(turn);
-  if (!steer && (turn.hadTool || hasWorkFeed(turn))) finalizeWorks(turn);
+  if (!steer && (turn.hadTool || hasWorkFeed(turn))) finalizeWorks(turn, failed);
   if (!steer) void showTurnReport(turn);
   // An open list of the turn's files reads itself anew.
   if (!steer && turn.hadTool) window.dispatchEvent(new CustomEvent('turn-files'));
@@ -23,13 +26,14 @@ export function finishTurnFeed(turn: FeedTurn, { interrupted = false, steer = fa
 const hasWorkFeed = (turn: FeedTurn): boolean =>
   !!turn.preambleEl.textContent?.trim() || turn.timelineEl.childElementCount > 0;
 
-function finalizeWorks(turn: FeedTurn): void {
+function finalizeWorks(turn: FeedTurn, failed: boolean): void {
   const first: WorksPart = { works: turn.worksEl, summary: turn.worksSummaryEl, timeline: turn.timelineEl };
   const parts = [first, ...splitWorksByInlineMsgs(turn)];
   for (const part of parts) liftContentNotes(turn, part);
   for (const part of parts) {
     // A message before the first action, or words that stand outside, may leave nothing to fold.
-    if (part === first ? hasWorkFeed(turn) : part.timeline.hasChildNodes()) foldWorks(part);
+    if (part === first ? hasWorkFeed(turn) : part.timeline.hasChildNodes())
+      foldWorks(part, failed && part === parts.at(-1));
     else part.works.hidden = true;
   }
 }

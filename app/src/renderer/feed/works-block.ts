@@ -18,12 +18,16 @@ export function worksSummaryLabel(weight: number, mark = '✓'): string {
   return weight === 1 ? t('works.summaryUndone') : t('works.summaryPartly', count);
 }
 
-/** Folds the piece under its head, which tells the number of its steps and the worst of their ends. */
-export function foldWorks({ works, summary, timeline }: WorksPart): void {
+/**
+ * Folds the piece under its head, which tells the number of its steps and the worst of their ends. No tick stands above
+ * an answer that failed.
+ */
+export function foldWorks({ works, summary, timeline }: WorksPart, isFailed = false): void {
   const mark = worksSummaryMark(timeline);
+  const sign = isFailed && mark === '✓' ? '✕' : mark;
   const weight = stepsWeight(timeline.querySelectorAll<StepRow>('.step'));
   summary.replaceChildren(
-    el('span', `sign ${SIGNS[mark]}`, mark),
+    el('span', `sign ${SIGNS[sign]}`, sign),
     el('span', '', worksSummaryLabel(weight, mark)),
   );
   works.classList.add('done', 'collapsed');

@@ -1,7 +1,6 @@
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { entryOf } from '../chats/provider-history.ts';
 import { clearRunning } from '../chats/running-turns.ts';
 import { getAgentLevel } from '../composer/provider-settings.ts';
 import { runsOnCodex } from '../state/agents.ts';
@@ -11,6 +10,7 @@ import { codexInstances } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { performSend } from './perform-send.ts';
+import { waitingRows } from './queue-row.ts';
 
 /** So long after the machine woke up a failed answer counts as cut off by its sleep. */
 const WAKE_WINDOW_MS = 180_000;
@@ -23,7 +23,7 @@ export const noteWake = (): void => {
 
 function lastIsUnanswered({ messages }: Pick<Chat, 'messages'>): boolean {
   const last = messages.at(-1);
-  return last?.role === 'user' || last?.cut === 'died';
+  return (last?.role === 'user' && !last.refused) || last?.cut === 'died' || last?.cut === 'reloaded';
 }
 
 const chatHasLiveTurn = (chat: Chat): boolean =>
@@ -42,6 +42,8 @@ export function noteCutProviderWork(agent: string, instanceId: string, chat: Cha
   const button = el('button', 'btn', t('queue.continue'));
   button.type = 'button';
   const note = addSysNote(feed, t('cutWork.note'));
+  // Below the half answer, which it is about.
+  feed.append(note, ...waitingRows(feed));
   note.classList.add('cut-work');
   note.append(' ', button);
   const goOn = () => {
@@ -68,10 +70,5 @@ function stopUnseen(agent: string, turnId: string): void {
 export function noteWakeCut(turn: PendingClaude): void {
   const { agent = 'codex', chat, history, instanceId } = turn;
   if (agent === 'codex' || !chat || Date.now() - wokeAt >= WAKE_WINDOW_MS || !lastIsUnanswered(chat)) return;
-  const inst = codexInstances.get(instanceId);
-  const last = chat.messages.length - 1;
-  // The failure took the question out of the model's memory.
-  if (inst?.chat === chat && inst.history.at(-1)?.role !== 'user')
-    inst.history.push(entryOf(chat.messages[last] ?? { role: 'user' }, last));
   noteCutProviderWork(agent, instanceId, chat, history);
 }

@@ -1,55 +1,66 @@
-import { parseRecord } from '../../shared/values.ts';
+import { listOf, recordOf } from '../../shared/values.ts';
+import { readStoredList, writeStored } from '../base/stored.ts';
+import { newCid } from '../state/chat-record.ts';
 import type { Attachment } from '../state/windows.ts';
 
-/** A queue survives a reload of the page, but not the end of the workspace. */
-const FUQ_PREFIX = 'sundrel.fuq.';
-const FUQ_LOAD = `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`;
+// Messages that wait for the end of an answer, kept like the composers' texts: until their question is in its chat.
 
-export interface StoredFollowUp {
-  readonly seq?: number;
-  readonly text?: string;
-  readonly quotes?: readonly string[];
-  readonly atts?: readonly Attachment[];
-  readonly extraProfiles?: readonly string[];
+const KEY = 'composer:waiting';
+/** Outlives a reload of the page, but no end of the workspace. */
+const RUN_KEY = 'sundrel.run';
+const LIFE = newCid();
+
+export interface WaitingMessage {
+  /** The id that its question gets in the chat: by that it is known to have been sent. */
+  readonly cid: string;
+  readonly chatId: string;
+  readonly text: string;
+  readonly quotes: readonly string[];
+  readonly atts: readonly Attachment[];
+  readonly extraProfiles: readonly string[];
 }
 
-interface Entry {
-  /** The life of the page that wrote it: that one has the messages itself. */
-  readonly ld: string;
-  readonly items: readonly StoredFollowUp[];
+interface Entry extends WaitingMessage {
+  /** The life of the page that has the message itself. */
+  readonly life: string;
+  readonly run: string;
 }
 
-type QueueMap = Record<string, Entry>;
-
-function fuqLoad(agent: string): QueueMap {
+/** The same for all lives of the page between a start of the workspace and its end. */
+export function runMark(): string {
   try {
-    return (parseRecord(sessionStorage.getItem(FUQ_PREFIX + agent) ?? '') ?? {}) as QueueMap;
+    const known = sessionStorage.getItem(RUN_KEY) ?? newCid();
+    sessionStorage.setItem(RUN_KEY, known);
+    return known;
   } catch {
-    return {};
+    return LIFE;
   }
 }
 
-function fuqSave(agent: string, map: QueueMap): void {
-  try {
-    if (Object.keys(map).length === 0) sessionStorage.removeItem(FUQ_PREFIX + agent);
-    else sessionStorage.setItem(FUQ_PREFIX + agent, JSON.stringify(map));
-  } catch {}
+const read = (): Entry[] =>
+  readStoredList(KEY)
+    .map((entry) => recordOf(entry) as unknown as Entry)
+    .filter(({ cid, atts, quotes }) => cid && listOf(atts) === atts && listOf(quotes) === quotes);
+
+const write = (entries: readonly Entry[]): void =>
+  writeStored(KEY, entries.length > 0 ? JSON.stringify(entries) : null);
+
+/** A message that is here already keeps its place. */
+export function keepWaiting(message: WaitingMessage): void {
+  const entries = read();
+  const at = entries.findIndex(({ cid }) => cid === message.cid);
+  entries.splice(at < 0 ? entries.length : at, at < 0 ? 0 : 1, { ...message, life: LIFE, run: runMark() });
+  write(entries);
 }
 
-/** Writes what waits in each of these chats; nothing removes the chat's entry. */
-export function fuqPut(agent: string, queues: ReadonlyMap<string, readonly StoredFollowUp[]>): void {
-  const map = fuqLoad(agent);
-  for (const [chatId, items] of queues) {
-    if (items.length > 0) map[chatId] = { ld: FUQ_LOAD, items };
-    else delete map[chatId];
-  }
-  fuqSave(agent, map);
+export function dropWaiting(isGone: (message: WaitingMessage) => boolean): void {
+  const entries = read();
+  const left = entries.filter((entry) => !isGone(entry));
+  if (left.length < entries.length) write(left);
 }
 
-/** What an earlier life of the page left waiting in the chat, once. */
-export function fuqTake(agent: string, chatId: string): readonly StoredFollowUp[] {
-  const { [chatId]: entry, ...others } = fuqLoad(agent);
-  if (!entry || entry.ld === FUQ_LOAD || !Array.isArray(entry.items) || entry.items.length === 0) return [];
-  fuqSave(agent, others);
-  return entry.items;
-}
+/** What other lives of the page left waiting in the chat. `goesOn`: it was a mere reload. */
+export const leftWaiting = (chatId: string): (WaitingMessage & { readonly goesOn: boolean })[] =>
+  read()
+    .filter((entry) => entry.chatId === chatId && entry.life !== LIFE)
+    .map((entry) => ({ ...entry, goesOn: entry.run === runMark() }));

@@ -24,7 +24,7 @@ export async function sendToMediaAgent(
   const { text } = message;
   const queued = isSendBusy(col);
   const row = options?.skipBubble ? null : addUserBubble(feed, text, [], [], { queued });
-  if (queued) return queueFollowup(agent, instanceId, { payload: message, row, chat: null });
+  if (queued) return queueFollowup(instanceId, { payload: message, row, chat: null });
 
   const id = nextReqId('p');
   const turn: PendingClaude = { ...newTurn(feed, instanceId, null), agent, task: text };

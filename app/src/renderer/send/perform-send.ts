@@ -1,7 +1,11 @@
+import { TEXT_MAX } from '../../shared/channels/outbox.ts';
 import { hasQueue, isMediaAgent, isProviderChatAgent } from '../state/agents.ts';
 import { calls } from '../state/calls/index.ts';
+import { feedOf } from '../windows/lookups.ts';
+import { addUserBubble } from '../windows/user-bubble.ts';
 import { sendToMediaAgent } from './media-send.ts';
 import { startProviderTurn, waitsForTurn } from './provider-send.ts';
+import { cancelQueueTagOnRow } from './queue-row.ts';
 import { type Message, refuseSend, type SendOptions, submitToOutbox } from './submit.ts';
 
 /** Sends a message from a window, whoever wrote it. */
@@ -9,8 +13,9 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
   const { agent = '' } = col.dataset;
   if (isMediaAgent(agent)) return sendToMediaAgent(col, message, options);
   if (!hasQueue(agent) && !isProviderChatAgent(agent)) return refuseSend(options);
-  if (!hasQueue(agent) && waitsForTurn(col, message, options)) return;
   const { text, quotes } = message;
+  if (!hasQueue(agent) && text.length > TEXT_MAX) return refuseTooLong(col, message, options);
+  if (!hasQueue(agent) && waitsForTurn(col, message, options)) return;
   const send = hasQueue(agent) ? submitToOutbox : startProviderTurn;
   const plans = calls.planSendQuotes(col, text);
   const studio = calls.studioSendQuotes(col, message.atts);
@@ -29,4 +34,15 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
     },
     { ...options, onRefused },
   );
+}
+
+/** As the queue of Claude and Codex does it: the words go back to their field. */
+function refuseTooLong(
+  col: HTMLElement,
+  { text, atts, quotes }: Message,
+  options: SendOptions | undefined,
+): void {
+  const feed = feedOf(col);
+  if (feed) cancelQueueTagOnRow(addUserBubble(feed, text, atts, quotes), 'queue.submitTooLong');
+  options?.onRefused?.();
 }

@@ -14,9 +14,11 @@ import { feedOf } from '../windows/lookups.ts';
 import { newTurn } from '../windows/new-turn.ts';
 import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { isSendBusy, setCodexBusy } from './busy.ts';
-import { instFollowups, queueFollowup } from './follow-ups.ts';
+import { dropWaiting } from './follow-up-store.ts';
+import { queueFollowup } from './follow-ups.ts';
 import { nameChat } from './name-chat.ts';
 import { askModel } from './provider-request.ts';
+import { waitingRows } from './queue-row.ts';
 import { cancelSendIfStale } from './stale-send.ts';
 import { type Message, refuseSend, type SendOptions } from './submit.ts';
 
@@ -30,7 +32,7 @@ export function waitsForTurn(col: HTMLElement, message: Message, options?: SendO
   const row = options?.skipBubble ? null : addUserBubble(feed, text, atts, quotes, { queued: true });
   // Also a new chat is there from now on: the person may open another one before the message goes.
   const chat = ensureProviderChat(agent, instanceId);
-  queueFollowup(agent, instanceId, { payload: message, row, chat });
+  queueFollowup(instanceId, { payload: message, row, chat });
   nameChat(agent, chat, { text, attachments: atts });
   return true;
 }
@@ -61,7 +63,7 @@ export async function startProviderTurn(
   };
   // The subscription's thread won't hear this answer: it will go on in a new one, which gets the chat so far.
   if (!turn.viaCodexEngine) chat.threadId = inst.threadId = null;
-  for (const { row: waiting } of instFollowups(instanceId)) if (waiting) feed.append(waiting);
+  feed.append(...waitingRows(feed));
   codexPending.set(id, turn);
   inst.currentId = id;
   setCodexBusy(instanceId, true);
@@ -73,7 +75,15 @@ export async function startProviderTurn(
   const earlier = inst.chat === chat ? providerHistoryForSend(inst, agent, atts, sizes) : [];
   const late = (await message.lateQuotes?.catch(() => [])) ?? [];
   if (row) addQuoteLines(row, late);
-  const index = recordProviderQuestion(agent, instanceId, turn, text, [...quotes, ...late], atts);
+  const index = recordProviderQuestion(
+    agent,
+    instanceId,
+    turn,
+    text,
+    [...quotes, ...late],
+    atts,
+    message.cid,
+  );
   // By this the bubble finds its message, to keep a reaction with it.
   if (row) row.dataset.qid = chat.messages[index]?.cid ?? '';
   shareLine(agent, instanceId, chat);
@@ -81,6 +91,7 @@ export async function startProviderTurn(
   turn.usageMeta = await buildSendUsageMeta(agent, {}, text, model);
   // The main process believes the person's words only when it finds them in the chat.
   await messageSent(chat.messages[index]);
+  if (message.cid) dropWaiting(({ cid }) => cid === message.cid);
   if (cancelSendIfStale(col, agent, instanceId, id)) return;
   markRunning(chat.id, id);
   askModel({ id, agent, turn, chat, index, earlier, model });

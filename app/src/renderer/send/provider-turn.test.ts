@@ -106,20 +106,83 @@ test('messages written during an answer go one by one, each above its own answer
   expect(chatsOf(AGENT)[0]?.title).toBe('one');
 });
 
+/** The page is loaded anew; after a restart of the workspace its session is another one, too. */
+async function loadAgain(restarted: boolean): Promise<void> {
+  const key = 'composer:waiting';
+  // Another life of the page writes under another mark.
+  localStorage.setItem(key, (localStorage.getItem(key) ?? '').replace(/"life":"[^"]+"/g, '"life":"before"'));
+  if (restarted) sessionStorage.clear();
+  const [chat] = chatsOf(AGENT);
+  loadPage();
+  openProviderChat(AGENT, ID, chat as never);
+  await vi.advanceTimersByTimeAsync(800);
+}
+const press = async (label: string) => {
+  const button = [...col.querySelectorAll<HTMLElement>('.queue-btns button')].find(
+    ({ textContent }) => textContent === label,
+  );
+  button?.click();
+  await vi.advanceTimersByTimeAsync(0);
+};
+
 test('what waited comes back after a reload, and goes by itself', async () => {
   await say('one');
   await say('two');
-  vi.resetModules();
-  const [chat] = chatsOf(AGENT);
-  // Another life of the page writes under another mark.
-  const key = `sundrel.fuq.${AGENT}`;
-  sessionStorage.setItem(key, (sessionStorage.getItem(key) ?? '').replace(/"ld":"[^"]+"/, '"ld":"before"'));
-  loadPage();
-  openProviderChat(AGENT, ID, chat as never);
+  await loadAgain(false);
   expect(stopped).toEqual([asked[0]?.id]);
-  expect(rows().at(-1)).toBe('two');
-  await vi.advanceTimersByTimeAsync(800);
-  expect([asked.at(-1)?.prompt, notes()]).toEqual(['one\n\ntwo', []]);
+  expect([asked.at(-1)?.prompt, notes(), localStorage.getItem('composer:waiting')]).toEqual([
+    'one\n\ntwo',
+    [],
+    null,
+  ]);
+});
+
+test('after a restart what waited stands in its chat as not sent, until the person decides', async () => {
+  await say('one');
+  await say('two');
+  await say('three');
+  await answer('A1');
+  expect(asked).toHaveLength(2);
+  for (const time of ['first', 'second']) {
+    await loadAgain(true);
+    expect([time, rows().at(-1), asked.length]).toEqual([
+      time,
+      expect.stringMatching(/^threeNot sent.*SendRemove$/),
+      2,
+    ]);
+  }
+  await press('Send');
+  expect([asked.at(-1)?.prompt, localStorage.getItem('composer:waiting')]).toEqual(['two\n\nthree', null]);
+  await say('four');
+  await loadAgain(true);
+  await press('Remove');
+  await loadAgain(true);
+  expect(rows().filter((row) => row?.startsWith('four'))).toEqual([]);
+});
+
+test('a question that the service refuses stays in the chat, and out of the memory of the model', async () => {
+  await say('one');
+  await answer('A1');
+  await say('bad');
+  await events({ type: 'error', text: 'Refused', refused: true }, { type: 'done' });
+  expect(lines()).toEqual(['one', 'A1', 'bad']);
+  await say('two');
+  const heard = () => [...(asked.at(-1)?.history.map(({ content }) => content) ?? []), asked.at(-1)?.prompt];
+  expect(heard()).toEqual(['one', 'A1', 'two']);
+  await answer('A2');
+  await say('worse');
+  await events({ type: 'error', text: 'Refused', refused: true }, { type: 'done' });
+  await loadAgain(true);
+  expect(notes()).toEqual([]);
+  await say('three');
+  expect(heard()).toEqual(['one', 'A1', 'two', 'A2', 'three']);
+});
+
+test('a message that is too long goes back into its field', async () => {
+  const long = 'x'.repeat(262_145);
+  await say(long);
+  expect([asked, rows()]).toEqual([[], [expect.stringMatching(/xNot sent: the message is too long/)]]);
+  expect(col.querySelector<HTMLTextAreaElement>('.input')?.value).toBe(long);
 });
 
 test('what the person had read of an answer that a reload cut off stays, and the work can go on', async () => {
@@ -129,7 +192,7 @@ test('what the person had read of an answer that a reload cut off stays, and the
   loadPage();
   for (const opened of ['once', 'again']) {
     openProviderChat(AGENT, ID, chat as never);
-    expect([opened, lines()]).toEqual([opened, ['one', ['Half an', 'died']]]);
+    expect([opened, lines()]).toEqual([opened, ['one', ['Half an', 'reloaded']]]);
     expect(notes()).toEqual([expect.stringMatching('Continue')]);
   }
   (col.querySelector('.sys-note button') as HTMLElement).click();
@@ -229,19 +292,22 @@ test('a chat in two windows is the same in both, also for the model', async () =
   expect(shown).toEqual(['one', expect.stringMatching(/^A1/), 'fails']);
   col = other;
   await say('two');
+  // What failed goes along with the next message.
   expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual(['one', 'A1']);
+  expect(asked.at(-1)?.prompt).toBe('fails\n\ntwo');
   expect(rows().at(-2)).toBe('two');
 });
 
-test('a failure is told once and leaves the memory of the model', async () => {
+test('a failure is told once, and the next message takes the question along', async () => {
   await say('one');
   await events({ type: 'error', text: 'No key' }, { type: 'done' });
-  expect([col.querySelector('.turn-error')?.textContent, xInst(ID).busy, xInst(ID).history]).toEqual([
+  expect([col.querySelector('.turn-error')?.textContent, xInst(ID).busy, notes()]).toEqual([
     'No key',
     false,
     [],
   ]);
-  expect(notes()).toEqual([]);
+  await say('two');
+  expect(asked.at(-1)?.prompt).toBe('one\n\ntwo');
 });
 
 test('a question leaves only once it is stored, with the level and the file switches of its agent', async () => {
@@ -300,7 +366,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(wait);
   await say('one');
   await events({ type: 'error', text: 'Network' }, { type: 'done' });
-  expect([notes().length, xInst(ID).history.length]).toEqual([offers, offers]);
+  expect(notes()).toHaveLength(offers);
 });
 
 test('a message without pictures goes on where the earlier ones fill a request', async () => {

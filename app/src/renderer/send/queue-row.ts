@@ -148,22 +148,29 @@ function decisionTag(
   text: string,
   resend?: string,
 ): void {
-  const button = (label: string, decision: Decision) => {
+  const decide = (decision: Decision) => () =>
+    void sundrel()
+      .outboxDecide(agent, qid, decision)
+      .catch(() => ({ ok: false }))
+      .then(({ ok }) => ok || noteDecideFailed(row));
+  choiceTag(row, text, {
+    ...(resend && { [resend]: decide('resend') }),
+    [t('queue.discard')]: decide('discard'),
+  });
+}
+
+/** What only the person can settle, with a button for each way. */
+export function choiceTag(row: HTMLElement, text: string, ways: Readonly<Record<string, () => void>>): void {
+  const buttons = Object.entries(ways).map(([label, run]) => {
     const made = el('button', 'btn', label);
     made.addEventListener('click', () => {
       // The buttons go with the answer.
       focusInput(row.closest('.agent-col'));
-      void sundrel()
-        .outboxDecide(agent, qid, decision)
-        .catch(() => ({ ok: false }))
-        .then(({ ok }) => ok || noteDecideFailed(row));
+      run();
     });
     return made;
-  };
-  const buttons = el('span', 'queue-btns', button(t('queue.discard'), 'discard'));
-  if (resend) buttons.prepend(button(resend, 'resend'));
-  buttons.prepend(...connectionsButton(text));
-  labelRow(row, text, buttons);
+  });
+  labelRow(row, text, el('span', 'queue-btns', ...connectionsButton(text), ...buttons));
 }
 
 /** Marks a message as not sent, for good. */

@@ -29,7 +29,7 @@ export function cancelSendIfStale(col: HTMLElement, agent: string, instanceId: s
   else {
     setCodexStopping(instanceId, false);
     setCodexBusy(instanceId, false);
-    if (agent !== 'codex') cancelFollowups(agent, instanceId);
+    if (agent !== 'codex') cancelFollowups(instanceId);
   }
   return true;
 }

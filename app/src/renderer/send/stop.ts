@@ -31,7 +31,7 @@ export function stopColumn(col: HTMLElement): void {
     const isElsewhere = chat && chat !== running && windowsOfChat(agent, chat.id).length > 1;
     if (chat && !isElsewhere) void cancelWaiting(col, agent, chat.id);
   } else {
-    cancelFollowups(agent, instanceId);
+    cancelFollowups(instanceId);
     // Stopped by the person: it never goes on by itself.
     if (running) clearRunning(running.id);
   }

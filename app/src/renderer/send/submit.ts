@@ -15,6 +15,8 @@ import { nameChat } from './name-chat.ts';
 import { cancelQueueTagOnRow, waitingRows } from './queue-row.ts';
 
 export interface Message {
+  /** Of one that has waited: the id for its question. */
+  readonly cid?: string;
   readonly text: string;
   readonly atts: readonly Attachment[];
   readonly quotes: readonly Quote[];

@@ -100,6 +100,8 @@ export interface HistoryEntry {
 
 export interface FollowUp {
   readonly payload: {
+    /** The id of its question, once that is in the chat. */
+    readonly cid?: string;
     readonly text: string;
     readonly atts: readonly Attachment[];
     readonly quotes: readonly Quote[];
@@ -107,7 +109,6 @@ export interface FollowUp {
     readonly onEnd?: (isAnswered: boolean) => void;
   };
   readonly row: HTMLElement | null;
-  readonly seq: number;
   /** The chat it was written for: it never goes into another one. */
   readonly chat: Chat | null;
 }

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
-import { forgetQuestion, shareLine } from '../chats/chat-lines.ts';
+import { forgetRefused, shareLine } from '../chats/chat-lines.ts';
 import { recordProviderAnswer } from '../chats/provider-records.ts';
 import { clearRunning, keepWords } from '../chats/running-turns.ts';
 import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
@@ -67,7 +67,7 @@ function freeWindow(turn: FeedTurn, data: Terminal, stopped: boolean): void {
   if (agent === 'codex') void updateCodexLimitBanner();
   else if (chat) clearRunning(chat.id, data.id);
   keepWords(data.id, null);
-  if (data.type === 'error') forgetQuestion(turn);
+  if (data.type === 'error' && data.refused) forgetRefused(turn);
   const inst = codexInstances.get(instanceId);
   if (inst?.currentId !== data.id) return;
   if (data.type === 'done' && data.usage)
@@ -75,5 +75,5 @@ function freeWindow(turn: FeedTurn, data: Terminal, stopped: boolean): void {
   setCodexStopping(instanceId, false);
   setCodexBusy(instanceId, false, data.type === 'done' && !stopped ? 'answer' : undefined);
   if (data.type === 'done' && data.stopUnconfirmed) noteStopUnconfirmed(instanceId);
-  if (agent !== 'codex') flushFollowups(agent, instanceId);
+  if (agent !== 'codex') flushFollowups(instanceId);
 }

@@ -61,7 +61,11 @@ export function endTurn(turn: FeedTurn, ending: Ending): void {
   const last = turn.hadTool ? turn.finalRaw : raw;
   const text = keepsLast ? latest.trim() : raw;
   const from = text.length - (keepsLast ? last.trim() : last).length;
-  const log = finishTurnFeed(turn, { interrupted: stopped || failure !== undefined, steer });
+  const log = finishTurnFeed(turn, {
+    interrupted: stopped || failure !== undefined,
+    failed: failure !== undefined,
+    steer,
+  });
   dropThinking(turn);
   const work = log && from > 0 ? { ...log, from } : log;
   const message =

@@ -15,6 +15,11 @@ export const historyStrings: Strings = {
     en: 'The answer was cut off: VARNOLT closed',
     hy: 'Պատասխանն ընդհատվեց. VARNOLT-ը փակվեց',
   },
+  'chat.reloadedMark': {
+    ru: 'Ответ оборвался: окно загрузилось заново',
+    en: 'The answer was cut off: the window was loaded again',
+    hy: 'Պատասխանն ընդհատվեց. պատուհանը նորից բեռնվեց',
+  },
   'chat.turnStillRunning': {
     ru: 'Агент ещё работает в фоне. Ответ появится в этом чате сам',
     en: 'The agent is still working in the background. Its answer will appear in this chat by itself',

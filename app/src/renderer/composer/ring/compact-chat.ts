@@ -91,7 +91,7 @@ function endOf(answer: CompactAnswer): string {
 function setFree({ agent, instanceId, inst }: Place): void {
   setCodexStopping(instanceId, false);
   setCodexBusy(instanceId, false);
-  if (agent !== 'codex') flushFollowups(agent, instanceId);
+  if (agent !== 'codex') flushFollowups(instanceId);
   else if (inst.chat) sundrel().outboxKick(agent, inst.chat.id);
 }
 

@@ -37,6 +37,7 @@ const ACCEPT = {
       ? value
       : undefined,
   planId: matches(PLAN_ID),
+  refused: (value) => (value === true ? value : undefined),
 } satisfies { readonly [K in keyof ChatMessage]?: Accept };
 
 /** The fields of a message that change after it is stored. */

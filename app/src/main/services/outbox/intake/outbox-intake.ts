@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import type { PlaceInTurn, SubmitAnswer } from '../../../../shared/channels/outbox.ts';
+import { type PlaceInTurn, type SubmitAnswer, TEXT_MAX } from '../../../../shared/channels/outbox.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
 import { request } from '../dispatch/outbox-pump.ts';
@@ -26,7 +26,6 @@ export interface SubmitConfig {
 }
 
 const CLIENT_REQUEST_ID_MAX = 80;
-const TEXT_MAX = 262_144;
 const QUOTES_MAX = 16;
 const PROFILES_MAX = 32;
 const SETTING_MAX = 64;

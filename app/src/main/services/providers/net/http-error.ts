@@ -25,6 +25,14 @@ export const limits = new WeakMap<Response, { readonly daily?: string; readonly 
 /** OpenAI's word for an account without credit, under the status of a limit. No wait helps there. */
 export const isBroke = (body: string): boolean => body.includes('"insufficient_quota"');
 
+/** What some services answer with 400, too: the key, the model, the account or a tool is at fault, not the question. */
+const OTHER_FAULTS =
+  /api.?key|model[^.]{0,80}(not[ _](found|exist)|unknown)|billing|balance|credit|quota|location|schema|function/i;
+
+/** Whether the service won't take this very question: for a flagged word, or a picture that it can't read. */
+export const isQuestionRefused = (status: number, body: string): boolean =>
+  status === 400 && !OTHER_FAULTS.test(body);
+
 /** What the person reads of a refused request. */
 export function providerHttpError(name: string, status: number, response?: Response, body = ''): string {
   if (name === 'VARNOLT') return accountError(status, body);

@@ -69,7 +69,7 @@ async function search(turn: ProviderTurn, mode: SearchMode): Promise<Readonly<Re
       if (status === 402 || status === 429)
         throw new TurnFailure(providerHttpError(name, status, response, said), status, said);
       const hint = status === 401 || status === 403 ? t('main.prov.searchCheckKey') : '';
-      throw new TurnFailure(t('main.prov.searchCode', { name, status }) + hint);
+      throw new TurnFailure(t('main.prov.searchCode', { name, status }) + hint, status, said);
     }
     const answer = recordOf(await readJsonCapped(response));
     throwIfFailed(turn, answer);

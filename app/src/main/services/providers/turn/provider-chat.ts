@@ -12,6 +12,7 @@ import {
 } from '../../control/control-shadow-runtime.ts';
 import { type ProviderRecord, providerOf } from '../contract.ts';
 import { ollamaDownError } from '../ollama-service.ts';
+import { isQuestionRefused } from '../provider-net.ts';
 import type { PageEvent, ProviderPorts, SealedAsk } from '../provider-ports.ts';
 import { providerSearchTurn, resolveSearchMode } from '../search/provider-search-turn.ts';
 import { askIid, type StreamRegistry } from '../stream-registry.ts';
@@ -69,8 +70,14 @@ export async function runProviderChat(
     // What was paid before the end is still counted.
     usage = turn && usageOf(turn);
     outcome = controller.signal.aborted && !idle.hasFired() ? 'STOPPED' : 'ERROR';
+    const refused = error instanceof TurnFailure && isQuestionRefused(error.status, error.body);
     if (outcome === 'ERROR')
-      send({ type: 'error', text: failureText(cfg, error, idle.hasFired()), ...(usage && { usage }) });
+      send({
+        type: 'error',
+        text: failureText(cfg, error, idle.hasFired()),
+        ...(usage && { usage }),
+        ...(refused && { refused }),
+      });
   }
   idle.end();
   streams.releaseAbort(streams.gptAbort, id, controller);

@@ -30,8 +30,9 @@ export interface ChatAddress {
   readonly chatId: string;
 }
 
+/** As the service would do it: the chat goes on without this question. */
 function refuse(key: string, name: string, more: { readonly formats?: string } = {}): never {
-  throw new TurnFailure(t(key, { name, ...more }));
+  throw new TurnFailure(t(key, { name, ...more }), 400);
 }
 
 const refuseHistory = (): never => refuse('main.prov.imgReadFail', 'history');
