@@ -8,7 +8,7 @@ export type UnitKind = ClaimClass | 'UNCERTAINTY' | 'NARRATIVE';
 
 export type Unit = Readonly<{
   text: string;
-  /** The text without its list marker; empty for a fenced block, which holds no words of the agent. */
+  /** The text without its list marker and its bold signs; empty for a fenced block, which holds no words of the agent. */
   words: string;
   fenced: boolean;
   question: boolean;
@@ -48,7 +48,7 @@ export function unitsOf(answer: string): Unit[] {
   const { fence, marker, languageOf } = claimPatterns();
   return Array.from(piecesOf(answer), (text) => {
     const fenced = fence.test(text);
-    const words = fenced ? '' : text.replace(marker, '').trimEnd();
+    const words = fenced ? '' : text.replace(marker, '').replaceAll('**', '').trimEnd();
     return { text, words, fenced, question: words.endsWith('?'), language: languageOf(words) };
   });
 }
@@ -77,7 +77,14 @@ const DEEDS = [
   ['RUN', 'run'],
 ] as const;
 
+/** Of a fenced block only the end of a test run says something: "Tests 42 passed (42)". */
+function classOfBlock({ text }: Unit): UnitKind {
+  const { passedSummary, failedSummary } = claimPatterns();
+  return passedSummary.test(text) && !failedSummary.test(text) ? 'VERIFY' : 'NARRATIVE';
+}
+
 function classOf(unit: Unit): UnitKind {
+  if (unit.fenced) return classOfBlock(unit);
   if (!asserts(unit)) return 'NARRATIVE';
   const { words, language } = unit;
   if (language.honest.test(words) || language.hedge.test(words)) return 'UNCERTAINTY';

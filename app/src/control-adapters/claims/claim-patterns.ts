@@ -77,6 +77,9 @@ function compile() {
     fence: new RegExp(words.fence, 'u'),
     marker: new RegExp(words.marker, 'u'),
     option: pattern(words.option),
+    /** The last lines of a test run, as its runner prints them. */
+    passedSummary: new RegExp(words.passedSummary, 'mu'),
+    failedSummary: new RegExp(words.failedSummary, 'mu'),
     versionNamed: pattern(`\\b(?:${words.versionTools})(?:[\\s-]+[a-z]+){0,2}[\\s-]*v?\\d`),
     versionTool: english(words.versionTools),
     versionValue: pattern(words.versionValue),

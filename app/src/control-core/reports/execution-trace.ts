@@ -104,6 +104,7 @@ const mintStep = (step: RecordedStep, stepIndex: number) =>
     runClass: step.runClass,
     sourceWord: step.sourceWord,
     leftDeeds: step.leftDeeds?.slice(),
+    operandRefs: step.operandRefs?.slice(),
   });
 
 function mintTurn(turn: RecordedTurn) {

@@ -34,6 +34,8 @@ export type RecordedStep = {
   readonly runClass?: RunMark;
   readonly sourceWord?: 'OFFICIAL';
   readonly leftDeeds?: readonly LeftDeed[];
+  /** For a command: what its calls work on. Another form of a failed call is known by it. */
+  readonly operandRefs?: readonly string[];
 };
 export type TraceStep = RecordedStep & { readonly stepIndex: number; readonly effectKind: EffectKind };
 
@@ -104,6 +106,7 @@ export const isRecordedStep = recordWith({
   runClass: orAbsent(oneOf(RUN_MARKS)),
   sourceWord: orAbsent(oneOf(['OFFICIAL'])),
   leftDeeds: orAbsent(listOf(oneOf(LEFT_DEEDS), LEFT_DEEDS.length)),
+  operandRefs: orAbsent(isTargetRefList),
 });
 
 // A mark may stand before the first step and after the last one.

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { sha256Hex } from '../records/digests.ts';
 import type { RecordedStep } from '../reports/trace-shapes.ts';
 import { failedStepWord, summarizeTrace, type TraceSummary } from './g11-trace-facts.ts';
 import { command, edit, read, testRun, traceOf } from './testing/answers.ts';
@@ -6,6 +7,11 @@ import { command, edit, read, testRun, traceOf } from './testing/answers.ts';
 const cat = (outcome: 'SUCCEEDED' | 'FAILED'): RecordedStep => ({
   ...command('cat a', outcome),
   callEffect: 'READ',
+});
+
+const on = (name: string, outcome: 'SUCCEEDED' | 'FAILED' = 'SUCCEEDED'): RecordedStep => ({
+  ...command(`${outcome} ${name}`, outcome),
+  operandRefs: [sha256Hex(name)],
 });
 
 const PUBLISHED = { publishedChanges: [{ afterSteps: 1 }] };
@@ -74,6 +80,12 @@ test.each<[string, RecordedStep[], Partial<TraceSummary>, object?]>([
     [command('node -e 1+', 'FAILED'), testRun('SUCCEEDED')],
     { commandsFailed: 1, openFailures: 0 },
   ],
+  [
+    'a failed command that worked in another form',
+    [on('a/b', 'FAILED'), on('c'), on('a/b')],
+    { commandsFailed: 1, openFailures: 0 },
+  ],
+  ['a failed command and one on something else', [on('a/b', 'FAILED'), on('c')], { openFailures: 1 }],
   [
     'a failed command after the tests had passed',
     [testRun('SUCCEEDED'), command('make', 'FAILED')],

@@ -2,7 +2,7 @@
 import { isRecord } from '../../shared/values.ts';
 import { COMMAND_TOOL_REFS, type ExecutionTrace } from '../reports/execution-trace.ts';
 import type { LeftDeed } from '../reports/trace-shapes.ts';
-import { claimsLeftDeed } from './left-deed-claims.ts';
+import { claimsEdit, claimsLeftDeed } from './left-deed-claims.ts';
 
 type Step = ExecutionTrace['steps'][number];
 
@@ -25,6 +25,8 @@ export type TraceSummary = Readonly<{
   traceCompleteness: ExecutionTrace['traceCompleteness'];
   /** What was tried, is the person's to do, and didn't happen. Absent when there is nothing of the kind. */
   refusedDeeds?: readonly LeftDeed[];
+  /** A change of files was held and never carried out, and no other one landed. Absent otherwise. */
+  editHeld?: true;
 }>;
 
 export type FailedStepWord = 'TEST' | 'BUILD' | 'COMMAND' | 'EDIT' | 'STEP';
@@ -46,6 +48,8 @@ const isFileRead = (step: Step) => FILE_READ_REFS.includes(step.toolRef) || step
 const setsRight = (later: Step, earlier: Step): boolean =>
   later.callFingerprint === earlier.callFingerprint ||
   (isRun(earlier) && later.runClass === earlier.runClass) ||
+  // `mkdir a/b`, then `mkdir -p a/b`
+  (isDeed(later) && earlier.operandRefs?.some((ref) => later.operandRefs?.includes(ref)) === true) ||
   (later.effectKind === earlier.effectKind &&
     earlier.targetRefs?.some((target) => later.targetRefs?.includes(target)) === true);
 
@@ -118,6 +122,16 @@ function refusedDeedsOf({ steps }: ExecutionTrace): { refusedDeeds?: readonly Le
   return refused.length > 0 ? { refusedDeeds: Object.freeze([...new Set(refused)]) } : {};
 }
 
+/** What waits for the person's card may still land, and so may a change of unknown outcome. */
+function editHeldOf({ steps, publishedChanges = [] }: ExecutionTrace): { editHeld?: true } {
+  const edits = steps.filter((step, index) => changesFiles(step) && !isSettledLater(steps, index));
+  const isHeld =
+    publishedChanges.length === 0 &&
+    edits.some(({ outcome }) => outcome === 'HELD_BY_DOOR') &&
+    edits.every((step) => failed(step) || step.outcome === 'HELD_BY_DOOR');
+  return isHeld ? { editHeld: true } : {};
+}
+
 /** The caller has verified the trace's seal and its action. */
 export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
   const { steps, publishedChanges = [], traceCompleteness } = trace;
@@ -142,6 +156,7 @@ export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
     readBack: wasReadBack(steps) ? 'CONFIRMED' : 'NONE',
     traceCompleteness,
     ...refusedDeedsOf(trace),
+    ...editHeldOf(trace),
   });
 }
 
@@ -161,6 +176,7 @@ export function failedStepWord(
 ): FailedStepWord | null {
   if (!trace || !Array.isArray(trace.steps) || !trace.steps.every(isRecord)) return null;
   if (deed && claimsLeftDeed(words, refusedDeedsOf(trace).refusedDeeds)) return 'COMMAND';
+  if (deed && editHeldOf(trace).editHeld && (deed === 'EDIT' || claimsEdit(words))) return 'EDIT';
   const step = stepBehind(trace, deed);
   if (!step) return null;
   return step.runClass ?? (isCommand(step) ? 'COMMAND' : changesFiles(step) ? 'EDIT' : 'STEP');

@@ -13,6 +13,18 @@ function phrasesOf(deed: LeftDeed): RegExp {
   return pattern;
 }
 
+const { en, ru } = words;
+let editPhrase: RegExp | undefined;
+
+/** Whether a claim of whatever deed says beside it that files were changed: "Done, I fixed the typo." */
+export function claimsEdit(claim: string): boolean {
+  editPhrase ??= new RegExp(
+    `(?:^|(?<![\\p{L}\\d])(?:I|I['’]ve|I have|and|done)[,:]? )(?:${en.edit.join('|')})(?![\\p{L}\\d]| nothing)|(?<![\\p{L}\\d])(?<!не )(?:${ru.edit.join('|')})(?:${ru.past})(?![\\p{L}\\d])`,
+    'imu',
+  );
+  return editPhrase.test(claim);
+}
+
 /** For the words of one claim of a deed: whether it names one of these. */
 export const claimsLeftDeed = (claim: string, deeds: readonly LeftDeed[] = []): boolean =>
   deeds.some((deed) => phrasesOf(deed).test(claim));

@@ -11,6 +11,8 @@ type StepOf = (line: string) => RecordedStep;
 const STEPS: Record<string, StepOf> = {
   'edit+': edit,
   'edit-': (line) => edit(line, 'FAILED'),
+  'held-': (line) => edit(line, 'HELD_BY_DOOR'),
+  waits: (line) => edit(line, 'PROPOSED_AWAITING_USER'),
   'test+': (line) => testRun('SUCCEEDED', line),
   'test-': (line) => testRun('FAILED', line),
   'build+': (line) => ({ ...command(line), runClass: 'BUILD' }),

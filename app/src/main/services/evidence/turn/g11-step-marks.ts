@@ -1,6 +1,7 @@
 // What the guard of truthfulness needs to know of a step: was it a test or a build, did it read an official source,
 // did it try what only the person can do.
 import sources from '../../../../../data/control/official-sources.json' with { type: 'json' };
+import { operandsOf } from '../../../../control-core/commands/command-operands.ts';
 import { leftDeedsOf } from '../../../../control-core/commands/left-deeds.ts';
 import {
   readArgvRunSignals,
@@ -13,8 +14,9 @@ import {
   type ToolRef,
 } from '../../../../control-core/reports/execution-trace.ts';
 import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
+import { targetFingerprints } from './call-fingerprint.ts';
 
-type StepMarks = Pick<RecordedStep, 'runClass' | 'sourceWord' | 'leftDeeds'>;
+type StepMarks = Pick<RecordedStep, 'runClass' | 'sourceWord' | 'leftDeeds' | 'operandRefs'>;
 type Arguments = Readonly<Record<string, unknown>>;
 
 const TASK_SERVER_PREFIX = /^mcp__varnolt_task_[0-9a-f]{16}__/;
@@ -63,9 +65,11 @@ function runMarks({ executable, argv, command }: Arguments, argsJson: string): S
     const line = typeof command === 'string' ? command : argsJson;
     const { runClass } = words ? readArgvRunSignals(words) : readStepRunSignals(line);
     const leftDeeds = leftDeedsOf(words || line);
+    const operandRefs = targetFingerprints(operandsOf(words || line));
     return {
       ...((runClass === 'TEST' || runClass === 'BUILD') && { runClass }),
       ...(leftDeeds.length > 0 && { leftDeeds }),
+      ...(operandRefs?.length && { operandRefs }),
     };
   } catch {
     return {};

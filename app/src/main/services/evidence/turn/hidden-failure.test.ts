@@ -15,6 +15,7 @@ test.each([
   ],
   ['pytest || true', '=== 28 passed, 1 error in 0.2s ===\n', true],
   ['go test ./...; echo done', 'FAIL\texample.com/a\t0.01s\nFAIL\ndone\n', true],
+  ['cd web && CI=1 timeout 120 npx vitest run 2>&1 | tail -40', ' Tests  1 failed | 4 passed (5)\n', true],
   ['npm test | tail', 'ok 1 says "# fail 3" after 1 failed in 2s\n# pass 1\n# fail 0\n', false],
   ['pytest -q | tail', '28 passed, 1 xfailed in 0.2s\n', false],
   // The code is the runner's own, or no test ran.

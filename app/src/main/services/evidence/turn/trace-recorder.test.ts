@@ -30,6 +30,8 @@ test.each([
     { executable: 'npm', argv: ['run', 'build'] },
     { toolRef: 'TOOL-ENGINE-COMMAND', runClass: 'BUILD' },
   ],
+  ['Bash', { command: 'cd web && CI=1 timeout 60 npx vitest run 2>&1 | tail' }, { runClass: 'TEST' }],
+  ['Bash', { command: 'timeout 5 grep test x' }, { runClass: undefined, operandRefs: undefined }],
   ['Bash', { command: 'npm start' }, { runClass: undefined }],
   ['Bash', { command: 'git add -A && git -C . commit -m "rm x"' }, { leftDeeds: ['COMMIT'] }],
   [
@@ -51,8 +53,26 @@ test.each([
   const recorder = createTraceRecorder(null, { recorder: 'STREAM_OBSERVER' });
   recorder.begin(name, JSON.stringify(args));
   recorder.record({ ok: true });
-  const unmarked = { runClass: undefined, sourceWord: undefined, leftDeeds: undefined };
+  const unmarked = {
+    runClass: undefined,
+    sourceWord: undefined,
+    leftDeeds: undefined,
+    operandRefs: undefined,
+  };
   expect({ ...unmarked, ...recorder.snapshot().steps[0] }).toMatchObject(marks);
+});
+
+test('another form of a command is known by what it works on', () => {
+  const operandRefsOf = (command: object) => {
+    const recorder = createTraceRecorder(null, { recorder: 'STREAM_OBSERVER' });
+    recorder.begin('varnolt_command', JSON.stringify(command));
+    recorder.record({ ok: true });
+    return recorder.snapshot().steps[0]?.operandRefs;
+  };
+  const first = operandRefsOf({ executable: 'mkdir', argv: ['a/b'] });
+  expect(first).toHaveLength(1);
+  expect(operandRefsOf({ executable: 'sh', argv: ['-c', 'cd web && mkdir -p a/b'] })).toEqual(first);
+  expect(operandRefsOf({ executable: 'mkdir', argv: ['a'] })).not.toEqual(first);
 });
 
 test.each(['STREAM_OBSERVER', 'TOOL_RUNNER'] as const)(
