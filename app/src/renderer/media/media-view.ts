@@ -128,16 +128,16 @@ export function reloadOthers(studio: StudioState): void {
 
 /** The parts of the sheet, built when there are none. */
 export function mediaSkeleton(studio: StudioState): MediaParts {
-  const M = mediaState(studio);
-  if (M.el) return M.el;
+  const media = mediaState(studio);
+  if (media.el) return media.el;
   const [lib, main] = [el('div', 'pane sized media-lib'), el('div', 'pane media-main')];
   const [side, tl] = [el('div', 'pane sized media-side'), el('div', 'pane sized media-tl')];
   const row = el('div', 'studio-row', lib, main, side);
-  const body = el('div', `studio media-body is-${M.section}`, row, tl);
-  M.el = { head: el('div', 'plan-sheet-head media-head'), body, row, lib, main, side, tl };
-  studio.sheet.replaceChildren(M.el.head, body);
-  sectionOf(studio)?.arrange?.(studio, M.el);
-  return M.el;
+  const body = el('div', `studio media-body is-${media.section}`, row, tl);
+  media.el = { head: el('div', 'plan-sheet-head media-head'), body, row, lib, main, side, tl };
+  studio.sheet.replaceChildren(media.el.head, body);
+  sectionOf(studio)?.arrange?.(studio, media.el);
+  return media.el;
 }
 
 export function mediaPaint(studio: StudioState): void {
@@ -208,9 +208,9 @@ export function mediaOnFs(studio: StudioState, change: FsChange): boolean {
     ? studio.folder.startsWith(change.root)
     : change.dirs?.some((dir) => own.includes(dir));
   if (!isOwn) return false;
-  const M = mediaState(studio);
-  window.clearTimeout(M.fsTimer);
-  M.fsTimer = window.setTimeout(() => mediaShows(studio) && void mediaReload(studio), FS_PAUSE_MS);
+  const media = mediaState(studio);
+  window.clearTimeout(media.fsTimer);
+  media.fsTimer = window.setTimeout(() => mediaShows(studio) && void mediaReload(studio), FS_PAUSE_MS);
   return true;
 }
 

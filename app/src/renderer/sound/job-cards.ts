@@ -16,16 +16,16 @@ type Entry = MediaJobCard<SoundJob>;
 
 /** The agent only filled in a form. A song keeps the melody that the person chose. */
 function applyDraft(host: SoundHost, { job, path }: Entry): void {
-  const { snd } = host;
+  const { sound } = host;
   if (job.kind === 'speech' || job.kind === 'sfx') {
-    Object.assign(snd[job.kind], job.kind === 'speech' ? speechForm(job) : sfxForm(job));
-    Object.assign(snd, { tab: job.kind, vtab: job.kind });
+    Object.assign(sound[job.kind], job.kind === 'speech' ? speechForm(job) : sfxForm(job));
+    Object.assign(sound, { tab: job.kind, vtab: job.kind });
   } else {
-    Object.assign(snd.draft, songForm({ ...job, ref: snd.draft.ref }));
-    Object.assign(snd.open, { lyrics: true, style: true });
-    Object.assign(snd, { tab: 'songs', lyricsEdit: false });
+    Object.assign(sound.draft, songForm({ ...job, ref: sound.draft.ref }));
+    Object.assign(sound.open, { lyrics: true, style: true });
+    Object.assign(sound, { tab: 'songs', lyricsEdit: false });
   }
-  soundPickCur(snd);
+  soundPickCur(sound);
   soundChanged(host);
   void ask(() => sundrel().soundJobMark(host.studio.folder, path, 'applied'));
   tell(host, t('msound.draftApplied'));
@@ -33,20 +33,20 @@ function applyDraft(host: SoundHost, { job, path }: Entry): void {
 
 /** Takes each job file in once, and paints the middle. */
 export function soundCheckJobs(host: SoundHost, listed: readonly Entry[]): void {
-  const waited = new Set(host.snd.jobs.map(({ path }) => path));
-  for (const entry of mediaTakeJobs(host.snd, listed, ({ job }) => job?.draft))
+  const waited = new Set(host.sound.jobs.map(({ path }) => path));
+  for (const entry of mediaTakeJobs(host.sound, listed, ({ job }) => job?.draft))
     if (entry.job.draft) applyDraft(host, entry);
     else void soundRun(host, entry.job, { jobPath: entry.path });
   host.paintMain();
   const isTyping = host.studio.sheet.querySelector(':is(textarea, input):focus') !== null;
-  if (!isTyping && host.snd.jobs.some(({ path }) => !waited.has(path)))
+  if (!isTyping && host.sound.jobs.some(({ path }) => !waited.has(path)))
     reveal(host, '.snd-cards .job:last-child');
 }
 
 function jobCard(host: SoundHost, entry: Entry): HTMLElement {
   const { path, retry } = entry;
   const remove = () =>
-    Object.assign(host.snd, { jobs: host.snd.jobs.filter((other) => other.path !== path) });
+    Object.assign(host.sound, { jobs: host.sound.jobs.filter((other) => other.path !== path) });
   return mediaAiCard(
     t(retry ? 'mstudio.retryTitle' : 'msound.aiJob'),
     entry,
@@ -65,11 +65,11 @@ function jobCard(host: SoundHost, entry: Entry): HTMLElement {
 }
 
 export function soundCards(host: SoundHost): HTMLElement | null {
-  const { confirm, jobs } = host.snd;
+  const { confirm, jobs } = host.sound;
   const cards = jobs.map((entry) => jobCard(host, entry));
   if (confirm) {
     const cancel = () => {
-      host.snd.confirm = null;
+      host.sound.confirm = null;
       host.paintMain();
     };
     const run = () => soundRun(host, confirm.job, confirm.opts);

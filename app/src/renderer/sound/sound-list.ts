@@ -33,7 +33,7 @@ export async function soundImport(host: SoundHost, dropped?: readonly File[]): P
   if (!studioLive(host.studio)) return;
   if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
   soundSetTab(host, 'songs');
-  soundSelect(host.snd, answer.files.at(-1) ?? null);
+  soundSelect(host.sound, answer.files.at(-1) ?? null);
   tell(host, t('msound.imported', { n: answer.files.length }));
   void host.reload();
 }
@@ -56,18 +56,18 @@ export function soundWireDrop(host: SoundHost, main: HTMLElement): void {
 
 function listHead(host: SoundHost): HTMLElement {
   const label = (tab: SoundTab) => {
-    const count = soundTabItems(host.snd, tab).length;
+    const count = soundTabItems(host.sound, tab).length;
     return t(`msound.list.${tab}`) + (count ? ` · ${count}` : '');
   };
   const own = button('btn small', () => void soundImport(host), icon('plus'), t('msound.ownSong'));
   own.title = t('msound.ownSongHint');
-  const tabs = soundSeg(SOUND_TABS, host.snd.tab, label, (tab) => soundSetTab(host, tab));
+  const tabs = soundSeg(SOUND_TABS, host.sound.tab, label, (tab) => soundSetTab(host, tab));
   return el(
     'div',
     'pane-head',
     tabs,
     el('span', 'spacer'),
-    host.snd.tab === 'songs' ? focusKey(own, 'import') : '',
+    host.sound.tab === 'songs' ? focusKey(own, 'import') : '',
   );
 }
 
@@ -82,11 +82,11 @@ function pendingRow(id: string, run: SoundRun): HTMLElement {
 }
 
 function soundSongRow(host: SoundHost, item: SoundItem): HTMLElement {
-  const { snd } = host;
-  const isCurrent = item.path === snd.cur;
+  const { sound } = host;
+  const isCurrent = item.path === sound.cur;
   const choose = (autoplay = false) => {
-    if (item.path === snd.cur && !autoplay) return;
-    soundSelect(snd, item.path, autoplay);
+    if (item.path === sound.cur && !autoplay) return;
+    soundSelect(sound, item.path, autoplay);
     host.paintMain();
     if (!autoplay) reveal(host, '.snd-editor');
   };
@@ -99,7 +99,7 @@ function soundSongRow(host: SoundHost, item: SoundItem): HTMLElement {
     el('span', 'side-note cut', soundMetaLine(item) || item.name),
   );
   keyActivate(focusKey(words, item.path), () => choose());
-  const play = playButton(item.path, isCurrent && isPlaying(snd), () =>
+  const play = playButton(item.path, isCurrent && isPlaying(sound), () =>
     isCurrent ? soundToggle(host) : choose(true),
   );
   const row = el('div', 'snd-row', cover, words, play);
@@ -110,23 +110,25 @@ function soundSongRow(host: SoundHost, item: SoundItem): HTMLElement {
 }
 
 function rows(host: SoundHost): HTMLElement[] {
-  const { snd } = host;
+  const { sound } = host;
   const all = [
-    ...[...snd.running].map(([id, run]) => pendingRow(id, run)),
-    ...soundTabItems(snd)
+    ...[...sound.running].map(([id, run]) => pendingRow(id, run)),
+    ...soundTabItems(sound)
       .reverse()
       .map((item) => soundSongRow(host, item)),
   ];
   // On the first day the buttons above are off, and only their hints would say why.
-  return all.length > 0 ? all : [mediaNote(t(snd.key ? `msound.empty.${snd.tab}` : 'mstudio.start.noKey'))];
+  return all.length > 0
+    ? all
+    : [mediaNote(t(sound.key ? `msound.empty.${sound.tab}` : 'mstudio.start.noKey'))];
 }
 
 /** The editor stays in the page while its file stays chosen, so that a drag on the wave goes on. */
 export function soundPaintMain(host: SoundHost, main: HTMLElement): void {
-  const { snd } = host;
-  const item = soundCurrent(snd);
-  if (!item) soundDropWave(snd);
-  if (snd.error) return void main.replaceChildren(mediaNote(snd.error));
+  const { sound } = host;
+  const item = soundCurrent(sound);
+  if (!item) soundDropWave(sound);
+  if (sound.error) return void main.replaceChildren(mediaNote(sound.error));
   keepFocus(main, () => {
     const editor = item && soundEditor(host, item);
     const scrolled = main.querySelector('.snd-list')?.scrollTop ?? 0;

@@ -46,10 +46,10 @@ async function outcomeOf(
 }
 
 function showOutcome(host: SoundHost, job: SoundOrder, opts: RunOptions, answer: SoundRunResult): void {
-  const { snd } = host;
+  const { sound } = host;
   if (answer.ok) {
-    soundSelect(snd, answer.file);
-    if (job.kind === 'song') snd.batch = (answer.files.length > 1 && answer.meta?.batch) || '';
+    soundSelect(sound, answer.file);
+    if (job.kind === 'song') sound.batch = (answer.files.length > 1 && answer.meta?.batch) || '';
     if (job.kind === 'song' && answer.error)
       mediaWarn(
         host.studio,
@@ -58,7 +58,7 @@ function showOutcome(host: SoundHost, job: SoundOrder, opts: RunOptions, answer:
     if (job.kind === 'stems' && answer.error) mediaWarn(host.studio, answer.error);
     else if (job.kind === 'stems') tell(host, t('msound.stemsDone'));
   } else if (answer.needConfirm)
-    snd.confirm = { job, quote: answer.quote, opts: { ...opts, permit: answer.permit } };
+    sound.confirm = { job, quote: answer.quote, opts: { ...opts, permit: answer.permit } };
   else if (!answer.stopped && !answer.taken) mediaWarn(host.studio, answer.error || t('improve.failed'));
 }
 
@@ -67,23 +67,23 @@ export const reveal = ({ studio }: SoundHost, selector: string): void =>
   studio.sheet.querySelector(selector)?.scrollIntoView({ block: 'nearest' });
 
 export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOptions = {}): Promise<void> {
-  const [{ studio, snd }, id] = [host, mediaRunId('s')];
+  const [{ studio, sound }, id] = [host, mediaRunId('s')];
   if (!opts.jobPath) mediaMenuClose(studio);
-  snd.running.set(id, { job, sec: 0, stage: 'make' });
-  snd.confirm = null;
+  sound.running.set(id, { job, sec: 0, stage: 'make' });
+  sound.confirm = null;
   // An agent's job doesn't take away what the person is typing.
-  if (job.kind !== 'song' && !opts.jobPath) snd.edit = null;
+  if (job.kind !== 'song' && !opts.jobPath) sound.edit = null;
   host.paintMain();
   if (!opts.jobPath) reveal(host, '.snd-row.is-pending');
   const unlisten = mediaListenProgress(
     sundrel().onSoundProgress,
     new Map([[id, studio]]),
-    () => snd,
+    () => sound,
     soundRunText,
   );
   const answer = await outcomeOf(id, studio, job, opts);
   unlisten();
-  snd.running.delete(id);
+  sound.running.delete(id);
   mediaJobNote(studio, opts, answer);
   reloadOthers(studio);
   if (!studioLive(studio)) return;

@@ -70,7 +70,7 @@ async function openSound(items: object[] = [], prefs: object = {}, methods: obje
   const studio = (await openStudio(col, null, 'media')) as StudioState;
   await vi.waitUntil(() => one('.snd-go'), 20_000);
   const change = (patch: object) => Object.assign(listing, patch) && mediaReload(studio);
-  return { ...main, studio, chat, change, snd: soundState(studio) };
+  return { ...main, studio, chat, change, sound: soundState(studio) };
 }
 
 const songButton = () => one<HTMLButtonElement>('[data-column="song"] .snd-go');
@@ -126,7 +126,7 @@ test("typing frees the song's button at the quoted price, and outlives a reload"
 });
 
 test('the lists on the left follow the chosen model', async () => {
-  const { snd } = await openSound([], { speech: { gender: 'female', own: true }, sfx: { duration: 120 } });
+  const { sound } = await openSound([], { speech: { gender: 'female', own: true }, sfx: { duration: 120 } });
   const fields = () => textsOf('[data-column="voice"] .prop-name');
   expect(fields()).toEqual(['Whose voice', 'Language', 'Speed']);
   const takeSecondModel = () => {
@@ -135,16 +135,16 @@ test('the lists on the left follow the chosen model', async () => {
   };
   takeSecondModel();
   expect(fields()).toEqual(['Whose voice', 'Voice', 'Language', 'Delivery', 'Stability']);
-  expect(snd.speech).toMatchObject({ own: false, voice: 'Sarah', emotion: 'calm' });
+  expect(sound.speech).toMatchObject({ own: false, voice: 'Sarah', emotion: 'calm' });
   one('[data-column="voice"] .pane-head .pick :last-child').click();
   takeSecondModel();
-  expect([snd.tab, snd.sfx.duration]).toEqual(['sfx', 20]);
+  expect([sound.tab, sound.sfx.duration]).toEqual(['sfx', 20]);
 });
 
 test('an answer that comes late leaves the open menu open, and the press on a button whole', async () => {
   let answer = (_late: object) => {};
   const soundOwnVoice = vi.fn(() => new Promise<object>((resolve) => (answer = resolve)));
-  const { studio, snd } = await openSound([], { speech: { own: true } }, { soundOwnVoice });
+  const { studio, sound } = await openSound([], { speech: { own: true } }, { soundOwnVoice });
   const genre = one('[data-focus="pick-song-genre"]');
   genre.click();
   // At the first look a button is held down.
@@ -155,11 +155,11 @@ test('an answer that comes late leaves the open menu open, and the press on a bu
   await vi.waitUntil(() => !genre.isConnected);
   expect(studio.mediaMenu?.anchor).toBe(one('[data-focus="pick-song-genre"]'));
   one('.media-menu .menu-row:last-child').click();
-  expect([snd.draft.genre, one('.media-menu')]).toEqual([expect.stringMatching(/./), null]);
+  expect([sound.draft.genre, one('.media-menu')]).toEqual([expect.stringMatching(/./), null]);
 });
 
 test("an agent's draft fills a form and runs nothing; its other jobs are taken in once", async () => {
-  const { snd, change, soundRun, soundJobMark } = await openSound([file('tune.mp3')], {
+  const { sound, change, soundRun, soundJobMark } = await openSound([file('tune.mp3')], {
     ref: 'tune.mp3',
     style: 'Old',
   });
@@ -175,7 +175,7 @@ test("an agent's draft fills a form and runs nothing; its other jobs are taken i
   ];
   await change({ jobs });
   await change({ jobs });
-  expect(snd).toMatchObject({
+  expect(sound).toMatchObject({
     tab: 'speech',
     speech: { text: 'Hello' },
     draft: { ref: 'tune.mp3', style: '', length: 0 },
@@ -195,13 +195,13 @@ test('a sound that the film plays is kept out of the trash, also when the film w
   startVideo();
   const soundTrash = vi.fn(async () => ({ ok: true }));
   const videoLoadCut = async () => ({ ok: true, text: '{"music":[{"name":"used.mp3","to":9}]}' });
-  const { studio, snd } = await openSound(
+  const { studio, sound } = await openSound(
     ['used.mp3', 'free.mp3'].map((name) => file(name)),
     {},
     { soundTrash, videoLoadCut },
   );
   for (const name of ['used.mp3', 'free.mp3']) {
-    snd.cur = `/lib/${name}`;
+    sound.cur = `/lib/${name}`;
     mediaPaint(studio);
     one('[aria-label^="Remove"]').click();
   }
@@ -213,7 +213,7 @@ test.each([
   [{ ok: true, file: '/lib/spliced.wav' }, 'done: spliced.wav'],
   [{ ok: false }, 'failed: The new words could not be joined'],
 ])('the agent hears of new words only after the splice: %j', async (saved, note) => {
-  const { change, chat, snd, soundRun } = await openSound(
+  const { change, chat, sound, soundRun } = await openSound(
     [],
     {},
     {
@@ -222,7 +222,7 @@ test.each([
   );
   soundRun.mockResolvedValue({ ok: true, part: true, file: '/lib/.part-1.mp3', files: ['/lib/.part-1.mp3'] });
   await change({ jobs: [jobOf('words', { kind: 'edit', mode: 'words' }, { auto: true })] });
-  await vi.waitUntil(() => snd.running.size === 0);
+  await vi.waitUntil(() => sound.running.size === 0);
   expect(takeJobNotes(chat)).toEqual([expect.stringContaining(note)]);
 });
 
@@ -230,7 +230,7 @@ test('two presses open one microphone, which closes after thirty seconds or with
   const track = { stop: vi.fn() };
   const getUserMedia = vi.fn(async () => ({ getTracks: () => [track] }));
   const soundOwnVoiceSave = vi.fn(async () => ({ ok: true, file: '/lib/voice.wav', duration: 30 }));
-  const { studio, snd } = await openSound([], { speech: { own: true } }, { soundOwnVoiceSave });
+  const { studio, sound } = await openSound([], { speech: { own: true } }, { soundOwnVoiceSave });
   stub('navigator', { mediaDevices: { getUserMedia } });
   stub(
     'MediaRecorder',
@@ -244,7 +244,7 @@ test('two presses open one microphone, which closes after thirty seconds or with
   );
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
-  const isRecording = () => vi.waitUntil(() => snd.ownRec);
+  const isRecording = () => vi.waitUntil(() => sound.ownRec);
   for (const _press of [1, 2]) one('.snd-record').click();
   await isRecording();
   vi.advanceTimersByTime(30_000);

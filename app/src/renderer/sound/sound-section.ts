@@ -29,7 +29,7 @@ function hostOf(studio: StudioState): SoundHost {
   };
   const host: SoundHost = hosts.get(studio) ?? {
     studio,
-    snd: soundState(studio),
+    sound: soundState(studio),
     paintPanel: whileShown(({ lib }) => soundPaintPanel(host, lib)),
     paintGo: whileShown(({ lib }) => soundPaintGo(host, lib)),
     paintMain: whileShown(({ lib, main }) => {
@@ -43,7 +43,7 @@ function hostOf(studio: StudioState): SoundHost {
 }
 
 async function soundReload(host: SoundHost): Promise<void> {
-  const { studio, snd } = host;
+  const { studio, sound } = host;
   if (!mediaShows(studio, 'sound')) return;
   const asked = ask(() => sundrel().soundList(studio.folder), 'studio.projectOff');
   listings.set(studio, asked);
@@ -53,7 +53,7 @@ async function soundReload(host: SoundHost): Promise<void> {
   if (listing.ok) {
     const { models, voice, prices, key, dir, jobsDir, spend } = listing;
     const items = listing.items.map(checkedItem);
-    Object.assign(snd, {
+    Object.assign(sound, {
       items,
       models,
       voiceCat: voice,
@@ -63,9 +63,9 @@ async function soundReload(host: SoundHost): Promise<void> {
       error: '',
     });
     mediaState(studio).spend = mediaNoteSpend(spend);
-    if (!models.some(({ id }) => id === snd.draft.model)) snd.draft.model = SOUND_MODEL_DEFAULT;
-  } else Object.assign(snd, { items: [], error: listing.error });
-  soundPickCur(snd);
+    if (!models.some(({ id }) => id === sound.draft.model)) sound.draft.model = SOUND_MODEL_DEFAULT;
+  } else Object.assign(sound, { items: [], error: listing.error });
+  soundPickCur(sound);
   mediaPaintHead(studio);
   if (listing.ok) soundCheckJobs(host, listing.jobs);
   else host.paintMain();
@@ -75,7 +75,7 @@ export const soundSection: MediaSection = {
   reload: (studio) => hostOf(studio).reload(),
   paint(studio) {
     const host = hostOf(studio);
-    if (host.snd.dirs) host.paintMain();
+    if (host.sound.dirs) host.paintMain();
     else void host.reload();
   },
   arrange(studio, { lib, main }) {

@@ -62,7 +62,7 @@ export interface SoundState extends SoundPrefs {
  */
 export interface SoundHost {
   readonly studio: StudioState;
-  readonly snd: SoundState;
+  readonly sound: SoundState;
   paintPanel(): void;
   /** Only the two go buttons: a field that is typed in stays as it is. */
   paintGo(): void;
@@ -82,8 +82,8 @@ export const styleChips = (from: number): string[] =>
   );
 
 export function soundState(studio: StudioState): SoundState {
-  const M = mediaState(studio);
-  M.snd ??= {
+  const media = mediaState(studio);
+  media.snd ??= {
     ...soundPrefs(),
     items: [],
     models: [],
@@ -107,25 +107,25 @@ export function soundState(studio: StudioState): SoundState {
     chipsAt: 0,
     ownVoice: null,
   };
-  return M.snd;
+  return media.snd;
 }
 
 export const tell = ({ studio }: SoundHost, text: string): void => flashStatus(text, studio.sheet);
 
 /** A choice was made on the board. */
 export function soundChanged(host: SoundHost): void {
-  soundSavePrefs(host.snd);
+  soundSavePrefs(host.sound);
   host.paintPanel();
 }
 
 export const soundGroup = ({ meta: { kind } }: SoundItem): SoundTab =>
   kind === 'speech' || kind === 'sfx' ? kind : 'songs';
 
-export const soundTabItems = (snd: SoundState, tab = snd.tab): SoundItem[] =>
-  snd.items.filter((item) => soundGroup(item) === tab);
+export const soundTabItems = (sound: SoundState, tab = sound.tab): SoundItem[] =>
+  sound.items.filter((item) => soundGroup(item) === tab);
 
-export const soundCurrent = (snd: SoundState): SoundItem | undefined =>
-  soundTabItems(snd).find(({ path }) => path === snd.cur);
+export const soundCurrent = (sound: SoundState): SoundItem | undefined =>
+  soundTabItems(sound).find(({ path }) => path === sound.cur);
 
 /** The songs of the last run that made several. */
 export const soundBatch = ({ items, batch }: SoundState): SoundItem[] =>
@@ -136,20 +136,20 @@ export const soundRef = ({ items, draft }: SoundState): SoundItem | undefined =>
   items.find(({ name }) => name === draft.ref);
 
 /** An open edit form belongs to the file that it was opened on. */
-export function soundSelect(snd: SoundState, path: string | null, autoplay = false): void {
-  if (path !== snd.cur) snd.edit = null;
-  Object.assign(snd, { cur: path, autoplay });
+export function soundSelect(sound: SoundState, path: string | null, autoplay = false): void {
+  if (path !== sound.cur) sound.edit = null;
+  Object.assign(sound, { cur: path, autoplay });
 }
 
 /** Keeps the selection within the tab: the newest file stands in for one that isn't there. */
-export function soundPickCur(snd: SoundState): void {
-  if (!soundCurrent(snd)) soundSelect(snd, soundTabItems(snd).at(-1)?.path ?? null);
+export function soundPickCur(sound: SoundState): void {
+  if (!soundCurrent(sound)) soundSelect(sound, soundTabItems(sound).at(-1)?.path ?? null);
 }
 
 export function soundSetTab(host: SoundHost, tab: SoundTab): void {
-  if (host.snd.tab === tab) return;
-  host.snd.tab = tab;
-  soundPickCur(host.snd);
+  if (host.sound.tab === tab) return;
+  host.sound.tab = tab;
+  soundPickCur(host.sound);
   soundChanged(host);
   host.paintMain();
 }

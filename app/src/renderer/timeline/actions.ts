@@ -35,8 +35,8 @@ export const vtlRemoveSel = (host: TimelineHost, ripple = false) =>
   settle(host, cutRemoveSel(host.film, ripple));
 export const vtlLinkSel = (host: TimelineHost) => settle(host, cutLinkSel(host.film));
 export const vtlOffSel = (host: TimelineHost) => settle(host, cutOffSel(host.film));
-export const vtlPaste = (host: TimelineHost, T: number) =>
-  settle(host, cutPaste(host.film, viewOf(host).clipboard, T));
+export const vtlPaste = (host: TimelineHost, time: number) =>
+  settle(host, cutPaste(host.film, viewOf(host).clipboard, time));
 
 /** Splits a selected overlay clip or sound piece at the playhead, and otherwise V1. */
 export function vtlSplitSel(host: TimelineHost): void {
@@ -67,21 +67,21 @@ export function vtlSelEverything(host: TimelineHost): void {
   selectionChanged(host);
 }
 
-export function vtlSelForward(host: TimelineHost, T: number, lane?: string | null): void {
-  cutSelForward(host.film, T, lane);
+export function vtlSelForward(host: TimelineHost, time: number, lane?: string | null): void {
+  cutSelForward(host.film, time, lane);
   host.film.tool = 'select';
   selectionChanged(host);
 }
 
-/** Puts a file of the bin on a lane (`v-end` and `auto` too), at second T or behind the lane's last item. */
+/** Puts a file of the bin on a lane (`v-end` and `auto` too), at second `time` or behind the lane's last item. */
 export function vtlPut(
   host: TimelineHost,
   src: BinItem,
   lane: string,
-  T?: number | null,
+  time?: number | null,
   overwrite = false,
 ): boolean {
-  const item = cutPut(host.film, src, lane, T, overwrite);
+  const item = cutPut(host.film, src, lane, time, overwrite);
   if (item) host.film.source = false;
   settle(host, item);
   if (item) vtlShow(host, cutStart(host.film, item));
@@ -93,7 +93,7 @@ export async function vtlSoundImport(
   host: TimelineHost,
   files: File[] | null,
   lane: string,
-  T?: number,
+  time?: number,
 ): Promise<void> {
   const answer = await sundrel().soundImport(host.film.studio, files ?? undefined);
   if (!host.live()) return;
@@ -103,6 +103,6 @@ export async function vtlSoundImport(
   const sounds = answer.files.map((path) => ({ kind: 'audio', name: projectBaseName(path) }));
   vtlEdit(host, () => {
     host.film.source = false;
-    return sounds.every((sound) => cutPut(host.film, sound, lane, T));
+    return sounds.every((sound) => cutPut(host.film, sound, lane, time));
   });
 }

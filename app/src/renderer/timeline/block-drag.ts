@@ -42,7 +42,7 @@ function vtlDrag(
 ): void {
   const [{ film }, view] = [host, viewOf(host)];
   const [before, overtaken] = [cutText(film), watchRecord(host)];
-  const [T, start, len] = [pointerSecond(host, press), cutStart(film, item), cutItemLen(film, item)];
+  const [time, start, len] = [pointerSecond(host, press), cutStart(film, item), cutItemLen(film, item)];
   const orig = vtlPressed(film, item, film.tool === 'trim', press.altKey);
   const carries = isClip(item) && mode === 'move' && !('_trim' in orig);
   const group = film.multi ?? [];
@@ -57,7 +57,7 @@ function vtlDrag(
   function move(event: PointerEvent): string | undefined {
     if (overtaken()) return void view.cancelDrag?.();
     if (dt === undefined && !leftDeadZone(event)) return undefined;
-    dt = pointerSecond(host, event) - T;
+    dt = pointerSecond(host, event) - time;
     if (isOver(item) && mode === 'move') vtlOverLane(host, item, event);
     vtlApply(film, sel.track, item, orig, mode, dt);
     if (carries) view.carried = { sel, dt: Math.max(dt, -start) };
@@ -86,7 +86,7 @@ function vtlDrag(
       return;
     }
     if (cancelled) cutRestore(film, before);
-    else if (dt === undefined) host.progSeek(Math.max(0, T));
+    else if (dt === undefined) host.progSeek(Math.max(0, time));
     else land(dt);
     const changed = !cancelled && cutCommit(film, before);
     if (!changed) film.sel = sel;
@@ -118,13 +118,13 @@ export function blockPress(host: TimelineHost, press: PointerEvent, sel: Selecti
     return;
   }
   host.progPause();
-  const [T, item] = [pointerTime(host, press), cutFind(film, sel)];
+  const [time, item] = [pointerTime(host, press), cutFind(film, sel)];
   if (!item) return;
   if (film.tool === 'fwd' || film.tool === 'fwd1')
-    vtlSelForward(host, T, film.tool === 'fwd1' ? sel.track : null);
+    vtlSelForward(host, time, film.tool === 'fwd1' ? sel.track : null);
   else if (film.tool === 'blade' && !isCaption(item)) {
     film.tool = 'select';
-    if (!settle(host, isClip(item) ? cutSplit(film, T) : cutItemSplit(film, sel, T))) repaint(host);
+    if (!settle(host, isClip(item) ? cutSplit(film, time) : cutItemSplit(film, sel, time))) repaint(host);
   } else if (press.ctrlKey || press.metaKey) {
     cutSelToggle(film, sel);
     selectionChanged(host);

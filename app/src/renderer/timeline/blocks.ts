@@ -145,13 +145,13 @@ function vtlJoint(host: TimelineHost, left: Clip, at: number, lane: LaneDrawing)
   });
 }
 
-export function laneBlocks(host: TimelineHost, L: Layout, lane: LaneDrawing): (Drawn | false)[] {
+export function laneBlocks(host: TimelineHost, layout: Layout, lane: LaneDrawing): (Drawn | false)[] {
   if (lane.track !== 'v')
     return cutLaneItems(host.film, lane.track).map((item) =>
       vtlBlock(host, { item, start: item.at, len: cutItemLen(host.film, item) }, lane),
     );
-  return L.clips.flatMap(({ c, start, len }, index) => {
-    const next = L.clips[index + 1];
+  return layout.clips.flatMap(({ c, start, len }, index) => {
+    const next = layout.clips[index + 1];
     const at = start + len - (next?.cut ?? 0) / 2;
     const joined = next?.c.gap === 0 && at * lane.pps >= lane.from && at * lane.pps <= lane.to;
     return [

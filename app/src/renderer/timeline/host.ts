@@ -62,8 +62,8 @@ export interface TimelineHost {
   videoImport(files: File[] | null, toCut: boolean): unknown;
   videoMontage(range?: TimeRange): unknown;
 
-  progSeek(T: number): unknown;
-  progScrub(T: number): unknown;
+  progSeek(time: number): unknown;
+  progScrub(time: number): unknown;
   progPlay(): unknown;
   progPause(): void;
   progTexts(): void;

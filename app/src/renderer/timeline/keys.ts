@@ -37,13 +37,13 @@ function plainKeys(host: TimelineHost, shift: boolean): Shortcuts {
   const frame = 1 / film.cut.fps;
   const player = vtlSourceVideo(host);
   const now = player ? player.currentTime : film.prog.T;
-  const jump = (T: number) => {
-    seek(host, Math.max(0, T));
+  const jump = (time: number) => {
+    seek(host, Math.max(0, time));
     vtlShow(host, film.prog.T);
   };
-  const goTo = (T: number) => {
-    if (player) player.currentTime = clamp(T, 0, player.duration || 0);
-    else jump(T);
+  const goTo = (time: number) => {
+    if (player) player.currentTime = clamp(time, 0, player.duration || 0);
+    else jump(time);
   };
   const remove = isRange(film.range)
     ? () => vtlRangeExtract(host)

@@ -47,9 +47,9 @@ function scrub(host: TimelineHost, press: PointerEvent, withTip: boolean, sel?: 
   follow(host, press, {
     move(event) {
       isClick &&= Math.abs(event.clientX - press.clientX) < CLICK_PX;
-      const T = pointerTime(host, event);
-      host.progScrub(T);
-      return withTip ? progCode(T, host.film.cut.fps) : undefined;
+      const time = pointerTime(host, event);
+      host.progScrub(time);
+      return withTip ? progCode(time, host.film.cut.fps) : undefined;
     },
     // The panels show the clip, and the values of its keys, at the new place.
     end(cancelled) {
@@ -102,9 +102,9 @@ function onDrop(host: TimelineHost, event: DragEvent, data: DataTransfer, lane: 
     say(host, LOCKED);
     return;
   }
-  const T = pointerTime(host, event);
+  const time = pointerTime(host, event);
   if (!data.types.includes(VTL_DRAG_TYPE)) {
-    if (cutIsAudio(lane)) void vtlSoundImport(host, [...data.files], lane, T);
+    if (cutIsAudio(lane)) void vtlSoundImport(host, [...data.files], lane, time);
     else host.videoImport([...data.files], true);
     return;
   }
@@ -112,7 +112,7 @@ function onDrop(host: TimelineHost, event: DragEvent, data: DataTransfer, lane: 
   if (kind !== 'video' && kind !== 'image' && kind !== 'audio') return;
   const [src, block] = [{ kind, name: textOf(name), voice: voice === true }, blockUnder(event)];
   if (event.altKey && block?.track === 'v' && kind !== 'audio' && src.name) vtlReplace(host, block, src);
-  else vtlPut(host, src, lane, T, event.ctrlKey || event.metaKey);
+  else vtlPut(host, src, lane, time, event.ctrlKey || event.metaKey);
 }
 
 function takeDrops(host: TimelineHost, lanes: HTMLElement): void {

@@ -18,7 +18,7 @@ import { placeHead } from './zoom.ts';
 /** The drawn pixels begin and end on these steps, so that most scrolling changes nothing. */
 const STEP_PX = 128;
 
-function vtlLane(host: TimelineHost, parts: Parts, L: Layout, lane: LaneDrawing): Drawn {
+function vtlLane(host: TimelineHost, parts: Parts, layout: Layout, lane: LaneDrawing): Drawn {
   const [{ cut }, { track }] = [host.film, lane];
   const hidden = track === 't' || track === 'v' ? cut.hide[track] : cutIsOver(track) && cut.mute[track];
   const empty = cutIsAudio(track) && cutAudioOf(cut, track).length === 0;
@@ -45,7 +45,7 @@ function vtlLane(host: TimelineHost, parts: Parts, L: Layout, lane: LaneDrawing)
         'data-media': laneHue(track),
       });
       setVars(element, { height: `${lane.height}px` });
-      sync(element, empty ? [add()] : laneBlocks(host, L, lane));
+      sync(element, empty ? [add()] : laneBlocks(host, layout, lane));
     },
   });
 }
@@ -66,7 +66,7 @@ export function vtlRedrawBody(host: TimelineHost, scrollTo?: number): void {
   const { parts } = view;
   if (!parts || film.tlOff) return;
   const { pps } = film;
-  const { L, end } = cutSpan(film);
+  const { layout, end } = cutSpan(film);
   // Lanes that shrank during a drag would scroll away under the pointer.
   const length = Math.max(end + 10, 30, view.cancelDrag ? view.length : 0);
   const width = parts.scroll.clientWidth;
@@ -82,7 +82,7 @@ export function vtlRedrawBody(host: TimelineHost, scrollTo?: number): void {
   vtlRuler(host, parts.ruler, { from, to, pps });
   sync(parts.rows, [
     ...laneKeys(film).map((track) =>
-      vtlLane(host, parts, L, { from, to, pps, track, selected, height: laneHeight(film, track) }),
+      vtlLane(host, parts, layout, { from, to, pps, track, selected, height: laneHeight(film, track) }),
     ),
     dropLane(),
   ]);

@@ -81,9 +81,9 @@ const soundRows = (sounds: TimelineHost['film']['music'], pick: Pick): Entry[] =
     pick: () => pick({ kind: 'audio', name }),
   }));
 
-const fileRows = (host: TimelineHost, lane: string, T?: number): Row[] => [
+const fileRows = (host: TimelineHost, lane: string, time?: number): Row[] => [
   { heading: '' },
-  { label: t('mvideo.tl.addFile'), pick: () => vtlSoundImport(host, null, lane, T) },
+  { label: t('mvideo.tl.addFile'), pick: () => vtlSoundImport(host, null, lane, time) },
 ];
 
 /** What to put on a sound lane: on A1 and A2 behind the last piece, on an own track at the playhead. */

@@ -41,11 +41,11 @@ export function vtlMarkClear(host: TimelineHost): void {
 
 /** Draws lines from `anchor` (or a single line) to the pointer, and lets the monitor show the place. */
 function stretch(host: TimelineHost, event: PointerEvent, anchor?: number): number {
-  const T = pointerTime(host, event);
-  host.film.range = ordered(anchor ?? T, T);
+  const time = pointerTime(host, event);
+  host.film.range = ordered(anchor ?? time, time);
   viewOf(host).paintRange();
-  host.progScrub(T);
-  return T;
+  host.progScrub(time);
+  return time;
 }
 
 /** A press with the range tool, or with Shift. */

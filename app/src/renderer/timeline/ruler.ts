@@ -90,11 +90,12 @@ export function vtlCodeEdit(host: TimelineHost, code: HTMLElement): void {
     field.addEventListener('keydown', (event) => {
       event.stopPropagation();
       if (event.key !== 'Enter' && event.key !== 'Escape') return;
-      const T = event.key === 'Enter' ? vtlCodeParse(field.value, host.film.prog.T, host.film.cut.fps) : null;
+      const time =
+        event.key === 'Enter' ? vtlCodeParse(field.value, host.film.prog.T, host.film.cut.fps) : null;
       field.blur();
-      if (T === null) return;
-      seek(host, T);
-      vtlShow(host, Math.min(T, viewOf(host).end));
+      if (time === null) return;
+      seek(host, time);
+      vtlShow(host, Math.min(time, viewOf(host).end));
     });
     code.hidden = true;
     code.after(field);

@@ -40,7 +40,7 @@ function open(raw: object, bridge: object = {}, player?: HTMLVideoElement) {
     sourcePlayer: () => player,
     videoCutChanged: () => videoPaintTimeline(host),
     videoLabel: ({ name }: { name: string }) => name,
-    progSeek: (T: number) => Object.assign(film.prog, { T }),
+    progSeek: (time: number) => Object.assign(film.prog, { T: time }),
   };
   const host = new Proxy(own, {
     get: (target, name) => Reflect.get(target, name) ?? (() => undefined),
@@ -108,7 +108,7 @@ test('after a press beside the clips the panels look for their clip at the new p
   const seen: unknown[] = [];
   film.sel = A;
   Object.assign(host, {
-    progScrub: (T: number) => Object.assign(film.prog, { T }),
+    progScrub: (time: number) => Object.assign(film.prog, { T: time }),
     videoPaintPanel: () => seen.push([film.prog.T, film.sel]),
   });
   const pointer = { bubbles: true, buttons: 1, clientX: 12 + 5 * film.pps };

@@ -111,7 +111,7 @@ export function settle(host: TimelineHost, changed: unknown): boolean {
 export const vtlEdit = (host: TimelineHost, action: () => unknown): boolean =>
   settle(host, cutStep(host.film, action));
 
-export function seek(host: TimelineHost, T: number): void {
+export function seek(host: TimelineHost, time: number): void {
   host.progPause();
-  host.progSeek(T);
+  host.progSeek(time);
 }

@@ -12,11 +12,11 @@ import { repaint, VTL_PAD, VTL_ZOOM, viewOf } from './view.ts';
 export const vtlScroller = (host: TimelineHost): HTMLElement | undefined =>
   host.film.tlOff ? undefined : viewOf(host).parts?.scroll;
 
-/** Scrolls so that second T is in view. */
-export function vtlShow(host: TimelineHost, T: number): void {
+/** Scrolls so that second `time` is in view. */
+export function vtlShow(host: TimelineHost, time: number): void {
   const scroll = vtlScroller(host);
   if (!scroll) return;
-  const x = VTL_PAD + T * host.film.pps;
+  const x = VTL_PAD + time * host.film.pps;
   if (x < scroll.scrollLeft + 20 || x > scroll.scrollLeft + scroll.clientWidth - 40)
     viewOf(host).draw(x - 40);
 }
@@ -37,9 +37,9 @@ export function vtlZoomBy(host: TimelineHost, k: number, x?: number): void {
   const pps = clamp(film.pps * k, VTL_ZOOM.min, VTL_ZOOM.max);
   if (!scroll || Math.abs(pps - film.pps) < 0.01) return;
   const anchor = x ?? scroll.clientWidth / 2;
-  const T = (scroll.scrollLeft + anchor - VTL_PAD) / film.pps;
+  const time = (scroll.scrollLeft + anchor - VTL_PAD) / film.pps;
   film.pps = pps;
-  viewOf(host).draw(T * pps + VTL_PAD - anchor);
+  viewOf(host).draw(time * pps + VTL_PAD - anchor);
   showZoom(host);
 }
 

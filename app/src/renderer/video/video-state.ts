@@ -109,8 +109,8 @@ declare module '../media/media-state.ts' {
 }
 
 export function videoState(studio: StudioState): VideoState {
-  const M = mediaState(studio);
-  M.vid ??= {
+  const media = mediaState(studio);
+  media.vid ??= {
     ...videoPrefs(studio.folder),
     studio: studio.folder,
     items: [],
@@ -158,7 +158,7 @@ export function videoState(studio: StudioState): VideoState {
     },
     cutRead: false,
   };
-  return M.vid;
+  return media.vid;
 }
 
 /** The section's panes while it is shown. Whoever paints asks this first: work may end behind another section. */

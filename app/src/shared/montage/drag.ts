@@ -28,16 +28,16 @@ export type Pressed = PressedClip | TimedItem;
 export function vtlPressed(film: CutFiles, item: CutItem, trim = false, alt = false): Pressed {
   if (!isClip(item)) return cutCopy(item);
   const index = film.cut.clips.indexOf(item);
-  const [_prev, _nx] = [film.cut.clips[index - 1], film.cut.clips[index + 1]];
-  const tool = trim && !item.fx.rev && { _trim: true, _alt: alt, _nx };
-  return cutCopy({ ...item, _next: _nx?.gap ?? 0, _prev, ...tool });
+  const [previous, next] = [film.cut.clips[index - 1], film.cut.clips[index + 1]];
+  const tool = trim && !item.fx.rev && { trims: true, alt, next };
+  return cutCopy({ ...item, gapBehind: next?.gap ?? 0, previous, ...tool });
 }
 
 /** The first mark within the magnet's reach: 0, the playhead, then the edges of the V1 clips. */
-function magnet(film: CutState, T: number): number {
-  if (!film.magnet) return T;
+function magnet(film: CutState, time: number): number {
+  if (!film.magnet) return time;
   const marks = [0, film.prog.T, ...cutSpans(film).flatMap(({ start, end }) => [start, end])];
-  return marks.find((mark) => Math.abs(mark - T) * film.pps < VTL_SNAP) ?? T;
+  return marks.find((mark) => Math.abs(mark - time) * film.pps < VTL_SNAP) ?? time;
 }
 
 /** The whole length of a piece's source; 0 when the lists don't know it. */
@@ -47,7 +47,7 @@ export function vtlFullLen(film: CutFiles, x: Piece): number {
 }
 
 function dragClip(film: CutState, c: Clip, o: PressedClip, mode: DragMode, dt: number): void {
-  if (o._trim) vtlTrimApply(film, c, o, mode, dt);
+  if (o.trims) vtlTrimApply(film, c, o, mode, dt);
   else if (mode === 'left' && o.image) {
     c.to = clamp(o.to - dt, Math.min(o.to, o.from + 0.5), Math.max(o.to, CUT_PHOTO_MAX));
     cutTrimKeep(film, c, o, mode);
@@ -97,7 +97,7 @@ const movable = (film: CutState, group: readonly Selection[]): CutItem[] =>
 function movesOf(film: CutState, clips: readonly Clip[], dt: number) {
   const spans = cutSpans(film).filter(({ c }) => clips.includes(c));
   const shift = Math.max(dt, -(spans[0]?.start ?? 0));
-  return spans.map(({ c, start }) => ({ item: c, X: start + shift }));
+  return spans.map(({ c, start }) => ({ item: c, start: start + shift }));
 }
 
 function shiftTimed(items: readonly CutItem[], dt: number): void {
@@ -112,19 +112,19 @@ export function vtlGroupShift(film: CutState, group: readonly Selection[], dt: n
 }
 
 /**
- * Places a dragged V1 clip at X, in one go with the clips of its group, so that it can't bump into them.
+ * Places a dragged V1 clip at `target`, in one go with the clips of its group, so that it can't bump into them.
  * The rest of the group follows, and with `link` so do the captions that start inside it. Answers the shift.
  */
 export function vtlPlace(
   film: CutState,
   item: Clip,
-  X: number,
+  target: number,
   start: number,
   len: number,
   group: readonly Selection[] = [],
 ): number {
   const mates = movable(film, group);
-  const moves = movesOf(film, [item, ...mates.filter(isClip)], X - start);
+  const moves = movesOf(film, [item, ...mates.filter(isClip)], target - start);
   const shift = cutPlaceMany(film, moves, true)[moves.findIndex((move) => move.item === item)] ?? 0;
   if (Math.abs(shift) < 1e-9) return 0;
   const follows = (x: Caption) => x.at >= start - 0.01 && x.at < start + len && !mates.includes(x);

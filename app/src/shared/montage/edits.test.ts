@@ -31,9 +31,9 @@ describe('splitting and removing', () => {
     [{}, 9.9, '0-10'],
     [{ fx: { rev: true } }, 3, '7-10, 0-7'],
     [{ fx: { hold: 2 } }, 11, '0-10'],
-  ])('%j at %d', (more, T, parts) => {
+  ])('%j at %d', (more, time, parts) => {
     const film = filmOf({ clips: [clip('A', 10, more)] });
-    expect([cutSplit(film, T), sources(film)]).toEqual([film.hist.length === 1, parts]);
+    expect([cutSplit(film, time), sources(film)]).toEqual([film.hist.length === 1, parts]);
   });
 
   test('a ramp goes on across the cut; the hold, the transition and an open end go to the right part', () => {
@@ -63,7 +63,7 @@ describe('splitting and removing', () => {
     cutSplit(film, 3);
     cutSplit(film, 5);
     cutExtract(film, 0, 2);
-    const zoomAt = (item: Clip | OverClip | undefined, T: number) => item && kfValue(item, 'zoom', T);
+    const zoomAt = (item: Clip | OverClip | undefined, time: number) => item && kfValue(item, 'zoom', time);
     const [one, two, three] = film.cut.clips;
     expect([zoomAt(one, 1), zoomAt(two, 0), zoomAt(two, 2), zoomAt(three, 0)]).toEqual([150, 150, 200, 200]);
     expect(film.cut.over.map(({ fx }) => fx.kf)).toEqual([
@@ -100,15 +100,15 @@ describe('placing', () => {
     [joined, 'C', 20, 'A 0-5, B 4-9, C 20-25'],
     [joined, 'B', 4.5, 'A 0-5, B 4.5-9.5, C 9.5-14.5'],
     [[clip('A', 5, DISSOLVE), clip('B', 5, { gap: 9 })], 'B', 5, 'A 0-5, B 5-10'],
-  ])('case %#', (clips, id, X, after) => {
+  ])('case %#', (clips, id, start, after) => {
     const film = filmOf({ clips });
-    cutPlaceClip(film, clipOf(film, id), X);
+    cutPlaceClip(film, clipOf(film, id), start);
     expect(lane(film)).toBe(after);
   });
 
   test('the magnet takes either end of a clip', () => {
     const film = { ...filmOf({ clips: ABC }), magnet: true, prog: { T: 13 } };
-    expect([13.1, 13.2, 16.95].map((T) => cutSnap(film, T, 3))).toEqual([13, 13.2, 17]);
+    expect([13.1, 13.2, 16.95].map((time) => cutSnap(film, time, 3))).toEqual([13, 13.2, 17]);
   });
 
   test('two butted clips are dragged left by the second, and their captions move once', () => {
@@ -122,9 +122,9 @@ describe('placing', () => {
     [3, 'A 0-3, + 3-7, + 7-10, B 10-20'],
     [0.1, '+ 0-4, + 4-10, B 10-20'],
     [6.1, 'A 0-6.1, + 6.1-10, B 10-20'],
-  ])('an overwrite at %d moves nothing', (T, after) => {
+  ])('an overwrite at %d moves nothing', (time, after) => {
     const film = filmOf({ clips: [clip('A', 10), clip('B', 10)] });
-    cutPut(film, BEACH, 'v', T, true);
+    cutPut(film, BEACH, 'v', time, true);
     expect([lane(film), film.hist.length]).toEqual([after, 1]);
   });
 

@@ -56,25 +56,25 @@ export function cutAddClip(film: CutState, { name }: Named, kind: string): Clip 
 export const cutAddText = (film: CutState, text: string): Caption | undefined =>
   cutAppend(film, 't', newCaption({ text, at: film.prog.T }));
 
-/** Splits the V1 clip under T. */
-export const cutSplit = (film: CutState, T: number): boolean =>
+/** Splits the V1 clip under `time`. */
+export const cutSplit = (film: CutState, time: number): boolean =>
   cutStep(film, () => {
-    const L = cutLayout(film);
-    const under = L.clips[cutAt(L, T)];
+    const layout = cutLayout(film);
+    const under = layout.clips[cutAt(layout, time)];
     if (!under) return false;
     if (cutLocked(film.cut, 'v')) return cutRefuse(film, LOCKED);
-    const right = splitClip(film, under.c, T - under.start, CUT_MIN_SEC);
+    const right = splitClip(film, under.c, time - under.start, CUT_MIN_SEC);
     return !!right && insertAfter(film.cut.clips, under.c, right);
   });
 
 /** Splits an overlay clip or a sound piece. */
-export const cutItemSplit = (film: CutState, sel: Selection, T: number): boolean =>
+export const cutItemSplit = (film: CutState, sel: Selection, time: number): boolean =>
   cutStep(film, () => {
     const item = cutFind(film, sel);
     if (!item || isClip(item) || isCaption(item)) return false;
     if (cutLocked(film.cut, sel.track)) return cutRefuse(film, LOCKED);
-    if (Math.min(T - item.at, item.at + cutItemLen(film, item) - T) < CUT_MIN_SEC - 1e-9) return false;
-    return insertAfter(cutListOf(film, sel.track), item, splitPiece(item, T));
+    if (Math.min(time - item.at, item.at + cutItemLen(film, item) - time) < CUT_MIN_SEC - 1e-9) return false;
+    return insertAfter(cutListOf(film, sel.track), item, splitPiece(item, time));
   });
 
 /** With `ripple` the V1 clips behind close up. Without `push` the caller answers for the step and the locks. */
@@ -98,25 +98,25 @@ export function cutRemove(film: CutState, sel: Selection, ripple = false, push =
 export const CUT_MARK_NEAR = 0.15;
 
 /** Sets a marker, or takes away the one that stands there. */
-export const cutMarkToggle = (film: CutState, T: number): boolean =>
+export const cutMarkToggle = (film: CutState, time: number): boolean =>
   cutStep(film, () => {
     const { marks } = film.cut;
-    const near = marks.findIndex(({ at }) => Math.abs(at - T) < CUT_MARK_NEAR);
+    const near = marks.findIndex(({ at }) => Math.abs(at - time) < CUT_MARK_NEAR);
     if (near >= 0) return marks.splice(near, 1);
     if (marks.length >= CUT_MARKS_MAX) return cutRefuse(film, 'mvideo.mark.full');
-    marks.push({ id: cutId(), at: T });
+    marks.push({ id: cutId(), at: time });
     return marks.sort((one, other) => one.at - other.at);
   });
 
-/** The nearest marker, clip start or end of V1 before or after T; T itself when there is none. */
-export function cutStopNext(film: CutFiles, T: number, dir: number): number {
-  const L = cutLayout(film);
+/** The nearest marker, clip start or end of V1 before or after `time`; `time` itself when there is none. */
+export function cutStopNext(film: CutFiles, time: number, dir: number): number {
+  const layout = cutLayout(film);
   const stops = [
     0,
-    L.total,
+    layout.total,
     ...film.cut.marks.map(({ at }) => at),
-    ...L.clips.map(({ start }) => start),
-  ].filter((stop) => (stop - T) * dir > 0.01);
-  if (stops.length === 0) return T;
+    ...layout.clips.map(({ start }) => start),
+  ].filter((stop) => (stop - time) * dir > 0.01);
+  if (stops.length === 0) return time;
   return dir > 0 ? Math.min(...stops) : Math.max(...stops);
 }

@@ -82,13 +82,13 @@ export function cutDeleteRange(film: CutState, from: number, to: number, ripple:
   return true;
 }
 
-/** Opens `d` seconds at T on every lane but V1 and the locked ones. */
-export function cutOpenGap(film: CutFiles, T: number, d: number): void {
+/** Opens `d` seconds at `time` on every lane but V1 and the locked ones. */
+export function cutOpenGap(film: CutFiles, time: number, d: number): void {
   for (const key of openLanes(film))
     for (const x of cutLaneItems(film, key)) {
-      if (x.at >= T - EDGE_EPS) x.at += d;
-      else if (!isCaption(x) && x.at + cutItemLen(film, x) > T + EDGE_EPS)
-        insertAfter(cutListOf(film, key), x, { ...splitPiece(x, T), at: T + d });
+      if (x.at >= time - EDGE_EPS) x.at += d;
+      else if (!isCaption(x) && x.at + cutItemLen(film, x) > time + EDGE_EPS)
+        insertAfter(cutListOf(film, key), x, { ...splitPiece(x, time), at: time + d });
     }
 }
 
@@ -108,11 +108,11 @@ export function cutAddPiece(film: CutState, src: PictureSource, piece?: TimeRang
   return done ? x : undefined;
 }
 
-/** Puts a clip in at T; all that lies behind, on every lane, moves later. */
+/** Puts a clip in at `time`; all that lies behind, on every lane, moves later. */
 export function cutInsertClip(
   film: CutState,
   src: PictureSource,
-  T: number,
+  time: number,
   piece?: TimeRange | null,
 ): Clip | undefined {
   let x: Clip | undefined;
@@ -120,7 +120,7 @@ export function cutInsertClip(
     x = cutAddPiece(film, src, piece);
     if (!x) return false;
     film.cut.clips.pop();
-    const [at, len] = [cutNearJoint(film, T), cutLen(film, x)];
+    const [at, len] = [cutNearJoint(film, time), cutLen(film, x)];
     const spans = carve(film, at, at);
     const early = spans.filter(({ start }) => start < at - EDGE_EPS);
     const late = spans.slice(early.length).map(({ c, start }) => ({ c, start: start + len }));

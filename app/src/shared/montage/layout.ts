@@ -104,20 +104,20 @@ export function layOut<C extends Joined>(list: readonly C[], lengthOf: (c: C) =>
 
 export const cutLayout = (film: CutFiles): Layout => layOut(film.cut.clips, (c) => cutLen(film, c));
 
-/** The index of the clip under T, inside a transition the outgoing one; -1 over black. */
-export const cutAt = (L: Layout<unknown>, T: number): number =>
-  L.clips.findIndex(({ start, len }) => T >= start && T < start + len);
+/** The index of the clip under `time`, inside a transition the outgoing one; -1 over black. */
+export const cutAt = (layout: Layout<unknown>, time: number): number =>
+  layout.clips.findIndex(({ start, len }) => time >= start && time < start + len);
 
 export const cutStart = (film: CutFiles, item: CutItem): number =>
   isClip(item) ? (cutLayout(film).clips.find(({ c }) => c === item)?.start ?? 0) : item.at;
 
 /** The layout, and the end of the last thing on any lane. */
-export function cutSpan(film: CutFiles): { L: Layout; end: number } {
-  const L = cutLayout(film);
-  let end = L.total;
+export function cutSpan(film: CutFiles): { layout: Layout; end: number } {
+  const layout = cutLayout(film);
+  let end = layout.total;
   for (const item of [...film.cut.over, ...film.cut.texts, ...cutAllAudio(film.cut)])
     end = Math.max(end, item.at + cutItemLen(film, item));
-  return { L, end };
+  return { layout, end };
 }
 
 const SHORT_SIDE: Record<string, number> = { '720p': 720, '1080p': 1080, '1440p': 1440, '4K': 2160 };

@@ -20,14 +20,14 @@ export interface Span {
 export const cutSpans = (film: CutFiles): Span[] =>
   cutLayout(film).clips.map(({ c, start, len }) => ({ c, start, end: start + len }));
 
-/** The start, near T, at which one end of a clip lies on 0, the playhead or another clip's edge. */
-export function cutSnap(film: CutState, T: number, len: number, skip?: Clip): number {
-  if (!film.magnet) return T;
+/** The start, near `time`, at which one end of a clip lies on 0, the playhead or another clip's edge. */
+export function cutSnap(film: CutState, time: number, len: number, skip?: Clip): number {
+  if (!film.magnet) return time;
   const edges = cutSpans(film).flatMap(({ c, start, end }) => (c === skip ? [] : [start, end]));
-  let [best, reach] = [T, VTL_SNAP / film.pps];
+  let [best, reach] = [time, VTL_SNAP / film.pps];
   for (const mark of [0, film.prog.T, ...edges])
     for (const start of [mark, mark - len]) {
-      const distance = Math.abs(start - T);
+      const distance = Math.abs(start - time);
       if (distance < reach) [best, reach] = [Math.max(0, start), distance];
     }
   return best;
@@ -63,10 +63,10 @@ export function lineUp(
   film.cut.clips = places.map(({ c }) => c);
 }
 
-/** Places clips at their `X`; those they land on move right. Answers how far each one moved. */
+/** Places clips at their `start`; those they land on move right. Answers how far each one moved. */
 export function cutPlaceMany(
   film: CutFiles,
-  moves: readonly { item: Clip; X: number }[],
+  moves: readonly { item: Clip; start: number }[],
   swap = false,
 ): number[] {
   const startsNow = () => new Map(cutSpans(film).map(({ c, start }) => [c, start]));
@@ -74,7 +74,7 @@ export function cutPlaceMany(
   const moved = new Set(moves.map(({ item }) => item));
   // The sort is stable, so at equal starts a moved clip stands first.
   const places = [
-    ...moves.map(({ item, X }) => ({ c: item, start: Math.max(0, X) })),
+    ...moves.map(({ item, start }) => ({ c: item, start: Math.max(0, start) })),
     ...[...old].filter(([c]) => !moved.has(c)).map(([c, start]) => ({ c, start })),
   ].sort((one, other) => one.start - other.start);
   const index = swap && moves.length === 1 ? places.findIndex(({ c }) => moved.has(c)) : -1;
@@ -87,11 +87,11 @@ export function cutPlaceMany(
   return moves.map(({ item }) => (now.get(item) ?? 0) - (old.get(item) ?? 0));
 }
 
-export const cutPlaceClip = (film: CutFiles, item: Clip, X: number): number =>
-  cutPlaceMany(film, [{ item, X }], true)[0] ?? 0;
+export const cutPlaceClip = (film: CutFiles, item: Clip, start: number): number =>
+  cutPlaceMany(film, [{ item, start }], true)[0] ?? 0;
 
 /** A clip as it was when a drag began, with the gap that stood behind it and the clip before it. */
-export type ClipBefore = Clip & { _next: number; _prev?: Clip | undefined };
+export type ClipBefore = Clip & { gapBehind: number; previous?: Clip | undefined };
 
 /** After a clip's length changed at one edge, the gap or the transition there takes the change up. */
 export function cutTrimKeep(film: CutFiles, item: Clip, o: ClipBefore, mode: string): void {
@@ -101,7 +101,7 @@ export function cutTrimKeep(film: CutFiles, item: Clip, o: ClipBefore, mode: str
   if (!behind) return;
   const growth = cutLen(film, item) - cutLen(film, o);
   // What stood on both sides of the joint at the press.
-  const [first, second, gap] = mode === 'left' ? [o._prev ?? before, o, o.gap] : [o, behind, o._next];
+  const [first, second, gap] = mode === 'left' ? [o.previous ?? before, o, o.gap] : [o, behind, o.gapBehind];
   const eaten =
     first && gap <= 0 ? cutOverlap({ c: first, len: cutLen(film, first) }, cutLen(film, second)) : 0;
   const room = gap - growth - (growth < -1e-9 ? eaten : 0);
@@ -115,20 +115,20 @@ export function cutTrimKeep(film: CutFiles, item: Clip, o: ClipBefore, mode: str
 }
 
 /** A time so near a joint that no clip could be cut there becomes the joint's. */
-export function cutNearJoint(film: CutFiles, T: number): number {
-  let drawn = T;
+export function cutNearJoint(film: CutFiles, time: number): number {
+  let drawn = time;
   for (const { c, start, end } of cutSpans(film))
-    for (const joint of [start, end]) if (Math.abs(joint - T) < 0.21 / cutRate(c) + 0.01) drawn = joint;
+    for (const joint of [start, end]) if (Math.abs(joint - time) < 0.21 / cutRate(c) + 0.01) drawn = joint;
   return drawn;
 }
 
-function splitSpan(film: CutFiles, span: Span, T: number): Span[] {
-  const inside = T > span.start + EDGE_EPS && T < span.end - EDGE_EPS;
-  const right = inside && splitClip(film, span.c, T - span.start, 1e-6);
+function splitSpan(film: CutFiles, span: Span, time: number): Span[] {
+  const inside = time > span.start + EDGE_EPS && time < span.end - EDGE_EPS;
+  const right = inside && splitClip(film, span.c, time - span.start, 1e-6);
   return right
     ? [
-        { ...span, end: T },
-        { c: right, start: T, end: span.end },
+        { ...span, end: time },
+        { c: right, start: time, end: span.end },
       ]
     : [span];
 }
@@ -158,10 +158,10 @@ export function carve(film: CutFiles, a: number, b: number, slack = EDGE_EPS): S
   return kept;
 }
 
-/** Puts the clip that was just added at T, over whatever lay there. Everything else keeps its place. */
-export function cutOverwrite(film: CutFiles, x: Clip, T: number): void {
+/** Puts the clip that was just added at `time`, over whatever lay there. Everything else keeps its place. */
+export function cutOverwrite(film: CutFiles, x: Clip, time: number): void {
   film.cut.clips = film.cut.clips.filter((c) => c !== x);
-  const start = cutNearJoint(film, T);
+  const start = cutNearJoint(film, time);
   const len = cutLen(film, x);
   const end = Math.max(start, cutNearJoint(film, start + len));
   if (end - start >= CUT_MIN_SEC) splitSpan(film, { c: x, start, end: start + len }, end);

@@ -38,15 +38,15 @@ test.each([
 });
 
 test('a transition lasts as long as the clips overlap, and is of the outgoing clip’s type', () => {
-  const L = cutLayout(filmOf({ clips: [clip('A', 5, DISSOLVE), clip('B', 5), clip('C', 5)] }));
-  expect([3.99, 4, 4.5, 5, 9].map((T) => transAt(L, T)?.p)).toEqual([
+  const layout = cutLayout(filmOf({ clips: [clip('A', 5, DISSOLVE), clip('B', 5), clip('C', 5)] }));
+  expect([3.99, 4, 4.5, 5, 9].map((time) => transAt(layout, time)?.p)).toEqual([
     undefined,
     0,
     0.5,
     undefined,
     undefined,
   ]);
-  expect(transAt(L, 4.5)).toMatchObject({
+  expect(transAt(layout, 4.5)).toMatchObject({
     type: 'dissolve',
     out: { c: { id: 'A' } },
     inc: { c: { id: 'B' } },
@@ -74,7 +74,7 @@ test('fades, a freeze frame, reverse and a ramp follow the clip’s second', () 
 
 test('an overlay lane shows its last clip that is on, unless it is hidden', () => {
   const film = filmOf({ over: [clip('A', 5), clip('B', 2, { at: 1 }), clip('C', 5, { off: true })] });
-  expect([0, 1, 3, 5].map((T) => overAt(film, 0, T)?.id)).toEqual(['A', 'B', 'A', undefined]);
+  expect([0, 1, 3, 5].map((time) => overAt(film, 0, time)?.id)).toEqual(['A', 'B', 'A', undefined]);
   film.cut.mute.v2 = true;
   expect(overAt(film, 0, 1)).toBeUndefined();
 });
@@ -84,7 +84,7 @@ test.each([
   ['the voice is yet to start', {}, 1.5, 1],
   ['ducking is off', { duck: false }, 3, 1],
   ['the voice is switched off', { voice: [sound('V', 2, 3, { off: true })] }, 3, 1],
-])('the music’s volume when %s', (_, more, T, volume) => {
+])('the music’s volume when %s', (_, more, time, volume) => {
   const tracks = [{ vol: 50, items: [sound('O', 0, 10)] }];
   const film = filmOf({
     duck: true,
@@ -93,7 +93,7 @@ test.each([
     tracks,
     ...more,
   });
-  const due = soundsAt(film, progAudioList(film), T, 1);
+  const due = soundsAt(film, progAudioList(film), time, 1);
   expect(['M', 'O'].map((id) => due.find(({ x }) => x.id === id)?.volume)).toEqual([volume, 0.5]);
 });
 
@@ -114,7 +114,7 @@ test('the scrub’s mix follows speed, is silent over a reversed clip, and adds 
   });
   // Each file sounds its own second, in hundredths.
   const mix = await scrubMix(scrubPlan(film), 0, async () => (second) => second / 100);
-  const secondAt = (T: number) => Math.round((mix[T * 32_000] ?? 0) * 1e4) / 100;
+  const secondAt = (time: number) => Math.round((mix[time * 32_000] ?? 0) * 1e4) / 100;
   expect([0, 0.5, 1.5, 2.5, 3.5].map(secondAt)).toEqual([10, 11, 0, 0, 0.25 + 1.5]);
 });
 

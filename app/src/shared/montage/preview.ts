@@ -65,11 +65,13 @@ export function pictureAt(c: Clip | OverClip, rel: number, len: number) {
   };
 }
 
-/** The clip that an overlay lane shows at T: of several, the last in the list. */
-export const overAt = (film: CutFiles, ln: number, T: number): OverClip | undefined =>
-  film.cut.mute[cutOverKey({ ln })]
+/** The clip that an overlay lane shows at `time`: of several, the last in the list. */
+export const overAt = (film: CutFiles, lane: number, time: number): OverClip | undefined =>
+  film.cut.mute[cutOverKey({ ln: lane })]
     ? undefined
-    : film.cut.over.findLast((x) => x.ln === ln && !x.off && T >= x.at && T < x.at + cutOverLen(film, x));
+    : film.cut.over.findLast(
+        (x) => x.ln === lane && !x.off && time >= x.at && time < x.at + cutOverLen(film, x),
+      );
 
 export interface Transition {
   readonly inc: LaidClip;
@@ -79,10 +81,10 @@ export interface Transition {
   readonly type: string;
 }
 
-export function transAt({ clips }: Layout, T: number): Transition | undefined {
-  const index = clips.findIndex(({ start, cut }) => T >= start && T < start + cut);
+export function transAt({ clips }: Layout, time: number): Transition | undefined {
+  const index = clips.findIndex(({ start, cut }) => time >= start && time < start + cut);
   const [out, inc] = [clips[index - 1], clips[index]];
-  return out && inc && { inc, out, p: (T - inc.start) / inc.cut, type: out.c.tr.type };
+  return out && inc && { inc, out, p: (time - inc.start) / inc.cut, type: out.c.tr.type };
 }
 
 export const TRANS_NONE = { opacity: 1, clipPath: '', transform: '', mask: '', veil: 0, white: false };
@@ -124,23 +126,23 @@ export interface DuePiece extends SoundingPiece {
   readonly volume: number;
 }
 
-/** The heard pieces that sound at T, or start within `ahead` seconds. */
+/** The heard pieces that sound at `time`, or start within `ahead` seconds. */
 export function soundsAt(
   film: CutFiles,
   list: readonly SoundingPiece[],
-  T: number,
+  time: number,
   ahead: number,
 ): DuePiece[] {
   const due = list.filter(
     ({ x, track }) =>
-      !x.off && T + ahead >= x.at && T < x.at + cutAudioLen(film, x) && cutHears(film.cut, track),
+      !x.off && time + ahead >= x.at && time < x.at + cutAudioLen(film, x) && cutHears(film.cut, track),
   );
-  const isDucked = film.cut.duck && due.some(({ x, track }) => track === 'a1' && T >= x.at);
+  const isDucked = film.cut.duck && due.some(({ x, track }) => track === 'a1' && time >= x.at);
   return due.map((piece) => {
     const { x, track, gain } = piece;
-    const rel = Math.max(0, T - x.at);
+    const rel = Math.max(0, time - x.at);
     const share = cutFadeAt(x, rel, cutAudioLen(film, x)) * (isDucked && track === 'a2' ? PROG_DUCK : 1);
-    return { ...piece, second: x.from + rel, inside: T >= x.at, volume: (x.vol / 100) * gain * share };
+    return { ...piece, second: x.from + rel, inside: time >= x.at, volume: (x.vol / 100) * gain * share };
   });
 }
 

@@ -16,23 +16,23 @@ export interface BinItem {
 
 type Time = number | null | undefined;
 
-function put(film: CutState, { kind, name, voice }: BinItem, lane: string, T: Time, overwrite: boolean) {
+function put(film: CutState, { kind, name, voice }: BinItem, lane: string, time: Time, overwrite: boolean) {
   const own = cutTrackOf(film.cut, lane);
   if (/^a[3-8]$/.test(lane)) {
     if (!own || kind === 'image') return undefined;
-    const at = T ?? cutLaneEnd(film, own.items);
+    const at = time ?? cutLaneEnd(film, own.items);
     return { track: lane, item: cutAppend(film, lane, newAudio({ name, at, src: kind })) };
   }
   if (cutIsOver(lane)) {
     if (kind === 'audio') return undefined;
-    const x = newOver({ name, image: kind === 'image', at: T, ln: Number(lane[1]) - 2 });
+    const x = newOver({ name, image: kind === 'image', at: time, ln: Number(lane[1]) - 2 });
     return { track: lane, item: cutAppend(film, lane, x) };
   }
   const spoken = lane === 'a1' || (lane === 'auto' && voice);
   const item = cutAddClip(film, { name }, kind === 'audio' && spoken ? 'voice' : kind);
-  if (item && typeof T === 'number') {
-    if (!isClip(item)) item.at = T;
-    else if (lane === 'v') (overwrite ? cutOverwrite : cutPlaceClip)(film, item, T);
+  if (item && typeof time === 'number') {
+    if (!isClip(item)) item.at = time;
+    else if (lane === 'v') (overwrite ? cutOverwrite : cutPlaceClip)(film, item, time);
   }
   return { track: item && isClip(item) ? 'v' : spoken ? 'a1' : 'a2', item };
 }
@@ -42,12 +42,12 @@ export function cutPut(
   film: CutState,
   src: BinItem,
   lane: string,
-  T?: Time,
+  time?: Time,
   overwrite = false,
 ): CutItem | undefined {
   let placed: { track: string; item: CutItem | undefined } | undefined;
   const done = cutStep(film, () => {
-    placed = src.name ? put(film, src, lane, T, overwrite) : undefined;
+    placed = src.name ? put(film, src, lane, time, overwrite) : undefined;
     return !!placed?.item;
   });
   if (!done || !placed?.item) return undefined;

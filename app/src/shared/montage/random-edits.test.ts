@@ -45,7 +45,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)] as T;
     const coin = () => random() < 0.5;
     const film = filmOf();
-    const time = () => Math.round(random() * (cutSpan(film).L.total + 3) * 20) / 20;
+    const time = () => Math.round(random() * (cutSpan(film).layout.total + 3) * 20) / 20;
     const picture = () => pick(FILES.slice(0, 3));
     const drag = () => {
       const [item, dt] = [cutFind(film, film.sel), random() * 8 - 4];

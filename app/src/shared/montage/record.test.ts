@@ -48,7 +48,7 @@ test('a transition eats time only between butted clips', () => {
   const first = clip('A', 3, { tr: { type: 'dissolve', dur: 2 } });
   const film = filmOf({ clips: [first, clip('B', 3), clip('C', 3)], music: [sound('m', 7, 5)] });
   expect(lane(film)).toBe('A 0-3, B 2-5, C 5-8');
-  expect([2.5, 5, 8].map((T) => cutAt(cutLayout(film), T))).toEqual([0, 2, -1]);
+  expect([2.5, 5, 8].map((time) => cutAt(cutLayout(film), time))).toEqual([0, 2, -1]);
   expect(cutSpan(film).end).toBe(12);
   expect(lane(filmOf({ clips: [first, clip('B', 3, { gap: 0.5 })] }))).toBe('A 0-3, B 3.5-6.5');
   expect([cutFrame(film.cut), cutFrame({ ratio: '4:5', res: '1080p' })].join(' ')).toBe(
@@ -133,8 +133,8 @@ test('the job holds what is seen and heard, with every end closed', () => {
 test('keys are set under the playhead, and the last one leaves its value behind', () => {
   const film = filmOf({ clips: [clip('A', 5, { gap: 1 })] });
   const c = clipOf(film, 'A');
-  const at = (T: number, act: () => unknown) => {
-    film.prog.T = T;
+  const at = (time: number, act: () => unknown) => {
+    film.prog.T = time;
     act();
     return JSON.stringify(c.fx.kf.zoom ?? c.fx.zoom);
   };
@@ -152,7 +152,7 @@ test('keys are set under the playhead, and the last one leaves its value behind'
 
 test('markers toggle, and are stops like the starts of clips', () => {
   const film = filmOf({ clips: [clip('A', 3), clip('B', 6)], music: [sound('m', 0, 12)] });
-  for (const T of [5, 2, 4.8, 4.9]) cutMarkToggle(film, T);
+  for (const time of [5, 2, 4.8, 4.9]) cutMarkToggle(film, time);
   expect(film.cut.marks.map(({ at }) => at)).toEqual([2, 5]);
   expect([cutStopNext(film, 2, 1), cutStopNext(film, 2, -1), cutStopNext(film, 9, 1)]).toEqual([3, 0, 9]);
 });

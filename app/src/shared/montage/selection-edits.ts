@@ -86,19 +86,19 @@ function laneFor(film: CutState, { track, own }: Copied): string | undefined {
   return found && cutTrackKey(film.cut.tracks.indexOf(found));
 }
 
-/** Pastes from second T on, and selects the copies. */
-export function cutPaste(film: CutState, clipboard: readonly Copied[], T: number): boolean {
+/** Pastes from second `time` on, and selects the copies. */
+export function cutPaste(film: CutState, clipboard: readonly Copied[], time: number): boolean {
   const pasted: Listed['sel'][] = [];
   const done = cutStep(film, () => {
-    const moves: { item: Clip; X: number }[] = [];
+    const moves: { item: Clip; start: number }[] = [];
     for (const copied of clipboard) {
       const track = laneFor(film, copied);
       if (!track) return cutRefuse(film, 'mvideo.tk.full');
       const item = { ...cutCopy(copied.data), id: cutId(), grp: '' };
       if (isClip(item)) {
         Object.assign(item, { gap: 0 }, item.alink && { alink: '', vol: 100 });
-        moves.push({ item, X: T + copied.off });
-      } else item.at = T + copied.off;
+        moves.push({ item, start: time + copied.off });
+      } else item.at = time + copied.off;
       if (isAudio(item)) item.link = '';
       if (isOver(item)) film.cut.vn = Math.max(film.cut.vn, item.ln + 1);
       if (!isClip(item)) cutListOf(film, track).push(item);

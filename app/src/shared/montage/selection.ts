@@ -77,16 +77,16 @@ export function startsOf(film: CutFiles): (item: CutItem) => number {
   return (item) => (isClip(item) ? (starts.get(item) ?? 0) : item.at);
 }
 
-/** Selects all that ends after T, on one lane or on all. */
-export function cutSelForward(film: CutState, T: number, lane?: string | null): void {
+/** Selects all that ends after `time`, on one lane or on all. */
+export function cutSelForward(film: CutState, time: number, lane?: string | null): void {
   const startOf = startsOf(film);
   const later = ({ sel, item }: Listed) =>
-    (!lane || sel.track === lane) && startOf(item) + cutItemLen(film, item) > T + 0.001;
+    (!lane || sel.track === lane) && startOf(item) + cutItemLen(film, item) > time + 0.001;
   cutSelect(film, ...everyItem(film).flatMap((entry) => (later(entry) ? entry.sel : [])));
 }
 
 export function vtlUnderHead(film: CutState): Selection | null {
-  const L = cutLayout(film);
-  const under = L.clips[cutAt(L, film.prog.T)];
+  const layout = cutLayout(film);
+  const under = layout.clips[cutAt(layout, film.prog.T)];
   return under ? { track: 'v', id: under.c.id } : null;
 }

@@ -15,7 +15,7 @@ const switchedOn = (lanes: object) => Object.entries(lanes).flatMap(([key, on]) 
 
 export function cutAiSnapshot(film: CutState) {
   const { cut } = film;
-  const L = cutLayout(film);
+  const layout = cutLayout(film);
   const plain = new Map(Object.entries(cutFxNorm({})).map(([key, value]) => [key, JSON.stringify(value)]));
   const changed = (fx: ClipFx) =>
     Object.fromEntries(Object.entries(fx).filter(([key, value]) => JSON.stringify(value) !== plain.get(key)));
@@ -35,11 +35,11 @@ export function cutAiSnapshot(film: CutState) {
     fps: cut.fps,
     ratio: cut.ratio,
     res: cut.res,
-    total: r3(L.total),
+    total: r3(layout.total),
     playhead: r3(film.prog.T),
     selected: film.sel ? { track: film.sel.track, id: film.sel.id } : null,
     range: range && { from: r3(range.a), to: r3(range.b) },
-    clips: L.clips.map(({ c, start, len, cut: overlap }, index) => ({
+    clips: layout.clips.map(({ c, start, len, cut: overlap }, index) => ({
       n: index + 1,
       id: c.id,
       name: c.name,

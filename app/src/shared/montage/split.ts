@@ -41,11 +41,11 @@ export function cutFadeSplit(left: Piece, right: Piece): void {
   if (isAudio(right)) right.fi = 0;
 }
 
-/** Cuts an overlay clip or a sound piece at timeline second T. An open end stays open. */
-export function splitPiece(left: Piece, T: number): Piece {
-  const right = { ...cutCopy(left), id: cutId(), at: T, from: left.from + (T - left.at) };
+/** Cuts an overlay clip or a sound piece at timeline second `time`. An open end stays open. */
+export function splitPiece(left: Piece, time: number): Piece {
+  const right = { ...cutCopy(left), id: cutId(), at: time, from: left.from + (time - left.at) };
   if (isAudio(right)) right.link = '';
-  if (isOver(right)) cutKeysFrom(right, T - left.at);
+  if (isOver(right)) cutKeysFrom(right, time - left.at);
   left.to = right.from;
   cutFadeSplit(left, right);
   return right;

@@ -3,8 +3,8 @@
 const two = (value: number) => String(value).padStart(2, '0');
 
 /** hh:mm:ss:ff */
-export function progCode(T: number, fps: number): string {
-  const frames = Math.floor(Math.max(0, T) * fps + 0.000001);
+export function progCode(time: number, fps: number): string {
+  const frames = Math.floor(Math.max(0, time) * fps + 0.000001);
   const sec = Math.floor(frames / fps);
   return [Math.floor(sec / 3600), Math.floor(sec / 60) % 60, sec % 60, frames % fps].map(two).join(':');
 }
@@ -21,14 +21,14 @@ function typedFields(body: string): number[] {
   return fields.length < 4 ? [0, ...fields] : fields;
 }
 
-/** The second that a typed timecode means; with a sign it counts from the playhead `T`. */
-export function vtlCodeParse(raw: string, T: number, fps: number): number | null {
+/** The second that a typed timecode means; with a sign it counts from the playhead `time`. */
+export function vtlCodeParse(raw: string, time: number, fps: number): number | null {
   const [, sign, body] = /^([+-]?)([\d:.;]+)$/.exec(raw.trim().replace(/[−–]/g, '-')) ?? [];
   if (!body) return null;
   const [h = 0, m = 0, s = 0, f = 0] = typedFields(body);
   const inFrames = sign && /^\d+$/.test(body);
   const sec = inFrames ? Number(body) / fps : h * 3600 + m * 60 + s + Math.min(f, fps - 1) / fps;
-  return Math.max(0, sign ? T + (sign === '-' ? -sec : sec) : sec);
+  return Math.max(0, sign ? time + (sign === '-' ? -sec : sec) : sec);
 }
 
 export const RULER_LABEL_PX = 72;

@@ -76,7 +76,7 @@ export function cutRelink(film: CutFiles, c: Clip): true {
 
 /** Another file at the same place and, as far as the file allows, with the same length. */
 export function cutReplace(film: CutFiles, c: Clip, src: { name: string; image?: boolean }): true {
-  const old = { ...cutCopy(c), _next: film.cut.clips[film.cut.clips.indexOf(c) + 1]?.gap ?? 0 };
+  const old = { ...cutCopy(c), gapBehind: film.cut.clips[film.cut.clips.indexOf(c) + 1]?.gap ?? 0 };
   const len = cutLen(film, c);
   if (c.alink) cutRelink(film, c);
   Object.assign(c, {

@@ -11,7 +11,7 @@ export type DragMode = 'move' | 'left' | 'right';
 type Edge = Exclude<DragMode, 'move'>;
 
 /** A pressed clip; under the trim tool also whether Alt was held, and copies of its neighbours. */
-export type PressedClip = ClipBefore & { _trim?: boolean; _alt?: boolean; _nx?: Clip };
+export type PressedClip = ClipBefore & { trims?: boolean; alt?: boolean; next?: Clip };
 
 /** How much source a clip may show. */
 export const trimSrc = (film: CutFiles, c: Clip): number =>
@@ -45,7 +45,7 @@ export function vtlApplyPlainTrim(film: CutFiles, c: Clip, o: PressedClip, edge:
 /** The neighbour on one side, now and at the press, when it butts onto the clip. */
 function butted(film: CutFiles, c: Clip, o: PressedClip, side: Edge) {
   const now = film.cut.clips[film.cut.clips.indexOf(c) + (side === 'left' ? -1 : 1)];
-  const [was, gap] = side === 'left' ? [o._prev, o.gap] : [o._nx, o._next];
+  const [was, gap] = side === 'left' ? [o.previous, o.gap] : [o.next, o.gapBehind];
   const edge: Edge = side === 'left' ? 'right' : 'left';
   return now && was && gap <= 0 ? { now, was, edge, reach: reachOf(film, was, edge) } : undefined;
 }
@@ -70,14 +70,14 @@ export function vtlSlide(film: CutFiles, c: Clip, o: PressedClip, travel: number
   const next = film.cut.clips[film.cut.clips.indexOf(c) + 1];
   let d = left ? clamp(travel, ...left.reach) : Math.max(travel, -o.gap);
   if (right) d = clamp(d, ...right.reach);
-  else if (next) d = Math.min(d, o._next);
+  else if (next) d = Math.min(d, o.gapBehind);
   if (left) trimEdge(film, left.now, left.was, left.edge, d);
   else c.gap = o.gap + d;
   if (right) trimEdge(film, right.now, right.was, right.edge, d);
-  else if (next) next.gap = o._next - d;
+  else if (next) next.gap = o.gapBehind - d;
 }
 
 export function vtlTrimApply(film: CutFiles, c: Clip, o: PressedClip, mode: DragMode, d: number): void {
-  if (mode === 'move') (o._alt ? vtlSlide : slip)(film, c, o, d);
-  else (o._alt ? roll : trimEdge)(film, c, o, mode, d);
+  if (mode === 'move') (o.alt ? vtlSlide : slip)(film, c, o, d);
+  else (o.alt ? roll : trimEdge)(film, c, o, mode, d);
 }

@@ -68,7 +68,7 @@ function row(picture: Node, name: string, hint: string, isOn: boolean, press: ()
 }
 
 export function mediaDevPanel(studio: StudioState): void {
-  const M = mediaState(studio);
+  const media = mediaState(studio);
   const { lib } = mediaSkeleton(studio);
   const picked = devPick(studio);
   const title = (text: string) => el('div', 'list-title', text);
@@ -84,9 +84,9 @@ export function mediaDevPanel(studio: StudioState): void {
     return made;
   });
   const pages = docsOfKind(studio, 'page').map(({ name, path }) =>
-    row(svgIcon(DEV_KINDS.site), name, path, path === M.devAt, () => {
-      if (path === M.devAt) return;
-      M.devAt = path;
+    row(svgIcon(DEV_KINDS.site), name, path, path === media.devAt, () => {
+      if (path === media.devAt) return;
+      media.devAt = path;
       void mediaReload(studio);
     }),
   );
@@ -107,7 +107,10 @@ export function mediaDevPanel(studio: StudioState): void {
     'div',
     'pane-body dev-panel',
     ...[title(t('dev.make')), ...kinds],
-    ...[title(counted(t('dev.pages'), pages.length)), ...orHint(pages, M.docsError || t('dev.pagesEmpty'))],
+    ...[
+      title(counted(t('dev.pages'), pages.length)),
+      ...orHint(pages, media.docsError || t('dev.pagesEmpty')),
+    ],
     ...[title(t('dev.team')), ...team],
     ...[title(t('dev.ds')), ...orHint(systems, t('dev.dsEmpty'))],
   );

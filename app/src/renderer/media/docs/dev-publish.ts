@@ -16,9 +16,9 @@ declare module '../media-state.ts' {
 }
 
 export function publishButtons(studio: StudioState): HTMLElement[] {
-  const M = mediaState(studio);
+  const media = mediaState(studio);
   const openSite = () => void answerOf(() => sundrel().ownServerOpenSite());
-  M.devPublish ??= {
+  media.devPublish ??= {
     publish: planButtonEl(
       'btn small primary dev-publish',
       t('dev.publish'),
@@ -27,7 +27,7 @@ export function publishButtons(studio: StudioState): HTMLElement[] {
     ),
     site: Object.assign(planButtonEl('btn small quiet', t('dev.siteOpen'), '', openSite), { hidden: true }),
   };
-  return [M.devPublish.publish, M.devPublish.site];
+  return [media.devPublish.publish, media.devPublish.site];
 }
 
 async function devPublish(studio: StudioState): Promise<void> {

@@ -36,24 +36,24 @@ const shownPage = (studio: StudioState) =>
 
 async function mediaDevReload(studio: StudioState): Promise<void> {
   if (!(await listStudio(studio))) return;
-  const M = mediaState(studio);
+  const media = mediaState(studio);
   const path = (shownPage(studio) ?? docsOfKind(studio, 'page').at(-1))?.path;
-  M.devAt = path;
+  media.devAt = path;
   const read = path ? await ask(() => sundrel().readFile(path)) : undefined;
   await pressOver(docOf(studio.sheet));
-  if (!mediaShows(studio, 'dev') || M.devAt !== path) return;
-  M.devText = read?.ok && read.kind === 'text' ? read.content : '';
+  if (!mediaShows(studio, 'dev') || media.devAt !== path) return;
+  media.devText = read?.ok && read.kind === 'text' ? read.content : '';
   mediaPaint(studio);
 }
 
 function pageButtons(studio: StudioState, page: StudioDoc): HTMLElement[] {
-  const M = mediaState(studio);
+  const media = mediaState(studio);
   const view = (name: string, paths: readonly string[], isPhone: boolean) => {
     const made = planIconBtn('', svgIcon(paths), t(`dev.view.${name}`), () => {
-      M.devPhone = isPhone;
+      media.devPhone = isPhone;
       keepFocus(studio.sheet, () => mediaDevMain(studio));
     });
-    made.ariaPressed = String(Boolean(M.devPhone) === isPhone);
+    made.ariaPressed = String(Boolean(media.devPhone) === isPhone);
     return focusKey(made, name);
   };
   const browse = async () => {

@@ -19,12 +19,12 @@ declare module '../media-state.ts' {
 
 /** False when the answer came too late to count. */
 export async function listStudio(studio: StudioState): Promise<boolean> {
-  const M = mediaState(studio);
-  const { section } = M;
+  const media = mediaState(studio);
+  const { section } = media;
   const listing = await ask(() => sundrel().studioList(studio.folder));
   if (!mediaShows(studio, section)) return false;
-  M.docs = listing.ok ? listing.docs : [];
-  M.docsError = listing.ok ? '' : t('studio.projectOff');
+  media.docs = listing.ok ? listing.docs : [];
+  media.docsError = listing.ok ? '' : t('studio.projectOff');
   return true;
 }
 

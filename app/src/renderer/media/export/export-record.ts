@@ -64,13 +64,13 @@ export function exportMark(studio: StudioState): void {
 
 /** A running export goes on. */
 export function exportClose(studio: StudioState): void {
-  const M = mediaState(studio);
-  if (!M.exp) return;
-  if (M.exp === M.expRun && !M.exp.busy) M.expRun = null;
-  M.exp = null;
+  const media = mediaState(studio);
+  if (!media.exp) return;
+  if (media.exp === media.expRun && !media.exp.busy) media.expRun = null;
+  media.exp = null;
   mediaMenuClose(studio);
   studio.sheet.querySelector('.export-layer')?.remove();
-  if (M.el) M.el.body.inert = false;
+  if (media.el) media.el.body.inert = false;
   exportButtonOf(studio)?.focus();
   exportMark(studio);
 }

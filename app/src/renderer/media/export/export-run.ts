@@ -102,11 +102,11 @@ export async function exportRun(
   record: ExportRecord,
   pressed: HTMLElement,
 ): Promise<void> {
-  const M = mediaState(studio);
-  if (record.busy || M.expRun?.busy) return;
+  const media = mediaState(studio);
+  if (record.busy || media.expRun?.busy) return;
   const id = `mx-${Date.now().toString(36)}`;
   const montage = record.src.film?.key() ?? '';
-  M.expRun = Object.assign(record, { busy: id, done: null, error: '', pct: 0, montage });
+  media.expRun = Object.assign(record, { busy: id, done: null, error: '', pct: 0, montage });
   const unlisten = sundrel().onVideoProgress((event) => {
     if (event.id !== id || event.type !== 'pct') return;
     record.pct = shareOf(record, event.pct);
@@ -121,12 +121,12 @@ export async function exportRun(
   unlisten();
   record.busy = null;
   if (answer.ok) record.done = answer;
-  else if (answer.stopped) M.expRun = null;
+  else if (answer.stopped) media.expRun = null;
   else record.error = answer.error || t('mexport.fail');
   if (answer.ok) flashStatus(exportStateText(record), studio.sheet);
-  else if (record.error && M.exp !== record) {
+  else if (record.error && media.exp !== record) {
     flashStatus(record.error, studio.sheet);
-    if (mediaShows(studio)) M.exp = record;
+    if (mediaShows(studio)) media.exp = record;
   }
   exportMark(studio);
 }

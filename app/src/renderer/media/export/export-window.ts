@@ -41,8 +41,8 @@ const isOf = ({ src, tab, montage }: ExportRecord, open: ExportSource): boolean 
 
 /** Without a choice, an export that runs or has just ended is shown again, unless something else is open by now. */
 export async function mediaExportOpen(studio: StudioState, choice?: 'film' | 'clip'): Promise<void> {
-  const M = mediaState(studio);
-  const { section, expRun: run } = M;
+  const media = mediaState(studio);
+  const { section, expRun: run } = media;
   const src = loadedSections.get(section)?.exportSource?.(studio, choice);
   if (!choice && run && (run.busy || !src || isOf(run, src))) return show(studio, run);
   if (!src) return flashStatus(t('mexport.nothing'), studio.sheet);
@@ -66,7 +66,7 @@ export async function mediaExportOpen(studio: StudioState, choice?: 'film' | 'cl
       : section === 'photo' || !offers(info, 'video')
         ? 'photo'
         : 'video';
-  if (!M.expRun?.busy) M.expRun = null;
+  if (!media.expRun?.busy) media.expRun = null;
   show(studio, {
     ...exportPrefs(),
     src,

@@ -34,11 +34,11 @@ import {
 const BRUSH = ['M19.5 4.5l-8.5 9', 'M11 13.5c1.5 3-1.5 6-6.5 5.5 2-1 1-5.5 4.5-5.5z'];
 
 function mediaEditJob(studio: StudioState, { name, meta }: PhotoItem, prompt: string): PhotoOrder {
-  const M = mediaState(studio);
-  const [ratio, quality] = [meta?.ratio || M.ratio, meta?.quality ?? M.quality];
+  const media = mediaState(studio);
+  const [ratio, quality] = [meta?.ratio || media.ratio, meta?.quality ?? media.quality];
   return {
     kind: 'create',
-    model: M.model,
+    model: media.model,
     prompt,
     source: name,
     count: 1,
@@ -91,11 +91,11 @@ function mediaAreaMenu(studio: StudioState, item: PhotoItem, area: string, menu:
 }
 
 export function mediaEditRow(studio: StudioState, item: PhotoItem): HTMLElement {
-  const P = photoState(studio);
+  const photo = photoState(studio);
   const chip = (area: string, press: (made: HTMLElement) => void, ...content: (Node | string)[]) => {
     const made: HTMLButtonElement = button('tool', () => press(made), ...content);
-    made.ariaPressed = String(area === 'brush' ? mediaBrushOn(P) : P.ask?.area === area);
-    made.disabled = mediaBusy(P);
+    made.ariaPressed = String(area === 'brush' ? mediaBrushOn(photo) : photo.ask?.area === area);
+    made.disabled = mediaBusy(photo);
     return focusKey(made, area);
   };
   const areas = Object.keys(AREAS).map((area) =>
@@ -108,8 +108,8 @@ export function mediaEditRow(studio: StudioState, item: PhotoItem): HTMLElement 
   );
   for (const made of areas) made.ariaHasPopup = 'menu';
   const toggleBrush = () => {
-    mediaBrushToggle(P);
-    P.wantsFocus = true;
+    mediaBrushToggle(photo);
+    photo.wantsFocus = true;
     mediaPaint(studio);
   };
   const brush = chip('brush', toggleBrush, svgIcon(BRUSH), t('mstudio.brush'));
@@ -118,9 +118,9 @@ export function mediaEditRow(studio: StudioState, item: PhotoItem): HTMLElement 
 }
 
 export function mediaAskField(studio: StudioState, item: PhotoItem): HTMLElement | undefined {
-  const P = photoState(studio);
-  if (P.ask?.area === 'brush' && !mediaBrushOn(P)) P.ask = null;
-  const { ask } = P;
+  const photo = photoState(studio);
+  if (photo.ask?.area === 'brush' && !mediaBrushOn(photo)) photo.ask = null;
+  const { ask } = photo;
   if (!ask) return undefined;
   const isBrush = ask.area === 'brush';
   const input = Object.assign(el('input', ''), {
@@ -130,12 +130,12 @@ export function mediaAskField(studio: StudioState, item: PhotoItem): HTMLElement
   const run = () => {
     const text = ask.text.trim();
     if (!text) return input.focus();
-    const mask = isBrush ? mediaBrushMask(P) : '';
+    const mask = isBrush ? mediaBrushMask(photo) : '';
     if (isBrush && !mask) return flashStatus(t('mstudio.brushEmpty'), studio.sheet);
     void mediaRun(studio, { ...mediaEditJob(studio, item, areaPrompt(ask.area, ask.part, text)), mask });
   };
   const clear = () => {
-    mediaBrushClear(P);
+    mediaBrushClear(photo);
     input.focus();
   };
   input.addEventListener('input', () => Object.assign(ask, { text: input.value }));

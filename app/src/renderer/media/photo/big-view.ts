@@ -19,32 +19,32 @@ import { choosePicture, type PhotoState, type PhotoView, photoState } from './ph
 import { mediaApplyZoom, mediaWireZoom } from './zoom.ts';
 
 /** While comparing, an edit's source lies in the same folder. */
-const mediaShownPath = (P: PhotoState, { path, name, meta }: PhotoItem): string =>
-  P.compare && meta?.source ? path.slice(0, -name.length) + meta.source : path;
+const mediaShownPath = (photo: PhotoState, { path, name, meta }: PhotoItem): string =>
+  photo.compare && meta?.source ? path.slice(0, -name.length) + meta.source : path;
 
-export function dropView(P: PhotoState): void {
-  P.view?.stop();
-  P.view = null;
+export function dropView(photo: PhotoState): void {
+  photo.view?.stop();
+  photo.view = null;
 }
 
 /** After every paint, and when the picture has come. */
-export function placeView(P: PhotoState): void {
-  const [layer, shown] = [mediaBrushLayer(P), P.view?.box.querySelector('.photo-brush')];
+export function placeView(photo: PhotoState): void {
+  const [layer, shown] = [mediaBrushLayer(photo), photo.view?.box.querySelector('.photo-brush')];
   if (layer !== shown) {
     shown?.remove();
-    if (layer) P.view?.img.after(layer);
+    if (layer) photo.view?.img.after(layer);
   }
-  mediaApplyZoom(P);
+  mediaApplyZoom(photo);
 }
 
-async function load(P: PhotoState, view: PhotoView, path: string): Promise<void> {
+async function load(photo: PhotoState, view: PhotoView, path: string): Promise<void> {
   const { img, box, map } = view;
   const fail = () => box.replaceChildren(mediaNote(t('mstudio.cantShow')));
   img.addEventListener('error', fail);
   img.addEventListener('load', () => {
     const small = map.firstElementChild as HTMLCanvasElement;
     small.getContext('2d')?.drawImage(img, 0, 0, small.width, small.height);
-    placeView(P);
+    placeView(photo);
   });
   const file = await ask(() => sundrel().readFile(path));
   // An own photo may be larger than the files that a page is handed whole: its large copy is shown then.
@@ -52,16 +52,16 @@ async function load(P: PhotoState, view: PhotoView, path: string): Promise<void>
     file.ok && file.kind === 'image'
       ? file.dataUrl
       : (await answerOf(() => sundrel().mediaThumb(path, true)))?.url;
-  if (P.view !== view) return;
+  if (photo.view !== view) return;
   if (url) img.src = url;
   else fail();
 }
 
-export function mediaImageView(P: PhotoState, item: PhotoItem): HTMLElement {
-  const path = mediaShownPath(P, item);
+export function mediaImageView(photo: PhotoState, item: PhotoItem): HTMLElement {
+  const path = mediaShownPath(photo, item);
   const key = `${path} ${item.mtimeMs}`;
-  if (P.view?.key === key) return P.view.box;
-  dropView(P);
+  if (photo.view?.key === key) return photo.view.box;
+  dropView(photo);
   const img = Object.assign(el('img', 'photo-img'), { alt: item.meta?.prompt ?? '', draggable: false });
   const map = el(
     'div',
@@ -70,21 +70,21 @@ export function mediaImageView(P: PhotoState, item: PhotoItem): HTMLElement {
     el('i', ''),
   );
   const box = el('div', 'photo-view', img, map);
-  const size = sizeWatch(() => mediaApplyZoom(P));
+  const size = sizeWatch(() => mediaApplyZoom(photo));
   size.observe(box);
-  P.view = { key, box, img, map, scale: 0, stop: () => size.disconnect() };
-  mediaWireZoom(P, P.view);
-  void load(P, P.view, path);
+  photo.view = { key, box, img, map, scale: 0, stop: () => size.disconnect() };
+  mediaWireZoom(photo, photo.view);
+  void load(photo, photo.view, path);
   return box;
 }
 
 function variantsPill(studio: StudioState, item: PhotoItem): HTMLElement[] {
-  const P = photoState(studio);
-  const variants = P.items.filter(({ meta }) => meta?.group && meta.group === item.meta?.group);
+  const photo = photoState(studio);
+  const variants = photo.items.filter(({ meta }) => meta?.group && meta.group === item.meta?.group);
   const at = variants.indexOf(item);
   const step = (sign: 'prev' | 'next', sibling: PhotoItem | undefined) => {
     const made = planIconBtn('', svgIcon(STUDIO_ICON[sign]), t(`mstudio.${sign}Var`), () => {
-      choosePicture(P, sibling?.path ?? P.cur);
+      choosePicture(photo, sibling?.path ?? photo.cur);
       mediaPaint(studio);
     });
     made.disabled = !sibling;

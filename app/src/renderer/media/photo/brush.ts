@@ -9,31 +9,31 @@ import { maskSize, toPicture } from './zoom-math.ts';
 const STROKE_PX = 28;
 const PAINT = '#ff2020';
 
-export function mediaBrushToggle(P: PhotoState): void {
-  const path = mediaBrushOn(P) ? null : P.cur;
-  P.ask = path ? { area: 'brush', part: 'brush', label: t('mstudio.brushTag'), text: '' } : null;
-  P.brush = path ? { path, layer: el('canvas', 'photo-brush'), drawn: false } : null;
-  P.compare = false;
-  const { brush } = P;
-  brush?.layer.addEventListener('pointerdown', (press) => mediaBrushDown(P, brush, press));
+export function mediaBrushToggle(photo: PhotoState): void {
+  const path = mediaBrushOn(photo) ? null : photo.cur;
+  photo.ask = path ? { area: 'brush', part: 'brush', label: t('mstudio.brushTag'), text: '' } : null;
+  photo.brush = path ? { path, layer: el('canvas', 'photo-brush'), drawn: false } : null;
+  photo.compare = false;
+  const { brush } = photo;
+  brush?.layer.addEventListener('pointerdown', (press) => mediaBrushDown(photo, brush, press));
 }
 
 /** The layer while the brush is on. */
-export function mediaBrushLayer(P: PhotoState): HTMLCanvasElement | undefined {
-  const [view, layer] = [loadedView(P), P.brush?.layer];
-  if (!view || !layer || !mediaBrushOn(P)) return undefined;
+export function mediaBrushLayer(photo: PhotoState): HTMLCanvasElement | undefined {
+  const [view, layer] = [loadedView(photo), photo.brush?.layer];
+  if (!view || !layer || !mediaBrushOn(photo)) return undefined;
   const { w, h } = pictureSize(view);
   // Setting a size wipes a canvas, even the same size.
   if (layer.width !== w || layer.height !== h) Object.assign(layer, { width: w, height: h });
   return layer;
 }
 
-function mediaBrushDown(P: PhotoState, brush: Brush, press: PointerEvent): void {
-  const [view, pen] = [loadedView(P), brush.layer.getContext('2d')];
+function mediaBrushDown(photo: PhotoState, brush: Brush, press: PointerEvent): void {
+  const [view, pen] = [loadedView(photo), brush.layer.getContext('2d')];
   if (press.button !== 0 || !view || !pen) return;
   // The request's field keeps the focus.
   press.preventDefault();
-  const pointOf = (event: PointerEvent) => toPicture(placementOf(P, view), pointIn(view.box, event));
+  const pointOf = (event: PointerEvent) => toPicture(placementOf(photo, view), pointIn(view.box, event));
   let last = pointOf(press);
   const strokeTo = (event: PointerEvent) => {
     const next = pointOf(event);
@@ -62,9 +62,9 @@ export function mediaBrushClear({ brush }: PhotoState): void {
 }
 
 /** The picture with the painted place in solid red, as a data address; empty while nothing is painted. */
-export function mediaBrushMask(P: PhotoState): string {
-  const [view, layer] = [loadedView(P), mediaBrushLayer(P)];
-  if (!view || !layer || !P.brush?.drawn) return '';
+export function mediaBrushMask(photo: PhotoState): string {
+  const [view, layer] = [loadedView(photo), mediaBrushLayer(photo)];
+  if (!view || !layer || !photo.brush?.drawn) return '';
   const { w, h } = maskSize(pictureSize(view));
   const mask = Object.assign(el('canvas', ''), { width: w, height: h });
   for (const source of [view.img, layer]) mask.getContext('2d')?.drawImage(source, 0, 0, w, h);

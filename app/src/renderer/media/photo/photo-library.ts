@@ -94,16 +94,16 @@ function mediaFaceBadge(studio: StudioState): HTMLElement {
 }
 
 function madeTitle(studio: StudioState): HTMLElement {
-  const P = photoState(studio);
+  const photo = photoState(studio);
   const begin = () => {
-    choosePicture(P, null);
-    P.composing = P.wantsFocus = true;
+    choosePicture(photo, null);
+    photo.composing = photo.wantsFocus = true;
     mediaPaint(studio);
   };
   const title = el(
     'span',
     'cut',
-    P.items.length > 0 ? `${t('mstudio.made')} · ${P.items.length}` : t('mstudio.made'),
+    photo.items.length > 0 ? `${t('mstudio.made')} · ${photo.items.length}` : t('mstudio.made'),
   );
   return el(
     'div',
@@ -114,7 +114,7 @@ function madeTitle(studio: StudioState): HTMLElement {
 }
 
 export function mediaPaintLibrary(studio: StudioState): void {
-  const P = photoState(studio);
+  const photo = photoState(studio);
   const { lib } = mediaSkeleton(studio);
   if (!lib.firstChild) {
     const own = planButtonEl(
@@ -135,7 +135,7 @@ export function mediaPaintLibrary(studio: StudioState): void {
   ) => {
     const key = `${file.path} ${file.mtimeMs}`;
     const tile = before?.get(key) ?? make(studio, file);
-    const isChosen = file.path === P.cur ? 'true' : null;
+    const isChosen = file.path === photo.cur ? 'true' : null;
     if (tile.ariaSelected !== isChosen) tile.ariaSelected = isChosen;
     kept.set(key, tile);
     return tile;
@@ -144,23 +144,26 @@ export function mediaPaintLibrary(studio: StudioState): void {
   const refs = el(
     'div',
     'thumbs photo-refs',
-    ...P.refs.map((ref) => tileOf(ref, mediaRefTile)),
-    P.refs.length < REFS_MAX ? add : '',
+    ...photo.refs.map((ref) => tileOf(ref, mediaRefTile)),
+    photo.refs.length < REFS_MAX ? add : '',
   );
-  const toCome = [...P.running.values()].reduce((sum, { count, done }) => sum + Math.max(0, count - done), 0);
+  const toCome = [...photo.running.values()].reduce(
+    (sum, { count, done }) => sum + Math.max(0, count - done),
+    0,
+  );
   const pending = Array.from({ length: toCome }, () =>
     el('div', 'thumb photo-tile is-pending', el('div', 'thumb-pic photo-shimmer')),
   );
-  const tiles = [...pending, ...P.items.map((item) => tileOf(item, mediaThumbTile)).reverse()];
+  const tiles = [...pending, ...photo.items.map((item) => tileOf(item, mediaThumbTile)).reverse()];
   const grid =
     body.querySelector<HTMLElement>('.photo-grid') ??
     Object.assign(el('div', 'thumbs photo-grid'), { ariaLabel: t('mstudio.sec.photo') });
-  grid.role = P.items.length > 0 ? 'listbox' : null;
+  grid.role = photo.items.length > 0 ? 'listbox' : null;
   syncChildren(grid, tiles.length > 0 ? tiles : [el('p', 'side-note', t('mstudio.madeEmpty'))]);
   const refsTitle = el(
     'div',
     'list-title',
-    P.refs.length > 0 ? t('mstudio.refsN', { n: P.refs.length }) : t('mstudio.refs'),
+    photo.refs.length > 0 ? t('mstudio.refsN', { n: photo.refs.length }) : t('mstudio.refs'),
   );
   keepFocus(body, () =>
     syncChildren(body, [refsTitle, refs, mediaFaceBadge(studio), madeTitle(studio), grid]),

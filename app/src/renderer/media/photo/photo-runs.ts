@@ -44,13 +44,13 @@ export function mediaRunText({ running }: PhotoState): string {
   return sec > 0 ? `${line} · ${t('mstudio.run.sec', { s: sec })}` : line;
 }
 
-export function mediaRunChip(P: PhotoState): HTMLElement {
-  const line = el('span', 'job-text', mediaRunText(P));
-  for (const run of P.running.values()) run.el = line;
+export function mediaRunChip(photo: PhotoState): HTMLElement {
+  const line = el('span', 'job-text', mediaRunText(photo));
+  for (const run of photo.running.values()) run.el = line;
   const stopAll = () => {
-    for (const id of P.running.keys()) void sundrel().mediaStop(id);
+    for (const id of photo.running.keys()) void sundrel().mediaStop(id);
   };
-  const stop = mediaStopBtn('', () => [...P.running.values()].some(({ paid }) => paid), stopAll);
+  const stop = mediaStopBtn('', () => [...photo.running.values()].some(({ paid }) => paid), stopAll);
   return el('div', 'job photo-run', el('i', 'dot'), line, stop);
 }
 
@@ -84,40 +84,41 @@ export async function mediaRun(
   job: PhotoOrder,
   options: RunOptions = {},
 ): Promise<void> {
-  const [M, P, id] = [mediaState(studio), photoState(studio), mediaRunId('m')];
-  const { draft } = P;
+  const [media, photo, id] = [mediaState(studio), photoState(studio), mediaRunId('m')];
+  const { draft } = photo;
   // Only the words that this very run is made from: never those of an agent's job.
   const isOwnDraft = !options.jobPath && job.prompt === draft.trim();
   if (isOwnDraft) storeDraft(studio, '');
   // What the person pays for has a permit.
-  const isAside = Boolean(options.jobPath) && options.permit === undefined && (P.composing || P.ask !== null);
-  const [count, ratio] = [job.count || 1, job.ratio || M.ratio];
-  P.running.set(id, { count, done: 0, sec: 0, ratio, stage: 'draw', isAside });
-  P.confirm = null;
+  const isAside =
+    Boolean(options.jobPath) && options.permit === undefined && (photo.composing || photo.ask !== null);
+  const [count, ratio] = [job.count || 1, job.ratio || media.ratio];
+  photo.running.set(id, { count, done: 0, sec: 0, ratio, stage: 'draw', isAside });
+  photo.confirm = null;
   if (!isAside) {
     mediaMenuClose(studio);
-    Object.assign(P, { ask: null, brush: null }, job.source ? {} : { cur: null, fresh: true });
+    Object.assign(photo, { ask: null, brush: null }, job.source ? {} : { cur: null, fresh: true });
   }
   mediaPaint(studio);
   const unlisten = mediaListenProgress(
     sundrel().onMediaProgress,
     new Map([[id, studio]]),
     photoState,
-    () => mediaRunText(P),
+    () => mediaRunText(photo),
     onFile,
   );
   const answer = await sundrel()
     .mediaRun(id, studio.folder, job, options)
     .catch((error): PhotoRunResult => ({ ok: false, error: messageOf(error) }));
   unlisten();
-  P.running.delete(id);
+  photo.running.delete(id);
   reloadOthers(studio);
   if (!studioLive(studio)) {
     if (isOwnDraft && !answer.ok && !storedDraft(studio)) storeDraft(studio, draft);
     return;
   }
-  if (isOwnDraft && P.draft === draft) setDraft(studio, answer.ok ? '' : draft);
-  M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
+  if (isOwnDraft && photo.draft === draft) setDraft(studio, answer.ok ? '' : draft);
+  media.spend = mediaNoteSpend(answer.spend) ?? media.spend;
   showOutcome(studio, job, options, answer);
   mediaJobNote(studio, options, answer);
   await reloadPhoto(studio);
@@ -130,9 +131,9 @@ export function mediaJobLine({ kind = 'create', prompt = '' }: PhotoOrder): stri
 }
 
 function jobCard(studio: StudioState, entry: MediaJobCard<PhotoJob>): HTMLElement {
-  const P = photoState(studio);
+  const photo = photoState(studio);
   const drop = () => {
-    P.jobs = P.jobs.filter(({ path }) => path !== entry.path);
+    photo.jobs = photo.jobs.filter(({ path }) => path !== entry.path);
   };
   const cancel = async () => {
     await ask(() => sundrel().mediaJobCancel(studio.folder, entry.path));
@@ -149,12 +150,12 @@ function jobCard(studio: StudioState, entry: MediaJobCard<PhotoJob>): HTMLElemen
 
 /** The price card, then the agents' jobs. */
 export function mediaCards(studio: StudioState): HTMLElement[] {
-  const P = photoState(studio);
-  const cards = P.jobs.map((entry) => jobCard(studio, entry));
-  if (!P.confirm) return cards;
-  const { job, quote, options } = P.confirm;
+  const photo = photoState(studio);
+  const cards = photo.jobs.map((entry) => jobCard(studio, entry));
+  if (!photo.confirm) return cards;
+  const { job, quote, options } = photo.confirm;
   const cancel = () => {
-    P.confirm = null;
+    photo.confirm = null;
     mediaPaint(studio);
   };
   return [

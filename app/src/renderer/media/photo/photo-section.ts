@@ -28,7 +28,7 @@ function checked(item: PhotoItem): PhotoItem {
 }
 
 async function reload(studio: StudioState): Promise<void> {
-  const P = photoState(studio);
+  const photo = photoState(studio);
   const asked = ask(() => sundrel().mediaList(studio.folder), 'studio.projectOff');
   listings.set(studio, asked);
   const listing = await asked;
@@ -36,14 +36,15 @@ async function reload(studio: StudioState): Promise<void> {
   if (!mediaShows(studio, 'photo') || listings.get(studio) !== asked) return;
   if (listing.ok) {
     const items = listing.items.map(checked);
-    const { refs, keys, photo, dir, refsDir, jobsDir, spend } = listing;
-    Object.assign(P, { items, refs, keys, catalog: photo, dirs: [dir, refsDir, jobsDir], error: '' });
+    const { refs, keys, photo: catalog, dir, refsDir, jobsDir, spend } = listing;
+    Object.assign(photo, { items, refs, keys, catalog, dirs: [dir, refsDir, jobsDir], error: '' });
     mediaState(studio).spend = mediaNoteSpend(spend);
-  } else Object.assign(P, { items: [], refs: [], error: listing.error });
-  if (P.cur && !mediaItem(P)) choosePicture(P, null);
-  const newest = P.items.at(-1);
-  if (!P.cur && newest && !mediaBusy(P) && !P.fresh && !P.composing) choosePicture(P, newest.path);
-  P.fresh = false;
+  } else Object.assign(photo, { items: [], refs: [], error: listing.error });
+  if (photo.cur && !mediaItem(photo)) choosePicture(photo, null);
+  const newest = photo.items.at(-1);
+  if (!photo.cur && newest && !mediaBusy(photo) && !photo.fresh && !photo.composing)
+    choosePicture(photo, newest.path);
+  photo.fresh = false;
   if (listing.ok) mediaCheckJobs(studio, listing.jobs);
   mediaPaint(studio);
 }

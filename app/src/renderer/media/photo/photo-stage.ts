@@ -15,23 +15,23 @@ import { mediaActions } from './picture-actions.ts';
 import { mediaStart } from './start-field.ts';
 import { mediaToolbar } from './tool-bar.ts';
 
-function mediaPlaceholder(P: PhotoState): HTMLElement {
+function mediaPlaceholder(photo: PhotoState): HTMLElement {
   const frame = el('div', 'stage-frame photo-shimmer');
-  frame.style.setProperty('--ratio', String(mediaRatio([...P.running.values()][0]?.ratio ?? '')));
-  return el('div', 'photo-waiting', el('div', 'stage', frame), mediaRunChip(P));
+  frame.style.setProperty('--ratio', String(mediaRatio([...photo.running.values()][0]?.ratio ?? '')));
+  return el('div', 'photo-waiting', el('div', 'stage', frame), mediaRunChip(photo));
 }
 
 /** From back to front. */
 function canvasLayers(studio: StudioState, item: PhotoItem | undefined): HTMLElement[] {
-  const P = photoState(studio);
+  const photo = photoState(studio);
   const layers = [];
-  const chip = mediaBusy(P) ? [mediaRunChip(P)] : [];
-  if (item) layers.push(mediaImageView(P, item), ...mediaOverlays(studio, item), ...chip);
+  const chip = mediaBusy(photo) ? [mediaRunChip(photo)] : [];
+  if (item) layers.push(mediaImageView(photo, item), ...mediaOverlays(studio, item), ...chip);
   else {
-    dropView(P);
-    const isAwaited = [...P.running.values()].some(({ isAside }) => !isAside);
-    if (P.error) layers.push(mediaNote(P.error));
-    else if (isAwaited) layers.push(mediaPlaceholder(P));
+    dropView(photo);
+    const isAwaited = [...photo.running.values()].some(({ isAside }) => !isAside);
+    if (photo.error) layers.push(mediaNote(photo.error));
+    else if (isAwaited) layers.push(mediaPlaceholder(photo));
     else layers.push(mediaStart(studio), ...chip);
   }
   const field = item && mediaAskField(studio, item);
@@ -41,9 +41,9 @@ function canvasLayers(studio: StudioState, item: PhotoItem | undefined): HTMLEle
 
 /** Only what the person asked for takes the focus; any other repaint leaves text, caret and focus where they are. */
 export function mediaPaintStage(studio: StudioState): void {
-  const P = photoState(studio);
+  const photo = photoState(studio);
   const { main } = mediaSkeleton(studio);
-  const item = mediaItem(P);
+  const item = mediaItem(photo);
   const canvas = main.querySelector<HTMLElement>('.photo-canvas') ?? el('div', 'photo-canvas');
   keepFocus(main, () => {
     // First: it puts the format right for the model, and the start field orders that one.
@@ -54,7 +54,7 @@ export function mediaPaintStage(studio: StudioState): void {
       item ? [tools, mediaEditRow(studio, item), canvas, mediaActions(studio, item)] : [tools, canvas],
     );
   });
-  placeView(P);
-  if (P.wantsFocus) main.querySelector<HTMLElement>('[data-focus="request"]')?.focus();
-  P.wantsFocus = false;
+  placeView(photo);
+  if (photo.wantsFocus) main.querySelector<HTMLElement>('[data-focus="request"]')?.focus();
+  photo.wantsFocus = false;
 }

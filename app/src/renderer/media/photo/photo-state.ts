@@ -98,8 +98,8 @@ export function setDraft(studio: StudioState, draft: string): void {
 }
 
 export function photoState(studio: StudioState): PhotoState {
-  const M = mediaState(studio);
-  M.pic ??= {
+  const media = mediaState(studio);
+  media.pic ??= {
     ...{ items: [], refs: [], error: '', keys: null, catalog: null, dirs: [] },
     ...{ cur: null, fresh: false, composing: false, improved: null, wantsFocus: false },
     draft: storedDraft(studio),
@@ -113,19 +113,19 @@ export function photoState(studio: StudioState): PhotoState {
       skin: { strength: 'soft', moles: true },
     },
   };
-  return M.pic;
+  return media.pic;
 }
 
-export const mediaItem = (P: PhotoState, path = P.cur): PhotoItem | undefined =>
-  P.items.find((item) => item.path === path);
+export const mediaItem = (photo: PhotoState, path = photo.cur): PhotoItem | undefined =>
+  photo.items.find((item) => item.path === path);
 
-export const mediaBusy = (P: PhotoState): boolean => P.running.size > 0;
+export const mediaBusy = (photo: PhotoState): boolean => photo.running.size > 0;
 
-export const mediaBrushOn = (P: PhotoState): boolean =>
-  P.brush !== null && P.brush.path === P.cur && !P.compare;
+export const mediaBrushOn = (photo: PhotoState): boolean =>
+  photo.brush !== null && photo.brush.path === photo.cur && !photo.compare;
 
-export function choosePicture(P: PhotoState, path: string | null): void {
-  Object.assign(P, { cur: path, zoom: null, compare: false, composing: false });
+export function choosePicture(photo: PhotoState, path: string | null): void {
+  Object.assign(photo, { cur: path, zoom: null, compare: false, composing: false });
 }
 
 /** Without reference photos there is no face to keep, whatever the switch says. */

@@ -28,14 +28,14 @@ const runTool = (studio: StudioState, { name }: PhotoItem, kind: ToolKind, more:
   void mediaRun(studio, { kind, source: name, ...more });
 
 function moreLikeThis(studio: StudioState, { meta }: PhotoItem): void {
-  const M = mediaState(studio);
+  const media = mediaState(studio);
   void mediaRun(studio, {
     kind: 'create',
-    model: meta?.modelId || M.model,
+    model: meta?.modelId || media.model,
     prompt: meta?.prompt ?? '',
-    ratio: meta?.ratio || M.ratio,
-    quality: meta?.quality ?? M.quality,
-    count: M.count,
+    ratio: meta?.ratio || media.ratio,
+    quality: meta?.quality ?? media.quality,
+    count: media.count,
     face: meta?.face === true && photoState(studio).refs.length > 0,
     source: meta?.source ?? '',
   });
@@ -105,7 +105,7 @@ async function toCut(studio: StudioState, item: PhotoItem): Promise<void> {
 }
 
 export function mediaActions(studio: StudioState, item: PhotoItem): HTMLElement {
-  const P = photoState(studio);
+  const photo = photoState(studio);
   const action = (
     name: string,
     press: (studio: StudioState, item: PhotoItem, anchor: HTMLElement) => unknown,
@@ -116,24 +116,24 @@ export function mediaActions(studio: StudioState, item: PhotoItem): HTMLElement 
       () => press(studio, item, made),
       t(`mstudio.act.${name}`),
     );
-    made.disabled = isOff || mediaBusy(P);
+    made.disabled = isOff || mediaBusy(photo);
     return focusKey(made, name);
   };
   const [expand, fix] = [action('expand', expandMenu), action('fix', fixMenu)];
   for (const made of [expand, fix]) Object.assign(made, { ariaHasPopup: 'menu' }).append(icon('down'));
   const flip = () => {
-    P.compare = !P.compare;
+    photo.compare = !photo.compare;
     mediaPaint(studio);
   };
   const compare = action('compare', flip, !item.meta?.source);
-  compare.ariaPressed = String(P.compare);
+  compare.ariaPressed = String(photo.compare);
   if (!item.meta?.source) compare.title = t('mstudio.act.compareOff');
   const remove = iconButton(
     'close',
     t('mstudio.trash'),
     (event) => event.detail < 2 && void trash(studio, item),
   );
-  remove.disabled = mediaBusy(P);
+  remove.disabled = mediaBusy(photo);
   return el(
     'div',
     'toolbar photo-actions',

@@ -19,43 +19,43 @@ function showDraft(studio: StudioState, draft: string): void {
 }
 
 async function mediaImprovePrompt(studio: StudioState): Promise<void> {
-  const P = photoState(studio);
-  const before = P.draft;
+  const photo = photoState(studio);
+  const before = photo.draft;
   if (!before.trim()) return showDraft(studio, before);
-  P.improved = 'busy';
+  photo.improved = 'busy';
   mediaPaint(studio);
   const answer = await sundrel()
     .cleanText(before.trim(), 'media')
     .catch(() => undefined);
   const after = answer?.ok ? answer.text.trim() : '';
   const error = answer?.ok === false ? answer.error : '';
-  P.improved = null;
-  if (P.draft !== before) return mediaPaint(studio);
-  if (after) P.improved = { before, after };
+  photo.improved = null;
+  if (photo.draft !== before) return mediaPaint(studio);
+  if (after) photo.improved = { before, after };
   else flashStatus(t('improve.failed') + (error ? `: ${error}` : '.'), studio.sheet);
   showDraft(studio, after || before);
 }
 
 export function mediaStart(studio: StudioState): HTMLElement {
-  const P = photoState(studio);
+  const photo = photoState(studio);
   const { model, ratio, quality, count } = mediaState(studio);
   const job: PhotoOrder = { kind: 'create', model, ratio, quality, count, face: keepsFace(studio) };
-  const improved = typeof P.improved === 'object' ? P.improved : null;
+  const improved = typeof photo.improved === 'object' ? photo.improved : null;
   const create = () =>
-    P.draft.trim() ? void mediaRun(studio, { ...job, prompt: P.draft.trim() }) : field.focus();
+    photo.draft.trim() ? void mediaRun(studio, { ...job, prompt: photo.draft.trim() }) : field.focus();
   const go = button('btn primary', create, t('mstudio.create'));
   const revert = button(
     'linkbtn',
-    () => showDraft(studio, improved?.before ?? P.draft),
+    () => showDraft(studio, improved?.before ?? photo.draft),
     t('voice.revertChip'),
   );
   const follow = () => {
-    go.disabled = !P.draft.trim();
-    if (improved?.after !== P.draft) revert.hidden = true;
+    go.disabled = !photo.draft.trim();
+    if (improved?.after !== photo.draft) revert.hidden = true;
   };
-  const field = soundArea(P.draft, 3, t('mstudio.start.ph'), (draft) => {
+  const field = soundArea(photo.draft, 3, t('mstudio.start.ph'), (draft) => {
     setDraft(studio, draft);
-    P.composing = true;
+    photo.composing = true;
     follow();
   });
   field.addEventListener('keydown', (event) => {
@@ -70,9 +70,9 @@ export function mediaStart(studio: StudioState): HTMLElement {
     t('improve.prompt.name'),
   );
   improve.title = t('mstudio.improveHint');
-  field.disabled = improve.disabled = P.improved === 'busy';
+  field.disabled = improve.disabled = photo.improved === 'busy';
   follow();
-  const hasNoKey = P.keys && !P.keys.wavespeed && !P.keys.fal && !P.keys.apimart;
+  const hasNoKey = photo.keys && !photo.keys.wavespeed && !photo.keys.fal && !photo.keys.apimart;
   return el(
     'div',
     'photo-start',

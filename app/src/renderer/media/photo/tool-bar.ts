@@ -51,25 +51,25 @@ function modelButton(
   );
 }
 
-function zoomGroup(P: PhotoState): HTMLElement[] {
+function zoomGroup(photo: PhotoState): HTMLElement[] {
   const step = (key: string, path: string, factor: number) =>
     focusKey(
-      planIconBtn('', svgIcon([path]), t(key), () => mediaZoomBy(P, factor)),
+      planIconBtn('', svgIcon([path]), t(key), () => mediaZoomBy(photo, factor)),
       key,
     );
   return [
     step('mstudio.zoomOut', 'M6 12h12', 1 / ZOOM_STEP),
-    el('span', 'side-note photo-pct', zoomText(P)),
+    el('span', 'side-note photo-pct', zoomText(photo)),
     step('mstudio.zoomIn', 'M6 12h12M12 6v12', ZOOM_STEP),
-    button('btn small quiet', () => setZoom(P, null), t('mstudio.fit')),
+    button('btn small quiet', () => setZoom(photo, null), t('mstudio.fit')),
   ];
 }
 
 export function mediaToolbar(studio: StudioState, hasPicture: boolean): HTMLElement {
-  const [M, P] = [mediaState(studio), photoState(studio)];
-  const models = P.catalog?.models ?? [];
-  const model = models.find(({ id }) => id === M.model) ?? models[0];
-  M.ratio = ratioFor(model, M.ratio);
+  const [media, photo] = [mediaState(studio), photoState(studio)];
+  const models = photo.catalog?.models ?? [];
+  const model = models.find(({ id }) => id === media.model) ?? models[0];
+  media.ratio = ratioFor(model, media.ratio);
   const pick = (key: string, value: string, fill: (menu: HTMLElement) => void, sub?: string) =>
     focusKey(
       mediaPickBtn(t(key), value, (anchor) => mediaMenu(studio, anchor, fill), sub),
@@ -81,14 +81,16 @@ export function mediaToolbar(studio: StudioState, hasPicture: boolean): HTMLElem
       const { ratio, size } = format;
       if (format === taken.find(({ key }) => !key)) mediaMenuSep(menu, t('mstudio.fmt.other'));
       menu.append(
-        mediaMenuItem(mediaFormatName(format), size, ratio === M.ratio, () => setPrefs(studio, { ratio })),
+        mediaMenuItem(mediaFormatName(format), size, ratio === media.ratio, () =>
+          setPrefs(studio, { ratio }),
+        ),
       );
     }
   };
   const qualities = (menu: HTMLElement) =>
     menu.append(
       ...QUALITIES.map((quality) =>
-        mediaMenuItem(quality.toUpperCase(), t(`mstudio.q.${quality}`), quality === M.quality, () =>
+        mediaMenuItem(quality.toUpperCase(), t(`mstudio.q.${quality}`), quality === media.quality, () =>
           setPrefs(studio, { quality }),
         ),
       ),
@@ -96,17 +98,17 @@ export function mediaToolbar(studio: StudioState, hasPicture: boolean): HTMLElem
   const counts = (menu: HTMLElement) =>
     menu.append(
       ...COUNTS.map((count) =>
-        mediaMenuItem(String(count), '', count === M.count, () => setPrefs(studio, { count })),
+        mediaMenuItem(String(count), '', count === media.count, () => setPrefs(studio, { count })),
       ),
     );
-  const format = mediaFormatOf(M.ratio);
+  const format = mediaFormatOf(media.ratio);
   return el(
     'div',
     'toolbar photo-tools',
     model ? focusKey(modelButton(studio, models, model), 'model') : '',
     pick('mstudio.format', mediaFormatName(format), formats, format.size && `· ${format.size}`),
-    pick('mstudio.quality', M.quality.toUpperCase(), qualities),
-    pick('mstudio.count', String(M.count), counts),
-    hasPicture ? el('span', 'photo-zoom', ...zoomGroup(P)) : '',
+    pick('mstudio.quality', media.quality.toUpperCase(), qualities),
+    pick('mstudio.count', String(media.count), counts),
+    hasPicture ? el('span', 'photo-zoom', ...zoomGroup(photo)) : '',
   );
 }

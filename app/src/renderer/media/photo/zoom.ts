@@ -11,11 +11,11 @@ const canvasSize = ({ box }: PhotoView) => ({ w: box.clientWidth, h: box.clientH
 export const loadedView = ({ view }: PhotoState): PhotoView | undefined =>
   view?.box.isConnected && view.img.naturalWidth > 0 ? view : undefined;
 
-export const placementOf = (P: PhotoState, view: PhotoView): Placement =>
-  P.zoom ?? mediaFit(pictureSize(view), canvasSize(view));
+export const placementOf = (photo: PhotoState, view: PhotoView): Placement =>
+  photo.zoom ?? mediaFit(pictureSize(view), canvasSize(view));
 
-export const zoomText = (P: PhotoState): string =>
-  P.view?.scale ? `${Math.round(P.view.scale * 100)}%` : '—';
+export const zoomText = (photo: PhotoState): string =>
+  photo.view?.scale ? `${Math.round(photo.view.scale * 100)}%` : '—';
 
 /** The pointer in the canvas's own pixels: the text size zooms the page. */
 export function pointIn(box: HTMLElement, { clientX, clientY }: MouseEvent): Point {
@@ -24,19 +24,19 @@ export function pointIn(box: HTMLElement, { clientX, clientY }: MouseEvent): Poi
   return { x: (clientX - left) / zoom, y: (clientY - top) / zoom };
 }
 
-export function mediaApplyZoom(P: PhotoState): void {
-  const view = loadedView(P);
+export function mediaApplyZoom(photo: PhotoState): void {
+  const view = loadedView(photo);
   if (!view) return;
   const [picture, canvas] = [pictureSize(view), canvasSize(view)];
   const fit = mediaFit(picture, canvas);
-  const place = P.zoom ?? fit;
+  const place = photo.zoom ?? fit;
   view.scale = place.scale;
   // The brush's layer follows the same three values.
   const values = { '--x': `${place.pan.x}px`, '--y': `${place.pan.y}px`, '--scale': String(place.scale) };
   for (const [name, value] of Object.entries(values)) view.box.style.setProperty(name, value);
   view.box.classList.add('is-placed');
   view.box.classList.toggle('is-zoomed', place.scale > 1.01 * fit.scale);
-  view.box.closest('.media-main')?.querySelector('.photo-pct')?.replaceChildren(zoomText(P));
+  view.box.closest('.media-main')?.querySelector('.photo-pct')?.replaceChildren(zoomText(photo));
   const { size, rect } = miniMap(picture, canvas, place);
   Object.assign(view.map.style, { width: `${size.w}px`, height: `${size.h}px` });
   const { style } = view.map.lastElementChild as HTMLElement;
@@ -48,17 +48,17 @@ export function mediaApplyZoom(P: PhotoState): void {
   });
 }
 
-export function setZoom(P: PhotoState, place: Placement | null): void {
-  P.zoom = place;
-  mediaApplyZoom(P);
+export function setZoom(photo: PhotoState, place: Placement | null): void {
+  photo.zoom = place;
+  mediaApplyZoom(photo);
 }
 
 /** About a point, or else the canvas's middle. */
-export function mediaZoomBy(P: PhotoState, factor: number, at?: Point): void {
-  const view = loadedView(P);
+export function mediaZoomBy(photo: PhotoState, factor: number, at?: Point): void {
+  const view = loadedView(photo);
   if (!view) return;
-  const [from, { w, h }] = [placementOf(P, view), canvasSize(view)];
-  setZoom(P, zoomedAt(from, from.scale * factor, at ?? { x: w / 2, y: h / 2 }));
+  const [from, { w, h }] = [placementOf(photo, view), canvasSize(view)];
+  setZoom(photo, zoomedAt(from, from.scale * factor, at ?? { x: w / 2, y: h / 2 }));
 }
 
 /** Follows a pointer that was pressed on an element until it is let go. */
@@ -80,22 +80,23 @@ export function followPointer(
     element.addEventListener(type, finish, { signal });
 }
 
-export function mediaWireZoom(P: PhotoState, { box, img }: PhotoView): void {
+export function mediaWireZoom(photo: PhotoState, { box, img }: PhotoView): void {
   const shift = (from: Placement, dx: number, dy: number) =>
-    setZoom(P, { scale: from.scale, pan: { x: from.pan.x + dx, y: from.pan.y + dy } });
+    setZoom(photo, { scale: from.scale, pan: { x: from.pan.x + dx, y: from.pan.y + dy } });
   const onWheel = (event: WheelEvent) => {
     event.preventDefault();
     // A pinch arrives as a wheel with Control held.
-    if (event.ctrlKey || event.metaKey) mediaZoomBy(P, Math.exp(-0.01 * event.deltaY), pointIn(box, event));
-    else if (P.zoom) shift(P.zoom, -event.deltaX, -event.deltaY);
+    if (event.ctrlKey || event.metaKey)
+      mediaZoomBy(photo, Math.exp(-0.01 * event.deltaY), pointIn(box, event));
+    else if (photo.zoom) shift(photo.zoom, -event.deltaX, -event.deltaY);
   };
   box.addEventListener('wheel', onWheel, { passive: false });
   img.addEventListener('dblclick', (event) => {
-    const view = loadedView(P);
-    if (view) setZoom(P, P.zoom ? null : zoomedAt(placementOf(P, view), 1, pointIn(box, event)));
+    const view = loadedView(photo);
+    if (view) setZoom(photo, photo.zoom ? null : zoomedAt(placementOf(photo, view), 1, pointIn(box, event)));
   });
   img.addEventListener('pointerdown', (press) => {
-    const from = P.zoom;
+    const from = photo.zoom;
     if (press.button !== 0 || !from) return;
     const start = pointIn(box, press);
     const move = (event: PointerEvent) => {

@@ -30,7 +30,7 @@ export interface GoFace {
 }
 
 export const soundUi = (host: SoundHost): PanelUi => ({
-  open: host.snd.open,
+  open: host.sound.open,
   block: 'msound.block.',
   hint: 'msound.m.',
   repaint: () => soundChanged(host),
@@ -76,7 +76,7 @@ export function pickOf<Form extends object, Field extends keyof Form & string>(
   const on = blank && !keys.includes(form[field]) ? none : form[field];
   const words = (key: Form[Field]) => (blank && key === none ? t(blank) : label(key));
   const pick = soundPick(host.studio, all, on, words, setter(host, form, field), all.length > SHORT_LIST);
-  return focusKey(pick, `pick-${form === host.snd.draft ? 'song' : 'voice'}-${field}`);
+  return focusKey(pick, `pick-${form === host.sound.draft ? 'song' : 'voice'}-${field}`);
 }
 
 /** The slider shows its own value, so the board stays as it is. */
@@ -87,7 +87,7 @@ export const ticksOf = <Field extends string>(
 ): HTMLElement =>
   soundTicks(form[field], (percent) => {
     form[field] = percent;
-    soundSavePrefs(host.snd);
+    soundSavePrefs(host.sound);
   });
 
 /** Typing saves the form and calls `after`; it never repaints the board. */
@@ -101,7 +101,7 @@ export function areaOf<Field extends TextField>(
 ): HTMLTextAreaElement {
   const area = soundArea(form[field], rows, t(placeholder), (text) => {
     form[field] = text;
-    soundSavePrefs(host.snd);
+    soundSavePrefs(host.sound);
     after();
   });
   area.maxLength = TEXT_MAX[field];
@@ -123,12 +123,12 @@ export function lineOf<Field extends TextField>(
   });
   input.addEventListener('input', () => {
     form[field] = input.value;
-    soundSavePrefs(host.snd);
+    soundSavePrefs(host.sound);
   });
   return el(
     'label',
     'field small',
-    focusKey(input, `line-${form === (host.snd.draft as object) ? 'song' : 'voice'}-${field}`),
+    focusKey(input, `line-${form === (host.sound.draft as object) ? 'song' : 'voice'}-${field}`),
   );
 }
 
@@ -149,6 +149,6 @@ export function chip(
 export function soundTitleRow(host: SoundHost, form: { title: string }): HTMLElement {
   const { folder } = host.studio;
   const where = el('span', 'side-note cut', folder.split('/').filter(Boolean).slice(-3, -1).join(' / '));
-  where.title = t('msound.where', { path: host.snd.dirs?.sound ?? folder });
+  where.title = t('msound.where', { path: host.sound.dirs?.sound ?? folder });
   return el('div', 'snd-line snd-title', lineOf(host, form, 'title', 'msound.titleRow'), where);
 }

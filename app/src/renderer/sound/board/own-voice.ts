@@ -32,40 +32,40 @@ declare module '../sound-state.ts' {
   }
 }
 
-export function soundOwnHush(snd: SoundState): void {
-  releasePlayer(snd.ownAudio);
-  snd.ownAudio = null;
+export function soundOwnHush(sound: SoundState): void {
+  releasePlayer(sound.ownAudio);
+  sound.ownAudio = null;
 }
 
 async function soundOwnLoad(host: SoundHost): Promise<void> {
   const answer = await ask(() => sundrel().soundOwnVoice(host.studio.folder));
   await pressOver(docOf(host.studio.sheet));
-  if (host.snd.ownVoice) return;
-  host.snd.ownVoice = answer.ok ? answer : NO_SAMPLE;
+  if (host.sound.ownVoice) return;
+  host.sound.ownVoice = answer.ok ? answer : NO_SAMPLE;
   host.paintPanel();
 }
 
 /** From a recording or a file of the library; without a source the system's dialog asks. */
 async function soundOwnSave(host: SoundHost, source: Uint8Array | string | null): Promise<void> {
-  const { studio, snd } = host;
+  const { studio, sound } = host;
   const answer = await sundrel().soundOwnVoiceSave(studio.folder, source);
   if (!studioLive(studio)) return;
   if (answer.ok) {
-    soundOwnHush(snd);
-    snd.ownVoice = answer;
-    snd.speech.own = true;
+    soundOwnHush(sound);
+    sound.ownVoice = answer;
+    sound.speech.own = true;
   } else if (!answer.canceled) tell(host, answer.error || t('improve.failed'));
   soundChanged(host);
 }
 
 async function soundOwnDrop(host: SoundHost): Promise<void> {
-  const { studio, snd } = host;
-  soundOwnHush(snd);
+  const { studio, sound } = host;
+  soundOwnHush(sound);
   const answer = await ask(() => sundrel().soundOwnVoiceDrop(studio.folder), 'improve.failed');
   if (!studioLive(studio)) return;
   if (answer.ok) {
-    snd.ownVoice = NO_SAMPLE;
-    snd.speech.own = false;
+    sound.ownVoice = NO_SAMPLE;
+    sound.speech.own = false;
   }
   tell(host, answer.ok ? t('msound.ownDropped') : answer.error);
   soundChanged(host);
@@ -77,7 +77,7 @@ const recordLine = ({ ownRec }: SoundState): string =>
     : t('msound.ownRec', { n: SOUND_OWN_SEC });
 
 function record(host: SoundHost, stream: MediaStream): void {
-  const { studio, snd } = host;
+  const { studio, sound } = host;
   const recorder = new MediaRecorder(stream, { mimeType: 'audio/webm;codecs=opus' });
   const chunks: Blob[] = [];
   const rec = { sec: 0, stop: () => recorder.state !== 'inactive' && recorder.stop() };
@@ -85,34 +85,34 @@ function record(host: SoundHost, stream: MediaStream): void {
   const timer = setInterval(() => {
     rec.sec += 1;
     if (rec.sec >= SOUND_OWN_SEC) rec.stop();
-    else studio.sheet.querySelector('.snd-own-line')?.replaceChildren(recordLine(snd));
+    else studio.sheet.querySelector('.snd-own-line')?.replaceChildren(recordLine(sound));
   }, 1000);
   recorder.ondataavailable = ({ data }) => chunks.push(data);
   recorder.onstop = async () => {
     clearInterval(timer);
     studio.signal.removeEventListener('abort', rec.stop);
     closeStream(stream);
-    snd.ownRec = null;
+    sound.ownRec = null;
     if (!studioLive(studio)) return;
     host.paintPanel();
     await soundOwnSave(host, new Uint8Array(await new Blob(chunks).arrayBuffer()));
   };
   // A closed studio has no button left that could close the microphone.
   studio.signal.addEventListener('abort', rec.stop);
-  snd.ownRec = rec;
+  sound.ownRec = rec;
 }
 
 async function soundOwnRecord(host: SoundHost): Promise<void> {
-  const { snd } = host;
-  if (snd.ownRec || snd.ownWait) return;
-  snd.ownWait = true;
+  const { sound } = host;
+  if (sound.ownRec || sound.ownWait) return;
+  sound.ownWait = true;
   const stream = await openMicrophone();
-  snd.ownWait = false;
+  sound.ownWait = false;
   if (!stream) return tell(host, t('msound.ownMicOff'));
   if (!mediaShows(host.studio, 'sound')) return closeStream(stream);
   // The microphone would hear what plays.
-  soundOwnHush(snd);
-  snd.wave?.audio?.pause();
+  soundOwnHush(sound);
+  sound.wave?.audio?.pause();
   try {
     record(host, stream);
   } catch {
@@ -124,22 +124,22 @@ async function soundOwnRecord(host: SoundHost): Promise<void> {
 
 /** Every play starts from the beginning. */
 async function soundOwnPlay(host: SoundHost, file: string): Promise<void> {
-  const { snd } = host;
+  const { sound } = host;
   const hush = () => {
-    soundOwnHush(snd);
+    soundOwnHush(sound);
     host.paintPanel();
   };
-  if (snd.ownAudio) return hush();
-  const sound = await soundLoad(file);
-  if (!sound || snd.ownAudio || !mediaShows(host.studio, 'sound')) return;
-  snd.ownAudio = Object.assign(playerOf(sound), { onended: hush });
-  snd.ownAudio.play().catch(() => undefined);
+  if (sound.ownAudio) return hush();
+  const loaded = await soundLoad(file);
+  if (!loaded || sound.ownAudio || !mediaShows(host.studio, 'sound')) return;
+  sound.ownAudio = Object.assign(playerOf(loaded), { onended: hush });
+  sound.ownAudio.play().catch(() => undefined);
   host.paintPanel();
 }
 
 function soundOwnPickMenu(host: SoundHost, anchor: HTMLElement): void {
   mediaMenu(host.studio, anchor, (menu, close) => {
-    const files = host.snd.items.slice(-FILES_OFFERED).reverse();
+    const files = host.sound.items.slice(-FILES_OFFERED).reverse();
     if (files.length === 0) menu.append(mediaMenuItem(t('msound.ownPickNone'), '', false, close));
     for (const item of files) {
       const take = () => {
@@ -158,7 +158,7 @@ const link = (key: string, onPress: (anchor: HTMLElement) => unknown): HTMLEleme
   );
 
 function recordRow(host: SoundHost): HTMLElement {
-  const { ownRec } = host.snd;
+  const { ownRec } = host.sound;
   const control = ownRec
     ? named(button('snd-record is-on', ownRec.stop, svgStopSquare()), t('msound.ownStop'))
     : named(
@@ -181,12 +181,12 @@ function recordRow(host: SoundHost): HTMLElement {
     'div',
     'snd-own-head',
     focusKey(control, 'record'),
-    el('div', '', el('b', 'snd-own-line', recordLine(host.snd)), others),
+    el('div', '', el('b', 'snd-own-line', recordLine(host.sound)), others),
   );
 }
 
 export function soundOwnBlock(host: SoundHost): HTMLElement {
-  const { ownVoice, ownRec, ownAudio } = host.snd;
+  const { ownVoice, ownRec, ownAudio } = host.sound;
   if (!ownVoice) void soundOwnLoad(host);
   const below =
     ownVoice?.file && !ownRec

@@ -30,32 +30,34 @@ const NO_MODEL = { max: 30, loop: false, exclude: false, perSec: 0 };
 const soundSfxModel = ({ voiceCat, sfx }: SoundState) =>
   voiceCat?.sfx.find(({ id }) => id === sfx.model) ?? voiceCat?.sfx[0] ?? NO_MODEL;
 
-export const soundSfxModels = ({ snd }: SoundHost): ModelChoice<SfxCatalogModel> => ({
-  items: snd.voiceCat?.sfx ?? [],
-  on: snd.sfx.model,
+export const soundSfxModels = ({ sound }: SoundHost): ModelChoice<SfxCatalogModel> => ({
+  items: sound.voiceCat?.sfx ?? [],
+  on: sound.sfx.model,
   head: t('msound.modelForSfx'),
   price: ({ perSec }) => t('msound.perSec', { price: mediaMoney(perSec) }),
   pick(model) {
-    snd.sfx.model = model;
-    snd.sfx.duration = Math.min(snd.sfx.duration, soundSfxModel(snd).max);
+    sound.sfx.model = model;
+    sound.sfx.duration = Math.min(sound.sfx.duration, soundSfxModel(sound).max);
   },
 });
 
-export const soundSfxGo = ({ snd }: SoundHost): GoFace => ({
-  label: t('msound.makeSfx', { price: mediaMoney(sfxPrice(soundSfxModel(snd).perSec, snd.sfx.duration)) }),
-  hasModel: snd.voiceCat !== null,
-  lacks: snd.key ? !snd.sfx.prompt.trim() && 'msound.needSound' : 'mstudio.start.noKey',
+export const soundSfxGo = ({ sound }: SoundHost): GoFace => ({
+  label: t('msound.makeSfx', {
+    price: mediaMoney(sfxPrice(soundSfxModel(sound).perSec, sound.sfx.duration)),
+  }),
+  hasModel: sound.voiceCat !== null,
+  lacks: sound.key ? !sound.sfx.prompt.trim() && 'msound.needSound' : 'mstudio.start.noKey',
 });
 
 function soundSfxText(host: SoundHost): HTMLElement {
-  const area = areaOf(host, host.snd.sfx, 'prompt', 3, 'msound.soundPh', host.paintGo);
+  const area = areaOf(host, host.sound.sfx, 'prompt', 3, 'msound.soundPh', host.paintGo);
   const ideas = SOUND_SFX_IDEAS.map((idea) => chip(t(`msound.idea.${idea}`), area, withIdea));
   return el('div', '', area, el('div', 'pane-acts snd-chips', ...ideas));
 }
 
 function soundSfxMore(host: SoundHost): HTMLElement {
-  const { sfx } = host.snd;
-  const { max, loop, exclude } = soundSfxModel(host.snd);
+  const { sfx } = host.sound;
+  const { max, loop, exclude } = soundSfxModel(host.sound);
   const lengths = SOUND_SFX_LENGTHS.filter((seconds) => seconds <= max);
   const distance = (seconds: number) => Math.abs(seconds - sfx.duration);
   // The nearest that is offered; of two equally near, the shorter.
@@ -80,5 +82,5 @@ function soundSfxMore(host: SoundHost): HTMLElement {
 export const soundSfxBlocks = (host: SoundHost): Block[] => [
   block(host, 'sound', soundSfxText(host), 'msound.fromChat'),
   block(host, 'sfxMore', soundSfxMore(host)),
-  soundTitleRow(host, host.snd.sfx),
+  soundTitleRow(host, host.sound.sfx),
 ];

@@ -73,12 +73,12 @@ function soundCutLength({ studio }: SoundHost): number {
 }
 
 function soundLength(host: SoundHost): number {
-  const { length } = host.snd.draft;
+  const { length } = host.sound.draft;
   return length === AS_THE_FILM ? Math.max(SHORTEST_SONG, Math.round(soundCutLength(host))) : length;
 }
 
 const songJob = (host: SoundHost) =>
-  ({ kind: 'song', ...host.snd.draft, length: soundLength(host) }) as const;
+  ({ kind: 'song', ...host.sound.draft, length: soundLength(host) }) as const;
 
 export function soundCreate(host: SoundHost): Promise<void> {
   soundSetTab(host, 'songs');
@@ -87,12 +87,12 @@ export function soundCreate(host: SoundHost): Promise<void> {
 
 /** The estimate knows neither the markup on a cover nor that some models sing two songs for one price. */
 function quotedPrice(host: SoundHost, model: SongCatalogModel): number | undefined {
-  const { snd } = host;
+  const { sound } = host;
   const job = songJob(host);
   const of = JSON.stringify([model, job.length, job.variants, job.ref]);
-  if (snd.songQuote?.of === of) return snd.songQuote.total;
-  const quote: typeof snd.songQuote = { of };
-  snd.songQuote = quote;
+  if (sound.songQuote?.of === of) return sound.songQuote.total;
+  const quote: typeof sound.songQuote = { of };
+  sound.songQuote = quote;
   void ask(() => sundrel().soundQuote(host.studio.folder, job)).then((answer) => {
     if (answer.ok) quote.total = answer.total;
     host.paintGo();
@@ -101,7 +101,7 @@ function quotedPrice(host: SoundHost, model: SongCatalogModel): number | undefin
 }
 
 export function soundSongGo(host: SoundHost): GoFace {
-  const { draft, models, key } = host.snd;
+  const { draft, models, key } = host.sound;
   const model = models.find(({ id }) => id === draft.model) ?? models[0];
   const price = mediaMoney(
     (model && quotedPrice(host, model)) ?? soundPrice(model, soundLength(host), draft),
@@ -114,7 +114,7 @@ export function soundSongGo(host: SoundHost): GoFace {
   };
 }
 
-export const soundSongModels = ({ snd: { models, draft } }: SoundHost): ModelChoice<SongCatalogModel> => ({
+export const soundSongModels = ({ sound: { models, draft } }: SoundHost): ModelChoice<SongCatalogModel> => ({
   items: models,
   on: draft.model,
   head: t('msound.modelFor'),
@@ -124,7 +124,7 @@ export const soundSongModels = ({ snd: { models, draft } }: SoundHost): ModelCho
 });
 
 function lengthPick(host: SoundHost): HTMLElement {
-  const [{ draft }, film] = [host.snd, soundCutLength(host)];
+  const [{ draft }, film] = [host.sound, soundCutLength(host)];
   const lengths = [0, ...(film > 0 ? [AS_THE_FILM] : []), ...SOUND_LENGTHS];
   if (!lengths.includes(draft.length)) draft.length = 0;
   const label = (seconds: number) =>
@@ -135,7 +135,7 @@ function lengthPick(host: SoundHost): HTMLElement {
 }
 
 function soundMusicFields(host: SoundHost): HTMLElement {
-  const { draft } = host.snd;
+  const { draft } = host.sound;
   const range = (singer: 'male' | 'female', keys: readonly string[]): Block =>
     draft.voice === singer || draft.voice === 'duet'
       ? soundField(singer, pickOf(host, draft, singer, keys, wordsOf(singer)), 'voiceHint')
@@ -167,13 +167,13 @@ async function importRef(host: SoundHost): Promise<void> {
   const answer = await ask(() => sundrel().soundImport(host.studio.folder));
   const file = answer.ok && answer.files.at(-1);
   if (!file || !studioLive(host.studio)) return;
-  host.snd.draft.ref = projectBaseName(file);
-  soundSavePrefs(host.snd);
+  host.sound.draft.ref = projectBaseName(file);
+  soundSavePrefs(host.sound);
   await host.reload();
 }
 
 function refMenu(host: SoundHost, anchor: HTMLElement): void {
-  const { studio, snd } = host;
+  const { studio, sound } = host;
   const menu = mediaMenu(studio, anchor, (list, close) => {
     const item = (label: string, sub: string, on: boolean, work: () => unknown) =>
       list.append(
@@ -183,19 +183,19 @@ function refMenu(host: SoundHost, anchor: HTMLElement): void {
         }),
       );
     item(t('msound.refFile'), '', false, () => importRef(host));
-    for (const song of soundTabItems(snd, 'songs').slice(-REFS_OFFERED).reverse())
-      item(soundTitleOf(song), lengthOf(song), song.name === snd.draft.ref, () =>
-        setter(host, snd.draft, 'ref')(song.name),
+    for (const song of soundTabItems(sound, 'songs').slice(-REFS_OFFERED).reverse())
+      item(soundTitleOf(song), lengthOf(song), song.name === sound.draft.ref, () =>
+        setter(host, sound.draft, 'ref')(song.name),
       );
   });
   soundAlignRight(studio, anchor, menu);
 }
 
 function soundRefRow(host: SoundHost): HTMLElement {
-  const { snd } = host;
-  const song = soundRef(snd);
+  const { sound } = host;
+  const song = soundRef(sound);
   // A list that failed says nothing of the file.
-  if (!song && snd.dirs && !snd.error) snd.draft.ref = '';
+  if (!song && sound.dirs && !sound.error) sound.draft.ref = '';
   const pick: HTMLElement = button(
     'linkbtn',
     () => refMenu(host, pick),
@@ -207,18 +207,20 @@ function soundRefRow(host: SoundHost): HTMLElement {
     'snd-line snd-part',
     el('span', 'cut', song ? t('msound.refOn', { name: soundTitleOf(song) }) : t('msound.refAsk')),
     focusKey(pick, 'ref'),
-    song ? iconButton('close', t('msound.refOff'), () => setter(host, snd.draft, 'ref')(''), 'row-btn') : '',
+    song
+      ? iconButton('close', t('msound.refOff'), () => setter(host, sound.draft, 'ref')(''), 'row-btn')
+      : '',
   );
   line.title = t('msound.refHint');
   return line;
 }
 
 function soundVariants(host: SoundHost): Block {
-  const { snd } = host;
-  const rows = soundBatch(snd).map((song, at) => {
+  const { sound } = host;
+  const rows = soundBatch(sound).map((song, at) => {
     const play = () => {
       soundSetTab(host, 'songs');
-      soundSelect(snd, song.path, true);
+      soundSelect(sound, song.path, true);
       host.paintMain();
     };
     const made = button(
@@ -228,7 +230,7 @@ function soundVariants(host: SoundHost): Block {
       t('msound.variant', { n: at + 1 }),
       el('span', 'side-note', lengthOf(song)),
     );
-    made.ariaPressed = String(song.path === snd.cur);
+    made.ariaPressed = String(song.path === sound.cur);
     return focusKey(made, `variant-${at}`);
   });
   return rows.length < 2
@@ -237,7 +239,7 @@ function soundVariants(host: SoundHost): Block {
 }
 
 function soundMoreBody(host: SoundHost): HTMLElement {
-  const { draft } = host.snd;
+  const { draft } = host.sound;
   return el(
     'div',
     '',
@@ -254,5 +256,5 @@ export const soundMusicBlocks = (host: SoundHost): Block[] => [
   soundVariants(host),
   block(host, 'style', soundStyleBody(host)),
   block(host, 'more', soundMoreBody(host)),
-  soundTitleRow(host, host.snd.draft),
+  soundTitleRow(host, host.sound.draft),
 ];

@@ -28,16 +28,16 @@ const SPARK_ICON = ['M12 3.5l2.2 6.3 6.3 2.2-6.3 2.2-2.2 6.3-2.2-6.3L3.5 12l6.3-
 const LYRICS_FIELD = 'textarea[data-focus="lyrics"]';
 
 function lyricsField(host: SoundHost): HTMLElement {
-  const { snd } = host;
-  const area = areaOf(host, snd.draft, 'lyrics', 8, 'msound.lyricsPh', () => {
-    snd.lyricsEdit = true;
+  const { sound } = host;
+  const area = areaOf(host, sound.draft, 'lyrics', 8, 'msound.lyricsPh', () => {
+    sound.lyricsEdit = true;
     host.paintGo();
   });
   // Only this card changes, so that a menu which the press opened stays open.
   const fold = () => {
     const shown = host.studio.sheet.querySelector(LYRICS_FIELD);
-    if (!snd.lyricsEdit || (shown && shown === docOf(shown).activeElement)) return;
-    snd.lyricsEdit = false;
+    if (!sound.lyricsEdit || (shown && shown === docOf(shown).activeElement)) return;
+    sound.lyricsEdit = false;
     shown?.replaceWith(soundLyricsBody(host));
   };
   // The press that took the focus away must still meet what it aimed at.
@@ -46,7 +46,7 @@ function lyricsField(host: SoundHost): HTMLElement {
 }
 
 function singerMark(host: SoundHost, part: LyricPart): HTMLElement {
-  const { draft } = host.snd;
+  const { draft } = host.sound;
   const who = part.who || 'none';
   const next = (event: Event) => {
     event.stopPropagation();
@@ -59,9 +59,9 @@ function singerMark(host: SoundHost, part: LyricPart): HTMLElement {
 }
 
 export function soundLyricsBody(host: SoundHost): HTMLElement {
-  const { snd } = host;
-  const { lyrics, voice } = snd.draft;
-  if (snd.lyricsEdit || !lyrics.trim()) return lyricsField(host);
+  const { sound } = host;
+  const { lyrics, voice } = sound.draft;
+  if (sound.lyricsEdit || !lyrics.trim()) return lyricsField(host);
   const line = (front: Node | string, [first = '', ...more]: readonly string[]) =>
     el('div', 'snd-line', front, el('span', 'cut', more.length > 0 ? `${first}…` : first));
   const rows = soundLyricParts(lyrics)
@@ -74,7 +74,7 @@ export function soundLyricsBody(host: SoundHost): HTMLElement {
     );
   if (rows.length === 0) rows.push(line('', lyrics.trim().split(/\s*\n\s*/)));
   const open = () => {
-    snd.lyricsEdit = true;
+    sound.lyricsEdit = true;
     host.paintPanel();
     const area = host.studio.sheet.querySelector<HTMLTextAreaElement>(LYRICS_FIELD);
     area?.focus();
@@ -89,26 +89,26 @@ export function soundLyricsBody(host: SoundHost): HTMLElement {
 
 /** Styles that suit the lyrics; without any words, the next few of the list. */
 async function soundStyleAi(host: SoundHost): Promise<void> {
-  const { snd } = host;
-  const [words, style] = [withoutHeadings(snd.draft.lyrics), snd.draft.style.trim()];
+  const { sound } = host;
+  const [words, style] = [withoutHeadings(sound.draft.lyrics), sound.draft.style.trim()];
   if (!words) {
-    snd.chipsAt = (snd.chipsAt + SOUND_CHIPS) % SOUND_STYLES.length;
-    snd.chips = styleChips(snd.chipsAt);
+    sound.chipsAt = (sound.chipsAt + SOUND_CHIPS) % SOUND_STYLES.length;
+    sound.chips = styleChips(sound.chipsAt);
     return host.paintPanel();
   }
-  snd.styleBusy = true;
+  sound.styleBusy = true;
   host.paintPanel();
   const answer = await ask(() => sundrel().cleanText(style ? `Style: ${style}\n${words}` : words, 'song'));
-  snd.styleBusy = false;
+  sound.styleBusy = false;
   if (!mediaShows(host.studio, 'sound')) return;
   const found = answer.ok ? suggestedStyles(answer.text) : [];
-  if (found.length > 0) snd.chips = found;
+  if (found.length > 0) sound.chips = found;
   else tell(host, t('improve.failed') + (answer.ok ? '.' : `: ${answer.error}`));
   host.paintPanel();
 }
 
 export function soundStyleBody(host: SoundHost): HTMLElement {
-  const { draft, chips: words, styleBusy } = host.snd;
+  const { draft, chips: words, styleBusy } = host.sound;
   const markChips = () => {
     for (const each of chips) each.ariaPressed = String(styleHas(draft.style, each.textContent ?? ''));
   };

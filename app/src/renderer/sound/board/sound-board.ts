@@ -23,13 +23,13 @@ import { soundSpeechBlocks, soundSpeechGo, soundSpeechModels } from './speech-fo
 /** What each board showed of the list when it was painted. */
 const painted = new WeakMap<HTMLElement, string>();
 
-const listFacts = (snd: SoundState): string =>
+const listFacts = (sound: SoundState): string =>
   JSON.stringify([
     uiLang(),
-    snd.models,
-    snd.voiceCat,
-    soundRef(snd)?.name,
-    soundBatch(snd).map(({ path }) => path === snd.cur),
+    sound.models,
+    sound.voiceCat,
+    soundRef(sound)?.name,
+    soundBatch(sound).map(({ path }) => path === sound.cur),
   ]);
 
 function soundColumn(
@@ -54,20 +54,20 @@ function soundColumn(
 }
 
 function soundVoiceCreate(host: SoundHost): Promise<void> {
-  const { vtab, speech, sfx } = host.snd;
+  const { vtab, speech, sfx } = host.sound;
   soundSetTab(host, vtab);
   return soundRun(host, vtab === 'speech' ? { kind: 'speech', ...speech } : { kind: 'sfx', ...sfx });
 }
 
 function voiceColumn(host: SoundHost): HTMLElement {
-  const { studio, snd } = host;
-  const tabs = soundSeg(SOUND_VOICE_TABS, snd.vtab, wordsOf('col'), (tab) => {
-    snd.vtab = tab;
-    if (snd.tab === tab) soundChanged(host);
+  const { studio, sound } = host;
+  const tabs = soundSeg(SOUND_VOICE_TABS, sound.vtab, wordsOf('col'), (tab) => {
+    sound.vtab = tab;
+    if (sound.tab === tab) soundChanged(host);
     else soundSetTab(host, tab);
   });
   const [model, blocks] =
-    snd.vtab === 'speech'
+    sound.vtab === 'speech'
       ? [soundModelBtn(studio, soundSpeechModels(host), soundUi(host)), soundSpeechBlocks(host)]
       : [soundModelBtn(studio, soundSfxModels(host), soundUi(host)), soundSfxBlocks(host)];
   return soundColumn('voice', tabs, model, blocks, () => soundVoiceCreate(host));
@@ -86,7 +86,7 @@ function songColumn(host: SoundHost): HTMLElement {
 
 export function soundPaintGo(host: SoundHost, board: HTMLElement): void {
   const faces: GoFace[] = [
-    host.snd.vtab === 'speech' ? soundSpeechGo(host) : soundSfxGo(host),
+    host.sound.vtab === 'speech' ? soundSpeechGo(host) : soundSfxGo(host),
     soundSongGo(host),
   ];
   const buttons = board.querySelectorAll('.snd-go');
@@ -106,13 +106,13 @@ export function soundPaintPanel(host: SoundHost, board: HTMLElement): void {
     soundPaintGo(host, board);
   });
   for (const [at, body] of bodies().entries()) body.scrollTop = scrolled[at] ?? 0;
-  painted.set(board, listFacts(host.snd));
+  painted.set(board, listFacts(host.sound));
   mediaMenuCheck(host.studio);
 }
 
 /** After a new list or selection the board is left alone, unless it shows something that has changed. */
 export function soundFollowList(host: SoundHost, board: HTMLElement): void {
   const before = painted.get(board);
-  if (before === listFacts(host.snd) || (before && host.snd.error)) soundPaintGo(host, board);
+  if (before === listFacts(host.sound) || (before && host.sound.error)) soundPaintGo(host, board);
   else soundPaintPanel(host, board);
 }

@@ -24,7 +24,7 @@ const soundSpeechModel = ({ voiceCat, speech }: SoundState): SpeechCatalogModel 
   voiceCat?.speech.find(({ id }) => id === speech.model) ?? voiceCat?.speech[0];
 
 export const soundSpeechModels = ({
-  snd: { voiceCat, speech },
+  sound: { voiceCat, speech },
 }: SoundHost): ModelChoice<SpeechCatalogModel> => ({
   items: voiceCat?.speech ?? [],
   on: speech.model,
@@ -33,9 +33,9 @@ export const soundSpeechModels = ({
   pick: (model) => Object.assign(speech, { model, own: false }),
 });
 
-export function soundSpeechGo({ snd }: SoundHost): GoFace {
-  const { speech, voiceCat, ownVoice, key } = snd;
-  const price = speechPrice(speech.own ? voiceCat?.own : soundSpeechModel(snd), speech.text);
+export function soundSpeechGo({ sound }: SoundHost): GoFace {
+  const { speech, voiceCat, ownVoice, key } = sound;
+  const price = speechPrice(speech.own ? voiceCat?.own : soundSpeechModel(sound), speech.text);
   const missing = speech.text.trim() ? speech.own && !ownVoice?.file && 'msound.ownNeed' : 'msound.needText';
   return {
     label: t('msound.speak', { price: mediaMoney(price) }),
@@ -45,7 +45,7 @@ export function soundSpeechGo({ snd }: SoundHost): GoFace {
 }
 
 function soundSpeechWho(host: SoundHost): HTMLElement {
-  const { speech } = host.snd;
+  const { speech } = host.sound;
   const pick = (who: Gender | 'own') => {
     Object.assign(speech, who === 'own' ? { own: true } : { own: false, gender: who });
     soundChanged(host);
@@ -62,8 +62,8 @@ function soundSpeechWho(host: SoundHost): HTMLElement {
 const pitchLabel = (steps: number): string => (steps > 0 ? `+${steps}` : String(steps).replace('-', '−'));
 
 function soundSpeechFields(host: SoundHost): Block[] {
-  const { speech, voiceCat: cat } = host.snd;
-  const kind = speech.own ? 'own' : (soundSpeechModel(host.snd)?.kind ?? 'minimax');
+  const { speech, voiceCat: cat } = host.sound;
+  const kind = speech.own ? 'own' : (soundSpeechModel(host.sound)?.kind ?? 'minimax');
   const speedLabel = (speed: number) => t('msound.speedX', { x: speed.toLocaleString(uiLocale()) });
   const speed = soundField('speed', pickOf(host, speech, 'speed', SOUND_SPEEDS, speedLabel), 'speedHint');
   const anyLanguage = soundField('speechLang', el('span', 'snd-plain', t('msound.langAny')), 'langAnyHint');
@@ -117,7 +117,7 @@ function soundSpeechFields(host: SoundHost): Block[] {
 }
 
 function soundSpeechText(host: SoundHost): HTMLElement {
-  const { speech } = host.snd;
+  const { speech } = host.sound;
   const counted = () => t('msound.chars', { n: speech.text.length });
   const counter = el('div', 'side-note snd-count', counted());
   const area = areaOf(host, speech, 'text', 7, 'msound.textPh', () => {
@@ -129,9 +129,9 @@ function soundSpeechText(host: SoundHost): HTMLElement {
 
 export const soundSpeechBlocks = (host: SoundHost): Block[] => [
   soundSpeechWho(host),
-  host.snd.speech.own ? soundOwnBlock(host) : '',
+  host.sound.speech.own ? soundOwnBlock(host) : '',
   el('div', 'snd-grid', ...soundSpeechFields(host)),
   el('div', 'side-note snd-col-note', t('msound.listsFromModel')),
   block(host, 'text', soundSpeechText(host), 'msound.fromChat'),
-  soundTitleRow(host, host.snd.speech),
+  soundTitleRow(host, host.sound.speech),
 ];

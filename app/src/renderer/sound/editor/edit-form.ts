@@ -17,15 +17,15 @@ const canEdit = (wave: SongWave, kind: EditKind): boolean =>
 
 const needsWords = (kind: EditKind): boolean => kind === 'words' || kind === 'extend';
 
-const priceOf = ({ snd: { prices } }: SoundHost, kind?: EditKind): string =>
+const priceOf = ({ sound: { prices } }: SoundHost, kind?: EditKind): string =>
   `≈ ${mediaMoney(kind === 'stems' ? prices.stems : prices.edit)}`;
 
 function editButton(host: SoundHost, wave: SongWave, mode: EditKind): HTMLElement {
-  const { snd } = host;
-  const isOpen = snd.edit?.mode === mode;
+  const { sound } = host;
+  const isOpen = sound.edit?.mode === mode;
   const press = () => {
     const sel = selectionOf(wave);
-    snd.edit = isOpen
+    sound.edit = isOpen
       ? null
       : { mode, lyrics: mode === 'music' && sel ? soundSelLines(wave.parts, sel) : '' };
     host.paintMain();
@@ -42,7 +42,7 @@ function editButton(host: SoundHost, wave: SongWave, mode: EditKind): HTMLElemen
 }
 
 function soundEditForm(host: SoundHost, wave: SongWave): (Node | string)[] {
-  const { edit } = host.snd;
+  const { edit } = host.sound;
   if (!edit) return [];
   const { mode } = edit;
   const run = () => {
@@ -50,7 +50,7 @@ function soundEditForm(host: SoundHost, wave: SongWave): (Node | string)[] {
     if (order) void soundRun(host, { ...order, song: wave.item.name, title: soundTitleOf(wave.item) });
   };
   const close = () => {
-    host.snd.edit = null;
+    host.sound.edit = null;
     host.paintMain();
   };
   const go = focusKey(button('btn small primary', run, t('mstudio.do')), 'edit-do');

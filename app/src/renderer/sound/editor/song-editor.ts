@@ -28,9 +28,9 @@ async function trash(host: SoundHost, { name, path }: SoundItem): Promise<void> 
   if (await neededByFilm(host.studio, name)) return;
   const answer = await sundrel().soundTrash(host.studio.folder, path);
   if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
-  if (host.snd.cur === path) {
-    soundDropWave(host.snd);
-    soundSelect(host.snd, null);
+  if (host.sound.cur === path) {
+    soundDropWave(host.sound);
+    soundSelect(host.sound, null);
   }
   await host.reload();
 }
@@ -76,17 +76,17 @@ function buildEditor(host: SoundHost, item: SoundItem): SongWave['ui'] {
 }
 
 function playIfAsked(host: SoundHost): void {
-  const { snd } = host;
-  if (!snd.autoplay || !snd.wave?.audio) return;
-  snd.autoplay = false;
-  if (!isPlaying(snd)) soundToggle(host);
+  const { sound } = host;
+  if (!sound.autoplay || !sound.wave?.audio) return;
+  sound.autoplay = false;
+  if (!isPlaying(sound)) soundToggle(host);
 }
 
 /** Of two openings that overlap, the later one wins. */
 async function soundOpen(host: SoundHost, wave: SongWave): Promise<void> {
   const { item, ui } = wave;
   const sound = await soundLoad(item.path);
-  if (host.snd.wave !== wave) return;
+  if (host.sound.wave !== wave) return;
   if (!sound?.channels[0]) return ui.status.replaceChildren(t('msound.loadFail'));
   const paintEdits = () => keepFocus(ui.root, () => soundPaintEdits(host, wave));
   wave.audio = playerOf(sound);
@@ -103,12 +103,12 @@ async function soundOpen(host: SoundHost, wave: SongWave): Promise<void> {
 
 /** The same element for as long as the same file is chosen; what plays, plays on. */
 export function soundEditor(host: SoundHost, item: SoundItem): HTMLElement {
-  const { snd } = host;
-  let { wave } = snd;
+  const { sound } = host;
+  let { wave } = sound;
   if (wave?.item.path !== item.path || wave.item.mtimeMs !== item.mtimeMs) {
-    soundDropWave(snd);
+    soundDropWave(sound);
     wave = { item, ui: buildEditor(host, item), audio: null, duration: 0, parts: [], sel: null };
-    snd.wave = wave;
+    sound.wave = wave;
     void soundOpen(host, wave);
   }
   soundPaintEdits(host, wave);

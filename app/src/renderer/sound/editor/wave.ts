@@ -34,9 +34,9 @@ export const isPlaying = ({ wave }: SoundState): boolean => wave?.audio?.paused 
 
 export const selectionOf = ({ sel }: SongWave): Span | null => (sel?.drag ? null : sel);
 
-export function soundDropWave(snd: SoundState): void {
-  const { wave } = snd;
-  snd.wave = null;
+export function soundDropWave(sound: SoundState): void {
+  const { wave } = sound;
+  sound.wave = null;
   releasePlayer(wave?.audio);
   wave?.watch?.disconnect();
   wave?.cancelFrame?.();
@@ -85,9 +85,9 @@ function follow(wave: SongWave): void {
   wave.cancelFrame = () => view.cancelAnimationFrame(frame);
 }
 
-export function wirePlayer({ studio, snd }: SoundHost, wave: SongWave, audio: HTMLAudioElement): void {
+export function wirePlayer({ studio, sound }: SoundHost, wave: SongWave, audio: HTMLAudioElement): void {
   const onChange = ({ type }: Event) => {
-    if (snd.wave !== wave) return;
+    if (sound.wave !== wave) return;
     if (type === 'ended' && wave.sel) audio.currentTime = wave.sel.a;
     follow(wave);
     if (type === 'timeupdate') return;
@@ -98,7 +98,7 @@ export function wirePlayer({ studio, snd }: SoundHost, wave: SongWave, audio: HT
   for (const type of ['play', 'pause', 'ended', 'timeupdate']) audio.addEventListener(type, onChange);
 }
 
-export function soundToggle({ snd: { wave } }: SoundHost): void {
+export function soundToggle({ sound: { wave } }: SoundHost): void {
   if (!wave?.audio) return;
   const [audio, sel] = [wave.audio, selectionOf(wave)];
   if (!audio.paused) return void audio.pause();

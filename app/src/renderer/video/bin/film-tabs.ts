@@ -77,8 +77,12 @@ export function binProject(host: VideoHost): Node[] {
     const pick = (value: unknown) => setFilm(host, { [field]: value });
     return binLine(`mvideo.proj.${field}`, soundPick<unknown>(host.studio, values, cut[field], label, pick));
   });
-  const { L, end } = cutSpan(host.film);
-  const sum = { clips: L.clips.length, texts: cut.texts.length, sound: cut.voice.length + cut.music.length };
+  const { layout, end } = cutSpan(host.film);
+  const sum = {
+    clips: layout.clips.length,
+    texts: cut.texts.length,
+    sound: cut.voice.length + cut.music.length,
+  };
   return [
     binLine('mvideo.proj.name', el('span', 'field', name)),
     ...pickers,

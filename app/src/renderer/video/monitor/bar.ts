@@ -76,9 +76,9 @@ function setText(element: Element | null, text: string): void {
   if (element && element.textContent !== text) element.textContent = text;
 }
 
-export function paintBar({ film }: VideoHost, bar: ProgramEls['bar'], L: Layout): void {
+export function paintBar({ film }: VideoHost, bar: ProgramEls['bar'], layout: Layout): void {
   setText(bar.code, progCode(film.prog.T, film.cut.fps));
-  setText(bar.total, ` / ${progCode(L.total, film.cut.fps)}`);
+  setText(bar.total, ` / ${progCode(layout.total, film.cut.fps)}`);
   setText(bar.ratio.firstElementChild, film.cut.ratio);
   setFace(bar.play, film.prog.playing || film.prog.shuttle ? 'pause' : 'play');
   vidMeterPaint(bar.meter, film.prog.playing);

@@ -21,7 +21,7 @@ export interface ProgramEls {
 
 /** The montage laid out once, for all frames until the next edit or seek. */
 export interface Playback {
-  L: Layout;
+  layout: Layout;
   sounds: readonly SoundingPiece[];
   /** The clock's reading at second 0 of the film. */
   t0: number;

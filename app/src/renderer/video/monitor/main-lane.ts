@@ -36,7 +36,7 @@ const PIP_END = 0.05;
 const frameSecond = (film: VideoState, c: Clip, rel: number) =>
   Math.min(cutSrcAt(film, c, rel), cutTo(film, c) - 0.005);
 
-/** Sets a layer for a clip at T. Before the clip's start it waits on its first frame. */
+/** Sets a layer for a clip at `time`. Before the clip's start it waits on its first frame. */
 function drive(
   host: VideoHost,
   layer: Layer,
@@ -81,8 +81,8 @@ function takeOver(host: VideoHost, els: ProgramEls, laid: LaidClip): boolean {
 }
 
 /** The next clip, when it is near and the main player can't simply run on into it. */
-function upcoming({ film }: VideoHost, L: Layout, under: LaidClip | undefined): LaidClip | undefined {
-  const next = L.clips.find(({ start, c }) => start > film.prog.T && !c.off);
+function upcoming({ film }: VideoHost, layout: Layout, under: LaidClip | undefined): LaidClip | undefined {
+  const next = layout.clips.find(({ start, c }) => start > film.prog.T && !c.off);
   if (!film.prog.playing || !next || next.start - film.prog.T > PREPARE_SEC) return undefined;
   const runsOn =
     under?.c.name === next.c.name &&
@@ -116,11 +116,11 @@ function progPip(host: VideoHost, layer: Layer, laid: LaidClip | undefined): voi
   layer.id = laid.c.id;
 }
 
-export function progMainLane(host: VideoHost, els: ProgramEls, L: Layout, jump: boolean): void {
-  const { T } = host.film.prog;
-  const found = L.clips[cutAt(L, T)];
+export function progMainLane(host: VideoHost, els: ProgramEls, layout: Layout, jump: boolean): void {
+  const { T: time } = host.film.prog;
+  const found = layout.clips[cutAt(layout, time)];
   const under = found?.c.off ? undefined : found;
-  const passing = transAt(L, T);
+  const passing = transAt(layout, time);
   const shown = passing && !passing.inc.c.off && pathOf(host, passing.inc.c) ? passing : undefined;
   const look = shown ? transCss(shown.type, shown.p) : TRANS_NONE;
   Object.assign(els.veil.style, { opacity: look.veil, background: look.white ? '#ffffff' : '#000000' });
@@ -133,16 +133,16 @@ export function progMainLane(host: VideoHost, els: ProgramEls, L: Layout, jump: 
     drive(host, main, under, 1 - (shown?.p ?? 0), jump);
     transPaint(main, TRANS_NONE, 0);
   } else layerHide(main);
-  const next = shown?.inc ?? upcoming(host, L, under);
+  const next = shown?.inc ?? upcoming(host, layout, under);
   if (next) drive(host, tr, next, shown?.p ?? 0, jump);
   if (shown) transPaint(tr, look, 1);
   else layerHide(tr);
 }
 
 /** While an edge of a V1 clip is dragged: the last frame before that joint, and the first one after it. */
-export function progTwoUp(host: VideoHost, { two }: ProgramEls, L: Layout): void {
+export function progTwoUp(host: VideoHost, { two }: ProgramEls, layout: Layout): void {
   const { film } = host;
-  const index = film.twoUp ? L.clips.findIndex(({ c }) => c.id === film.twoUp?.id) : -1;
+  const index = film.twoUp ? layout.clips.findIndex(({ c }) => c.id === film.twoUp?.id) : -1;
   two.box.toggleAttribute('hidden', index < 0);
   if (index < 0) return;
   const before = film.twoUp?.mode === 'left' ? index - 1 : index;
@@ -151,6 +151,6 @@ export function progTwoUp(host: VideoHost, { two }: ProgramEls, L: Layout): void
     if (laid && layerLoad(host, half, laid.c))
       progStill(half.video, frameSecond(film, laid.c, Math.max(0, rel)));
   };
-  progTwoPane(two.out, L.clips[before], (L.clips[before]?.len ?? 0) - 1 / film.cut.fps);
-  progTwoPane(two.in, L.clips[before + 1], 0);
+  progTwoPane(two.out, layout.clips[before], (layout.clips[before]?.len ?? 0) - 1 / film.cut.fps);
+  progTwoPane(two.in, layout.clips[before + 1], 0);
 }

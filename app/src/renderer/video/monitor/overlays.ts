@@ -77,9 +77,9 @@ function progOverBox(host: VideoHost, { frame, texts }: ProgramEls): void {
   box.style.setProperty('--zoom', String(kfValue(x, 'zoom', rel) / 100));
 }
 
-function progOverLane(host: VideoHost, layer: Layer, ln: number, jump: boolean): void {
+function progOverLane(host: VideoHost, layer: Layer, lane: number, jump: boolean): void {
   const { film } = host;
-  const x = overAt(film, ln, film.prog.T);
+  const x = overAt(film, lane, film.prog.T);
   if (!x || !pathOf(host, x)) {
     layerHide(layer);
     return;
@@ -95,6 +95,6 @@ function progOverLane(host: VideoHost, layer: Layer, ln: number, jump: boolean):
 }
 
 export function progOver(host: VideoHost, els: ProgramEls, jump: boolean): void {
-  for (const [ln, layer] of els.overs.entries()) progOverLane(host, layer, ln, jump);
+  for (const [lane, layer] of els.overs.entries()) progOverLane(host, layer, lane, jump);
   progOverBox(host, els);
 }

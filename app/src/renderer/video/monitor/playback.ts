@@ -30,71 +30,71 @@ function readySounds(host: VideoHost): void {
   restTimers.set(host, window.setTimeout(ready, REST_MS));
 }
 
-function draw(host: VideoHost, L: Layout, jump: boolean): void {
+function draw(host: VideoHost, layout: Layout, jump: boolean): void {
   const els = progEls(host);
   if (!els) return;
-  progMainLane(host, els, L, jump);
+  progMainLane(host, els, layout, jump);
   progOver(host, els, jump);
-  progTwoUp(host, els, L);
+  progTwoUp(host, els, layout);
   progTexts(host);
-  paintBar(host, els.bar, L);
+  paintBar(host, els.bar, layout);
   if (!host.film.prog.playing) readySounds(host);
 }
 
 /** Brings the frame up to date without moving the playhead. A playing film does that at its next frame. */
 export function progShow(host: VideoHost): void {
   const { film } = host;
-  if (film.playback) Object.assign(film.playback, { L: cutLayout(film), sounds: progAudioList(film) });
+  if (film.playback) Object.assign(film.playback, { layout: cutLayout(film), sounds: progAudioList(film) });
   else if (progEls(host)) draw(host, cutLayout(film), false);
 }
 
 /** The playhead may stand over voice and music past the last clip. */
-export function progSeek(host: VideoHost, T: number): void {
+export function progSeek(host: VideoHost, time: number): void {
   const { film } = host;
-  const { L, end } = cutSpan(film);
-  film.prog.T = clamp(T, 0, film.listen?.end ?? end);
+  const { layout, end } = cutSpan(film);
+  film.prog.T = clamp(time, 0, film.listen?.end ?? end);
   videoTimelineHead(host);
   // A file that could not be read is tried again.
   for (const layer of film.progEl ? layersOf(film.progEl) : []) if (hasFailed(layer)) layer.path = '';
-  draw(host, L, true);
+  draw(host, layout, true);
   if (!film.playback) return;
   Object.assign(film.playback, {
-    L,
+    layout,
     sounds: progAudioList(film),
     t0: performance.now() - 1000 * film.prog.T,
   });
   progAudio(film, film.playback.sounds, true);
 }
 
-function playFrame(host: VideoHost, { t0, L, sounds, playScroll }: Playback): void {
+function playFrame(host: VideoHost, { t0, layout, sounds, playScroll }: Playback): void {
   const { film } = host;
-  const [T, stop] = [(performance.now() - t0) / 1000, film.listen?.end ?? L.total];
-  if (T >= stop) {
+  const [time, stop] = [(performance.now() - t0) / 1000, film.listen?.end ?? layout.total];
+  if (time >= stop) {
     progPause(host);
     progSeek(host, stop);
     vtlScroller(host)?.scrollTo({ left: playScroll ?? 0 });
     return;
   }
-  film.prog.T = T;
+  film.prog.T = time;
   progAudio(film, sounds, false);
-  draw(host, L, false);
+  draw(host, layout, false);
   videoTimelineHead(host);
 }
 
 export function progPlay(host: VideoHost): void {
   const { film } = host;
-  const L = cutLayout(film);
-  if (film.playback || (L.clips.length === 0 && !film.listen)) return;
-  if (film.source && L.clips.length > 0) {
+  const layout = cutLayout(film);
+  if (film.playback || (layout.clips.length === 0 && !film.listen)) return;
+  if (film.source && layout.clips.length > 0) {
     film.source = false;
     host.videoPaintMain();
   }
   scrubStopAll();
   vidMeterHook();
-  const playback = { L, sounds: [], t0: 0, playScroll: vtlScroller(host)?.scrollLeft };
+  const playback = { layout, sounds: [], t0: 0, playScroll: vtlScroller(host)?.scrollLeft };
   film.playback = playback;
   Object.assign(film.prog, { playing: true, shuttle: 0 });
-  progSeek(host, !film.listen && film.prog.T >= L.total - RESTART_SEC ? 0 : film.prog.T);
+  progSeek(host, !film.listen && film.prog.T >= layout.total - RESTART_SEC ? 0 : film.prog.T);
   startLoop(host, () => playFrame(host, playback));
   vtlPaintTools(host);
 }

@@ -64,9 +64,9 @@ function scrubSync(post: Post, film: VideoState): Generation {
   return current;
 }
 
-function scrubAhead(post: Post, generation: Generation, T: number): void {
+function scrubAhead(post: Post, generation: Generation, time: number): void {
   const { plan, sent, busy } = generation;
-  const here = Math.floor(T / SCRUB_DSP.chunk);
+  const here = Math.floor(time / SCRUB_DSP.chunk);
   const drop = [...sent].filter((n) => Math.abs(n - here) > KEEP_CHUNKS);
   for (const n of drop) sent.delete(n);
   if (drop.length > 0) post({ drop });

@@ -13,14 +13,14 @@ import { scrubSound } from './scrub-engine.ts';
 /** A right edge sounds from this much before it. */
 const EDGE_SEC = 0.04;
 
-export function progScrub(host: VideoHost, T: number): void {
+export function progScrub(host: VideoHost, time: number): void {
   const { film } = host;
   // The live view of a recording covers the frame.
   if (film.shoot) {
-    film.prog.T = Math.max(0, T);
+    film.prog.T = Math.max(0, time);
     videoTimelineHead(host);
-  } else progSeek(host, T);
-  void scrubSound(film, Math.max(0, T));
+  } else progSeek(host, time);
+  void scrubSound(film, Math.max(0, time));
 }
 
 export function vtlEdgeLook(
@@ -59,10 +59,10 @@ function shuttleFilm(host: VideoHost, dir: -1 | 0 | 1): void {
   flashStatus(t('mvideo.shuttle', { n: `${rate < 0 ? '−' : ''}${Math.abs(rate)}` }), host.studio.sheet);
   const [{ end }, from, began] = [cutSpan(host.film), prog.T, performance.now()];
   startLoop(host, () => {
-    const T = from + (rate * (performance.now() - began)) / 1000;
-    if (rate < 0 ? T > 0 : T < end) return progScrub(host, T);
+    const time = from + (rate * (performance.now() - began)) / 1000;
+    if (rate < 0 ? time > 0 : time < end) return progScrub(host, time);
     progPause(host);
-    progSeek(host, T);
+    progSeek(host, time);
   });
 }
 

@@ -62,7 +62,7 @@ export async function videoRun(
   opts: RunOptions = {},
   agreed = 0,
 ): Promise<VideoRunResult | undefined> {
-  const [{ studio, film }, M] = [host, mediaState(host.studio)];
+  const [{ studio, film }, media] = [host, mediaState(host.studio)];
   mediaMenuClose(studio);
   // An agent's job that starts by itself takes nothing from the person's hands.
   if (!opts.jobPath || opts.permit) Object.assign(film, { confirm: null, edit: null });
@@ -71,7 +71,7 @@ export async function videoRun(
   );
   mediaJobNote(studio, opts, answer);
   if (!host.live()) return undefined;
-  M.spend = mediaNoteSpend(answer.spend) ?? M.spend;
+  media.spend = mediaNoteSpend(answer.spend) ?? media.spend;
   if (!answer.ok && answer.needConfirm && answer.quote && answer.quote.total <= agreed)
     return videoRun(host, job, { ...opts, permit: answer.permit });
   // An edit form that was opened meanwhile keeps the video that it is for.
