@@ -2,7 +2,7 @@
 
 /** The length and SHA-256 of each pinned file. */
 export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
-  'data/brain/core.json': [14271, '8d3f397239afa3a0398014f550bc3a8ea03cb9f525289766d4e48d209ac09409'],
+  'data/brain/core.json': [14304, '71b5205424f7a254bbf18560f68343f9d7690da4aee728f00855cdc3c391ea9e'],
   'data/control/semantic-block.json': [84260, '6947bbfe76068d7d28022737aef8972698bccf4d8e3e0136838dfd9980b81851'],
   'data/control/schemas/action-authorization.schema.json': [3692, '41c02c00e19d6909a15dd1daf7934913992c8cfb62740eef87037e38affa4f6b'],
   'data/control/schemas/action-envelope.schema.json': [4976, '8a0cf98d5410fb0d173021054bc7b50f537d6cb2c8f0a47ac5f0a822dfaeb190'],
@@ -37,7 +37,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/check-bindings.json': [67306, '4ed3ba7fb5b5203c707657cfbd2d20eee4da35c312898390bc225d6a5f07bf64'],
   'data/control/checks.json': [59934, '89bfe1d163f8110db0ac2f3377f0b922da436d6a4d8e4338abb1d00071733a11'],
   'data/control/guards.json': [33313, 'b99451b201f379030fd741ccbd64afae70a2a624fed0cbd0ec57b83dd9c57101'],
-  'data/control/rules.json': [13403, 'fbe6c33c000c879a436d064f2836da6c6cce928a0ebef215f9d897fca963614e'],
+  'data/control/rules.json': [13403, '7bc5c1451da1fc054905d4567a124c0c3f43a100612411cc8365521f896abc3c'],
 };
 
 /** The measured code and data, each file with its SHA-256. */

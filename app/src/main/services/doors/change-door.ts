@@ -18,6 +18,7 @@ import {
 import { callFingerprint } from '../evidence/turn/call-fingerprint.ts';
 import { isAllowedPath, isWritablePath } from '../files/index.ts';
 import type { PermissionContinuation } from '../permissions/step-card-answer.ts';
+import { rememberHold } from '../task-policy/task-intent.ts';
 import {
   currentChangePermission,
   holdPatchBounds,
@@ -121,14 +122,17 @@ const judge = (fields: ChangeFields) =>
 const changesOf = ({ changes, change }: ChangeFields) => changes ?? (change ? [change] : []);
 
 /**
- * The cage lets no agent program write in a project, so a yes would be for nothing: such a change is judged, and then
- * always refused with the way that works. Null for a change that lies wholly outside the projects.
+ * The cage lets no agent program write in a project, so a yes would be for nothing: the agent only hears of the tools
+ * that can, and those are judged. Null for a change that lies wholly outside the projects.
  */
 export function holdWordForOwnTool(fields: ChangeFields): string | null {
   const moved = (fields.documentMoves ?? []).flatMap(({ from, to }) => [from ?? [], to ?? []].flat());
-  const paths = [...changesOf(fields).map(({ path }) => path), ...moved];
+  const changes = changesOf(fields);
+  const paths = [...changes.map(({ path }) => path), ...moved];
   if (paths.length > 0 && !paths.some(isAllowedPath)) return null;
-  return [judge(fields), WORDS.ownTool].filter(Boolean).join(' ');
+  const phase = PHASES[changes[0]?.kind ?? 'EDIT'];
+  rememberHold(asStep(fields), { phase, wireErrorCode: 'TASK_OUTSIDE_TOOL_IN_PROJECT' });
+  return WORDS.ownTool;
 }
 
 /** Whatever the wait for the person could change about what they agreed to. */

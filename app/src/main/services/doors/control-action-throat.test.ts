@@ -33,7 +33,12 @@ test('a change is held until its file was read, and then goes on with its record
     acknowledgedSinkRefs: [],
   });
   expect(JSON.stringify(lastRecord())).not.toContain('greet');
-  expect(throat.holdWordForOwnTool(asked)).toMatch(/^Nothing was changed.*varnolt_file_edit/);
+
+  const anew = { ...editOf(at('src/new.js')), kind: 'CREATE' as const };
+  expect(throat.holdWordForOwnTool({ ...fields, change: anew })).toMatch(
+    /^Nothing was changed.*varnolt_file_create/,
+  );
+  expect(lastRecord()).toMatchObject({ journalReason: 'HELD_DOOR_WORD', phase: 'CREATE_PROPOSAL' });
 
   expect(throat.holdWordForChange({ ...asked, providerId: 'ollama' })).toContain('could not judge');
   expect(lastRecord()?.journalReason).toBe('CONTROL_ROUTE_UNKNOWN');

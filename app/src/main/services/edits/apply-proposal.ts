@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { codeOf, messageOf } from '../../../shared/errors.ts';
 import { crashHold } from '../../core/crash-hold.ts';
-import { t } from '../../core/i18n.ts';
+import { agent } from '../../core/i18n.ts';
 import { withExact } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
 import { fsyncDirSafe, writeFileAtomic } from '../files/index.ts';
@@ -46,7 +46,7 @@ export function applyProposal(
         // The person may save the file while the backup and the new text go to the disk. A batch looks by itself.
         beforeCommit() {
           if (expectedFile(proposal)) return true;
-          throw new Error(t('main.pe.fileChanged'));
+          throw new Error(agent('main.pe.fileChanged'));
         },
         ...options,
         mode: old.mode,
@@ -72,7 +72,7 @@ function expectedFile({ real, hash }: ProposalDraft): { mode: number; bytes: Buf
 }
 
 function makeFolder({ real, mode = 0o777 }: ProposalDraft, beforeCommit: BeforeCommit): void {
-  if (crashHold()) throw new Error(t('main.errnet.hold'));
+  if (crashHold()) throw new Error(agent('main.errnet.hold'));
   fsyncDirSafe(dirname(real));
   mkdirSync(real, { mode });
   const made = directoryReceipt(real);

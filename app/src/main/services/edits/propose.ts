@@ -9,20 +9,19 @@ import { checkPath, readCurrent } from './write-belt.ts';
 export const WRITE_TEXT_LIMIT = 262_144;
 
 const WORDS = {
-  needOld: 'Нужен old_text — точный существующий фрагмент файла (возьми его из read_file).',
-  needNew: 'Нужен new_text — на что заменить фрагмент (строкой).',
-  same: 'old_text и new_text одинаковы — ничего не меняется.',
+  needOld: '`old_text` is missing: give the exact piece of the file that is to be replaced.',
+  needNew: '`new_text` is missing: give the text that takes the place of `old_text`; it may be empty.',
+  same: '`old_text` and `new_text` are the same, so nothing would change.',
   longPiece: (limit: number) =>
-    `Фрагмент правки слишком длинный (лимит ${limit} символов) — предложи правку меньшими кусками.`,
+    `A piece of an edit has at most ${limit} characters. Make the change in smaller pieces.`,
   notFound:
-    'Не нашёл old_text в файле — перечитай файл (read_file) и возьми фрагмент точно, символ в символ.',
+    '`old_text` does not stand in the file. Read the file again, and copy the piece character for character, without line numbers.',
   notUnique: (count: number) =>
-    `old_text встречается в файле ${count} раза(-раз) — расширь фрагмент, чтобы он был уникальным.`,
-  needContent: 'Нужен content — содержимое нового файла (строкой).',
-  longContent: `Содержимое слишком длинное (лимит ${WRITE_TEXT_LIMIT} символов) — создай файл короче, остальное предложи правками.`,
-  exists: 'Такой файл уже существует — правь его через edit_file.',
-  tooMany:
-    'Слишком много неподтверждённых предложений — подожди, пока пользователь решит по уже показанным карточкам.',
+    `\`old_text\` stands in the file ${count} times. Take more of the lines around it, so that it is there only once.`,
+  needContent: '`content` is missing: give the whole text of the new file.',
+  longContent: `A new file has at most ${WRITE_TEXT_LIMIT} characters. Create it shorter, and add the rest with varnolt_file_edit.`,
+  exists: 'This file exists already. Read it, and change it with varnolt_file_edit.',
+  tooMany: 'Too many changes wait for the user. Wait until those calls have answered, then repeat this one.',
 };
 
 export interface Registered {

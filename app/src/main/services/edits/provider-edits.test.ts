@@ -16,7 +16,7 @@ import { join } from 'node:path';
 import { buildSync } from 'esbuild';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { t } from '../../core/i18n.ts';
+import { agent } from '../../core/i18n.ts';
 import { pruneCompleted } from './provider-edit-batch.ts';
 import { IDENTITY, idOf, openEdits } from './testing/edits-fixture.ts';
 
@@ -44,7 +44,7 @@ test('an edit lands literally, keeps the mode and the line ends, and leaves its 
   expect(readdirSync(backups).map((name) => readFileSync(join(backups, name), 'utf8'))).toEqual([
     '\ufeffa\r\nb\r\nc\r\n',
   ]);
-  expect(edits.decide(id, true)).toEqual({ ok: false, error: t('main.pe.gone') });
+  expect(edits.decide(id, true)).toEqual({ ok: false, error: agent('main.pe.gone') });
 });
 
 test.each([
@@ -60,17 +60,17 @@ test.each([
 });
 
 test.each([
-  ['../outside.md', 'a', t('main.pe.outside')],
-  ['.git/config.md', 'a', t('main.pe.serviceFolder')],
-  ['.env', 'a', t('main.pe.secret')],
-  ['twin.md', 'a', t('main.pe.hardlink')],
-  ['cat.png', 'a', t('main.pe.textOnly')],
-  ['missing.md', 'a', t('main.pe.noFile')],
-  ['pipe.md', 'a', t('main.pe.binary')],
-  ['latin.md', 'a', t('main.pe.binary')],
-  ['a.md', 'z', 'Не нашёл old_text'],
-  ['a.md', 'a', 'встречается в файле 3 '],
-  ['a.md', 'a'.repeat(8001), 'лимит 8000 '],
+  ['../outside.md', 'a', agent('main.pe.outside')],
+  ['.git/config.md', 'a', agent('main.pe.serviceFolder')],
+  ['.env', 'a', agent('main.pe.secret')],
+  ['twin.md', 'a', agent('main.pe.hardlink')],
+  ['cat.png', 'a', agent('main.pe.textOnly')],
+  ['missing.md', 'a', agent('main.pe.noFile')],
+  ['pipe.md', 'a', agent('main.pe.binary')],
+  ['latin.md', 'a', agent('main.pe.binary')],
+  ['a.md', 'z', 'does not stand in the file'],
+  ['a.md', 'a', 'stands in the file 3 times'],
+  ['a.md', 'a'.repeat(8001), 'at most 8000 characters'],
 ])('an edit of %s is refused in words (%#)', (name, oldText, words) => {
   const { edit, at, home } = project({
     'a.md': 'a a a',
@@ -91,7 +91,7 @@ test.each<[string, (path: string) => void]>([
   const id = idOf(edit('a.md', 'one', 'two'));
   rmSync(at('a.md'));
   swap(at('a.md'));
-  expect(edits.decide(id, true)).toEqual({ ok: false, error: t('main.pe.fileChanged') });
+  expect(edits.decide(id, true)).toEqual({ ok: false, error: agent('main.pe.fileChanged') });
   expect([existsSync(backups), readFileSync(at('same.md'), 'utf8')]).toEqual([false, 'one']);
 });
 
@@ -104,7 +104,9 @@ test('what the person saves while an edit is being written is not overwritten', 
       return backups;
     },
   });
-  expect(edits.decide(id, true)).toMatchObject({ error: expect.stringContaining(t('main.pe.fileChanged')) });
+  expect(edits.decide(id, true)).toMatchObject({
+    error: expect.stringContaining(agent('main.pe.fileChanged')),
+  });
   expect(texts()).toEqual({ ...OLD, 'a.md': 'mine' });
 });
 
@@ -114,9 +116,9 @@ test('without a backup no edit lands, and a new file never replaces one that app
   edits.init({});
   writeFileSync(at('new.md'), 'theirs');
   expect(edits.decide(edit, true)).toMatchObject({
-    error: expect.stringContaining(t('main.pe.noBackupDir')),
+    error: expect.stringContaining(agent('main.pe.noBackupDir')),
   });
-  expect(edits.decide(create, true)).toEqual({ ok: false, error: t('main.pe.fileAppeared') });
+  expect(edits.decide(create, true)).toEqual({ ok: false, error: agent('main.pe.fileAppeared') });
   expect(texts()).toEqual({ ...OLD, 'new.md': 'theirs' });
 });
 

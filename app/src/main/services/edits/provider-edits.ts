@@ -1,5 +1,5 @@
 // Holds the file changes that agents ask for, and is the one writer that applies them. It deletes and renames nothing.
-import { t } from '../../core/i18n.ts';
+import { agent } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
 import { applyProposal, type BeforeCommit, type NotApplied } from './apply-proposal.ts';
@@ -31,7 +31,7 @@ export function createProviderEdits() {
   function backupDir(): string {
     const folder = deps.getBackupDir?.();
     if (folder) return resolveSafe(folder);
-    throw Object.assign(new Error(t('main.pe.noBackupDir')), { code: 'TASK_BATCH_STORAGE_REQUIRED' });
+    throw Object.assign(new Error(agent('main.pe.noBackupDir')), { code: 'TASK_BATCH_STORAGE_REQUIRED' });
   }
 
   const backUp = (real: string, bytes: Uint8Array) =>

@@ -3,8 +3,9 @@ import { isUtf8 } from 'node:buffer';
 import { constants, readFileSync, type Stats, statSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
+import type { Params } from '../../../shared/strings/entry.ts';
 import { textOf } from '../../../shared/values.ts';
-import { t } from '../../core/i18n.ts';
+import { agent } from '../../core/i18n.ts';
 import { resolveSafe, withExact } from '../../core/safe/index.ts';
 import { AI_FILE_MAX_BYTES, ATTACH_TEXT_EXT, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
 
@@ -32,10 +33,8 @@ export interface Refused {
   readonly error: string;
 }
 
-export const refused = (key: string, params?: Record<string, unknown>): Refused => ({
-  ok: false,
-  error: t(key, params),
-});
+/** Only agents read it. */
+export const refused = (key: string, params?: Params): Refused => ({ ok: false, error: agent(key, params) });
 
 export function checkPath(
   given: unknown,

@@ -265,7 +265,7 @@ const PERSONA_FS_READ =
 /** What a model is told of the person's files, by the turn's file mode. */
 export const PERSONA_FS = Object.freeze({
   read: `${PERSONA_FS_READ} You cannot change, create or delete files — only read them.`,
-  write: `${PERSONA_FS_READ} You can CHANGE text files only through the application's task tools in your tool list (varnolt_file_edit — one exact replacement, varnolt_file_create — a new file, varnolt_file_mkdir — a new folder): the application judges every change by its guards and asks the user on a card only when the step needs it; the file is written by the application, not by you. A change is applied only when the tool result says so. You cannot delete or rename files.`,
+  write: `${PERSONA_FS_READ} You can CHANGE text files only through the application's task tools in your tool list (varnolt_file_edit — one exact replacement, varnolt_file_create — a new file, varnolt_file_move — another name or place, varnolt_file_mkdir — a new folder): the application judges every change by its guards and asks the user on a card only when the step needs it; the file is written by the application, not by you. A change is applied only when the tool result says so. You cannot delete files.`,
   fallback:
     "Below, in the section «Files of the enabled folders», is the list of the user's project files (paths only, no contents). You cannot open a file yourself: if you need its contents, ask the user to attach the file with «+».",
   none: "You have NO access to the files and folders on the user's computer — you are a plain chat. If asked about files, folders or the project, say honestly that you cannot see them in this mode, and invent nothing.",

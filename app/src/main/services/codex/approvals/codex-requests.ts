@@ -2,6 +2,7 @@ import { messageOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
+import { refusal } from '../../tasks/tools/tool-advice.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { ServerRequest } from '../server/codex-server.ts';
 import { callerOf } from '../turn/codex-registry.ts';
@@ -104,8 +105,7 @@ function decline({ wire }: CodexCore, { id, method, params }: ServerRequest): vo
     wire.rpcReply(id, { permissions: {}, scope: 'turn' });
   else if (method === 'item/tool/requestUserInput')
     wire.rpcReply(id, { answers: unanswered(params.questions) });
-  else if (method === 'item/tool/call')
-    wire.rpcReply(id, toolReply({ ok: false, code: 'TASK_TOOL_UNBOUND' }));
+  else if (method === 'item/tool/call') wire.rpcReply(id, toolReply(refusal('TASK_TOOL_UNBOUND')));
   else wire.rpcRefuse(id, NOT_ALLOWED);
 }
 

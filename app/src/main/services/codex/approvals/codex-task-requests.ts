@@ -3,6 +3,7 @@ import { t } from '../../../core/i18n.ts';
 import { hash } from '../../../core/task-values.ts';
 import { normalizeQuestions, type ProtocolQuestion } from '../../permissions/agent-questions.ts';
 import type { TaskToolResult } from '../../tasks/tools/task-tools.ts';
+import { refusal } from '../../tasks/tools/tool-advice.ts';
 import { isTaskTool } from '../../tasks/tools/tool-catalog.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import type { CodexCore } from '../codex-core.ts';
@@ -33,7 +34,7 @@ export function handleCall(
     namespace != null ||
     !isTaskTool(tool)
   ) {
-    wire.rpcReply(id, toolReply({ ok: false, code: 'TASK_TOOL_UNBOUND' }));
+    wire.rpcReply(id, toolReply(refusal('TASK_TOOL_UNBOUND')));
     return;
   }
   // A server that was started anew counts its requests anew: no late answer may reach it.

@@ -7,11 +7,15 @@ interface Place {
   readonly from?: string;
   readonly name?: string;
   readonly otherLine?: number | null;
+  /** "RULE" for the number of a point in a document. */
+  readonly kind?: string;
 }
 
 export interface DuplicatePlaces {
   readonly candidates?: readonly string[];
   readonly definitions?: readonly Place[];
+  /** Those of the definitions that are numbers of points. */
+  readonly numbers?: readonly Place[];
   readonly overlaps?: readonly Place[];
   readonly opinions?: readonly { readonly path: string; readonly otherPath: string }[];
   readonly excess?: readonly string[];
@@ -45,6 +49,7 @@ const DUPLICATE_NAMED: Record<keyof DuplicatePlaces, readonly string[]> = {
     'REASON-G04-SEARCH-RECEIPT-INCOMPLETE',
   ],
   definitions: ['REASON-G04-SECOND-DEFINITION'],
+  numbers: ['REASON-G04-SECOND-DEFINITION'],
   overlaps: ['REASON-G04-TEXT-OVERLAP-CANDIDATE'],
   opinions: ['REASON-G04-MEANING-OVERLAP-OPINION'],
   excess: ['REASON-G12-EXCESS-WORK-OPINION'],
@@ -61,7 +66,14 @@ export function impactNameLines(
   });
 }
 
-export function duplicateNameLines(reasonCodes: readonly string[], duplicates: DuplicatePlaces): string[] {
+export function duplicateNameLines(reasonCodes: readonly string[], given: DuplicatePlaces): string[] {
+  const isNumber = ({ kind }: Place) => kind === 'RULE';
+  const { definitions = [] } = given;
+  const duplicates: DuplicatePlaces = {
+    ...given,
+    definitions: definitions.filter((place) => !isNumber(place)),
+    numbers: definitions.filter(isNumber),
+  };
   return (Object.keys(DUPLICATE_NAMED) as (keyof DuplicatePlaces)[]).flatMap((kind) => {
     const places = new Set((duplicates[kind] ?? []).map(placeName));
     const named = DUPLICATE_NAMED[kind].some((reason) => reasonCodes.includes(reason));

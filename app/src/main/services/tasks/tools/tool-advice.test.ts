@@ -5,16 +5,18 @@ import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { fail } from '../../../core/task-values.ts';
 import type { TaskSession } from '../session/task-session.ts';
 import { executeTaskTool } from './task-tools.ts';
-import { adviceFor, withAdvice } from './tool-advice.ts';
+import { refusal, withAdvice } from './tool-advice.ts';
 
 const SERVICES = join(import.meta.dirname, '../..');
 const ROOMS = [
   'actions',
   'brain',
+  'codex',
   'commands',
   'edits',
   'evidence/runs',
   'permissions',
+  'providers',
   'task-policy',
   'tasks',
 ];
@@ -58,5 +60,5 @@ test('a word names the files that it is about, and how the command ended', () =>
     'it deleted a.txt, b.txt, and no command',
   );
   expect(answer('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', { exitCode: 3 })).toContain('ended with exit code 3');
-  expect(adviceFor('TASK_OF_TOMORROW')).toBe(texts.advice.TASK);
+  expect(refusal('TASK_OF_TOMORROW').word).toBe(texts.advice.TASK);
 });

@@ -16,11 +16,13 @@ const OVERTAKEN = [
 ];
 
 /** The sentence of the code itself, or of the family that its first words name. */
-export function adviceFor(code: string): string {
+function adviceFor(code: string): string {
   let name = code;
   while (name && !Object.hasOwn(ADVICE, name)) name = name.slice(0, Math.max(0, name.lastIndexOf('_')));
   return ADVICE[name] ?? texts.advice.TASK;
 }
+
+export const refusal = (code: string): TaskToolResult => ({ ok: false, code, word: adviceFor(code) });
 
 export function withAdvice(
   result: TaskToolResult,

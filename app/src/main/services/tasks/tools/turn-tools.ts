@@ -24,7 +24,7 @@ import {
   type StatusToken,
 } from '../session/task-status.ts';
 import { executeTaskTool, type SpecialistLibrary, type TaskToolResult } from './task-tools.ts';
-import { adviceFor, withAdvice } from './tool-advice.ts';
+import { refusal, withAdvice } from './tool-advice.ts';
 import {
   allowsTaskTool,
   isSpecialistTool,
@@ -61,8 +61,6 @@ export interface TurnToolsDeps {
 }
 
 export type TurnTools = ReturnType<typeof createTurnTools>;
-
-const refusal = (code: string): TaskToolResult => ({ ok: false, code, word: adviceFor(code) });
 
 export function createTurnTools(binding: TurnBinding, { openSession, specialists }: TurnToolsDeps) {
   const { engineId, permissionAgent, projectRef, userSource, wc, instanceId, fileRead, fileTools } = binding;
