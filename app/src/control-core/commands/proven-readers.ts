@@ -64,7 +64,12 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
   // Such words could carry a writing flag, an output file or a script.
   const isFormatted = program === 'printf' && !/^-|\uE000/.test(second ?? '');
   if (fromInput || (!isFormatted && words.some((word) => word.includes(ANY_WORDS))))
-    return READING.has(program) && !READER_WRITING_FLAGS.has(program) && !READER_OUTPUT_OPERANDS.has(program);
+    return (
+      READING.has(program) &&
+      !READER_WRITING_FLAGS.has(program) &&
+      !READER_OUTPUT_OPERANDS.has(program) &&
+      program !== 'ps'
+    );
 
   // Questions of programs that change something as soon as another word follows.
   const line = words.join(' ');

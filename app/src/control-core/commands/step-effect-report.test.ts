@@ -73,6 +73,7 @@ test('`ps` only reads while it leaves out the environments, which hold keys', ()
     ...['axk pid e', 'axU root e', '-AE', "a'x'e"],
   ];
   for (const words of reading) expect([words, effect(`ps ${words} | head`)]).toEqual([words, 'READ_ONLY']);
+  for (const line of ['echo axe | xargs ps', 'ps $(echo axe)']) expect(effect(line)).toBe('UNKNOWN');
   for (const words of telling) expect([words, effect(`ps ${words}`)]).toEqual([words, 'UNKNOWN']);
 });
 

@@ -60,6 +60,13 @@ const kindOf = (fields: StepFields, guard: StepGuardFacts): RunKind =>
 /** Whether the step needs no task. A road asks before it makes the person's message the task. */
 export const stepOnlyReads = (fields: StepFields): boolean => reads(fields, stepGuardFacts(fields));
 
+/** What only the person's own shell knows: their home, and the variables that it hands on. */
+const NAMES_HOME = /(?:^|\s)~|\$\{?[A-Z]/;
+
+/** Readers whose syntax hides that they read: our command runs them as they stand, once there is a task. */
+const readsBehindSyntax = (fields: StepFields, guard: StepGuardFacts) =>
+  guard.readingForHolds && !guard.readOnly && !NAMES_HOME.test(lineOf(fields));
+
 const holdWithoutTask = (fields: StepFields, guard: StepGuardFacts) =>
   holdUntaskedTest(fields, kindOf(fields, guard)) ?? holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn());
 
@@ -80,6 +87,9 @@ export function holdWordForStep(fields: StepFields): string | null {
         : holdCommandRoute(fields, guard.effect, kindOf(fields, guard)));
     if (word) return word;
   }
+
+  const route = readsBehindSyntax(fields, guard) ? holdCommandRoute(fields, guard.effect, 'NONE') : null;
+  if (route) return route;
 
   // A history that can't be read is never a first call: the door refuses the empty record.
   const attemptFacts = orElse<object>(

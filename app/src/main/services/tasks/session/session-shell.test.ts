@@ -1,0 +1,69 @@
+// What the agent's own shell refuses works at the first try where the word sends it.
+import { writeFileSync } from 'node:fs';
+import { beforeAll, expect, test } from 'vitest';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { prepareStepPermission } from '../../doors/control-action-throat.ts';
+import { taskReaders } from '../../engines/turn-task.ts';
+import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
+import { openChat, PAGE } from '../testing/turn.ts';
+
+const YES = { option: 0 };
+const NAMED_CALL = /varnolt_command.*executable "([^"]+)", argv \["([^"]+)", this line\]/;
+const FILES = {
+  'package.json': JSON.stringify({
+    scripts: { test: 'node --test', build: 'cp *.html /tmp' },
+  }),
+  'page.test.js': "require('node:test')('a page', () => {});\n",
+};
+
+beforeAll(useRealWorker);
+
+function openShell(mode: 'edits' | 'ask') {
+  const chat = openChat(mode);
+  for (const [name, text] of Object.entries(FILES)) writeFileSync(chat.at(name), text);
+  const turn = chat.startTurn(undefined, { commandTools: true });
+  chat.person.reactions.push(YES);
+  turn.readMap.noteReadOutput(chat.at('index.html'), PAGE);
+  return {
+    ...chat,
+    ...turn,
+    /** The word of the door, before any card. */
+    async wordFor(command: string) {
+      await turn.tools.ensureMessageTask();
+      const check = prepareStepPermission({
+        ...{ providerId: 'claude', requestId: command, callName: 'Bash', command },
+        ...{ callArgs: JSON.stringify({ command }), steps: createTurnSteps(), readMap: turn.readMap },
+        ...taskReaders(turn.tools, 'COMMAND', { name: 'Bash', input: { command } }),
+      });
+      return check.holdBeforeCard?.() ?? '';
+    },
+  };
+}
+
+test.each([
+  ['CI=1 timeout 60 npm test 2>&1 | tail -8', 'pass 1'],
+  ['npm run -s build && ls /tmp/*.html', '/tmp/index.html\n/tmp/other.html'],
+  ['grep -l title *.html | while read f; do sed -n 1p "$f"; done', PAGE + PAGE],
+  [`python3 -c "print(open('index.html').read())"`, PAGE],
+  ['page=$(ls | head -1); awk 1 "$page"', PAGE],
+  ['[ -n "$(ls)" ] && (cd . && ls *.json)', 'package.json'],
+  ["cat > /tmp/notes.txt <<'EOF'\nRun `make` first.\nEOF\ncat /tmp/notes.txt", 'Run `make` first.'],
+  ["sed -i 's/Old/New/' index.html && cat index.html", 'New'],
+])('%j', async (line, output) => {
+  const { wordFor, call, root } = openShell('edits');
+  const [, executable, flag] = NAMED_CALL.exec(await wordFor(line)) ?? [];
+  const answer = await call('command', { executable, argv: [flag, line], cwd: root });
+  expect(answer).toMatchObject({
+    outcome: 'SUCCEEDED',
+    value: { stdout: expect.stringContaining(output) },
+  });
+});
+
+test('a test runs there without a plan too', async () => {
+  const { wordFor, call, root } = openShell('ask');
+  const line = 'CI=1 npm test | tail';
+  const [, executable, flag] = NAMED_CALL.exec(await wordFor(line)) ?? [];
+  expect(await call('command', { executable, argv: [flag, line], cwd: root })).toMatchObject({
+    outcome: 'SUCCEEDED',
+  });
+});
