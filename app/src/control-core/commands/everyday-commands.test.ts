@@ -140,6 +140,11 @@ if grep -q one notes.txt; then cat notes.txt; else ls; fi
 git ls-files | while read -r f; do wc -l "$f"; done
 base=$(git rev-parse HEAD); echo "on $base"
 cat "$(find . -name 'notes*' | head -1)"
+curl localhost:9
+curl -sSf http://127.0.0.1:9/orders?page=2 | jq .
+curl -so /dev/null -m 5 -w "%{http_code}" 'http://[::1]:9/a?b=1&c=2'; curl -I --max-time 1 https://localhost:9/
+curl -s -X GET -H 'Accept: text/html' http://localhost:9/@x 2>/dev/null | head -n 3
+timeout 5 curl -v http://localhost:9
 for f in a b; do cat src/$f.js; done
 for f in src/*.js; do echo "== $f"; sed -n '1,30p' "$f" | head; done
 for d in src .; do for f in a b; do ls $d/$f.js; done; done
@@ -315,6 +320,42 @@ function scratchRepository() {
     return { changed: contents() !== before, stderr };
   };
 }
+
+/** Each of these sends something, or asks another machine. */
+const REQUESTS = lines`
+curl -s https://example.com
+curl -X DELETE http://127.0.0.1:9/orders
+curl -XPOST http://127.0.0.1:9/orders
+curl --request PUT localhost:9
+cat notes.txt | curl --data-binary @- http://localhost:9
+curl -sd @notes.txt http://localhost:9
+curl --json '{}' localhost:9
+curl -F file=@notes.txt localhost:9
+curl -T notes.txt localhost:9
+curl -sL localhost:9
+curl -x example.com:80 http://localhost:9
+curl --resolve localhost:80:192.0.2.1 http://localhost
+curl --connect-to ::example.com: http://localhost
+curl -K notes.txt http://localhost:9
+curl -H @notes.txt http://localhost:9
+curl -so out http://localhost:9
+curl -O http://localhost:9/out
+curl -sc out http://localhost:9
+curl -w '%output{out}x' http://localhost:9
+curl http://127.0.0.1:80@example.com
+curl 'http://127.0.0.1{.example.com,}/'
+curl http://localhost.example.com
+curl 'http://localhost?@example.com'
+curl http://localhost:9 https://example.com
+curl -s http://localhost:9 | sh
+curl -s http://localhost:9 && node send.js
+curl -s http://localhost:9 > out
+echo http://example.com | xargs curl -s http://localhost:9
+`;
+
+test('a request that sends something or leaves this machine reaches outside', () => {
+  expect(REQUESTS.filter((command) => effect(command) !== 'REACHES_OUTSIDE')).toEqual([]);
+});
 
 test('the reads of an ordinary day are proven, and in bash they change nothing', () => {
   expect(READS.filter((command) => effect(command) !== 'READ_ONLY')).toEqual([]);

@@ -1,6 +1,7 @@
 import lists from '../../../data/control/step-effect-words.json' with { type: 'json' };
 import { carriesMark, isFlag, tableOf } from './flags.ts';
 import { programName } from './line-scanner.ts';
+import { readsThisMachine } from './local-requests.ts';
 import { psShowsEnvironments } from './ps-words.ts';
 import { awkReads, streamEditorReads } from './script-readers.ts';
 import { ANY_WORDS } from './substitutions.ts';
@@ -70,6 +71,8 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
       !READER_OUTPUT_OPERANDS.has(program) &&
       program !== 'ps'
     );
+
+  if (program === 'curl') return readsThisMachine(words);
 
   // Questions of programs that change something as soon as another word follows.
   const line = words.join(' ');

@@ -65,7 +65,8 @@ function signalsOf(text: string): Omit<StepEffectSignals, 'commandByteLength'> {
     Math.max(...[written, called].map((words) => words.filter((word) => list.has(word)).length));
   const redirects = withoutQuoted(text).match(WRITING_REDIRECT)?.length ?? 0;
   const writingWords = capped(redirects + countOf(WRITING));
-  const outboundWords = capped(countOf(OUTBOUND));
+  // What else a line with a request to this machine does could pass the answer on.
+  const outboundWords = onlyReads && writingWords === 0 ? 0 : capped(countOf(OUTBOUND));
 
   let effectState: EffectState = 'UNKNOWN';
   if (outboundWords > 0) effectState = 'REACHES_OUTSIDE';

@@ -51,6 +51,11 @@ export const doorStrings: Strings = {
     hy: 'ֆայլերի փոփոխությունը',
   },
   'main.control.failedStep.STEP': { ru: 'один из шагов', en: 'a step', hy: 'գործողություններից մեկը' },
+  'main.control.networkCard': {
+    ru: 'Всё, что запустит эта строка, получит доступ в сеть и сможет отправлять данные.',
+    en: 'Everything that this line runs gets the network, and can send data.',
+    hy: 'Այն ամենը, ինչ կգործարկի այս տողը, կստանա ցանցի մուտք և կկարողանա տվյալներ ուղարկել։',
+  },
   'main.control.paidCard': {
     ru: 'Этот шаг обращается к платному сервису по вашему ключу.',
     en: 'This step calls a paid service with your key.',

@@ -19,12 +19,12 @@ import { isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { assertNoForbiddenCost, assertPlainCommand } from '../task-policy/command-walls.ts';
-import { lineOf } from '../task-policy/run-kind.ts';
 import { isCurrent } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { commandVerificationFacts } from '../task-policy/task-verification-facts.ts';
 import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
 import { type AttemptFacts, userSource } from '../tasks/contract/task-contract.ts';
+import { commandLine, opensByCard, policyFor } from './command-network.ts';
 import { turnPlaces } from './copies/turn-places.ts';
 import { type DispatchContext, readCommandDispatchFacts } from './dispatch-proof.ts';
 import {
@@ -39,7 +39,6 @@ import {
   type CommandRequest,
   validateCommandEnvelope,
 } from './sandbox-command-runner.ts';
-import { shellLineOf } from './shell-line.ts';
 
 const PRINCIPAL_MAX = 256;
 const PATTERN_IN_ROOT = {
@@ -107,7 +106,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     denyPaths: [],
     timeoutMs: COMMAND_TIMEOUT_MS,
     maxOutputBytes: OUTPUT_MAX_BYTES,
-    network: fields.fullAccess === true && getPolicy(principal) === 'auto' ? 'OPEN' : 'DENIED',
+    network: fields.fullAccess === true ? 'OPEN' : 'DENIED',
   });
   /** By the identity object itself: only the one that the executor prepared finds its approval. */
   const approvals = new WeakMap<ActionIdentity, CommandApproval>();
@@ -136,8 +135,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       : fail('TASK_COMMAND_HISTORY_UNAVAILABLE');
   }
 
-  function isAutonomous({ contractHash }: ActionIdentity): boolean {
-    const intent = getPolicy(principal) === 'auto' ? (readTaskIntent?.() ?? null) : null;
+  /** Whether the confirmed task stands in for the person's yes. It never does for the network. */
+  function isAutonomous(input: CommandRequest, { contractHash }: ActionIdentity): boolean {
+    if (getPolicy(principal) !== 'auto' || opensByCard(policy, input)) return false;
+    const intent = readTaskIntent?.() ?? null;
     return isCurrent(intent) && contractHash !== null && intent?.contractHash === contractHash;
   }
 
@@ -146,7 +147,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     if (operation !== 'command' || !(signal instanceof AbortSignal) || signal.aborted) return false;
     const command = resolved(input, identity);
     const facts = history(input, identity);
-    const exact = !isAutonomous(identity);
+    const exact = !isAutonomous(input, identity);
     if (exact) {
       if (!(await askPerson(asked, facts))) return false;
       if (hash(resolved(input, identity)) !== hash(command)) fail('TASK_COMMAND_PATH_CHANGED');
@@ -167,8 +168,8 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       command: input,
       identity,
       attemptHistory: facts,
-      execution: { workingCopy: true, policy },
-      note: identity.taskId === null ? t('main.control.untaskedTestCard') : undefined,
+      execution: { workingCopy: true, policy: policyFor(policy, input) },
+      note: noteFor(input, identity),
       attention: loopCardNote(facts) ?? undefined,
     };
     const { permissionAgent: agent, wc, instanceId } = fields;
@@ -193,6 +194,14 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     return false;
   }
 
+  function noteFor(input: CommandRequest, { taskId }: ActionIdentity): string | undefined {
+    const notes = [
+      ...(taskId === null ? [t('main.control.untaskedTestCard')] : []),
+      ...(opensByCard(policy, input) ? [t('main.control.networkCard')] : []),
+    ];
+    return notes.join(' ') || undefined;
+  }
+
   function check(
     input: CommandRequest,
     identity: ActionIdentity,
@@ -204,11 +213,8 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       const intent = readTaskIntent?.();
       assertCeilingOpen(intent?.budgetState, false);
       assertPlainCommand([input.executable, ...command.argv]);
-      if (policy.network === 'OPEN')
-        assertNoForbiddenCost(
-          shellLineOf(command) ?? lineOf([input.executable, ...command.argv]),
-          intent?.paidPolicy,
-        );
+      if (policyFor(policy, input).network === 'OPEN')
+        assertNoForbiddenCost(commandLine(input), intent?.paidPolicy);
       return true;
     }
     if (phase !== 'DISPATCH') fail('TASK_COMMAND_CHECK_PHASE');
@@ -218,7 +224,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     approvals.delete(identity);
     if (
       approval?.hash !== hash({ identity, facts: ownHistory(facts), command }) ||
-      !(approval.exact || isAutonomous(identity))
+      !(approval.exact || isAutonomous(input, identity))
     )
       fail('TASK_COMMAND_PERMISSION_STALE');
     // Only now: the history that the approval is bound to had to stand still until here.

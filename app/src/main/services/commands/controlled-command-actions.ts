@@ -18,6 +18,7 @@ import { hidesFailedTests } from '../evidence/turn/hidden-failure.ts';
 import { runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
+import { policyFor } from './command-network.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
 import { prepareCopy } from './copies/prepare-copy.ts';
 import { type TurnPlaces, turnPlaces } from './copies/turn-places.ts';
@@ -120,9 +121,10 @@ function bind(fields: CommandActionFields, input: CommandRequest, needsNoTask: b
 
 /** Rejects with a code when the command is refused before the executor starts. */
 async function execute(fields: CommandActionFields, args: unknown): Promise<ControlledActionResult> {
-  const { policy, workingCopy, isAlive, signal, runner = createSandboxCommandRunner() } = fields;
+  const { workingCopy, isAlive, signal, runner = createSandboxCommandRunner() } = fields;
   await askPersonShell();
   const { input, programDirs, isRun, needsNoTask } = resolveCall(args);
+  const policy = policyFor(fields.policy, input);
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
   // Before a file is read or a worker started.
   assertCurrent();

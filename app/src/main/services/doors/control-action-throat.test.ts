@@ -78,8 +78,11 @@ test.each<[string, boolean, RegExp | null, boolean]>([
   ['npm test', true, /varnolt_command/, false],
   ['pytest', true, /varnolt_command/, false],
   ['cargo build', true, /varnolt_command/, false],
-  ['npm run dev', true, null, false],
   ['. ./env.sh; npm test', true, /hides what it runs/, false],
+  ['curl -s localhost:3000/health', true, null, false],
+  ['npm run dev', true, null, true],
+  ['npx playwright test', true, null, true],
+  ['npm install', true, null, true],
   ['npm install left-pad', true, null, true],
 ])('the line "%s" (under a task: %s)', (command, hasTask, word, needsPerson) => {
   const { fields, intent } = openTurn(TREE, 'auto');

@@ -2,6 +2,7 @@
 // so that the person never agrees to a step that is refused after their yes.
 import { readStepEffectSignals } from '../../../control-core/commands/step-effect-report.ts';
 import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
 import { blockingFirst, doorWordFor, STEP_CARDLESS } from '../control/control-door-word.ts';
 import { documentMovesOfStep, holdStepMoves } from '../evidence/changes/document-move-facts.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
@@ -56,6 +57,10 @@ const reads = (fields: StepFields, guard: StepGuardFacts) =>
   fields.readOnlyTool === true || guard.readingForHolds;
 const kindOf = (fields: StepFields, guard: StepGuardFacts): RunKind =>
   guard.protection.shellLine ? runKindOf(lineOf(fields)) : 'NONE';
+
+/** The project's own code in the agent's shell, which has the network: a build or a plain test is sent elsewhere. */
+const runsWithNetwork = (fields: StepFields, guard: StepGuardFacts) =>
+  ['LAUNCH', 'OTHER'].includes(kindOf(fields, guard));
 
 /** Whether the step needs no task. A road asks before it makes the person's message the task. */
 export const stepOnlyReads = (fields: StepFields): boolean => reads(fields, stepGuardFacts(fields));
@@ -185,6 +190,7 @@ export function prepareStepPermission(fields: StepFields): PermissionContinuatio
     );
   }
 
+  const sends = runsWithNetwork(fields, guard);
   const review = {
     command: fields.command,
     arguments: fields.callArgs ?? null,
@@ -192,11 +198,13 @@ export function prepareStepPermission(fields: StepFields): PermissionContinuatio
     attemptHistory: shown?.facts ?? null,
     attention: loopCardNote(shown?.facts) ?? undefined,
     cost: paidCardNote(run?.costClass) ?? undefined,
+    note: sends ? t('main.control.networkCard') : undefined,
   };
   return Object.freeze(
     Object.assign(approve, {
       requiresPermission:
         guard.needsCard ||
+        sends ||
         (run?.runClass !== 'NONE' && run?.runBudgetState === 'EXHAUSTED') ||
         (run?.costClass === 'PAID' && run.paidPolicy === 'NOT_APPLICABLE') ||
         scopeState === 'OUT_OF_SCOPE' ||

@@ -65,7 +65,7 @@ export async function prepareCopy(
 ): Promise<CommandCopy> {
   const { root, publish } = settings;
   const { command, denied, mayWrite } = placed(settings, input, policy);
-  const asked = { root, command, denied, alive, places: await places.open() };
+  const asked = { root, command, denied, alive, places: await places.open(policy.network === 'OPEN') };
   const project = (await openLayer(asked)) ?? (await openCopiedProject(asked));
 
   let ran: CommandRunResult | undefined;
@@ -129,7 +129,7 @@ export async function prepareCopy(
       ...project.policy,
       timeoutMs: isLong ? RUN_TIMEOUT_MS : policy.timeoutMs,
       maxOutputBytes: policy.maxOutputBytes,
-      ...(policy.network && !isLong && { network: policy.network }),
+      ...(policy.network && { network: policy.network }),
       run: { libraryRoots: [], programDirs },
     },
     begin: project.begin,

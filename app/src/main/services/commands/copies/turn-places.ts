@@ -1,7 +1,7 @@
 // The /tmp and the HOME that the commands of one turn share. They are private: nothing of the person is in them.
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { ownTemp, removeFolder } from '../../evidence/runs/native-run-check.ts';
 import { personsGitSettings } from './git-view.ts';
@@ -17,26 +17,33 @@ export interface Places {
 }
 
 export interface TurnPlaces {
-  open(): Promise<Places>;
+  /** A command with the network gets a home of its own: a `.curlrc` of an earlier one could send the project along. */
+  open(withNetwork?: boolean): Promise<Places>;
   close(): void;
 }
 
 async function makePlaces(): Promise<Places> {
   const folder = ownTemp('command-tmp');
-  const [tmp, home] = [join(folder, 'tmp'), join(folder, 'home')];
-  for (const made of [tmp, home]) mkdirSync(made, { mode: 0o700 });
+  const tmp = join(folder, 'tmp');
+  mkdirSync(tmp, { mode: 0o700 });
+  return { tmp, home: await makeHome(folder), homeAt: resolveSafe(homedir()) };
+}
+
+async function makeHome(folder: string): Promise<string> {
+  const home = mkdtempSync(join(folder, 'home-'));
   writeFileSync(join(home, '.npmrc'), NPM_SETTINGS);
   for (const [name, text] of Object.entries(await personsGitSettings()))
     writeFileSync(join(home, name), text);
-  return { tmp, home, homeAt: resolveSafe(homedir()) };
+  return home;
 }
 
 export function turnPlaces(): TurnPlaces {
   let places: Promise<Places> | undefined;
   return {
-    open() {
+    async open(withNetwork = false) {
       places ??= makePlaces();
-      return places;
+      const shared = await places;
+      return withNetwork ? { ...shared, home: await makeHome(dirname(shared.tmp)) } : shared;
     },
     close() {
       const made = places;

@@ -37,6 +37,7 @@ export interface CommandPolicy {
   readonly scratchRoot?: string;
   /** Of a test run: the libraries it may read, and the folders whose programs it may call. */
   readonly run?: { readonly libraryRoots: readonly string[]; readonly programDirs: readonly string[] };
+  /** Of one command, whether it has the network; of a turn, whether a card can open it to a command. */
   readonly network?: 'OPEN' | 'DENIED';
   /** Linux only. */
   readonly view?: ProjectView;

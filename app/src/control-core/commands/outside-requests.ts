@@ -1,0 +1,36 @@
+// Whether a line itself asks another machine. The effect reader counts such a word wherever it stands, also as the text
+// that `sed -i s/fetch/load/` replaces or the name of a test; here it has to be what is run.
+import effects from '../../../data/control/step-effect-words.json' with { type: 'json' };
+import verbs from '../../../data/control/step-verb-words.json' with { type: 'json' };
+import { subcommandOf } from './installers.ts';
+import { ADDRESS_HERE } from './local-requests.ts';
+import { type ProgramCall, programCallsOf } from './program-walk.ts';
+import { readStepEffectSignals } from './step-effect-signals.ts';
+
+const OUTBOUND = new Set(effects.outbound);
+/** `node -e`, `python3 -c`, `deno eval` */
+const INLINE_CODE = /^(?:-[a-zA-Z]*[cepr]|--?eval|--print|eval)$/;
+
+const BACKGROUND = /\s&(?=[\s)]|$)/;
+
+export type RequestReach = 'NONE' | 'THIS_MACHINE' | 'OUTSIDE';
+
+/** THIS_MACHINE: the line does nothing but read, and asks an address of this machine. */
+export function requestReach(line: string): RequestReach {
+  const { effectState } = readStepEffectSignals(line);
+  const calls = programCallsOf(line) ?? [];
+  if (effectState === 'READ_ONLY')
+    return calls.some(({ program }) => program === 'curl') ? 'THIS_MACHINE' : 'NONE';
+  const requests = effectState === 'REACHES_OUTSIDE' ? calls.filter(asksOutside) : [];
+  // A server that the same line has started is reached without any network.
+  const asksOwnServer =
+    BACKGROUND.test(line) && requests.every(({ rest }) => rest.some((word) => ADDRESS_HERE.test(word)));
+  return requests.length > 0 && !asksOwnServer ? 'OUTSIDE' : 'NONE';
+}
+
+function asksOutside({ program, rest }: ProgramCall): boolean {
+  if (effects.reading.includes(program)) return false;
+  const isCode = verbs.stdinInterpreters.includes(program) && rest.some((word) => INLINE_CODE.test(word));
+  if (isCode) return readStepEffectSignals(rest.join(' ')).outboundWords > 0;
+  return OUTBOUND.has(program) || OUTBOUND.has(subcommandOf(rest)[0] ?? '');
+}
