@@ -96,7 +96,7 @@ export async function publish(
         said = word;
       };
       if (!(await stage.authorize({ operation, identity, signal: turn.signal, onRefusal })))
-        return refusal(declinedWord(path, said));
+        return refusal(declinedWord(path, said), 'TASK_EXECUTION_DECLINED');
     }
     return await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover });
   } finally {

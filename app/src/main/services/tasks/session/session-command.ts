@@ -12,6 +12,8 @@ import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 
+const UNWRITTEN = ['TASK_FILE_PREFLIGHT_FAILED', 'TASK_EXECUTION_DECLINED'];
+
 /** Runs the workspace's command over the whole project; only what the plan's bounds admit comes back. */
 export async function executeCommand(
   core: SessionCore,
@@ -28,10 +30,18 @@ export async function executeCommand(
   const controller = files.fileController(call);
   const plan = () => core.selected()?.proposal?.plan;
   let mayBeWritten = false;
+  /** The word on the change says what to do first, and after that the very same command is the right one. */
+  let isHeld = false;
   /** A command that surely changed nothing leaves nothing open: its task could never be complete otherwise. */
   const finish: typeof actions.finish = (actionRef, outcome, summary) => {
     const isHarmless = !mayBeWritten && recordOf(summary).commandOutcome === 'SUCCEEDED';
-    return actions.finish(actionRef, isHarmless && outcome === 'UNKNOWN' ? 'FAILED' : outcome, summary);
+    const isFinished = actions.finish(
+      actionRef,
+      isHarmless && outcome === 'UNKNOWN' ? 'FAILED' : outcome,
+      summary,
+    );
+    if (isHeld) attempt('[tasks] held change not noted', () => actions.noteSignal({ fact: true }));
+    return isFinished;
   };
 
   const workingCopy: WorkingCopySettings = {
@@ -50,7 +60,8 @@ export async function executeCommand(
       const { ok, code } = recordOf(result);
       const isPublished = result === true || ok === true;
       // A change that was held or declined was not written; a write that failed has another code.
-      mayBeWritten = isPublished || (code != null && code !== 'TASK_FILE_PREFLIGHT_FAILED');
+      mayBeWritten = isPublished || (code != null && !UNWRITTEN.includes(textOf(code)));
+      isHeld = !isPublished && code == null;
       if (!isPublished) return result;
       // The changes are in the project, whoever fails to hear of it.
       const published = changes
