@@ -2,8 +2,9 @@ import { existsSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
 import { programName } from '../../../control-core/commands/step-effect-report.ts';
 import { CMD_VERBS, cmdParse } from '../../../shared/cmd-parse.ts';
-import { toAbsolute } from '../../core/safe/index.ts';
+import { resolveSafe, toAbsolute } from '../../core/safe/index.ts';
 import { gitMessages } from './git-messages.ts';
+import { linePlaces, withFolders } from './line-places.ts';
 import { searchPatternWords } from './search-patterns.ts';
 
 /** A command as a text, or as the list of words in which the Codex engine hands it over. */
@@ -24,7 +25,6 @@ export function commandTargets(raw: RawCommand, cwd?: string): string[] {
   const isList = typeof raw !== 'string';
   const tokens = (isList ? [...raw] : [raw]).map((token) => String(token ?? ''));
   const programs = programsOf(tokens, isList);
-  const patterns = searchPatternWords(tokens.join(' '));
   const parsed = (cmdParse(raw).links ?? [])
     .flatMap((link) => link.paths)
     .filter((path) => !/^[~$]/.test(path))
@@ -32,21 +32,26 @@ export function commandTargets(raw: RawCommand, cwd?: string): string[] {
   // A drawn word is one path, spaces and all; only an interpreter gets whole lines in a word.
   const wholeWords = isList && CMD_VERBS.get(programName(tokens[0] ?? '')) !== 'script';
   const named = tokens.flatMap((token) => (wholeWords && isAbsolute(token) ? [token] : pathsIn(token)));
-  const written = without(named, tokens.flatMap(gitMessages).flatMap(pathsIn));
+  // Each stands for one word alone: `grep /a /a` searches in the second.
+  const patterns = searchPatternWords(tokens.join(' '));
+  const written = without(named, [...tokens.flatMap(gitMessages).flatMap(pathsIn), ...patterns]);
   const targets = [...parsed, ...written].filter(
     (path) =>
       isAbsolute(path) &&
       !CODE_WORD.test(path) &&
       !programs.has(path) &&
-      !patterns.has(path) &&
       !OS_OWNED_DIRS.some((folder) => path.startsWith(folder)),
   );
   return [...new Set(targets)];
 }
 
 /** The targets that can be a place on this machine: the route "/api/users" in a script is none. */
-export const commandPlaces = (raw: RawCommand, cwd?: string): string[] =>
-  commandTargets(raw, cwd).filter((path) => existsSync(`/${path.split('/')[1]}`));
+export function commandPlaces(given: string, cwd?: string): string[] {
+  const line = cwd ? withFolders(given, cwd) : given;
+  const named = commandTargets(line, cwd).filter((path) => existsSync(`/${path.split('/')[1]}`));
+  const known = new Set(named.map(resolveSafe));
+  return [...named, ...(cwd ? linePlaces(line, cwd) : []).filter((place) => !known.has(place))];
+}
 
 /** The target to show for a command: the first outside the belt, else the first. */
 export function commandTarget(

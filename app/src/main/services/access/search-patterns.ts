@@ -12,15 +12,15 @@ const SEARCH_VALUE_FLAGS = [
 
 const PATTERN_FILE = /^(?:-f|--file(?:=.*)?)$/;
 
-/** The words of a line that are search patterns or scripts: "/dist/" after `grep` names no folder. */
-export function searchPatternWords(command: string): ReadonlySet<string> {
-  const searches = (scanSubCommands(command) ?? []).filter(([word = '']) =>
-    PROGRAMS.includes(programName(word)),
-  );
-  return new Set(searches.flatMap(patternsOf));
-}
+/** The search patterns and scripts of a line: "/dist/" after `grep` names no folder. */
+export const searchPatternWords = (command: string): string[] =>
+  (scanSubCommands(command) ?? []).flatMap(searchPatterns);
 
-function patternsOf(words: string[]): string[] {
+/** The same of one sub-command. */
+export const searchPatterns = (words: readonly string[]): string[] =>
+  PROGRAMS.includes(programName(words[0] ?? '')) ? patternsOf(words) : [];
+
+function patternsOf(words: readonly string[]): string[] {
   const byFlag: string[] = [];
   const valueFlags = AWKS.includes(programName(words[0] ?? '')) ? ['-F', '-v', '-f'] : SEARCH_VALUE_FLAGS;
   let bare: string | undefined;

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { orElse } from '../../core/attempt.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { closedFolders, enabledRoots } from '../files/index.ts';
 import { getChatMeta } from './chat-store/index.ts';
@@ -19,7 +20,8 @@ function closedNote(): string {
 
 /** The folder that the chat belongs to; the first one that is switched on, where that can't be opened. */
 export function chatProject(agent: string, chatId: string | undefined): ChatProject {
-  const own = chatId && getChatMeta(agent, chatId)?.project;
+  // A chat that can't be read must not keep the person's words from the agent.
+  const own = chatId && orElse(() => getChatMeta(agent, chatId)?.project, undefined);
   const roots = enabledRoots();
   // A project on an unplugged disk must not stop the turn.
   const open = roots.filter((root) => existsSync(root));

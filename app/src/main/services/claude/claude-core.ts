@@ -50,6 +50,8 @@ export interface ToolQuestion {
   readonly toolUseId: string;
   readonly tool: string;
   readonly input: Frame;
+  /** Where the agent's shell stands. */
+  readonly cwd?: string | undefined;
   /** The input as the turn's memory holds it; the program may word it differently in its question. */
   readonly callArgs: string;
   readonly steps: TurnSteps;

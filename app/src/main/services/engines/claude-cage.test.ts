@@ -54,13 +54,16 @@ test('projects, grants and reading anywhere open personal folders; keys stay clo
 test('reading outside without a card stops at keys, secrets and what a link hides', () => {
   symlinkSync(data, at('src/link'));
   mkdirSync(data, { recursive: true });
-  const open = [at('src/app/a.md'), at('Documents/x')];
+  const open = [at('src/app/a.md'), at('Documents/x'), at('src/*/a?.md'), '/proc/cpuinfo'];
   const closed = [
     'src/a.md',
     at('.ssh/x'),
     at('.config/x'),
     at('src/.env'),
     at('src/link/x'),
+    ...['/', '/proc', '/proc/self', '/proc/1/environ', '/proc/*/environ'],
+    at('.s?h/x'),
+    `${data.slice(0, -1)}*/claude-home/.c*`,
     at('src/a.md\0'),
     7,
   ];

@@ -8,6 +8,7 @@ import {
   secretProjectDenyGlobs,
 } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
+import { mayLieIn } from '../access/word-places.ts';
 import { closedFolders } from '../files/index.ts';
 import { homeDenyPaths, KEYCHAINS, personalDirs } from './closed-places.ts';
 import { claudeConfigDir, codexHomeDir } from './engine-homes.ts';
@@ -81,9 +82,11 @@ export function outsideReadable(path: unknown): boolean {
   if (typeof path !== 'string' || !isAbsolute(path)) return false;
   const real = resolveSafe(path);
   if (!pathResolved(real) || isSecretFile(path) || isSecretFile(real)) return false;
-  return ![userDataDir(), ...homeDenyPaths(), ...closedFolders()].some((wall) =>
-    isWithin(real, resolveSafe(wall)),
-  );
+  // The environments of running programs hold the keys of the person's tool servers.
+  if (real === '/' || (isWithin(real, '/proc') && !/^\/proc\/[a-z]+$/.test(real))) return false;
+  return ![userDataDir(), ...homeDenyPaths(), ...closedFolders()]
+    .map(resolveSafe)
+    .some((wall) => isWithin(real, wall) || mayLieIn(real, wall));
 }
 
 /** Reading here raises no card; it says nothing about writing. */

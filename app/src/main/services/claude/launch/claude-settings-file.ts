@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import { messageOf } from '../../../../shared/errors.ts';
+import { textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
@@ -9,18 +10,26 @@ import { buildSecretDenyRules } from '../../engines/claude-cage.ts';
 import { claudeSealedDir } from '../../engines/engine-homes.ts';
 import { keepOwnFile } from './own-file.ts';
 
-const GATE_ANSWER = JSON.stringify({
+const REASON = 'Действие проверяет приложение VARNOLT: ';
+const [BEFORE_FOLDER, AFTER_FOLDER] = JSON.stringify({
   hookSpecificOutput: {
     hookEventName: 'PreToolUse',
     permissionDecision: 'ask',
-    permissionDecisionReason: 'Действие проверяет приложение VARNOLT',
+    permissionDecisionReason: `${REASON}@`,
   },
-});
+}).split('@');
 const GATE_SCRIPT = `#!/bin/sh
-# VARNOLT sub-agent gate: "ask" makes the program ask the workspace through can_use_tool
-printf '%s' '${GATE_ANSWER}'
+# VARNOLT sub-agent gate: "ask" makes the program ask the workspace through can_use_tool, and tell where its shell stands
+case "$PWD" in *[\\\\\\"[:cntrl:]]*) folder= ;; *) folder=$PWD ;; esac
+printf '%s%s%s' '${BEFORE_FOLDER}' "$folder" '${AFTER_FOLDER}'
 exit 0
 `;
+
+/** The folder that the gate has put into the program's question. */
+export function shellFolder(reason: unknown): string | undefined {
+  const folder = textOf(reason).startsWith(REASON) ? textOf(reason).slice(REASON.length) : '';
+  return isAbsolute(folder) ? folder : undefined;
+}
 
 const STALE =
   /^(?:(?:deny-settings|subagent-gate-settings|settings-[0-9a-f]{16})\.json|rules-[0-9a-f]{16}\.md)$/;

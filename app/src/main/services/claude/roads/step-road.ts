@@ -54,9 +54,8 @@ function stepFieldsOf(question: ToolQuestion): StepFields {
   };
 }
 
-function targetsOf({ tool, input }: ToolQuestion): string[] {
-  // The shell may stand in any folder by now, so only its absolute paths name a place.
-  if (tool === 'Bash') return commandPlaces(textOf(input.command));
+function targetsOf({ tool, input, cwd }: ToolQuestion): string[] {
+  if (tool === 'Bash') return commandPlaces(textOf(input.command), cwd);
   if (!READ_TOOLS.includes(tool)) return toolPathOperands(input).filter((path) => isAbsolute(path));
   const named = textOf(input.file_path) || textOf(input.path);
   // A pattern may bring a folder of its own.

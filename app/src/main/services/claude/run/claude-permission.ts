@@ -6,6 +6,7 @@ import { redactSecrets } from '../../../core/safe/index.ts';
 import type { ToolQuestion, ToolVerdict } from '../claude-core.ts';
 import type { Frame } from '../claude-types.ts';
 import { PERM_SAFE_TOOLS } from '../launch/claude-launch-args.ts';
+import { shellFolder } from '../launch/claude-settings-file.ts';
 import { buildUserFrame } from '../launch/claude-user-frame.ts';
 import { beginCall } from '../stream/claude-evidence.ts';
 import { rememberSubPermission, subAgentLabel } from '../stream/claude-sub-agents.ts';
@@ -24,7 +25,7 @@ const deny = (message: string): ToolVerdict => ({ behavior: 'deny', message });
 /** Every question of the program gets exactly one answer; one that can't be judged gets no. */
 export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   const requestId = String(frame.request_id);
-  const { tool_name, tool_use_id, input } = recordOf(frame.request);
+  const { tool_name, tool_use_id, input, decision_reason } = recordOf(frame.request);
   const withdrawn = new AbortController();
   run.questions.set(requestId, withdrawn);
   const toolUseId = String(tool_use_id ?? '');
@@ -34,6 +35,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
     toolUseId,
     tool: String(tool_name),
     input: recordOf(input),
+    cwd: shellFolder(decision_reason),
     callArgs: run.steps.openCall(toolUseId)?.callArgs ?? JSON.stringify(recordOf(input)),
     steps: run.steps,
     readMap: run.readMap,

@@ -112,7 +112,7 @@ async function played({ mode = 'ask', level = 'folder', command = 'make', tool, 
 
 test.each([
   ["/bin/bash -lc 'cat a ../b'", ['.', './a', './../b']],
-  ["/bin/bash -lc 'cd /usr && grep x ../a'", ['.', '/usr']],
+  ["/bin/bash -lc 'cd /usr && grep x ../a'", ['.', '/usr', '/a']],
 ])('the door hears which places %s names', async (command, places) =>
   expect(await played({ command })).toMatchObject({ places }),
 );
